@@ -1,0 +1,95 @@
+import type { PersistedEvent } from '@qd/contracts/events.ts';
+import type { Session } from '@qd/contracts/session.ts';
+
+/** What a session tells its listeners; the socket turns each into one `event` frame. */
+export type Delivery =
+  | { stream: 'persisted'; event: PersistedEvent }
+  | { stream: 'ephemeral'; type: string; payload: unknown }
+  | { stream: 'session_state'; session: Session };
+
+/** One session: its record and its log of events. The only way to change either. */
+export interface SessionLog {
+  readonly session: Readonly<Session>;
+  readonly events: readonly PersistedEvent[];
+  /** Stores an event under the next seq. */
+  append: (type: string, payload: object, fields?: Partial<PersistedEvent>) => PersistedEvent;
+  /** Sends an event that is not stored. */
+  broadcast: (type: string, payload: object) => void;
+  /** Changes the record, raises its revision and sends the whole of it. */
+  update: (fields: Partial<Session>) => void;
+  /** Marks stored events as replaced by the message at `newSeq`. */
+  supersede: (fromSeq: number, newSeq: number) => void;
+  /** Leaves a hole in the numbering, as an edit in another place would. */
+  skipSeq: () => void;
+  /** Returns the removal of the listener. */
+  subscribe: (listener: (delivery: Delivery) => void) => () => void;
+}
+
+export interface SessionLogOptions {
+  session: Session;
+  events?: PersistedEvent[];
+  /** Wall-clock time in milliseconds. */
+  now: () => number;
+}
+
+export function createSessionLog(options: SessionLogOptions): SessionLog {
+  const { now } = options;
+  let session = options.session;
+  let events = options.events ?? [];
+  let lastSeq = Math.max(session.last_seq ?? 0, events.at(-1)?.seq ?? 0);
+  const listeners = new Set<(delivery: Delivery) => void>();
+
+  function deliver(delivery: Delivery): void {
+    for (const listener of [...listeners]) listener(delivery);
+  }
+
+  return {
+    get session() {
+      return session;
+    },
+    get events() {
+      return events;
+    },
+    append(type, payload, fields) {
+      lastSeq += 1;
+      const event: PersistedEvent = {
+        session_id: session.session_id,
+        seq: lastSeq,
+        type,
+        payload,
+        created_at: new Date(now()).toISOString(),
+        ...fields,
+      };
+      events.push(event);
+      session = { ...session, last_seq: lastSeq, last_activity_at: event.created_at };
+      deliver({ stream: 'persisted', event });
+      return event;
+    },
+    broadcast(type, payload) {
+      deliver({ stream: 'ephemeral', type, payload });
+    },
+    update(fields) {
+      session = {
+        ...session,
+        ...fields,
+        revision: (session.revision ?? 0) + 1,
+        updated_at: new Date(now()).toISOString(),
+      };
+      deliver({ stream: 'session_state', session });
+    },
+    supersede(fromSeq, newSeq) {
+      events = events.map((event) =>
+        event.seq >= fromSeq && event.seq < newSeq
+          ? { ...event, superseded_by_seq: newSeq }
+          : event,
+      );
+    },
+    skipSeq() {
+      lastSeq += 1;
+    },
+    subscribe(listener) {
+      listeners.add(listener);
+      return () => listeners.delete(listener);
+    },
+  };
+}

@@ -1,0 +1,27 @@
+import record from '../../../config/brands/tolvenar/brand.json' with { type: 'json' };
+
+export interface Brand {
+  readonly id: string;
+  readonly name: string;
+  readonly productName: { readonly zh: string; readonly en: string };
+  /** The word beside the brand mark. */
+  readonly wordmark: string;
+  readonly supportEmail: string | null;
+  readonly links: { readonly terms: string; readonly privacy: string; readonly docs: string };
+  readonly desktop: {
+    readonly appId: string;
+    readonly productName: string;
+    readonly packageName: string;
+    readonly winPackageName: string;
+    readonly publisher: string;
+    readonly artifactPrefix: string;
+    /** Deep-link schemes, the main one first. */
+    readonly schemes: readonly string[];
+    readonly loginClientId: string;
+    readonly legacyDeviceNamespace: string;
+  };
+  readonly mobile: Readonly<Record<string, string>>;
+}
+
+/** Everything that names the product. */
+export const BRAND: Brand = record;

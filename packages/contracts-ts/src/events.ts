@@ -1,0 +1,70 @@
+/** An event of a session's log, as the socket and the history pages deliver it. */
+export interface PersistedEvent<Payload = unknown> {
+  session_id: string;
+  /** Position in the log: from 1, rising, with gaps where an edit replaced events. */
+  seq: number;
+  type: string;
+  payload: Payload;
+  created_at: string;
+  run_id?: string;
+  lease_epoch?: number;
+  local_seq?: number;
+  clientMsgId?: string;
+  /** Only history carries these two: a message that replaced another, an event that was replaced. */
+  edited_from_seq?: number;
+  superseded_by_seq?: number;
+}
+
+export type SubagentState =
+  | 'running'
+  | 'completed'
+  | 'failed'
+  | 'stopped'
+  | 'queued'
+  | 'waiting'
+  | (string & {});
+
+export interface SubagentRecord {
+  state?: SubagentState;
+  /** Works on after the turn that started it has ended. */
+  background?: boolean;
+  description?: string;
+  agent_type?: string;
+  task_type?: string;
+  workflow_name?: string;
+  order?: number;
+  brief?: string;
+  model?: string;
+  effort?: string;
+  started_at?: string;
+  ended_at?: string;
+  duration_ms?: number;
+  summary?: string;
+  files?: { path: string; added?: number; removed?: number }[];
+}
+
+/** The payload of a tool event. Later events of a call may leave out `input` and `path`. */
+export interface ToolPayload {
+  tool_call_id: string;
+  tool: string;
+  phase?: 'started' | 'output' | 'finished' | 'failed';
+  input?: unknown;
+  output?: unknown;
+  path?: string;
+  step_id?: string;
+  parent_tool_use_id?: string;
+  exit_code?: number;
+  file_count?: number;
+  mentions?: unknown;
+  subagent?: SubagentRecord;
+}
+
+export interface Attachment {
+  kind?: string;
+  ref?: string;
+  name?: string;
+  size?: number;
+  content_type?: string;
+  derived_from?: string;
+  annotations?: unknown;
+}

@@ -1,0 +1,81 @@
+export const SESSION_STATES = [
+  'queued',
+  'starting',
+  'running',
+  'waiting',
+  'idle',
+  'suspended',
+  'paused',
+  'remote',
+  'archived',
+  'deleted',
+] as const;
+export type SessionState = (typeof SESSION_STATES)[number];
+
+/** A session as the service reports it. Only its id and state are always there. */
+export interface Session {
+  session_id: string;
+  state: SessionState;
+  revision?: number;
+  control_epoch?: number;
+  /** Empty or absent for a chat outside any project, which has `standalone` instead. */
+  project_id?: string;
+  standalone?: boolean;
+  workspace_id?: string;
+  title?: string;
+  title_pending?: boolean;
+  created_at?: string;
+  updated_at?: string;
+  last_activity_at?: string;
+  last_turn_at?: string;
+  last_seq?: number;
+  last_turn_outcome?: 'failed' | 'stopped' | 'interrupted';
+
+  harness?: string;
+  model?: string;
+  reasoning_effort?: string;
+  credential_source?: string;
+  subscription_provider?: string;
+  source_ref?: string;
+  source_fallback?: { exhausted?: boolean; tried?: unknown };
+  permission_mode?: string;
+  ultracode?: boolean;
+  context_tokens?: number;
+
+  pause_reason?: string;
+  pause_detail?: {
+    subscription_account_id?: string;
+    subscription_provider?: string;
+    window?: string;
+    resets_at?: string;
+  };
+  suspend_reason?: string;
+  auto_resume_on_reconnect?: boolean;
+
+  run_location?: string;
+  control_side?: string;
+  control_device_id?: string;
+  exec_device_id?: string;
+  exec_machine_id?: string;
+  runner_machine_id?: string;
+  tool_exec_site?: string;
+  local_origin?: unknown;
+  cloud_attach?: unknown;
+
+  pinned?: boolean;
+  origin?: string;
+  surface?: string;
+  kind?: string;
+  spawned?: boolean;
+  parent_session_id?: string;
+  background_subagents?: number;
+  fork_supported?: boolean;
+  fork_point_seq?: number;
+  /** The last event copied from the session that this one was forked from. */
+  fork_last_seq?: number;
+  client_request_id?: string;
+
+  git_branch?: string;
+  git_ahead?: number;
+  pull_request?: { url: string; number: number };
+}

@@ -1,0 +1,15 @@
+/** The status events that end a turn. */
+export const TURN_END_STATUSES = [
+  'turn_completed',
+  'turn_stopped',
+  'run_interrupted',
+  'run_failed',
+] as const;
+export type TurnEndStatus = (typeof TURN_END_STATUSES)[number];
+
+export function isTurnEndStatus(status: unknown): status is TurnEndStatus {
+  return (TURN_END_STATUSES as readonly unknown[]).includes(status);
+}
+
+/** How a turn ended: `steer` by a newer message, `pause` because the device went offline. */
+export type TurnEnd = 'done' | 'stop' | 'fail' | 'interrupt' | 'steer' | 'pause';

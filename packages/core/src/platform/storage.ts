@@ -1,0 +1,13 @@
+export const STORAGE_NAMESPACES = ['sessionCache', 'drafts', 'outbox', 'prefs', 'layout'] as const;
+export type StorageNamespace = (typeof STORAGE_NAMESPACES)[number];
+
+/** The page's own store. Values are copied both ways; any operation may fail. */
+export interface PlatformStorage {
+  /** Resolves to undefined when the key is absent. */
+  get: (namespace: StorageNamespace, key: string) => Promise<unknown>;
+  set: (namespace: StorageNamespace, key: string, value: unknown) => Promise<void>;
+  delete: (namespace: StorageNamespace, key: string) => Promise<void>;
+  keys: (namespace: StorageNamespace) => Promise<string[]>;
+  /** False while values live in memory and are gone with the page. */
+  isPersistent: () => Promise<boolean>;
+}

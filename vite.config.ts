@@ -1,0 +1,18 @@
+import react from '@vitejs/plugin-react';
+import { attachLocalService } from '@qd/local-service';
+import { defineConfig, type Plugin } from 'vite';
+
+// The development server and `vite preview` answer the service's addresses themselves.
+const localService: Plugin = {
+  name: 'local-service',
+  configureServer: ({ middlewares }) => attachLocalService(middlewares),
+  configurePreviewServer: ({ middlewares }) => attachLocalService(middlewares),
+};
+
+export default defineConfig({
+  root: 'web-user',
+  base: './',
+  plugins: [react(), localService],
+  worker: { format: 'es' },
+  build: { outDir: '../dist/web', emptyOutDir: true, target: 'es2024', sourcemap: true },
+});

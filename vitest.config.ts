@@ -1,0 +1,49 @@
+import { playwright } from '@vitest/browser-playwright';
+import { defineConfig } from 'vitest/config';
+import { chromiumOptions } from './tools/chromium.ts';
+
+// *.test.ts runs in Node, *.test.tsx in Chromium, e2e/ drives the built pages.
+export default defineConfig({
+  test: {
+    restoreMocks: true,
+    unstubGlobals: true,
+    unstubEnvs: true,
+    projects: [
+      {
+        extends: true,
+        test: {
+          name: 'node',
+          include: ['{packages/*,apps/*,web-user}/src/**/*.test.ts'],
+          setupFiles: ['tools/node-setup.ts'],
+          isolate: false,
+        },
+      },
+      {
+        extends: true,
+        optimizeDeps: { entries: ['web-user/src/**/*.{ts,tsx}'] },
+        test: {
+          name: 'page',
+          include: ['{packages/*,apps/*,web-user}/src/**/*.test.tsx'],
+          setupFiles: ['tools/page-setup.ts'],
+          testTimeout: 5_000,
+          browser: {
+            enabled: true,
+            headless: true,
+            screenshotFailures: false,
+            provider: playwright({ launchOptions: chromiumOptions }),
+            instances: [{ browser: 'chromium' }],
+          },
+        },
+      },
+      {
+        extends: true,
+        test: {
+          name: 'e2e',
+          include: ['e2e/*.test.ts'],
+          globalSetup: 'e2e/setup.ts',
+          testTimeout: 30_000,
+        },
+      },
+    ],
+  },
+});
