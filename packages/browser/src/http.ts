@@ -1,0 +1,61 @@
+import {
+  HttpAbortError,
+  type AbortSignalLike,
+  type HttpRequest,
+  type HttpTransport,
+} from '@qd/core/runtime.ts';
+
+export type Fetch = typeof globalThis.fetch;
+
+/** Sends the core's requests with the page's fetch. */
+export function createHttpTransport(
+  fetchImpl: Fetch = (url, init) => fetch(url, init),
+): HttpTransport {
+  async function send(request: HttpRequest) {
+    const [signal, detach] = toAbortSignal(request.signal);
+    try {
+      if (signal?.aborted) throw new HttpAbortError();
+      const { method, url, headers, body, credentials, keepalive } = request;
+      const init = { method, headers, body, credentials, keepalive, signal };
+      const response = await fetchImpl(url, init);
+      return {
+        status: response.status,
+        headers: headersToRecord(response.headers),
+        text: () => readText(response, request.signal),
+      };
+    } catch (error) {
+      throw request.signal?.aborted ? new HttpAbortError() : error;
+    } finally {
+      detach();
+    }
+  }
+
+  return { send };
+}
+
+async function readText(response: Response, signal: AbortSignalLike | undefined): Promise<string> {
+  try {
+    const text = await response.text();
+    if (signal?.aborted) throw new HttpAbortError();
+    return text;
+  } catch (error) {
+    throw signal?.aborted ? new HttpAbortError() : error;
+  }
+}
+
+/** A native signal that follows the given one, and the function that ends the following. */
+export function toAbortSignal(
+  signal: AbortSignalLike | undefined,
+): [signal: AbortSignal | undefined, detach: () => void] {
+  if (signal === undefined || signal instanceof AbortSignal) return [signal, () => {}];
+
+  const controller = new AbortController();
+  const abort = () => controller.abort();
+  if (signal.aborted) abort();
+  signal.addEventListener('abort', abort);
+  return [controller.signal, () => signal.removeEventListener('abort', abort)];
+}
+
+export function headersToRecord(headers: Headers): Record<string, string> {
+  return Object.fromEntries(headers);
+}
