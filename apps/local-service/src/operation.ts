@@ -1,23 +1,35 @@
 import { ErrorCodeMeta, type ErrorCode } from '@qd/contracts/common.ts';
 import type { OperationId } from '@qd/contracts/operations.ts';
+import type { SessionLog } from './sessionLog.ts';
 import type { ServiceState, User } from './state.ts';
 
-/** Who calls, and how. */
-export interface CallContext {
-  user: User;
+export type Language = 'zh' | 'en';
+
+/** A call of an operation that needs no sign-in. */
+export interface AnonymousContext {
   state: ServiceState;
   /** Of the texts in the answer. */
-  language: 'zh' | 'en';
+  language: Language;
+  /** The service's own address as the caller wrote it, for the addresses in the answer. */
+  origin: string;
+  idempotencyKey?: string;
+}
+
+/** Who calls, and how. */
+export interface CallContext extends AnonymousContext {
+  user: User;
 }
 
 /** Path, query and body fields in one record; query values arrive as texts. */
 export type Params = Readonly<Record<string, unknown>>;
 
 /** Answers one operation. `undefined` becomes an empty answer; failures are thrown. */
-export type OperationHandler = (params: Params, context: CallContext) => unknown;
+export type OperationHandler<Context = CallContext> = (params: Params, context: Context) => unknown;
 
 /** What is built. Every other operation answers NOT_FOUND and is logged, so that gaps show. */
-export type OperationHandlers = Partial<Record<OperationId, OperationHandler>>;
+export type OperationHandlers<Context = CallContext> = Partial<
+  Record<OperationId, OperationHandler<Context>>
+>;
 
 /** A failure that the client sees as the service's error answer. */
 export class ServiceError extends Error {
@@ -40,4 +52,21 @@ export class ServiceError extends Error {
   get status(): number {
     return ErrorCodeMeta[this.code].http;
   }
+}
+
+/** The session that `session_id` names; another user's counts as missing. */
+export function sessionOf(params: Params, { state, user }: CallContext): SessionLog {
+  const log = state.sessions.get(String(params.session_id));
+  if (!log || !ownsWorkspace(state, user.user_id, log.session.workspace_id)) {
+    throw new ServiceError('NOT_FOUND');
+  }
+  return log;
+}
+
+export function ownsWorkspace(
+  state: ServiceState,
+  userId: string,
+  workspaceId: string | undefined,
+): boolean {
+  return state.workspaces.get(workspaceId ?? '')?.user_id === userId;
 }

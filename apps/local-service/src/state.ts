@@ -1,4 +1,7 @@
-import type { SessionLog } from './sessionLog.ts';
+import type { PersistedEvent } from '@qd/contracts/events.ts';
+import type { Session } from '@qd/contracts/session.ts';
+import { USUAL_SETTINGS, type Settings } from './settings.ts';
+import { createSessionLog, type Delivery, type SessionLog } from './sessionLog.ts';
 
 export interface User {
   user_id: string;
@@ -27,10 +30,93 @@ export interface Project {
   env_status: string;
 }
 
+/** What the service tells its connected clients. */
+export type Notice =
+  | { kind: 'session'; log: SessionLog; delivery: Delivery }
+  | { kind: 'user'; userId: string; type: string; payload: unknown; sessionId?: string };
+
 /** Everything the service knows. Fresh for each test, kept over restarts for daily use. */
 export interface ServiceState {
-  users: Map<string, User>;
-  workspaces: Map<string, Workspace>;
-  projects: Map<string, Project>;
-  sessions: Map<string, SessionLog>;
+  /** Wall-clock time in milliseconds. */
+  readonly now: () => number;
+  readonly settings: Settings;
+  readonly users: Map<string, User>;
+  readonly workspaces: Map<string, Workspace>;
+  readonly projects: Map<string, Project>;
+  readonly sessions: ReadonlyMap<string, SessionLog>;
+  /**
+   * The table of that name, made when it is missing: plain records by id. Whoever needs
+   * one asks for it; all of them are kept over restarts.
+   */
+  table: <Row>(name: string) => Map<string, Row>;
+  /** The only way to a new session: what its log tells then reaches the clients. */
+  addSession: (session: Session, events?: PersistedEvent[]) => SessionLog;
+  removeSession: (sessionId: string) => void;
+  /** Tells every client of a user, whatever it subscribed. */
+  notifyUser: (userId: string, type: string, payload: unknown, sessionId?: string) => void;
+  /** Returns the removal of the listener. */
+  subscribe: (listener: (notice: Notice) => void) => () => void;
+  /** All of it as plain data, for the file. */
+  snapshot: () => StateSnapshot;
+}
+
+export interface StateSnapshot {
+  tables: Record<string, [id: string, row: unknown][]>;
+  sessions: { session: Session; events: readonly PersistedEvent[] }[];
+}
+
+export interface StateOptions {
+  now: () => number;
+  /** Where to go on from. */
+  snapshot?: StateSnapshot;
+}
+
+export function createState({ now, snapshot }: StateOptions): ServiceState {
+  const tables = new Map<string, Map<string, unknown>>();
+  const sessions = new Map<string, SessionLog>();
+  const listeners = new Set<(notice: Notice) => void>();
+
+  function tell(notice: Notice): void {
+    for (const listener of [...listeners]) listener(notice);
+  }
+
+  function table<Row>(name: string): Map<string, Row> {
+    const found = tables.get(name) ?? new Map<string, unknown>();
+    tables.set(name, found);
+    return found as Map<string, Row>;
+  }
+
+  function addSession(session: Session, events: PersistedEvent[] = []): SessionLog {
+    const log = createSessionLog({ session, events, now });
+    log.subscribe((delivery) => tell({ kind: 'session', log, delivery }));
+    sessions.set(session.session_id, log);
+    return log;
+  }
+
+  for (const [name, rows] of Object.entries(snapshot?.tables ?? {})) {
+    tables.set(name, new Map(rows));
+  }
+  for (const { session, events } of snapshot?.sessions ?? []) addSession(session, [...events]);
+
+  return {
+    now,
+    settings: { ...USUAL_SETTINGS },
+    users: table('users'),
+    workspaces: table('workspaces'),
+    projects: table('projects'),
+    sessions,
+    table,
+    addSession,
+    removeSession: (sessionId) => void sessions.delete(sessionId),
+    notifyUser: (userId, type, payload, sessionId) =>
+      tell({ kind: 'user', userId, type, payload, sessionId }),
+    subscribe(listener) {
+      listeners.add(listener);
+      return () => listeners.delete(listener);
+    },
+    snapshot: () => ({
+      tables: Object.fromEntries([...tables].map(([name, rows]) => [name, [...rows]])),
+      sessions: [...sessions.values()].map(({ session, events }) => ({ session, events })),
+    }),
+  };
 }
