@@ -23,13 +23,31 @@ export function formatMessage(
   values: TextValues = {},
 ): string {
   const side = pair[language];
-  if (typeof side === 'function') return side(values);
-  return side.replace(/\{(\w+)\}/g, (placeholder, name: string) =>
+  return typeof side === 'function' ? side(values) : fillPlaceholders(side, values);
+}
+
+export function fillPlaceholders(text: string, values: TextValues): string {
+  return text.replace(/\{(\w+)\}/g, (placeholder, name: string) =>
     Object.hasOwn(values, name) ? String(values[name]) : placeholder,
   );
 }
 
-/** Both sides with the same values filled in. */
-export function formatPair(pair: TextTemplate, values: TextValues = {}): TextPair {
-  return { zh: formatMessage(pair, 'zh', values), en: formatMessage(pair, 'en', values) };
+/** Both sides with their values filled in. Of a value that is a pair, each side takes its own. */
+export function formatPair(
+  pair: TextTemplate,
+  values: Readonly<Record<string, string | number | TextPair>> = {},
+): TextPair {
+  const side = (language: Language): string => {
+    const own = Object.entries(values).map(([name, value]) => [
+      name,
+      typeof value === 'object' ? value[language] : value,
+    ]);
+    return formatMessage(pair, language, Object.fromEntries(own) as TextValues);
+  };
+  return { zh: side('zh'), en: side('en') };
+}
+
+/** The first `maxLength` UTF-16 units of a text, without half a character at the end. */
+export function cutText(text: string, maxLength: number): string {
+  return text.slice(0, maxLength).replace(/[\uD800-\uDBFF]$/, '');
 }

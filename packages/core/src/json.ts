@@ -1,0 +1,18 @@
+export function isRecord(value: unknown): value is Record<string, unknown> {
+  return typeof value === 'object' && value !== null && !Array.isArray(value);
+}
+
+/** A record that comes either as it is or as JSON text. Anything else counts as an empty one. */
+export function recordOf(value: unknown): Record<string, unknown> {
+  const record = typeof value === 'string' ? parseJson(value) : value;
+  return isRecord(record) ? record : {};
+}
+
+function parseJson(text: string): unknown {
+  try {
+    return JSON.parse(text);
+  } catch {
+    // Agents also write plain text where others write JSON.
+    return undefined;
+  }
+}
