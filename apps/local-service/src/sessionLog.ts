@@ -1,11 +1,17 @@
 import type { PersistedEvent } from '@qd/contracts/events.ts';
-import type { Session } from '@qd/contracts/session.ts';
+import type { Session, SessionState } from '@qd/contracts/session.ts';
 
 /** What a session tells its listeners; the socket turns each into one `event` frame. */
 export type Delivery =
   | { stream: 'persisted'; event: PersistedEvent }
   | { stream: 'ephemeral'; type: string; payload: unknown }
-  | { stream: 'session_state'; session: Session };
+  | { stream: 'session_state'; state: SessionState; session: SessionNews };
+
+/** The whole record, or a part of it that names neither `project_id` nor `standalone`. */
+export type SessionNews = Partial<Session> & Pick<Session, 'session_id'>;
+
+/** How much of the record a change sends. Clients replace theirs by a whole one. */
+export type NewsExtent = 'whole' | 'changes' | 'state';
 
 /** One session: its record and its log of events. The only way to change either. */
 export interface SessionLog {
@@ -15,8 +21,8 @@ export interface SessionLog {
   append: (type: string, payload: object, fields?: Partial<PersistedEvent>) => PersistedEvent;
   /** Sends an event that is not stored. */
   broadcast: (type: string, payload: object) => void;
-  /** Changes the record, raises its revision and sends the whole of it. */
-  update: (fields: Partial<Session>) => void;
+  /** Changes the record, raises its revision and sends the whole of it, unless told otherwise. */
+  update: (fields: Partial<Session>, extent?: NewsExtent) => void;
   /** Marks stored events as replaced by the message at `newSeq`. */
   supersede: (fromSeq: number, newSeq: number) => void;
   /** Leaves a hole in the numbering, as an edit in another place would. */
@@ -68,14 +74,18 @@ export function createSessionLog(options: SessionLogOptions): SessionLog {
     broadcast(type, payload) {
       deliver({ stream: 'ephemeral', type, payload });
     },
-    update(fields) {
+    update(fields, extent = 'whole') {
       session = {
         ...session,
         ...fields,
         revision: (session.revision ?? 0) + 1,
         updated_at: new Date(now()).toISOString(),
       };
-      deliver({ stream: 'session_state', session });
+      deliver({
+        stream: 'session_state',
+        state: session.state,
+        session: newsOf(session, fields, extent),
+      });
     },
     supersede(fromSeq, newSeq) {
       events = events.map((event) =>
@@ -92,4 +102,18 @@ export function createSessionLog(options: SessionLogOptions): SessionLog {
       return () => listeners.delete(listener);
     },
   };
+}
+
+function newsOf(session: Session, fields: Partial<Session>, extent: NewsExtent): SessionNews {
+  const { session_id, state, revision, control_epoch, last_seq, updated_at } = session;
+  switch (extent) {
+    case 'whole':
+      return session;
+    case 'changes':
+      return { ...fields, session_id, revision, control_epoch, last_seq, updated_at };
+    case 'state':
+      return { session_id, state };
+    default:
+      return extent satisfies never;
+  }
 }
