@@ -21,6 +21,12 @@ export interface Brand {
     readonly legacyDeviceNamespace: string;
   };
   readonly mobile: Readonly<Record<string, string>>;
+  /** What the browser version does otherwise than by default. */
+  readonly web?: {
+    readonly login?: { readonly idp: string; readonly provider?: string };
+    readonly purchase?: string;
+    readonly desktopDownload?: boolean;
+  };
 }
 
 /** Everything that names the product. */
