@@ -5,8 +5,12 @@ import { defineConfig, type Plugin } from 'vite';
 // The development server and `vite preview` answer the service's addresses themselves.
 const localService: Plugin = {
   name: 'local-service',
-  configureServer: ({ middlewares }) => attachLocalService(middlewares),
-  configurePreviewServer: ({ middlewares }) => attachLocalService(middlewares),
+  configureServer: ({ middlewares, httpServer }) => {
+    attachLocalService(middlewares, httpServer);
+  },
+  configurePreviewServer: ({ middlewares, httpServer }) => {
+    attachLocalService(middlewares, httpServer);
+  },
 };
 
 export default defineConfig({

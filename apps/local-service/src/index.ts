@@ -1,13 +1,61 @@
-import type { IncomingMessage, ServerResponse } from 'node:http';
+import { createServer, type IncomingMessage, type ServerResponse } from 'node:http';
+import type { AddressInfo, Server } from 'node:net';
+import { createService, type Service, type ServiceOptions } from './service.ts';
 
-type Next = () => void;
+export interface LocalServiceOptions extends ServiceOptions {
+  /** A free one when absent. */
+  port?: number;
+}
+
+export interface LocalService extends Service {
+  /** The API base, as in `http://127.0.0.1:4100`. */
+  url: string;
+  close: () => Promise<void>;
+}
+
+/** Starts the service by itself; it listens on this machine alone. */
+export async function startLocalService(options: LocalServiceOptions = {}): Promise<LocalService> {
+  const service = createService(options);
+  const server = createServer((request, response) => {
+    void service.handle(request, response).then((isAnswered) => {
+      if (!isAnswered) response.writeHead(404).end();
+    });
+  });
+  server.on('upgrade', (request, connection, head) => {
+    if (!service.upgrade(request, connection, head)) connection.destroy();
+  });
+  await new Promise<void>((resolve, reject) => {
+    server.once('error', reject);
+    server.listen(options.port ?? 0, '127.0.0.1', resolve);
+  });
+
+  return {
+    ...service,
+    url: `http://127.0.0.1:${(server.address() as AddressInfo).port}`,
+    close: async () => {
+      service.stop();
+      server.closeAllConnections();
+      await new Promise((resolve) => server.close(resolve));
+    },
+  };
+}
+
+type Next = (error?: unknown) => void;
 type Handler = (request: IncomingMessage, response: ServerResponse, next: Next) => void;
 
 /** Lets another server answer the service's addresses. What it doesn't know goes on to `next`. */
-export function attachLocalService(middlewares: { use: (handler: Handler) => unknown }): void {
+export function attachLocalService(
+  middlewares: { use: (handler: Handler) => unknown },
+  httpServer?: Server | null,
+  options: ServiceOptions = {},
+): Service {
+  const service = createService(options);
   middlewares.use((request, response, next) => {
-    if (request.url !== '/healthz') return next();
-    response.setHeader('content-type', 'application/json');
-    response.end('{"status":"ok"}');
+    service.handle(request, response).then((isAnswered) => {
+      if (!isAnswered) next();
+    }, next);
   });
+  httpServer?.on('upgrade', service.upgrade);
+  httpServer?.on('close', service.stop);
+  return service;
 }

@@ -1,7 +1,7 @@
 import { ErrorCodeMeta, type ErrorCode } from '@qd/contracts/common.ts';
 import type { OperationId } from '@qd/contracts/operations.ts';
 import type { SessionLog } from './sessionLog.ts';
-import type { ServiceState, User } from './state.ts';
+import type { Project, ServiceState, User } from './state.ts';
 
 export type Language = 'zh' | 'en';
 
@@ -54,19 +54,22 @@ export class ServiceError extends Error {
   }
 }
 
+type Owner = Pick<CallContext, 'state' | 'user'>;
+
 /** The session that `session_id` names; another user's counts as missing. */
-export function sessionOf(params: Params, { state, user }: CallContext): SessionLog {
-  const log = state.sessions.get(String(params.session_id));
-  if (!log || !ownsWorkspace(state, user.user_id, log.session.workspace_id)) {
-    throw new ServiceError('NOT_FOUND');
-  }
+export function sessionOf(params: Params, owner: Owner): SessionLog {
+  const log = owner.state.sessions.get(String(params.session_id));
+  if (!log || !owns(owner, log.session.workspace_id)) throw new ServiceError('NOT_FOUND');
   return log;
 }
 
-export function ownsWorkspace(
-  state: ServiceState,
-  userId: string,
-  workspaceId: string | undefined,
-): boolean {
-  return state.workspaces.get(workspaceId ?? '')?.user_id === userId;
+/** The project that `project_id` names; another user's counts as missing. */
+export function projectOf(params: Params, owner: Owner): Project {
+  const project = owner.state.projects.get(String(params.project_id));
+  if (!project || !owns(owner, project.workspace_id)) throw new ServiceError('NOT_FOUND');
+  return project;
+}
+
+export function owns({ state, user }: Owner, workspaceId: string | undefined): boolean {
+  return state.workspaces.get(workspaceId ?? '')?.user_id === user.user_id;
 }
