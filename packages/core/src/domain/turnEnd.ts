@@ -13,3 +13,8 @@ export function isTurnEndStatus(status: unknown): status is TurnEndStatus {
 
 /** How a turn ended: `steer` by a newer message, `pause` because the device went offline. */
 export type TurnEnd = 'done' | 'stop' | 'fail' | 'interrupt' | 'steer' | 'pause';
+
+/** Whether the user stopped the turn by a new message. The work goes on in a continued turn. */
+export function isSteeredStop({ status, reason }: { status?: string; reason?: string }): boolean {
+  return status === 'turn_stopped' && reason === 'steered';
+}
