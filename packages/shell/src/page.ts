@@ -58,7 +58,6 @@ export interface PageEvents {
   'bridge-error': Error;
   title: string;
   console: ConsoleMessage;
-  destroyed: void;
 }
 
 export interface LoadFailure {

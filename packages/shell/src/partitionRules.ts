@@ -1,0 +1,66 @@
+import type {
+  Download,
+  PageReply,
+  PageRequest,
+  Partition,
+  PermissionRule,
+  RequestInfo,
+} from './partition.ts';
+
+export type RuleSetters = Pick<
+  Partition,
+  'handle' | 'beforeRequest' | 'beforeSocket' | 'allowPermissions' | 'allowDownloads'
+>;
+
+/** What the host has laid down for a partition, and how it applies. */
+export interface PartitionRules {
+  readonly setters: RuleSetters;
+  /** Null: refused, or there is no handler. */
+  answer: (info: RequestInfo, request: PageRequest) => Promise<PageReply | null>;
+  mayDownload: (download: Download) => boolean;
+  mayUse: PermissionRule;
+  /** The origins whose handshakes the host rewrites. */
+  socketOrigins: () => string[];
+  socketHeaders: (url: string, headers: Headers) => Headers;
+}
+
+export function createPartitionRules(): PartitionRules {
+  let handler: ((request: PageRequest) => Promise<PageReply>) | undefined;
+  let permissionRule: PermissionRule = () => false;
+  let downloadRule: (download: Download) => boolean = () => false;
+  const requestRules: { prefix: string; mayPass: (request: RequestInfo) => boolean }[] = [];
+  const socketRules = new Map<string, (headers: Headers) => Headers>();
+
+  return {
+    setters: {
+      handle: (next) => {
+        handler = next;
+      },
+      beforeRequest: (prefix, mayPass) => {
+        requestRules.push({ prefix, mayPass });
+      },
+      beforeSocket: (socketOrigin, rewrite) => {
+        socketRules.set(socketOrigin, rewrite);
+      },
+      allowPermissions: (rule) => {
+        permissionRule = rule;
+      },
+      allowDownloads: (rule) => {
+        downloadRule = rule;
+      },
+    },
+    async answer(info, request) {
+      const mayPass = requestRules
+        .filter(({ prefix }) => info.url.startsWith(prefix))
+        .every((rule) => rule.mayPass(info));
+      return mayPass && handler ? handler(request) : null;
+    },
+    mayDownload: (download) => downloadRule(download),
+    mayUse: (permission, requester) => permissionRule(permission, requester),
+    socketOrigins: () => [...socketRules.keys()],
+    socketHeaders(url, headers) {
+      const rewrite = socketRules.get(new URL(url).origin);
+      return rewrite ? rewrite(headers) : headers;
+    },
+  };
+}
