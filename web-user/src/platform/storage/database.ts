@@ -1,0 +1,90 @@
+import { STORAGE_NAMESPACES, type StorageNamespace } from '@qd/core/platform/storage.ts';
+import type { StorageBackend } from './backend.ts';
+
+export const DB_VERSION = 1;
+
+/**
+ * Opens the page's database, with one object store for each area. Fails when it takes too long; a
+ * database that opens after that is closed again. `onGone` is called when an open one goes away.
+ */
+export function openPlatformDb(
+  factory: IDBFactory,
+  name: string,
+  timeoutMs: number,
+  onGone: () => void,
+): Promise<IDBDatabase> {
+  return new Promise((resolve, reject) => {
+    let timedOut = false;
+    const timer = setTimeout(() => {
+      timedOut = true;
+      reject(new Error('IndexedDB 打开超时'));
+    }, timeoutMs);
+
+    const request = factory.open(name, DB_VERSION);
+    request.addEventListener('upgradeneeded', () => {
+      const existing = request.result.objectStoreNames;
+      for (const namespace of STORAGE_NAMESPACES) {
+        if (!existing.contains(namespace)) request.result.createObjectStore(namespace);
+      }
+    });
+    request.addEventListener('success', () => {
+      clearTimeout(timer);
+      const database = request.result;
+      if (timedOut) {
+        database.close();
+        return;
+      }
+      // Another page wants a newer version, which this connection would hold up.
+      database.addEventListener('versionchange', () => {
+        database.close();
+        onGone();
+      });
+      database.addEventListener('close', onGone);
+      resolve(database);
+    });
+    request.addEventListener('error', () => {
+      clearTimeout(timer);
+      reject(request.error ?? new Error('IndexedDB 打开失败'));
+    });
+  });
+}
+
+export function createDbStorage(database: IDBDatabase): StorageBackend {
+  function read(namespace: StorageNamespace): IDBObjectStore {
+    return database.transaction(namespace).objectStore(namespace);
+  }
+
+  async function write(
+    namespace: StorageNamespace,
+    change: (store: IDBObjectStore) => void,
+  ): Promise<void> {
+    const transaction = database.transaction(namespace, 'readwrite');
+    change(transaction.objectStore(namespace));
+    await transactionDone(transaction);
+  }
+
+  return {
+    persistent: true,
+    get: async (namespace, key) => requestResult<unknown>(read(namespace).get(key)),
+    set: (namespace, key, value) => write(namespace, (store) => store.put(value, key)),
+    delete: (namespace, key) => write(namespace, (store) => store.delete(key)),
+    keys: async (namespace) => (await requestResult(read(namespace).getAllKeys())).map(String),
+  };
+}
+
+function requestResult<Result>(request: IDBRequest<Result>): Promise<Result> {
+  return new Promise((resolve, reject) => {
+    request.addEventListener('success', () => resolve(request.result));
+    request.addEventListener('error', () => reject(request.error));
+  });
+}
+
+function transactionDone(transaction: IDBTransaction): Promise<void> {
+  return new Promise((resolve, reject) => {
+    transaction.addEventListener('complete', () => resolve());
+    // An error aborts the transaction, and only then is its cause known.
+    transaction.addEventListener('abort', () =>
+      reject(transaction.error ?? new Error('IndexedDB 事务失败')),
+    );
+  });
+}

@@ -1,0 +1,20 @@
+/** The page's local storage, where it has one and may use it. */
+export function pageLocalStorage(): Storage | undefined {
+  try {
+    return globalThis.localStorage;
+  } catch {
+    // A page without an origin of its own is refused.
+    return undefined;
+  }
+}
+
+export function readLocalStorage(
+  store: Pick<Storage, 'getItem'> | undefined,
+  key: string,
+): string | undefined {
+  try {
+    return store?.getItem(key) ?? undefined;
+  } catch {
+    return undefined;
+  }
+}

@@ -1,0 +1,104 @@
+import type { StorageNamespace } from '@qd/core/platform/storage.ts';
+import { describe, expect, it, vi } from 'vitest';
+import { createPlatformStorage, type PlatformStorageOptions } from './platformStorage.ts';
+
+let databases = 0;
+function newDbName(): string {
+  databases += 1;
+  return `test-${Date.now()}-${databases}`;
+}
+
+/** The real factory, with the latest open database at hand. */
+function watchedFactory() {
+  const watched = {
+    database: undefined as IDBDatabase | undefined,
+    open(name: string, version?: number) {
+      const request = indexedDB.open(name, version);
+      request.addEventListener('success', () => {
+        watched.database = request.result;
+      });
+      return request;
+    },
+  };
+  return watched as typeof watched & IDBFactory;
+}
+
+describe.each([
+  { where: 'the database', persistent: true, options: {} },
+  { where: 'memory', persistent: false, options: { indexedDB: null } },
+])('in $where', ({ persistent, options }) => {
+  const openStorage = (more?: PlatformStorageOptions) =>
+    createPlatformStorage({ dbName: newDbName(), ...options, ...more });
+
+  it('keeps copies of values, each area for itself', async () => {
+    const storage = openStorage();
+    const value = { list: [1] };
+    await storage.set('drafts', 's1', value);
+    value.list.push(2);
+    await storage.set('layout', 's1', 'other');
+
+    expect(await storage.get('drafts', 's1')).toStrictEqual({ list: [1] });
+    expect(await storage.get('drafts', 's2')).toBeUndefined();
+    expect(await storage.isPersistent()).toBe(persistent);
+
+    await storage.delete('drafts', 's1');
+    expect(await storage.keys('drafts')).toEqual([]);
+    expect(await storage.keys('layout')).toEqual(['s1']);
+  });
+
+  it('refuses an unknown area', async () => {
+    const storage = openStorage();
+    await expect(storage.set('other' as StorageNamespace, 'a', 1)).rejects.toThrow();
+  });
+
+  it('takes over the preferences of older versions, but none that is newer', async () => {
+    const texts: Record<string, string> = {
+      'qd.recentModels': '["m1"]',
+      'qd.newTask.model': '{broken',
+    };
+    const storage = openStorage({ localStorage: { getItem: (key) => texts[key] ?? null } });
+
+    expect(await storage.get('prefs', 'qd.recentModels')).toEqual(['m1']);
+    expect(await storage.keys('prefs')).toEqual(['qd.recentModels']);
+  });
+});
+
+it('takes over older preferences once for each database', async () => {
+  const dbName = newDbName();
+  await createPlatformStorage({ dbName, localStorage: { getItem: () => '1' } }).keys('prefs');
+  const getItem = vi.fn(() => '2');
+  const storage = createPlatformStorage({ dbName, localStorage: { getItem } });
+
+  expect(await storage.get('prefs', 'qd.recentModels')).toBe(1);
+  expect(getItem).not.toHaveBeenCalled();
+});
+
+it('opens the database again after it was closed', async () => {
+  const dbName = newDbName();
+  const factory = watchedFactory();
+  const storage = createPlatformStorage({ dbName, indexedDB: factory });
+  await storage.set('outbox', 's1', 'kept');
+
+  factory.database?.close();
+  expect(await storage.get('outbox', 's1')).toBe('kept');
+
+  // Another page deletes it, for which this one has to let go.
+  await new Promise((resolve) => {
+    indexedDB.deleteDatabase(dbName).addEventListener('success', resolve);
+  });
+  await storage.set('outbox', 's1', 'new');
+  expect(await storage.isPersistent()).toBe(true);
+});
+
+it('stays in memory when the database opens too late', async () => {
+  const request = Object.assign(new EventTarget(), { result: { close: vi.fn() } });
+  const hanging = { open: () => request } as unknown as IDBFactory;
+  const storage = createPlatformStorage({ indexedDB: hanging, openTimeoutMs: 1 });
+  await storage.set('drafts', 's1', 'text');
+
+  request.dispatchEvent(new Event('success'));
+
+  expect(request.result.close).toHaveBeenCalledOnce();
+  expect(await storage.get('drafts', 's1')).toBe('text');
+  expect(await storage.isPersistent()).toBe(false);
+});
