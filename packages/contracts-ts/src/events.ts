@@ -54,6 +54,8 @@ export interface ToolPayload {
   step_id?: string;
   parent_tool_use_id?: string;
   exit_code?: number;
+  /** Stopped together with its turn. */
+  interrupted?: boolean;
   file_count?: number;
   mentions?: unknown;
   subagent?: SubagentRecord;
@@ -67,4 +69,19 @@ export interface Attachment {
   content_type?: string;
   derived_from?: string;
   annotations?: unknown;
+}
+
+/** A user message that waits until the session can take it. */
+export interface QueuedMessage {
+  clientMsgId: string;
+  session_id?: string;
+  text?: string;
+  attachments?: Attachment[];
+  /** From 1. */
+  position?: number;
+  created_at?: string;
+  /** `paused` when the message waits for the user to send it on. */
+  state?: string;
+  /** Set when a session timer sent the message. */
+  timer?: { name?: string };
 }

@@ -1,10 +1,12 @@
 import type { TimelineRow } from '../timeline/rows.ts';
-import { createStore, type Store } from './store.ts';
+import { createStore, withEntry, withoutEntry, type Store } from './store.ts';
 
 export interface RowsState {
-  bySession: Readonly<Record<string, readonly TimelineRow[]>>;
+  readonly bySession: Readonly<Record<string, readonly TimelineRow[]>>;
   /** Measured row heights: session id → width bucket → row key. Written by the timeline view. */
-  sizeCache: Readonly<Record<string, Readonly<Record<string, Readonly<Record<string, number>>>>>>;
+  readonly sizeCache: Readonly<
+    Record<string, Readonly<Record<string, Readonly<Record<string, number>>>>>
+  >;
 }
 
 const NO_ROWS: readonly TimelineRow[] = [];
@@ -18,20 +20,14 @@ export function setSessionRows(
   sessionId: string,
   rows: readonly TimelineRow[],
 ): void {
-  store.setState((state) =>
-    state.bySession[sessionId] === rows
-      ? state
-      : { bySession: { ...state.bySession, [sessionId]: rows } },
-  );
+  store.setState(({ bySession }) => ({ bySession: withEntry(bySession, sessionId, rows) }));
 }
 
 export function removeSessionRows(store: Store<RowsState>, sessionId: string): void {
-  store.setState((state) => {
-    if (!(sessionId in state.bySession) && !(sessionId in state.sizeCache)) return state;
-    const { [sessionId]: _rows, ...bySession } = state.bySession;
-    const { [sessionId]: _sizes, ...sizeCache } = state.sizeCache;
-    return { bySession, sizeCache };
-  });
+  store.setState(({ bySession, sizeCache }) => ({
+    bySession: withoutEntry(bySession, sessionId),
+    sizeCache: withoutEntry(sizeCache, sessionId),
+  }));
 }
 
 /** The session's rows. Without any, always the same empty list, so that reads compare equal. */

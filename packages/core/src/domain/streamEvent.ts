@@ -1,0 +1,37 @@
+import type { QueuedMessage } from '@qd/contracts/events.ts';
+import type { MessagePayload, ThinkingPayload } from './sessionEvent.ts';
+
+/** An event of a running session that the service never stores. Its payload may be missing. */
+export type StreamEvent =
+  | { type: 'message'; payload?: MessageUpdate }
+  | { type: 'thinking'; payload?: ThinkingUpdate }
+  | { type: 'status'; payload?: { status?: string; queue?: MessageQueue } };
+
+export interface MessageUpdate extends MessagePayload, TextUpdate {}
+
+export interface ThinkingUpdate extends ThinkingPayload, TextUpdate {
+  /** The thought is complete; this update carries no text. */
+  ended?: boolean;
+}
+
+interface TextUpdate {
+  turn?: number;
+  text?: string;
+  /** The text continues the one before; otherwise it replaces it. */
+  delta?: boolean;
+}
+
+/** The user's messages that wait for the running turn to end. */
+export interface MessageQueue {
+  items?: QueuedMessage[];
+}
+
+/** What a message streams under: its id, or its turn and role as long as it has none. */
+export function answerKey({ message_id: messageId, turn, role }: MessageUpdate): string {
+  return messageId || `turn-${turn ?? 0}-${role}`;
+}
+
+/** The text streamed so far, after one more update. */
+export function streamedText(before: string | undefined, { text = '', delta }: TextUpdate): string {
+  return delta ? (before ?? '') + text : text;
+}

@@ -1,0 +1,126 @@
+import type {
+  Balance,
+  DefaultChoice,
+  HarnessManifest,
+  Model,
+  ModelChoiceGroup,
+  ModelConfig,
+  UnavailableSubscription,
+} from '@qd/contracts/models.ts';
+import { createStore, withEntry, withoutEntry, type Store } from './store.ts';
+
+/** Who is signed in, and what models this account can use. A field without a value isn't loaded. */
+export interface AccountState {
+  readonly status: 'unknown' | 'signedIn' | 'signedOut';
+  readonly userId?: string;
+  readonly modelConfig?: ModelConfig;
+  /** Null: the account has none. */
+  readonly balance?: Balance | null;
+  /** Null: loading them failed. */
+  readonly manifests?: readonly HarnessManifest[] | null;
+  readonly choicesByHarness: Readonly<Record<string, HarnessChoices>>;
+  /** By `catalogKey`. */
+  readonly catalogModels: Readonly<Record<string, CatalogModelList>>;
+  /** Rises when loaded data goes out of date; loaders then ask again. */
+  readonly revision: number;
+}
+
+/** What an agent may run with. */
+export interface HarnessChoices {
+  /** Null: nothing to choose, or loading failed. */
+  readonly groups: readonly ModelChoiceGroup[] | null;
+  readonly defaultChoice?: DefaultChoice;
+  readonly unavailableSubscriptions?: readonly UnavailableSubscription[];
+  /** Epoch milliseconds. */
+  readonly fetchedAt: number;
+}
+
+export interface CatalogModelList {
+  /** Null: loading failed. */
+  readonly models: readonly Model[] | null;
+  /** Epoch milliseconds. */
+  readonly fetchedAt: number;
+}
+
+export interface AccountStore extends Store<AccountState> {
+  setAccount: (account: Pick<AccountState, 'status' | 'userId'>) => void;
+  setModelConfig: (config: ModelConfig) => void;
+  setBalance: (balance: Balance | null) => void;
+  setManifests: (manifests: readonly HarnessManifest[] | null) => void;
+  setModelChoices: (harness: string, choices: HarnessChoices) => void;
+  setCatalogModels: (key: string, models: CatalogModelList) => void;
+  /** Forgets the model choices of one agent, or without one of all, and the catalog lists too. */
+  invalidate: (options?: { harness?: string }) => void;
+  /** Takes over a configuration that the user just changed. What it allows is asked again. */
+  applyModelConfig: (config: ModelConfig) => void;
+  /** Forgets everything but who is signed in. */
+  resetAccountData: () => void;
+}
+
+export function createAccountStore(): AccountStore {
+  const store = createStore<AccountState>({
+    status: 'unknown',
+    choicesByHarness: {},
+    catalogModels: {},
+    revision: 0,
+  });
+  const { setState } = store;
+
+  return {
+    ...store,
+    setAccount: ({ status, userId }) => setState({ status, userId }),
+    setModelConfig: (modelConfig) => setState({ modelConfig }),
+    setBalance: (balance) => setState({ balance }),
+    setManifests: (manifests) => setState({ manifests }),
+    setModelChoices: (harness, choices) =>
+      setState(({ choicesByHarness }) => ({
+        choicesByHarness: withEntry(choicesByHarness, harness, choices),
+      })),
+    setCatalogModels: (key, models) =>
+      setState(({ catalogModels }) => ({ catalogModels: withEntry(catalogModels, key, models) })),
+    invalidate: ({ harness } = {}) =>
+      setState(({ choicesByHarness, catalogModels, revision }) => ({
+        choicesByHarness: harness ? withoutEntry(choicesByHarness, harness) : {},
+        catalogModels: harness ? catalogModels : {},
+        revision: revision + 1,
+      })),
+    applyModelConfig: (modelConfig) =>
+      setState(({ revision }) => ({ modelConfig, choicesByHarness: {}, revision: revision + 1 })),
+    resetAccountData: () =>
+      setState(({ revision }) => ({
+        modelConfig: undefined,
+        balance: undefined,
+        manifests: undefined,
+        choicesByHarness: {},
+        catalogModels: {},
+        revision: revision + 1,
+      })),
+  };
+}
+
+export function catalogKey(harness: string, credentialSource: string): string {
+  return `${harness}:${credentialSource}`;
+}
+
+export function selectModelConfig(state: AccountState): ModelConfig | undefined {
+  return state.modelConfig;
+}
+
+export function selectModelChoices(harness: string) {
+  return (state: AccountState): HarnessChoices | undefined => state.choicesByHarness[harness];
+}
+
+export function selectAccountRevision(state: AccountState): number {
+  return state.revision;
+}
+
+export function selectManifests(
+  state: AccountState,
+): readonly HarnessManifest[] | null | undefined {
+  return state.manifests;
+}
+
+export function selectCatalogModels(harness: string, credentialSource: string) {
+  const key = catalogKey(harness, credentialSource);
+  return (state: AccountState): CatalogModelList | undefined => state.catalogModels[key];
+}
