@@ -2,6 +2,10 @@ export function isRecord(value: unknown): value is Record<string, unknown> {
   return typeof value === 'object' && value !== null && !Array.isArray(value);
 }
 
+export function textOrEmpty(value: unknown): string {
+  return typeof value === 'string' ? value : '';
+}
+
 /** A record that comes either as it is or as JSON text. Anything else counts as an empty one. */
 export function recordOf(value: unknown): Record<string, unknown> {
   const record = typeof value === 'string' ? parseJson(value) : value;

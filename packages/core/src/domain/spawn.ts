@@ -1,6 +1,6 @@
 import type { ToolPayload } from '@qd/contracts/events.ts';
 import type { Session } from '@qd/contracts/session.ts';
-import { recordOf } from '../json.ts';
+import { recordOf, textOrEmpty } from '../json.ts';
 import { lookUp } from '../lookUp.ts';
 import { cutText, type TextPair } from '../text.ts';
 
@@ -73,7 +73,7 @@ export function sessionStatusChip(
 }
 
 /** Whether a tool call starts a sub-session. The tool may have a prefix, such as that of its server. */
-export function isSpawnTool({ tool }: Pick<ToolPayload, 'tool'>): boolean {
+export function isSpawnTool({ tool = '' }: Pick<ToolPayload, 'tool'>): boolean {
   return tool === 'session_spawn' || tool === SPAWN_TOOL || tool.endsWith(`__${SPAWN_TOOL}`);
 }
 
@@ -84,13 +84,13 @@ export function spawnToolView(
   const output = recordOf(tool.output);
   const view: SpawnToolView = { key: tool.tool_call_id, title: SUB_SESSION_MSG.zh };
 
-  const sessionId = trimmedText(output.session_id);
+  const sessionId = textOrEmpty(output.session_id).trim();
   if (sessionId !== '') view.sessionId = sessionId;
 
   const title =
-    trimmedText(output.title) ||
-    trimmedText(input.title) ||
-    cutText(trimmedText(input.prompt), SPAWN_TITLE_MAX);
+    textOrEmpty(output.title).trim() ||
+    textOrEmpty(input.title).trim() ||
+    cutText(textOrEmpty(input.prompt).trim(), SPAWN_TITLE_MAX);
   if (title === '') view.titleMsg = SUB_SESSION_MSG;
   else view.title = title;
   return view;
@@ -155,8 +155,4 @@ function nameInId(clientMsgId: string | undefined): string | undefined {
 
 function isRule(text: string): boolean {
   return /^[-*_=]{3,}$/.test(text);
-}
-
-function trimmedText(value: unknown): string {
-  return typeof value === 'string' ? value.trim() : '';
 }
