@@ -73,7 +73,7 @@ export function sessionStatusChip(
 }
 
 /** Whether a tool call starts a sub-session. The tool may have a prefix, such as that of its server. */
-export function isSpawnTool({ tool = '' }: Pick<ToolPayload, 'tool'>): boolean {
+export function isSpawnTool({ tool = '' }: Partial<ToolPayload>): boolean {
   return tool === 'session_spawn' || tool === SPAWN_TOOL || tool.endsWith(`__${SPAWN_TOOL}`);
 }
 
