@@ -3,7 +3,10 @@ import { closesFence, fenceOpener, type Fence } from './fence.ts';
 type TagName = 'function_calls' | 'invoke';
 
 const NS = 'antml:';
-const TAGS = ['<invoke', '<function_calls', `<${NS}invoke`, `<${NS}function_calls`];
+/** How a tag begins that can stand alone on the line where a streaming answer ends. */
+const TAGS = ['<', '</']
+  .flatMap((start) => [start, start + NS])
+  .flatMap((start) => [`${start}invoke`, `${start}function_calls`]);
 
 const ANY_TAG_LINE = new RegExp(`^ {0,3}</?(?:${NS})?(?:function_calls|invoke)[\\s>]`, 'm');
 const OPENING_LINE = new RegExp(`^ {0,3}<(?:${NS})?(function_calls|invoke)[\\s>]`);

@@ -212,10 +212,8 @@ export function modelSwitchReason({ model_switch: record }: StatusPayload): stri
   return switchReason(record?.reason);
 }
 
-export function modelSwitchItem(
-  record: Partial<ModelSwitchRecord>,
-): Omit<ModelSwitchItem, 'kind' | 'key'> {
-  const { from, to = { model: '' }, compacted, compact_result: compactResult } = record;
+export function modelSwitchItem(record: ModelSwitchRecord): Omit<ModelSwitchItem, 'kind' | 'key'> {
+  const { from, to, compacted, compact_result: compactResult } = record;
   const { model, src, gid } = to;
   const reason = switchReason(record.reason);
   const sourceMsg = lookUp(SOURCE_LABEL_MSGS, src);
