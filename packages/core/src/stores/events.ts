@@ -27,7 +27,7 @@ export interface HistoryWindowInfo {
   readonly cutMidTurn: boolean;
 }
 
-const PAGE_SIZE = 1024;
+const PAGE_SIZE = 256;
 
 export const EMPTY_EVENT_LOG: SessionEventLog = { bySeq: {}, maxSeq: 0 };
 

@@ -1,0 +1,54 @@
+import { expect, it, vi } from 'vitest';
+import { createAccountStore, selectCatalogModels } from './account.ts';
+
+const choices = { groups: null, fetchedAt: 1 };
+const models = { models: [], fetchedAt: 1 };
+
+function loadedStore() {
+  const store = createAccountStore();
+  store.setAccount({ status: 'signedIn', userId: 'u1' });
+  store.setModelConfig({ active_source: 'byok' });
+  store.setBalance(null);
+  store.setModelChoices('codex', choices);
+  store.setModelChoices('pi', choices);
+  store.setCatalogModels('codex:gateway_issued', models);
+  return store;
+}
+
+it('tells nobody that the same user is still signed in', () => {
+  const store = loadedStore();
+  const listener = vi.fn();
+  store.subscribe(listener);
+  store.setAccount({ status: 'signedIn', userId: 'u1' });
+  store.setModelChoices('codex', choices);
+  store.setBalance(null);
+  expect(listener).not.toHaveBeenCalled();
+
+  store.setAccount({ status: 'signedOut' });
+  expect(store.getState().userId).toBeUndefined();
+});
+
+it('forgets as much as went out of date', () => {
+  const store = loadedStore();
+  store.invalidate({ harness: 'codex' });
+  expect(store.getState()).toMatchObject({ choicesByHarness: { pi: choices }, revision: 1 });
+  expect(store.getState().choicesByHarness).not.toHaveProperty('codex');
+  expect(selectCatalogModels('codex', 'gateway_issued')(store.getState())).toBe(models);
+
+  store.applyModelConfig({ active_source: 'subscription' });
+  expect(store.getState()).toMatchObject({
+    modelConfig: { active_source: 'subscription' },
+    choicesByHarness: {},
+    catalogModels: { 'codex:gateway_issued': models },
+    revision: 2,
+  });
+
+  store.resetAccountData();
+  expect(store.getState()).toEqual({
+    status: 'signedIn',
+    userId: 'u1',
+    choicesByHarness: {},
+    catalogModels: {},
+    revision: 3,
+  });
+});
