@@ -12,11 +12,11 @@ export function recordOf(value: unknown): Record<string, unknown> {
   return isRecord(record) ? record : {};
 }
 
-function parseJson(text: string): unknown {
+/** Undefined for a text that is no JSON, such as the plain text that agents also write. */
+export function parseJson(text: string): unknown {
   try {
     return JSON.parse(text);
   } catch {
-    // Agents also write plain text where others write JSON.
     return undefined;
   }
 }

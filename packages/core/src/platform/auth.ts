@@ -29,3 +29,12 @@ export interface PlatformAuth extends ApiAuth {
   signOut: () => Promise<void>;
   onChange: (listener: (signedIn: boolean) => void) => () => void;
 }
+
+/** A host that signs in for the page and hands it tokens. */
+export interface HostTokenSource {
+  kind: 'host';
+  /** Null when nobody is signed in at the host. */
+  getToken: () => Promise<KelvaneToken | null>;
+  /** The service refused the last token, or the user asks to sign in. */
+  onUnauthenticated?: (cause?: RefreshCause) => void;
+}

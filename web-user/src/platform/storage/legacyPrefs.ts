@@ -1,3 +1,4 @@
+import { parseJson } from '@qd/core/json.ts';
 import type { StorageBackend } from './backend.ts';
 import { readLocalStorage } from './localStorage.ts';
 
@@ -14,18 +15,10 @@ export async function importLegacyPrefs(
   if (await backend.get('prefs', LEGACY_IMPORT_MARKER)) return;
 
   for (const key of LEGACY_PREF_KEYS) {
-    const value = parseJson(readLocalStorage(localStorage, key));
+    const value = parseJson(readLocalStorage(localStorage, key) ?? '');
     if (value !== undefined && (await backend.get('prefs', key)) === undefined) {
       await backend.set('prefs', key, value);
     }
   }
   await backend.set('prefs', LEGACY_IMPORT_MARKER, true);
-}
-
-function parseJson(text: string | undefined): unknown {
-  try {
-    return text === undefined ? undefined : JSON.parse(text);
-  } catch {
-    return undefined;
-  }
 }

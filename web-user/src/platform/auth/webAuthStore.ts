@@ -1,0 +1,65 @@
+import { createListeners } from '@qd/core/listeners.ts';
+import type { KelvaneToken } from '@qd/core/platform/auth.ts';
+
+// Who is signed in on this page: the owner of a token, or else of the service's session cookie,
+// which the page's code never sees. Tokens stay in memory.
+
+/** The owner of the session cookie. */
+export interface CookieSession {
+  user_id: string;
+  display_name: string;
+  /** Epoch milliseconds. */
+  access_expires_at?: number;
+}
+
+let token: KelvaneToken | null = null;
+let cookieSession: CookieSession | null = null;
+const changes = createListeners<void>();
+
+/** The token while it is valid. Reading an expired one drops it, and the listeners hear of it. */
+export function getWebToken(): KelvaneToken | null {
+  if (token && token.expires_at <= Date.now()) setWebToken(null);
+  return token;
+}
+
+export function setWebToken(newToken: KelvaneToken | null): void {
+  token = newToken;
+  changes.emit();
+}
+
+export function getCookieSession(): CookieSession | null {
+  return cookieSession;
+}
+
+export function setCookieSession(session: CookieSession | null): void {
+  cookieSession = session;
+  changes.emit();
+}
+
+export function clearWebAuth(): void {
+  token = null;
+  cookieSession = null;
+  changes.emit();
+}
+
+export function isWebSignedIn(): boolean {
+  return getWebToken() !== null || cookieSession !== null;
+}
+
+export function currentWebUserId(): string | null {
+  return getWebToken()?.user_id ?? cookieSession?.user_id ?? null;
+}
+
+/** Tells of every change, renewed tokens included. Returns the removal of the listener. */
+export const onWebAuthChange: (listener: () => void) => () => void = changes.add;
+
+/** Tells whether anybody is signed in whenever it is another user, or none. */
+export function onWebUserChange(listener: (signedIn: boolean) => void): () => void {
+  let userId = currentWebUserId();
+  return onWebAuthChange(() => {
+    const newUserId = currentWebUserId();
+    if (newUserId === userId) return;
+    userId = newUserId;
+    listener(isWebSignedIn());
+  });
+}

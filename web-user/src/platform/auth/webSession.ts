@@ -1,0 +1,159 @@
+import type { Fetch } from '@qd/browser/http.ts';
+import { isRecord, parseJson } from '@qd/core/json.ts';
+import {
+  clearWebAuth,
+  getCookieSession,
+  setCookieSession,
+  type CookieSession,
+} from './webAuthStore.ts';
+
+/** The browser version's sign-in, which the service keeps in cookies of the page's origin. */
+export interface WebSessionClient {
+  /** Whether somebody is signed in, asked of the service. */
+  check: () => Promise<boolean>;
+  /** Renews the session. Whoever asks meanwhile gets the same answer. */
+  refresh: () => Promise<boolean>;
+  /** Gives the session up on this page alone. */
+  expire: () => void;
+  logout: () => Promise<void>;
+}
+
+export interface WebSessionClientOptions {
+  /** Empty for the page's own origin. */
+  baseUrl?: string;
+  fetchImpl?: Fetch;
+  /** How long before its end the session is renewed. */
+  refreshAheadMs?: number;
+}
+
+const REFRESH_MIN_MS = 5_000;
+const REFRESH_RETRY_MS = 30_000;
+/** The page's timers hold 31 bits: a longer wait would end at once. */
+const WAIT_MAX_MS = 24 * 60 * 60_000;
+
+export function createWebSessionClient({
+  baseUrl = '',
+  fetchImpl = (url, init) => fetch(url, init),
+  refreshAheadMs = 60_000,
+}: WebSessionClientOptions = {}): WebSessionClient {
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  let refreshing: Promise<boolean> | undefined;
+
+  function request(method: 'GET' | 'POST', name: string): Promise<Response> {
+    return fetchImpl(`${baseUrl}/auth/v1/${name}`, {
+      method,
+      credentials: 'same-origin',
+      headers: { Accept: 'application/json' },
+    });
+  }
+
+  async function check(): Promise<boolean> {
+    try {
+      const answer = await request('GET', 'session');
+      if (!answer.ok) return false;
+      if (apply(await sessionIn(answer))) return true;
+      const refreshed = await request('POST', 'refresh');
+      return refreshed.ok && apply(await sessionIn(refreshed));
+    } catch {
+      // Without a connection nobody can be signed in, and the sign-in page says more.
+      return false;
+    }
+  }
+
+  function refresh(): Promise<boolean> {
+    if (!getCookieSession()) return Promise.resolve(false);
+    refreshing ??= refreshOnce().finally(() => {
+      refreshing = undefined;
+    });
+    return refreshing;
+  }
+
+  async function refreshOnce(): Promise<boolean> {
+    try {
+      const answer = await request('POST', 'refresh');
+      if (answer.ok || answer.status === 401) {
+        const session = answer.ok ? await sessionIn(answer) : null;
+        // After a sign-out in the meantime the answer must not sign in again.
+        return getCookieSession() !== null && apply(session);
+      }
+    } catch {
+      // The service can't be reached. The session may be as good as before.
+    }
+    refreshAt(Date.now() + REFRESH_RETRY_MS);
+    return false;
+  }
+
+  function apply(session: CookieSession | null): boolean {
+    if (!session) {
+      expire();
+      return false;
+    }
+    clearTimeout(timer);
+    setCookieSession(session);
+    if (session.access_expires_at !== undefined) {
+      refreshAt(session.access_expires_at - refreshAheadMs);
+    }
+    return true;
+  }
+
+  function refreshAt(dueMs: number): void {
+    clearTimeout(timer);
+    const waitMs = Math.max(REFRESH_MIN_MS, dueMs - Date.now());
+    timer =
+      waitMs > WAIT_MAX_MS
+        ? setTimeout(() => refreshAt(dueMs), WAIT_MAX_MS)
+        : setTimeout(() => void refresh(), waitMs);
+  }
+
+  function expire(): void {
+    clearTimeout(timer);
+    if (getCookieSession()) setCookieSession(null);
+  }
+
+  async function logout(): Promise<void> {
+    clearTimeout(timer);
+    if (getCookieSession()) {
+      // The page forgets the user also when the service can't be told.
+      await request('POST', 'logout').catch(() => undefined);
+    }
+    clearWebAuth();
+  }
+
+  return { check, refresh, expire, logout };
+}
+
+/** The session that an answer of the service tells of; null when it tells of none. */
+async function sessionIn(answer: Response): Promise<CookieSession | null> {
+  const state = parseJson(await answer.text());
+  if (!isRecord(state) || state.authenticated !== true || !isRecord(state.user)) return null;
+
+  const { user_id, display_name } = state.user as Pick<CookieSession, 'user_id' | 'display_name'>;
+  const expiresAt = Date.parse(String(state.access_expires_at));
+  return Number.isNaN(expiresAt)
+    ? { user_id, display_name }
+    : { user_id, display_name, access_expires_at: expiresAt };
+}
+
+/**
+ * A session client for a platform that exists before its services do. It makes its own on first use
+ * unless `bind` has supplied the services' one.
+ */
+export function lazyWebSessionClient(create: () => WebSessionClient): {
+  webAuth: WebSessionClient;
+  bind: (client: WebSessionClient) => void;
+} {
+  let client: WebSessionClient | undefined;
+  const current = () => (client ??= create());
+
+  return {
+    webAuth: {
+      check: () => current().check(),
+      refresh: () => current().refresh(),
+      expire: () => current().expire(),
+      logout: () => current().logout(),
+    },
+    bind: (newClient) => {
+      client = newClient;
+    },
+  };
+}
