@@ -145,6 +145,5 @@ function canSplitAfter(lines: string[], position: number): boolean {
   const next = lines[position + 1];
   if (next === undefined || lines[position]?.trim() !== '') return false;
   // An indented line may belong to the list item before it.
-  if (next.startsWith(' ') || next.startsWith('\t')) return false;
-  return next !== '' || position + 2 < lines.length;
+  return !next.startsWith(' ') && !next.startsWith('\t');
 }
