@@ -1,0 +1,17 @@
+import type { CommandBus } from '@qd/core/commands/index.ts';
+import type { Platform } from '@qd/core/platform/platform.ts';
+import type { RealtimeClient } from '@qd/core/realtime/client.ts';
+import type { Registries } from '@qd/core/registry/index.ts';
+import type { AppStores } from '@qd/core/stores/index.ts';
+import type { ReactNode } from 'react';
+import type { Services } from '../services/services.ts';
+
+/** What every feature shares: the app object. */
+export interface AppServices {
+  readonly platform: Platform;
+  readonly registries: Registries<ReactNode>;
+  readonly bus: CommandBus;
+  readonly stores: AppStores;
+  readonly api: Pick<Services, 'call'>;
+  readonly realtime: RealtimeClient;
+}
