@@ -17,6 +17,8 @@ export type NewsExtent = 'whole' | 'changes' | 'state';
 export interface SessionLog {
   readonly session: Readonly<Session>;
   readonly events: readonly PersistedEvent[];
+  /** The one that the next stored event takes. */
+  readonly nextSeq: number;
   /** Stores an event under the next seq. */
   append: (type: string, payload: object, fields?: Partial<PersistedEvent>) => PersistedEvent;
   /** Sends an event that is not stored. */
@@ -55,6 +57,9 @@ export function createSessionLog(options: SessionLogOptions): SessionLog {
     },
     get events() {
       return events;
+    },
+    get nextSeq() {
+      return lastSeq + 1;
     },
     append(type, payload, fields) {
       lastSeq += 1;

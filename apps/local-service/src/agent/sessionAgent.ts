@@ -1,0 +1,314 @@
+import { randomUUID } from 'node:crypto';
+import type { ToolPayload } from '@qd/contracts/events.ts';
+import type { Session } from '@qd/contracts/session.ts';
+import type { Language } from '../operation.ts';
+import type { SessionLog } from '../sessionLog.ts';
+import { endsTurn, type ApprovalPayload, type Decision, type StatusPayload } from './events.ts';
+import {
+  allowsForSession,
+  callsWithin,
+  countBackgroundSubagents,
+  isRunning,
+  lastTurnNumber,
+  nameFields,
+  openApprovals,
+  openTurn,
+  toolCalls,
+} from './history.ts';
+import { perform, type PlayedEvent, type Scenario, type ScenarioEvent } from './scenario.ts';
+import { streamAnswer, streamThinking } from './streaming.ts';
+
+/**
+ * Plays scenarios into one session, one turn at a time.
+ *
+ *   idle → queued → starting → running ⇄ waiting → idle
+ *
+ * A scenario may go on between turns, as a background subagent does. When another turn is open
+ * by then, it waits until that has ended.
+ */
+export interface SessionAgent {
+  /** Begins a turn, or goes on with an open one that nobody plays, as after a restart. */
+  begin: (scenario: Scenario, language: Language) => void;
+  /** Ends the open turn from outside. Whatever played it plays no more. */
+  stop: (end: TurnEnd) => void;
+  /** Ends the turn to go on at once with another scenario. */
+  steer: (scenario: Scenario, language: Language) => void;
+  stopSubagent: (toolCallId: string) => void;
+  resolveApproval: (answer: ApprovalAnswer) => void;
+  /** Whether a scenario plays the open turn. */
+  isPlaying: () => boolean;
+  /** Drops everything that still plays, without another event. */
+  close: () => void;
+}
+
+export interface ApprovalAnswer {
+  approval_id: string;
+  decision: Decision;
+  approval_scope?: 'session';
+  answered_by: string;
+}
+
+export type TurnEnd = Extract<
+  StatusPayload,
+  { status: 'turn_completed' | 'turn_stopped' | 'run_interrupted' | 'run_failed' }
+>;
+
+export interface SessionAgentOptions {
+  log: SessionLog;
+  now: () => number;
+  /** Rejects when the signal aborts. */
+  sleep: (ms: number, signal: AbortSignal) => Promise<void>;
+  /** The length of the pauses inside a turn: 1 is lifelike, 0 leaves them out. */
+  pace: number;
+  /** The turn has ended and the session can take its next message. */
+  onIdle: () => void;
+}
+
+interface Run {
+  id: string;
+  language: Language;
+  abort: AbortController;
+  /** The latest answer to one of its approvals. */
+  decision?: Decision;
+}
+
+const DEFAULT_PAUSE_MS = 150;
+/** Soon enough after the request for clients to see that a rule decided, not a person. */
+const RULE_DECISION_MS = 200;
+
+/** A rough average over code and prose. */
+const CHARACTERS_PER_TOKEN = 4;
+
+const OUTCOMES: Record<TurnEnd['status'], Session['last_turn_outcome']> = {
+  turn_completed: undefined,
+  turn_stopped: 'stopped',
+  run_interrupted: 'interrupted',
+  run_failed: 'failed',
+};
+
+export function createSessionAgent(options: SessionAgentOptions): SessionAgent {
+  const { log, now, sleep, pace, onIdle } = options;
+  const runs = new Set<Run>();
+  /** The run that plays the open turn. */
+  let active: Run | undefined;
+  const interrupted = new Set<string>();
+
+  function begin(scenario: Scenario, language: Language): void {
+    const run: Run = { id: randomUUID().slice(0, 8), language, abort: new AbortController() };
+    runs.add(run);
+    active = run;
+    void play(run, scenario).finally(() => runs.delete(run));
+  }
+
+  async function play(run: Run, scenario: Scenario): Promise<void> {
+    const { signal } = run.abort;
+    try {
+      if (log.session.state !== 'running') await getReady(signal);
+      for await (const event of scenario) await playEvent(run, event);
+      await approvalsAnswered(signal);
+      if (active === run) endTurn({ status: 'turn_completed' });
+    } catch (error) {
+      if (signal.aborted) return;
+      store(run, { type: 'error', payload: { code: 'internal', message: String(error) } });
+      if (active === run) endTurn({ status: 'run_failed' });
+    }
+  }
+
+  async function getReady(signal: AbortSignal): Promise<void> {
+    log.update({
+      state: 'queued',
+      last_turn_outcome: undefined,
+      pause_reason: undefined,
+      suspend_reason: undefined,
+      ...nameFields(log),
+    });
+    await pause(100, signal);
+    log.update({ state: 'starting' }, 'state');
+    await pause(250, signal);
+  }
+
+  async function playEvent(run: Run, event: ScenarioEvent): Promise<void> {
+    const { signal } = run.abort;
+    if (event.when && event.when !== run.decision) return;
+    // Requests that follow each other are asked together.
+    if (event.type !== 'approval') await approvalsAnswered(signal);
+    await pause(event.afterMs ?? DEFAULT_PAUSE_MS, signal);
+    while (active && active !== run) await nextNews(signal);
+
+    const played = perform(event, {
+      runId: run.id,
+      language: run.language,
+      nowMs: now(),
+      projectId: log.session.project_id,
+    });
+    if (belongsToInterrupted(played)) return;
+    await stream(played, signal);
+    store(run, played, event.session);
+  }
+
+  function belongsToInterrupted({ payload }: PlayedEvent): boolean {
+    const { tool_call_id: id = '', parent_tool_use_id: parent = '' } =
+      payload as Partial<ToolPayload>;
+    if (interrupted.has(parent)) interrupted.add(id);
+    return interrupted.has(id) || interrupted.has(parent);
+  }
+
+  async function stream({ type, payload }: PlayedEvent, signal: AbortSignal): Promise<void> {
+    if (type !== 'thinking' && !(type === 'message' && payload.role === 'assistant')) return;
+    payload.turn ??= openTurn(log.events)?.turn ?? lastTurnNumber(log.events) + 1;
+    payload.message_id ??= randomUUID();
+    const streamed = { log, wait: (ms: number) => pause(ms, signal) };
+    await (type === 'thinking'
+      ? streamThinking(payload, streamed)
+      : streamAnswer(payload, streamed));
+  }
+
+  function store(run: Run, { type, payload }: PlayedEvent, fields: Partial<Session> = {}): void {
+    if (type === 'status' && endsTurn(payload)) return endTurn(payload as TurnEnd, fields);
+
+    if (type === 'status' && payload.status === 'turn_started') {
+      active = run;
+      payload.turn ??= lastTurnNumber(log.events) + 1;
+      fields = { state: 'running', ...fields };
+    }
+    if (type === 'approval') fields = { state: 'waiting', ...fields };
+    log.append(type, payload, { run_id: run.id });
+    if (type === 'tool' && payload.subagent?.background) {
+      fields = { background_subagents: countBackgroundSubagents(log.events), ...fields };
+    }
+    if (Object.keys(fields).length > 0) log.update(fields, 'changes');
+    if (type === 'approval') decideWithoutUser(run, payload);
+  }
+
+  /** What a rule or the clock decides when the user doesn't. */
+  function decideWithoutUser(run: Run, { approval_id, kind, action, expires_at }: ApprovalPayload) {
+    if (kind === 'permission' && !action && allowsForSession(log.events)) {
+      const answer = {
+        decision: 'allow',
+        approval_scope: 'session',
+        answered_by: 'runner',
+      } as const;
+      decideLater(RULE_DECISION_MS, { approval_id, ...answer });
+    } else if (expires_at) {
+      const answer = { decision: 'deny', answered_by: 'system' } as const;
+      decideLater(Date.parse(expires_at) - now(), { approval_id, ...answer });
+    }
+
+    function decideLater(ms: number, answer: ApprovalAnswer): void {
+      sleep(ms, run.abort.signal).then(
+        () => isOpen(approval_id) && resolveApproval(answer),
+        () => undefined, // The turn has ended, and the approval with it.
+      );
+    }
+  }
+
+  function resolveApproval(answer: ApprovalAnswer): void {
+    if (active) active.decision = answer.decision;
+    log.append('status', { status: 'approval_resolved', ...answer });
+    if (openApprovals(log.events).length === 0) log.update({ state: 'running' }, 'changes');
+  }
+
+  function isOpen(approvalId: string): boolean {
+    return openApprovals(log.events).some(({ approval_id }) => approval_id === approvalId);
+  }
+
+  async function approvalsAnswered(signal: AbortSignal): Promise<void> {
+    while (openApprovals(log.events).length > 0) await nextNews(signal);
+  }
+
+  function endTurn(end: TurnEnd, fields: Partial<Session> = {}): void {
+    if (end.status === 'turn_completed') {
+      const figures = measureTurn();
+      closeTurn({ ...figures, ...end });
+      fields = { context_tokens: figures.context_tokens, ...fields };
+    } else {
+      closeTurn(end);
+    }
+    log.update({ state: 'idle', last_turn_outcome: OUTCOMES[end.status], ...fields });
+    onIdle();
+  }
+
+  function measureTurn() {
+    const { seq = 0, startedMs = now() } = openTurn(log.events) ?? {};
+    const text = JSON.stringify(log.events.filter((event) => event.seq > seq));
+    const output_tokens = Math.ceil(text.length / CHARACTERS_PER_TOKEN);
+    const input_tokens = log.session.context_tokens ?? 0;
+    return {
+      usage: { input_tokens, output_tokens },
+      timing: { duration_ms: now() - startedMs },
+      context_tokens: input_tokens + output_tokens,
+    };
+  }
+
+  /** Clients keep an approval open until they are told, so none may outlive its turn. */
+  function closeTurn(end: TurnEnd): void {
+    for (const { approval_id } of openApprovals(log.events)) {
+      const answer: ApprovalAnswer = { approval_id, decision: 'deny', answered_by: 'system' };
+      log.append('status', { status: 'approval_resolved', ...answer });
+    }
+    active = undefined;
+    log.append('status', { turn: openTurn(log.events)?.turn, ...end });
+  }
+
+  function abandonActive(): void {
+    if (!active) return;
+    const { id, abort } = active;
+    abort.abort();
+    interrupt(toolCalls(log.events.filter(({ run_id }) => run_id === id)).values());
+  }
+
+  function interrupt(calls: Iterable<ToolPayload>): void {
+    for (const { tool_call_id, tool, subagent, ...call } of calls) {
+      if (!isRunning({ tool_call_id, tool, subagent, ...call })) continue;
+      interrupted.add(tool_call_id);
+      const ended = { state: 'stopped', ended_at: new Date(now()).toISOString() };
+      log.append('tool', {
+        tool_call_id,
+        tool,
+        phase: 'failed',
+        interrupted: true,
+        ...(subagent && { subagent: { ...subagent, ...ended } }),
+      });
+    }
+  }
+
+  async function pause(ms: number, signal: AbortSignal): Promise<void> {
+    signal.throwIfAborted();
+    if (pace > 0) await sleep(ms * pace, signal);
+  }
+
+  /** Resolves when the session has stored or changed something. */
+  function nextNews(signal: AbortSignal): Promise<void> {
+    signal.throwIfAborted();
+    const { promise, resolve, reject } = Promise.withResolvers<void>();
+    const unsubscribe = log.subscribe(({ stream }) => stream !== 'ephemeral' && resolve());
+    const abort = () => reject(signal.reason);
+    signal.addEventListener('abort', abort);
+    return promise.finally(() => {
+      unsubscribe();
+      signal.removeEventListener('abort', abort);
+    });
+  }
+
+  return {
+    begin,
+    stop(end) {
+      abandonActive();
+      endTurn(end);
+    },
+    steer(scenario, language) {
+      abandonActive();
+      closeTurn({ status: 'turn_stopped', reason: 'steered' });
+      begin(scenario, language);
+    },
+    stopSubagent(toolCallId) {
+      interrupt(callsWithin(log.events, toolCallId));
+      log.update({ background_subagents: countBackgroundSubagents(log.events) }, 'changes');
+    },
+    resolveApproval,
+    isPlaying: () => active !== undefined,
+    close() {
+      for (const { abort } of runs) abort.abort();
+    },
+  };
+}

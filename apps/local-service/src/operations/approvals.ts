@@ -1,0 +1,93 @@
+import type { Agent } from '../agent/agent.ts';
+import type { ApprovalPayload, ApprovalQuestion, Decision } from '../agent/events.ts';
+import { findApproval, openApprovals } from '../agent/history.ts';
+import {
+  owns,
+  ServiceError,
+  type CallContext,
+  type OperationHandlers,
+  type Params,
+} from '../operation.ts';
+import { readText, requireText } from '../params.ts';
+import type { SessionLog } from '../sessionLog.ts';
+
+export const approvalHandlers = (agent: Agent): OperationHandlers => ({
+  'session.AnswerApproval'(params, context) {
+    const { log, approval } = approvalOf(params, context);
+    const { approval_id, expires_at } = approval;
+    if (!openApprovals(log.events).includes(approval)) {
+      const isExpired = expires_at !== undefined && Date.parse(expires_at) <= context.state.now();
+      throw new ServiceError(
+        'CONFLICT',
+        undefined,
+        isExpired ? { reason: 'approval_expired' } : {},
+      );
+    }
+    const decision = readDecision(params);
+    const answers = decision === 'answer' ? readAnswers(params, approval) : {};
+    agent.resolveApproval(
+      log,
+      {
+        approval_id,
+        decision,
+        ...(params.scope === 'session' && { approval_scope: 'session' }),
+        answered_by: context.user.user_id,
+      },
+      answers,
+    );
+  },
+});
+
+function approvalOf(
+  params: Params,
+  context: CallContext,
+): { log: SessionLog; approval: ApprovalPayload } {
+  const approvalId = requireText(params, 'approval_id');
+  for (const log of context.state.sessions.values()) {
+    const approval = findApproval(log.events, approvalId);
+    if (approval && owns(context, log.session.workspace_id)) {
+      return { log, approval };
+    }
+  }
+  throw new ServiceError('NOT_FOUND');
+}
+
+function readDecision(params: Params): Decision {
+  const { decision } = params;
+  if (decision === 'allow' || decision === 'deny' || decision === 'answer') return decision;
+  throw new ServiceError('INVALID_ARGUMENT', undefined, { field: 'decision' });
+}
+
+/** The answers by the text of their question. Secrets stay out: the session's log keeps them all. */
+function readAnswers(
+  params: Params,
+  { question = '', questions = [] }: ApprovalPayload,
+): Record<string, string | string[]> {
+  if (questions.length === 0) return { [question]: readText(params, 'answer') ?? '' };
+
+  const given = Array.isArray(params.answers) ? (params.answers as GivenAnswer[]) : [];
+  return Object.fromEntries(
+    given.flatMap(({ question_id, answers }) => {
+      const asked = questions.find((item) => item.question_id === question_id);
+      const reason = asked ? answerFault(asked, answers) : 'unknown_question';
+      if (reason) throw new ServiceError('INVALID_ARGUMENT', undefined, { reason });
+      return asked && !asked.secret ? [[asked.question, answers]] : [];
+    }),
+  );
+}
+
+interface GivenAnswer {
+  question_id: string;
+  answers: string[];
+}
+
+/** The reason by which clients explain the refusal. */
+function answerFault(
+  { options = [], multi_select, allow_other }: ApprovalQuestion,
+  answers: readonly string[],
+): string | undefined {
+  if (!multi_select && answers.length > 1) return 'too_many_answers';
+  const labels = options.map(({ label }) => label);
+  const isFree = allow_other !== false || labels.length === 0;
+  return isFree || answers.every((answer) => labels.includes(answer)) ? undefined : 'not_an_option';
+}

@@ -1,0 +1,80 @@
+import type { Attachment } from '@qd/contracts/events.ts';
+import type { Agent, Delivery, UserMessage } from '../agent/agent.ts';
+import { ServiceError, sessionOf, type OperationHandlers, type Params } from '../operation.ts';
+import { readInteger, readText, requireText } from '../params.ts';
+
+/** Messages to a session's agent, and what stops it. */
+export const messageHandlers = (agent: Agent): OperationHandlers => ({
+  'session.SendMessage'(params, context) {
+    const log = sessionOf(params, context);
+    const message = readMessage(params);
+    const epoch = readInteger(params, 'control_epoch');
+    if (epoch !== undefined && epoch !== (log.session.control_epoch ?? epoch)) {
+      throw new ServiceError('STALE_EPOCH');
+    }
+    const choice = readModelChoice(params);
+    if (Object.keys(choice).length > 0) log.update(choice);
+    return agent.send(log, message, readText(params, 'delivery') as Delivery | undefined);
+  },
+
+  'session.EditMessage'(params, context) {
+    const seq = readInteger(params, 'seq');
+    if (seq === undefined) throw new ServiceError('INVALID_ARGUMENT', undefined, { field: 'seq' });
+    agent.edit(sessionOf(params, context), seq, readMessage(params));
+    return {};
+  },
+
+  'session.StopTurn'(params, context) {
+    agent.stopTurn(sessionOf(params, context));
+  },
+
+  'session.StopSubagent'(params, context) {
+    agent.stopSubagent(sessionOf(params, context), requireText(params, 'tool_call_id'));
+  },
+});
+
+const MAX_ATTACHMENTS = 10;
+const MEGABYTE = 1024 * 1024;
+const MAX_IMAGE_BYTES = 5 * MEGABYTE;
+const MAX_FILE_BYTES = 25 * MEGABYTE;
+const MAX_TOTAL_BYTES = 100 * MEGABYTE;
+
+/** Ids that the service alone gives, to messages that it sends in the user's place. */
+const OWN_ID_PREFIXES = ['qd_auto_resume_', 'qd_timer_', 'spawn-note:'];
+
+function readMessage(params: Params): UserMessage {
+  const clientMsgId = requireText(params, 'clientMsgId');
+  if (OWN_ID_PREFIXES.some((prefix) => clientMsgId.startsWith(prefix))) {
+    throw new ServiceError('INVALID_ARGUMENT', undefined, { field: 'clientMsgId' });
+  }
+  const text = readText(params, 'text') ?? '';
+  const attachments = (params.attachments ?? []) as Attachment[];
+  const reason = Array.isArray(attachments) ? attachmentFault(attachments) : 'not_a_list';
+  if (reason) throw new ServiceError('INVALID_ARGUMENT', undefined, { reason });
+  if (text.trim() === '' && attachments.length === 0) {
+    throw new ServiceError('INVALID_ARGUMENT', undefined, { field: 'text' });
+  }
+  return { clientMsgId, text, ...(attachments.length > 0 && { attachments }) };
+}
+
+/** The reason by which clients explain the refusal. */
+function attachmentFault(attachments: readonly Attachment[]): string | undefined {
+  if (attachments.length > MAX_ATTACHMENTS) return 'too_many_attachments';
+  const isTooLarge = attachments.some(
+    ({ kind, size = 0 }) => size > (kind === 'image' ? MAX_IMAGE_BYTES : MAX_FILE_BYTES),
+  );
+  if (isTooLarge) return 'attachment_too_large';
+  const total = attachments.reduce((sum, { size = 0 }) => sum + size, 0);
+  return total > MAX_TOTAL_BYTES ? 'attachments_too_large' : undefined;
+}
+
+/** The message may come with another choice of model, which the session keeps. */
+function readModelChoice(params: Params): Record<string, string> {
+  const names = ['model', 'reasoning_effort', 'credential_source', 'subscription_provider'];
+  return Object.fromEntries(
+    names.flatMap((name) => {
+      const value = readText(params, name);
+      return value ? [[name, value]] : [];
+    }),
+  );
+}
