@@ -68,17 +68,8 @@ export function approvalActor(
   return answeredBy === userId ? 'self' : 'user';
 }
 
-export function approvalDecisionText({ decision, scope, auto, by }: ApprovalDecision): TextPair {
-  return APPROVAL_DECISION_MSGS[decisionKey()];
-
-  function decisionKey(): DecisionKey {
-    if (!decision) return 'resolved';
-    const texts = TEXTS_BY_ACTOR[by ?? 'user'];
-    if (decision === 'deny') return texts.deny;
-    if (decision !== 'allow') return texts.answer;
-    if (auto && by === undefined) return 'ruleAllow';
-    return scope === 'session' ? texts.allowTask : texts.allow;
-  }
+export function approvalDecisionText(record: ApprovalDecision): TextPair {
+  return APPROVAL_DECISION_MSGS[decisionKey(record)];
 }
 
 /**
@@ -108,4 +99,13 @@ function answerText(answer: unknown): string {
     .map((choice) => choice.trim())
     .filter((choice) => choice !== '')
     .join('、');
+}
+
+function decisionKey({ decision, scope, auto, by }: ApprovalDecision): DecisionKey {
+  if (!decision) return 'resolved';
+  const texts = TEXTS_BY_ACTOR[by ?? 'user'];
+  if (decision === 'deny') return texts.deny;
+  if (decision !== 'allow') return texts.answer;
+  if (auto && by === undefined) return 'ruleAllow';
+  return scope === 'session' ? texts.allowTask : texts.allow;
 }

@@ -201,7 +201,7 @@ function repoAccessNotice(message = ''): Notice {
 
   const text = message
     .replace(url, () => '')
-    .replace(/[:：(（]\s*[)）]?\s*$/, '')
+    .replace(/[:：(（][\s)）。，,.]*$/, '')
     .trim();
   const action = { label: ADJUST_ACTION_MSG.zh, url, labelMsg: ADJUST_ACTION_MSG };
   return { ...hintNotice(text, GITHUB_NO_REPO_ACCESS_MSG), action };
