@@ -76,19 +76,19 @@ export function stripLeakedToolMarkup(
 
     const name = openedTag(line);
     const end = name === undefined ? -1 : findToolMarkupEnd(lines, position, name);
+    const isLast = position === lines.length - 1;
     if (name !== undefined && end !== -1) {
       cut();
       continueWith(textAfter(lines[end] ?? '', CLOSING[name]), end);
     } else if (BARE_OPENING.test(line)) {
+      // Nothing closes it yet, if ever. The calls below it are found one by one.
       cut();
       continueWith(textAfter(line, BARE_OPENING), position);
     } else if (LONE_CLOSING_LINE.test(line)) {
       cut();
       position += 1;
-    } else if (streaming && name !== undefined) {
-      cut();
-      break;
-    } else if (streaming && position === lines.length - 1 && isPartialToolTag(line)) {
+    } else if (streaming && (name !== undefined || (isLast && isPartialToolTag(line)))) {
+      // The rest of the call is still to come.
       cut();
       break;
     } else {
