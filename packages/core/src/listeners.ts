@@ -1,0 +1,19 @@
+export interface Listeners<Value> {
+  /** Returns the removal of the listener. */
+  add: (listener: (value: Value) => void) => () => void;
+  /** Calls the listeners of this moment in their order; one removed meanwhile is still called. */
+  emit: (value: Value) => void;
+}
+
+export function createListeners<Value>(): Listeners<Value> {
+  const listeners = new Set<(value: Value) => void>();
+  return {
+    add(listener) {
+      listeners.add(listener);
+      return () => listeners.delete(listener);
+    },
+    emit(value) {
+      for (const listener of [...listeners]) listener(value);
+    },
+  };
+}
