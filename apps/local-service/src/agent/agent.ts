@@ -1,4 +1,3 @@
-import { setTimeout as sleepFor } from 'node:timers/promises';
 import type { QueuedMessage } from '@qd/contracts/events.ts';
 import { ServiceError, type Language } from '../operation.ts';
 import type { SessionLog } from '../sessionLog.ts';
@@ -61,7 +60,7 @@ export interface SendAnswer {
 export interface AgentOptions {
   state: ServiceState;
   /** Rejects when the signal aborts. */
-  sleep?: (ms: number, signal: AbortSignal) => Promise<void>;
+  sleep: (ms: number, signal: AbortSignal) => Promise<void>;
   /** The length of the pauses inside a turn: 1 is lifelike, 0 leaves them out. */
   pace?: number;
 }
@@ -69,7 +68,7 @@ export interface AgentOptions {
 const BUSY_STATES: ReadonlySet<string> = new Set(['queued', 'starting', 'running', 'waiting']);
 const CLOSED_STATES: ReadonlySet<string> = new Set(['archived', 'deleted', 'remote']);
 
-export function createAgent({ state, sleep = defaultSleep, pace = 1 }: AgentOptions): Agent {
+export function createAgent({ state, sleep, pace = 1 }: AgentOptions): Agent {
   const queues = createQueues(state);
   const sessionAgents = new Map<SessionLog, SessionAgent>();
 
@@ -258,10 +257,6 @@ export function createAgent({ state, sleep = defaultSleep, pace = 1 }: AgentOpti
 async function* withStart(work: Scenario): AsyncGenerator<ScenarioEvent> {
   yield status({ status: 'turn_started' });
   yield* work;
-}
-
-async function defaultSleep(ms: number, signal: AbortSignal): Promise<void> {
-  await sleepFor(ms, undefined, { signal, ref: false });
 }
 
 function languageOf({ text = '' }: { text?: string }): Language {

@@ -1,0 +1,40 @@
+import { setTimeout as sleepFor } from 'node:timers/promises';
+import type { OperationHandlers } from '../operation.ts';
+import { approvalHandlers } from '../operations/approvals.ts';
+import { messageHandlers } from '../operations/messages.ts';
+import { queueHandlers } from '../operations/queue.ts';
+import { scheduleHandlers } from '../operations/schedules.ts';
+import { createAgent, type AgentOptions } from './agent.ts';
+import { createTimers } from './timers.ts';
+
+export interface StartOptions extends Pick<AgentOptions, 'state' | 'pace'> {
+  sleep?: AgentOptions['sleep'];
+}
+
+/** The agent of a running service, with the operations that reach it. */
+export function startAgent({ state, pace, sleep = defaultSleep }: StartOptions) {
+  const agent = createAgent({ state, pace, sleep });
+  const timers = createTimers({ state, agent, sleep });
+  const handlers: OperationHandlers = {
+    ...messageHandlers(agent),
+    ...queueHandlers(agent),
+    ...approvalHandlers(agent),
+    ...scheduleHandlers(timers),
+  };
+
+  return {
+    handlers,
+    /** To be called when `settings.planMissing` ends: answers the messages that waited for it. */
+    openPlanGate: agent.openPlanGate,
+    /** Stops what a session still plays, before it is deleted. */
+    closeSession: agent.close,
+    close() {
+      agent.close();
+      timers.close();
+    },
+  };
+}
+
+async function defaultSleep(ms: number, signal: AbortSignal): Promise<void> {
+  await sleepFor(ms, undefined, { signal, ref: false });
+}
