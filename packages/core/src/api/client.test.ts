@@ -1,0 +1,369 @@
+import { beforeEach, describe, expect, it, vi } from 'vitest';
+import type { ApiAuth, KelvaneToken } from '../platform/auth.ts';
+import { HttpAbortError, type HttpRequest, type HttpTransport } from '../runtime.ts';
+import { createFakeScheduler, settlePromises } from '../testing/fakeScheduler.ts';
+import { createApiClient, type ApiClientOptions } from './client.ts';
+import { ApiError, errorText, NetworkError } from './errors.ts';
+
+interface Answer {
+  status?: number;
+  headers?: Record<string, string>;
+  /** A text as it is, anything else as JSON. */
+  body?: unknown;
+}
+
+const UNAUTHENTICATED = {
+  status: 401,
+  body: { code: 'UNAUTHENTICATED', details: { reason: 'r' } },
+};
+
+let scheduler = createFakeScheduler();
+let requests: (HttpRequest & { atMs: number })[] = [];
+let token: KelvaneToken | null = null;
+
+beforeEach(() => {
+  scheduler = createFakeScheduler();
+  requests = [];
+  token = fakeToken('old');
+});
+
+function fakeToken(accessToken: string): KelvaneToken {
+  return { access_token: accessToken, expires_at: 0, user_id: 'u1' };
+}
+
+const renewToken: ApiAuth['refresh'] = async () => {
+  token = fakeToken('new');
+  return true;
+};
+
+function fakeAuth({ mode = 'token', refresh = renewToken }: Partial<ApiAuth> = {}) {
+  return {
+    mode,
+    getToken: vi.fn(async () => token),
+    refresh: vi.fn(refresh),
+    onUnauthenticated: vi.fn(),
+  };
+}
+
+/** A client whose requests are answered by `answer`; a thrown error is the network's. */
+function createClient(
+  answer: (request: HttpRequest, count: number) => Answer | Promise<Answer>,
+  options: Partial<ApiClientOptions> = {},
+) {
+  const http: HttpTransport = {
+    async send(request) {
+      requests.push({ ...request, atMs: scheduler.now() });
+      const { status = 200, headers = {}, body = '' } = await answer(request, requests.length);
+      return {
+        status,
+        headers,
+        text: async () => (typeof body === 'string' ? body : JSON.stringify(body)),
+      };
+    },
+  };
+  let lastId = 0;
+  const randomId = () => `id${(lastId += 1)}`;
+  return createApiClient({ runtime: { http, scheduler, randomId }, auth: fakeAuth(), ...options });
+}
+
+const refuseOld = ({ headers }: HttpRequest): Answer =>
+  headers.Authorization === 'Bearer new' ? { body: { ok: true } } : UNAUTHENTICATED;
+
+describe('a request', () => {
+  it('carries token, key and body, and only headers that callers may set', async () => {
+    const client = createClient(() => ({}), {
+      baseUrl: 'https://service/api/',
+      headers: () => ({ 'Accept-Language': 'en', AUTHORIZATION: 'x', 'idempotency-key': 'x' }),
+    });
+    await client.call('session.Pin', { session_id: 's1' }, { keepalive: true });
+    await client.call('account.GetMe', {});
+    await client.call('account.GetMe', {}, { idempotencyKey: 'own' });
+
+    const common = {
+      Accept: 'application/json',
+      'Accept-Language': 'en',
+      Authorization: 'Bearer old',
+    };
+    expect(requests).toEqual([
+      {
+        method: 'POST',
+        url: 'https://service/api/v1/sessions/s1:pin',
+        headers: { ...common, 'Content-Type': 'application/json', 'Idempotency-Key': 'id1' },
+        body: '{"session_id":"s1"}',
+        keepalive: true,
+        atMs: 0,
+      },
+      { method: 'GET', url: 'https://service/api/v1/me', headers: common, atMs: 0 },
+      {
+        method: 'GET',
+        url: 'https://service/api/v1/me',
+        headers: { ...common, 'Idempotency-Key': 'own' },
+        atMs: 0,
+      },
+    ]);
+  });
+
+  it('asks for no token where cookies carry the sign-in', async () => {
+    const auth = fakeAuth({ mode: 'cookie' });
+    await createClient(() => ({}), { auth }).call('account.GetMe');
+    expect(requests[0]?.headers).not.toHaveProperty('Authorization');
+    expect(auth.getToken).not.toHaveBeenCalled();
+  });
+});
+
+describe('an answer', () => {
+  it.each([
+    [{ status: 204 }, {}],
+    [{ body: 'null' }, null],
+    [{ body: '{"a":1}' }, { a: 1 }],
+  ])('%j gives %j', async (answer, value) => {
+    await expect(createClient(() => answer).call('account.GetMe')).resolves.toEqual(value);
+  });
+
+  it('that is no JSON is a failure, told once and not retried', async () => {
+    const onError = vi.fn();
+    const failure = await createClient(() => ({ body: '<html>' }), { onError })
+      .call('account.GetMe')
+      .catch((error: unknown) => error);
+
+    expect(failure).toMatchObject({ code: 'INTERNAL', status: 200 });
+    expect(errorText(failure, 'en')).toContain('couldn’t read');
+    expect(onError.mock.calls).toEqual([['account.GetMe', failure]]);
+    expect(requests).toHaveLength(1);
+  });
+});
+
+describe('retries', () => {
+  const unavailable = { status: 503 };
+  const slowDown = { status: 429 };
+  it.each([
+    {
+      why: 'twice, with growing pauses',
+      answers: [unavailable, { status: 502 }, {}],
+      atMs: [0, 500, 1_500],
+    },
+    {
+      why: 'and gives up after the third attempt',
+      answers: [unavailable, unavailable, unavailable, {}],
+      atMs: [0, 500, 1_500],
+      code: 'UPSTREAM_UNAVAILABLE',
+    },
+    {
+      why: 'when the service says',
+      answers: [{ ...unavailable, headers: { 'retry-after': ' 2 ' } }, {}],
+      atMs: [0, 2_000],
+    },
+    {
+      why: 'not when it asks for a longer pause',
+      answers: [{ ...unavailable, headers: { 'Retry-After': '30' } }],
+      atMs: [0],
+      code: 'UPSTREAM_UNAVAILABLE',
+    },
+    {
+      why: 'at the usual pace when it names a date',
+      answers: [{ ...unavailable, headers: { 'Retry-After': 'Wed, 21 Oct' } }, {}],
+      atMs: [0, 500],
+    },
+    { why: 'when asked to slow down', answers: [slowDown, {}], atMs: [0, 500] },
+    {
+      why: 'not then if the caller forbids it',
+      answers: [slowDown],
+      options: { retryRateLimited: false },
+      atMs: [0],
+      code: 'RATE_LIMITED',
+    },
+    {
+      why: 'not at a limit that waiting won’t lift',
+      answers: [{ status: 429, body: { code: 'LIMIT_EXCEEDED' } }],
+      atMs: [0],
+      code: 'LIMIT_EXCEEDED',
+    },
+    {
+      why: 'no write',
+      operation: 'session.CreateSession' as const,
+      answers: [unavailable],
+      atMs: [0],
+      code: 'UPSTREAM_UNAVAILABLE',
+    },
+    {
+      why: 'a write that the caller marks',
+      operation: 'session.CreateSession' as const,
+      options: { retry: true },
+      answers: [unavailable, {}],
+      atMs: [0, 500],
+    },
+  ])('$why', async ({ operation = 'account.GetMe' as const, answers, options, atMs, code }) => {
+    const called = createClient((_request, count) => answers[count - 1] ?? {})
+      .call(operation, {}, options)
+      .catch((error: ApiError) => error.code);
+    await scheduler.advance(60_000);
+
+    expect(await called).toEqual(code ?? {});
+    expect(requests.map((request) => request.atMs)).toEqual(atMs);
+    expect(new Set(requests.map(({ headers }) => headers['Idempotency-Key'])).size).toBe(1);
+  });
+});
+
+it('keeps what the network said as the cause', async () => {
+  const cause = new TypeError('Failed to fetch');
+  const called = createClient(() => Promise.reject(cause))
+    .call('account.GetMe')
+    .catch((error: unknown) => error);
+  await scheduler.advance(2_000);
+
+  const failure = await called;
+  expect(failure).toBeInstanceOf(NetworkError);
+  expect(failure).toMatchObject({ cause });
+  expect(requests).toHaveLength(3);
+});
+
+describe('a refused sign-in', () => {
+  const counts = ({ refresh, onUnauthenticated }: ReturnType<typeof fakeAuth>) => ({
+    refreshes: refresh.mock.calls.length,
+    told: onUnauthenticated.mock.calls.length,
+  });
+
+  it('is renewed once for all calls, and each is sent again as it was', async () => {
+    const auth = fakeAuth();
+    const client = createClient(refuseOld, { auth });
+    const calls = ['a', 'b', 'c'].map((id) => client.call('session.Pin', { session_id: id }));
+
+    await expect(Promise.all(calls)).resolves.toEqual(calls.map(() => ({ ok: true })));
+    expect(auth.refresh.mock.calls).toEqual([[fakeToken('old'), { reason: 'r' }]]);
+    const keys = requests.map(({ headers }) => headers['Idempotency-Key']);
+    expect(keys).toEqual(['id1', 'id2', 'id3', 'id1', 'id2', 'id3']);
+  });
+
+  it('is told once when it can’t be renewed, and again after the next sign-in', async () => {
+    const auth = fakeAuth({ refresh: () => Promise.reject(new Error('offline')) });
+    const client = createClient(refuseOld, { auth });
+    const failures = () =>
+      Promise.all(
+        ['a', 'b', 'c'].map((id) =>
+          client.call('session.Pin', { session_id: id }).catch((error: ApiError) => error.code),
+        ),
+      );
+
+    expect(await failures()).toEqual(['UNAUTHENTICATED', 'UNAUTHENTICATED', 'UNAUTHENTICATED']);
+    expect(counts(auth)).toEqual({ refreshes: 1, told: 1 });
+    await failures();
+    expect(counts(auth)).toEqual({ refreshes: 2, told: 1 });
+
+    token = fakeToken('other');
+    await failures();
+    expect(auth.onUnauthenticated).toHaveBeenCalledTimes(2);
+  });
+
+  it('needs no further refresh when another call’s has just ended', async () => {
+    const auth = fakeAuth();
+    const slow = Promise.withResolvers<void>();
+    const client = createClient(
+      async (request, count) => {
+        if (count === 1) await slow.promise;
+        return refuseOld(request);
+      },
+      { auth },
+    );
+    const late = client.call('session.GetSession', { session_id: 'a' });
+    await settlePromises();
+    await client.call('session.GetSession', { session_id: 'b' });
+    slow.resolve();
+
+    await expect(late).resolves.toEqual({ ok: true });
+    expect(auth.refresh).toHaveBeenCalledTimes(1);
+  });
+
+  it.each([
+    { what: 'again after the refresh', answer: UNAUTHENTICATED, refreshes: 1, told: 1 },
+    { what: 'by an answer without a body', answer: { status: 401 }, refreshes: 0, told: 0 },
+  ])('fails the call when it comes $what', async ({ answer, refreshes, told }) => {
+    const auth = fakeAuth();
+    const called = createClient(() => answer, { auth }).call('account.GetMe');
+    await expect(called).rejects.toMatchObject({ code: 'UNAUTHENTICATED' });
+    expect(counts(auth)).toEqual({ refreshes, told });
+  });
+});
+
+describe('equal GET calls', () => {
+  it('share one request, and no caller sees what another does to the answer', async () => {
+    const client = createClient(() => ({ body: { list: [1] } }));
+    const first = client.call<{ list: number[] }>('account.GetMe').then((answer) => {
+      answer.list.push(2);
+      return answer;
+    });
+    const second = client.call('account.GetMe');
+
+    expect(await Promise.all([first, second])).toEqual([{ list: [1, 2] }, { list: [1] }]);
+    await client.call('account.GetMe');
+    expect(requests).toHaveLength(2);
+  });
+
+  it('are sent apart when something was written between them, or one can be cancelled', async () => {
+    const client = createClient(() => ({}));
+    await Promise.all([
+      client.call('account.GetMe'),
+      client.call('session.Pin', { session_id: 's1' }),
+      client.call('account.GetMe'),
+      client.call('account.GetMe', {}, { signal: new AbortController().signal }),
+    ]);
+    expect(requests.filter(({ method }) => method === 'GET')).toHaveLength(3);
+  });
+
+  it('fail together, and the failure is told once', async () => {
+    const onError = vi.fn(() => {
+      throw new Error('observer');
+    });
+    const client = createClient(() => ({ status: 404 }), { onError });
+    const calls = [client.call('account.GetMe'), client.call('account.GetMe')];
+
+    expect(await Promise.allSettled(calls)).toMatchObject(
+      calls.map(() => ({ status: 'rejected', reason: { code: 'NOT_FOUND' } })),
+    );
+    expect(onError).toHaveBeenCalledTimes(1);
+  });
+});
+
+describe('a cancelled call', () => {
+  it('stops waiting for the shared refresh, which goes on for the others', async () => {
+    const renewed = Promise.withResolvers<boolean>();
+    const onError = vi.fn();
+    const auth = fakeAuth({ refresh: () => renewed.promise });
+    const client = createClient(refuseOld, { auth, onError });
+    const controller = new AbortController();
+    const cancelled = client.call('account.GetMe', {}, { signal: controller.signal });
+    const other = client.call('account.GetMe');
+    await settlePromises();
+
+    controller.abort();
+    await expect(cancelled).rejects.toBeInstanceOf(HttpAbortError);
+    token = fakeToken('new');
+    renewed.resolve(true);
+    await expect(other).resolves.toEqual({ ok: true });
+    expect(onError).not.toHaveBeenCalled();
+  });
+
+  it('leaves no timer behind', async () => {
+    const controller = new AbortController();
+    const called = createClient(() => ({ status: 503 })).call(
+      'account.GetMe',
+      {},
+      { signal: controller.signal },
+    );
+    await settlePromises();
+    expect(scheduler.pendingCount()).toBe(1);
+
+    controller.abort();
+    await expect(called).rejects.toBeInstanceOf(HttpAbortError);
+    expect(scheduler.pendingCount()).toBe(0);
+  });
+
+  it('fails even when the answer arrived at the same moment', async () => {
+    const controller = new AbortController();
+    const client = createClient(() => {
+      controller.abort();
+      return {};
+    });
+    const called = client.call('session.Pin', { session_id: 's' }, { signal: controller.signal });
+    await expect(called).rejects.toBeInstanceOf(HttpAbortError);
+  });
+});
