@@ -32,6 +32,6 @@ export function answerKey({ message_id: messageId, turn, role }: MessageUpdate):
 }
 
 /** The text streamed so far, after one more update. */
-export function streamedText(before: string | undefined, { text = '', delta }: TextUpdate): string {
-  return delta ? (before ?? '') + text : text;
+export function streamedText(before = '', { text, delta }: TextUpdate): string {
+  return (delta ? before : '') + (text ?? '');
 }

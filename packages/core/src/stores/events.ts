@@ -1,4 +1,5 @@
 import type { PersistedEvent } from '@qd/contracts/events.ts';
+import type { HistoryWindowInfo } from '../realtime/historyWindow.ts';
 import { createStore, withEntry, withoutEntry, type Store } from './store.ts';
 
 export interface EventsState {
@@ -16,16 +17,6 @@ export interface SessionEventLog {
 
 /** An event stands at its seq's place within the page; places without an event are holes. */
 type EventPage = readonly PersistedEvent[];
-
-/** How much of a session's history is loaded. */
-export interface HistoryWindowInfo {
-  /** The lowest seq loaded, null without any event. */
-  readonly minSeq: number | null;
-  /** The service holds older events. */
-  readonly hasMoreBefore: boolean;
-  /** The loaded history begins inside a turn. */
-  readonly cutMidTurn: boolean;
-}
 
 const PAGE_SIZE = 256;
 
