@@ -1,0 +1,42 @@
+// Whatever the agent writes and the service hands over may hold an address that does more than lead
+// somewhere. This is the one filter that every address passes before it is linked or opened.
+
+const ALLOWED_SCHEMES = ['http:', 'https:', 'mailto:'];
+/** Stands in for the page, so that relative addresses can be told from others. Never resolves. */
+const BASE = 'https://page.invalid';
+
+/** Controls, blanks and marks that nobody sees, and behind which a scheme could hide. */
+const INVISIBLE = /[\p{Cc} \u00AD\u200B-\u200F\u2028-\u202E\u2060-\u2064\uFEFF\uFFFD]/gu;
+const BLANK_ENDS = /^[\p{Cc}\s]+|[\p{Cc}\s]+$/gu;
+
+/** The address to use, or an empty text when it isn't safe. */
+export function safeUrl(value: unknown): string {
+  if (typeof value !== 'string') return '';
+  const url = value.replace(/[\t\n\r]/g, '').replace(BLANK_ENDS, '');
+
+  const visible = url.replace(INVISIBLE, '');
+  const decoded = decode(visible).replace(INVISIBLE, '');
+  return leadsSomewhere(visible) && leadsSomewhere(decoded) ? url : '';
+}
+
+/** An opener that drops unsafe addresses. */
+export function withLinkFilter(open: (url: string) => void): (url: string) => void {
+  return (value) => {
+    const url = safeUrl(value);
+    if (url) open(url);
+  };
+}
+
+function decode(url: string): string {
+  try {
+    return decodeURIComponent(url);
+  } catch {
+    return url;
+  }
+}
+
+function leadsSomewhere(url: string): boolean {
+  // Two slashes leave the page's site with whatever scheme the page has.
+  if (url === '' || /^[/\\]{2}/.test(url)) return false;
+  return URL.canParse(url, BASE) && ALLOWED_SCHEMES.includes(new URL(url, BASE).protocol);
+}

@@ -1,0 +1,26 @@
+import type { TurnEnd } from '@qd/core/domain/turnEnd.ts';
+import type { StreamingState } from '@qd/core/stores/streaming.ts';
+import type { TimelineRow, TimelineRowKind } from '@qd/core/timeline/rows.ts';
+
+const AFTER_AN_ERROR: readonly TimelineRowKind[] = ['turnGap', 'runHead', 'status', 'result'];
+
+/** The key of the error with which the transcript ends, if it ends with one. */
+export function trailingErrorKey(rows: readonly TimelineRow[]): string | undefined {
+  const last = rows.findLast(({ kind }) => !AFTER_AN_ERROR.includes(kind));
+  return last?.kind === 'error' ? last.key : undefined;
+}
+
+/** How the last turn ended. Nothing while a user message waits for its turn. */
+export function lastTurnEnd(rows: readonly TimelineRow[]): TurnEnd | undefined {
+  const last = rows.findLast(({ kind }) => ['turnGap', 'runHead', 'user'].includes(kind));
+  return last?.kind === 'turnGap' || last?.kind === 'runHead' ? last.end : undefined;
+}
+
+/** Whether the agent itself is writing or thinking, not only a subagent. */
+export function hasTopLevelStream({ order, answers, thinking }: StreamingState): boolean {
+  return order.some((key) => {
+    const answer = answers[key];
+    const thought = thinking[key];
+    return (thought && !thought.parent) || (answer?.text && !answer.parent);
+  });
+}
