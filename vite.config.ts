@@ -1,3 +1,4 @@
+import path from 'node:path';
 import react from '@vitejs/plugin-react';
 import { attachLocalService } from '@qd/local-service';
 import { defineConfig, type Plugin } from 'vite';
@@ -5,11 +6,13 @@ import { defineConfig, type Plugin } from 'vite';
 // The development server and `vite preview` answer the service's addresses themselves.
 const localService: Plugin = {
   name: 'local-service',
-  configureServer: ({ middlewares, httpServer }) => {
-    attachLocalService(middlewares, httpServer);
+  async configureServer({ middlewares, httpServer }) {
+    await attachLocalService(middlewares, httpServer, {
+      folder: path.join(import.meta.dirname, '.local'),
+    });
   },
-  configurePreviewServer: ({ middlewares, httpServer }) => {
-    attachLocalService(middlewares, httpServer);
+  async configurePreviewServer({ middlewares, httpServer }) {
+    await attachLocalService(middlewares, httpServer);
   },
 };
 

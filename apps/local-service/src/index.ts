@@ -15,14 +15,14 @@ export interface LocalService extends Service {
 
 /** Starts the service by itself; it listens on this machine alone. */
 export async function startLocalService(options: LocalServiceOptions = {}): Promise<LocalService> {
-  const service = createService(options);
+  const service = await createService(options);
   const server = createServer((request, response) => {
     void service.handle(request, response).then((isAnswered) => {
       if (!isAnswered) response.writeHead(404).end();
     });
   });
-  server.on('upgrade', (request, connection, head) => {
-    if (!service.upgrade(request, connection, head)) connection.destroy();
+  server.on('upgrade', (request, stream, head) => {
+    if (!service.upgrade(request, stream, head)) stream.destroy();
   });
   await new Promise<void>((resolve, reject) => {
     server.once('error', reject);
@@ -32,8 +32,8 @@ export async function startLocalService(options: LocalServiceOptions = {}): Prom
   return {
     ...service,
     url: `http://127.0.0.1:${(server.address() as AddressInfo).port}`,
-    close: async () => {
-      service.stop();
+    async close() {
+      await service.stop();
       server.closeAllConnections();
       await new Promise((resolve) => server.close(resolve));
     },
@@ -44,18 +44,18 @@ type Next = (error?: unknown) => void;
 type Handler = (request: IncomingMessage, response: ServerResponse, next: Next) => void;
 
 /** Lets another server answer the service's addresses. What it doesn't know goes on to `next`. */
-export function attachLocalService(
+export async function attachLocalService(
   middlewares: { use: (handler: Handler) => unknown },
-  httpServer?: Server | null,
+  httpServer: Server | null,
   options: ServiceOptions = {},
-): Service {
-  const service = createService(options);
+): Promise<Service> {
+  const service = await createService(options);
   middlewares.use((request, response, next) => {
     service.handle(request, response).then((isAnswered) => {
       if (!isAnswered) next();
     }, next);
   });
   httpServer?.on('upgrade', service.upgrade);
-  httpServer?.on('close', service.stop);
+  httpServer?.on('close', () => void service.stop());
   return service;
 }

@@ -56,10 +56,11 @@ export class ServiceError extends Error {
 
 type Owner = Pick<CallContext, 'state' | 'user'>;
 
-/** The session that `session_id` names; another user's counts as missing. */
+/** The session that `session_id` names; a deleted one or another user's counts as missing. */
 export function sessionOf(params: Params, owner: Owner): SessionLog {
   const log = owner.state.sessions.get(String(params.session_id));
-  if (!log || !owns(owner, log.session.workspace_id)) throw new ServiceError('NOT_FOUND');
+  const isThere = log && log.session.state !== 'deleted' && owns(owner, log.session.workspace_id);
+  if (!isThere) throw new ServiceError('NOT_FOUND');
   return log;
 }
 

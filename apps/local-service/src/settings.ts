@@ -4,9 +4,21 @@ export interface Settings {
   planMissing: boolean;
   /** History pages lack what an older service didn't know. */
   oldHistory: boolean;
+  /** How long a new connection waits for its `connected` frame. */
+  connectedDelayMs: number;
+  /** The console's sign-in page goes on without a click. */
+  consentAtOnce: boolean;
+  /** Signing in to the browser version fails with this code. */
+  loginError: string;
+  /** The caller's country, as the health check and the region lookup report it. */
+  country: string;
 }
 
 export const USUAL_SETTINGS: Settings = {
   planMissing: false,
   oldHistory: false,
+  connectedDelayMs: 0,
+  consentAtOnce: false,
+  loginError: '',
+  country: '',
 };

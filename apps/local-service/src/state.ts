@@ -51,7 +51,6 @@ export interface ServiceState {
   table: <Row>(name: string) => Map<string, Row>;
   /** The only way to a new session: what its log tells then reaches the clients. */
   addSession: (session: Session, events?: PersistedEvent[]) => SessionLog;
-  removeSession: (sessionId: string) => void;
   /** Tells every client of a user, whatever it subscribed. */
   notifyUser: (userId: string, type: string, payload: unknown, sessionId?: string) => void;
   /** Returns the removal of the listener. */
@@ -107,7 +106,6 @@ export function createState({ now, snapshot }: StateOptions): ServiceState {
     sessions,
     table,
     addSession,
-    removeSession: (sessionId) => void sessions.delete(sessionId),
     notifyUser: (userId, type, payload, sessionId) =>
       tell({ kind: 'user', userId, type, payload, sessionId }),
     subscribe(listener) {

@@ -23,11 +23,8 @@ export function startAgent({ state, pace, sleep = defaultSleep }: StartOptions) 
   };
 
   return {
+    agent,
     handlers,
-    /** To be called when `settings.planMissing` ends: answers the messages that waited for it. */
-    openPlanGate: agent.openPlanGate,
-    /** Stops what a session still plays, before it is deleted. */
-    closeSession: agent.close,
     close() {
       agent.close();
       timers.close();

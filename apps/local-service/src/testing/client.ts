@@ -1,6 +1,12 @@
 import { randomUUID } from 'node:crypto';
 import { kelvaneOperations, type OperationId } from '@qd/contracts/operations.ts';
-import type { Frame } from '../socketClient.ts';
+
+/** A frame as it came; what its `data` holds is for the test to say. */
+export interface Frame {
+  type: string;
+  id?: string;
+  data?: any;
+}
 
 export interface TestClientOptions {
   email?: string;

@@ -1,0 +1,72 @@
+import { setTimeout as sleep } from 'node:timers/promises';
+import type { ErrorCode } from '@qd/contracts/common.ts';
+import { errorAnswer } from './http/answers.ts';
+import { ConnectionCut } from './http/endpoint.ts';
+import { ServiceError, type Language } from './operation.ts';
+
+/** What goes wrong with the next answers of one address. */
+export interface Fault {
+  /** An operation's id, or an address of the gateway such as `call/desktop/token`. */
+  target: string;
+  /** How many answers it spoils; one when absent. */
+  times?: number;
+  /** Answers with this error in place of doing anything. */
+  code?: ErrorCode;
+  details?: Record<string, unknown>;
+  /** Answers with this status and body in place of doing anything. A text goes out as it is. */
+  status?: number;
+  body?: unknown;
+  /** In seconds. */
+  retry_after?: number;
+  /** Holds the finished answer back. */
+  delay_ms?: number;
+  /** Breaks the connection before anything is done, or when only the answer is missing. */
+  cut?: 'before' | 'after';
+}
+
+export type Faults = ReturnType<typeof createFaults>;
+
+/** Spoils answers on demand, so that tests see how clients take it. */
+export function createFaults() {
+  const waiting = new Set<Fault>();
+
+  function take(target: string): Fault | undefined {
+    const fault = [...waiting].find((candidate) => candidate.target === target);
+    if (!fault) return undefined;
+    fault.times = (fault.times ?? 1) - 1;
+    if (fault.times <= 0) waiting.delete(fault);
+    return fault;
+  }
+
+  async function spoil(
+    target: string,
+    language: Language,
+    run: () => Promise<Response>,
+  ): Promise<Response> {
+    const fault = take(target);
+    if (!fault) return run();
+
+    if (fault.cut === 'before') throw new ConnectionCut();
+    const answer = faultAnswer(fault, language) ?? (await run());
+    await sleep(fault.delay_ms);
+    if (fault.cut === 'after') throw new ConnectionCut();
+    return answer;
+  }
+
+  return {
+    add: (fault: Fault) => void waiting.add({ ...fault }),
+    clear: () => waiting.clear(),
+    spoil,
+  };
+}
+
+function faultAnswer(fault: Fault, language: Language): Response | undefined {
+  const { code, details, status, body, retry_after } = fault;
+  if (!code && !status) return undefined;
+
+  const answer = code
+    ? errorAnswer(new ServiceError(code, undefined, details), language)
+    : new Response(typeof body === 'string' ? body : JSON.stringify(body), { status });
+  if (retry_after !== undefined) answer.headers.set('retry-after', String(retry_after));
+  return answer;
+}

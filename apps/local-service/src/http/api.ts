@@ -1,0 +1,98 @@
+import { failureAnswer, languageOf } from './answers.ts';
+import type { Authentication } from '../signIn/authentication.ts';
+import type { Faults } from '../faults.ts';
+import type { Endpoint } from './endpoint.ts';
+import { createIdempotency } from './idempotency.ts';
+import {
+  ServiceError,
+  type AnonymousContext,
+  type OperationHandlers,
+  type Params,
+} from '../operation.ts';
+import { matchOperation, type Match } from './router.ts';
+import type { ServiceState } from '../state.ts';
+
+export interface ApiOptions {
+  state: ServiceState;
+  authentication: Authentication;
+  faults: Faults;
+  handlers: OperationHandlers;
+  /** Of operations that need no sign-in. */
+  anonymousHandlers: OperationHandlers<AnonymousContext>;
+  log: (line: string) => void;
+}
+
+/** Answers the operations of the table. */
+export function createApi(options: ApiOptions): Endpoint {
+  const { state, authentication, faults, handlers, anonymousHandlers, log } = options;
+  const runOnce = createIdempotency({ answers: state.table('answers') });
+  const reportedGaps = new Set<string>();
+
+  async function call(match: Match, request: Request, url: URL): Promise<unknown> {
+    const { id, spec } = match;
+    const context: AnonymousContext = {
+      state,
+      language: languageOf(request.headers),
+      origin: url.origin,
+      idempotencyKey: request.headers.get('idempotency-key') ?? undefined,
+    };
+    if (spec.exposure === 'anonymous') {
+      const handler = anonymousHandlers[id] ?? notBuilt(id);
+      return handler(await paramsOf(match, request, url), context);
+    }
+
+    const caller = authentication.callerOf(request.headers);
+    // A device learns from its registration that it has been removed.
+    if (id !== 'sync.RegisterDevice') authentication.requireDevice(caller);
+    const { user } = caller;
+    const handler = handlers[id] ?? notBuilt(id);
+    const params = await paramsOf(match, request, url);
+    const run = () => handler(params, { ...context, user });
+    if (spec.method === 'GET' || !context.idempotencyKey) return run();
+    return runOnce(`${user.user_id} ${id} ${context.idempotencyKey}`, run);
+  }
+
+  function notBuilt(operation: string): never {
+    if (!reportedGaps.has(operation)) log(`not built: ${operation}`);
+    reportedGaps.add(operation);
+    throw new ServiceError('NOT_FOUND');
+  }
+
+  async function answer(match: Match, request: Request, url: URL): Promise<Response> {
+    try {
+      const result = await call(match, request, url);
+      return result === undefined ? new Response(null, { status: 204 }) : Response.json(result);
+    } catch (error) {
+      return failureAnswer(error, languageOf(request.headers), log);
+    }
+  }
+
+  return (request, url) => {
+    const match = matchOperation(request.method, url.pathname);
+    if (!match) return undefined;
+    return faults.spoil(match.id, languageOf(request.headers), () => answer(match, request, url));
+  };
+}
+
+async function paramsOf(match: Match, request: Request, url: URL): Promise<Params> {
+  const body = parseJson((await request.text()) || '{}');
+  if (typeof body !== 'object' || body === null || Array.isArray(body)) {
+    throw new ServiceError('INVALID_ARGUMENT');
+  }
+
+  const params: Record<string, unknown> = { ...Object.fromEntries(url.searchParams), ...body };
+  for (const [name, encoded] of Object.entries(match.fields)) {
+    const text = decodeURIComponent(encoded);
+    // The path names what the call is about. A body that says the same keeps its numbers.
+    if (`${params[name] as string}` !== text) params[name] = text;
+  }
+  return params;
+}
+
+function parseJson(text: string): unknown {
+  try {
+    return JSON.parse(text);
+  } catch {
+    throw new ServiceError('INVALID_ARGUMENT', undefined, { reason: 'not_json' });
+  }
+}

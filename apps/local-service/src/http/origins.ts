@@ -1,0 +1,40 @@
+import { ServiceError } from '../operation.ts';
+import { errorAnswer, languageOf } from './answers.ts';
+
+const ALLOWED_HEADERS = 'authorization, content-type, idempotency-key, accept-language';
+const ALLOWED_METHODS = 'GET, POST, PUT, PATCH, DELETE';
+const EXPOSED_HEADERS = 'Retry-After';
+
+/**
+ * Lets pages of this machine call an endpoint from any port, and the packaged ones too. Others
+ * are refused: a site open in the same browser could otherwise sign itself in here.
+ */
+export function forLocalPages(
+  endpoint: (request: Request, url: URL) => Promise<Response>,
+): (request: Request, url: URL) => Promise<Response> {
+  return async (request, url) => {
+    const origin = request.headers.get('origin');
+    if (!isLocalAddress(url.origin) || (origin && !isLocalAddress(origin))) {
+      return errorAnswer(new ServiceError('FORBIDDEN'), languageOf(request.headers));
+    }
+
+    const answer =
+      request.method === 'OPTIONS'
+        ? new Response(null, { status: 204 })
+        : await endpoint(request, url);
+    if (origin) {
+      answer.headers.set('access-control-allow-origin', origin);
+      answer.headers.set('access-control-allow-headers', ALLOWED_HEADERS);
+      answer.headers.set('access-control-allow-methods', ALLOWED_METHODS);
+      answer.headers.set('access-control-expose-headers', EXPOSED_HEADERS);
+      answer.headers.append('vary', 'origin');
+    }
+    return answer;
+  };
+}
+
+export function isLocalAddress(address: string): boolean {
+  const url = URL.parse(address);
+  if (!url) return false;
+  return url.protocol === 'app:' || /^(localhost|127(\.\d+){3}|\[::1\])$/.test(url.hostname);
+}

@@ -1,0 +1,39 @@
+import { languageOf } from './answers.ts';
+import type { Faults } from '../faults.ts';
+import { htmlPage } from './html.ts';
+import type { Endpoint } from './endpoint.ts';
+import type { ServiceState } from '../state.ts';
+
+export interface SiteOptions {
+  state: ServiceState;
+  faults: Faults;
+}
+
+/** What a site answers before anybody has signed in: its health, where the caller is, its terms. */
+export function createSite({ state, faults }: SiteOptions): Endpoint {
+  function health(): Response {
+    const { country } = state.settings;
+    const headers = country ? { 'x-qd-country': country } : undefined;
+    return Response.json({ status: 'ok' }, { headers });
+  }
+
+  return (request, { pathname }) => {
+    if (request.method !== 'GET') return undefined;
+    switch (pathname) {
+      case '/healthz':
+        return faults.spoil('meta.Health', languageOf(request.headers), async () => health());
+      case '/v1/geo':
+        return Response.json({ country: state.settings.country });
+      case '/gateway/legal/terms':
+        return htmlPage('服务条款 Terms of service', '');
+      case '/gateway/legal/privacy':
+        return htmlPage('隐私政策 Privacy policy', '');
+      case '/desktop':
+        return htmlPage('这台云主机没有桌面 This cloud server has no desktop', '');
+      case '/updates/latest':
+        return htmlPage('没有更新 No updates', '');
+      default:
+        return undefined;
+    }
+  };
+}

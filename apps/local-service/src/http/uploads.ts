@@ -1,0 +1,67 @@
+import { randomBytes } from 'node:crypto';
+import { createReadStream, createWriteStream, existsSync } from 'node:fs';
+import { mkdir, rename } from 'node:fs/promises';
+import path from 'node:path';
+import { Readable } from 'node:stream';
+import { pipeline } from 'node:stream/promises';
+import type { Endpoint } from './endpoint.ts';
+import type { ServiceState } from '../state.ts';
+
+/** A file that somebody may put, and fetch, at an address that nobody can guess. */
+interface Upload {
+  name: string;
+  content_type: string;
+}
+
+export interface UploadsOptions {
+  state: ServiceState;
+  folder: string;
+}
+
+const PREFIX = '/uploads/';
+
+/** Keeps uploaded files, in place of a blob store with signed addresses. */
+export function createUploads({ state, folder }: UploadsOptions) {
+  const uploads = state.table<Upload>('uploads');
+
+  /** Returns the id, which is also the last part of the address. */
+  function expect(upload: Upload): string {
+    const id = randomBytes(24).toString('base64url');
+    uploads.set(id, upload);
+    return id;
+  }
+
+  async function receive(id: string, body: Request['body']): Promise<Response> {
+    await mkdir(folder, { recursive: true });
+    const part = path.join(folder, `${id}.${randomBytes(4).toString('hex')}.part`);
+    await pipeline(body ?? Readable.from([]), createWriteStream(part));
+    await rename(part, path.join(folder, id));
+    return new Response(null, { status: 200 });
+  }
+
+  function send(id: string, { name, content_type }: Upload): Response | undefined {
+    const file = path.join(folder, id);
+    if (!existsSync(file)) return undefined;
+    return new Response(Readable.toWeb(createReadStream(file)) as ReadableStream, {
+      headers: {
+        'content-type': content_type,
+        'content-disposition': `attachment; filename*=UTF-8''${encodeURIComponent(name)}`,
+        // What users upload must not run as a page of the service.
+        'content-security-policy': "sandbox; default-src 'none'",
+        'x-content-type-options': 'nosniff',
+      },
+    });
+  }
+
+  const endpoint: Endpoint = (request, { pathname }) => {
+    const id = pathname.slice(PREFIX.length);
+    const upload = pathname.startsWith(PREFIX) ? uploads.get(id) : undefined;
+    if (!upload) return undefined;
+    if (request.method === 'PUT') return receive(id, request.body);
+    return request.method === 'GET' ? send(id, upload) : undefined;
+  };
+
+  return { expect, addressOf: (origin: string, id: string) => `${origin}${PREFIX}${id}`, endpoint };
+}
+
+export type Uploads = ReturnType<typeof createUploads>;

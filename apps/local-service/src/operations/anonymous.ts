@@ -1,0 +1,20 @@
+import type { AnonymousContext, OperationHandlers } from '../operation.ts';
+import { readText } from '../params.ts';
+import { userOf } from '../people.ts';
+import type { SignIns } from '../signIn/signIns.ts';
+
+/** The versions of the clients that the service still talks to, and those it would like. */
+const CLIENT_VERSIONS = [{ client: 'desktop', min_version: '0.1.0', recommended_version: '0.1.0' }];
+
+/** What needs no sign-in. */
+export const anonymousHandlers = (signIns: SignIns): OperationHandlers<AnonymousContext> => ({
+  'tenant.GetClientVersions': () => ({ clients: CLIENT_VERSIONS }),
+
+  /** A token without signing in, for tests and development pages. */
+  'stubs.IssueDevToken'(params, { state }) {
+    const { user_id } = userOf(state, readText(params, 'email'));
+    const signIn = signIns.start(user_id, readText(params, 'device_id'));
+    const token = signIns.issueToken(signIn, 'kelvane');
+    return { ...token, expires_at: state.now() + token.expires_in * 1000, user_id };
+  },
+});

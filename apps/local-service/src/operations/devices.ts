@@ -1,0 +1,31 @@
+import { randomUUID } from 'node:crypto';
+import { DEVICE_REVOKED, deviceOf, devicesOf, type Device } from '../devices.ts';
+import { ServiceError, type OperationHandlers } from '../operation.ts';
+import { readText, requireText } from '../params.ts';
+
+export const deviceHandlers: OperationHandlers = {
+  'sync.RegisterDevice'(params, { state, user }) {
+    const { user_id } = user;
+    const client_device_id = requireText(params, 'client_device_id');
+    const known = deviceOf(state, user_id, client_device_id);
+    if (known?.revoked) throw new ServiceError('CONFLICT', undefined, { reason: DEVICE_REVOKED });
+
+    const device: Device = {
+      device_id: known?.device_id ?? `dev_${randomUUID()}`,
+      user_id,
+      client_device_id,
+      name: requireText(params, 'name'),
+      platform: requireText(params, 'platform'),
+      client_version: readText(params, 'client_version'),
+      hardware_key: readText(params, 'hardware_key'),
+    };
+    state.table<Device>('devices').set(device.device_id, device);
+    return device;
+  },
+
+  'sync.ListDevices': (_params, { state, user }) => ({
+    devices: devicesOf(state).filter(
+      ({ user_id, revoked }) => user_id === user.user_id && !revoked,
+    ),
+  }),
+};

@@ -1,0 +1,34 @@
+import type { Agent } from '../agent/agent.ts';
+import type { OperationHandlers } from '../operation.ts';
+import type { Uploads } from '../http/uploads.ts';
+import { accountHandlers } from './account.ts';
+import { catalogHandlers } from './catalog.ts';
+import { configHandlers } from './config.ts';
+import { connectorHandlers } from './connectors.ts';
+import { deviceHandlers } from './devices.ts';
+import { historyHandlers } from './history.ts';
+import { previewHandlers } from './preview.ts';
+import { projectHandlers } from './projects.ts';
+import { sessionHandlers } from './sessions.ts';
+import { uploadHandlers } from './uploads.ts';
+import { workspaceHandlers } from './workspace.ts';
+
+export interface OperationsOptions {
+  agent: Agent;
+  uploads: Uploads;
+}
+
+/** What a signed-in user can call, beside the agent's own operations. */
+export const createHandlers = ({ agent, uploads }: OperationsOptions): OperationHandlers => ({
+  ...accountHandlers,
+  ...workspaceHandlers,
+  ...configHandlers,
+  ...catalogHandlers,
+  ...connectorHandlers,
+  ...deviceHandlers,
+  ...projectHandlers,
+  ...sessionHandlers(agent),
+  ...historyHandlers,
+  ...uploadHandlers(uploads),
+  ...previewHandlers,
+});

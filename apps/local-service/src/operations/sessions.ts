@@ -1,0 +1,191 @@
+import { randomUUID } from 'node:crypto';
+import type { PersistedEvent } from '@qd/contracts/events.ts';
+import type { Session } from '@qd/contracts/session.ts';
+import type { Agent } from '../agent/agent.ts';
+import type { MessagePayload } from '../agent/events.ts';
+import { isStatus } from '../agent/history.ts';
+import {
+  projectOf,
+  ServiceError,
+  sessionOf,
+  type CallContext,
+  type OperationHandler,
+  type OperationHandlers,
+  type Params,
+} from '../operation.ts';
+import { readFlag, readInteger, readText, requireText } from '../params.ts';
+import { ensureWorkspace } from '../people.ts';
+import { listSessions } from '../sessionList.ts';
+
+const MAX_TITLE_LENGTH = 80;
+
+/** What a fork takes over from its parent. */
+const INHERITED_FIELDS = [
+  'project_id',
+  'standalone',
+  'workspace_id',
+  'harness',
+  'model',
+  'reasoning_effort',
+  'credential_source',
+  'subscription_provider',
+  'source_ref',
+  'permission_mode',
+  'run_location',
+] as const;
+
+export const sessionHandlers = (agent: Agent): OperationHandlers => ({
+  'session.GetSession': (params, context) => sessionOf(params, context).session,
+
+  'session.ListRecentSessions'(params, { state, user }) {
+    const own = [...state.sessions.values()]
+      .map(({ session }) => session)
+      .filter(
+        ({ workspace_id = '' }) => state.workspaces.get(workspace_id)?.user_id === user.user_id,
+      );
+    return listSessions(own, {
+      workspace_id: readText(params, 'workspace_id'),
+      project_id: readText(params, 'project_id'),
+      per_project_limit: readInteger(params, 'per_project_limit'),
+      pinned: readFlag(params, 'pinned'),
+      standalone: readFlag(params, 'standalone'),
+      state: readText(params, 'state'),
+      updated_after: readText(params, 'updated_after'),
+      include_archived: readFlag(params, 'include_archived'),
+      q: readText(params, 'q'),
+      cursor: readText(params, 'cursor'),
+      limit: readInteger(params, 'limit'),
+    });
+  },
+
+  'session.CreateSession'(params, context) {
+    const session = newSession(context, {
+      ...placeOf(params, context),
+      harness: readText(params, 'harness') ?? 'claude_code',
+      model: readText(params, 'model'),
+      reasoning_effort: readText(params, 'reasoning_effort'),
+      credential_source: readText(params, 'credential_source'),
+      subscription_provider: readText(params, 'subscription_provider'),
+      source_ref: readText(params, 'subscription_account_id') ?? readText(params, 'byok_key_id'),
+      permission_mode: readText(params, 'permission_mode') ?? 'ask',
+      ultracode: readFlag(params, 'ultracode'),
+      run_location: readText(params, 'run_location') ?? 'cloud',
+      exec_machine_id: readText(params, 'exec_machine_id'),
+      client_request_id: context.idempotencyKey,
+    });
+    return { session_id: session.session_id };
+  },
+
+  'session.Fork'(params, context) {
+    const { session: parent, events } = sessionOf(params, context);
+    const replySeq = readInteger(params, 'up_to_seq');
+    const copied = replySeq === undefined ? [] : eventsUntil(events, replySeq);
+    const session = newSession(
+      context,
+      {
+        ...Object.fromEntries(INHERITED_FIELDS.map((name) => [name, parent[name]])),
+        parent_session_id: parent.session_id,
+        ...(replySeq !== undefined && {
+          title: parent.title,
+          title_pending: false,
+          fork_point_seq: replySeq,
+          fork_last_seq: copied.at(-1)?.seq,
+        }),
+      },
+      copied,
+    );
+    return { session_id: session.session_id };
+  },
+
+  'session.Rename'(params, context) {
+    const title = requireText(params, 'title').trim();
+    if (title === '' || title.length > MAX_TITLE_LENGTH) {
+      throw new ServiceError('INVALID_ARGUMENT', undefined, { field: 'title' });
+    }
+    sessionOf(params, context).update({ title, title_pending: false });
+  },
+
+  'session.Pin': change({ pinned: true }),
+  'session.Unpin': change({ pinned: false }),
+
+  'session.Archive'(params, context) {
+    const log = sessionOf(params, context);
+    agent.stopTurn(log);
+    log.update({ state: 'archived' });
+  },
+
+  'session.Restore'(params, context) {
+    const log = sessionOf(params, context);
+    if (log.session.state === 'archived') log.update({ state: 'idle' });
+  },
+
+  'session.Delete'(params, context) {
+    const log = sessionOf(params, context);
+    if (agent.isBusy(log)) throw new ServiceError('CONFLICT');
+    agent.close(log);
+    log.update({ state: 'deleted' });
+  },
+});
+
+function change(fields: Partial<Session>): OperationHandler {
+  return (params, context) => sessionOf(params, context).update(fields);
+}
+
+/** A session belongs to a project or stands by itself. */
+function placeOf(params: Params, context: CallContext): Partial<Session> {
+  if (readText(params, 'project_id') === undefined) {
+    const { workspace_id } = ensureWorkspace(context.state, context.user);
+    return { standalone: true, workspace_id };
+  }
+  const { project_id, workspace_id } = projectOf(params, context);
+  return { project_id, workspace_id };
+}
+
+function newSession(
+  { state }: CallContext,
+  fields: Partial<Session>,
+  events: readonly PersistedEvent[] = [],
+): Session {
+  const now = new Date(state.now()).toISOString();
+  const session_id = `ses_${randomUUID()}`;
+  const log = state.addSession(
+    {
+      session_id,
+      state: 'idle',
+      revision: 0,
+      control_epoch: 1,
+      title: '',
+      title_pending: true,
+      created_at: now,
+      last_activity_at: now,
+      last_seq: events.at(-1)?.seq ?? 0,
+      control_side: 'cloud',
+      ...fields,
+    },
+    events.map((event) => ({ ...event, session_id })),
+  );
+  // Tells the lists, which know nothing of it yet.
+  log.update({});
+  return log.session;
+}
+
+/**
+ * The chat up to the last reply of a completed turn, with the end of the turn, which is stored
+ * behind it. A turn cut in the middle would look as if it still ran.
+ */
+function eventsUntil(events: readonly PersistedEvent[], replySeq: number): PersistedEvent[] {
+  const end = events.find(
+    (event) => event.seq > replySeq && isStatus(event) && event.payload.status === 'turn_completed',
+  );
+  const lastReply = events.findLast((event) => event.seq < (end?.seq ?? 0) && isReply(event));
+  if (!end || lastReply?.seq !== replySeq) {
+    throw new ServiceError('INVALID_ARGUMENT', undefined, { reason: 'fork_point_invalid' });
+  }
+  return events.filter((event) => event.seq <= end.seq);
+}
+
+/** An answer to the user, not one inside a tool call. */
+function isReply({ type, payload, superseded_by_seq }: PersistedEvent): boolean {
+  const { role, parent_tool_use_id } = payload as MessagePayload;
+  return type === 'message' && role === 'assistant' && !parent_tool_use_id && !superseded_by_seq;
+}

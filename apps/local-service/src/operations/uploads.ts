@@ -1,0 +1,56 @@
+import { randomUUID } from 'node:crypto';
+import { ServiceError, sessionOf, type OperationHandlers } from '../operation.ts';
+import { readText, requireText } from '../params.ts';
+import type { Uploads } from '../http/uploads.ts';
+
+/** A file that belongs to a session's messages. */
+interface Attachment {
+  attachment_id: string;
+  session_id: string;
+  upload_id: string;
+}
+
+/** Another tool's session, on its way here. */
+interface SessionImport {
+  import_id: string;
+  user_id: string;
+  upload_id: string;
+  format: string;
+}
+
+const BYTES = 'application/octet-stream';
+
+export const uploadHandlers = (uploads: Uploads): OperationHandlers => ({
+  'session.CreateAttachmentUpload'(params, context) {
+    const { session_id } = sessionOf(params, context).session;
+    const kind = requireText(params, 'kind');
+    const content_type = readText(params, 'content_type') ?? BYTES;
+    const upload_id = uploads.expect({ name: requireText(params, 'name'), content_type });
+    const attachment_id = `att_${randomUUID()}`;
+    const { state, origin } = context;
+    state
+      .table<Attachment>('attachments')
+      .set(attachment_id, { attachment_id, session_id, upload_id });
+    return { attachment_id, upload_url: uploads.addressOf(origin, upload_id), kind, content_type };
+  },
+
+  'session.GetAttachmentURL'(params, context) {
+    const { session_id } = sessionOf(params, context).session;
+    const attachment = context.state
+      .table<Attachment>('attachments')
+      .get(requireText(params, 'attachment_id'));
+    if (attachment?.session_id !== session_id) throw new ServiceError('NOT_FOUND');
+    return { url: uploads.addressOf(context.origin, attachment.upload_id) };
+  },
+
+  'session.CreateSessionImport'(params, { state, user, origin }) {
+    const format = requireText(params, 'format');
+    const upload_id = uploads.expect({ name: `import.${format}`, content_type: BYTES });
+    const import_id = `imp_${randomUUID()}`;
+    const { user_id } = user;
+    state
+      .table<SessionImport>('session-imports')
+      .set(import_id, { import_id, user_id, upload_id, format });
+    return { import_id, upload_url: uploads.addressOf(origin, upload_id) };
+  },
+});

@@ -1,0 +1,76 @@
+import {
+  owns,
+  ServiceError,
+  type CallContext,
+  type OperationHandlers,
+  type Params,
+} from '../operation.ts';
+import { readText } from '../params.ts';
+import { workspaceOf } from '../people.ts';
+import { REGIONS, HOME_REGION, regionOf } from '../regions.ts';
+import type { Workspace } from '../state.ts';
+import { harnessCapabilities } from './catalog.ts';
+
+/** The user's cloud server. */
+export interface Environment {
+  state: 'running' | 'provisioning' | 'replacing' | 'retained' | 'failed' | 'deleted';
+  pending_operation?: { kind: string };
+  provision_phase?: string;
+  failure_reason?: string;
+  egress_ip?: string;
+}
+
+export interface Subscription {
+  plus: { state: string; runnable: boolean; plan_id?: string };
+  subscription?: { status: string };
+  plan?: { name: string };
+}
+
+const NO_PLAN: Subscription = { plus: { state: 'none', runnable: false } };
+
+/** A workspace with what runs and pays for it. */
+export const workspaceHandlers: OperationHandlers = {
+  'workspace.Get': ownWorkspace,
+
+  'lifecycle.GetEnvironment'(params, context) {
+    const { workspace_id, region } = ownWorkspace(params, context);
+    const environment = context.state.table<Environment>('environments').get(workspace_id);
+    if (!environment) throw new ServiceError('NOT_FOUND');
+    const { geo_id, city } = regionOf(region);
+    return {
+      ...environment,
+      region,
+      region_display: city[context.language],
+      geo: geo_id,
+      harness_capabilities: harnessCapabilities(),
+    };
+  },
+
+  'billing.GetSubscription'(params, context) {
+    const { workspace_id } = ownWorkspace(params, context);
+    const { settings, table } = context.state;
+    if (settings.planMissing) return NO_PLAN;
+    return table<Subscription>('subscriptions').get(workspace_id) ?? NO_PLAN;
+  },
+
+  'lifecycle.ListGeos': (_params, { language }) => ({
+    geos: REGIONS.map(({ geo_id, country_code, city }) => ({
+      geo_id,
+      country_code,
+      name: city[language],
+      city: city[language],
+      available: true,
+      probe_url: `https://${geo_id}.probe.example.com/`,
+    })),
+    default_geo: HOME_REGION.geo_id,
+  }),
+};
+
+/** The workspace that the call names, else the user's own. */
+function ownWorkspace(params: Params, context: CallContext): Workspace {
+  const { state, user } = context;
+  const id = readText(params, 'workspace_id');
+  const workspace = id === undefined ? workspaceOf(state, user) : state.workspaces.get(id);
+  if (!workspace || !owns(context, workspace.workspace_id)) throw new ServiceError('NOT_FOUND');
+  return workspace;
+}

@@ -1,0 +1,115 @@
+import { once } from 'node:events';
+import type { IncomingMessage } from 'node:http';
+import type { Duplex } from 'node:stream';
+import { setTimeout as sleep } from 'node:timers/promises';
+import type { ClientFrame, ServerFrame } from '@qd/contracts/realtime.ts';
+import { WebSocketServer, type WebSocket } from 'ws';
+import { languageOf } from '../http/answers.ts';
+import { ACCESS_COOKIE, cookieOf, type Authentication } from '../signIn/authentication.ts';
+import { headersOf } from '../http/endpoint.ts';
+import { ServiceError } from '../operation.ts';
+import { createSocketClient, type SocketClient } from './socketClient.ts';
+import type { ServiceState } from '../state.ts';
+
+export interface SocketServerOptions {
+  state: ServiceState;
+  authentication: Authentication;
+  log: (line: string) => void;
+}
+
+export interface Connection {
+  socket: WebSocket;
+  client: SocketClient;
+  /** A path that no longer carries anything, though both ends believe in it. */
+  isSilent: boolean;
+  /** Whether anything arrived since the last heartbeat. */
+  isHeard: boolean;
+}
+
+const HEARTBEAT_MS = 25_000;
+const SERVICE_RESTART = 1012;
+const CLOSE_TIMEOUT_MS = 500;
+
+/** The realtime socket: accepts connections and carries the frames of their clients. */
+export function createSocketServer({ state, authentication, log }: SocketServerOptions) {
+  const server = new WebSocketServer({ noServer: true });
+  const connections = new Set<Connection>();
+  const heartbeat = setInterval(checkConnections, HEARTBEAT_MS).unref();
+  const stopHearing = state.subscribe((notice) => {
+    for (const { client } of connections) client.hear(notice);
+  });
+
+  function upgrade(request: IncomingMessage, stream: Duplex, head: Buffer): void {
+    const { origin, host } = request.headers;
+    // Pages of other sites must not ride on the user's cookie.
+    if (origin && URL.parse(origin)?.host !== host) {
+      stream.end('HTTP/1.1 403 Forbidden\r\nContent-Length: 0\r\nConnection: close\r\n\r\n');
+      return;
+    }
+    server.handleUpgrade(request, stream, head, (socket) => welcome(socket, headersOf(request)));
+  }
+
+  function welcome(socket: WebSocket, headers: Headers): void {
+    const client = createSocketClient({
+      state,
+      authentication,
+      language: languageOf(headers),
+      cookieToken: cookieOf(headers, ACCESS_COOKIE),
+      heartbeatMs: HEARTBEAT_MS,
+      send: (frame) => send(connection, frame),
+      close: (code) => socket.close(code),
+    });
+    const connection: Connection = { socket, client, isSilent: false, isHeard: true };
+    connections.add(connection);
+    socket.on('message', (data: Buffer) => void receive(connection, data.toString()));
+    socket.on('close', () => connections.delete(connection));
+    socket.on('error', (error) => log(`socket: ${error.message}`));
+  }
+
+  async function receive(connection: Connection, text: string): Promise<void> {
+    connection.isHeard = true;
+    if (connection.isSilent) return;
+    try {
+      const frame = JSON.parse(text) as ClientFrame;
+      const { connectedDelayMs } = state.settings;
+      if (frame.type === 'connect' && connectedDelayMs > 0) await sleep(connectedDelayMs);
+      connection.client.receive(frame);
+    } catch (error) {
+      if (!(error instanceof ServiceError)) log(`socket frame ${text}: ${String(error)}`);
+      connection.client.sendError(
+        error instanceof ServiceError ? error : new ServiceError('INVALID_ARGUMENT'),
+      );
+    }
+  }
+
+  function send({ socket, isSilent }: Connection, frame: ServerFrame): void {
+    if (!isSilent) socket.send(JSON.stringify(frame));
+  }
+
+  function checkConnections(): void {
+    for (const connection of connections) {
+      if (!connection.isHeard) connection.socket.terminate();
+      connection.isHeard = false;
+      send(connection, { type: 'ping', id: `s${state.now()}` });
+    }
+  }
+
+  return {
+    connections: connections as ReadonlySet<Connection>,
+    upgrade,
+    send,
+    /** Asks the clients to come back a little later, as a restart does. */
+    async close(): Promise<void> {
+      clearInterval(heartbeat);
+      stopHearing();
+      const closed = [...connections].map(({ socket }) => {
+        socket.close(SERVICE_RESTART, JSON.stringify({ retry_after_ms: 1000 }));
+        return once(socket, 'close');
+      });
+      await Promise.race([Promise.all(closed), sleep(CLOSE_TIMEOUT_MS, undefined, { ref: false })]);
+      for (const { socket } of connections) socket.terminate();
+    },
+  };
+}
+
+export type SocketServer = ReturnType<typeof createSocketServer>;

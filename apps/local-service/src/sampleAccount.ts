@@ -1,0 +1,27 @@
+import type { ConnectorGrant } from './operations/connectors.ts';
+import type { Environment, Subscription } from './operations/workspace.ts';
+import { ensureWorkspace, SAMPLE_USER } from './people.ts';
+import type { ServiceState } from './state.ts';
+
+/** Gives the sample user all that a project needs to run: a plan, a server, a GitHub account. */
+export function addSampleAccount(state: ServiceState): void {
+  const { user_id } = SAMPLE_USER;
+  state.users.set(user_id, SAMPLE_USER);
+  const { workspace_id } = ensureWorkspace(state, SAMPLE_USER);
+  state.table<Environment>('environments').set(workspace_id, {
+    state: 'running',
+    egress_ip: '203.0.113.24',
+  });
+  state.table<Subscription>('subscriptions').set(workspace_id, {
+    plus: { state: 'active', runnable: true, plan_id: 'plus' },
+    subscription: { status: 'active' },
+    plan: { name: 'Plus' },
+  });
+  state.table<ConnectorGrant>('connector-grants').set('con_github', {
+    connector_ref: 'con_github',
+    user_id,
+    type: 'github',
+    status: 'active',
+    account_login: 'lin-mei',
+  });
+}

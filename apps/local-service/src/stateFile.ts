@@ -1,0 +1,48 @@
+import { mkdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs';
+import path from 'node:path';
+import type { StateSnapshot } from './state.ts';
+
+/** What was saved last, if anything was. A damaged file fails: starting afresh would replace it. */
+export function loadSnapshot(file: string): StateSnapshot | undefined {
+  let text: string;
+  try {
+    text = readFileSync(file, 'utf8');
+  } catch (error) {
+    if ((error as NodeJS.ErrnoException).code === 'ENOENT') return undefined;
+    throw error;
+  }
+  try {
+    return JSON.parse(text) as StateSnapshot;
+  } catch (cause) {
+    throw new Error(`${file} can't be read. Delete it to start afresh.`, { cause });
+  }
+}
+
+export interface StateSaverOptions {
+  file: string;
+  snapshot: () => StateSnapshot;
+  /** How long changes are gathered before they are written. */
+  delayMs?: number;
+}
+
+/** Saves the state some time after a change. Call `flush` at the end. */
+export function createStateSaver({ file, snapshot, delayMs = 1000 }: StateSaverOptions) {
+  let timer: NodeJS.Timeout | undefined;
+
+  function change(): void {
+    // Not put off by later changes: a long turn changes something all the time.
+    timer ??= setTimeout(flush, delayMs);
+  }
+
+  /** In one go and under another name first, so that the file is always whole. */
+  function flush(): void {
+    if (!timer) return;
+    clearTimeout(timer);
+    timer = undefined;
+    mkdirSync(path.dirname(file), { recursive: true });
+    writeFileSync(`${file}.tmp`, JSON.stringify(snapshot()), { mode: 0o600, flush: true });
+    renameSync(`${file}.tmp`, file);
+  }
+
+  return { change, flush };
+}

@@ -1,0 +1,136 @@
+import type { PersistedEvent } from '@qd/contracts/events.ts';
+import type { ServerFrame } from '@qd/contracts/realtime.ts';
+import type { Session } from '@qd/contracts/session.ts';
+import type { Agent } from './agent/agent.ts';
+import { DEVICE_REVOKED, devicesOf } from './devices.ts';
+import type { Fault, Faults } from './faults.ts';
+import type { Endpoint } from './http/endpoint.ts';
+import { ServiceError } from './operation.ts';
+import type { NewsExtent, SessionLog } from './sessionLog.ts';
+import { USUAL_SETTINGS, type Settings } from './settings.ts';
+import type { SignIns } from './signIn/signIns.ts';
+import type { SocketServer } from './realtime/socketServer.ts';
+import type { ServiceState } from './state.ts';
+
+export interface SwitchesOptions {
+  state: ServiceState;
+  signIns: SignIns;
+  faults: Faults;
+  sockets: SocketServer;
+  agent: Agent;
+}
+
+/** Lets tests bring about what rarely happens by itself. Each switch takes one record. */
+export function createSwitches(options: SwitchesOptions) {
+  const { state, signIns, faults, sockets, agent } = options;
+
+  function logOf(sessionId: string): SessionLog {
+    const log = state.sessions.get(sessionId);
+    if (!log) throw new ServiceError('NOT_FOUND');
+    return log;
+  }
+
+  return {
+    /** Spoils the next answers of an operation or of the gateway. */
+    fail: (fault: Fault) => faults.add(fault),
+    /** Changes how the service behaves until `reset`. */
+    set(settings: Partial<Settings>): void {
+      const unknown = Object.keys(settings).find((name) => !Object.hasOwn(USUAL_SETTINGS, name));
+      if (unknown) throw new ServiceError('INVALID_ARGUMENT', undefined, { setting: unknown });
+      Object.assign(state.settings, settings);
+    },
+    reset(): void {
+      Object.assign(state.settings, USUAL_SETTINGS);
+      faults.clear();
+    },
+
+    /** The user pays for a plan: messages that waited for one are answered. */
+    openPlanGate(): void {
+      state.settings.planMissing = false;
+      agent.openPlanGate();
+    },
+
+    /** Every token handed out so far is refused; refreshing still works. */
+    expireTokens: ({ user_id }: { user_id?: string } = {}) => signIns.expireTokens(user_id),
+    /** As if the user had removed the device on another one. */
+    revokeDevice({ client_device_id }: { client_device_id: string }): void {
+      for (const device of devicesOf(state)) {
+        if (device.client_device_id === client_device_id) device.revoked = true;
+      }
+      for (const { client, socket } of sockets.connections) {
+        if (client.caller()?.signIn.device_id !== client_device_id) continue;
+        client.sendError(
+          new ServiceError('UNAUTHENTICATED', undefined, { reason: DEVICE_REVOKED }),
+        );
+        socket.close(1008);
+      }
+    },
+
+    closeSockets({ code = 1012, reason = '' }: { code?: number; reason?: string } = {}): void {
+      for (const { socket } of sockets.connections) socket.close(code, reason);
+    },
+    /** Breaks the connections without a word. */
+    cutSockets(): void {
+      for (const { socket } of sockets.connections) socket.terminate();
+    },
+    /** The connections of now carry nothing more, but stay open. New ones work. */
+    silenceSockets(): void {
+      for (const connection of sockets.connections) connection.isSilent = true;
+    },
+    /** Sends a frame of any form to every client. */
+    push({ frame }: { frame: ServerFrame }): void {
+      for (const connection of sockets.connections) sockets.send(connection, frame);
+    },
+    /** Sends stored events once more to the clients that follow the session. */
+    replay({ session_id, since_seq = 0 }: { session_id: string; since_seq?: number }): void {
+      const { events } = logOf(session_id);
+      for (const { client } of sockets.connections) {
+        if (client.follows(session_id)) client.replay(events, since_seq);
+      }
+    },
+
+    /** Stores an event that no agent produced. */
+    append({ session_id, type, payload, fields }: AppendRequest): PersistedEvent {
+      return logOf(session_id).append(type, payload, fields);
+    },
+    broadcast({ session_id, type, payload }: AppendRequest): void {
+      logOf(session_id).broadcast(type, payload);
+    },
+    updateSession({ session_id, fields, extent }: UpdateRequest): void {
+      logOf(session_id).update(fields, extent);
+    },
+    /** The next event leaves a hole before it. */
+    skipSeq: ({ session_id }: { session_id: string }) => logOf(session_id).skipSeq(),
+  };
+}
+
+export type Switches = ReturnType<typeof createSwitches>;
+
+interface AppendRequest {
+  session_id: string;
+  type: string;
+  payload: object;
+  fields?: Partial<PersistedEvent>;
+}
+
+interface UpdateRequest {
+  session_id: string;
+  fields: Partial<Session>;
+  extent?: NewsExtent;
+}
+
+const PREFIX = '/dev/v1/switches/';
+
+/** The same switches for tests in another process: POST the record to the switch's name. */
+export function createSwitchboard(switches: Switches): Endpoint {
+  return async (request, { pathname }) => {
+    const name = pathname.slice(PREFIX.length);
+    if (!pathname.startsWith(PREFIX) || request.method !== 'POST') return undefined;
+    if (!Object.hasOwn(switches, name)) return undefined;
+
+    const text = await request.text();
+    const flip = switches[name as keyof Switches] as (argument?: unknown) => unknown;
+    const answer = flip(text === '' ? undefined : JSON.parse(text));
+    return Response.json(answer ?? {});
+  };
+}
