@@ -1,4 +1,5 @@
 import type { ClientFrame, ServerFrame, WsConnect } from '@qd/contracts/realtime.ts';
+import { parseJson } from '../json.ts';
 import type { Scheduler, Socket, SocketFactory, SocketHandlers, TimerHandle } from '../runtime.ts';
 import type { DropReason } from './connectionInfo.ts';
 import { createWakeProbe, type WakeProbeOptions, type WakeReason } from './wakeProbe.ts';
@@ -102,7 +103,7 @@ export function createLink(options: LinkOptions): Link {
     unansweredPingAt = undefined;
     wakeProbe.noteTraffic();
 
-    const frame = parseFrame(text);
+    const frame = parseJson(text) as ServerFrame | null | undefined;
     switch (frame?.type) {
       case 'connected':
         completeHandshake(frame.data?.heartbeat_interval_ms);
@@ -205,12 +206,4 @@ export function createLink(options: LinkOptions): Link {
     close,
     drop,
   };
-}
-
-function parseFrame(text: string): ServerFrame | null {
-  try {
-    return JSON.parse(text) as ServerFrame | null;
-  } catch {
-    return null;
-  }
 }

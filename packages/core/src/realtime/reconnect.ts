@@ -1,3 +1,5 @@
+import { recordOf } from '../json.ts';
+
 /**
  * The service's contract for reconnecting: how long to wait after which kind of loss. Pure rules;
  * `random` is always a draw from [0, 1) and times are milliseconds.
@@ -48,14 +50,7 @@ export function restartDelay(closeReason: string | undefined, random: number): n
 
 /** Reads `{"retry_after_ms": …}`. Older services close with plain text, a killed one with none. */
 export function parseRetryAfterMs(closeReason: string | undefined): number | undefined {
-  if (!closeReason) return undefined;
-  let value: unknown;
-  try {
-    value = JSON.parse(closeReason);
-  } catch {
-    return undefined; // plain text
-  }
-  const delayMs = (value as { retry_after_ms?: unknown } | null)?.retry_after_ms;
+  const { retry_after_ms: delayMs } = recordOf(closeReason);
   if (typeof delayMs !== 'number' || !Number.isInteger(delayMs) || delayMs < 0) return undefined;
   return Math.min(delayMs, RECONNECT_POLICY.maxMs);
 }
