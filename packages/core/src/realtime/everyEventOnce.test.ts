@@ -1,10 +1,10 @@
 import * as fc from 'fast-check';
 import { expect, it } from 'vitest';
 import { ApiError, NetworkError } from '../api/errors.ts';
-import type { HistoryWindowInfo } from '../stores/events.ts';
 import { createFakeRealtimeService } from '../testing/fakeRealtimeService.ts';
 import { createFakeScheduler } from '../testing/fakeScheduler.ts';
 import { RealtimeClient } from './client.ts';
+import type { HistoryWindowInfo } from './historyWindow.ts';
 
 const failures = {
   none: undefined,

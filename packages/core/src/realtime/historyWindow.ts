@@ -1,7 +1,15 @@
 import type { PersistedEvent } from '@qd/contracts/events.ts';
 import type { FetchMessagesResponse, HistoryWindowRequest } from '@qd/contracts/realtime.ts';
-import type { HistoryWindowInfo } from '../stores/events.ts';
 import type { Cooldown } from './cooldown.ts';
+
+/** How much of a session's history is loaded. */
+export interface HistoryWindowInfo {
+  /** The lowest seq loaded; null when history is loaded from the start. */
+  readonly minSeq: number | null;
+  readonly hasMoreBefore: boolean;
+  /** What is loaded begins in the middle of an agent's turn. */
+  readonly cutMidTurn: boolean;
+}
 
 export type LoadedWindow = Pick<HistoryWindowInfo, 'minSeq' | 'hasMoreBefore'>;
 

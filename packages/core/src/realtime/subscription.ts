@@ -6,12 +6,16 @@ import type {
 } from '@qd/contracts/realtime.ts';
 import { ApiError, ZhEnError } from '../api/errors.ts';
 import type { Scheduler, TimerHandle } from '../runtime.ts';
-import type { HistoryWindowInfo } from '../stores/events.ts';
 import { formatPair } from '../text.ts';
 import type { Connection } from './connection.ts';
 import type { Cooldown } from './cooldown.ts';
 import { createEventOrder } from './eventOrder.ts';
-import { createHistoryWindow, type HistoryWindow, type LoadedWindow } from './historyWindow.ts';
+import {
+  createHistoryWindow,
+  type HistoryWindow,
+  type HistoryWindowInfo,
+  type LoadedWindow,
+} from './historyWindow.ts';
 import { createPositions, type Positions } from './positions.ts';
 
 const MAX_PAGES = 1000;
