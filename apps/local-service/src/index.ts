@@ -57,5 +57,11 @@ export async function attachLocalService(
   });
   httpServer?.on('upgrade', service.upgrade);
   httpServer?.on('close', () => void service.stop());
+  // Ctrl+C ends a development server without closing it.
+  process.once('exit', service.save);
+  process.once('SIGINT', () => {
+    service.save();
+    if (process.listenerCount('SIGINT') === 0) process.kill(process.pid, 'SIGINT');
+  });
   return service;
 }

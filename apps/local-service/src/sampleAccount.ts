@@ -6,7 +6,7 @@ import type { ServiceState } from './state.ts';
 /** Gives the sample user all that a project needs to run: a plan, a server, a GitHub account. */
 export function addSampleAccount(state: ServiceState): void {
   const { user_id } = SAMPLE_USER;
-  state.users.set(user_id, SAMPLE_USER);
+  state.users.set(user_id, { ...SAMPLE_USER });
   const { workspace_id } = ensureWorkspace(state, SAMPLE_USER);
   state.table<Environment>('environments').set(workspace_id, {
     state: 'running',

@@ -58,7 +58,7 @@ export async function createService(options: ServiceOptions = {}) {
   const codes = createAuthorizationCodes({ now });
   const uploads = createUploads({ state, folder: path.join(folder, 'uploads') });
   const sockets = createSocketServer({ state, authentication, log });
-  const player = startAgent({ state, pace });
+  const player = startAgent({ state, uploads, pace });
   const { agent } = player;
   const switches = createSwitches({ state, signIns, faults, sockets, agent });
 
@@ -110,14 +110,19 @@ export async function createService(options: ServiceOptions = {}) {
     return true;
   }
 
+  /** Writes what has changed without waiting any longer. */
+  function save(): void {
+    saver?.flush();
+  }
+
   async function stop(): Promise<void> {
     player.close();
     await sockets.close();
-    saver?.flush();
+    save();
     if (!options.folder) rmSync(folder, { recursive: true, force: true });
   }
 
-  return { state, switches, sockets, handle, upgrade, stop };
+  return { state, switches, sockets, handle, upgrade, save, stop };
 }
 
 export type Service = Awaited<ReturnType<typeof createService>>;

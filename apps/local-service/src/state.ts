@@ -114,7 +114,11 @@ export function createState({ now, snapshot }: StateOptions): ServiceState {
     },
     snapshot: () => ({
       tables: Object.fromEntries([...tables].map(([name, rows]) => [name, [...rows]])),
-      sessions: [...sessions.values()].map(({ session, events }) => ({ session, events })),
+      // What a deleted session said is gone; its record tells clients that were away.
+      sessions: [...sessions.values()].map(({ session, events }) => ({
+        session,
+        events: session.state === 'deleted' ? [] : events,
+      })),
     }),
   };
 }

@@ -39,6 +39,13 @@ export function createUploads({ state, folder }: UploadsOptions) {
     return new Response(null, { status: 200 });
   }
 
+  /** For a file that the service made itself. */
+  async function keep(upload: Upload, bytes: Uint8Array<ArrayBuffer>): Promise<string> {
+    const id = expect(upload);
+    await receive(id, new Blob([bytes]).stream());
+    return id;
+  }
+
   function send(id: string, { name, content_type }: Upload): Response | undefined {
     const file = path.join(folder, id);
     if (!existsSync(file)) return undefined;
@@ -61,7 +68,12 @@ export function createUploads({ state, folder }: UploadsOptions) {
     return request.method === 'GET' ? send(id, upload) : undefined;
   };
 
-  return { expect, addressOf: (origin: string, id: string) => `${origin}${PREFIX}${id}`, endpoint };
+  return {
+    expect,
+    keep,
+    addressOf: (origin: string, id: string) => `${origin}${PREFIX}${id}`,
+    endpoint,
+  };
 }
 
 export type Uploads = ReturnType<typeof createUploads>;

@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { ServiceError, sessionOf, type OperationHandlers } from '../operation.ts';
 import { readText, requireText } from '../params.ts';
+import type { ServiceState } from '../state.ts';
 import type { Uploads } from '../http/uploads.ts';
 
 /** A file that belongs to a session's messages. */
@@ -26,12 +27,9 @@ export const uploadHandlers = (uploads: Uploads): OperationHandlers => ({
     const kind = requireText(params, 'kind');
     const content_type = readText(params, 'content_type') ?? BYTES;
     const upload_id = uploads.expect({ name: requireText(params, 'name'), content_type });
-    const attachment_id = `att_${randomUUID()}`;
-    const { state, origin } = context;
-    state
-      .table<Attachment>('attachments')
-      .set(attachment_id, { attachment_id, session_id, upload_id });
-    return { attachment_id, upload_url: uploads.addressOf(origin, upload_id), kind, content_type };
+    const attachment_id = addAttachment(context.state, session_id, upload_id);
+    const upload_url = uploads.addressOf(context.origin, upload_id);
+    return { attachment_id, upload_url, kind, content_type };
   },
 
   'session.GetAttachmentURL'(params, context) {
@@ -54,3 +52,12 @@ export const uploadHandlers = (uploads: Uploads): OperationHandlers => ({
     return { import_id, upload_url: uploads.addressOf(origin, upload_id) };
   },
 });
+
+/** Lets a session's messages refer to an uploaded file; returns the id by which they do. */
+export function addAttachment(state: ServiceState, session_id: string, upload_id: string): string {
+  const attachment_id = `att_${randomUUID()}`;
+  state
+    .table<Attachment>('attachments')
+    .set(attachment_id, { attachment_id, session_id, upload_id });
+  return attachment_id;
+}

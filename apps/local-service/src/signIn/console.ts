@@ -55,7 +55,7 @@ export function createConsole({ state, codes }: ConsoleOptions): Endpoint {
         `<option value="${escapeHtml(email)}">${escapeHtml(`${display_name} (${email})`)}</option>`,
     );
     return htmlPage(
-      '登录 Tolvenar Cloud Sign in to Tolvenar Cloud',
+      '登录桌面应用 Sign in to the desktop app',
       `<p>${escapeHtml(query.get('device_name') ?? '')}</p>
       <form>
         ${fields.join('')}
