@@ -1,3 +1,4 @@
+import { randomUUID } from 'node:crypto';
 import type { QueuedMessage } from '@qd/contracts/events.ts';
 import { ServiceError, type Language } from '../operation.ts';
 import type { SessionLog } from '../sessionLog.ts';
@@ -16,9 +17,14 @@ import {
 import { createProjectFiles } from './projectFiles.ts';
 import { decline, talk, workOnProject } from './projectWork.ts';
 import { createQueues, withoutMessage, type Queues } from './queues.ts';
-import { status, type Scenario, type ScenarioEvent } from './scenario.ts';
+import { status, type Scenario, type ScenarioEvent, type Spawn } from './scenario.ts';
 import { findScenario } from './scenarios/index.ts';
-import { createSessionAgent, type ApprovalAnswer, type SessionAgent } from './sessionAgent.ts';
+import {
+  createSessionAgent,
+  type ApprovalAnswer,
+  type MadeFile,
+  type SessionAgent,
+} from './sessionAgent.ts';
 
 /** Takes the users' messages to the sessions' agents. Sessions come from `state`. */
 export interface Agent {
@@ -63,12 +69,14 @@ export interface AgentOptions {
   sleep: (ms: number, signal: AbortSignal) => Promise<void>;
   /** The length of the pauses inside a turn: 1 is lifelike, 0 leaves them out. */
   pace?: number;
+  /** Keeps a file that the agent made for a session; returns the attachment's id. */
+  attach: (sessionId: string, file: MadeFile) => Promise<string>;
 }
 
 const BUSY_STATES: ReadonlySet<string> = new Set(['queued', 'starting', 'running', 'waiting']);
 const CLOSED_STATES: ReadonlySet<string> = new Set(['archived', 'deleted', 'remote']);
 
-export function createAgent({ state, sleep, pace = 1 }: AgentOptions): Agent {
+export function createAgent({ state, sleep, pace = 1, attach }: AgentOptions): Agent {
   const queues = createQueues(state);
   const sessionAgents = new Map<SessionLog, SessionAgent>();
 
@@ -80,6 +88,8 @@ export function createAgent({ state, sleep, pace = 1 }: AgentOptions): Agent {
       now: state.now,
       sleep,
       pace,
+      spawn: (spawn, language) => startChild(log, spawn, language),
+      attach: (file) => attach(log.session.session_id, file),
       onIdle: () => goOn(log),
     });
     sessionAgents.set(log, created);
@@ -153,6 +163,26 @@ export function createAgent({ state, sleep, pace = 1 }: AgentOptions): Agent {
     agentOf(log).begin(scenarioFor(log, message), languageOf(message));
   }
 
+  /** A session that another one's agent started, and that works in the same place. */
+  function startChild({ session }: SessionLog, spawn: Spawn, language: Language): string {
+    const session_id = `s_${randomUUID()}`;
+    const created_at = new Date(state.now()).toISOString();
+    const { workspace_id, project_id, standalone, harness, model, permission_mode } = session;
+    const child = state.addSession({
+      session_id,
+      state: 'idle',
+      control_epoch: 1,
+      title: spawn.title[language],
+      created_at,
+      spawned: true,
+      parent_session_id: session.session_id,
+      ...{ workspace_id, project_id, standalone, harness, model, permission_mode },
+    });
+    store(child, { clientMsgId: `spawn-${session_id}`, text: spawn.prompt[language] });
+    agentOf(child).begin(spawn.scenario, language);
+    return session_id;
+  }
+
   function scenarioFor(log: SessionLog, { text = '' }: UserMessage): Scenario {
     return findScenario(text) ?? withStart(work(log, text));
   }
@@ -190,16 +220,11 @@ export function createAgent({ state, sleep, pace = 1 }: AgentOptions): Agent {
     const agent = agentOf(log);
     agent.resolveApproval(approvalAnswer);
     // The agent asked through a tool, so the answers are that call's output.
-    const asked = findApproval(log.events, approvalAnswer.approval_id)?.tool_call_id;
-    const call = toolCalls(log.events).get(asked ?? '');
-    if (call && Object.keys(answers).length > 0) {
-      const { tool_call_id, tool } = call;
-      log.append('tool', {
-        tool_call_id,
-        tool,
-        phase: 'finished',
-        output: JSON.stringify({ answers }),
-      });
+    const { kind, tool_call_id = '' } = findApproval(log.events, approvalAnswer.approval_id) ?? {};
+    const call = toolCalls(log.events).get(tool_call_id);
+    if (kind === 'question' && call) {
+      const output = JSON.stringify({ answers });
+      log.append('tool', { tool_call_id, tool: call.tool, phase: 'finished', output });
     }
     if (agent.isPlaying() || openApprovals(log.events).length > 0) return;
     // Asked before a restart: what the agent wanted to do is gone, the user's request is not.

@@ -1,19 +1,28 @@
 import { setTimeout as sleepFor } from 'node:timers/promises';
+import type { Uploads } from '../http/uploads.ts';
 import type { OperationHandlers } from '../operation.ts';
 import { approvalHandlers } from '../operations/approvals.ts';
 import { messageHandlers } from '../operations/messages.ts';
 import { queueHandlers } from '../operations/queue.ts';
 import { scheduleHandlers } from '../operations/schedules.ts';
+import { addAttachment } from '../operations/uploads.ts';
 import { createAgent, type AgentOptions } from './agent.ts';
 import { createTimers } from './timers.ts';
 
 export interface StartOptions extends Pick<AgentOptions, 'state' | 'pace'> {
+  uploads: Pick<Uploads, 'keep'>;
   sleep?: AgentOptions['sleep'];
 }
 
 /** The agent of a running service, with the operations that reach it. */
-export function startAgent({ state, pace, sleep = defaultSleep }: StartOptions) {
-  const agent = createAgent({ state, pace, sleep });
+export function startAgent({ state, uploads, pace, sleep = defaultSleep }: StartOptions) {
+  const agent = createAgent({
+    state,
+    pace,
+    sleep,
+    attach: async (sessionId, { bytes, ...upload }) =>
+      addAttachment(state, sessionId, await uploads.keep(upload, bytes)),
+  });
   const timers = createTimers({ state, agent, sleep });
   const handlers: OperationHandlers = {
     ...messageHandlers(agent),

@@ -27,8 +27,18 @@ export type ScenarioEvent = {
     when?: Decision;
     /** Changes of the session's record that come with it. */
     session?: Partial<Session>;
+    /** Starts another session before it, from then on `CHILD_ID` in the scenario's texts. */
+    spawns?: Spawn;
+    /** Attaches charts that the agent draws from these numbers. */
+    charts?: Record<string, readonly number[]>;
   };
 }[EventType];
+
+export interface Spawn {
+  title: TextPair;
+  prompt: TextPair;
+  scenario: readonly ScenarioEvent[];
+}
 
 /** A text in both languages; the user's message decides which one is played. */
 export interface TextPair {
@@ -55,6 +65,8 @@ export interface Cast {
   runId: string;
   language: Language;
   nowMs: number;
+  /** The one that the event takes. A negative seq in a payload counts back from it. */
+  seq: number;
   projectId?: string;
   /** The session that the agent has started last. */
   childId?: string;
@@ -86,9 +98,12 @@ const ID_FIELDS: ReadonlySet<string> = new Set([
   'task_id',
 ]);
 
+const SEQ_FIELDS: ReadonlySet<string> = new Set(['seq', 'undo_of_seq']);
+
 export function perform({ type, payload }: ScenarioEvent, cast: Cast): PlayedEvent {
   const played: unknown = JSON.parse(JSON.stringify(payload), (key, value: unknown) => {
     if (isTextPair(value)) return value[cast.language];
+    if (SEQ_FIELDS.has(key) && Number(value) < 0) return cast.seq + Number(value);
     if (typeof value !== 'string') return value;
     return ID_FIELDS.has(key) ? `${value}-${cast.runId}` : fillIn(value, cast);
   });
@@ -112,6 +127,14 @@ function fillIn(text: string, { runId, nowMs, projectId = 'none', childId = '' }
 /** A turn from its start on. Calls of tools come as lists of their own. */
 export function turn(...events: (ScenarioEvent | ScenarioEvent[])[]): ScenarioEvent[] {
   return [status({ status: 'turn_started' }), ...events.flat()];
+}
+
+/** Plays these only when the user has answered the approval before them this way. */
+export function ifAnswered(
+  when: Decision,
+  ...events: (ScenarioEvent | ScenarioEvent[])[]
+): ScenarioEvent[] {
+  return events.flat().map((event) => ({ ...event, when }));
 }
 
 export function think(

@@ -1,8 +1,9 @@
 import { randomUUID } from 'node:crypto';
-import type { ToolPayload } from '@qd/contracts/events.ts';
+import type { Attachment, ToolPayload } from '@qd/contracts/events.ts';
 import type { Session } from '@qd/contracts/session.ts';
 import type { Language } from '../operation.ts';
 import type { SessionLog } from '../sessionLog.ts';
+import { drawChart } from './chart.ts';
 import { endsTurn, type ApprovalPayload, type Decision, type StatusPayload } from './events.ts';
 import {
   allowsForSession,
@@ -15,7 +16,13 @@ import {
   openTurn,
   toolCalls,
 } from './history.ts';
-import { perform, type PlayedEvent, type Scenario, type ScenarioEvent } from './scenario.ts';
+import {
+  perform,
+  type PlayedEvent,
+  type Scenario,
+  type ScenarioEvent,
+  type Spawn,
+} from './scenario.ts';
 import { streamAnswer, streamThinking } from './streaming.ts';
 
 /**
@@ -60,8 +67,18 @@ export interface SessionAgentOptions {
   sleep: (ms: number, signal: AbortSignal) => Promise<void>;
   /** The length of the pauses inside a turn: 1 is lifelike, 0 leaves them out. */
   pace: number;
+  /** Starts a session that reports to this one; returns its id. */
+  spawn: (spawn: Spawn, language: Language) => string;
+  /** Keeps a file that the agent made for this session; returns the attachment's id. */
+  attach: (file: MadeFile) => Promise<string>;
   /** The turn has ended and the session can take its next message. */
   onIdle: () => void;
+}
+
+export interface MadeFile {
+  name: string;
+  content_type: string;
+  bytes: Buffer<ArrayBuffer>;
 }
 
 interface Run {
@@ -70,6 +87,8 @@ interface Run {
   abort: AbortController;
   /** The latest answer to one of its approvals. */
   decision?: Decision;
+  /** The session that it started last. */
+  childId?: string;
 }
 
 const DEFAULT_PAUSE_MS = 150;
@@ -87,7 +106,7 @@ const OUTCOMES: Record<TurnEnd['status'], Session['last_turn_outcome']> = {
 };
 
 export function createSessionAgent(options: SessionAgentOptions): SessionAgent {
-  const { log, now, sleep, pace, onIdle } = options;
+  const { log, now, sleep, pace, spawn, attach, onIdle } = options;
   const runs = new Set<Run>();
   /** The run that plays the open turn. */
   let active: Run | undefined;
@@ -129,21 +148,37 @@ export function createSessionAgent(options: SessionAgentOptions): SessionAgent {
 
   async function playEvent(run: Run, event: ScenarioEvent): Promise<void> {
     const { signal } = run.abort;
+    // Requests that follow each other are asked together; some are decided without the user.
+    if (event.type !== 'approval' && !isResolution(event)) await approvalsAnswered(signal);
     if (event.when && event.when !== run.decision) return;
-    // Requests that follow each other are asked together.
-    if (event.type !== 'approval') await approvalsAnswered(signal);
     await pause(event.afterMs ?? DEFAULT_PAUSE_MS, signal);
     while (active && active !== run) await nextNews(signal);
 
+    if (event.spawns) run.childId = spawn(event.spawns, run.language);
     const played = perform(event, {
       runId: run.id,
       language: run.language,
       nowMs: now(),
+      seq: log.nextSeq,
       projectId: log.session.project_id,
+      childId: run.childId,
     });
     if (belongsToInterrupted(played)) return;
+    if (played.type === 'message' && event.charts) {
+      played.payload.attachments = await attachCharts(event.charts);
+    }
     await stream(played, signal);
     store(run, played, event.session);
+  }
+
+  function attachCharts(charts: Record<string, readonly number[]>): Promise<Attachment[]> {
+    return Promise.all(
+      Object.entries(charts).map(async ([name, values]) => {
+        const file: MadeFile = { name, content_type: 'image/png', bytes: drawChart(values) };
+        const { content_type, bytes } = file;
+        return { kind: 'image', ref: await attach(file), name, content_type, size: bytes.length };
+      }),
+    );
   }
 
   function belongsToInterrupted({ payload }: PlayedEvent): boolean {
@@ -166,6 +201,10 @@ export function createSessionAgent(options: SessionAgentOptions): SessionAgent {
   function store(run: Run, { type, payload }: PlayedEvent, fields: Partial<Session> = {}): void {
     if (type === 'status' && endsTurn(payload)) return endTurn(payload as TurnEnd, fields);
 
+    if (type === 'status' && payload.status === 'approval_resolved') {
+      if (isOpen(payload.approval_id)) resolveApproval(payload);
+      return;
+    }
     if (type === 'status' && payload.status === 'turn_started') {
       active = run;
       payload.turn ??= lastTurnNumber(log.events) + 1;
@@ -204,7 +243,7 @@ export function createSessionAgent(options: SessionAgentOptions): SessionAgent {
 
   function resolveApproval(answer: ApprovalAnswer): void {
     if (active) active.decision = answer.decision;
-    log.append('status', { status: 'approval_resolved', ...answer });
+    log.append('status', { ...answer, status: 'approval_resolved' });
     if (openApprovals(log.events).length === 0) log.update({ state: 'running' }, 'changes');
   }
 
@@ -311,4 +350,8 @@ export function createSessionAgent(options: SessionAgentOptions): SessionAgent {
       for (const { abort } of runs) abort.abort();
     },
   };
+}
+
+function isResolution(event: ScenarioEvent): boolean {
+  return event.type === 'status' && event.payload.status === 'approval_resolved';
 }

@@ -1,7 +1,48 @@
 import type { ScenarioEvent } from '../scenario.ts';
+import { markdown, pictures, thinking } from './answers.ts';
+import * as approvals from './approvals.ts';
+import { endings, offline } from './endings.ts';
+import { errors, fallback, hints, upgrade } from './errors.ts';
+import * as notices from './notices.ts';
+import { plan } from './plans.ts';
+import { spawns } from './spawns.ts';
+import { background, subagents } from './subagents.ts';
 
-/** Which scenario a word in the user's message plays. Other messages get real work. */
-export const SCENARIOS: Readonly<Record<string, readonly ScenarioEvent[]>> = {};
+/** What a word in the user's message plays. Messages without one get real work. */
+export const SCENARIOS: Readonly<Record<string, readonly ScenarioEvent[]>> = {
+  '#thinking': thinking,
+  '#markdown': markdown,
+  '#pictures': pictures,
+  '#plan': plan,
+
+  '#permission': approvals.permission,
+  '#mail': approvals.mail,
+  '#question': approvals.question,
+  '#questions': approvals.questions,
+  '#desktop': approvals.desktopHelp,
+  '#sensitive': approvals.sensitivePath,
+  '#secret': approvals.secretRequest,
+  '#decided': approvals.decidedElsewhere,
+
+  '#subagents': subagents,
+  '#background': background,
+  '#spawn': spawns,
+
+  '#errors': errors,
+  '#hints': hints,
+  '#upgrade': upgrade,
+  '#fallback': fallback,
+  '#endings': endings,
+  '#offline': offline,
+
+  '#models': notices.models,
+  '#moves': notices.moves,
+  '#gate': notices.planGate,
+  '#schedules': notices.schedules,
+  '#timers': notices.timers,
+  '#network': notices.network,
+  '#silent': notices.silent,
+};
 
 export function findScenario(text: string): readonly ScenarioEvent[] | undefined {
   const word = text.match(/#[\w-]+/g)?.find((found) => Object.hasOwn(SCENARIOS, found));

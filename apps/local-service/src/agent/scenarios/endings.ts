@@ -1,0 +1,56 @@
+import { say, status, turn, type ScenarioEvent } from '../scenario.ts';
+
+/** Turns that don't come to their end: stopped, interrupted, failed. */
+export const endings = [
+  ...([undefined, 'user_stopped', 'runner_upgrade', 'shutdown'] as const).flatMap((reason) =>
+    turn(work(), status({ status: 'turn_stopped', reason }, { afterMs: 800 })),
+  ),
+  ...(
+    [
+      undefined,
+      'runner_upgrade',
+      'shutdown',
+      'runner_restarted',
+      'lost',
+      'planned_offline',
+      'start_failed',
+    ] as const
+  ).flatMap((reason) =>
+    turn(work(), status({ status: 'run_interrupted', reason }, { afterMs: 800 })),
+  ),
+  ...turn(work(), status({ status: 'run_failed' }, { afterMs: 800 })),
+  // Between turns the same status says that the session went to sleep.
+  status(
+    { status: 'run_interrupted', reason: 'planned_offline' },
+    { afterMs: 2_000, session: { state: 'suspended', suspend_reason: 'planned_offline' } },
+  ),
+];
+
+/** The computer that runs the task goes offline and comes back. */
+export const offline = [
+  ...turn(
+    work(),
+    status(
+      { status: 'turn_stopped', reason: 'helper_offline' },
+      {
+        afterMs: 800,
+        session: {
+          state: 'paused',
+          pause_reason: 'helper_offline',
+          auto_resume_on_reconnect: true,
+        },
+      },
+    ),
+  ),
+  status({ status: 'local_exec_reconnected' }, { afterMs: 4_000 }),
+  ...turn(
+    say({
+      zh: '电脑已重新连接，剩下的两个文件也处理完了。',
+      en: 'The computer is back, and the last two files are done as well.',
+    }),
+  ),
+];
+
+function work(): ScenarioEvent {
+  return say({ zh: '正在逐个处理文件…', en: 'Going through the files one by one…' });
+}

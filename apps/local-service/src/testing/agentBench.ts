@@ -1,0 +1,59 @@
+import type { OperationId } from '@qd/contracts/operations.ts';
+import type { Session } from '@qd/contracts/session.ts';
+import { startAgent } from '../agent/index.ts';
+import type { Params } from '../operation.ts';
+import { ensureWorkspace, SAMPLE_USER } from '../people.ts';
+import type { Delivery, SessionLog } from '../sessionLog.ts';
+import { createState, type ServiceState } from '../state.ts';
+import { createFakeClock } from './fakeClock.ts';
+
+/** An agent without pauses and a way to call its operations, without a server. */
+export function createAgentBench(state?: ServiceState) {
+  const clock = createFakeClock(Date.parse('2026-03-02T08:00:00.000Z'));
+  const ownState = state ?? createState({ now: clock.now });
+  const { user_id } = SAMPLE_USER;
+  ownState.users.set(user_id, SAMPLE_USER);
+  const { workspace_id } = ensureWorkspace(ownState, SAMPLE_USER);
+  const player = startAgent({
+    state: ownState,
+    pace: 0,
+    sleep: clock.sleep,
+    uploads: { keep: async () => 'upload' },
+  });
+
+  function call(id: OperationId, params: Params): any {
+    const context = {
+      state: ownState,
+      user: SAMPLE_USER,
+      language: 'en' as const,
+      origin: 'http://localhost',
+    };
+    return player.handlers[id]!(params, context);
+  }
+
+  function addSession(fields: Partial<Session> = {}): SessionLog {
+    const session_id = fields.session_id ?? 's1';
+    return ownState.addSession({
+      session_id,
+      workspace_id,
+      state: 'idle',
+      standalone: true,
+      title: 'Session',
+      control_epoch: 1,
+      ...fields,
+    });
+  }
+
+  return { ...player, state: ownState, clock, call, addSession };
+}
+
+/** Resolves when the session has told something that fits, now or later. */
+export function heard(log: SessionLog, fits: (delivery: Delivery) => unknown): Promise<void> {
+  return new Promise((resolve) => {
+    const unsubscribe = log.subscribe((delivery) => {
+      if (!fits(delivery)) return;
+      unsubscribe();
+      resolve();
+    });
+  });
+}
