@@ -69,6 +69,10 @@ export interface Attachment {
   content_type?: string;
   derived_from?: string;
   annotations?: unknown;
+  /** Of a picture that an agent made. */
+  caption?: string;
+  /** A local copy, while the service has none. */
+  previewUrl?: string;
 }
 
 /** A user message that waits until the session can take it. */

@@ -42,9 +42,19 @@ export interface UserItem extends Item<'user'> {
   noteMsg?: TextPair;
   noteIcon?: 'sched';
   spawnNote?: SpawnNote;
-  /** Of a message that the service has not stored yet. */
-  status?: 'sending' | 'sent' | 'failed';
+  /** Set on a message that the service has not stored yet. */
+  outbox?: ConversationOutboxEntry;
+}
+
+/** A message that the open session page is sending, or failed to send. */
+export interface ConversationOutboxEntry {
+  clientMsgId: string;
+  text: string;
+  attachments?: Attachment[];
+  status: 'sending' | 'sent' | 'failed';
   error?: string;
+  /** The service holds the message until the user has the paid plan. */
+  awaitingPlan?: true;
 }
 
 export interface AssistantItem extends Item<'assistant'> {
@@ -63,7 +73,9 @@ export interface ThinkingItem extends Item<'thinking'> {
   summaryOnly?: true;
   durationMs?: number;
   parent?: string;
-  streaming?: true;
+  streaming?: boolean;
+  /** Epoch milliseconds; only while it streams. */
+  startedAt?: number;
 }
 
 export interface ToolItem extends Item<'tool'> {
@@ -94,6 +106,7 @@ export interface PlanEntry {
 }
 
 export interface PlanItem extends Item<'plan'> {
+  seq: number;
   planId: string;
   items: PlanEntry[];
   explanation?: string;
@@ -271,4 +284,18 @@ export interface PlanGateItem extends Item<'plangate'> {
   state: string;
   card: boolean;
   done: boolean;
+}
+
+/** The tool call of the subagent that an item belongs to. */
+export function itemParent(item: TimelineItem): string | undefined {
+  switch (item.kind) {
+    case 'tool':
+      return item.tool.parent_tool_use_id || undefined;
+    case 'assistant':
+    case 'thinking':
+    case 'plan':
+      return item.parent;
+    default:
+      return undefined;
+  }
 }

@@ -236,6 +236,17 @@ export function rowKey(turnId: string, kind: TimelineRowKind, partId: string): s
   return `${turnId}:${kind}:${partId}`;
 }
 
+/** The turn id of a row that a view builds itself, such as that of a message still being sent. */
+export function localRowKey(id: string): string {
+  return `local-${id}`;
+}
+
+/** Whether a run shows its process unfolded at first: while it may still need the user. */
+export function isRunOpen({ forceOpen, approvals, end }: RunHeadRow): boolean {
+  if (forceOpen || approvals.some(({ resolved }) => !resolved)) return true;
+  return end !== 'done' && end !== 'steer';
+}
+
 export function isSubagentTool(tool: ToolPayload): boolean {
-  return tool.subagent !== undefined || tool.tool === 'Task' || tool.tool === 'Agent';
+  return Boolean(tool.subagent) || tool.tool === 'Task' || tool.tool === 'Agent';
 }
