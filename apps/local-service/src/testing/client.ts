@@ -105,6 +105,14 @@ export async function openTestSocket(url: string, token?: string) {
     });
   }
 
+  /** Settles when the service has answered everything sent before. */
+  async function settle(): Promise<void> {
+    const pongs = () => frames.filter(({ type }) => type === 'pong').length;
+    const expected = pongs() + 1;
+    send('ping', { t: 0 });
+    await frame(() => pongs() >= expected);
+  }
+
   await new Promise((resolve, reject) => {
     socket.addEventListener('open', resolve);
     socket.addEventListener('error', reject);
@@ -115,6 +123,7 @@ export async function openTestSocket(url: string, token?: string) {
     frames,
     frame,
     send,
+    settle,
     closed,
     subscribe: (sessionId: string, sinceSeq = 0) =>
       send('subscribe', { subscriptions: [{ session_id: sessionId, since_seq: sinceSeq }] }),
