@@ -7,10 +7,11 @@ import {
 
 export type Fetch = typeof globalThis.fetch;
 
+/** The page's own, to be handed around: called as a member of another object, it would refuse. */
+export const pageFetch: Fetch = (url, init) => fetch(url, init);
+
 /** Sends the core's requests with the page's fetch. */
-export function createHttpTransport(
-  fetchImpl: Fetch = (url, init) => fetch(url, init),
-): HttpTransport {
+export function createHttpTransport(fetchImpl: Fetch = pageFetch): HttpTransport {
   async function send(request: HttpRequest) {
     const [signal, detach] = toAbortSignal(request.signal);
     try {

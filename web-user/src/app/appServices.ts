@@ -1,6 +1,8 @@
 import type { CommandBus } from '@qd/core/commands/index.ts';
 import type { Platform } from '@qd/core/platform/platform.ts';
 import type { RealtimeClient } from '@qd/core/realtime/client.ts';
+import type { Outbox } from '@qd/core/realtime/outbox.ts';
+import type { SessionCache } from '@qd/core/realtime/session-cache.ts';
 import type { Registries } from '@qd/core/registry/index.ts';
 import type { AppStores } from '@qd/core/stores/index.ts';
 import type { ReactNode } from 'react';
@@ -14,4 +16,7 @@ export interface AppServices {
   readonly stores: AppStores;
   readonly api: Pick<Services, 'call'>;
   readonly realtime: RealtimeClient;
+  /** The user's messages that the service hasn't stored yet. */
+  readonly outbox: Outbox;
+  readonly sessionCache: SessionCache;
 }

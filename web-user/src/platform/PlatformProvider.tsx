@@ -7,9 +7,14 @@ const PlatformContext = createContext<Platform | undefined>(undefined);
 
 let defaultPlatform: Platform | undefined;
 
+function pagePlatform(): Platform {
+  defaultPlatform ??= definePlatform();
+  return defaultPlatform;
+}
+
 /** The platform around the interface; outside any provider, that of an ordinary browser. */
 export function usePlatform(): Platform {
-  return use(PlatformContext) ?? (defaultPlatform ??= definePlatform());
+  return use(PlatformContext) ?? pagePlatform();
 }
 
 export interface PlatformProviderProps {

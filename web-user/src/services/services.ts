@@ -1,12 +1,13 @@
+import type { ApiClient } from '@qd/core/api/client.ts';
+import type { PlanRequiredEvent } from '@qd/core/api/planGate.ts';
 import type { RealtimeClient } from '@qd/core/realtime/client.ts';
-import type { AbortSignalLike } from '@qd/core/runtime.ts';
 import type { WebSessionClient } from '../platform/auth/webSession.ts';
 import type { Signal } from './signal.ts';
 import type { UserEventRouter } from './userEvents.ts';
 
 /** How the interface talks to the service. One for each time that the interface is mounted. */
 export interface Services {
-  call: ApiCall;
+  call: ApiClient['call'];
   /** The one realtime client, made on the first call. */
   socket: () => RealtimeClient;
   /** The browser version's sign-in. */
@@ -18,29 +19,4 @@ export interface Services {
   /** The host that the realtime connection goes to. */
   server?: string;
   dispose: () => void;
-}
-
-/** Calls an operation of the service by its id, as in `session.GetSession`. */
-export type ApiCall = <Answer>(
-  operationId: string,
-  request?: object,
-  options?: CallOptions,
-) => Promise<Answer>;
-
-export interface CallOptions {
-  signal?: AbortSignalLike;
-  /** The request may outlive the page. */
-  keepalive?: boolean;
-  idempotencyKey?: string;
-  /** By default, only reads are tried again. */
-  retry?: boolean;
-  /** False: never try again after RATE_LIMITED. */
-  retryRateLimited?: boolean;
-}
-
-/** The service refused an operation for want of a paid plan. */
-export interface PlanRequiredEvent {
-  op: string;
-  reason?: string;
-  planId?: string;
 }

@@ -1,4 +1,4 @@
-import type { Fetch } from '@qd/browser/http.ts';
+import { pageFetch, type Fetch } from '@qd/browser/http.ts';
 import { isRecord, parseJson } from '@qd/core/json.ts';
 import {
   clearWebAuth,
@@ -33,7 +33,7 @@ const WAIT_MAX_MS = 24 * 60 * 60_000;
 
 export function createWebSessionClient({
   baseUrl = '',
-  fetchImpl = (url, init) => fetch(url, init),
+  fetchImpl = pageFetch,
   refreshAheadMs = 60_000,
 }: WebSessionClientOptions = {}): WebSessionClient {
   let timer: ReturnType<typeof setTimeout> | undefined;
