@@ -1,0 +1,117 @@
+import { afterAll, beforeAll, expect, it } from 'vitest';
+import { startLocalService, type LocalService } from '../index.ts';
+import { createTestClient, type TestClient } from '../testing/client.ts';
+
+let service: LocalService;
+let client: TestClient;
+beforeAll(async () => {
+  service = await startLocalService();
+  client = await createTestClient(service);
+});
+afterAll(() => service.close());
+
+async function createSession(): Promise<string> {
+  return (await client.call('session.CreateSession')).session_id;
+}
+
+it('forks behind the last reply of a completed turn, and nowhere else', async () => {
+  const session_id = await createSession();
+  const log = service.state.sessions.get(session_id)!;
+  log.append('message', { role: 'user', text: 'go' });
+  log.append('status', { status: 'turn_started', turn: 1 });
+  log.append('message', { role: 'assistant', text: 'first' });
+  log.append('message', { role: 'assistant', text: 'last' });
+  log.append('message', { role: 'assistant', text: 'inside', parent_tool_use_id: 't' });
+  log.append('status', { status: 'turn_completed', turn: 1 });
+  log.append('message', { role: 'assistant', text: 'of a turn that still runs' });
+
+  const fork = (up_to_seq?: number) => client.call('session.Fork', { session_id, up_to_seq });
+  for (const seq of [1, 3, 5, 6, 7, 99]) {
+    await expect(fork(seq)).rejects.toMatchObject({
+      body: { code: 'INVALID_ARGUMENT', details: { reason: 'fork_point_invalid' } },
+    });
+  }
+  const copy = await fork(4);
+  const empty = await fork();
+
+  expect(await client.call('session.GetSession', copy)).toMatchObject({
+    ...{ parent_session_id: session_id, fork_point_seq: 4, fork_last_seq: 6, last_seq: 6 },
+  });
+  const { messages } = await client.call('messaging.FetchMessages', copy);
+  expect(messages).toEqual(log.events.slice(0, 6).map((event) => ({ ...event, ...copy })));
+  expect(await client.call('messaging.FetchMessages', empty)).toMatchObject({ messages: [] });
+});
+
+it('hides a deleted session, but tells clients that were away', async () => {
+  const session_id = await createSession();
+  await client.call('session.Delete', { session_id });
+
+  await expect(client.call('session.GetSession', { session_id })).rejects.toMatchObject({
+    status: 404,
+  });
+  const changes = { include_archived: true, updated_after: '2020-01-01T00:00:00.000Z' };
+  const { sessions } = await client.call('session.ListRecentSessions', changes);
+  expect(sessions[0]).toMatchObject({ session_id, state: 'deleted' });
+});
+
+it('archives a session that works, after stopping it, and does not delete one', async () => {
+  const session_id = await createSession();
+  await client.call('session.SendMessage', { session_id, clientMsgId: 'm1', text: 'hello' });
+  await expect(client.call('session.Delete', { session_id })).rejects.toMatchObject({
+    status: 409,
+  });
+  await client.call('session.Archive', { session_id });
+  expect(await client.call('session.GetSession', { session_id })).toMatchObject({
+    state: 'archived',
+  });
+  await client.call('session.Restore', { session_id });
+  expect(await client.call('session.GetSession', { session_id })).toMatchObject({ state: 'idle' });
+});
+
+it('shows nobody the sessions of another user', async () => {
+  const session_id = await createSession();
+  const other = await createTestClient(service, { email: 'other@example.com' });
+  const calls = ['session.GetSession', 'session.Rename', 'messaging.FetchMessages'] as const;
+  for (const id of calls) {
+    await expect(other.call(id, { session_id, title: 'x' })).rejects.toMatchObject({ status: 404 });
+  }
+  expect((await other.call('session.ListRecentSessions')).sessions).toEqual([]);
+});
+
+it('gives a new user a workspace with the first look at the account, but no server', async () => {
+  const newcomer = await createTestClient(service, { email: 'newcomer@example.com' });
+  await expect(newcomer.call('workspace.Get')).rejects.toMatchObject({ status: 404 });
+  await newcomer.call('account.GetMe');
+  const { workspace_id } = await newcomer.call('workspace.Get');
+
+  await expect(newcomer.call('lifecycle.GetEnvironment', { workspace_id })).rejects.toMatchObject({
+    status: 404,
+  });
+  expect(await newcomer.call('billing.GetSubscription')).toEqual({
+    plus: { state: 'none', runnable: false },
+  });
+});
+
+it('keeps the settings of whoever saved first', async () => {
+  const { version, ...settings } = await client.call('config.GetConfig');
+  const save = (theme: string) =>
+    client.call('config.PutConfig', { ...settings, theme, expected_version: version });
+  await save('dark');
+  await expect(save('light')).rejects.toMatchObject({ body: { code: 'CONFLICT' } });
+  expect(await client.call('config.GetConfig')).toMatchObject({ theme: 'dark', ...settings });
+});
+
+it('serves an upload as a file, never as a page of its own', async () => {
+  const file = { session_id: await createSession(), kind: 'attached_file', name: 'ä.html' };
+  const { upload_url } = await client.call('session.CreateAttachmentUpload', file);
+  const headers = { 'content-type': 'text/html' };
+  await fetch(upload_url, { method: 'PUT', headers, body: '<script>alert(1)</script>' });
+
+  const answer = await fetch(upload_url);
+  expect(await answer.text()).toBe('<script>alert(1)</script>');
+  expect(Object.fromEntries(answer.headers)).toMatchObject({
+    'content-disposition': "attachment; filename*=UTF-8''%C3%A4.html",
+    'content-security-policy': "sandbox; default-src 'none'",
+    'x-content-type-options': 'nosniff',
+  });
+});
