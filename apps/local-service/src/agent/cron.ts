@@ -51,9 +51,16 @@ export function nextCronTime(
   let atMs = Math.floor(afterMs / MINUTE_MS + 1) * MINUTE_MS;
   while (atMs < afterMs + SEARCH_MS) {
     const wall = clock(atMs);
-    if (!fitsHour(rule, wall)) atMs += (60 - wall.minute) * MINUTE_MS;
-    else if (rule[0]?.has(wall.minute) ?? true) return atMs;
-    else atMs += MINUTE_MS;
+    if (!fitsDay(rule, wall)) {
+      // Up to the day's last hour: days have 23 to 25 hours, so no jump may pass midnight.
+      atMs += Math.max(1, 23 - wall.hour) * HOUR_MS - wall.minute * MINUTE_MS;
+    } else if (!fits(rule[1], wall.hour)) {
+      atMs += HOUR_MS - wall.minute * MINUTE_MS;
+    } else if (fits(rule[0], wall.minute)) {
+      return atMs;
+    } else {
+      atMs += MINUTE_MS;
+    }
   }
   return undefined;
 }
@@ -66,11 +73,15 @@ interface WallTime {
   weekday: number;
 }
 
-function fitsHour([, hours, days, months, weekdays]: CronRule, wall: WallTime): boolean {
-  if (!(hours?.has(wall.hour) ?? true) || !(months?.has(wall.month) ?? true)) return false;
+function fitsDay([, , days, months, weekdays]: CronRule, { day, month, weekday }: WallTime) {
+  if (!fits(months, month)) return false;
   // As in every cron: with both kinds of day given, either may fit.
-  if (days && weekdays) return days.has(wall.day) || weekdays.has(wall.weekday);
-  return (days?.has(wall.day) ?? true) && (weekdays?.has(wall.weekday) ?? true);
+  if (days && weekdays) return days.has(day) || weekdays.has(weekday);
+  return fits(days, day) && fits(weekdays, weekday);
+}
+
+function fits(numbers: ReadonlySet<number> | undefined, number: number): boolean {
+  return numbers?.has(number) ?? true;
 }
 
 /** Fails with a `RangeError` for an unknown zone. */

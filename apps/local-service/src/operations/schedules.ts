@@ -14,6 +14,7 @@ import { readFlag, readInteger, readText, requireText } from '../params.ts';
 
 /** How long a repeating timer runs, and by how much renewing extends it. */
 const LIFETIME_MS = 7 * 24 * 60 * 60_000;
+const HOUR_MS = 60 * 60_000;
 const MIN_INTERVAL_MS = 5 * 60_000;
 
 /** The timers of sessions. */
@@ -107,12 +108,11 @@ function readPlan(
 /** The rule fits some day, and never twice within the shortest interval. */
 function hasValidInterval(cron: string, timezone: string, nowMs: number): boolean {
   const rule = parseCron(cron);
-  let lastMs = rule && nextCronTime(rule, timezone, nowMs);
-  if (!rule || !lastMs) return false;
-  // Minutes repeat every hour, so an hour's worth of runs shows every distance.
-  for (let count = 0; count < 60 / 5; count += 1) {
-    const nextMs = nextCronTime(rule, timezone, lastMs);
-    if (!nextMs) return true;
+  const firstMs = rule && nextCronTime(rule, timezone, nowMs);
+  if (!rule || !firstMs) return false;
+  // Minutes repeat every hour, so one hour shows every short distance.
+  for (let lastMs = firstMs; lastMs <= firstMs + HOUR_MS;) {
+    const nextMs = nextCronTime(rule, timezone, lastMs) ?? Infinity;
     if (nextMs - lastMs < MIN_INTERVAL_MS) return false;
     lastMs = nextMs;
   }
