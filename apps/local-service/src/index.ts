@@ -33,9 +33,10 @@ export async function startLocalService(options: LocalServiceOptions = {}): Prom
     ...service,
     url: `http://127.0.0.1:${(server.address() as AddressInfo).port}`,
     async close() {
-      await service.stop();
+      const closed = new Promise((resolve) => server.close(resolve));
       server.closeAllConnections();
-      await new Promise((resolve) => server.close(resolve));
+      await service.stop();
+      await closed;
     },
   };
 }

@@ -48,9 +48,12 @@ export async function createService(options: ServiceOptions = {}) {
   const folder = options.folder ?? mkdtempSync(path.join(tmpdir(), 'local-service-'));
   const file = path.join(folder, 'state.json');
   const state = createState({ now, snapshot: loadSnapshot(file) });
-  const saver = options.folder ? createStateSaver({ file, snapshot: state.snapshot }) : undefined;
+  const saver = options.folder
+    ? createStateSaver({ file, snapshot: state.snapshot, log })
+    : undefined;
   state.subscribe(() => saver?.change());
   if (state.users.size === 0) addSampleAccount(state);
+  saver?.change();
 
   const signIns = createSignIns(state);
   const authentication = createAuthentication({ state, signIns });
@@ -94,12 +97,14 @@ export async function createService(options: ServiceOptions = {}) {
     if (!OWN_PATH.test(address)) return false;
     const request = requestOf(message, address.replace(OWN_PATH, ''));
     try {
-      await send(await answer(request, new URL(request.url)), response);
+      const found = await answer(request, new URL(request.url));
+      // Reading may change something, too: the first look at an account makes its workspace.
+      saver?.change();
+      await send(found, response);
     } catch (error) {
       if (error instanceof ConnectionCut) message.socket.destroy();
       else await send(failureAnswer(error, languageOf(request.headers), log), response);
     }
-    if (request.method !== 'GET') saver?.change();
     return true;
   }
 

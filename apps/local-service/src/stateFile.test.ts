@@ -40,7 +40,7 @@ it('writes many changes at once, and the last of them at the end', async () => {
   vi.useFakeTimers();
   const file = path.join(folder, 'new', 'state.json');
   const snapshot = vi.fn(() => ({ tables: {}, sessions: [] }));
-  const saver = createStateSaver({ file, snapshot, delayMs: 100 });
+  const saver = createStateSaver({ file, snapshot, log: vi.fn(), delayMs: 100 });
   for (let change = 0; change < 5; change += 1) {
     saver.change();
     vi.advanceTimersByTime(40);

@@ -21,17 +21,28 @@ export function loadSnapshot(file: string): StateSnapshot | undefined {
 export interface StateSaverOptions {
   file: string;
   snapshot: () => StateSnapshot;
+  log: (line: string) => void;
   /** How long changes are gathered before they are written. */
   delayMs?: number;
 }
 
-/** Saves the state some time after a change. Call `flush` at the end. */
-export function createStateSaver({ file, snapshot, delayMs = 1000 }: StateSaverOptions) {
+/** Saves the state some time after a possible change. Call `flush` at the end. */
+export function createStateSaver({ file, snapshot, log, delayMs = 1000 }: StateSaverOptions) {
   let timer: NodeJS.Timeout | undefined;
+  let saved = '';
 
   function change(): void {
     // Not put off by later changes: a long turn changes something all the time.
-    timer ??= setTimeout(flush, delayMs);
+    timer ??= setTimeout(saveInTime, delayMs);
+  }
+
+  function saveInTime(): void {
+    try {
+      flush();
+    } catch (error) {
+      // A full disk ends no session. The next change tries again.
+      log(`state not saved: ${String(error)}`);
+    }
   }
 
   /** In one go and under another name first, so that the file is always whole. */
@@ -39,9 +50,13 @@ export function createStateSaver({ file, snapshot, delayMs = 1000 }: StateSaverO
     if (!timer) return;
     clearTimeout(timer);
     timer = undefined;
+    const text = JSON.stringify(snapshot());
+    if (text === saved) return;
+
     mkdirSync(path.dirname(file), { recursive: true });
-    writeFileSync(`${file}.tmp`, JSON.stringify(snapshot()), { mode: 0o600, flush: true });
+    writeFileSync(`${file}.tmp`, text, { mode: 0o600, flush: true });
     renameSync(`${file}.tmp`, file);
+    saved = text;
   }
 
   return { change, flush };
