@@ -1,3 +1,5 @@
+import { sameElements } from '../deepEqual.ts';
+
 /** What one block of a fold hands the next: how the current turn stands. */
 export interface FoldCarry {
   /** The fork divider was placed. */
@@ -41,8 +43,4 @@ export function sameCarry(a: Readonly<FoldCarry>, b: Readonly<FoldCarry>): boole
       sameElements(a.turnText, b.turnText) &&
       sameElements([...a.turnFiles], [...b.turnFiles]))
   );
-}
-
-function sameElements(a: readonly string[], b: readonly string[]): boolean {
-  return a.length === b.length && a.every((element, position) => element === b[position]);
 }

@@ -1,5 +1,5 @@
 import type { PersistedEvent } from '@qd/contracts/events.ts';
-import { deepEqual } from '../deepEqual.ts';
+import { deepEqual, sameElements } from '../deepEqual.ts';
 import { rowKey, type DividerRow, type TimelineRow } from '../timeline/rows.ts';
 import { FORK_DIVIDER_ITEM } from './foldBlock.ts';
 import { buildBlockRows } from './rows.ts';
@@ -93,8 +93,4 @@ function keepEqualRows(
     const rowBefore = byKey.get(row.key);
     return rowBefore && deepEqual(row, rowBefore) ? rowBefore : row;
   });
-}
-
-function sameElements(a: readonly unknown[], b: readonly unknown[]): boolean {
-  return a.length === b.length && a.every((element, position) => element === b[position]);
 }

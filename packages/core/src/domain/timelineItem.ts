@@ -53,6 +53,7 @@ export interface ConversationOutboxEntry {
   attachments?: Attachment[];
   status: 'sending' | 'sent' | 'failed';
   error?: string;
+  errorMsg?: TextPair;
   /** The service holds the message until the user has the paid plan. */
   awaitingPlan?: true;
 }
