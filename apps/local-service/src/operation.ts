@@ -54,7 +54,8 @@ export class ServiceError extends Error {
   }
 }
 
-type Owner = Pick<CallContext, 'state' | 'user'>;
+/** Whose things are looked up. */
+export type Owner = Pick<CallContext, 'state' | 'user'>;
 
 /** The session that `session_id` names; a deleted one or another user's counts as missing. */
 export function sessionOf(params: Params, owner: Owner): SessionLog {

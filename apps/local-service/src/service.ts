@@ -12,7 +12,7 @@ import { createConsole } from './signIn/console.ts';
 import { createCookieSession } from './signIn/cookieSession.ts';
 import { createFaults } from './faults.ts';
 import { createGateway } from './signIn/gateway.ts';
-import { ConnectionCut, requestOf, send, type Endpoint } from './http/endpoint.ts';
+import { ConnectionCut, headersOf, requestOf, send, type Endpoint } from './http/endpoint.ts';
 import { ServiceError } from './operation.ts';
 import { anonymousHandlers } from './operations/anonymous.ts';
 import { createHandlers } from './operations/index.ts';
@@ -39,7 +39,7 @@ export interface ServiceOptions {
 
 /** The addresses that the service answers, all of them below `/api`, too. */
 const OWN_PATH =
-  /^(\/api)?(?=\/(v1|dev\/v1|auth\/v1|callbacks|relay-api|\.well-known|console|gateway|uploads|updates|healthz|desktop)(\/|$))/;
+  /^(\/api)?(?=\/(v1|dev\/v1|auth\/v1|callbacks|relay-api|\.well-known|console|gateway|uploads|updates|healthz)(\/|$))/;
 const SOCKET_PATH = '/v1/ws';
 
 /** The whole service but for the server that it answers in. */
@@ -95,15 +95,15 @@ export async function createService(options: ServiceOptions = {}) {
   async function handle(message: IncomingMessage, response: ServerResponse): Promise<boolean> {
     const address = message.url ?? '';
     if (!OWN_PATH.test(address)) return false;
-    const request = requestOf(message, address.replace(OWN_PATH, ''));
     try {
+      const request = requestOf(message, address.replace(OWN_PATH, ''));
       const found = await answer(request, new URL(request.url));
       // Reading may change something, too: the first look at an account makes its workspace.
       saver?.change();
       await send(found, response);
     } catch (error) {
-      if (error instanceof ConnectionCut) message.socket.destroy();
-      else await send(failureAnswer(error, languageOf(request.headers), log), response);
+      if (error instanceof ConnectionCut || response.headersSent) message.socket.destroy();
+      else await send(failureAnswer(error, languageOf(headersOf(message)), log), response);
     }
     return true;
   }

@@ -6,6 +6,8 @@ export interface Settings {
   oldHistory: boolean;
   /** How long a new connection waits for its `connected` frame. */
   connectedDelayMs: number;
+  /** How long a new access token is good. */
+  tokenSeconds: number;
   /** The console's sign-in page goes on without a click. */
   consentAtOnce: boolean;
   /** Signing in to the browser version fails with this code. */
@@ -18,6 +20,7 @@ export const USUAL_SETTINGS: Settings = {
   planMissing: false,
   oldHistory: false,
   connectedDelayMs: 0,
+  tokenSeconds: 3600,
   consentAtOnce: false,
   loginError: '',
   country: '',

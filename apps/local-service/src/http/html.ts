@@ -9,7 +9,7 @@ export function htmlPage(title: string, content: string, status = 200): Response
     :root { color-scheme: light dark; font: 16px/1.5 system-ui, sans-serif; }
     body { display: grid; place-content: center; min-height: 90vh; gap: 1rem; text-align: center; }
     form { display: grid; gap: 0.75rem; }
-    select, button { font: inherit; padding: 0.5rem 1.5rem; }
+    input, button { font: inherit; padding: 0.5rem 1.5rem; }
   </style>
   <h1>${escapeHtml(title)}</h1>
   ${content}

@@ -12,6 +12,6 @@ export const previewHandlers: OperationHandlers = {
       throw new ServiceError('ENV_NOT_READY', undefined, { reason: 'desktop_not_ready' });
     }
     const route = params.route === 'direct' ? 'direct' : 'relay';
-    return { url: `${context.origin}/desktop`, route };
+    return { url: `${context.origin}/dev/v1/desktop`, route };
   },
 };

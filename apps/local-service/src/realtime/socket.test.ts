@@ -30,6 +30,11 @@ it('replays what was stored and goes on live, without a gap and without a double
   log.broadcast('message', { text: 'streamed' });
   const streamed = await socket.frame(({ data }) => data?.stream === 'ephemeral');
 
+  socket.send('ack', { session_id, max_seq: 51 });
+  await socket.settle();
+
+  const [connection] = service.sockets.connections;
+  expect(connection?.client.acked.get(session_id)).toBe(51);
   expect(socket.events(session_id)).toEqual(log.events.slice(20));
   expect(streamed.data).toEqual({
     ...{ stream: 'ephemeral', session_id },

@@ -9,7 +9,14 @@ import type {
 import type { Session } from '@qd/contracts/session.ts';
 import { errorBodyOf } from '../http/answers.ts';
 import type { Authentication, Caller } from '../signIn/authentication.ts';
-import { owns, projectOf, ServiceError, sessionOf, type Language } from '../operation.ts';
+import {
+  owns,
+  projectOf,
+  ServiceError,
+  sessionOf,
+  type Language,
+  type Owner,
+} from '../operation.ts';
 import type { Notice, ServiceState } from '../state.ts';
 
 export interface SocketClientOptions {
@@ -42,7 +49,8 @@ export function createSocketClient(options: SocketClientOptions) {
 
     switch (frame.type) {
       case 'subscribe':
-        for (const entry of frame.data.subscriptions) subscribe(entry, caller);
+        for (const entry of frame.data.subscriptions)
+          subscribe(entry, { state, user: caller.user });
         break;
       case 'unsubscribe':
         if ('session_ids' in frame.data)
@@ -82,18 +90,17 @@ export function createSocketClient(options: SocketClientOptions) {
     close(POLICY_VIOLATION);
   }
 
-  function subscribe(entry: WsSession | WsProject, { user }: Caller): void {
-    if ('project_id' in entry) {
-      projects.add(projectOf({ ...entry }, { state, user }).project_id);
-      return;
-    }
+  function subscribe(entry: WsSession | WsProject, owner: Owner): void {
     try {
-      const { events } = sessionOf({ ...entry }, { state, user });
-      // Nothing is stored between the replay and the first live event: both happen in one go.
-      replay(events, entry.since_seq);
-      sessions.add(entry.session_id);
+      if ('project_id' in entry) {
+        projects.add(projectOf({ ...entry }, owner).project_id);
+      } else {
+        // Nothing is stored between the replay and the first live event: both happen in one go.
+        replay(sessionOf({ ...entry }, owner).events, entry.since_seq);
+        sessions.add(entry.session_id);
+      }
     } catch (error) {
-      sendError(error, entry.session_id);
+      sendError(error, 'session_id' in entry ? entry.session_id : undefined);
     }
   }
 

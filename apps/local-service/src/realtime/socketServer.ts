@@ -1,4 +1,3 @@
-import { once } from 'node:events';
 import type { IncomingMessage } from 'node:http';
 import type { Duplex } from 'node:stream';
 import { setTimeout as sleep } from 'node:timers/promises';
@@ -104,7 +103,7 @@ export function createSocketServer({ state, authentication, log }: SocketServerO
       stopHearing();
       const closed = [...connections].map(({ socket }) => {
         socket.close(SERVICE_RESTART, JSON.stringify({ retry_after_ms: 1000 }));
-        return once(socket, 'close');
+        return new Promise((resolve) => socket.once('close', resolve));
       });
       await Promise.race([Promise.all(closed), sleep(CLOSE_TIMEOUT_MS, undefined, { ref: false })]);
       for (const { socket } of connections) socket.terminate();

@@ -1,7 +1,7 @@
 import type { AuthorizationCodes } from './authorizationCodes.ts';
 import { escapeHtml, htmlPage } from '../http/html.ts';
 import { redirectTo, type Endpoint } from '../http/endpoint.ts';
-import { userOf } from '../people.ts';
+import { SAMPLE_USER, userOf } from '../people.ts';
 import type { ServiceState } from '../state.ts';
 
 export interface ConsoleOptions {
@@ -44,7 +44,7 @@ export function createConsole({ state, codes }: ConsoleOptions): Endpoint {
     return redirectTo(answer.href);
   }
 
-  /** The form asks this address again, with the decision and the chosen account. */
+  /** The form asks this address again, with the decision and an account, known or new. */
   function consentPage(query: URLSearchParams): Response {
     const fields = [...query].map(
       ([name, value]) =>
@@ -52,14 +52,16 @@ export function createConsole({ state, codes }: ConsoleOptions): Endpoint {
     );
     const accounts = [...state.users.values()].map(
       ({ email, display_name }) =>
-        `<option value="${escapeHtml(email)}">${escapeHtml(`${display_name} (${email})`)}</option>`,
+        `<option value="${escapeHtml(email)}">${escapeHtml(display_name)}</option>`,
     );
     return htmlPage(
       '登录桌面应用 Sign in to the desktop app',
       `<p>${escapeHtml(query.get('device_name') ?? '')}</p>
       <form>
         ${fields.join('')}
-        <select name="email" aria-label="账号 Account">${accounts.join('')}</select>
+        <input name="email" type="email" required value="${SAMPLE_USER.email}" list="accounts"
+          aria-label="账号 Account">
+        <datalist id="accounts">${accounts.join('')}</datalist>
         <button name="decision" value="continue">继续 Continue</button>
         <button name="decision" value="cancel">取消 Cancel</button>
       </form>`,

@@ -39,8 +39,6 @@ export interface ValidToken {
   expiresAt: number;
 }
 
-const TOKEN_LIFETIME_S = 3600;
-
 export function createSignIns(state: ServiceState) {
   const signIns = state.table<SignIn>('sign-ins');
   const keys = state.table<string>('keys');
@@ -59,20 +57,17 @@ export function createSignIns(state: ServiceState) {
     return signIn;
   }
 
-  function issueToken(
-    signIn: SignIn,
-    audience: Audience,
-    lifetimeS = TOKEN_LIFETIME_S,
-  ): IssuedToken {
+  function issueToken(signIn: SignIn, audience: Audience): IssuedToken {
+    const { tokenSeconds } = state.settings;
     signIn.last_token += 1;
     const claims: Claims = {
       aud: audience,
       user_id: signIn.user_id,
       sign_in_id: signIn.sign_in_id,
       number: signIn.last_token,
-      exp: Math.floor(state.now() / 1000) + lifetimeS,
+      exp: Math.floor(state.now() / 1000) + tokenSeconds,
     };
-    return { access_token: signJwt(claims, key), expires_in: lifetimeS };
+    return { access_token: signJwt(claims, key), expires_in: tokenSeconds };
   }
 
   /** What a token stands for, unless it is forged, expired or void. */
