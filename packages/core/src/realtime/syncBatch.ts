@@ -1,0 +1,66 @@
+import type { PersistedEvent } from '@qd/contracts/events.ts';
+import type { SocketEvent } from '@qd/contracts/realtime.ts';
+import type { SessionEvent } from '../domain/sessionEvent.ts';
+import { isTurnEndStatus } from '../domain/turnEnd.ts';
+import type { HistoryWindowInfo } from './historyWindow.ts';
+
+/** One delivery of a session's subscription. */
+export type SyncItem =
+  | { kind: 'persistent'; msg: PersistedEvent; meta: { backfill: boolean } }
+  | { kind: 'window'; info: HistoryWindowInfo }
+  | { kind: 'older'; msgs: readonly PersistedEvent[]; info: HistoryWindowInfo }
+  | { kind: 'ephemeral'; ev: SocketEvent }
+  | { kind: 'state'; state: string; ev: SocketEvent }
+  /** Only asks for a flush. */
+  | { kind: 'repair' };
+
+/** What a display frame's deliveries come to. */
+export interface SyncBatch {
+  window?: HistoryWindowInfo;
+  older: PersistedEvent[];
+  persisted: PersistedEvent[];
+  /** The seqs of the stored events that came live. */
+  liveSeqs: Set<number>;
+  ephemeral: SocketEvent[];
+  /** Only the last one counts. */
+  state?: { state: string; ev: SocketEvent };
+}
+
+export function sortOut(items: readonly SyncItem[]): SyncBatch {
+  const batch: SyncBatch = { older: [], persisted: [], liveSeqs: new Set(), ephemeral: [] };
+  for (const item of items) {
+    switch (item.kind) {
+      case 'window':
+        batch.window = item.info;
+        break;
+      case 'older':
+        batch.window = item.info;
+        batch.older = batch.older.concat(item.msgs);
+        break;
+      case 'persistent':
+        batch.persisted.push(item.msg);
+        if (!item.meta.backfill) batch.liveSeqs.add(item.msg.seq);
+        // What streamed before the end of its turn is stored by now.
+        if (isTurnEnd(item.msg)) batch.ephemeral = batch.ephemeral.filter(isNoText);
+        break;
+      case 'ephemeral':
+        batch.ephemeral.push(item.ev);
+        break;
+      case 'state':
+        batch.state = item;
+        break;
+      case 'repair':
+        break;
+    }
+  }
+  return batch;
+}
+
+function isTurnEnd(event: PersistedEvent): boolean {
+  const { type, payload } = event as SessionEvent;
+  return type === 'status' && isTurnEndStatus(payload?.status);
+}
+
+function isNoText({ type }: SocketEvent): boolean {
+  return type !== 'message' && type !== 'thinking';
+}
