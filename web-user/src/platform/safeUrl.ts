@@ -7,12 +7,12 @@ const BASE = 'https://page.invalid';
 
 /** Controls, blanks and marks that nobody sees, and behind which a scheme could hide. */
 const INVISIBLE = /[\p{Cc} \u00AD\u200B-\u200F\u2028-\u202E\u2060-\u2064\uFEFF\uFFFD]/gu;
-const BLANK_ENDS = /^[\p{Cc}\s]+|[\p{Cc}\s]+$/gu;
+const BLANK = /[\p{Cc}\s]/u;
 
 /** The address to use, or an empty text when it isn't safe. */
 export function safeUrl(value: unknown): string {
   if (typeof value !== 'string') return '';
-  const url = value.replace(/[\t\n\r]/g, '').replace(BLANK_ENDS, '');
+  const url = trimBlanks(value.replace(/[\t\n\r]/g, ''));
 
   const visible = url.replace(INVISIBLE, '');
   const decoded = decode(visible).replace(INVISIBLE, '');
@@ -25,6 +25,15 @@ export function withLinkFilter(open: (url: string) => void): (url: string) => vo
     const url = safeUrl(value);
     if (url) open(url);
   };
+}
+
+/** By hand, since a pattern for the end takes minutes when it meets a long run of blanks. */
+function trimBlanks(text: string): string {
+  let start = 0;
+  let end = text.length;
+  while (start < end && BLANK.test(text.charAt(start))) start += 1;
+  while (start < end && BLANK.test(text.charAt(end - 1))) end -= 1;
+  return text.slice(start, end);
 }
 
 function decode(url: string): string {

@@ -1,18 +1,13 @@
 import { expect, it, vi } from 'vitest';
 import { captureScreenFromDisplay } from './screenCapture.ts';
 
-/** A screen of the given size. Noise makes its PNG larger than a JPEG. */
-function shareCanvas(size: number, isNoise = false): MediaStream {
-  const canvas = document.createElement('canvas');
-  canvas.width = size;
-  canvas.height = size;
-  const context = canvas.getContext('2d');
-  const image = context?.createImageData(size, size);
-  for (let index = 0; image && index < image.data.length; index += 1) {
-    image.data[index] = index % 4 === 3 ? 255 : isNoise ? Math.random() * 256 : 128;
-  }
+const MIB = 1024 * 1024;
+
+/** A still screen: it sends one picture and no more. */
+function shareCanvas(width: number, height: number): MediaStream {
+  const canvas = Object.assign(document.createElement('canvas'), { width, height });
   const stream = canvas.captureStream();
-  if (image) context?.putImageData(image, 0, 0);
+  canvas.getContext('2d')?.fillRect(0, 0, width, height);
   return stream;
 }
 
@@ -23,19 +18,28 @@ function startCapture(getDisplayMedia: () => Promise<MediaStream>) {
   return capture;
 }
 
-it.each([
-  { size: 20, isNoise: false, type: 'image/png' },
-  { size: 1600, isNoise: true, type: 'image/jpeg' },
-])('takes a picture of $size pixels as $type, and stops sharing', async (sample) => {
-  const stream = shareCanvas(sample.size, sample.isNoise);
-  const capture = startCapture(async () => stream);
-  const result = await capture();
+it('takes a picture of what is shared, and stops sharing', async () => {
+  const stream = shareCanvas(40, 20);
+  const result = await startCapture(async () => stream)();
   if (!result.ok) throw new Error(result.reason);
 
-  expect(result.type).toBe(sample.type);
   const picture = await createImageBitmap(new Blob([result.data as Uint8Array<ArrayBuffer>]));
-  expect([picture.width, picture.height]).toEqual([sample.size, sample.size]);
+  expect([result.type, picture.width, picture.height]).toEqual(['image/png', 40, 20]);
   expect(stream.getTracks().map((track) => track.readyState)).toEqual(['ended']);
+});
+
+it.each([
+  { png: 5 * MIB, jpeg: MIB, type: 'image/png' },
+  { png: 6 * MIB, jpeg: MIB, type: 'image/jpeg' },
+  { png: 6 * MIB, jpeg: 7 * MIB, type: 'image/png' },
+])('sends a PNG of $png bytes or a JPEG of $jpeg as $type', async ({ png, jpeg, type }) => {
+  vi.spyOn(HTMLCanvasElement.prototype, 'toBlob').mockImplementation((callback, format) => {
+    const size = format === 'image/png' ? png : jpeg;
+    callback(new Blob([new Uint8Array(size)], { type: format }));
+  });
+  const capture = startCapture(async () => shareCanvas(40, 20));
+
+  expect(await capture()).toMatchObject({ ok: true, type });
 });
 
 it('tells a user who declines from a screen that fails, and takes one picture at a time', async () => {

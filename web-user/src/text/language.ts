@@ -1,4 +1,5 @@
 import { languageFromPref, languageFromSystem } from '@qd/core/language.ts';
+import { createListeners } from '@qd/core/listeners.ts';
 import { formatMessage, type Language, type TextTemplate, type TextValues } from '@qd/core/text.ts';
 
 // One language per page. It stands outside the app object, so that the sign-in page and error
@@ -21,13 +22,13 @@ export interface LanguageOptions {
 
 let current = 'zh';
 let options: LanguageOptions = {};
-const subscribers = new Set<() => void>();
+const changes = createListeners<void>();
 
 /** Takes the place of any earlier call. Returns the removal of its own `onChange`. */
 export function initI18n(newOptions: LanguageOptions = {}): () => void {
   options = newOptions;
   applyCode(languageFromPref(options.initial) ?? languageFromSystem(options.system));
-  notify();
+  changes.emit();
 
   return () => {
     if (options === newOptions) options = {};
@@ -38,7 +39,7 @@ export function setLanguage(code: string): void {
   if (code === current) return;
   applyCode(code);
   options.onChange?.(code);
-  notify();
+  changes.emit();
 }
 
 export function currentLang(): Language {
@@ -50,10 +51,8 @@ export function languageCode(): string {
   return current;
 }
 
-export function subscribeLanguage(subscriber: () => void): () => void {
-  subscribers.add(subscriber);
-  return () => subscribers.delete(subscriber);
-}
+/** Returns the removal of the subscriber. */
+export const subscribeLanguage: (subscriber: () => void) => () => void = changes.add;
 
 /** The text in the language of this moment. Components use `useT`, which follows changes. */
 export function translate(pair: TextTemplate, values?: TextValues): string {
@@ -66,8 +65,4 @@ function applyCode(code: string): void {
   if (typeof document !== 'undefined') {
     document.documentElement.lang = currentLang() === 'zh' ? 'zh-CN' : 'en';
   }
-}
-
-function notify(): void {
-  for (const subscriber of [...subscribers]) subscriber();
 }
