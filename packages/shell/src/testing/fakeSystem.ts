@@ -73,7 +73,7 @@ export function createFakeSystem(record: (call: string) => void): FakeSystem {
         return Buffer.from(`locked:${text}`).toReversed();
       },
       async decrypt(data) {
-        const text = Buffer.from(data).toReversed().toString();
+        const text = Buffer.from(data.toReversed()).toString();
         if (!system.hasKeyStore || !text.startsWith('locked:')) throw new Error('Wrong key.');
         return text.slice('locked:'.length);
       },
