@@ -1,6 +1,7 @@
 import { describe, expect, it } from 'vitest';
 import type { Session } from '@qd/contracts/session.ts';
 import { createAgentBench } from '../testing/agentBench.ts';
+import { openApprovals } from './history.ts';
 import { settle } from '../testing/fakeClock.ts';
 import type { Delivery } from '../sessionLog.ts';
 import { createState } from '../state.ts';
@@ -89,7 +90,7 @@ describe('a message', () => {
     ]);
     expect(news()).toEqual(['queue: m2', '(waiting)']);
 
-    const { approval_id } = log.events.at(-1)?.payload as any;
+    const { approval_id } = openApprovals(log.events)[0]!;
     ask('session.AnswerApproval', { approval_id, decision: 'deny' });
     await settle();
     expect(news()).toEqual([
@@ -121,7 +122,7 @@ describe('a message', () => {
       expect.objectContaining({ code: 'CONFLICT', ...reason('not_steerable') }),
     );
 
-    const { approval_id } = log.events.at(-1)?.payload as any;
+    const { approval_id } = openApprovals(log.events)[0]!;
     ask('session.AnswerApproval', { approval_id, decision: 'allow' });
     news();
     expect(ask('session.SteerQueuedMessage', { clientMsgId: 'm2' })).toEqual({ items: [] });
@@ -296,7 +297,7 @@ describe('a restart', () => {
     });
 
     const log = state.sessions.get('asking')!;
-    const { approval_id } = log.events.at(-1)?.payload as any;
+    const { approval_id } = openApprovals(log.events)[0]!;
     call('session.AnswerApproval', { approval_id, decision: 'allow' });
     await settle();
     expect(log.events.slice(4).flatMap((event) => outline({ stream: 'persisted', event }))).toEqual(

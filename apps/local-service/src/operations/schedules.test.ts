@@ -28,7 +28,7 @@ function openTimer(plan: object, spec: object = {}) {
     task,
     save,
     list: () => bench.call('schedule.ListSchedules', { session_id: 's1', limit: 200 }).items,
-    async advance(ms: number) {
+    advance: async (ms: number) => {
       await bench.clock.advance(ms);
       await settle();
     },
@@ -99,11 +99,11 @@ it('can be run at once, turned off and on, and deleted', async () => {
 });
 
 it.each([
-  { cron: '*/4 * * * *', why: 'runs too often' },
-  { cron: '0 25 * * *', why: 'is no rule' },
-  { delay_seconds: 8 * 24 * 3600, why: 'lies too far ahead' },
-  { cron: '0 9 * * *', timezone: 'Mars/Olympus', why: 'names no zone' },
-  { cron: '0 9 * * *', spec: { prompt: '' }, why: 'says nothing' },
-])('refuses a timer that $why', ({ why: _, ...plan }) => {
+  { why: 'runs too often', plan: { cron: '*/4 * * * *' } },
+  { why: 'is no rule', plan: { cron: '0 25 * * *' } },
+  { why: 'lies too far ahead', plan: { delay_seconds: 8 * 24 * 3600 } },
+  { why: 'names no zone', plan: { cron: '0 9 * * *', timezone: 'Mars/Olympus' } },
+  { why: 'says nothing', plan: { cron: '0 9 * * *', spec: { prompt: '' } } },
+])('refuses a timer that $why', ({ plan }) => {
   expect(() => openTimer(plan)).toThrow(expect.objectContaining({ code: 'INVALID_ARGUMENT' }));
 });

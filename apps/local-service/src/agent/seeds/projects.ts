@@ -1,0 +1,186 @@
+import type { SampleCommit } from './repository.ts';
+
+export interface SampleProject {
+  id: string;
+  name: string;
+  dir: string;
+  commits: SampleCommit[];
+}
+
+const PRICES = `// 价格以分为单位，避免小数误差。
+export const products = new Map([
+  ['longjing', { name: '龙井', price: 12800 }],
+  ['puer', { name: '普洱', price: 9600 }],
+  ['jasmine', { name: '茉莉花茶', price: 5800 }],
+]);
+
+export function formatPrice(cents) {
+  return '¥' + (cents / 100).toFixed(2);
+}
+`;
+
+const SERVER = `import { createServer } from 'node:http';
+import { products } from './products.js';
+
+const server = createServer((request, response) => {
+  if (request.url !== '/products') {
+    response.writeHead(404).end();
+    return;
+  }
+  response.setHeader('content-type', 'application/json');
+  response.end(JSON.stringify(Object.fromEntries(products)));
+});
+
+server.listen(process.env.PORT ?? 3000);
+`;
+
+const ORDERS = `import { products } from './products.js';
+
+/** 订单总价：满 200 元减 20 元。未知商品不能下单。 */
+export function orderTotal(items) {
+  let total = 0;
+  for (const { id, count } of items) {
+    const product = products.get(id);
+    if (!product) throw new Error('没有这种商品：' + id);
+    total += product.price * count;
+  }
+  return total >= 20000 ? total - 2000 : total;
+}
+`;
+
+const ORDERS_TEST = `import assert from 'node:assert/strict';
+import { test } from 'node:test';
+import { orderTotal } from '../src/orders.js';
+
+test('满 200 元减 20 元', () => {
+  assert.equal(orderTotal([{ id: 'jasmine', count: 2 }]), 11600);
+  assert.equal(orderTotal([{ id: 'longjing', count: 2 }]), 23600);
+});
+
+test('未知商品不能下单', () => {
+  assert.throws(() => orderTotal([{ id: 'coffee', count: 1 }]));
+});
+`;
+
+const TRAILS = `/** Reads lines such as "Harz loop,18.4,620": name, kilometres, metres of ascent. */
+export function parseTrails(text) {
+  return text
+    .trim()
+    .split('\\n')
+    .map((line) => {
+      const [name, distance, ascent] = line.split(',');
+      return { name, distance: Number(distance), ascent: Number(ascent) };
+    });
+}
+
+/** Hours on foot: 4 km an hour, and one more hour for every 400 m of ascent. */
+export function walkingTime({ distance, ascent }) {
+  return distance / 4 + ascent / 400;
+}
+`;
+
+const TRAILS_CLI = `import { readFileSync } from 'node:fs';
+import { parseTrails, walkingTime } from './trails.js';
+
+const maxHours = Number(process.argv[2] ?? 8);
+for (const trail of parseTrails(readFileSync('trails.csv', 'utf8'))) {
+  const hours = walkingTime(trail);
+  if (hours <= maxHours) console.log(trail.name + ': ' + hours.toFixed(1) + ' h');
+}
+`;
+
+const PAGE = `<!doctype html>
+<html lang="en">
+  <head>
+    <meta charset="utf-8" />
+    <title>Service status</title>
+    <link rel="stylesheet" href="style.css" />
+  </head>
+  <body>
+    <h1>Service status</h1>
+    <ul id="services"></ul>
+    <script type="module" src="status.js"></script>
+  </body>
+</html>
+`;
+
+const PAGE_STYLE = `body {
+  max-width: 40rem;
+  margin: 3rem auto;
+  font: 1rem/1.5 system-ui;
+}
+
+li[data-state='down'] {
+  color: #b3261e;
+}
+`;
+
+const PAGE_SCRIPT = `const services = [
+  { name: 'Shop', state: 'up' },
+  { name: 'Payments', state: 'up' },
+  { name: 'Search', state: 'down' },
+];
+
+const list = document.querySelector('#services');
+for (const { name, state } of services) {
+  const item = document.createElement('li');
+  item.dataset.state = state;
+  item.textContent = name + ' is ' + state;
+  list.append(item);
+}
+`;
+
+/** Small programs that run: a shop's server, a command line tool and a web page. */
+export const SAMPLE_PROJECTS: SampleProject[] = [
+  {
+    id: 'p_tea_shop',
+    name: '茶铺网店',
+    dir: 'tea-shop',
+    commits: [
+      {
+        message: '搭好服务器和商品列表',
+        files: {
+          'README.md':
+            '# 茶铺网店\n\n一家小茶铺的网店后端。\n\n- 启动：`npm start`\n- 测试：`npm test`\n',
+          'package.json': packageJson('tea-shop', 'node src/server.js'),
+          'src/products.js': PRICES,
+          'src/server.js': SERVER,
+        },
+      },
+      { message: '计算订单总价', files: { 'src/orders.js': ORDERS } },
+      { message: '补上总价的测试', files: { 'test/orders.test.js': ORDERS_TEST } },
+    ],
+  },
+  {
+    id: 'p_trail_notes',
+    name: 'Trail notes',
+    dir: 'trail-notes',
+    commits: [
+      {
+        message: 'Read trails from a file',
+        files: {
+          'README.md':
+            '# Trail notes\n\nLists the trails that fit into a day: `npm start -- 6` for at most six hours.\n',
+          'package.json': packageJson('trail-notes', 'node src/cli.js'),
+          'src/trails.js': TRAILS,
+          'trails.csv': 'Harz loop,18.4,620\nLake round,11.2,90\nSummit path,14.0,1150\n',
+        },
+      },
+      { message: 'List the trails for a day', files: { 'src/cli.js': TRAILS_CLI } },
+    ],
+  },
+  {
+    id: 'p_status_page',
+    name: 'Status page',
+    dir: 'status-page',
+    commits: [
+      { message: 'Show the services', files: { 'index.html': PAGE, 'status.js': PAGE_SCRIPT } },
+      { message: 'Mark what is down', files: { 'style.css': PAGE_STYLE } },
+    ],
+  },
+];
+
+function packageJson(name: string, start: string): string {
+  const scripts = { start, test: 'node --test' };
+  return `${JSON.stringify({ name, private: true, type: 'module', scripts }, undefined, 2)}\n`;
+}

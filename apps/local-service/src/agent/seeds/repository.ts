@@ -1,0 +1,53 @@
+import { execFile } from 'node:child_process';
+import { existsSync } from 'node:fs';
+import { mkdir, writeFile } from 'node:fs/promises';
+import path from 'node:path';
+import { promisify } from 'node:util';
+import { git } from '../projectFiles.ts';
+
+export interface SampleCommit {
+  message: string;
+  /** Whole texts by path. Files that a commit doesn't name stay as they are. */
+  files: Record<string, string>;
+}
+
+const run = promisify(execFile);
+const DAY_S = 24 * 60 * 60;
+
+/** Makes a repository with one commit a day, the last one yesterday. Leaves an existing one alone. */
+export async function createRepository(
+  folder: string,
+  commits: readonly SampleCommit[],
+  nowMs: number,
+): Promise<void> {
+  if (existsSync(path.join(folder, '.git'))) return;
+  // A process takes longer to start than Git to do all this, so two of them must do: these files
+  // are all that `git init` would have to make, and one stream carries every commit.
+  await mkdir(path.join(folder, '.git/refs/heads'), { recursive: true });
+  await mkdir(path.join(folder, '.git/objects'));
+  await writeFile(path.join(folder, '.git/HEAD'), 'ref: refs/heads/main\n');
+  const imported = run('git', ['-c', 'fastimport.unpackLimit=0', 'fast-import', '--quiet'], {
+    cwd: folder,
+  });
+  imported.child.stdin?.end(importStream(commits, nowMs));
+  await imported;
+  await git(folder, 'reset', '--quiet', '--hard');
+}
+
+function importStream(commits: readonly SampleCommit[], nowMs: number): string {
+  return commits
+    .flatMap(({ message, files }, index) => {
+      const atS = Math.floor(nowMs / 1000) - (commits.length - index) * DAY_S;
+      return [
+        'commit refs/heads/main',
+        `committer Lin Mei <lin@example.com> ${atS} +0000`,
+        data(message),
+        ...Object.entries(files).flatMap(([name, text]) => [`M 100644 inline ${name}`, data(text)]),
+      ];
+    })
+    .join('\n');
+}
+
+function data(text: string): string {
+  return `data ${Buffer.byteLength(text)}\n${text}`;
+}
