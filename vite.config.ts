@@ -9,10 +9,11 @@ const localService: Plugin = {
   async configureServer({ middlewares, httpServer }) {
     await attachLocalService(middlewares, httpServer, {
       folder: path.join(import.meta.dirname, '.local'),
+      withSamples: true,
     });
   },
   async configurePreviewServer({ middlewares, httpServer }) {
-    await attachLocalService(middlewares, httpServer);
+    await attachLocalService(middlewares, httpServer, { withSamples: true });
   },
 };
 

@@ -1,13 +1,14 @@
 import type { ConnectorGrant } from './operations/connectors.ts';
 import type { Environment, Subscription } from './operations/workspace.ts';
 import { ensureWorkspace, SAMPLE_USER } from './people.ts';
-import type { ServiceState } from './state.ts';
+import type { ServiceState, Workspace } from './state.ts';
 
 /** Gives the sample user all that a project needs to run: a plan, a server, a GitHub account. */
-export function addSampleAccount(state: ServiceState): void {
+export function addSampleAccount(state: ServiceState): Workspace {
   const { user_id } = SAMPLE_USER;
   state.users.set(user_id, { ...SAMPLE_USER });
-  const { workspace_id } = ensureWorkspace(state, SAMPLE_USER);
+  const workspace = ensureWorkspace(state, SAMPLE_USER);
+  const { workspace_id } = workspace;
   state.table<Environment>('environments').set(workspace_id, {
     state: 'running',
     egress_ip: '203.0.113.24',
@@ -24,4 +25,5 @@ export function addSampleAccount(state: ServiceState): void {
     status: 'active',
     account_login: 'lin-mei',
   });
+  return workspace;
 }
