@@ -1,3 +1,5 @@
+import './Spinner.css';
+
 export interface SpinnerProps {
   /** In pixels. */
   size?: number;

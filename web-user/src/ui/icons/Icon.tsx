@@ -1,5 +1,7 @@
 import type { SVGProps } from 'react';
-import { ICONS, type IconName } from './icons.ts';
+import { classNames } from '../classNames.ts';
+import './Icon.css';
+import { ICONS, type IconEntry, type IconName } from './icons.ts';
 
 export interface IconProps extends Omit<SVGProps<SVGSVGElement>, 'name' | 'ref'> {
   name: IconName;
@@ -8,19 +10,16 @@ export interface IconProps extends Omit<SVGProps<SVGSVGElement>, 'name' | 'ref'>
 }
 
 /** A named icon in the colour of the text around it. The control that holds it carries the label. */
-export function Icon({ name, size = 16, ...rest }: IconProps) {
-  const entry = ICONS[name];
-  const {
-    icon: Drawing,
-    filled,
-    strokeWidth,
-  } = 'icon' in entry ? { filled: false, strokeWidth: undefined, ...entry } : { icon: entry };
+export function Icon({ name, size = 16, className, ...rest }: IconProps) {
+  const entry: IconEntry = ICONS[name];
+  const { icon: Drawing, filled, strokeWidth, turns } = 'icon' in entry ? entry : { icon: entry };
 
   return (
     <Drawing
       size={size}
       strokeWidth={strokeWidth ?? strokeWidthAt(size)}
       fill={filled ? 'currentColor' : 'none'}
+      className={classNames(turns && 'qd-turning', className)}
       aria-hidden
       focusable={false}
       {...rest}

@@ -113,7 +113,9 @@ import {
 import { GithubLogo } from './GithubLogo.tsx';
 
 /** A drawing, or a drawing with a look of its own. */
-type IconEntry = LucideIcon | { icon: LucideIcon; filled?: true; strokeWidth?: number };
+export type IconEntry =
+  | LucideIcon
+  | { icon: LucideIcon; filled?: true; strokeWidth?: number; turns?: true };
 
 /** Every icon of the interface by name, on a 24 × 24 grid. A misspelt name doesn't compile. */
 export const ICONS = {
@@ -184,7 +186,7 @@ export const ICONS = {
   'key-solid': { icon: KeyRound, strokeWidth: 2.25 },
   list: List,
   'list-add': ListPlus,
-  loader: LoaderCircle,
+  loader: { icon: LoaderCircle, turns: true },
   lock: Lock,
   logout: LogOut,
   magic: WandSparkles,
@@ -218,7 +220,7 @@ export const ICONS = {
   sidebar: PanelLeft,
   sliders: SlidersHorizontal,
   sparkle: Sparkle,
-  spin: LoaderCircle,
+  spin: { icon: LoaderCircle, turns: true },
   split: Columns2,
   stopc: CircleStop,
   stopf: { icon: Square, filled: true },

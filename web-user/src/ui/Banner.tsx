@@ -1,0 +1,49 @@
+import type { ReactNode } from 'react';
+import { commonWords } from '../text/commonWords.ts';
+import { useT } from '../text/useT.ts';
+import './Banner.css';
+import { Button } from './Button.tsx';
+import { failureText } from './errorMessage.ts';
+
+export interface BannerProps {
+  tone?: 'info' | 'success' | 'warning' | 'danger';
+  children: ReactNode;
+  action?: ReactNode;
+}
+
+/** A message that stands in the page, above or in place of what it is about. */
+export function Banner({ tone = 'info', children, action }: BannerProps) {
+  return (
+    <div className={`qd-banner qd-banner--${tone}`} role={tone === 'danger' ? 'alert' : 'status'}>
+      <div className="qd-banner__body">{children}</div>
+      {action}
+    </div>
+  );
+}
+
+export interface ErrorBannerProps {
+  /** Nothing is drawn without one. */
+  error: unknown;
+  onRetry?: () => void;
+  format?: (error: unknown) => string;
+}
+
+export function ErrorBanner({ error, onRetry, format = failureText }: ErrorBannerProps) {
+  const t = useT();
+  if (error === undefined || error === null) return null;
+
+  return (
+    <Banner
+      tone="danger"
+      action={
+        onRetry && (
+          <Button variant="plain" size="sm" onClick={() => onRetry()}>
+            {t(commonWords.retry)}
+          </Button>
+        )
+      }
+    >
+      {format(error)}
+    </Banner>
+  );
+}

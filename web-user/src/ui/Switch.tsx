@@ -1,0 +1,28 @@
+import { classNames } from './classNames.ts';
+import './Switch.css';
+
+export interface SwitchProps {
+  checked: boolean;
+  onChange: (checked: boolean) => void;
+  label: string;
+  disabled?: boolean;
+  small?: boolean;
+  id?: string;
+}
+
+export function Switch({ checked, onChange, label, disabled, small, id }: SwitchProps) {
+  return (
+    <button
+      type="button"
+      role="switch"
+      aria-checked={checked}
+      aria-label={label}
+      className={classNames('sw', small && 'sm')}
+      id={id}
+      disabled={disabled}
+      onClick={() => onChange(!checked)}
+    >
+      <i />
+    </button>
+  );
+}

@@ -1,0 +1,38 @@
+import type { CSSProperties, ReactNode } from 'react';
+import { classNames } from '../classNames.ts';
+import './LoadingIndicator.css';
+
+// The wave starts in the middle of the left edge and runs to the right, the outer rows one step
+// behind.
+const PIXEL_STEPS = [1, 2, 3, 0, 1, 2, 1, 2, 3];
+
+export interface LoadingIndicatorProps {
+  label: ReactNode;
+  /** Stands in the middle of its container. */
+  fill?: boolean;
+  className?: string;
+}
+
+/** Says what a page, pane or list waits for. */
+export function LoadingIndicator({ label, fill, className }: LoadingIndicatorProps) {
+  return (
+    <div
+      className={classNames('qd-loading', fill && 'qd-loading--fill', className)}
+      role="status"
+      aria-live="polite"
+    >
+      <Pixels />
+      <span className="qd-shim">{label}</span>
+    </div>
+  );
+}
+
+export function Pixels({ className }: { className?: string }) {
+  return (
+    <span className={classNames('qd-pixel', className)} aria-hidden>
+      {PIXEL_STEPS.map((step, cell) => (
+        <i key={cell} style={{ '--tv-pixel-index': step } as CSSProperties} />
+      ))}
+    </span>
+  );
+}

@@ -1,0 +1,113 @@
+import type { TextPair } from '@qd/core/text.ts';
+import type { ReactNode } from 'react';
+import { useT } from '../text/useT.ts';
+import { classNames } from './classNames.ts';
+import { Icon } from './icons/Icon.tsx';
+import './settingsBlocks.css';
+
+const blockTexts = {
+  reading: { zh: '正在读取…', en: 'Loading…' },
+} satisfies Record<string, TextPair>;
+
+export interface PageTitleProps {
+  title: ReactNode;
+  /** Stands beside the title, for instance an `InfoTip`. */
+  info?: ReactNode;
+  desc?: ReactNode;
+  actions?: ReactNode;
+}
+
+export function PageTitle({ title, info, desc, actions }: PageTitleProps) {
+  const heading = <h1>{title}</h1>;
+  return (
+    <header className="ph">
+      <div className="ph-t">
+        {info ? (
+          <div className="ph-ttl">
+            {heading}
+            {info}
+          </div>
+        ) : (
+          heading
+        )}
+        {desc && <p>{desc}</p>}
+      </div>
+      {actions && <div className="ph-act">{actions}</div>}
+    </header>
+  );
+}
+
+export interface SettingsSectionProps {
+  title: ReactNode;
+  hint?: ReactNode;
+  actions?: ReactNode;
+}
+
+/** The title above a group of rows. */
+export function SettingsSection({ title, hint, actions }: SettingsSectionProps) {
+  return (
+    <div className="s-sec">
+      <b>{title}</b>
+      {hint && <small>{hint}</small>}
+      <span className="sp" />
+      {actions}
+    </div>
+  );
+}
+
+export interface SettingsRowProps {
+  title: ReactNode;
+  sub?: ReactNode;
+  icon?: ReactNode;
+  logo?: ReactNode;
+  /** The actions get a line of their own. */
+  wide?: boolean;
+  testId?: string;
+  className?: string;
+  /** The row's actions. */
+  children?: ReactNode;
+}
+
+export function SettingsRow({
+  title,
+  sub,
+  icon,
+  logo,
+  wide,
+  testId,
+  className,
+  children,
+}: SettingsRowProps) {
+  return (
+    <div className={classNames('srow', wide && 'srow--wide', className)} data-testid={testId}>
+      {logo}
+      {icon && (
+        <span className="ic" aria-hidden>
+          {icon}
+        </span>
+      )}
+      <span className="tx">
+        <b>{title}</b>
+        {sub && <small>{sub}</small>}
+      </span>
+      {children && <span className="row-acts">{children}</span>}
+    </div>
+  );
+}
+
+export interface LoadingRowProps {
+  label?: ReactNode;
+  /** Stands alone, on a card of its own. */
+  card?: boolean;
+}
+
+export function LoadingRow({ label, card }: LoadingRowProps) {
+  const t = useT();
+  const row = (
+    <div className="srow rz-1l sp-loadrow" role="status">
+      <Icon name="spin" className="sy-spin" />
+      <span className="rz-meta2">{label ?? t(blockTexts.reading)}</span>
+    </div>
+  );
+  return card ? <div className="sgroup">{row}</div> : row;
+}
