@@ -48,7 +48,7 @@ export function createFaults() {
 
     if (fault.cut === 'before') throw new ConnectionCut();
     const answer = faultAnswer(fault, language) ?? (await run());
-    await sleep(fault.delay_ms);
+    await sleep(fault.delay_ms, undefined, { ref: false });
     if (fault.cut === 'after') throw new ConnectionCut();
     return answer;
   }

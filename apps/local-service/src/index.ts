@@ -57,12 +57,23 @@ export async function attachLocalService(
     }, next);
   });
   httpServer?.on('upgrade', service.upgrade);
-  httpServer?.on('close', () => void service.stop());
-  // Ctrl+C ends a development server without closing it.
-  process.once('exit', service.save);
-  process.once('SIGINT', () => {
-    service.save();
-    if (process.listenerCount('SIGINT') === 0) process.kill(process.pid, 'SIGINT');
-  });
+  const forget = atProcessEnd(service.leave);
+  httpServer?.on('close', () => void service.stop().then(forget));
   return service;
+}
+
+/** Ctrl+C ends a development server without closing it. Returns the removal of the listeners. */
+function atProcessEnd(run: () => void): () => void {
+  function interrupt(): void {
+    run();
+    forget();
+    if (process.listenerCount('SIGINT') === 0) process.kill(process.pid, 'SIGINT');
+  }
+  function forget(): void {
+    process.off('exit', run);
+    process.off('SIGINT', interrupt);
+  }
+  process.on('exit', run);
+  process.on('SIGINT', interrupt);
+  return forget;
 }

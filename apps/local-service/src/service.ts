@@ -124,19 +124,19 @@ export async function createService(options: ServiceOptions = {}) {
     return true;
   }
 
-  /** Writes what has changed without waiting any longer. */
-  function save(): void {
-    saver?.flush();
+  /** At the end, which may come at once: keeps what is to be kept and removes the rest. */
+  function leave(): void {
+    if (saver) saver.flush();
+    else rmSync(folder, { recursive: true, force: true });
   }
 
   async function stop(): Promise<void> {
     player.close();
     await sockets.close();
-    save();
-    if (!options.folder) rmSync(folder, { recursive: true, force: true });
+    leave();
   }
 
-  return { state, switches, sockets, handle, upgrade, save, stop };
+  return { state, switches, sockets, handle, upgrade, leave, stop };
 }
 
 export type Service = Awaited<ReturnType<typeof createService>>;

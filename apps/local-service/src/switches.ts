@@ -44,6 +44,11 @@ export function createSwitches(options: SwitchesOptions) {
       faults.clear();
     },
 
+    /** Replaces a record of a table, such as `environments`, or removes it. */
+    put({ table, id, row }: { table: string; id: string; row: unknown }): void {
+      if (row === null) state.table(table).delete(id);
+      else state.table(table).set(id, row);
+    },
     /** The user pays for a plan: messages that waited for one are answered. */
     openPlanGate(): void {
       state.settings.planMissing = false;

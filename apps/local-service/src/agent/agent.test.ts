@@ -1,10 +1,10 @@
 import { describe, expect, it } from 'vitest';
 import type { Session } from '@qd/contracts/session.ts';
-import { createAgentBench } from '../testing/agentBench.ts';
+import { createAgentBench, heard } from '../testing/agentBench.ts';
 import { openApprovals } from './history.ts';
 import { settle } from '../testing/fakeClock.ts';
 import type { Delivery } from '../sessionLog.ts';
-import { createState } from '../state.ts';
+import { createState, type Project } from '../state.ts';
 
 function openSession(fields: Partial<Session> = {}) {
   const bench = createAgentBench();
@@ -277,6 +277,17 @@ describe('stopping', () => {
     expect(log.session.background_subagents).toBe(0);
     expect(log.events.slice(length).filter(({ type }) => type === 'tool')).toEqual([]);
   });
+});
+
+it('a turn that fails ends, and tells the user nothing of this machine', async () => {
+  const { send, log, state, logged } = openSession({ project_id: 'p1' });
+  state.projects.set('p1', { localDir: '/nowhere/on/this/machine' } as Project);
+  const failed = heard(log, () => log.session.last_turn_outcome === 'failed');
+  send('m1', 'Hello');
+  await failed;
+  expect(log.session.state).toBe('idle');
+  expect(JSON.stringify(log.events)).not.toContain('nowhere');
+  expect(logged).toEqual([expect.stringContaining('nowhere')]);
 });
 
 describe('a restart', () => {

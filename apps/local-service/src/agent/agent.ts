@@ -3,6 +3,9 @@ import type { QueuedMessage } from '@qd/contracts/events.ts';
 import { ServiceError, type Language } from '../operation.ts';
 import type { SessionLog } from '../sessionLog.ts';
 import type { ServiceState } from '../state.ts';
+import type { ApprovalAnswer } from './approvalDesk.ts';
+import type { MadeFile } from './charts.ts';
+import { chooseScenario, languageOf, realWork } from './chooseScenario.ts';
 import {
   findApproval,
   findUserMessage,
@@ -14,17 +17,10 @@ import {
   openTurn,
   toolCalls,
 } from './history.ts';
-import { createProjectFiles } from './projectFiles.ts';
-import { decline, talk, workOnProject } from './projectWork.ts';
+import { decline } from './projectWork.ts';
 import { createQueues, withoutMessage, type Queues } from './queues.ts';
-import { status, type Scenario, type ScenarioEvent, type Spawn } from './scenario.ts';
-import { findScenario } from './scenarios/index.ts';
-import {
-  createSessionAgent,
-  type ApprovalAnswer,
-  type MadeFile,
-  type SessionAgent,
-} from './sessionAgent.ts';
+import type { Spawn } from './scenario.ts';
+import { createSessionAgent, type SessionAgent } from './sessionAgent.ts';
 
 /** Takes the users' messages to the sessions' agents. Sessions come from `state`. */
 export interface Agent {
@@ -71,12 +67,14 @@ export interface AgentOptions {
   pace?: number;
   /** Keeps a file that the agent made for a session; returns the attachment's id. */
   attach: (sessionId: string, file: MadeFile) => Promise<string>;
+  /** Hears of what made a turn fail. */
+  report: (error: unknown) => void;
 }
 
 const BUSY_STATES: ReadonlySet<string> = new Set(['queued', 'starting', 'running', 'waiting']);
 const CLOSED_STATES: ReadonlySet<string> = new Set(['archived', 'deleted', 'remote']);
 
-export function createAgent({ state, sleep, pace = 1, attach }: AgentOptions): Agent {
+export function createAgent({ state, sleep, pace = 1, attach, report }: AgentOptions): Agent {
   const queues = createQueues(state);
   const sessionAgents = new Map<SessionLog, SessionAgent>();
 
@@ -90,7 +88,9 @@ export function createAgent({ state, sleep, pace = 1, attach }: AgentOptions): A
       pace,
       spawn: (spawn, language) => startChild(log, spawn, language),
       attach: (file) => attach(log.session.session_id, file),
-      onIdle: () => goOn(log),
+      report,
+      // A paused session holds its queue until somebody sends a message on.
+      onIdle: () => log.session.state === 'idle' && goOn(log),
     });
     sessionAgents.set(log, created);
     return created;
@@ -108,11 +108,14 @@ export function createAgent({ state, sleep, pace = 1, attach }: AgentOptions): A
       return { delivery_state: 'awaiting_plan' };
     }
     if (!isBusy(log)) {
-      answer(log, message);
+      store(log, message);
+      begin(log, message);
       return {};
     }
     if (delivery === 'steer' && canSteer(log)) {
-      steer(log, message);
+      store(log, message);
+      agentOf(log).steer(chooseScenario(state, log, message), languageOf(message));
+      log.update({}, 'changes');
       return { delivery: 'steer' };
     }
     const { session_id } = log.session;
@@ -121,16 +124,9 @@ export function createAgent({ state, sleep, pace = 1, attach }: AgentOptions): A
     return { queued: true, delivery: 'queue' };
   }
 
-  /** Stores the message and begins its turn. */
-  function answer(log: SessionLog, message: UserMessage): void {
-    store(log, message);
-    agentOf(log).begin(scenarioFor(log, message), languageOf(message));
-  }
-
-  function steer(log: SessionLog, message: UserMessage): void {
-    store(log, message);
-    agentOf(log).steer(scenarioFor(log, message), languageOf(message));
-    log.update({}, 'changes');
+  /** Begins the turn that answers a stored message. */
+  function begin(log: SessionLog, message: Omit<UserMessage, 'clientMsgId'>): void {
+    agentOf(log).begin(chooseScenario(state, log, message), languageOf(message));
   }
 
   function store(log: SessionLog, message: UserMessage, payload = {}, fields = {}): void {
@@ -160,44 +156,36 @@ export function createAgent({ state, sleep, pace = 1, attach }: AgentOptions): A
       superseded: { from_seq: seq, new_seq, count: replaced.length },
     });
     store(log, message, {}, { edited_from_seq: seq });
-    agentOf(log).begin(scenarioFor(log, message), languageOf(message));
+    begin(log, message);
   }
 
   /** A session that another one's agent started, and that works in the same place. */
   function startChild({ session }: SessionLog, spawn: Spawn, language: Language): string {
-    const session_id = `s_${randomUUID()}`;
-    const created_at = new Date(state.now()).toISOString();
-    const { workspace_id, project_id, standalone, harness, model, permission_mode } = session;
+    const session_id = `ses_${randomUUID()}`;
     const child = state.addSession({
+      ...session,
       session_id,
       state: 'idle',
-      control_epoch: 1,
       title: spawn.title[language],
-      created_at,
+      created_at: new Date(state.now()).toISOString(),
+      last_seq: 0,
+      context_tokens: 0,
+      fork_last_seq: undefined,
+      pinned: false,
       spawned: true,
       parent_session_id: session.session_id,
-      ...{ workspace_id, project_id, standalone, harness, model, permission_mode },
     });
     store(child, { clientMsgId: `spawn-${session_id}`, text: spawn.prompt[language] });
     agentOf(child).begin(spawn.scenario, language);
     return session_id;
   }
 
-  function scenarioFor(log: SessionLog, { text = '' }: UserMessage): Scenario {
-    return findScenario(text) ?? withStart(work(log, text));
-  }
-
-  function work(log: SessionLog, text: string): Scenario {
-    const project = state.projects.get(log.session.project_id ?? '');
-    return project ? workOnProject(text, createProjectFiles(project.localDir)) : talk(text);
-  }
-
   function goOn(log: SessionLog): void {
     const message = queues.next(log);
-    if (!message || isBusy(log)) return;
+    if (!message || isBusy(log) || CLOSED_STATES.has(log.session.state)) return;
     store(log, message);
     queues.change(log, withoutMessage(queues.list(log), message.clientMsgId));
-    agentOf(log).begin(scenarioFor(log, message), languageOf(message));
+    begin(log, message);
   }
 
   function stopTurn(log: SessionLog): void {
@@ -230,7 +218,7 @@ export function createAgent({ state, sleep, pace = 1, attach }: AgentOptions): A
     // Asked before a restart: what the agent wanted to do is gone, the user's request is not.
     const message = lastUserMessage(log.events) ?? { text: '' };
     const isDenied = approvalAnswer.decision === 'deny';
-    agent.begin(isDenied ? decline() : work(log, message.text), languageOf(message));
+    agent.begin(isDenied ? decline() : realWork(state, log, message), languageOf(message));
   }
 
   function openPlanGate(): void {
@@ -243,8 +231,7 @@ export function createAgent({ state, sleep, pace = 1, attach }: AgentOptions): A
         status: 'plan_gate',
         plan_gate: { state: 'cleared', client_msg_ids, seq: last.seq },
       });
-      const message = { clientMsgId: '', text: last.payload.text };
-      if (!isBusy(log)) agentOf(log).begin(scenarioFor(log, message), languageOf(message));
+      if (!isBusy(log)) begin(log, last.payload);
     }
   }
 
@@ -256,9 +243,11 @@ export function createAgent({ state, sleep, pace = 1, attach }: AgentOptions): A
     return BUSY_STATES.has(session.state);
   }
 
+  // A restart ends what ran. What waits for the user can still wait, unless it was to expire.
   for (const log of state.sessions.values()) {
-    // A waiting session goes on when the user answers; all others lost their turn in the restart.
-    if (!isBusy(log) || openApprovals(log.events).length > 0) continue;
+    const open = openApprovals(log.events);
+    const canWait = open.length > 0 && open.every(({ expires_at }) => !expires_at);
+    if (!isBusy(log) || canWait) continue;
     agentOf(log).stop({ status: 'run_interrupted', reason: 'runner_restarted' });
   }
 
@@ -277,13 +266,4 @@ export function createAgent({ state, sleep, pace = 1, attach }: AgentOptions): A
       for (const [known, agent] of sessionAgents) if (!log || known === log) agent.close();
     },
   };
-}
-
-async function* withStart(work: Scenario): AsyncGenerator<ScenarioEvent> {
-  yield status({ status: 'turn_started' });
-  yield* work;
-}
-
-function languageOf({ text = '' }: { text?: string }): Language {
-  return /\p{Script=Han}/u.test(text) ? 'zh' : 'en';
 }

@@ -4,6 +4,7 @@ import type { SessionLog } from '../sessionLog.ts';
 import {
   endsTurn,
   type ApprovalPayload,
+  type Decision,
   type MessagePayload,
   type StatusPayload,
 } from './events.ts';
@@ -12,6 +13,9 @@ import { firstLine } from './firstLine.ts';
 /** What a session's log says about its present. Nothing here is kept elsewhere. */
 
 type Events = readonly PersistedEvent[];
+
+/** A rough average over code and prose. */
+const CHARACTERS_PER_TOKEN = 4;
 
 export function isStatus(event: PersistedEvent): event is PersistedEvent<StatusPayload> {
   return event.type === 'status';
@@ -35,6 +39,19 @@ export function openTurn(
   );
   if (!last || endsTurn(last.payload as StatusPayload)) return undefined;
   return { seq: last.seq, turn: turnOf(last), startedMs: Date.parse(last.created_at) };
+}
+
+/** What the open turn has taken so far. */
+export function measureTurn({ session, events }: SessionLog, nowMs: number) {
+  const { seq = 0, startedMs = nowMs } = openTurn(events) ?? {};
+  const text = JSON.stringify(events.filter((event) => event.seq > seq));
+  const input_tokens = session.context_tokens ?? 0;
+  const output_tokens = Math.ceil(text.length / CHARACTERS_PER_TOKEN);
+  return {
+    usage: { input_tokens, output_tokens },
+    timing: { duration_ms: nowMs - startedMs },
+    context_tokens: input_tokens + output_tokens,
+  };
 }
 
 export function lastTurnNumber(events: Events): number {
@@ -102,12 +119,20 @@ export function openApprovals(events: Events): ApprovalPayload[] {
 
 /** The user allowed one request and with it all of its kind in this session. */
 export function allowsForSession(events: Events): boolean {
-  return events.some(
-    ({ type, payload }) =>
-      type === 'status' &&
-      (payload as StatusPayload).status === 'approval_resolved' &&
-      (payload as { approval_scope?: string }).approval_scope === 'session',
+  return resolutions(events).some(
+    ({ decision, approval_scope }) => decision === 'allow' && approval_scope === 'session',
   );
+}
+
+export function lastDecision(events: Events): Decision | undefined {
+  return resolutions(events).at(-1)?.decision;
+}
+
+function resolutions(events: Events) {
+  return events
+    .filter(isStatus)
+    .map(({ payload }) => payload)
+    .filter((payload) => payload.status === 'approval_resolved');
 }
 
 /** Tool calls by id, in the order of their start, each put together from all of its events. */

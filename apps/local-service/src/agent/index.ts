@@ -1,4 +1,5 @@
 import { setTimeout as sleepFor } from 'node:timers/promises';
+import { inspect } from 'node:util';
 import type { Uploads } from '../http/uploads.ts';
 import type { OperationHandlers } from '../operation.ts';
 import { approvalHandlers } from '../operations/approvals.ts';
@@ -12,16 +13,19 @@ import { createTimers } from './timers.ts';
 export interface StartOptions extends Pick<AgentOptions, 'state' | 'pace'> {
   uploads: Pick<Uploads, 'keep'>;
   sleep?: AgentOptions['sleep'];
+  log?: (line: string) => void;
 }
 
 /** The agent of a running service, with the operations that reach it. */
-export function startAgent({ state, uploads, pace, sleep = defaultSleep }: StartOptions) {
+export function startAgent(options: StartOptions) {
+  const { state, uploads, pace, sleep = defaultSleep, log = console.warn } = options;
   const agent = createAgent({
     state,
     pace,
     sleep,
     attach: async (sessionId, { bytes, ...upload }) =>
       addAttachment(state, sessionId, await uploads.keep(upload, bytes)),
+    report: (error) => log(`a turn failed: ${inspect(error)}`),
   });
   const timers = createTimers({ state, agent, sleep });
   const handlers: OperationHandlers = {

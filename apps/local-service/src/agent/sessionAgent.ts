@@ -1,21 +1,23 @@
 import { randomUUID } from 'node:crypto';
-import type { Attachment, ToolPayload } from '@qd/contracts/events.ts';
+import type { ToolPayload } from '@qd/contracts/events.ts';
 import type { Session } from '@qd/contracts/session.ts';
 import type { Language } from '../operation.ts';
 import type { SessionLog } from '../sessionLog.ts';
-import { drawChart } from './chart.ts';
-import { endsTurn, type ApprovalPayload, type Decision, type StatusPayload } from './events.ts';
+import { createApprovalDesk, type ApprovalAnswer } from './approvalDesk.ts';
+import { drawCharts, type MadeFile } from './charts.ts';
+import { endsTurn, type StatusPayload } from './events.ts';
 import {
-  allowsForSession,
   callsWithin,
   countBackgroundSubagents,
   isRunning,
+  lastDecision,
   lastTurnNumber,
+  measureTurn,
   nameFields,
-  openApprovals,
   openTurn,
   toolCalls,
 } from './history.ts';
+import { nextNews } from './nextNews.ts';
 import {
   perform,
   type PlayedEvent,
@@ -48,13 +50,6 @@ export interface SessionAgent {
   close: () => void;
 }
 
-export interface ApprovalAnswer {
-  approval_id: string;
-  decision: Decision;
-  approval_scope?: 'session';
-  answered_by: string;
-}
-
 export type TurnEnd = Extract<
   StatusPayload,
   { status: 'turn_completed' | 'turn_stopped' | 'run_interrupted' | 'run_failed' }
@@ -71,32 +66,26 @@ export interface SessionAgentOptions {
   spawn: (spawn: Spawn, language: Language) => string;
   /** Keeps a file that the agent made for this session; returns the attachment's id. */
   attach: (file: MadeFile) => Promise<string>;
+  /** Hears of what made a turn fail. */
+  report: (error: unknown) => void;
   /** The turn has ended and the session can take its next message. */
   onIdle: () => void;
-}
-
-export interface MadeFile {
-  name: string;
-  content_type: string;
-  bytes: Buffer<ArrayBuffer>;
 }
 
 interface Run {
   id: string;
   language: Language;
   abort: AbortController;
-  /** The latest answer to one of its approvals. */
-  decision?: Decision;
   /** The session that it started last. */
   childId?: string;
 }
 
 const DEFAULT_PAUSE_MS = 150;
-/** Soon enough after the request for clients to see that a rule decided, not a person. */
-const RULE_DECISION_MS = 200;
 
-/** A rough average over code and prose. */
-const CHARACTERS_PER_TOKEN = 4;
+const FAILURE = {
+  zh: '处理这条消息时出了错，可以重试',
+  en: 'Something went wrong while working on this message. You can try again',
+};
 
 const OUTCOMES: Record<TurnEnd['status'], Session['last_turn_outcome']> = {
   turn_completed: undefined,
@@ -106,7 +95,8 @@ const OUTCOMES: Record<TurnEnd['status'], Session['last_turn_outcome']> = {
 };
 
 export function createSessionAgent(options: SessionAgentOptions): SessionAgent {
-  const { log, now, sleep, pace, spawn, attach, onIdle } = options;
+  const { log, now, sleep, pace, spawn, attach, report, onIdle } = options;
+  const approvals = createApprovalDesk({ log, now, sleep });
   const runs = new Set<Run>();
   /** The run that plays the open turn. */
   let active: Run | undefined;
@@ -124,11 +114,13 @@ export function createSessionAgent(options: SessionAgentOptions): SessionAgent {
     try {
       if (log.session.state !== 'running') await getReady(signal);
       for await (const event of scenario) await playEvent(run, event);
-      await approvalsAnswered(signal);
+      await approvals.allAnswered(signal);
       if (active === run) endTurn({ status: 'turn_completed' });
     } catch (error) {
       if (signal.aborted) return;
-      store(run, { type: 'error', payload: { code: 'internal', message: String(error) } });
+      // What went wrong may name folders of this machine, so it stays here.
+      report(error);
+      store(run, { type: 'error', payload: { code: 'internal', message: FAILURE[run.language] } });
       if (active === run) endTurn({ status: 'run_failed' });
     }
   }
@@ -149,10 +141,10 @@ export function createSessionAgent(options: SessionAgentOptions): SessionAgent {
   async function playEvent(run: Run, event: ScenarioEvent): Promise<void> {
     const { signal } = run.abort;
     // Requests that follow each other are asked together; some are decided without the user.
-    if (event.type !== 'approval' && !isResolution(event)) await approvalsAnswered(signal);
-    if (event.when && event.when !== run.decision) return;
+    if (event.type !== 'approval' && !isResolution(event)) await approvals.allAnswered(signal);
+    if (event.when && event.when !== lastDecision(log.events)) return;
     await pause(event.afterMs ?? DEFAULT_PAUSE_MS, signal);
-    while (active && active !== run) await nextNews(signal);
+    while (active && active !== run) await nextNews(log, signal);
 
     if (event.spawns) run.childId = spawn(event.spawns, run.language);
     const played = perform(event, {
@@ -165,20 +157,10 @@ export function createSessionAgent(options: SessionAgentOptions): SessionAgent {
     });
     if (belongsToInterrupted(played)) return;
     if (played.type === 'message' && event.charts) {
-      played.payload.attachments = await attachCharts(event.charts);
+      played.payload.attachments = await drawCharts(event.charts, attach);
     }
     await stream(played, signal);
     store(run, played, event.session);
-  }
-
-  function attachCharts(charts: Record<string, readonly number[]>): Promise<Attachment[]> {
-    return Promise.all(
-      Object.entries(charts).map(async ([name, values]) => {
-        const file: MadeFile = { name, content_type: 'image/png', bytes: drawChart(values) };
-        const { content_type, bytes } = file;
-        return { kind: 'image', ref: await attach(file), name, content_type, size: bytes.length };
-      }),
-    );
   }
 
   function belongsToInterrupted({ payload }: PlayedEvent): boolean {
@@ -202,8 +184,7 @@ export function createSessionAgent(options: SessionAgentOptions): SessionAgent {
     if (type === 'status' && endsTurn(payload)) return endTurn(payload as TurnEnd, fields);
 
     if (type === 'status' && payload.status === 'approval_resolved') {
-      if (isOpen(payload.approval_id)) resolveApproval(payload);
-      return;
+      return approvals.resolve(payload);
     }
     if (type === 'status' && payload.status === 'turn_started') {
       active = run;
@@ -216,48 +197,12 @@ export function createSessionAgent(options: SessionAgentOptions): SessionAgent {
       fields = { background_subagents: countBackgroundSubagents(log.events), ...fields };
     }
     if (Object.keys(fields).length > 0) log.update(fields, 'changes');
-    if (type === 'approval') decideWithoutUser(run, payload);
-  }
-
-  /** What a rule or the clock decides when the user doesn't. */
-  function decideWithoutUser(run: Run, { approval_id, kind, action, expires_at }: ApprovalPayload) {
-    if (kind === 'permission' && !action && allowsForSession(log.events)) {
-      const answer = {
-        decision: 'allow',
-        approval_scope: 'session',
-        answered_by: 'runner',
-      } as const;
-      decideLater(RULE_DECISION_MS, { approval_id, ...answer });
-    } else if (expires_at) {
-      const answer = { decision: 'deny', answered_by: 'system' } as const;
-      decideLater(Date.parse(expires_at) - now(), { approval_id, ...answer });
-    }
-
-    function decideLater(ms: number, answer: ApprovalAnswer): void {
-      sleep(ms, run.abort.signal).then(
-        () => isOpen(approval_id) && resolveApproval(answer),
-        () => undefined, // The turn has ended, and the approval with it.
-      );
-    }
-  }
-
-  function resolveApproval(answer: ApprovalAnswer): void {
-    if (active) active.decision = answer.decision;
-    log.append('status', { ...answer, status: 'approval_resolved' });
-    if (openApprovals(log.events).length === 0) log.update({ state: 'running' }, 'changes');
-  }
-
-  function isOpen(approvalId: string): boolean {
-    return openApprovals(log.events).some(({ approval_id }) => approval_id === approvalId);
-  }
-
-  async function approvalsAnswered(signal: AbortSignal): Promise<void> {
-    while (openApprovals(log.events).length > 0) await nextNews(signal);
+    if (type === 'approval') approvals.watch(payload, run.abort.signal);
   }
 
   function endTurn(end: TurnEnd, fields: Partial<Session> = {}): void {
     if (end.status === 'turn_completed') {
-      const figures = measureTurn();
+      const figures = measureTurn(log, now());
       closeTurn({ ...figures, ...end });
       fields = { context_tokens: figures.context_tokens, ...fields };
     } else {
@@ -267,24 +212,8 @@ export function createSessionAgent(options: SessionAgentOptions): SessionAgent {
     onIdle();
   }
 
-  function measureTurn() {
-    const { seq = 0, startedMs = now() } = openTurn(log.events) ?? {};
-    const text = JSON.stringify(log.events.filter((event) => event.seq > seq));
-    const output_tokens = Math.ceil(text.length / CHARACTERS_PER_TOKEN);
-    const input_tokens = log.session.context_tokens ?? 0;
-    return {
-      usage: { input_tokens, output_tokens },
-      timing: { duration_ms: now() - startedMs },
-      context_tokens: input_tokens + output_tokens,
-    };
-  }
-
-  /** Clients keep an approval open until they are told, so none may outlive its turn. */
   function closeTurn(end: TurnEnd): void {
-    for (const { approval_id } of openApprovals(log.events)) {
-      const answer: ApprovalAnswer = { approval_id, decision: 'deny', answered_by: 'system' };
-      log.append('status', { status: 'approval_resolved', ...answer });
-    }
+    approvals.denyAll();
     active = undefined;
     log.append('status', { turn: openTurn(log.events)?.turn, ...end });
   }
@@ -316,19 +245,6 @@ export function createSessionAgent(options: SessionAgentOptions): SessionAgent {
     if (pace > 0) await sleep(ms * pace, signal);
   }
 
-  /** Resolves when the session has stored or changed something. */
-  function nextNews(signal: AbortSignal): Promise<void> {
-    signal.throwIfAborted();
-    const { promise, resolve, reject } = Promise.withResolvers<void>();
-    const unsubscribe = log.subscribe(({ stream }) => stream !== 'ephemeral' && resolve());
-    const abort = () => reject(signal.reason);
-    signal.addEventListener('abort', abort);
-    return promise.finally(() => {
-      unsubscribe();
-      signal.removeEventListener('abort', abort);
-    });
-  }
-
   return {
     begin,
     stop(end) {
@@ -344,7 +260,7 @@ export function createSessionAgent(options: SessionAgentOptions): SessionAgent {
       interrupt(callsWithin(log.events, toolCallId));
       log.update({ background_subagents: countBackgroundSubagents(log.events) }, 'changes');
     },
-    resolveApproval,
+    resolveApproval: approvals.resolve,
     isPlaying: () => active !== undefined,
     close() {
       for (const { abort } of runs) abort.abort();

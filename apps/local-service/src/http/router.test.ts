@@ -4,7 +4,8 @@ import { matchOperation } from './router.ts';
 
 describe('matchOperation', () => {
   it('finds every operation of the table by its own address', () => {
-    for (const { id, method, path } of Object.values(kelvaneOperations)) {
+    const specs = Object.values(kelvaneOperations).filter(({ webSocket }) => !webSocket);
+    for (const { id, method, path } of specs) {
       const address = path.replaceAll(/\{(\w+)\}/g, '$1%3A1');
       expect(matchOperation(method, address)?.id).toBe(id);
     }

@@ -16,6 +16,7 @@ interface Route {
 /** The operation table by method; fixed paths stand before those with fields. */
 const routes = new Map<string, Route[]>();
 for (const spec of Object.values(kelvaneOperations).toSorted(byFieldCount)) {
+  if (spec.webSocket) continue;
   routes.set(spec.method, [...(routes.get(spec.method) ?? []), { spec, pattern: patternOf(spec) }]);
 }
 

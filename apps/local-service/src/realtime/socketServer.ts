@@ -71,7 +71,9 @@ export function createSocketServer({ state, authentication, log }: SocketServerO
     try {
       const frame = JSON.parse(text) as ClientFrame;
       const { connectedDelayMs } = state.settings;
-      if (frame.type === 'connect' && connectedDelayMs > 0) await sleep(connectedDelayMs);
+      if (frame.type === 'connect' && connectedDelayMs > 0) {
+        await sleep(connectedDelayMs, undefined, { ref: false });
+      }
       connection.client.receive(frame);
     } catch (error) {
       if (!(error instanceof ServiceError)) log(`socket frame ${text}: ${String(error)}`);

@@ -14,11 +14,13 @@ export function createAgentBench(state?: ServiceState) {
   const { user_id } = SAMPLE_USER;
   ownState.users.set(user_id, SAMPLE_USER);
   const { workspace_id } = ensureWorkspace(ownState, SAMPLE_USER);
+  const logged: string[] = [];
   const player = startAgent({
     state: ownState,
     pace: 0,
     sleep: clock.sleep,
     uploads: { keep: async () => 'upload' },
+    log: (line) => logged.push(line),
   });
 
   function call(id: OperationId, params: Params): any {
@@ -44,7 +46,7 @@ export function createAgentBench(state?: ServiceState) {
     });
   }
 
-  return { ...player, state: ownState, clock, call, addSession };
+  return { ...player, state: ownState, clock, logged, call, addSession };
 }
 
 /** Resolves when the session has told something that fits, now or later. */

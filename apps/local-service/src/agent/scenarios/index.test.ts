@@ -29,8 +29,8 @@ const VARIANTS: Variant[] = [
   ].map((word): Variant => [
     'message',
     {
-      clientMsgId: /^spawn-note:s_.+:\d+$/,
-      text: new RegExp(`^〔子会话「.+」${word}〕最后回复：.+\n（session_id: s_.+）$`),
+      clientMsgId: /^spawn-note:ses_.+:\d+$/,
+      text: new RegExp(`^〔子会话「.+」${word}〕最后回复：.+\n（session_id: ses_.+）$`),
     },
   ]),
   ['message', { role: 'assistant', message_id: /./, turn: 1 }],
@@ -51,7 +51,7 @@ const VARIANTS: Variant[] = [
   ]),
   ['tool', { tool: 'Task', parent_tool_use_id: /./ }],
   ['tool', { subagent: { background: true, task_type: 'local_workflow' } }],
-  ['tool', { tool: 'session_spawn', output: { session_id: /^s_/, title: /./ } }],
+  ['tool', { tool: 'session_spawn', output: { session_id: /^ses_/, title: /./ } }],
   ['tool', { output: '{"answers":{"Which date format should the export use?":"2026-03-09"}}' }],
   ['tool', { output: /"answers":\{.*\["Support","Operations"\]/ }],
   ['step', { status: 'completed' }],

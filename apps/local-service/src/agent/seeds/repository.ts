@@ -1,5 +1,4 @@
 import { execFile } from 'node:child_process';
-import { existsSync } from 'node:fs';
 import { mkdir, writeFile } from 'node:fs/promises';
 import path from 'node:path';
 import { promisify } from 'node:util';
@@ -14,13 +13,12 @@ export interface SampleCommit {
 const run = promisify(execFile);
 const DAY_S = 24 * 60 * 60;
 
-/** Makes a repository with one commit a day, the last one yesterday. Leaves an existing one alone. */
+/** Makes a repository with one commit a day, the last one yesterday. */
 export async function createRepository(
   folder: string,
   commits: readonly SampleCommit[],
   nowMs: number,
 ): Promise<void> {
-  if (existsSync(path.join(folder, '.git'))) return;
   // A process takes longer to start than Git to do all this, so two of them must do: these files
   // are all that `git init` would have to make, and one stream carries every commit.
   await mkdir(path.join(folder, '.git/refs/heads'), { recursive: true });
