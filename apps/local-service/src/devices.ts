@@ -1,4 +1,4 @@
-import type { ServiceState } from './state.ts';
+import { defineTable, type ServiceState } from './state.ts';
 
 /** An installation of the app on which a user has signed in. */
 export interface Device {
@@ -13,6 +13,8 @@ export interface Device {
   revoked?: boolean;
 }
 
+export const devices = defineTable<Device>('devices');
+
 export const DEVICE_REVOKED = 'device_revoked';
 
 export function deviceOf(
@@ -20,15 +22,11 @@ export function deviceOf(
   userId: string,
   clientDeviceId: string,
 ): Device | undefined {
-  return devicesOf(state).find(
+  return [...devices(state).values()].find(
     (device) => device.user_id === userId && device.client_device_id === clientDeviceId,
   );
 }
 
 export function isRevoked(state: ServiceState, userId: string, clientDeviceId = ''): boolean {
   return deviceOf(state, userId, clientDeviceId)?.revoked === true;
-}
-
-export function devicesOf(state: ServiceState): Device[] {
-  return [...state.table<Device>('devices').values()];
 }

@@ -1,5 +1,5 @@
-import type { ConnectorGrant } from './operations/connectors.ts';
-import type { Environment, Subscription } from './operations/workspace.ts';
+import { connectorGrants } from './operations/connectors.ts';
+import { environments, subscriptions } from './operations/workspace.ts';
 import { ensureWorkspace, SAMPLE_USER } from './people.ts';
 import type { ServiceState, Workspace } from './state.ts';
 
@@ -9,16 +9,16 @@ export function addSampleAccount(state: ServiceState): Workspace {
   state.users.set(user_id, { ...SAMPLE_USER });
   const workspace = ensureWorkspace(state, SAMPLE_USER);
   const { workspace_id } = workspace;
-  state.table<Environment>('environments').set(workspace_id, {
+  environments(state).set(workspace_id, {
     state: 'running',
     egress_ip: '203.0.113.24',
   });
-  state.table<Subscription>('subscriptions').set(workspace_id, {
+  subscriptions(state).set(workspace_id, {
     plus: { state: 'active', runnable: true, plan_id: 'plus' },
     subscription: { status: 'active' },
     plan: { name: 'Plus' },
   });
-  state.table<ConnectorGrant>('connector-grants').set('con_github', {
+  connectorGrants(state).set('con_github', {
     connector_ref: 'con_github',
     user_id,
     type: 'github',

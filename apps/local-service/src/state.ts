@@ -64,6 +64,11 @@ export interface StateSnapshot {
   sessions: { session: Session; events: readonly PersistedEvent[] }[];
 }
 
+/** Gives a table that several modules use one name and one type of rows. */
+export function defineTable<Row>(name: string): (state: ServiceState) => Map<string, Row> {
+  return (state) => state.table<Row>(name);
+}
+
 export interface StateOptions {
   now: () => number;
   /** Where to go on from. */

@@ -2,7 +2,7 @@ import type { PersistedEvent } from '@qd/contracts/events.ts';
 import type { ServerFrame } from '@qd/contracts/realtime.ts';
 import type { Session } from '@qd/contracts/session.ts';
 import type { Agent } from './agent/agent.ts';
-import { DEVICE_REVOKED, devicesOf } from './devices.ts';
+import { DEVICE_REVOKED, devices } from './devices.ts';
 import type { Fault, Faults } from './faults.ts';
 import type { Endpoint } from './http/endpoint.ts';
 import { ServiceError } from './operation.ts';
@@ -59,7 +59,7 @@ export function createSwitches(options: SwitchesOptions) {
     expireTokens: ({ user_id }: { user_id?: string } = {}) => signIns.expireTokens(user_id),
     /** As if the user had removed the device on another one. */
     revokeDevice({ client_device_id }: { client_device_id: string }): void {
-      for (const device of devicesOf(state)) {
+      for (const device of devices(state).values()) {
         if (device.client_device_id === client_device_id) device.revoked = true;
       }
       for (const { client, socket } of sockets.connections) {

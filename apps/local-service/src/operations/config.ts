@@ -1,8 +1,11 @@
 import { ServiceError, type CallContext, type OperationHandlers } from '../operation.ts';
 import { readInteger } from '../params.ts';
+import { defineTable } from '../state.ts';
 
-/** A user's settings. The service reads a few; the others it keeps for the clients. */
+/** A user's settings. What they mean is the clients' business. */
 type ScopeConfig = Record<string, unknown> & { version: number };
+
+const configs = defineTable<ScopeConfig>('configs');
 
 const DEFAULTS: ScopeConfig = {
   version: 0,
@@ -27,16 +30,12 @@ export const configHandlers: OperationHandlers = {
       version: version + 1,
       updated_at: new Date(context.state.now()).toISOString(),
     };
-    configs(context).set(context.user.user_id, config);
+    configs(context.state).set(context.user.user_id, config);
     return config;
   },
 };
 
 function configOf(context: CallContext): ScopeConfig {
   const { user_id } = context.user;
-  return configs(context).get(user_id) ?? { ...DEFAULTS, scope: 'user', scope_id: user_id };
-}
-
-function configs({ state }: CallContext): Map<string, ScopeConfig> {
-  return state.table<ScopeConfig>('configs');
+  return configs(context.state).get(user_id) ?? { ...DEFAULTS, scope: 'user', scope_id: user_id };
 }

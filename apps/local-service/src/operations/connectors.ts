@@ -1,4 +1,5 @@
 import type { OperationHandlers } from '../operation.ts';
+import { defineTable } from '../state.ts';
 
 /** Access to an account elsewhere. */
 export interface ConnectorGrant {
@@ -9,10 +10,10 @@ export interface ConnectorGrant {
   account_login?: string;
 }
 
+export const connectorGrants = defineTable<ConnectorGrant>('connector-grants');
+
 export const connectorHandlers: OperationHandlers = {
   'connector.ListGrants': (_params, { state, user }) => ({
-    grants: [...state.table<ConnectorGrant>('connector-grants').values()].filter(
-      ({ user_id }) => user_id === user.user_id,
-    ),
+    grants: [...connectorGrants(state).values()].filter(({ user_id }) => user_id === user.user_id),
   }),
 };

@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto';
-import { DEVICE_REVOKED, deviceOf, devicesOf, type Device } from '../devices.ts';
+import { DEVICE_REVOKED, deviceOf, devices, type Device } from '../devices.ts';
 import { ServiceError, type OperationHandlers } from '../operation.ts';
 import { readText, requireText } from '../params.ts';
 
@@ -19,12 +19,12 @@ export const deviceHandlers: OperationHandlers = {
       client_version: readText(params, 'client_version'),
       hardware_key: readText(params, 'hardware_key'),
     };
-    state.table<Device>('devices').set(device.device_id, device);
+    devices(state).set(device.device_id, device);
     return device;
   },
 
   'sync.ListDevices': (_params, { state, user }) => ({
-    devices: devicesOf(state).filter(
+    devices: [...devices(state).values()].filter(
       ({ user_id, revoked }) => user_id === user.user_id && !revoked,
     ),
   }),

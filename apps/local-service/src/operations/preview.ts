@@ -1,13 +1,13 @@
 import { owns, ServiceError, type OperationHandlers } from '../operation.ts';
 import { requireText } from '../params.ts';
-import type { Environment } from './workspace.ts';
+import { environments } from './workspace.ts';
 
 export const previewHandlers: OperationHandlers = {
   /** Links to a page that says so: the cloud server has no screen here. */
   'preview.OpenDesktop'(params, context) {
     const workspaceId = requireText(params, 'workspace_id');
     if (!owns(context, workspaceId)) throw new ServiceError('NOT_FOUND');
-    const environment = context.state.table<Environment>('environments').get(workspaceId);
+    const environment = environments(context.state).get(workspaceId);
     if (environment?.state !== 'running') {
       throw new ServiceError('ENV_NOT_READY', undefined, { reason: 'desktop_not_ready' });
     }

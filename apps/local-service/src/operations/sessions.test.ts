@@ -101,13 +101,17 @@ it('keeps the settings of whoever saved first', async () => {
   expect(await client.call('config.GetConfig')).toMatchObject({ theme: 'dark', ...settings });
 });
 
-it('serves an upload as a file, never as a page of its own', async () => {
-  const file = { session_id: await createSession(), kind: 'attached_file', name: 'ä.html' };
-  const { upload_url } = await client.call('session.CreateAttachmentUpload', file);
+it('serves an upload as a file, never as a page, and to a fork of its session, too', async () => {
+  const session_id = await createSession();
+  const file = { session_id, kind: 'attached_file', name: 'ä.html' };
+  const { upload_url, attachment_id } = await client.call('session.CreateAttachmentUpload', file);
   const headers = { 'content-type': 'text/html' };
   await fetch(upload_url, { method: 'PUT', headers, body: '<script>alert(1)</script>' });
 
-  const answer = await fetch(upload_url);
+  const fork = await client.call('session.Fork', { session_id });
+  await client.call('session.Delete', { session_id });
+  const { url } = await client.call('session.GetAttachmentURL', { ...fork, attachment_id });
+  const answer = await fetch(url);
   expect(await answer.text()).toBe('<script>alert(1)</script>');
   expect(Object.fromEntries(answer.headers)).toMatchObject({
     'content-disposition': "attachment; filename*=UTF-8''%C3%A4.html",

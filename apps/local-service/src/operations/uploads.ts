@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto';
-import { ServiceError, sessionOf, type OperationHandlers } from '../operation.ts';
+import { owns, ServiceError, sessionOf, type OperationHandlers } from '../operation.ts';
 import { readText, requireText } from '../params.ts';
-import type { ServiceState } from '../state.ts';
+import { defineTable, type ServiceState } from '../state.ts';
 import type { Uploads } from '../http/uploads.ts';
 
 /** A file that belongs to a session's messages. */
@@ -11,6 +11,8 @@ interface Attachment {
   upload_id: string;
 }
 
+const attachments = defineTable<Attachment>('attachments');
+
 /** Another tool's session, on its way here. */
 interface SessionImport {
   import_id: string;
@@ -18,6 +20,8 @@ interface SessionImport {
   upload_id: string;
   format: string;
 }
+
+const sessionImports = defineTable<SessionImport>('session-imports');
 
 const BYTES = 'application/octet-stream';
 
@@ -33,11 +37,13 @@ export const uploadHandlers = (uploads: Uploads): OperationHandlers => ({
   },
 
   'session.GetAttachmentURL'(params, context) {
-    const { session_id } = sessionOf(params, context).session;
-    const attachment = context.state
-      .table<Attachment>('attachments')
-      .get(requireText(params, 'attachment_id'));
-    if (attachment?.session_id !== session_id) throw new ServiceError('NOT_FOUND');
+    sessionOf(params, context);
+    const attachment = attachments(context.state).get(requireText(params, 'attachment_id'));
+    // A fork refers to its parent's attachments, even when the parent is gone.
+    const home = context.state.sessions.get(attachment?.session_id ?? '');
+    if (!attachment || !owns(context, home?.session.workspace_id)) {
+      throw new ServiceError('NOT_FOUND');
+    }
     return { url: uploads.addressOf(context.origin, attachment.upload_id) };
   },
 
@@ -46,9 +52,7 @@ export const uploadHandlers = (uploads: Uploads): OperationHandlers => ({
     const upload_id = uploads.expect({ name: `import.${format}`, content_type: BYTES });
     const import_id = `imp_${randomUUID()}`;
     const { user_id } = user;
-    state
-      .table<SessionImport>('session-imports')
-      .set(import_id, { import_id, user_id, upload_id, format });
+    sessionImports(state).set(import_id, { import_id, user_id, upload_id, format });
     return { import_id, upload_url: uploads.addressOf(origin, upload_id) };
   },
 });
@@ -56,8 +60,6 @@ export const uploadHandlers = (uploads: Uploads): OperationHandlers => ({
 /** Lets a session's messages refer to an uploaded file; returns the id by which they do. */
 export function addAttachment(state: ServiceState, session_id: string, upload_id: string): string {
   const attachment_id = `att_${randomUUID()}`;
-  state
-    .table<Attachment>('attachments')
-    .set(attachment_id, { attachment_id, session_id, upload_id });
+  attachments(state).set(attachment_id, { attachment_id, session_id, upload_id });
   return attachment_id;
 }

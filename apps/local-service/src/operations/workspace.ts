@@ -8,7 +8,7 @@ import {
 import { readText } from '../params.ts';
 import { workspaceOf } from '../people.ts';
 import { REGIONS, HOME_REGION, regionOf } from '../regions.ts';
-import type { Workspace } from '../state.ts';
+import { defineTable, type Workspace } from '../state.ts';
 import { harnessCapabilities } from './catalog.ts';
 
 /** The user's cloud server. */
@@ -20,11 +20,15 @@ export interface Environment {
   egress_ip?: string;
 }
 
+export const environments = defineTable<Environment>('environments');
+
 export interface Subscription {
   plus: { state: string; runnable: boolean; plan_id?: string };
   subscription?: { status: string };
   plan?: { name: string };
 }
+
+export const subscriptions = defineTable<Subscription>('subscriptions');
 
 const NO_PLAN: Subscription = { plus: { state: 'none', runnable: false } };
 
@@ -34,7 +38,7 @@ export const workspaceHandlers: OperationHandlers = {
 
   'lifecycle.GetEnvironment'(params, context) {
     const { workspace_id, region } = ownWorkspace(params, context);
-    const environment = context.state.table<Environment>('environments').get(workspace_id);
+    const environment = environments(context.state).get(workspace_id);
     if (!environment) throw new ServiceError('NOT_FOUND');
     const { geo_id, city } = regionOf(region);
     return {
@@ -48,9 +52,8 @@ export const workspaceHandlers: OperationHandlers = {
 
   'billing.GetSubscription'(params, context) {
     const { workspace_id } = ownWorkspace(params, context);
-    const { settings, table } = context.state;
-    if (settings.planMissing) return NO_PLAN;
-    return table<Subscription>('subscriptions').get(workspace_id) ?? NO_PLAN;
+    if (context.state.settings.planMissing) return NO_PLAN;
+    return subscriptions(context.state).get(workspace_id) ?? NO_PLAN;
   },
 
   'lifecycle.ListGeos': (_params, { language }) => ({
