@@ -1,38 +1,72 @@
 // The control kit. Screens import its parts from here.
 
-export * from './Badge.tsx';
-export * from './Banner.tsx';
-export * from './Button.tsx';
-export * from './classNames.ts';
-export * from './copy/copy.ts';
-export * from './copy/CopyButton.tsx';
-export * from './copy/delegatedCopy.tsx';
-export * from './errorMessage.ts';
-export * from './Field.tsx';
-export * from './IconButton.tsx';
-export * from './icons/fixedIcons.tsx';
-export * from './icons/Icon.tsx';
-export * from './icons/RowIcon.tsx';
-export * from './JumpToLatestButton.tsx';
-export * from './logos/agents.ts';
-export * from './logos/AgentLogos.tsx';
-export * from './logos/ConnectorLogo.tsx';
-export * from './logos/connectorLogos.ts';
-export * from './ModelChip.tsx';
-export * from './motion/LoadingIndicator.tsx';
-export * from './motion/motion.ts';
-export * from './nodeText.ts';
-export * from './popover/autoPlace.ts';
-export * from './popover/Menu.tsx';
-export * from './popover/MenuItem.tsx';
-export * from './popover/placement.ts';
-export * from './popover/Select.tsx';
-export * from './popover/useDismiss.ts';
-export * from './popover/useGlideHighlight.ts';
-export * from './RadioChoices.tsx';
-export * from './SegmentedControl.tsx';
-export * from './settingsBlocks.tsx';
-export * from './Spinner.tsx';
-export * from './Switch.tsx';
-export * from './tooltip/InfoTip.tsx';
-export * from './tooltip/tooltips.ts';
+export { Badge } from './Badge.tsx';
+export { Banner, ErrorBanner } from './Banner.tsx';
+export { Button, buttonClass, disabledClickProps } from './Button.tsx';
+export { classNames } from './classNames.ts';
+export { copyResetMs, tryCopy, useCopy, type CopyState, type CopyWriter } from './copy/copy.ts';
+export { CopyButton } from './copy/CopyButton.tsx';
+export {
+  DelegatedCopyButton,
+  installDelegatedCopy,
+  useDelegatedCopy,
+} from './copy/delegatedCopy.tsx';
+export { ConfirmDialog, useConfirmDialog, type ConfirmOptions } from './dialog/ConfirmDialog.tsx';
+export { Dialog, type DialogProps } from './dialog/Dialog.tsx';
+export { DialogTitleScope, scopedTitle, useScopedTitle } from './dialog/DialogTitleScope.tsx';
+export { errorMessage } from './errorMessage.ts';
+export { Field, Input } from './Field.tsx';
+export {
+  formatCents,
+  formatDateTime,
+  formatDateTimeZh,
+  formatDateZh,
+  formatUsd,
+} from './format.ts';
+export { IconButton } from './IconButton.tsx';
+export { Chevron, EditIcon, TrashIcon } from './icons/fixedIcons.tsx';
+export { Icon } from './icons/Icon.tsx';
+export type { IconName } from './icons/icons.ts';
+export { ROW_ICON_BY_KIND, RowIcon, type RowIconName } from './icons/RowIcon.tsx';
+export { JumpToLatestButton } from './JumpToLatestButton.tsx';
+export { HarnessIcon, VendorIcon } from './logos/AgentLogos.tsx';
+export { HARNESS_NAMES, harnessDisplayName } from './logos/agents.ts';
+export { ConnectorLogo } from './logos/ConnectorLogo.tsx';
+export { connectorLogoKey, LOGO_ALIASES, logoFor } from './logos/connectorLogos.ts';
+export { ModelChip } from './ModelChip.tsx';
+export { LoadingIndicator, Pixels } from './motion/LoadingIndicator.tsx';
+export { cssTimeVar, prefersReducedMotion } from './motion/motion.ts';
+export { LONG_WAIT_MS, useDelayedFlag } from './motion/useDelayedFlag.ts';
+export { usePendingTransition } from './motion/usePendingTransition.ts';
+export { nodeText } from './nodeText.ts';
+export { autoPlace, useAutoPlace } from './popover/autoPlace.ts';
+export { closeByEscape } from './popover/escape.ts';
+export { Menu } from './popover/Menu.tsx';
+export { MenuItem, MenuSection, MenuSeparator } from './popover/MenuItem.tsx';
+export { menuItemsOf } from './popover/menuItems.ts';
+export { choosePopoverSide, placePopover } from './popover/placement.ts';
+export { Select } from './popover/Select.tsx';
+export { closeAllPopovers, useDismiss } from './popover/useDismiss.ts';
+export { useGlideHighlight } from './popover/useGlideHighlight.ts';
+export { RadioChoices } from './RadioChoices.tsx';
+export { SegmentedControl } from './SegmentedControl.tsx';
+export { LoadingRow, PageTitle, SettingsRow, SettingsSection } from './settingsBlocks.tsx';
+export { SettingsEnvProvider, useSettingsEnv, type SettingsEnv } from './settingsEnv.ts';
+export { Spinner } from './Spinner.tsx';
+export { splitPhrases } from './splitPhrases.ts';
+export { Switch } from './Switch.tsx';
+export { applyTheme } from './theme/applyTheme.ts';
+export {
+  isPaletteId,
+  isThemeMode,
+  PALETTES,
+  type PaletteId,
+  type ThemeMode,
+} from './theme/palettes.ts';
+export { markScrollActivity } from './theme/scrollActivity.ts';
+export { ToastBridge, ToastProvider, useToast, type PushToast } from './toast/toasts.tsx';
+export { InfoTip } from './tooltip/InfoTip.tsx';
+export { installTooltips } from './tooltip/tooltips.ts';
+export { useFileDrop } from './useFileDrop.ts';
+export { useLatest } from './useLatest.ts';
+export { useRefElement } from './useRefElement.ts';

@@ -1,0 +1,173 @@
+import {
+  useId,
+  useLayoutEffect,
+  useRef,
+  type CSSProperties,
+  type MouseEvent,
+  type ReactNode,
+  type SyntheticEvent,
+} from 'react';
+import { createPortal } from 'react-dom';
+import { commonWords } from '../../text/commonWords.ts';
+import { useT } from '../../text/useT.ts';
+import { classNames } from '../classNames.ts';
+import { IconButton } from '../IconButton.tsx';
+import { closeByEscape } from '../popover/escape.ts';
+import { useLatest } from '../useLatest.ts';
+import './Dialog.css';
+import { useScopedTitle } from './DialogTitleScope.tsx';
+import { copyForExit } from './exitCopy.ts';
+
+const FIRST_FOCUS = ':is(input, select, textarea, .qd-btn--primary, .btn-danger-fill):enabled';
+
+export interface DialogProps {
+  title: string;
+  /** Stands before the title and is no part of the dialog's name. */
+  titleBadge?: ReactNode;
+  desc?: ReactNode;
+  children?: ReactNode;
+  footer?: ReactNode;
+  /** The user wants to leave. The dialog stays until its owner no longer draws it. */
+  onClose: () => void;
+  /** Adds a close button. */
+  closable?: boolean;
+  /** In pixels; by default as high as the content. */
+  height?: number;
+  /** In pixels. */
+  width?: number;
+  wide?: boolean;
+  /** For waiting and for results: a spinner or a mark above the text, all centred. */
+  hero?: 'spin' | Exclude<ReactNode, string>;
+  /** A `sheet` stands at the bottom of narrow windows. */
+  variant?: 'dialog' | 'sheet';
+  className?: string;
+}
+
+/** A modal dialog, open for as long as it is drawn. */
+export function Dialog({
+  title,
+  titleBadge,
+  desc,
+  children,
+  footer,
+  onClose,
+  closable,
+  height,
+  width,
+  wide,
+  hero,
+  variant = 'dialog',
+  className,
+}: DialogProps) {
+  const t = useT();
+  const dialog = useRef<HTMLDialogElement>(null);
+  const titleId = useId();
+  const scopedTitle = useScopedTitle();
+  const latestClose = useLatest(onClose);
+
+  useLayoutEffect(() => {
+    const element = dialog.current;
+    if (!element) return undefined;
+    const cameFrom = document.activeElement;
+    if (typeof element.showModal === 'function') element.showModal();
+    else element.open = true;
+    focusFirst(element);
+    // Cancelling the dialog's own event isn't enough: on a second Escape the browser closes it all
+    // the same.
+    const undoEscape = closeByEscape(() => latestClose.current());
+
+    return () => {
+      undoEscape();
+      const showExit = copyForExit(element);
+      if (element.open) element.close?.();
+      if (cameFrom instanceof HTMLElement) cameFrom.focus({ preventScroll: true });
+      showExit();
+    };
+  }, [latestClose]);
+
+  function closeByBrowser(event: SyntheticEvent): void {
+    // A file picker inside the dialog sends an event of this name too.
+    if (event.target !== event.currentTarget) return;
+    event.preventDefault();
+    onClose();
+  }
+
+  function closeByPress(event: MouseEvent): void {
+    // The backdrop belongs to the dialog element, as do gaps between the blocks of its content.
+    if (event.target === event.currentTarget && isOutside(event)) onClose();
+  }
+
+  const words = scopedTitle(title);
+  const style = {
+    '--dlg-h': height === undefined ? undefined : `${height}px`,
+    '--dlg-w': width === undefined ? undefined : `${width}px`,
+  } as CSSProperties;
+
+  return createPortal(
+    <dialog
+      ref={dialog}
+      className={classNames('qd-settings', 'sheet', wide && 'wide', className)}
+      aria-labelledby={titleId}
+      tabIndex={-1}
+      style={style}
+      data-fixed={height === undefined ? undefined : ''}
+      data-w={width === undefined ? undefined : ''}
+      data-variant={variant === 'sheet' ? 'sheet' : undefined}
+      onCancel={closeByBrowser}
+      onMouseDown={closeByPress}
+    >
+      {hero ? (
+        <div className="cx-wait">
+          {hero === 'spin' ? (
+            <div className="spin" role="status" aria-label={t(commonWords.waiting)} />
+          ) : (
+            <div className="bad">{hero}</div>
+          )}
+          <h3 id={titleId}>{words}</h3>
+          {desc && <p>{desc}</p>}
+          {children}
+        </div>
+      ) : (
+        <>
+          <div className="sheet-hd">
+            {titleBadge ? (
+              <h2 className="has-badge">
+                {titleBadge}
+                <span id={titleId}>{words}</span>
+              </h2>
+            ) : (
+              <h2 id={titleId}>{words}</h2>
+            )}
+            {desc && <p>{desc}</p>}
+          </div>
+          <div className="sheet-bd">{children}</div>
+        </>
+      )}
+      {footer !== undefined && <div className="sheet-ft">{footer}</div>}
+      {closable && (
+        <IconButton
+          className="sheet-x"
+          label={t(commonWords.close)}
+          icon="close"
+          onClick={() => onClose()}
+        />
+      )}
+    </dialog>,
+    document.body,
+  );
+}
+
+/** What the dialog is for: its first field, else its main button. Never the close button. */
+function focusFirst(dialog: HTMLElement): void {
+  for (const element of dialog.querySelectorAll<HTMLElement>(FIRST_FOCUS)) {
+    element.focus();
+    // A field that isn't drawn, such as a file input behind a button, takes no focus.
+    if (document.activeElement === element) return;
+  }
+  if (document.activeElement?.matches('.sheet-x')) dialog.focus();
+}
+
+function isOutside({ currentTarget, clientX, clientY }: MouseEvent): boolean {
+  const { left, right, top, bottom } = currentTarget.getBoundingClientRect();
+  return clientX < left || clientX > right || clientY < top || clientY > bottom;
+}
