@@ -36,9 +36,9 @@ function drawChart(values: readonly number[]): Buffer<ArrayBuffer> {
   for (let y = 0; y < HEIGHT; y += 1) {
     for (let x = 0; x < WIDTH; x += 1) {
       const barHeight = ((values[Math.floor(x / slot)] ?? 0) / highest) * HEIGHT * 0.9;
-      const isBar = x % slot > slot * 0.2 && HEIGHT - y <= barHeight;
+      const isInBar = Math.abs((x % slot) - slot / 2) < slot * 0.4;
       // Each row begins with a byte that names its filter: none.
-      if (isBar) rows[y * (WIDTH + 1) + 1 + x] = 1;
+      if (isInBar && HEIGHT - y <= barHeight) rows[y * (WIDTH + 1) + 1 + x] = 1;
     }
   }
   const header = Buffer.alloc(13);

@@ -128,6 +128,10 @@ export function lastDecision(events: Events): Decision | undefined {
   return resolutions(events).at(-1)?.decision;
 }
 
+export function findResolution(events: Events, approvalId: string) {
+  return resolutions(events).find(({ approval_id }) => approval_id === approvalId);
+}
+
 function resolutions(events: Events) {
   return events
     .filter(isStatus)

@@ -1,6 +1,6 @@
 import type { Agent } from '../agent/agent.ts';
 import type { ApprovalPayload, ApprovalQuestion, Decision } from '../agent/events.ts';
-import { findApproval, openApprovals } from '../agent/history.ts';
+import { findApproval, findResolution } from '../agent/history.ts';
 import {
   owns,
   ServiceError,
@@ -15,13 +15,12 @@ export const approvalHandlers = (agent: Agent): OperationHandlers => ({
   'session.AnswerApproval'(params, context) {
     const { log, approval } = approvalOf(params, context);
     const { approval_id, expires_at } = approval;
-    if (!openApprovals(log.events).includes(approval)) {
-      const isExpired = expires_at !== undefined && Date.parse(expires_at) <= context.state.now();
-      throw new ServiceError(
-        'CONFLICT',
-        undefined,
-        isExpired ? { reason: 'approval_expired' } : {},
-      );
+    const resolution = findResolution(log.events, approval_id);
+    if (resolution) {
+      // Only what lapsed is answered by the service itself.
+      const isExpired = expires_at !== undefined && resolution.answered_by === 'system';
+      const details = isExpired ? { reason: 'approval_expired' } : {};
+      throw new ServiceError('CONFLICT', undefined, details);
     }
     const decision = readDecision(params);
     const answers = decision === 'answer' ? readAnswers(params, approval) : {};
@@ -30,7 +29,8 @@ export const approvalHandlers = (agent: Agent): OperationHandlers => ({
       {
         approval_id,
         decision,
-        ...(params.scope === 'session' && { approval_scope: 'session' }),
+        ...(decision === 'allow' &&
+          params.scope === 'session' && { approval_scope: 'session' as const }),
         answered_by: context.user.user_id,
       },
       answers,
@@ -45,9 +45,7 @@ function approvalOf(
   const approvalId = requireText(params, 'approval_id');
   for (const log of context.state.sessions.values()) {
     const approval = findApproval(log.events, approvalId);
-    if (approval && owns(context, log.session.workspace_id)) {
-      return { log, approval };
-    }
+    if (approval && owns(context, log.session.workspace_id)) return { log, approval };
   }
   throw new ServiceError('NOT_FOUND');
 }
@@ -65,13 +63,17 @@ function readAnswers(
 ): Record<string, string | string[]> {
   if (questions.length === 0) return { [question]: readText(params, 'answer') ?? '' };
 
-  const given = Array.isArray(params.answers) ? (params.answers as GivenAnswer[]) : [];
+  const given = Array.isArray(params.answers) ? params.answers : [];
+  if (!given.every(isGivenAnswer)) {
+    throw new ServiceError('INVALID_ARGUMENT', undefined, { field: 'answers' });
+  }
   return Object.fromEntries(
     given.flatMap(({ question_id, answers }) => {
       const asked = questions.find((item) => item.question_id === question_id);
       const reason = asked ? answerFault(asked, answers) : 'unknown_question';
       if (reason) throw new ServiceError('INVALID_ARGUMENT', undefined, { reason });
-      return asked && !asked.secret ? [[asked.question, answers]] : [];
+      const answer = answers.length === 1 ? answers[0]! : answers;
+      return asked && !asked.secret ? [[asked.question, answer]] : [];
     }),
   );
 }
@@ -79,6 +81,11 @@ function readAnswers(
 interface GivenAnswer {
   question_id: string;
   answers: string[];
+}
+
+function isGivenAnswer(value: unknown): value is GivenAnswer {
+  const { question_id, answers } = (value ?? {}) as Partial<GivenAnswer>;
+  return typeof question_id === 'string' && Array.isArray(answers);
 }
 
 /** The reason by which clients explain the refusal. */

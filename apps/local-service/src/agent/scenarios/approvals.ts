@@ -227,7 +227,7 @@ export const sensitivePath = turn(
           zh: '推送失败，需要看一下 SSH 配置里用的是哪把密钥。',
           en: 'The push failed. I need to see which key the SSH settings use.',
         },
-        machine_name: 'Lin’s MacBook',
+        machine_name: 'Lin’s laptop',
         path: '~/.ssh/config',
         op: 'exec',
         command: 'ssh -G git.example.com',
