@@ -15,6 +15,8 @@ export type RuleSetters = Pick<
 /** What the host has laid down for a partition, and how it applies. */
 export interface PartitionRules {
   readonly setters: RuleSetters;
+  /** Whether the host itself judges who may send requests to this address. */
+  hasRequestRule: (url: string) => boolean;
   /** Null: refused, or there is no handler. */
   answer: (info: RequestInfo, request: PageRequest) => Promise<PageReply | null>;
   mayDownload: (download: Download) => boolean;
@@ -30,6 +32,8 @@ export function createPartitionRules(): PartitionRules {
   let downloadRule: (download: Download) => boolean = () => false;
   const requestRules: { prefix: string; mayPass: (request: RequestInfo) => boolean }[] = [];
   const socketRules = new Map<string, (headers: Headers) => Headers>();
+
+  const rulesFor = (url: string) => requestRules.filter(({ prefix }) => url.startsWith(prefix));
 
   return {
     setters: {
@@ -49,10 +53,9 @@ export function createPartitionRules(): PartitionRules {
         downloadRule = rule;
       },
     },
+    hasRequestRule: (url) => rulesFor(url).length > 0,
     async answer(info, request) {
-      const mayPass = requestRules
-        .filter(({ prefix }) => info.url.startsWith(prefix))
-        .every((rule) => rule.mayPass(info));
+      const mayPass = rulesFor(info.url).every((rule) => rule.mayPass(info));
       return mayPass && handler ? handler(request) : null;
     },
     mayDownload: (download) => downloadRule(download),

@@ -1,0 +1,61 @@
+import { accessSync, constants } from 'node:fs';
+import path from 'node:path';
+
+const NAMES = [
+  'chromium',
+  'chromium-browser',
+  'google-chrome',
+  'google-chrome-stable',
+  'microsoft-edge',
+  'microsoft-edge-stable',
+];
+
+const MAC_APPS = ['Chromium', 'Google Chrome', 'Microsoft Edge'];
+const WINDOWS_PROGRAMS = [
+  'Chromium\\Application\\chrome.exe',
+  'Google\\Chrome\\Application\\chrome.exe',
+  'Microsoft\\Edge\\Application\\msedge.exe',
+];
+
+/** There is no browser that the app could run on. */
+export class BrowserMissingError extends Error {
+  override name = 'BrowserMissingError';
+
+  constructor() {
+    super('No browser found. Install Chromium, Chrome or Edge, or name yours in CHROMIUM.');
+  }
+}
+
+/** The program that CHROMIUM names, else an installed browser of the Chromium family. */
+export function findBrowser(env: NodeJS.ProcessEnv = process.env): string {
+  if (env.CHROMIUM) return env.CHROMIUM;
+  const found = candidates(env).find(isProgram);
+  if (found === undefined) throw new BrowserMissingError();
+  return found;
+}
+
+function candidates(env: NodeJS.ProcessEnv): string[] {
+  switch (process.platform) {
+    case 'darwin':
+      return ['/Applications', path.join(env.HOME ?? '', 'Applications')].flatMap((folder) =>
+        MAC_APPS.map((app) => path.join(folder, `${app}.app/Contents/MacOS/${app}`)),
+      );
+    case 'win32':
+      return [env.LOCALAPPDATA, env.ProgramFiles, env['ProgramFiles(x86)']]
+        .filter((folder) => folder !== undefined)
+        .flatMap((folder) => WINDOWS_PROGRAMS.map((program) => path.join(folder, program)));
+    default:
+      return NAMES.flatMap((name) =>
+        (env.PATH ?? '').split(path.delimiter).map((folder) => path.join(folder, name)),
+      );
+  }
+}
+
+function isProgram(file: string): boolean {
+  try {
+    accessSync(file, constants.X_OK);
+    return true;
+  } catch {
+    return false;
+  }
+}

@@ -1,0 +1,97 @@
+/** What the runtime's own script in a page tells. */
+export type PageReport =
+  | { type: 'focus' | 'visible'; on: boolean }
+  /** Size or state of the window may have changed. */
+  | { type: 'resize' }
+  | { type: 'title'; title: string }
+  | { type: 'shortcut'; shortcut: string };
+
+export interface WatchOptions {
+  /** Reported, as in "Ctrl+Shift+I". */
+  shortcuts: readonly string[];
+  /** Left to the browser. */
+  browserShortcuts: readonly string[];
+  contextMenu: boolean;
+}
+
+/**
+ * Runs in every document and frame, in a world that page scripts can't reach. Keeps the browser's own
+ * shortcuts from acting and, in a main frame, tells of focus, size and title. The runtime asks for the
+ * next reports by `nextReports`. Pages get this function's source: it must stand alone.
+ */
+export function watchPage(options: WatchOptions): void {
+  let unread: PageReport[] = [];
+  let deliver: ((reports: PageReport[]) => void) | null = null;
+
+  Object.assign(globalThis, {
+    nextReports: () =>
+      new Promise<PageReport[]>((resolve) => {
+        deliver = resolve;
+        flush();
+      }),
+  });
+
+  function flush(): void {
+    if (!deliver || unread.length === 0) return;
+    deliver(unread);
+    deliver = null;
+    unread = [];
+  }
+
+  function report(next: PageReport): void {
+    unread.push(next);
+    flush();
+  }
+
+  function shortcutOf(event: KeyboardEvent): string {
+    const keys = [event.ctrlKey && 'Ctrl', event.metaKey && 'Cmd', event.altKey && 'Alt'];
+    const key = event.code.replace(/^(Key|Digit)/, '');
+    return [...keys, event.shiftKey && 'Shift', key].filter(Boolean).join('+');
+  }
+
+  /** Whether a browser would do something of its own with it, editing aside. */
+  function belongsToBrowser({ key, code, ctrlKey, metaKey }: KeyboardEvent): boolean {
+    if (/^F\d+$/.test(key)) return true;
+    const editing = ['KeyA', 'KeyC', 'KeyV', 'KeyX', 'KeyY', 'KeyZ'];
+    return (
+      (ctrlKey || metaKey) &&
+      (key.length === 1 || ['Tab', 'PageUp', 'PageDown'].includes(key)) &&
+      !editing.includes(code)
+    );
+  }
+
+  // Not while capturing: the page comes first, and what it has handled stays its own.
+  addEventListener('keydown', (event) => {
+    if (event.defaultPrevented || !event.isTrusted || event.isComposing) return;
+    const shortcut = shortcutOf(event);
+    if (options.browserShortcuts.includes(shortcut)) return;
+    const isWanted = options.shortcuts.includes(shortcut);
+    if (!isWanted && !belongsToBrowser(event)) return;
+    event.preventDefault();
+    if (isWanted && top === window) report({ type: 'shortcut', shortcut });
+  });
+  if (!options.contextMenu) addEventListener('contextmenu', (event) => event.preventDefault());
+
+  if (top !== window) return;
+  addEventListener('focus', () => report({ type: 'focus', on: true }));
+  addEventListener('blur', () => report({ type: 'focus', on: false }));
+  addEventListener('resize', () => report({ type: 'resize' }));
+  document.addEventListener('visibilitychange', () =>
+    report({ type: 'visible', on: document.visibilityState === 'visible' }),
+  );
+  if (document.hasFocus()) report({ type: 'focus', on: true });
+
+  let title = '';
+  function reportTitle(): void {
+    if (document.title === title) return;
+    title = document.title;
+    report({ type: 'title', title });
+  }
+  addEventListener('DOMContentLoaded', () => {
+    reportTitle();
+    const { head } = document;
+    if (!head) return;
+    const changes = { subtree: true, childList: true, characterData: true };
+    new MutationObserver(reportTitle).observe(head, changes);
+  });
+}

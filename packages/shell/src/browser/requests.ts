@@ -1,0 +1,134 @@
+import { APP_ORIGIN, PAGE_ORIGIN, toAppUrl } from '../origin.ts';
+import type { Frame } from '../page.ts';
+import type { PageReply, PageRequest, RequestInfo } from '../partition.ts';
+import type { BrowserPage } from './browserPage.ts';
+import type { Connection, Protocol } from './protocol.ts';
+
+type Paused = Protocol.Fetch.RequestPausedEvent;
+
+export interface RequestHookOptions {
+  connection: Connection;
+  pages: () => Iterable<BrowserPage>;
+  /** Documents of the runtime's own, which no page asked for. */
+  isOwnDocument: (url: string) => boolean;
+  /** Added to what a page's policy lets it connect to. */
+  relay: string;
+}
+
+/**
+ * Answers the private origin and guards every navigation, for all pages, frames and workers of the
+ * browser. A paused request holds its page, so each gets an answer, whatever happens.
+ */
+export function hookRequests({ connection, pages, isOwnDocument, relay }: RequestHookOptions) {
+  connection.on('Fetch.requestPaused', (paused) => {
+    decide(paused).catch(() => {
+      // A refusal as well, unless the page has gone: then nothing waits any more.
+      connection
+        .send('Fetch.failRequest', { requestId: paused.requestId, errorReason: 'Failed' })
+        .catch(() => {});
+    });
+  });
+
+  return connection.send('Fetch.enable', {
+    patterns: [
+      { urlPattern: `${PAGE_ORIGIN}/*` },
+      { urlPattern: '*', resourceType: 'Document' as const },
+    ],
+  });
+
+  async function decide(paused: Paused): Promise<void> {
+    const { requestId, request, frameId, resourceType } = paused;
+    const isPrivate = request.url.startsWith(`${PAGE_ORIGIN}/`);
+    const isDocument = resourceType === 'Document';
+    const page = await pageOf(frameId);
+
+    if (isDocument && !isOwnDocument(request.url)) {
+      const url = toAppUrl(request.url);
+      const isRedirect = paused.redirectedRequestId !== undefined;
+      // "Aborted" leaves the page as it is. Any other reason would show an error in its place.
+      if (!page?.mayNavigate({ frameId, url, isRedirect })) return fail(requestId, 'Aborted');
+    }
+    if (!isPrivate) {
+      await connection.send('Fetch.continueRequest', { requestId });
+      return;
+    }
+    const reply = page && (await answer(page, paused));
+    if (!reply) return fail(requestId, isDocument ? 'Aborted' : 'BlockedByClient');
+    await fulfill(requestId, reply);
+  }
+
+  async function pageOf(frameId: string): Promise<BrowserPage | null> {
+    const find = () => [...pages()].find((page) => page.hasFrame(frameId)) ?? null;
+    const known = find();
+    if (known) return known;
+    await Promise.all([...pages()].map((page) => page.refreshFrames()));
+    return find();
+  }
+
+  /** Null: this page, or this frame in it, has no part in the private origin. */
+  async function answer(page: BrowserPage, paused: Paused): Promise<PageReply | null> {
+    const { request, frameId, resourceType, networkId } = paused;
+    const frame = await page.currentFrame(frameId);
+    const url = toAppUrl(request.url);
+    const info: RequestInfo = {
+      url,
+      frameOrigin: frame?.origin ?? null,
+      resourceType: resourceType.toLowerCase(),
+    };
+    if (!page.rules.hasRequestRule(url) && !isOfPackagedPage(frame, resourceType)) return null;
+
+    const abort = new AbortController();
+    const isRead = request.method === 'GET' || request.method === 'HEAD';
+    const settled = page.onCancel(networkId, isRead ? frameId : '', () => abort.abort());
+    try {
+      const pageRequest: PageRequest = {
+        url,
+        method: request.method,
+        headers: new Headers(request.headers),
+        body: bodyOf(request),
+        signal: abort.signal,
+      };
+      return await page.rules.answer(info, pageRequest);
+    } finally {
+      settled();
+    }
+  }
+
+  /** The packaged pages load in a window's own frame alone, and only they get their files. */
+  function isOfPackagedPage(frame: Frame | null, resourceType: string): boolean {
+    if (!frame || frame.parent) return false;
+    return resourceType === 'Document' || frame.origin === APP_ORIGIN;
+  }
+
+  async function fulfill(requestId: string, reply: PageReply): Promise<void> {
+    const body = await bytesOf(reply.body);
+    await connection.send('Fetch.fulfillRequest', {
+      requestId,
+      responseCode: reply.status,
+      ...(reply.statusText && { responsePhrase: reply.statusText }),
+      responseHeaders: [...reply.headers].map(([name, value]) => ({
+        name,
+        value: name === 'content-security-policy' ? allowRelay(value) : value,
+      })),
+      body: Buffer.from(body.buffer, body.byteOffset, body.byteLength).toString('base64'),
+    });
+  }
+
+  function allowRelay(policy: string): string {
+    return policy.replace(/(^|;)\s*connect-src [^;]*/i, (directive) => `${directive} ${relay}`);
+  }
+
+  async function fail(requestId: string, errorReason: Protocol.Network.ErrorReason): Promise<void> {
+    await connection.send('Fetch.failRequest', { requestId, errorReason });
+  }
+}
+
+async function bytesOf(body: PageReply['body']): Promise<Uint8Array> {
+  return body instanceof Uint8Array ? body : new Response(body).bytes();
+}
+
+function bodyOf({ postDataEntries }: Protocol.Network.Request): PageRequest['body'] {
+  if (!postDataEntries) return null;
+  const parts = postDataEntries.map(({ bytes = '' }) => Buffer.from(bytes, 'base64'));
+  return new Blob(parts).stream();
+}
