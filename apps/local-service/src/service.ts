@@ -70,7 +70,7 @@ export async function createService(options: ServiceOptions = {}) {
   const codes = createAuthorizationCodes({ now });
   const uploads = createUploads({ state, folder: path.join(folder, 'uploads') });
   const sockets = createSocketServer({ state, authentication, log });
-  const player = startAgent({ state, uploads, pace });
+  const player = startAgent({ state, uploads, pace, log });
   const { agent } = player;
   const switches = createSwitches({ state, signIns, faults, sockets, agent });
 
