@@ -259,7 +259,8 @@ function withoutPreview({ previewUrl: _preview, ...attachment }: Attachment): At
   return attachment;
 }
 
-function userMessageId(event: PersistedEvent): string | undefined {
+/** The `clientMsgId` of a stored message that a user sent. */
+export function userMessageId(event: PersistedEvent): string | undefined {
   const message = event.payload as MessagePayload | undefined;
   if (event.type !== 'message' || message?.role !== 'user') return undefined;
   return message.clientMsgId ?? event.clientMsgId;

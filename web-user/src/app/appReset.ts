@@ -1,0 +1,21 @@
+import type { AppServices } from './appServices.ts';
+
+type ResetHook = () => unknown;
+
+const resetHooks = new WeakMap<AppServices, Set<ResetHook>>();
+
+/** Runs the hook whenever the user's local data is to go. Returns the removal of the hook. */
+export function onAppReset(app: AppServices, hook: ResetHook): () => void {
+  const hooks = resetHooks.get(app) ?? new Set<ResetHook>();
+  resetHooks.set(app, hooks);
+  // A hook given twice counts twice.
+  const own = () => hook();
+  hooks.add(own);
+  return () => hooks.delete(own);
+}
+
+/** Forgets all that is kept locally for the user, before a sign-out. A failing hook stops no other. */
+export async function resetApp(app: AppServices): Promise<void> {
+  const hooks = [...(resetHooks.get(app) ?? [])];
+  await Promise.allSettled(hooks.map(async (hook) => hook()));
+}

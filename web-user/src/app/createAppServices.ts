@@ -1,0 +1,89 @@
+import { createBrowserRuntime } from '@qd/browser/runtime.ts';
+import { createCommandBus } from '@qd/core/commands/index.ts';
+import type { Platform } from '@qd/core/platform/platform.ts';
+import { clearNamespace } from '@qd/core/realtime/local-data.ts';
+import { Outbox, userMessageId } from '@qd/core/realtime/outbox.ts';
+import { SessionCache } from '@qd/core/realtime/session-cache.ts';
+import { createRegistries } from '@qd/core/registry/index.ts';
+import type { CoreRuntime } from '@qd/core/runtime.ts';
+import { sortedEvents } from '@qd/core/stores/events.ts';
+import { createStores, type AppStores } from '@qd/core/stores/index.ts';
+import { currentWebUserId, isWebSignedIn } from '../platform/auth/webAuthStore.ts';
+import type { Services } from '../services/services.ts';
+import { onAppReset } from './appReset.ts';
+import type { AppServices } from './appServices.ts';
+import { prepareAppData, switchSessionDataOwner } from './dataOwner.ts';
+import { clearHeldThreads } from './heldThreads.ts';
+import { clearSessionStores } from './sessionMemory.ts';
+
+/** Sessions with more events than this always open from the service. */
+export const SESSION_CACHE_MAX_EVENTS = 2000;
+
+export interface AppServicesOptions {
+  runtime?: Pick<CoreRuntime, 'scheduler'>;
+}
+
+export function createAppServices(
+  services: Services,
+  platform: Platform,
+  { runtime = createBrowserRuntime() }: AppServicesOptions = {},
+): AppServices {
+  const { scheduler } = runtime;
+  const { storage } = platform;
+  const api: AppServices['api'] = { call: services.call };
+  const stores = createStores();
+  const outbox = new Outbox({
+    api,
+    scheduler,
+    storage,
+    controlEpoch: (sessionId) => stores.sessions.getState().byId[sessionId]?.control_epoch,
+  });
+  const sessionCache = new SessionCache({
+    storage,
+    scheduler,
+    maxEvents: SESSION_CACHE_MAX_EVENTS,
+  });
+  const app: AppServices = {
+    platform,
+    registries: createRegistries(),
+    bus: createCommandBus(),
+    stores,
+    api,
+    realtime: services.socket(),
+    outbox,
+    sessionCache,
+  };
+
+  onAppReset(app, () => outbox.clear());
+  onAppReset(app, () => sessionCache.clear());
+  onAppReset(app, () => clearSessionStores(stores));
+  onAppReset(app, () => clearNamespace(storage, 'drafts'));
+  onAppReset(app, clearHeldThreads);
+  prepareAppData(app, () => restoreLocalData(app));
+  return app;
+}
+
+/** Tells the account store who is signed in on this page. */
+export function syncAccountStatus({ stores }: AppServices): void {
+  const userId = currentWebUserId();
+  if (userId) stores.account.setAccount({ status: 'signedIn', userId });
+  else stores.account.setAccount({ status: isWebSignedIn() ? 'unknown' : 'signedOut' });
+}
+
+async function restoreLocalData(app: AppServices): Promise<void> {
+  const { outbox, stores } = app;
+  await switchSessionDataOwner(app);
+  await outbox.restore((sessionId, clientMsgId) => isEchoed(stores, sessionId, clientMsgId));
+  for (const sessionId of Object.keys(outbox.store.getState().bySession)) {
+    outbox.confirmEcho(sessionId, eventsOf(stores, sessionId));
+  }
+}
+
+/** Whether the service has stored the user's message. */
+function isEchoed(stores: AppStores, sessionId: string, clientMsgId: string): boolean {
+  return eventsOf(stores, sessionId).some((event) => userMessageId(event) === clientMsgId);
+}
+
+function eventsOf({ events }: AppStores, sessionId: string) {
+  return sortedEvents(events.getState().bySession[sessionId]);
+}

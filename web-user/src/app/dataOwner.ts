@@ -1,0 +1,47 @@
+import { clearNamespace, SESSION_DATA_OWNER_KEY } from '@qd/core/realtime/local-data.ts';
+import { currentWebUserId } from '../platform/auth/webAuthStore.ts';
+import type { AppServices } from './appServices.ts';
+import { clearHeldThreads } from './heldThreads.ts';
+
+// The page's storage outlives its users. Unsent messages, sessions and drafts belong to the one whose
+// id is stored beside them, and whoever signs in next finds none of them.
+
+const dataReady = new WeakMap<AppServices, Promise<void>>();
+
+/** Settles once local data may be read: it is the signed-in user's. */
+export function appDataReady(app: AppServices): Promise<void> {
+  return dataReady.get(app) ?? Promise.resolve();
+}
+
+/** Puts a step that prepares local data after the earlier ones. Its failure holds up nobody. */
+export function prepareAppData(app: AppServices, step: () => Promise<void>): void {
+  dataReady.set(
+    app,
+    appDataReady(app)
+      .then(step)
+      .catch(() => undefined),
+  );
+}
+
+/** Drops the local data of another user, and notes the current one as the owner. */
+export async function switchSessionDataOwner({
+  platform: { storage },
+  outbox,
+  sessionCache,
+}: Pick<AppServices, 'platform' | 'outbox' | 'sessionCache'>): Promise<void> {
+  const userId = currentWebUserId();
+  if (!userId) return;
+  // What can't be read may be anybody's.
+  const owner = await storage.get('prefs', SESSION_DATA_OWNER_KEY).catch(() => null);
+  if (owner === userId) return;
+
+  if (owner !== undefined) {
+    clearHeldThreads();
+    await Promise.allSettled([
+      outbox.clear(),
+      sessionCache.clear(),
+      clearNamespace(storage, 'drafts'),
+    ]);
+  }
+  await storage.set('prefs', SESSION_DATA_OWNER_KEY, userId).catch(() => undefined);
+}

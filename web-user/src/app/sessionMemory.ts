@@ -1,0 +1,92 @@
+import { clearSessionApprovals } from '@qd/core/stores/approvals.ts';
+import { removeSessionEvents } from '@qd/core/stores/events.ts';
+import type { AppStores } from '@qd/core/stores/index.ts';
+import { removeSessionRows } from '@qd/core/stores/rows.ts';
+import { removeSessionStreaming } from '@qd/core/stores/streaming.ts';
+import { removeSessionSubagents } from '@qd/core/stores/subagents.ts';
+
+// The stores keep what open sessions and the few closed last have shown, so that these open at once.
+// Everything older is dropped, and loaded again when it is needed.
+
+const CLOSED_SESSIONS_KEPT = 10;
+
+interface SessionMemory {
+  /** How many views show a session. */
+  readonly openCounts: Map<string, number>;
+  /** Sessions without a view, the one closed first at the front. */
+  readonly closed: Set<string>;
+  readonly synced: Set<string>;
+}
+
+const memories = new WeakMap<AppStores, SessionMemory>();
+
+/** A view shows the session from now on. */
+export function markSessionOpen(stores: AppStores, sessionId: string): void {
+  const { openCounts, closed } = memoryOf(stores);
+  openCounts.set(sessionId, (openCounts.get(sessionId) ?? 0) + 1);
+  closed.delete(sessionId);
+}
+
+/** A view has closed. The last one of a session makes it a closed session. */
+export function releaseSession(stores: AppStores, sessionId: string): void {
+  const { openCounts, closed, synced } = memoryOf(stores);
+  const left = (openCounts.get(sessionId) ?? 1) - 1;
+  if (left > 0) {
+    openCounts.set(sessionId, left);
+    return;
+  }
+  openCounts.delete(sessionId);
+  closed.delete(sessionId);
+  closed.add(sessionId);
+
+  for (const oldest of [...closed].slice(0, -CLOSED_SESSIONS_KEPT)) {
+    closed.delete(oldest);
+    synced.delete(oldest);
+    removeSessionData(stores, oldest);
+  }
+}
+
+/** The sessions whose whole log stands in the stores, up to the moment when their last view closed. */
+export function syncedSessions(stores: AppStores): Set<string> {
+  return memoryOf(stores).synced;
+}
+
+/** Forgets every session, as for another user. Views that are open stay counted. */
+export function clearSessionStores(stores: AppStores): void {
+  const { closed, synced } = memoryOf(stores);
+  closed.clear();
+  synced.clear();
+  if (stores.sessions.getState().ids.length > 0) {
+    stores.sessions.setState({ byId: {}, ids: [], localExecHints: {} });
+  }
+
+  const held = [
+    stores.events.getState().bySession,
+    stores.rows.getState().bySession,
+    stores.subagents.getState().bySession,
+    stores.streaming.getState().bySession,
+    stores.streaming.getState().queueBySession,
+    stores.approvals.getState().pendingBySession,
+  ];
+  for (const sessionId of new Set(held.flatMap((bySession) => Object.keys(bySession)))) {
+    removeSessionData(stores, sessionId);
+    clearSessionApprovals(stores.approvals, sessionId);
+  }
+}
+
+function memoryOf(stores: AppStores): SessionMemory {
+  let memory = memories.get(stores);
+  if (!memory) {
+    memory = { openCounts: new Map(), closed: new Set(), synced: new Set() };
+    memories.set(stores, memory);
+  }
+  return memory;
+}
+
+/** Leaves the session's record, which lists show, and its approvals, which end with its sync. */
+function removeSessionData(stores: AppStores, sessionId: string): void {
+  removeSessionEvents(stores.events, sessionId);
+  removeSessionRows(stores.rows, sessionId);
+  removeSessionSubagents(stores.subagents, sessionId);
+  removeSessionStreaming(stores.streaming, sessionId);
+}
