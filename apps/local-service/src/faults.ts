@@ -1,12 +1,13 @@
 import { setTimeout as sleep } from 'node:timers/promises';
 import type { ErrorCode } from '@qd/contracts/common.ts';
-import { errorAnswer } from './http/answers.ts';
+import { errorAnswer, languageOf } from './http/answers.ts';
 import { ConnectionCut } from './http/endpoint.ts';
+import { matchOperation } from './http/router.ts';
 import { ServiceError, type Language } from './operation.ts';
 
 /** What goes wrong with the next answers of one address. */
 export interface Fault {
-  /** An operation's id, or an address of the gateway such as `call/desktop/token`. */
+  /** An operation's id, or how the address begins: `/gateway/call/desktop/token`, `/` for all. */
   target: string;
   /** How many answers it spoils; one when absent. */
   times?: number;
@@ -30,24 +31,24 @@ export type Faults = ReturnType<typeof createFaults>;
 export function createFaults() {
   const waiting = new Set<Fault>();
 
-  function take(target: string): Fault | undefined {
-    const fault = [...waiting].find((candidate) => candidate.target === target);
+  /** The fault that is meant for a call, which uses it up. */
+  function take(method: string, path: string): Fault | undefined {
+    const operation = matchOperation(method, path)?.id;
+    const fault = [...waiting].find(
+      ({ target }) => target === operation || (target.startsWith('/') && path.startsWith(target)),
+    );
     if (!fault) return undefined;
     fault.times = (fault.times ?? 1) - 1;
     if (fault.times <= 0) waiting.delete(fault);
     return fault;
   }
 
-  async function spoil(
-    target: string,
-    language: Language,
-    run: () => Promise<Response>,
-  ): Promise<Response> {
-    const fault = take(target);
+  async function spoil(request: Request, run: () => Promise<Response>): Promise<Response> {
+    const fault = take(request.method, new URL(request.url).pathname);
     if (!fault) return run();
 
     if (fault.cut === 'before') throw new ConnectionCut();
-    const answer = faultAnswer(fault, language) ?? (await run());
+    const answer = faultAnswer(fault, languageOf(request.headers)) ?? (await run());
     await sleep(fault.delay_ms, undefined, { ref: false });
     if (fault.cut === 'after') throw new ConnectionCut();
     return answer;
@@ -56,6 +57,7 @@ export function createFaults() {
   return {
     add: (fault: Fault) => void waiting.add({ ...fault }),
     clear: () => waiting.clear(),
+    take,
     spoil,
   };
 }

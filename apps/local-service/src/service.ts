@@ -5,28 +5,28 @@ import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { startAgent } from './agent/index.ts';
 import { seedState } from './agent/seeds.ts';
+import { createFaults } from './faults.ts';
 import { errorAnswer, failureAnswer, languageOf } from './http/answers.ts';
 import { createApi } from './http/api.ts';
+import { ConnectionCut, headersOf, requestOf, send, type Endpoint } from './http/endpoint.ts';
+import { forLocalPages } from './http/origins.ts';
+import { proxyTrials } from './http/proxyTrials.ts';
+import { createSite } from './http/site.ts';
+import { createUploads } from './http/uploads.ts';
+import { ServiceError } from './operation.ts';
+import { anonymousHandlers } from './operations/anonymous.ts';
+import { createHandlers } from './operations/index.ts';
+import { createSocketServer } from './realtime/socketServer.ts';
+import { addSampleAccount } from './sampleAccount.ts';
 import { createAuthentication } from './signIn/authentication.ts';
 import { createAuthorizationCodes } from './signIn/authorizationCodes.ts';
 import { createConsole } from './signIn/console.ts';
 import { createCookieSession } from './signIn/cookieSession.ts';
-import { createFaults } from './faults.ts';
 import { createGateway } from './signIn/gateway.ts';
-import { ConnectionCut, headersOf, requestOf, send, type Endpoint } from './http/endpoint.ts';
-import { ServiceError } from './operation.ts';
-import { anonymousHandlers } from './operations/anonymous.ts';
-import { createHandlers } from './operations/index.ts';
-import { forLocalPages } from './http/origins.ts';
-import { proxyTrials } from './http/proxyTrials.ts';
-import { addSampleAccount } from './sampleAccount.ts';
 import { createSignIns } from './signIn/signIns.ts';
-import { createSite } from './http/site.ts';
-import { createSocketServer } from './realtime/socketServer.ts';
 import { createState } from './state.ts';
 import { createStateSaver, loadSnapshot } from './stateFile.ts';
 import { createSwitchboard, createSwitches } from './switches.ts';
-import { createUploads } from './http/uploads.ts';
 
 export interface ServiceOptions {
   /** Where everything is kept. Without one the service starts fresh and leaves nothing behind. */
@@ -75,30 +75,35 @@ export async function createService(options: ServiceOptions = {}) {
   const switches = createSwitches({ state, signIns, faults, sockets, agent });
 
   const endpoints: Endpoint[] = [
-    createSite({ state, faults }),
+    createSite(state),
     createApi({
       state,
       authentication,
-      faults,
       handlers: { ...createHandlers({ agent, uploads }), ...player.handlers },
       anonymousHandlers: anonymousHandlers(signIns),
       log,
     }),
-    createGateway({ signIns, codes, faults }),
+    createGateway({ signIns, codes }),
     createConsole({ state, codes }),
     createCookieSession({ state, signIns }),
     uploads.endpoint,
-    createSwitchboard(switches),
     proxyTrials,
   ];
+  const switchboard = createSwitchboard(switches);
 
-  const answer = forLocalPages(async (request, url) => {
+  async function route(request: Request, url: URL): Promise<Response> {
     for (const endpoint of endpoints) {
       const found = await endpoint(request, url);
       if (found) return found;
     }
     return errorAnswer(new ServiceError('NOT_FOUND'), languageOf(request.headers));
-  });
+  }
+
+  // The switches answer whatever else is broken: one of them mends it.
+  const answer = forLocalPages(
+    async (request, url) =>
+      (await switchboard(request, url)) ?? faults.spoil(request, () => route(request, url)),
+  );
 
   /** Answers what is the service's; resolves to false for every other address. */
   async function handle(message: IncomingMessage, response: ServerResponse): Promise<boolean> {
@@ -120,7 +125,8 @@ export async function createService(options: ServiceOptions = {}) {
   /** Takes over the socket of the realtime address; answers false for every other. */
   function upgrade(request: IncomingMessage, stream: Duplex, head: Buffer): boolean {
     if (request.url?.replace(OWN_PATH, '') !== SOCKET_PATH) return false;
-    sockets.upgrade(request, stream, head);
+    if (faults.take('GET', SOCKET_PATH)) stream.destroy();
+    else sockets.upgrade(request, stream, head);
     return true;
   }
 

@@ -1,7 +1,7 @@
 import type { PersistedEvent } from '@qd/contracts/events.ts';
 import type { Session } from '@qd/contracts/session.ts';
-import { USUAL_SETTINGS, type Settings } from './settings.ts';
 import { createSessionLog, type Delivery, type SessionLog } from './sessionLog.ts';
+import { USUAL_SETTINGS, type Settings } from './settings.ts';
 
 export interface User {
   user_id: string;

@@ -6,10 +6,10 @@ import { DEVICE_REVOKED, devices } from './devices.ts';
 import type { Fault, Faults } from './faults.ts';
 import type { Endpoint } from './http/endpoint.ts';
 import { ServiceError } from './operation.ts';
+import type { SocketServer } from './realtime/socketServer.ts';
 import type { NewsExtent, SessionLog } from './sessionLog.ts';
 import { USUAL_SETTINGS, type Settings } from './settings.ts';
 import type { SignIns } from './signIn/signIns.ts';
-import type { SocketServer } from './realtime/socketServer.ts';
 import type { ServiceState } from './state.ts';
 
 export interface SwitchesOptions {

@@ -123,6 +123,15 @@ describe('switches', () => {
     expect(sessions).toMatchObject([{ session_id, client_request_id: 'create-2' }]);
   });
 
+  it('take the whole service away, but for themselves', async () => {
+    service.switches.fail({ target: '/', times: 100, cut: 'before' });
+    await expect(get('/healthz')).rejects.toThrow('fetch failed');
+    await expect(client.connect()).rejects.toBeTruthy();
+
+    await fetch(`${service.url}/dev/v1/switches/reset`, { method: 'POST' });
+    expect((await get('/healthz')).status).toBe(200);
+  });
+
   it('refuse a setting that does not exist', () => {
     expect(() => service.switches.set({ planMising: true } as object)).toThrow('INVALID_ARGUMENT');
   });

@@ -1,21 +1,19 @@
-import { failureAnswer, languageOf } from './answers.ts';
-import type { Authentication } from '../signIn/authentication.ts';
-import type { Faults } from '../faults.ts';
-import type { Endpoint } from './endpoint.ts';
-import { createIdempotency } from './idempotency.ts';
 import {
   ServiceError,
   type AnonymousContext,
   type OperationHandlers,
   type Params,
 } from '../operation.ts';
-import { matchOperation, type Match } from './router.ts';
+import type { Authentication } from '../signIn/authentication.ts';
 import type { ServiceState } from '../state.ts';
+import { failureAnswer, languageOf } from './answers.ts';
+import type { Endpoint } from './endpoint.ts';
+import { createIdempotency } from './idempotency.ts';
+import { matchOperation, type Match } from './router.ts';
 
 export interface ApiOptions {
   state: ServiceState;
   authentication: Authentication;
-  faults: Faults;
   handlers: OperationHandlers;
   /** Of operations that need no sign-in. */
   anonymousHandlers: OperationHandlers<AnonymousContext>;
@@ -24,7 +22,7 @@ export interface ApiOptions {
 
 /** Answers the operations of the table. */
 export function createApi(options: ApiOptions): Endpoint {
-  const { state, authentication, faults, handlers, anonymousHandlers, log } = options;
+  const { state, authentication, handlers, anonymousHandlers, log } = options;
   const runOnce = createIdempotency({ answers: state.table('answers') });
   const reportedGaps = new Set<string>();
 
@@ -69,8 +67,7 @@ export function createApi(options: ApiOptions): Endpoint {
 
   return (request, url) => {
     const match = matchOperation(request.method, url.pathname);
-    if (!match) return undefined;
-    return faults.spoil(match.id, languageOf(request.headers), () => answer(match, request, url));
+    return match && answer(match, request, url);
   };
 }
 

@@ -1,18 +1,11 @@
-import { languageOf } from './answers.ts';
-import type { Faults } from '../faults.ts';
-import { htmlPage } from './html.ts';
-import type { Endpoint } from './endpoint.ts';
 import type { ServiceState } from '../state.ts';
-
-export interface SiteOptions {
-  state: ServiceState;
-  faults: Faults;
-}
+import type { Endpoint } from './endpoint.ts';
+import { htmlPage } from './html.ts';
 
 /** What a site answers before anybody has signed in: its health, where the caller is, its terms. */
-export function createSite({ state, faults }: SiteOptions): Endpoint {
+export function createSite({ settings }: ServiceState): Endpoint {
   function health(): Response {
-    const { country } = state.settings;
+    const { country } = settings;
     const headers = country ? { 'x-qd-country': country } : undefined;
     return Response.json({ status: 'ok' }, { headers });
   }
@@ -21,9 +14,9 @@ export function createSite({ state, faults }: SiteOptions): Endpoint {
     if (request.method !== 'GET') return undefined;
     switch (pathname) {
       case '/healthz':
-        return faults.spoil('meta.Health', languageOf(request.headers), async () => health());
+        return health();
       case '/v1/geo':
-        return Response.json({ country: state.settings.country });
+        return Response.json({ country: settings.country });
       case '/gateway/legal/terms':
         return htmlPage('服务条款 Terms of service', '');
       case '/gateway/legal/privacy':

@@ -4,8 +4,8 @@ import { mkdir, rename } from 'node:fs/promises';
 import path from 'node:path';
 import { Readable } from 'node:stream';
 import { pipeline } from 'node:stream/promises';
-import type { Endpoint } from './endpoint.ts';
 import type { ServiceState } from '../state.ts';
+import type { Endpoint } from './endpoint.ts';
 
 /** A file that somebody may put, and fetch, at an address that nobody can guess. */
 interface Upload {

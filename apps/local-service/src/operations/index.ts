@@ -1,6 +1,6 @@
 import type { Agent } from '../agent/agent.ts';
-import type { OperationHandlers } from '../operation.ts';
 import type { Uploads } from '../http/uploads.ts';
+import type { OperationHandlers } from '../operation.ts';
 import { accountHandlers } from './account.ts';
 import { catalogHandlers } from './catalog.ts';
 import { configHandlers } from './config.ts';

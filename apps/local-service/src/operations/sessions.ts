@@ -5,6 +5,7 @@ import type { Agent } from '../agent/agent.ts';
 import type { MessagePayload } from '../agent/events.ts';
 import { isStatus } from '../agent/history.ts';
 import {
+  owns,
   projectOf,
   ServiceError,
   sessionOf,
@@ -37,12 +38,10 @@ const INHERITED_FIELDS = [
 export const sessionHandlers = (agent: Agent): OperationHandlers => ({
   'session.GetSession': (params, context) => sessionOf(params, context).session,
 
-  'session.ListRecentSessions'(params, { state, user }) {
-    const own = [...state.sessions.values()]
+  'session.ListRecentSessions'(params, context) {
+    const own = [...context.state.sessions.values()]
       .map(({ session }) => session)
-      .filter(
-        ({ workspace_id = '' }) => state.workspaces.get(workspace_id)?.user_id === user.user_id,
-      );
+      .filter(({ workspace_id }) => owns(context, workspace_id));
     return listSessions(own, {
       workspace_id: readText(params, 'workspace_id'),
       project_id: readText(params, 'project_id'),

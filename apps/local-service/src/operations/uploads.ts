@@ -1,8 +1,8 @@
 import { randomUUID } from 'node:crypto';
+import type { Uploads } from '../http/uploads.ts';
 import { owns, ServiceError, sessionOf, type OperationHandlers } from '../operation.ts';
 import { readText, requireText } from '../params.ts';
 import { defineTable, type ServiceState } from '../state.ts';
-import type { Uploads } from '../http/uploads.ts';
 
 /** A file that belongs to a session's messages. */
 interface Attachment {

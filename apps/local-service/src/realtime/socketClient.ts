@@ -8,7 +8,6 @@ import type {
 } from '@qd/contracts/realtime.ts';
 import type { Session } from '@qd/contracts/session.ts';
 import { errorBodyOf } from '../http/answers.ts';
-import type { Authentication, Caller } from '../signIn/authentication.ts';
 import {
   owns,
   projectOf,
@@ -17,6 +16,7 @@ import {
   type Language,
   type Owner,
 } from '../operation.ts';
+import type { Authentication, Caller } from '../signIn/authentication.ts';
 import type { Notice, ServiceState } from '../state.ts';
 
 export interface SocketClientOptions {

@@ -4,11 +4,11 @@ import { setTimeout as sleep } from 'node:timers/promises';
 import type { ClientFrame, ServerFrame } from '@qd/contracts/realtime.ts';
 import { WebSocketServer, type WebSocket } from 'ws';
 import { languageOf } from '../http/answers.ts';
-import { ACCESS_COOKIE, cookieOf, type Authentication } from '../signIn/authentication.ts';
 import { headersOf } from '../http/endpoint.ts';
 import { ServiceError } from '../operation.ts';
-import { createSocketClient, type SocketClient } from './socketClient.ts';
+import { ACCESS_COOKIE, cookieOf, type Authentication } from '../signIn/authentication.ts';
 import type { ServiceState } from '../state.ts';
+import { createSocketClient, type SocketClient } from './socketClient.ts';
 
 export interface SocketServerOptions {
   state: ServiceState;

@@ -1,7 +1,7 @@
 import { DEVICE_REVOKED, isRevoked } from '../devices.ts';
 import { ServiceError } from '../operation.ts';
-import type { SignIn, SignIns } from './signIns.ts';
 import type { ServiceState, User } from '../state.ts';
+import type { SignIn, SignIns } from './signIns.ts';
 
 export interface Caller {
   user: User;

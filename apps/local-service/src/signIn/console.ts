@@ -1,8 +1,8 @@
-import type { AuthorizationCodes } from './authorizationCodes.ts';
-import { escapeHtml, htmlPage } from '../http/html.ts';
 import { redirectTo, type Endpoint } from '../http/endpoint.ts';
+import { escapeHtml, htmlPage } from '../http/html.ts';
 import { SAMPLE_USER, userOf } from '../people.ts';
 import type { ServiceState } from '../state.ts';
+import type { AuthorizationCodes } from './authorizationCodes.ts';
 
 export interface ConsoleOptions {
   state: ServiceState;

@@ -1,8 +1,8 @@
-import { ACCESS_COOKIE, cookieOf } from './authentication.ts';
 import { redirectTo, type Endpoint } from '../http/endpoint.ts';
 import { userOf } from '../people.ts';
-import type { SignIns } from './signIns.ts';
 import type { ServiceState } from '../state.ts';
+import { ACCESS_COOKIE, cookieOf } from './authentication.ts';
+import type { SignIns } from './signIns.ts';
 
 export interface CookieSessionOptions {
   state: ServiceState;

@@ -1,19 +1,16 @@
-import { languageOf } from '../http/answers.ts';
-import type { AuthorizationCodes } from './authorizationCodes.ts';
-import type { Faults } from '../faults.ts';
 import type { Endpoint } from '../http/endpoint.ts';
+import type { AuthorizationCodes } from './authorizationCodes.ts';
 import type { SignIn, SignIns } from './signIns.ts';
 
 export interface GatewayOptions {
   signIns: SignIns;
   codes: AuthorizationCodes;
-  faults: Faults;
 }
 
 const PREFIX = '/gateway/';
 
 /** The sign-in gateway: trades codes for tokens and renews them. Only the desktop host calls it. */
-export function createGateway({ signIns, codes, faults }: GatewayOptions): Endpoint {
+export function createGateway({ signIns, codes }: GatewayOptions): Endpoint {
   const calls: Record<string, (fields: Fields, request: Request) => object> = {
     'call/desktop/token'(fields) {
       const signIn = fields.grant_type === 'refresh_token' ? renew(fields) : begin(fields);
@@ -53,19 +50,17 @@ export function createGateway({ signIns, codes, faults }: GatewayOptions): Endpo
     return signIn;
   }
 
-  return (request, { pathname }) => {
+  return async (request, { pathname }) => {
     const name = pathname.slice(PREFIX.length);
     const call = Object.hasOwn(calls, name) ? calls[name] : undefined;
     if (!call || !pathname.startsWith(PREFIX) || request.method !== 'POST') return undefined;
 
-    return faults.spoil(name, languageOf(request.headers), async () => {
-      try {
-        return Response.json(call(await fieldsOf(request), request));
-      } catch (error) {
-        if (!(error instanceof Refusal)) throw error;
-        return Response.json({ error: error.message }, { status: error.status });
-      }
-    });
+    try {
+      return Response.json(call(await fieldsOf(request), request));
+    } catch (error) {
+      if (!(error instanceof Refusal)) throw error;
+      return Response.json({ error: error.message }, { status: error.status });
+    }
   };
 }
 

@@ -1,6 +1,6 @@
 import { createHash, randomBytes, randomUUID } from 'node:crypto';
-import { readJwt, signJwt } from './jwt.ts';
 import type { ServiceState } from '../state.ts';
+import { readJwt, signJwt } from './jwt.ts';
 
 /** One sign-in of one user on one device. Its tokens are void as soon as it has ended. */
 export interface SignIn {
