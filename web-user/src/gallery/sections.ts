@@ -1,0 +1,13 @@
+import { lazy } from 'react';
+
+// Every part of the interface in each of its states, for looking at while building. A section is one
+// file with a component as its default export, and one line here.
+
+export const SECTIONS = {
+  controls: lazy(() => import('./sections/Controls.tsx')),
+  floating: lazy(() => import('./sections/Floating.tsx')),
+  blocks: lazy(() => import('./sections/Blocks.tsx')),
+  symbols: lazy(() => import('./sections/Symbols.tsx')),
+};
+
+export type SectionName = keyof typeof SECTIONS;
