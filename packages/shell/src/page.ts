@@ -26,6 +26,11 @@ export interface Page extends EventSource<PageEvents> {
   setMuted: (on: boolean) => void;
   /** What shows, as a JPEG of the page's size in CSS pixels. `quality` runs to 100. */
   capture: (quality: number) => Promise<Uint8Array>;
+  /**
+   * Whether the bridge has given the page this path, for a file that the user handed over. Page
+   * scripts share the bridge script's world, so what they say of a path proves nothing.
+   */
+  hasReceivedPath: (path: string) => boolean;
 }
 
 /** A frame as it was at one moment. */

@@ -12,6 +12,8 @@ export interface BridgeHostOptions {
   script: string;
   sockets: BridgeOptions['sockets'];
   onCall: (channel: string, args: unknown[]) => Promise<unknown>;
+  /** Before the page gets it. */
+  onPath: (path: string) => void;
   onError: (error: Error) => void;
 }
 
@@ -139,7 +141,9 @@ export function createBridgeHost(options: BridgeHostOptions): BridgeHost {
     const { objectId } = result;
     if (objectId === undefined) return '';
     try {
-      return (await session.send('DOM.getFileInfo', { objectId })).path;
+      const { path } = await session.send('DOM.getFileInfo', { objectId });
+      options.onPath(path);
+      return path;
     } catch {
       // Made in memory, so no file.
       return '';

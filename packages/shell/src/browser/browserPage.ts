@@ -75,6 +75,7 @@ export function createBrowserPage(options: BrowserPageOptions): BrowserPage {
   /** The main frame is on its way: what its events said may no longer hold. */
   let isLeaving = false;
   const cancels = new Map<string, { frameId: string; cancel: () => void }>();
+  const receivedPaths = new Set<string>();
   const documentRequests = new Map<string, { frameId: string; url: string }>();
 
   function mainFrame(): Frame {
@@ -226,6 +227,7 @@ export function createBrowserPage(options: BrowserPageOptions): BrowserPage {
       script: bridge.script,
       sockets: bridge.sockets(),
       onCall: (channel, args) => bridge.onCall(mainFrame(), channel, args),
+      onPath: (path) => receivedPaths.add(path),
       onError: (error) => events.emit('bridge-error', error),
     });
   }
@@ -283,6 +285,7 @@ export function createBrowserPage(options: BrowserPageOptions): BrowserPage {
       });
       return Buffer.from(data, 'base64');
     },
+    hasReceivedPath: (path) => receivedPaths.has(path),
   };
 
   return {

@@ -12,6 +12,8 @@ export interface FakePage extends Page {
   readonly muted: boolean;
   /** What `capture` gives; a rejection by `null`. */
   picture: Uint8Array | null;
+  /** The user hands a file over and the bridge gives its path. */
+  receivePath: (path: string) => void;
   /** Ends the load that `load` or `navigate` began. Without one it throws. */
   finishLoad: () => void;
   failLoad: (code: number, text: string) => void;
@@ -43,6 +45,7 @@ export function createFakePage(options: FakePageOptions): { page: FakePage; dest
   const { record, call } = options;
   const events = createEmitter<PageEvents>();
   const sent: { channel: string; payload: unknown }[] = [];
+  const receivedPaths = new Set<string>();
   let openWindow: Parameters<Page['onWindowOpen']>[0] = () => {};
   let url = 'about:blank';
   let loading: string | null = null;
@@ -116,6 +119,8 @@ export function createFakePage(options: FakePageOptions): { page: FakePage; dest
       if (isDestroyed || !page.picture) throw new Error('The page is gone.');
       return page.picture;
     },
+    hasReceivedPath: (path) => receivedPaths.has(path),
+    receivePath: (path) => void receivedPaths.add(path),
 
     finishLoad() {
       url = endLoad();
