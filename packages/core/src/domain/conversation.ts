@@ -145,13 +145,11 @@ export function isInFlight({ status, awaitingPlan }: ConversationOutboxEntry): b
 
 /** Whether a turn is running. A steered stop leaves the work of its turn going. */
 export function persistedTurnOpen(events: readonly PersistedEvent[]): boolean {
-  const last = (events as readonly SessionEvent[]).findLast(
-    ({ type, payload }) =>
-      type === 'status' &&
-      payload !== undefined &&
-      (payload.status === 'turn_started' ||
-        (isTurnEndStatus(payload.status) && !isSteeredStop(payload))),
-  );
+  const last = (events as readonly SessionEvent[]).findLast(({ type, payload }) => {
+    if (type !== 'status' || !payload) return false;
+    const isEnd = isTurnEndStatus(payload.status) && !isSteeredStop(payload);
+    return isEnd || payload.status === 'turn_started';
+  });
   return last?.type === 'status' && last.payload?.status === 'turn_started';
 }
 

@@ -159,10 +159,6 @@ function indexPayload(index: FoldIndex, event: SessionEvent, mark: Mark): void {
       break;
     case 'message':
     case 'thinking':
-      if (event.payload.parent_tool_use_id) {
-        mark(index.toolFirst.get(event.payload.parent_tool_use_id));
-      }
-      break;
     case 'error':
       break;
   }
