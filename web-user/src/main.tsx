@@ -1,5 +1,5 @@
-import { StrictMode } from 'react';
-import { createRoot } from 'react-dom/client';
+import { definePlatform, mount } from './index.ts';
 
+// The browser version: the service that serves this page also signs in and answers.
 const root = document.getElementById('root');
-if (root) createRoot(root).render(<StrictMode />);
+if (root) mount(root, { platform: definePlatform() });

@@ -1,5 +1,6 @@
 import type { Session } from '@qd/contracts/session.ts';
 import type { ComponentType, ReactElement, ReactNode } from 'react';
+import type { RouteProps } from 'react-router';
 import type { AppServices } from './appServices.ts';
 
 /** One part of the interface, and all the places where it plugs in. */
@@ -15,7 +16,7 @@ export interface Feature {
   /** Wraps what the shell draws. */
   readonly ShellInner?: ComponentType<{ shell: ShellFacts; children: ReactNode }>;
   /** Route elements of the signed-in area, each with a key of its own. */
-  readonly routes?: () => ReactElement[];
+  readonly routes?: () => ReactElement<RouteProps>[];
 }
 
 /** What the signed-in shell tells the features inside it. */

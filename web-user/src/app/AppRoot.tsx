@@ -1,0 +1,43 @@
+import type { Platform } from '@qd/core/platform/platform.ts';
+import { HashRouter, useLocation } from 'react-router';
+import { FeatureProviders } from '../features/nesting.tsx';
+import { PlatformProvider } from '../platform/PlatformProvider.tsx';
+import type { Services } from '../services/services.ts';
+import { ServicesProvider } from '../services/ServicesProvider.tsx';
+import { AppRoutes } from './AppRoutes.tsx';
+import type { AppServices } from './appServices.ts';
+import { AppServicesProvider } from './AppServicesProvider.tsx';
+import { ErrorBoundary } from './ErrorBoundary.tsx';
+import { useGoTo } from './goTo.ts';
+
+export interface AppRootProps {
+  services: Services;
+  platform: Platform;
+  app: AppServices;
+}
+
+export function AppRoot({ services, platform, app }: AppRootProps) {
+  return (
+    <PlatformProvider platform={platform}>
+      <ServicesProvider services={services}>
+        <AppServicesProvider value={app}>
+          <FeatureProviders app={app}>
+            <HashRouter>
+              <RoutedApp />
+            </HashRouter>
+          </FeatureProviders>
+        </AppServicesProvider>
+      </ServicesProvider>
+    </PlatformProvider>
+  );
+}
+
+function RoutedApp() {
+  useGoTo();
+  const { pathname, search } = useLocation();
+  return (
+    <ErrorBoundary resetKey={pathname + search}>
+      <AppRoutes />
+    </ErrorBoundary>
+  );
+}

@@ -1,0 +1,58 @@
+import { useEffect, useState } from 'react';
+import { Navigate, Route, Routes, useLocation } from 'react-router';
+import { usePlatform } from '../platform/PlatformProvider.tsx';
+import { useServices } from '../services/ServicesProvider.tsx';
+import { useT } from '../text/useT.ts';
+import { Spinner } from '../ui/index.ts';
+import { AUTH_GATE_TEXT, AuthGate } from './AuthGate.tsx';
+import { SignedInRoutes } from './SignedInRoutes.tsx';
+import { SignInLink } from './SignInLink.tsx';
+import { useSignedIn } from './useSignedIn.ts';
+
+export function AppRoutes() {
+  const t = useT();
+  if (useIsCheckingSession()) {
+    return (
+      <div className="gate">
+        <Spinner label={t(AUTH_GATE_TEXT.checking)} />
+      </div>
+    );
+  }
+  return (
+    <Routes>
+      <Route path="/login" element={<LoginRoute />} />
+      <Route
+        path="*"
+        element={
+          <AuthGate>
+            <SignedInRoutes />
+          </AuthGate>
+        }
+      />
+    </Routes>
+  );
+}
+
+/** The browser version may have a session from an earlier visit, which only the service can tell. */
+function useIsCheckingSession(): boolean {
+  const { auth } = useServices();
+  const { mode } = usePlatform().auth;
+  const isSignedIn = useSignedIn();
+  const [isChecking, setIsChecking] = useState(mode !== 'token' && !isSignedIn);
+
+  useEffect(() => {
+    if (isChecking) void auth.check().finally(() => setIsChecking(false));
+  }, [auth, isChecking]);
+  return isChecking;
+}
+
+function LoginRoute() {
+  const { auth } = usePlatform();
+  const isSignedIn = useSignedIn();
+  const { state } = useLocation();
+  if (!isSignedIn && auth.mode !== 'token') return <SignInLink />;
+
+  const from: unknown = (state as { from?: unknown } | null)?.from;
+  const isRemembered = typeof from === 'string' && from !== '/login';
+  return <Navigate to={isRemembered ? from : '/'} replace />;
+}

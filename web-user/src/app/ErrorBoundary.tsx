@@ -1,0 +1,85 @@
+import type { TextPair } from '@qd/core/text.ts';
+import { Component, type ErrorInfo, type ReactNode } from 'react';
+import { commonWords } from '../text/commonWords.ts';
+import { useT } from '../text/useT.ts';
+import { Button } from '../ui/index.ts';
+import { isChunkLoadError, pageReloader, reloadOnceAfterChunkError } from './chunkReload.ts';
+import './ErrorBoundary.css';
+import { goTo } from './goTo.ts';
+
+const texts = {
+  needsRefresh: { zh: '页面需要刷新', en: 'This page needs a refresh' },
+  backHome: { zh: '返回首页', en: 'Back to home' },
+} satisfies Record<string, TextPair>;
+
+const LOGGED_MESSAGE_MAX_LENGTH = 300;
+
+export interface ErrorBoundaryProps {
+  /** The children get another try when it changes. */
+  resetKey: string;
+  children: ReactNode;
+}
+
+type ErrorBoundaryState = { error?: undefined } | { error: Error; isReloading: boolean };
+
+/** Shows a way on when something inside can't be drawn. What stands around it goes on working. */
+export class ErrorBoundary extends Component<ErrorBoundaryProps, ErrorBoundaryState> {
+  override state: ErrorBoundaryState = {};
+
+  static getDerivedStateFromError(thrown: unknown): ErrorBoundaryState {
+    const error = thrown instanceof Error ? thrown : new Error(String(thrown));
+    return { error, isReloading: false };
+  }
+
+  override componentDidCatch(thrown: unknown, { componentStack }: ErrorInfo): void {
+    const { error } = this.state;
+    if (!error) return;
+    console.error(logEntry(error, componentStack ?? ''));
+    if (isChunkLoadError(thrown) && reloadOnceAfterChunkError()) {
+      this.setState({ error, isReloading: true });
+    }
+  }
+
+  override componentDidUpdate(previous: ErrorBoundaryProps, { error }: ErrorBoundaryState): void {
+    // An error that came together with the new key belongs to the new page.
+    const isOld = error !== undefined && error === this.state.error;
+    // oxlint-disable-next-line react/no-did-update-set-state -- only after an error, and once
+    if (isOld && previous.resetKey !== this.props.resetKey) this.setState({ error: undefined });
+  }
+
+  override render(): ReactNode {
+    const { state } = this;
+    if (!state.error) return this.props.children;
+    return state.isReloading ? null : <RefreshPanel error={state.error} />;
+  }
+}
+
+function RefreshPanel({ error }: { error: Error }) {
+  const t = useT();
+  return (
+    <div className="err-panel" role="alert">
+      <h2>{t(texts.needsRefresh)}</h2>
+      <p title={error.message}>{error.message.replace(/\s+/g, ' ')}</p>
+      <div className="err-actions">
+        <Button variant="plain" onClick={() => pageReloader.reload()}>
+          {t(commonWords.refresh)}
+        </Button>
+        <Button variant="plain" onClick={() => goTo('/')}>
+          {t(texts.backHome)}
+        </Button>
+      </div>
+    </div>
+  );
+}
+
+/** Only the places in the stack: its first lines repeat the message, however long that is. */
+function logEntry({ message, stack = '' }: Error, componentStack: string): string {
+  const shown =
+    message.length > LOGGED_MESSAGE_MAX_LENGTH
+      ? `${message.slice(0, LOGGED_MESSAGE_MAX_LENGTH)}…`
+      : message;
+  const frames = stack.split('\n').filter((line) => /^\s*at /.test(line));
+  return [`[ErrorBoundary] ${shown}`, `componentStack:${componentStack}`, 'stack:', ...frames].join(
+    '\n',
+  );
+}

@@ -1,0 +1,54 @@
+import type { Platform } from '@qd/core/platform/platform.ts';
+import { registerFeatures } from '../features/registerFeatures.ts';
+import { currentWebUserId, onWebAuthChange } from '../platform/auth/webAuthStore.ts';
+import type { Services } from '../services/services.ts';
+import type { AppServices } from './appServices.ts';
+import {
+  createAppServices,
+  syncAccountStatus,
+  type AppServicesOptions,
+} from './createAppServices.ts';
+import { prepareAppData, switchSessionDataOwner } from './dataOwner.ts';
+import type { Feature } from './feature.ts';
+import { clearSessionStores } from './sessionMemory.ts';
+
+export interface StartAppOptions extends AppServicesOptions {
+  services: Services;
+  platform: Platform;
+  features?: readonly Feature[];
+}
+
+/**
+ * Makes the app object, registers the features on it and follows who is signed in. `stop` takes all
+ * of that back: the platform outlives the app, and must not call into one that is gone.
+ */
+export function startApp({ services, platform, features, ...options }: StartAppOptions): {
+  app: AppServices;
+  stop: () => void;
+} {
+  const app = createAppServices(services, platform, options);
+  syncAccountStatus(app);
+  const unregister = registerFeatures(app, features);
+  const unfollow = followSignIn(app);
+  return {
+    app,
+    stop() {
+      unfollow();
+      unregister();
+    },
+  };
+}
+
+/** Leaves nothing of a user in memory for the next one. */
+function followSignIn(app: AppServices): () => void {
+  let userId = currentWebUserId();
+  return onWebAuthChange(() => {
+    const newUserId = currentWebUserId();
+    syncAccountStatus(app);
+    if (newUserId === userId) return;
+
+    if (userId !== null) clearSessionStores(app.stores);
+    userId = newUserId;
+    if (newUserId !== null) prepareAppData(app, () => switchSessionDataOwner(app));
+  });
+}

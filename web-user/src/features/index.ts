@@ -1,0 +1,15 @@
+import type { Feature } from '../app/feature.ts';
+import { navFeature } from '../nav/navFeature.ts';
+import { FEATURE_ORDER, type FeatureName } from './order.ts';
+
+/** Where a feature joins the interface: one line here. Its place is in `order.ts`. */
+const records: Partial<Record<FeatureName, Feature>> = {
+  shell: { name: 'shell' },
+  markdown: { name: 'markdown' },
+  chat: { name: 'chat' },
+  shellBridge: { name: 'shellBridge' },
+  sidebar: { name: 'sidebar' },
+  nav: navFeature,
+};
+
+export const FEATURES: readonly Feature[] = FEATURE_ORDER.flatMap((name) => records[name] ?? []);
