@@ -1,0 +1,52 @@
+import { useCallback, useEffect, useMemo, useRef, useState, type DependencyList } from 'react';
+import { useLatest } from '../ui/index.ts';
+
+export interface AsyncData<Data> {
+  data: Data | undefined;
+  /** Why the latest load failed. The data of an earlier one stays. */
+  error: unknown;
+  loading: boolean;
+  /** Loads again. Settles when that has ended, however it went. */
+  reload: () => Promise<void>;
+  setData: (data: Data | undefined) => void;
+}
+
+/** Loads when the view appears and whenever `deps` change. Only the latest load counts. */
+export function useAsyncData<Data>(
+  load: () => Promise<Data>,
+  deps: DependencyList,
+): AsyncData<Data> {
+  const [data, setData] = useState<Data>();
+  const [error, setError] = useState<unknown>();
+  const [loading, setLoading] = useState(true);
+  const latestLoad = useLatest(load);
+  const loadCount = useRef(0);
+
+  const reload = useCallback(async () => {
+    loadCount.current += 1;
+    const ticket = loadCount.current;
+    const isLatest = () => ticket === loadCount.current;
+    setLoading(true);
+    try {
+      const loaded = await latestLoad.current();
+      if (!isLatest()) return;
+      setData(loaded);
+      setError(undefined);
+    } catch (failure) {
+      if (isLatest()) setError(failure);
+    } finally {
+      if (isLatest()) setLoading(false);
+    }
+  }, [latestLoad]);
+
+  useEffect(() => {
+    // oxlint-disable-next-line react/set-state-in-effect -- the load that begins here shows at once
+    void reload();
+    return () => {
+      loadCount.current += 1;
+    };
+    // oxlint-disable-next-line react/exhaustive-deps -- the caller knows what its load depends on
+  }, deps);
+
+  return useMemo(() => ({ data, error, loading, reload, setData }), [data, error, loading, reload]);
+}
