@@ -1,5 +1,8 @@
 import type { Language } from './text.ts';
 
+/** Where "prefs" keeps the language that the user chose. The desktop app's host follows it too. */
+export const LANG_PREF_KEY = 'qd.lang';
+
 /** Languages of earlier versions that a stored choice may still name. Each means English now. */
 export const HIDDEN_LANGUAGES = ['zh-TW', 'ja', 'ko', 'es', 'fr', 'de', 'pt', 'ru'] as const;
 

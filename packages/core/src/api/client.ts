@@ -221,7 +221,7 @@ export function header(headers: Record<string, string>, name: string): string | 
 }
 
 /** A bare 401 is not the service's word on the sign-in: a proxy may have sent it. */
-function isSignInRefusal(error: unknown): error is ApiError {
+export function isSignInRefusal(error: unknown): error is ApiError {
   return error instanceof ApiError && error.body?.code === 'UNAUTHENTICATED';
 }
 

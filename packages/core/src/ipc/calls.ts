@@ -116,13 +116,16 @@ export type HostHandlers = {
   ) => HostCalls[C]['result'] | Promise<HostCalls[C]['result']>;
 };
 
-type Args<Arg> = undefined extends Arg ? [arg?: Arg] : [arg: Arg];
+/** The arguments that a channel's request is sent with. */
+export type HostCallArgs<C extends InvokeChannel> = undefined extends HostCalls[C]['arg']
+  ? [arg?: HostCalls[C]['arg']]
+  : [arg: HostCalls[C]['arg']];
 
 /** The only object that the host exposes to the pages of the main window. */
 export interface DesktopBridge {
   invoke: <C extends InvokeChannel>(
     channel: C,
-    ...args: Args<HostCalls[C]['arg']>
+    ...args: HostCallArgs<C>
   ) => Promise<HostCalls[C]['result']>;
   /** Returns the removal of the subscription. */
   on: <C extends EventChannel>(
