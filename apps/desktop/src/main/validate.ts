@@ -5,7 +5,7 @@ import { isRecord } from '@qd/core/json.ts';
 export type Rule = (value: unknown) => string | null;
 
 /** The largest image that the host takes from a page. */
-const MAX_IMAGE_BYTES = 5 * 1024 * 1024;
+export const MAX_IMAGE_BYTES = 5 * 1024 * 1024;
 
 /** Whether the argument of a page's request is acceptable: null, or why not. */
 export function validateArgs(channel: InvokeChannel, arg: unknown): string | null {

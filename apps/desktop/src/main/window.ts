@@ -53,6 +53,12 @@ export function createMainWindow(options: MainWindowOptions): AppWindow {
   return window;
 }
 
+/** The main window. Fails when it is gone. */
+export function requireWindow(window: AppWindow | null): AppWindow {
+  if (!window || window.destroyed) throw new Error('主窗口不存在');
+  return window;
+}
+
 function guardPage(page: Page, { shell, site, test, log }: MainWindowOptions): void {
   const mayOpen = createWindowOpenPolicy(test?.url);
 

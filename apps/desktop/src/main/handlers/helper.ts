@@ -1,0 +1,41 @@
+import { isRecord } from '@qd/core/json.ts';
+import type { LocalServices } from '../local-services.ts';
+import type { HandlersOf } from './handlers-of.ts';
+
+export type HelperHandlerOptions = Pick<
+  LocalServices,
+  'helper' | 'checkHelperRequest' | 'helperConfirm'
+>;
+
+export function helperHandlers(options: HelperHandlerOptions): HandlersOf<'helper'> {
+  const { helper, checkHelperRequest, helperConfirm } = options;
+  return {
+    'helper:getStatus': () => helper.status(),
+    'helper:restart': () => helper.restart(),
+    async 'helper:request'({ method, params }) {
+      const checked = checkHelperRequest(method, params);
+      if (!checked.ok) throw new Error(`helper:request 不允许：${checked.error}`);
+
+      const confirmed = await helperConfirm.check(method, checked.params);
+      try {
+        return scrubHelperResult(method, await helper.request(method, confirmed));
+      } catch (error) {
+        helperConfirm.failed(method, confirmed, error);
+        throw error;
+      }
+    },
+  };
+}
+
+/** The list of what agent tools have installed here names paths, which are not for the page. */
+function scrubHelperResult(method: string, result: unknown): unknown {
+  if (method !== 'inventory.scan_results' || !isRecord(result)) return result;
+  if (!Array.isArray(result.items)) return result;
+  return { ...result, items: result.items.map(withoutPath) };
+}
+
+function withoutPath(item: unknown): unknown {
+  if (!isRecord(item)) return item;
+  const { path: _path, ...others } = item;
+  return others;
+}
