@@ -14,9 +14,14 @@ export function safeUrl(value: unknown): string {
   if (typeof value !== 'string') return '';
   const url = trimBlanks(value.replace(/[\t\n\r]/g, ''));
 
-  const visible = url.replace(INVISIBLE, '');
-  const decoded = decode(visible).replace(INVISIBLE, '');
+  const visible = withoutInvisible(url);
+  const decoded = withoutInvisible(decode(visible));
   return leadsSomewhere(visible) && leadsSomewhere(decoded) ? url : '';
+}
+
+/** What a reader sees of an address, for tests that nothing may hide from. Not for use itself. */
+export function withoutInvisible(text: string): string {
+  return text.replace(INVISIBLE, '');
 }
 
 /** An opener that drops unsafe addresses. */

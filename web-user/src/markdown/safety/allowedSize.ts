@@ -1,0 +1,15 @@
+const SIZE = /^\s*(-?)(\d+(?:\.\d+)?|\.\d+)\s*(px|%|em|rem)?\s*$/i;
+const MATH_SPACE = /^\s*(?:negative)?(?:very){0,2}(?:thin|thick|medium)mathspace\s*$/i;
+const LIMITS = { px: 800, '%': 100, em: 4, rem: 4 };
+
+/** Whether an element in a reply may have this width or height: never enough to cover the page. */
+export function isAllowedSize(size: string, tag: string): boolean {
+  const isSpace = tag === 'mspace';
+  if (isSpace && MATH_SPACE.test(size)) return true;
+
+  const [, minus, number, unit = 'px'] = SIZE.exec(size) ?? [];
+  if (number === undefined) return false;
+  const key = unit.toLowerCase() as keyof typeof LIMITS;
+  if (minus && !(isSpace && key.endsWith('em'))) return false;
+  return Number(number) <= LIMITS[key];
+}
