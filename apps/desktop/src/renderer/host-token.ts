@@ -1,0 +1,110 @@
+import { createBrowserScheduler } from '@qd/browser/scheduler.ts';
+import type { KelvaneToken } from '@qd/core/platform/auth.ts';
+import type { Scheduler, TimerHandle } from '@qd/core/runtime.ts';
+
+export interface HostTokenOptions {
+  /** Asks the host; `force`: for a fresh token in place of the one that the host holds. */
+  getToken: (force: boolean) => Promise<KelvaneToken | null>;
+  /** Receives every renewed token. */
+  push: (token: KelvaneToken) => void;
+  /** The time of day, in which tokens expire. */
+  now?: () => number;
+  setTimer?: Scheduler['setTimeout'];
+  clearTimer?: Scheduler['clearTimeout'];
+}
+
+/** The page's end of the sign-in that the host keeps. */
+export interface HostToken {
+  /** Waits as long as the host fails. Null when nobody is signed in. */
+  getToken: () => Promise<KelvaneToken | null>;
+  /** The service has refused the token: the next one is a fresh one. */
+  onUnauthenticated: () => void;
+  /** Signed out. Whatever was under way ends with null; the next `getToken` begins anew. */
+  stop: () => void;
+}
+
+const RENEW_BEFORE_MS = 120_000;
+const RENEW_MIN_MS = 30_000;
+const RETRY_MIN_MS = 1_000;
+const RETRY_MAX_MS = 30_000;
+const FORCE_BURST = 3;
+const FORCE_WINDOW_MS = 60_000;
+const FORCE_BACKOFF_MS = 10_000;
+/** The page's timers hold 31 bits: a longer wait would end at once. */
+const WAIT_MAX_MS = 24 * 60 * 60_000;
+
+const page = createBrowserScheduler();
+
+/** Fetches tokens from the host and renews the latest one shortly before it expires. */
+export function createHostToken({
+  getToken: askHost,
+  push,
+  now = Date.now,
+  setTimer = page.setTimeout,
+  clearTimer = page.clearTimeout,
+}: HostTokenOptions): HostToken {
+  let isForceNext = false;
+  let forcedMs: number[] = [];
+  let renewal: TimerHandle | undefined;
+  // Raised by every sign-out: what began before it may neither renew nor push.
+  let generation = 0;
+
+  const sleep = (ms: number) => new Promise<void>((resolve) => setTimer(resolve, ms));
+
+  async function getToken(): Promise<KelvaneToken | null> {
+    const force = isForceNext;
+    isForceNext = false;
+    if (force) {
+      const nowMs = now();
+      forcedMs = [...forcedMs.filter((ms) => nowMs - ms < FORCE_WINDOW_MS), nowMs];
+      if (forcedMs.length > FORCE_BURST) await sleep(FORCE_BACKOFF_MS);
+    }
+    return fetchToken(force);
+  }
+
+  async function fetchToken(force: boolean): Promise<KelvaneToken | null> {
+    const own = generation;
+    let retryMs = RETRY_MIN_MS;
+    while (own === generation) {
+      try {
+        const token = await askHost(force);
+        if (own !== generation) return null;
+        if (token) renewAt(Math.max(token.expires_at - RENEW_BEFORE_MS, now() + RENEW_MIN_MS));
+        return token;
+      } catch {
+        // The host can't reach the sign-in service. It will.
+        await sleep(retryMs);
+        retryMs = Math.min(2 * retryMs, RETRY_MAX_MS);
+      }
+    }
+    return null;
+  }
+
+  function renewAt(dueMs: number): void {
+    clearTimer(renewal);
+    const waitMs = dueMs - now();
+    renewal =
+      waitMs > WAIT_MAX_MS
+        ? setTimer(() => renewAt(dueMs), WAIT_MAX_MS)
+        : setTimer(() => void renew(), waitMs);
+  }
+
+  async function renew(): Promise<void> {
+    const own = generation;
+    const token = await fetchToken(true);
+    if (token && own === generation) push(token);
+  }
+
+  return {
+    getToken,
+    onUnauthenticated() {
+      isForceNext = true;
+    },
+    stop() {
+      generation += 1;
+      isForceNext = false;
+      forcedMs = [];
+      clearTimer(renewal);
+    },
+  };
+}
