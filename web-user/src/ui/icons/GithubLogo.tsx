@@ -1,7 +1,9 @@
 import { createLucideIcon } from 'lucide-react';
-import { siGithub } from 'simple-icons';
+import github from 'simple-icons/icons/github.svg?raw';
+import { logoOf } from '../logos/logo.ts';
 
 /** A logo is a filled shape without a line, on the same grid as the icons. */
-export const GithubLogo = createLucideIcon('github', [
-  ['path', { d: siGithub.path, fill: 'currentColor', stroke: 'none', key: 'mark' }],
-]);
+export const GithubLogo = createLucideIcon(
+  'github',
+  logoOf(github).paths.map((d) => ['path', { d, fill: 'currentColor', stroke: 'none', key: d }]),
+);

@@ -1,0 +1,68 @@
+import { fireEvent, render, screen } from '@testing-library/react';
+import { describe, expect, it, vi } from 'vitest';
+import { Button, buttonClass, disabledClickProps } from './Button.tsx';
+import { IconButton } from './IconButton.tsx';
+
+describe('buttonClass', () => {
+  it.each([
+    { look: {}, name: 'qd-btn qd-btn--secondary' },
+    { look: { variant: 'plain', size: 'sm' }, name: 'qd-btn qd-btn--sm' },
+    { look: { size: 'lg', className: 'x' }, name: 'qd-btn qd-btn--secondary qd-btn--md x' },
+    { look: { variant: 'bare', size: 'sm', className: 'x' }, name: 'x' },
+  ] as const)('gives "$name"', ({ look, name }) => {
+    expect(buttonClass(look)).toBe(name);
+  });
+});
+
+it('can’t be pressed while it is busy, and shows that unless it is bare', () => {
+  const { rerender } = render(<Button busy>Save</Button>);
+  const button = screen.getByRole<HTMLButtonElement>('button', { name: 'Save', busy: true });
+  expect(button.disabled).toBe(true);
+  expect(button.querySelector<HTMLElement>('.qd-spinner')?.style.width).toBe('12px');
+
+  rerender(
+    <Button busy variant="bare">
+      Save
+    </Button>,
+  );
+  expect(button.disabled).toBe(true);
+  expect(button.querySelector('.qd-spinner')).toBeNull();
+});
+
+it('keeps a button focusable while it does nothing', () => {
+  const action = vi.fn();
+  const { rerender } = render(<button {...disabledClickProps(true, action)}>Send</button>);
+  const button = screen.getByRole<HTMLButtonElement>('button');
+  expect(fireEvent.click(button)).toBe(false);
+  expect([button.disabled, button.ariaDisabled, action.mock.calls.length]).toEqual([
+    false,
+    'true',
+    0,
+  ]);
+
+  rerender(<button {...disabledClickProps(false, action)}>Send</button>);
+  fireEvent.click(button);
+  expect(action).toHaveBeenCalledOnce();
+});
+
+it('names an icon in its tooltip, unless it has none', () => {
+  const { rerender } = render(
+    <IconButton label="Pin" icon="pin" tip="right" tipSub="⌘D" pressed />,
+  );
+  const button = screen.getByRole('button', { name: 'Pin', pressed: true });
+  expect(button.className).toBe('qd-ib tip-r');
+  expect(Object.entries(button.dataset)).toEqual([
+    ['tip', 'Pin'],
+    ['tipSub', '⌘D'],
+  ]);
+
+  rerender(<IconButton label="Pin" icon="pin" tip={false} tipSub="⌘D" />);
+  expect(Object.entries(button.dataset)).toEqual([]);
+});
+
+it('complains about an icon that nobody can name', () => {
+  const complain = vi.spyOn(console, 'error').mockReturnValue();
+  render(<IconButton label=" " icon="pin" />);
+  expect(complain).toHaveBeenCalledWith('IconButton 需要非空的 label（可访问名称）');
+  expect(screen.getByRole('button')).toBeTruthy();
+});

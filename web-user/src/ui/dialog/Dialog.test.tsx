@@ -1,0 +1,133 @@
+import { fireEvent, render, screen } from '@testing-library/react';
+import { beforeEach, expect, it, vi } from 'vitest';
+import { userEvent } from 'vitest/browser';
+import { initI18n } from '../../text/language.ts';
+import { Button } from '../Button.tsx';
+import { Input } from '../Field.tsx';
+import '../theme/base.css';
+import { ConfirmDialog, type ConfirmOptions } from './ConfirmDialog.tsx';
+import { Dialog } from './Dialog.tsx';
+import { DialogTitleScope } from './DialogTitleScope.tsx';
+
+beforeEach(() => initI18n({ initial: 'en' }));
+
+it('focuses its first field, else its main button, and gives the focus back', () => {
+  const footer = <Button variant="primary">Save</Button>;
+  const noop = () => undefined;
+  render(<button>Open</button>);
+  screen.getByRole('button', { name: 'Open' }).focus();
+
+  const first = render(
+    <Dialog title="Name" closable onClose={noop} footer={footer}>
+      <input type="file" hidden />
+      <Input aria-label="Name" />
+    </Dialog>,
+  );
+  expect(document.activeElement).toBe(screen.getByRole('textbox', { name: 'Name' }));
+  first.unmount();
+  expect(document.activeElement?.textContent).toBe('Open');
+
+  render(<Dialog title="Save?" closable onClose={noop} footer={footer} />);
+  expect(document.activeElement?.textContent).toBe('Save');
+});
+
+it('stays open until its owner closes it, however often Escape is pressed', async () => {
+  const onClose = vi.fn();
+  render(<Dialog title="Busy" closable onClose={onClose} />);
+  const dialog = screen.getByRole<HTMLDialogElement>('dialog', { name: 'Busy' });
+  expect(document.activeElement).toBe(dialog);
+  for (let press = 0; press < 4; press += 1) await userEvent.keyboard('{Escape}');
+  expect([dialog.open, dialog.matches(':modal'), onClose.mock.calls.length]).toEqual([
+    true,
+    true,
+    4,
+  ]);
+});
+
+it('asks to close when the area around it is pressed, not its content', () => {
+  const onClose = vi.fn();
+  render(
+    <Dialog title="Tall" height={300} onClose={onClose}>
+      <input type="file" aria-label="File" />
+    </Dialog>,
+  );
+  const dialog = screen.getByRole('dialog');
+  const { left, top } = dialog.getBoundingClientRect();
+  fireEvent.mouseDown(screen.getByRole('heading'));
+  fireEvent.mouseDown(dialog, { clientX: left + 5, clientY: top + 200 });
+  // A file picker that was left without a choice.
+  fireEvent(screen.getByLabelText('File'), new Event('cancel', { bubbles: true }));
+  expect(onClose).not.toHaveBeenCalled();
+  fireEvent.mouseDown(dialog, { clientX: left - 5, clientY: top + 5 });
+  expect(onClose).toHaveBeenCalledOnce();
+});
+
+it('says what it is about where several things are in view', () => {
+  render(
+    <DialogTitleScope label="Upload">
+      <Dialog title="Fork?" titleBadge="New" onClose={() => undefined} />
+    </DialogTitleScope>,
+  );
+  expect(screen.getByRole('dialog', { name: '「Upload」：Fork?' })).toBeTruthy();
+});
+
+it('leaves a copy to fade out that has no life, no ids and no password', async () => {
+  const { unmount } = render(
+    <Dialog title="Sign in" onClose={() => undefined}>
+      <Input id="name" aria-label="Name" />
+      <Input type="password" aria-label="Password" />
+    </Dialog>,
+  );
+  await userEvent.fill(screen.getByLabelText('Name'), 'lin');
+  await userEvent.fill(screen.getByLabelText('Password'), 'secret');
+  unmount();
+  await vi.waitFor(() => expect(document.querySelector('.sheet[data-state=closed]')).toBeTruthy());
+
+  const copy = document.querySelector<HTMLElement>('.sheet[data-state=closed]');
+  expect(copy).toMatchObject({ inert: true, ariaHidden: 'true', textContent: '' });
+  expect(copy?.querySelectorAll('[id], [aria-label], [name]')).toHaveLength(0);
+  const values = Array.from(copy?.querySelectorAll('input') ?? [], (input) => input.value);
+  expect(values).toEqual(['lin', '']);
+  expect(copy?.outerHTML).not.toContain('secret');
+  await vi.waitFor(() => expect(document.querySelector('.sheet, .dlg-ghost-scrim')).toBeNull());
+});
+
+const question: ConfirmOptions = {
+  title: 'Delete?',
+  confirmText: 'Delete',
+  danger: true,
+  onConfirm: () => undefined,
+};
+
+it('can’t be left while the confirmed work is going on, and stays when it fails', async () => {
+  const work = [Promise.withResolvers<void>(), Promise.withResolvers<void>()];
+  const onConfirm = vi.fn().mockReturnValueOnce(work[0]?.promise).mockReturnValue(work[1]?.promise);
+  const onClose = vi.fn();
+  render(<ConfirmDialog o={{ ...question, onConfirm }} onClose={onClose} />);
+  const buttons = screen.getAllByRole<HTMLButtonElement>('button');
+  expect(document.activeElement?.textContent).toBe('Delete');
+
+  await userEvent.keyboard('{Enter}');
+  await userEvent.keyboard('{Escape}');
+  expect(buttons.map((button) => button.disabled)).toEqual([true, true]);
+  expect(onClose).not.toHaveBeenCalled();
+
+  work[0]?.reject(new Error('Still running'));
+  expect((await screen.findByRole('alert')).textContent).toBe('Still running');
+  await userEvent.click(buttons[1]!);
+  expect(screen.queryByRole('alert')).toBeNull();
+  work[1]?.resolve();
+  await vi.waitFor(() => expect(onClose).toHaveBeenCalledOnce());
+});
+
+it('waits for the exact word', async () => {
+  const onConfirm = vi.fn();
+  const o = { ...question, typeToConfirm: 'delete', onConfirm };
+  render(<ConfirmDialog o={o} onClose={() => undefined} />);
+  const confirm = screen.getByRole<HTMLButtonElement>('button', { name: 'Delete' });
+  await userEvent.fill(screen.getByRole('textbox', { name: 'Type delete to confirm' }), 'Delete');
+  expect(confirm.disabled).toBe(true);
+  await userEvent.fill(screen.getByRole('textbox'), 'delete ');
+  await userEvent.click(confirm);
+  expect(onConfirm).toHaveBeenCalledWith('delete');
+});
