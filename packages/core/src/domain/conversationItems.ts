@@ -27,20 +27,20 @@ export function deriveConversationItems(
   state: ConversationState,
   { forkLastSeq }: { forkLastSeq?: number } = {},
 ): TimelineItem[] {
-  const fold = foldOf(state, forkLastSeq);
+  const { fold, nested } = storedOf(state, forkLastSeq);
   const { turnOpen, divided } = fold.carry;
-  const at =
-    state.localTurnStart === undefined ? undefined : new Date(state.localTurnStart).toISOString();
-
-  const stored = [...fold.items()];
-  if (at !== undefined && turnOpen) showTurnStart(stored, fold, at);
-  if (forkLastSeq && !divided) stored.push(FORK_DIVIDER_ITEM);
-
-  const items = nestChildItems([
-    ...stored,
+  const streamed: TimelineItem[] = [
+    ...(forkLastSeq && !divided ? [FORK_DIVIDER_ITEM] : []),
     ...[...state.streams.values()].flatMap((entry) => streamedAnswer(entry) ?? []),
     ...[...state.thinks.values()].map(streamedThought),
-  ]);
+  ];
+  const items = streamed.some(itemParent)
+    ? nestChildItems([...fold.items(), ...streamed])
+    : [...nested, ...streamed];
+
+  const at =
+    state.localTurnStart === undefined ? undefined : new Date(state.localTurnStart).toISOString();
+  if (at !== undefined && turnOpen) showTurnStart(items, at);
   for (const outbox of state.outbox) {
     const { clientMsgId, text, attachments } = outbox;
     if (isAutoResumeId(clientMsgId)) continue;
@@ -58,15 +58,22 @@ export function deriveConversationItems(
  * given items stay as they are.
  */
 export function nestChildItems(items: readonly TimelineItem[]): TimelineItem[] {
-  const parents = new Set(items.map(itemParent));
-  const hosts = new Map<string | undefined, ToolItem>();
+  const parents = new Set<string>();
+  for (const item of items) {
+    const parent = itemParent(item);
+    if (parent !== undefined) parents.add(parent);
+  }
+  if (parents.size === 0) return [...items];
+
+  const hosts = new Map<string, ToolItem>();
   const top: TimelineItem[] = [];
   for (const item of items) {
-    const host = hosts.get(itemParent(item));
-    const id = item.kind === 'tool' ? item.tool.tool_call_id : undefined;
-    const isHost = item.kind === 'tool' && parents.has(id) && !hosts.has(id);
-    const shown = isHost ? { ...item } : item;
-    if (isHost) hosts.set(id, shown as ToolItem);
+    const host = hosts.get(itemParent(item) ?? '');
+    let shown = item;
+    if (item.kind === 'tool' && parents.has(item.tool.tool_call_id)) {
+      shown = { ...item };
+      hosts.set(item.tool.tool_call_id, shown);
+    }
     if (host) (host.children ??= []).push(shown);
     else top.push(shown);
   }
@@ -96,43 +103,45 @@ export function withoutDelayedApprovals(
   });
 }
 
-interface KnownFold {
+interface Stored {
   fold: TimelineFold;
+  /** The fold's items, with what belongs to subagents below their calls. */
+  nested: readonly TimelineItem[];
   persisted: readonly PersistedEvent[];
   answers: ReadonlyMap<string, LocalAnswer>;
   forkLastSeq: number | undefined;
 }
 
 /**
- * The latest fold of each conversation, by its first event. An answer that streams changes the
- * conversation many times a second, but nothing that is stored.
+ * What is stored of each conversation, by its first event. An answer that streams changes the
+ * conversation many times a second, but none of this.
  */
-const knownFolds = new WeakMap<PersistedEvent, KnownFold>();
+const storedByFirst = new WeakMap<PersistedEvent, Stored>();
 
-function foldOf(
+function storedOf(
   { persisted, answers }: ConversationState,
   forkLastSeq: number | undefined,
-): TimelineFold {
+): Stored {
   const first = persisted[0];
-  if (!first) return new TimelineFold({ forkLastSeq, answers });
-
-  const known = knownFolds.get(first);
+  const known = first && storedByFirst.get(first);
   const isContinued =
     known !== undefined &&
     known.answers === answers &&
     known.forkLastSeq === forkLastSeq &&
     persisted[known.persisted.length - 1] === known.persisted.at(-1);
+  if (isContinued && known.persisted.length === persisted.length) return known;
+
   const fold = isContinued ? known.fold : new TimelineFold({ forkLastSeq, answers });
   fold.append(isContinued ? persisted.slice(known.persisted.length) : persisted);
-  knownFolds.set(first, { fold, persisted, answers, forkLastSeq });
-  return fold;
+  const nested = nestChildItems(fold.items());
+  const stored = { fold, nested, persisted, answers, forkLastSeq };
+  if (first) storedByFirst.set(first, stored);
+  return stored;
 }
 
 /** The head of the running turn tells when the user sent, not when the service began. */
-function showTurnStart(items: TimelineItem[], { blocks }: TimelineFold, at: string): void {
-  const last = blocks.at(-1);
-  if (!last || last.turnIdx === -1) return;
-  const position = items.length - last.items.length + last.turnIdx;
+function showTurnStart(items: TimelineItem[], at: string): void {
+  const position = items.findLastIndex(({ kind }) => kind === 'turn');
   const turn = items[position];
   if (turn?.kind === 'turn') items[position] = { ...turn, at };
 }

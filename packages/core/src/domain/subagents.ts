@@ -18,21 +18,9 @@ export const EMPTY_SUBAGENTS: SubagentsState = { ids: [], byId: {} };
 /** What one block of the timeline holds of subagents. */
 interface Section {
   block: FoldBlock;
-  tops: readonly Call[];
+  tops: readonly ToolItem[];
   /** Tool call → the calls directly below it. */
-  kids: ReadonlyMap<string, readonly Call[]>;
-}
-
-interface Call {
-  item: ToolItem;
-  /** Among the block's items. */
-  position: number;
-}
-
-interface KnownView {
-  item: ToolItem;
-  order: number;
-  view: SubagentView;
+  kids: ReadonlyMap<string, readonly ToolItem[]>;
 }
 
 /** Longer chains of parents are taken for a circle. */
@@ -45,9 +33,13 @@ const MAX_DEPTH = 1000;
 export class SubagentViews {
   private state: SubagentsState;
   private readonly sections: Section[] = [];
-  private known = new Map<string, KnownView>();
+  private isStarted = false;
+  /** The place among the subagents for which a call's view was computed. */
+  private readonly orders = new WeakMap<ToolItem, number>();
   /** Tool call → the one above it, none for a top-level subagent. */
   private readonly parents = new Map<string, string | undefined>();
+  /** Tool call → the sections that hold calls directly below it. */
+  private readonly below = new Map<string, Set<Section>>();
 
   /** `initial` is what the store holds of the session: its views stay while they are right. */
   constructor(initial: SubagentsState = EMPTY_SUBAGENTS) {
@@ -63,30 +55,29 @@ export class SubagentViews {
   update(blocks: readonly FoldBlock[]): boolean {
     const stale = this.topsOf(this.takeIn(blocks));
     // Before the first update the store may hold subagents that the blocks don't have.
-    if (stale.size === 0 && this.known.size === this.state.ids.length) return false;
+    if (stale.size === 0 && this.isStarted) return false;
+    this.isStarted = true;
 
-    const sections = this.sections.filter(({ tops, kids }) => tops.length > 0 || kids.size > 0);
-    const nest = createNesting(sections);
-    const known = new Map<string, KnownView>();
-    for (const [at, { tops }] of sections.entries()) {
-      for (const top of tops) {
-        const { item } = top;
+    const { ids: idsBefore, byId: before } = this.state;
+    const byId = new Map<string, SubagentView>();
+    for (const { tops } of this.sections) {
+      for (const item of tops) {
         const id = item.tool.tool_call_id;
-        if (known.has(id)) continue;
-        const order = known.size + 1;
-        const before = stale.has(id) ? undefined : this.known.get(id);
-        const isCurrent = before?.item === item && before.order === order;
-        known.set(
-          id,
-          isCurrent ? before : { item, order, view: this.viewOf(nest, top, at, order) },
-        );
+        const order = byId.size + 1;
+        const isCurrent = this.orders.get(item) === order && !stale.has(id);
+        this.orders.set(item, order);
+        byId.set(id, (isCurrent && before[id]) || this.viewOf(item, order));
       }
     }
-    this.known = known;
-    return this.adopt(known);
+
+    const ids = [...byId.keys()];
+    const hasSameIds = sameElements(ids, idsBefore);
+    if (hasSameIds && ids.every((id) => byId.get(id) === before[id])) return false;
+    this.state = { ids: hasSameIds ? idsBefore : ids, byId: Object.fromEntries(byId) };
+    return true;
   }
 
-  /** Follows the list of blocks. Returns what came and what went. */
+  /** Follows the list of blocks. Returns the sections that went and those that came. */
   private takeIn(blocks: readonly FoldBlock[]): Section[] {
     let kept = 0;
     while (kept < blocks.length && this.sections[kept]?.block === blocks[kept]) kept += 1;
@@ -101,20 +92,27 @@ export class SubagentViews {
       this.sections.push(section);
     }
 
-    for (const { tops, kids } of added) {
-      for (const { item } of tops) this.parents.set(item.tool.tool_call_id, undefined);
-      for (const [parent, calls] of kids) {
-        for (const { item } of calls) this.parents.set(item.tool.tool_call_id, parent);
-      }
+    for (const section of gone.values()) {
+      for (const parent of section.kids.keys()) this.below.get(parent)?.delete(section);
     }
+    for (const section of added) this.link(section);
     return [...gone.values(), ...added];
+  }
+
+  private link(section: Section): void {
+    for (const { tool } of section.tops) this.parents.set(tool.tool_call_id, undefined);
+    for (const [parent, calls] of section.kids) {
+      for (const { tool } of calls) this.parents.set(tool.tool_call_id, parent);
+      const sections = this.below.get(parent) ?? new Set();
+      this.below.set(parent, sections.add(section));
+    }
   }
 
   /** The top-level subagents that sections hold, or hold something of. */
   private topsOf(sections: readonly Section[]): Set<string> {
     const ids = new Set<string>();
     for (const { tops, kids } of sections) {
-      for (const { item } of tops) ids.add(item.tool.tool_call_id);
+      for (const { tool } of tops) ids.add(tool.tool_call_id);
       for (const parent of kids.keys()) ids.add(this.topOf(parent));
     }
     return ids;
@@ -130,61 +128,39 @@ export class SubagentViews {
     return top;
   }
 
-  private viewOf(nest: Nesting, call: Call, at: number, order: number): SubagentView {
-    const id = call.item.tool.tool_call_id;
-    const before = lookUp(this.state.byId, id);
+  private viewOf(item: ToolItem, order: number): SubagentView {
+    const before = lookUp(this.state.byId, item.tool.tool_call_id);
     try {
-      const view = buildSubagentView(nest(call, at), order);
+      const view = buildSubagentView(this.nest(item), order);
       return before && deepEqual(view, before) ? before : view;
     } catch {
       // A subagent that the service described in an unknown way must not take the others with it.
-      return before ?? minimalView(call.item, order);
+      return before ?? minimalView(item, order);
     }
   }
 
-  private adopt(known: ReadonlyMap<string, KnownView>): boolean {
-    const { ids: idsBefore, byId: before } = this.state;
-    const ids = [...known.keys()];
-    const hasSameIds = sameElements(ids, idsBefore);
-    const byId = Object.fromEntries([...known].map(([id, { view }]) => [id, view]));
-    if (hasSameIds && ids.every((id) => byId[id] === before[id])) return false;
-    this.state = { ids: hasSameIds ? idsBefore : ids, byId };
-    return true;
+  /** Gives a call those below it, at all depths. What came before its host is not attached. */
+  private nest(item: ToolItem, seen = new Set<string>()): ToolItem {
+    const id = item.tool.tool_call_id;
+    const sections = this.below.get(id);
+    if (!sections || seen.has(id)) return item;
+    seen.add(id);
+
+    const children = [...sections]
+      .flatMap(({ kids }) => kids.get(id) ?? [])
+      .filter(({ seq }) => seq > item.seq)
+      .toSorted((a, b) => a.seq - b.seq)
+      .map((child) => this.nest(child, seen));
+    return children.length > 0 ? { ...item, children } : item;
   }
 }
 
 function indexSubagentBlock(block: FoldBlock): Section {
-  const calls = block.items.flatMap((item, position) =>
-    item.kind === 'tool' ? { item, position } : [],
-  );
-  const byParent = Map.groupBy(calls, ({ item }) => itemParent(item));
-  const tops = byParent.get(undefined)?.filter(({ item }) => isSubagentTool(item.tool)) ?? [];
-  byParent.delete(undefined);
-  return { block, tops, kids: byParent as Map<string, Call[]> };
-}
-
-type Nesting = (call: Call, at: number) => ToolItem;
-
-/** Gives a call that stands in section `at` the calls below it, at all depths. */
-function createNesting(sections: readonly Section[]): Nesting {
-  const hosts = new Set(sections.flatMap(({ kids }) => [...kids.keys()]));
-
-  function nest({ item, position }: Call, at: number, seen: Set<string>): ToolItem {
-    const id = item.tool.tool_call_id;
-    if (!hosts.has(id) || seen.has(id)) return item;
-    seen.add(id);
-
-    const children: ToolItem[] = [];
-    for (let section = at; section < sections.length; section += 1) {
-      for (const kid of sections[section]?.kids.get(id) ?? []) {
-        const isAfter = section > at || kid.position > position;
-        if (isAfter) children.push(nest(kid, section, seen));
-      }
-    }
-    return children.length > 0 ? { ...item, children } : item;
-  }
-
-  return (call, at) => nest(call, at, new Set());
+  const calls = block.items.filter((item) => item.kind === 'tool');
+  const kids = Map.groupBy(calls, itemParent);
+  const tops = kids.get(undefined)?.filter(({ tool }) => isSubagentTool(tool)) ?? [];
+  kids.delete(undefined);
+  return { block, tops, kids: kids as Map<string, ToolItem[]> };
 }
 
 function minimalView({ tool }: ToolItem, order: number): SubagentView {
