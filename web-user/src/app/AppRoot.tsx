@@ -9,6 +9,7 @@ import type { AppServices } from './appServices.ts';
 import { AppServicesProvider } from './AppServicesProvider.tsx';
 import { ErrorBoundary } from './ErrorBoundary.tsx';
 import { useGoTo } from './goTo.ts';
+import { SignedInRoutes } from './SignedInRoutes.tsx';
 
 export interface AppRootProps {
   services: Services;
@@ -37,7 +38,9 @@ function RoutedApp() {
   const { pathname, search } = useLocation();
   return (
     <ErrorBoundary resetKey={pathname + search}>
-      <AppRoutes />
+      <AppRoutes>
+        <SignedInRoutes />
+      </AppRoutes>
     </ErrorBoundary>
   );
 }

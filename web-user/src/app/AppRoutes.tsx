@@ -1,15 +1,15 @@
-import { useEffect, useState } from 'react';
+import { useEffect, useState, type ReactNode } from 'react';
 import { Navigate, Route, Routes, useLocation } from 'react-router';
 import { usePlatform } from '../platform/PlatformProvider.tsx';
 import { useServices } from '../services/ServicesProvider.tsx';
 import { useT } from '../text/useT.ts';
 import { Spinner } from '../ui/index.ts';
 import { AUTH_GATE_TEXT, AuthGate } from './AuthGate.tsx';
-import { SignedInRoutes } from './SignedInRoutes.tsx';
 import { SignInLink } from './SignInLink.tsx';
 import { useSignedIn } from './useSignedIn.ts';
 
-export function AppRoutes() {
+/** Shows its children to signed-in users, and everybody else the way in. */
+export function AppRoutes({ children }: { children: ReactNode }) {
   const t = useT();
   if (useIsCheckingSession()) {
     return (
@@ -21,14 +21,7 @@ export function AppRoutes() {
   return (
     <Routes>
       <Route path="/login" element={<LoginRoute />} />
-      <Route
-        path="*"
-        element={
-          <AuthGate>
-            <SignedInRoutes />
-          </AuthGate>
-        }
-      />
+      <Route path="*" element={<AuthGate>{children}</AuthGate>} />
     </Routes>
   );
 }

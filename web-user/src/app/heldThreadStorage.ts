@@ -164,12 +164,16 @@ function readDataUrl(file: File): Promise<string | undefined> {
 
 function decodeFile({ name, type, data }: StoredFile): StagedFile | undefined {
   try {
-    const bytes = Uint8Array.from(atob(data.slice(data.indexOf(',') + 1)), (char) =>
-      char.charCodeAt(0),
-    );
-    const file = new File([bytes], name, { type });
+    const file = new File([decodeBase64(data.slice(data.indexOf(',') + 1))], name, { type });
     return { file, previewUrl: type.startsWith('image/') ? URL.createObjectURL(file) : '' };
   } catch {
     return undefined;
   }
+}
+
+function decodeBase64(text: string): Uint8Array<ArrayBuffer> {
+  const binary = atob(text);
+  const bytes = new Uint8Array(binary.length);
+  for (let index = 0; index < binary.length; index += 1) bytes[index] = binary.charCodeAt(index);
+  return bytes;
 }
