@@ -256,8 +256,8 @@ function wasAllowedByRule(
   const answeredBy = index.answeredBy.get(id);
   if (answeredBy) return answeredBy === 'runner';
 
-  // Older services don't say who answered: it was the rule when one stood already, or when nobody
-  // could have read the request in the time.
+  // Without a name it was the rule when one stood already, or when the answer came faster than
+  // anybody reads.
   const resolved = index.resolvedInfo.get(id);
   if (!resolved || action || index.scopes.get(id) !== 'session') return false;
   const isQuick = resolved.at - Date.parse(event.created_at) <= AUTO_ALLOW_WINDOW_MS;

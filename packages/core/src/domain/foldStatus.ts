@@ -94,8 +94,6 @@ function endTurn(
   endStatus: TurnEndStatus,
 ): void {
   const { items, carry, turnIdx } = draft;
-  const isSteered = isSteeredStop(status);
-
   const turn = items[turnIdx];
   if (carry.turnOpen && turn?.kind === 'turn') {
     const isMeasured = endStatus === 'turn_completed' && !turn.continued;
@@ -110,7 +108,7 @@ function endTurn(
 
   carry.turnOpen = false;
   carry.turnEnded = true;
-  if (isSteered) {
+  if (isSteeredStop(status)) {
     carry.steerFrom = carry.lastTurn?.at;
   } else {
     carry.turnText = [];
