@@ -25,6 +25,12 @@ export interface IpcOptions {
   log: Log;
 }
 
+/** `emit` to the one host, for those that need not know it. */
+export type Emit = <Channel extends EventChannel>(
+  channel: Channel,
+  payload: HostEvents[Channel],
+) => void;
+
 /** Sends an event to the interface. Without a main window it is lost. */
 export function emit<Channel extends EventChannel>(
   host: IpcHost,

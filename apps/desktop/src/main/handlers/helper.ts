@@ -20,7 +20,11 @@ export function helperHandlers(options: HelperHandlerOptions): HandlersOf<'helpe
       try {
         return scrubHelperResult(method, await helper.request(method, confirmed));
       } catch (error) {
-        helperConfirm.failed(method, confirmed, error);
+        try {
+          helperConfirm.failed(method, confirmed, error);
+        } catch {
+          // At worst the user is asked again.
+        }
         throw error;
       }
     },

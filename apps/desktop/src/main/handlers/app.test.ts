@@ -1,0 +1,34 @@
+import { createFakeShell } from '@qd/shell/testing/fakeShell.ts';
+import { beforeEach, expect, it, vi } from 'vitest';
+import { createFixedTokenAuth } from '../auth/fixed-token-auth.ts';
+import { unavailableServices } from '../unavailable.ts';
+import { appHandlers } from './app.ts';
+
+const set = vi.fn<Parameters<typeof appHandlers>[0]['systemPrefs']['set']>();
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  set.mockReset();
+});
+
+it('lets a page change preferences no faster than a user would', async () => {
+  const { 'app:setSystemPrefs': setPrefs } = appHandlers({
+    ...unavailableServices,
+    app: createFakeShell().app,
+    auth: createFixedTokenAuth('token', () => {}),
+    authReady: Promise.resolve(),
+    deviceId: { get: async () => 'id', reset: async () => 'id' },
+    systemPrefs: { get: vi.fn<() => never>(), set },
+    quitGuard: { reply() {}, busy: async () => [], cancelInstall() {} },
+    site: undefined,
+    helperBundled: true,
+  });
+  const change = async () => setPrefs({ keepInMenuBar: false });
+
+  await change();
+  vi.advanceTimersByTime(299);
+  await expect(change()).rejects.toThrow('操作太频繁，请稍后再试');
+  vi.advanceTimersByTime(1);
+  await change();
+  expect(set).toHaveBeenCalledTimes(2);
+});

@@ -1,0 +1,54 @@
+import { beforeEach, expect, it, vi } from 'vitest';
+import type { CheckHelperRequest, HelperConfirm, Supervisor } from '../local-services.ts';
+import { unavailableServices } from '../unavailable.ts';
+import { helperHandlers } from './helper.ts';
+
+const checkHelperRequest = vi.fn<CheckHelperRequest>();
+const check = vi.fn<HelperConfirm['check']>();
+const failed = vi.fn<HelperConfirm['failed']>();
+const request = vi.fn<Supervisor['request']>();
+const handlers = helperHandlers({
+  helper: { ...unavailableServices.helper, request },
+  checkHelperRequest,
+  helperConfirm: { check, failed, observe() {} },
+});
+const call = (method: string) => handlers['helper:request']({ method, params: { raw: true } });
+
+beforeEach(() => {
+  checkHelperRequest.mockReset().mockReturnValue({ ok: true, params: { checked: true } });
+  check.mockReset().mockResolvedValue({ confirmed: true });
+  failed.mockReset();
+  request.mockReset().mockResolvedValue('result');
+});
+
+it('sends what whitelist and user have let through', async () => {
+  expect(await call('local_run.start')).toBe('result');
+  expect(checkHelperRequest).toHaveBeenCalledWith('local_run.start', { raw: true });
+  expect(check).toHaveBeenCalledWith('local_run.start', { checked: true });
+  expect(request).toHaveBeenCalledWith('local_run.start', { confirmed: true });
+});
+
+it('sends nothing that the whitelist or the user refuses', async () => {
+  checkHelperRequest.mockReturnValueOnce({ ok: false, error: '方法不在白名单：auth.set' });
+  await expect(call('auth.set')).rejects.toThrow('helper:request 不允许：方法不在白名单：auth.set');
+  check.mockRejectedValueOnce(new Error('CANCELLED: 已取消'));
+  await expect(call('local_run.start')).rejects.toThrow('CANCELLED: 已取消');
+  expect(request).not.toHaveBeenCalled();
+});
+
+it('tells the confirmation of a request that failed after it', async () => {
+  const error = new Error('FOLDER_NOT_AUTHORIZED: no folder');
+  request.mockRejectedValue(error);
+  failed.mockImplementation(() => {
+    throw new Error('This must not hide the failure.');
+  });
+  await expect(call('local_run.start')).rejects.toBe(error);
+  expect(failed).toHaveBeenCalledWith('local_run.start', { confirmed: true }, error);
+});
+
+it('keeps paths in the list of installed tools from the page', async () => {
+  const items = [{ name: 'a', path: '/home/user/a' }, 'odd'];
+  request.mockResolvedValue({ items, total: 2 });
+  expect(await call('inventory.scan_results')).toEqual({ items: [{ name: 'a' }, 'odd'], total: 2 });
+  expect(await call('inventory.list')).toEqual({ items, total: 2 });
+});
