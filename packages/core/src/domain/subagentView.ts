@@ -1,50 +1,12 @@
-import { EDIT_TOOLS, normalizeToolName } from './toolName.ts';
 import { isRecord, textOrEmpty } from '../json.ts';
 import type { TextPair } from '../text.ts';
 import { isSubagentTool } from '../timeline/rows.ts';
-import { isSubagentEnded, subagentStatus, type SubagentStatus } from '../timeline/subagents.ts';
-import { stepLabelText, subagentStepKind, toolInputObject, type StepKind } from './stepLabel.ts';
+import { isSubagentEnded, subagentStatus } from '../timeline/subagents.ts';
+import { stepLabelText, subagentStepKind, toolInputObject } from './stepLabel.ts';
+import type { SubagentFile, SubagentStep, SubagentView } from './subagents.ts';
 import { parseTimeMs } from './time.ts';
 import type { ToolItem } from './timelineItem.ts';
-
-/** A subagent as its card and its drawer show it. Times are epoch milliseconds. */
-export interface SubagentView {
-  /** The id of the tool call that started it. */
-  id: string;
-  seq?: number;
-  /** From 1. Gives the subagent its colour and name. */
-  order: number;
-  task: string;
-  /** Set when nothing describes the task, so that views can show its stand-in in their language. */
-  taskMsg?: TextPair;
-  brief: string;
-  model: string;
-  effort?: string;
-  status: SubagentStatus;
-  /** Works on after the turn that started it has ended. */
-  background: boolean;
-  steps: SubagentStep[];
-  files: SubagentFile[];
-  result?: string;
-  startedAt?: number;
-  endedAt?: number;
-}
-
-export interface SubagentStep {
-  key: string;
-  kind: StepKind;
-  text: string;
-  status: 'run' | 'failed' | 'done';
-  startedAt?: number;
-  endedAt?: number;
-  mentions?: unknown[];
-}
-
-export interface SubagentFile {
-  path: string;
-  add?: number;
-  del?: number;
-}
+import { EDIT_TOOLS, normalizeToolName } from './toolName.ts';
 
 export const SUBTASK_MSG: TextPair = { zh: '子任务', en: 'Subtask' };
 

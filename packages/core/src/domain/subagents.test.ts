@@ -1,8 +1,7 @@
 import type { SubagentRecord, ToolPayload } from '@qd/contracts/events.ts';
 import { describe, expect, it } from 'vitest';
 import { fakeEvent } from '../testing/fixtures.ts';
-import { SubagentViews, type SubagentsState } from './subagents.ts';
-import type { SubagentView } from './subagentView.ts';
+import { SubagentViews, type SubagentsState, type SubagentView } from './subagents.ts';
 import { TimelineFold } from './timelineFold.ts';
 
 type Call = Partial<ToolPayload> & { id: string; parent?: string };

@@ -1,8 +1,10 @@
 import { deepEqual, sameElements } from '../deepEqual.ts';
 import { lookUp } from '../lookUp.ts';
+import type { TextPair } from '../text.ts';
 import { isSubagentTool } from '../timeline/rows.ts';
-import { subagentStatus } from '../timeline/subagents.ts';
-import { buildSubagentView, SUBTASK_MSG, type SubagentView } from './subagentView.ts';
+import { subagentStatus, type SubagentStatus } from '../timeline/subagents.ts';
+import type { StepKind } from './stepLabel.ts';
+import { buildSubagentView, SUBTASK_MSG } from './subagentView.ts';
 import type { FoldBlock } from './timelineFold.ts';
 import { itemParent, type ToolItem } from './timelineItem.ts';
 
@@ -11,6 +13,45 @@ export interface SubagentsState {
   readonly ids: readonly string[];
   /** By tool call id. */
   readonly byId: Readonly<Record<string, SubagentView>>;
+}
+
+/** A subagent as its card and its drawer show it. Times are epoch milliseconds. */
+export interface SubagentView {
+  /** The id of the tool call that started it. */
+  id: string;
+  seq?: number;
+  /** From 1. Gives the subagent its colour and name. */
+  order: number;
+  task: string;
+  /** Set when nothing describes the task, so that views can show its stand-in in their language. */
+  taskMsg?: TextPair;
+  brief: string;
+  model: string;
+  effort?: string;
+  status: SubagentStatus;
+  /** Works on after the turn that started it has ended. */
+  background: boolean;
+  steps: SubagentStep[];
+  files: SubagentFile[];
+  result?: string;
+  startedAt?: number;
+  endedAt?: number;
+}
+
+export interface SubagentStep {
+  key: string;
+  kind: StepKind;
+  text: string;
+  status: 'run' | 'failed' | 'done';
+  startedAt?: number;
+  endedAt?: number;
+  mentions?: unknown[];
+}
+
+export interface SubagentFile {
+  path: string;
+  add?: number;
+  del?: number;
 }
 
 export const EMPTY_SUBAGENTS: SubagentsState = { ids: [], byId: {} };
