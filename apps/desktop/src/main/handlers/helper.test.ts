@@ -36,6 +36,13 @@ it('sends nothing that the whitelist or the user refuses', async () => {
   expect(request).not.toHaveBeenCalled();
 });
 
+it('says that there is no program when the build has none', async () => {
+  const { 'helper:request': send } = helperHandlers(unavailableServices);
+  await expect(send({ method: 'devices.local' })).rejects.toThrow(
+    'HELPER_UNAVAILABLE: helper 没有在运行',
+  );
+});
+
 it('tells the confirmation of a request that failed after it', async () => {
   const error = new Error('FOLDER_NOT_AUTHORIZED: no folder');
   request.mockRejectedValue(error);

@@ -1,6 +1,7 @@
 import type { Rect } from '@qd/core/ipc/records.ts';
 import { previewKindOf, type PreviewKind } from '@qd/core/platform/preview-policy.ts';
 import type { AppWindow, View } from '@qd/shell/window.ts';
+import { requireWindow } from '../window.ts';
 import { createExternalOpener } from './external-opens.ts';
 import { addPreviewView, PREVIEW_PARTITIONS, type PreviewViewOptions } from './preview-view.ts';
 
@@ -67,12 +68,9 @@ export function createPreviewHost(options: PreviewHostOptions): PreviewHost {
   }
 
   function open(tabId: string, url: string, kind: PreviewKind): Tab {
-    const window = mainWindow();
-    if (!window || window.destroyed) throw new Error('主窗口不存在');
-
     const view = addPreviewView({
       ...options,
-      window,
+      window: requireWindow(mainWindow()),
       tabId,
       kind,
       openExternal,
