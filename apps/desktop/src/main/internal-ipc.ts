@@ -1,5 +1,5 @@
 /**
- * Registers a file that the user picked or dropped as granted. It stands in neither channel list:
- * the bridge object alone uses it, so no page can grant itself a path.
+ * Has a file granted that the user picked or dropped. It stands in neither channel list, since only
+ * the bridge script uses it.
  */
 export const GRANT_FILE_CHANNEL = 'files:grantFile';
