@@ -1,0 +1,331 @@
+import path from 'node:path';
+import type { Shell } from '@qd/shell/shell.ts';
+import type { AppWindow } from '@qd/shell/window.ts';
+import { guardProxyInitiator, rewriteWsOrigin } from './api-proxy.ts';
+import { handleBundleProtocol } from './app-scheme.ts';
+import { DesktopAuth, type HostAuth } from './auth/desktop-auth.ts';
+import { createFixedTokenAuth } from './auth/fixed-token-auth.ts';
+import { createFileSecretStore } from './auth/secret-store.ts';
+import { signInCipher } from './auth/sign-in-cipher.ts';
+import { APP_VARIANT, BLOB_ORIGIN, PREVIEW_BASE_DOMAIN, type TestMode } from './config.ts';
+import { buildCsp } from './csp.ts';
+import type { DeviceIdStore } from './device-id.ts';
+import { deviceName } from './device-name.ts';
+import { createDialogParent } from './dialog-parent.ts';
+import { createGrants } from './grants.ts';
+import { createHandlers } from './handlers/index.ts';
+import type { QuitControl } from './handlers/updates.ts';
+import { emit as emitTo, registerGrantFile, registerIpc, type Emit, type IpcHost } from './ipc.ts';
+import { createKelvaneGet } from './kelvane-api.ts';
+import { createLatencyProbe } from './latency-probe.ts';
+import type { LocalServices } from './local-services.ts';
+import { localTasks } from './local-tasks.ts';
+import { watchWebContents } from './log/crash-watch.ts';
+import type { FileLog, Log } from './log/file-log.ts';
+import { rateLimited } from './log/limiter.ts';
+import { createRendererErrorLog } from './log/renderer-errors.ts';
+import { menuTemplate } from './menu.ts';
+import { createNotifyAuth } from './notify-auth.ts';
+import { createPasteFolder } from './paste-folder.ts';
+import type { PendingOpens } from './pending-opens.ts';
+import { createPreviewHost } from './preview/preview-host.ts';
+import { createQuitGuard } from './quit-guard.ts';
+import type { QuitTasks } from './quit.ts';
+import { createScreenCapture } from './screen-capture.ts';
+import { legalLinksOf, type Site } from './site.ts';
+import { createSystemPrefs } from './system-prefs.ts';
+import { createTray } from './tray.ts';
+import { isTrustedOrigin } from './trusted-origin.ts';
+import { createWindowKeeper } from './window-keeper.ts';
+import { createMainWindow, MAIN_PARTITION } from './window.ts';
+
+export interface ServicesOptions {
+  shell: Shell;
+  /** Holds the bridge script, the packaged pages and the tray's icons. */
+  distDir: string;
+  site: Site;
+  test: TestMode | null;
+  platform: NodeJS.Platform;
+  fileLog: FileLog;
+  log: Log;
+  deviceId: DeviceIdStore;
+  pendingOpens: PendingOpens;
+  onQuit: QuitTasks['onQuit'];
+  local: LocalServices;
+}
+
+export interface Services {
+  /** Brings the main window up, or opens it. */
+  showWindow: () => void;
+  /** Nothing shows any more. */
+  end: () => void;
+}
+
+const FIRST_UPDATE_CHECK_MS = 10_000;
+const UPDATE_CHECK_INTERVAL_MS = 600_000;
+
+/**
+ * Makes every service of the host once and opens the main window last, so that each call of its
+ * page finds them all. Nothing here waits.
+ */
+export function startServices(options: ServicesOptions): Services {
+  const { shell, distDir, site, test, platform, fileLog, log, pendingOpens, onQuit, local } =
+    options;
+  const { app, system } = shell;
+  const { helper, updates, uploader, attachCopier, localImporter } = local;
+  const userFile = (name: string): string => path.join(app.paths.userData, name);
+
+  const host: IpcHost = {
+    trusted: () => windows.current()?.page ?? null,
+    trustedOrigin: (url) => isTrustedOrigin(url, test?.url),
+  };
+  const emit: Emit = (channel, payload) => emitTo(host, channel, payload);
+  const windows = createWindowKeeper({
+    open: openWindow,
+    closeMeans,
+    quit: app.quit,
+    emit,
+    pendingOpens,
+    onPageLeft: dropPageWork,
+    neverThrottles: test !== null,
+  });
+  const { current: mainWindow, show: showWindow } = windows;
+
+  servePages(options);
+
+  const auth = createAuth(options, onAuthChange);
+  const authReady = auth.restore();
+  onQuit(() => auth.persistUnsaved());
+
+  const previewPolicy = {
+    apiBase: site.apiBase,
+    previewDomain: PREVIEW_BASE_DOMAIN,
+    testUrl: test?.url,
+  };
+  const previewLog = rateLimited(log, '预览页异常', 10, 100);
+  const preview = createPreviewHost({
+    shell,
+    mainWindow,
+    emit: (event) => emit('preview:event', event),
+    policy: previewPolicy,
+    onCreated: (page, kind) => watchWebContents(page, `preview:${kind}`, previewLog),
+    log,
+  });
+
+  const tray = createTray({
+    system,
+    icon: path.join(distDir, 'tray', platform === 'darwin' ? 'trayTemplate.png' : 'tray.png'),
+    appName: app.name,
+    showWindow,
+    quit: app.quit,
+    log,
+    platform,
+  });
+  const systemPrefs = createSystemPrefs({
+    file: userFile('system-prefs.json'),
+    onChange() {
+      followPrefs();
+      updates.prefsChanged();
+    },
+    log,
+  });
+  const followPrefs = (): void => tray.setEnabled(systemPrefs.keepInMenuBar() && !test);
+  const notifyAuth = createNotifyAuth({ file: userFile('notify-auth.json'), log });
+  void notifyAuth.load();
+
+  if (app.packaged && !test) {
+    const check = (): void => void updates.scheduledCheck();
+    setTimeout(check, FIRST_UPDATE_CHECK_MS);
+    setInterval(check, UPDATE_CHECK_INTERVAL_MS);
+  }
+
+  // On macOS the program starts at the first request.
+  if (platform !== 'darwin' && !test?.helperMock) helper.start();
+  onQuit(() => helper.stop());
+  for (const kind of ['resume', 'unlock'] as const) {
+    system.on(kind, () => {
+      emit('system:resume', { kind });
+      if (!test?.helperMock) helper.reconnectExec(kind);
+    });
+  }
+
+  const quitGuard = createQuitGuard({
+    ...localTasks(helper),
+    ask(sessionIds) {
+      if (!windows.isPageReady()) return false;
+      showWindow();
+      emit('app:quitRequested', { sessionIds });
+      return true;
+    },
+    quit: () => (updates.installPending() ? updates.installNow() : app.quit()),
+    onWaiting: updates.waitingForTasks,
+    log,
+  });
+  let isQuitAllowed = false;
+  app.on('before-quit', ({ prevent }) => {
+    if (quitGuard.beforeQuit()) isQuitAllowed = true;
+    else prevent();
+  });
+  const quitControl: QuitControl = {
+    reply(action) {
+      if (action === 'cancel') updates.cancelPendingInstall();
+      quitGuard.reply(action);
+    },
+    busy: quitGuard.busy,
+    cancelInstall() {
+      quitGuard.cancelWait();
+      updates.cancelPendingInstall();
+    },
+  };
+
+  const pageErrorLog = createRendererErrorLog(fileLog.write);
+
+  const kelvaneGet = createKelvaneGet({
+    apiBase: site.apiBase,
+    fetch: shell.partition(MAIN_PARTITION).fetch,
+    async token(isForced) {
+      await authReady;
+      return (await auth.getToken(isForced))?.access_token ?? null;
+    },
+  });
+  const latencyProbe = createLatencyProbe({
+    listGeos: () => kelvaneGet('/v1/geos'),
+    fetch: (url, init) => shell.partition('qd-latency-probe').fetch(url, init),
+  });
+
+  void localImporter.sweep();
+  onQuit(() => localImporter.discardAll());
+
+  const grants = createGrants();
+  const pasteFolder = createPasteFolder({ temp: app.paths.temp, grant: grants.grant });
+  onQuit(pasteFolder.remove);
+
+  const ipc = { shell, host, log };
+  registerIpc(
+    ipc,
+    createHandlers({
+      ...local,
+      app,
+      system,
+      platform,
+      mainWindow,
+      openSession(target) {
+        pendingOpens.openSession(target);
+        showWindow();
+      },
+      openRoute(route) {
+        pendingOpens.openRoute(route);
+        showWindow();
+      },
+      auth,
+      authReady,
+      deviceId: options.deviceId,
+      preview,
+      systemPrefs,
+      notifyAuth,
+      quitGuard: quitControl,
+      latencyProbe,
+      grants,
+      pasteFolder,
+      captureScreen: createScreenCapture({ system, mainWindow, temp: app.paths.temp, platform }),
+      dialogParent: createDialogParent({ mainWindow, showWindow }),
+      home: app.paths.home,
+      site: { apiBase: site.apiBase, legal: legalLinksOf(site) },
+      helperBundled: !app.packaged,
+      testLanguages: test?.languages,
+    }),
+  );
+  registerGrantFile(ipc, grants);
+
+  void systemPrefs.load().then(followPrefs);
+  const devTools = !app.packaged || APP_VARIANT === 'beta';
+  app.setMenu(menuTemplate({ appName: app.name, packaged: app.packaged, devTools, platform }));
+  showWindow();
+
+  function openWindow(): AppWindow {
+    const window = createMainWindow({
+      shell,
+      bridgeScript: path.join(distDir, 'bridge.js'),
+      site: previewPolicy,
+      test,
+      log,
+    });
+    watchWebContents(window.page, 'main', log, true);
+    window.page.on('console', pageErrorLog);
+    return window;
+  }
+
+  function closeMeans(): 'close' | 'hide' | 'quit' {
+    if (isQuitAllowed) return 'close';
+    if (!test && systemPrefs.keepInMenuBar() && tray.active()) return 'hide';
+    // Where the app ends with its window, the user is asked about running sessions before it goes.
+    return platform === 'darwin' && !test ? 'close' : 'quit';
+  }
+
+  function dropPageWork(): void {
+    preview.closeAll();
+    uploader.cancelAll();
+    attachCopier.cancelAll();
+    void localImporter.discardAll();
+  }
+
+  function onAuthChange(signedIn: boolean): void {
+    emit('auth:changed', { signedIn });
+    if (!signedIn) {
+      dropPageWork();
+      app.setBadge(0);
+      preview.clearStorage().catch((error: unknown) => {
+        log(`[preview] 清理预览分区失败：${String(error)}`);
+      });
+    }
+    helper.authChanged();
+    if (signedIn) mainWindow()?.focus();
+  }
+
+  return {
+    showWindow,
+    end() {
+      windows.end();
+      tray.setEnabled(false);
+    },
+  };
+}
+
+/** The packaged pages, their way to the service, and nobody else on it. */
+function servePages({ shell, distDir, site: { apiBase }, test, log }: ServicesOptions): void {
+  const partition = shell.partition(MAIN_PARTITION);
+  handleBundleProtocol(partition, {
+    rendererDir: path.join(distDir, 'renderer'),
+    apiBase,
+    csp: buildCsp({ apiBase, blobOrigin: BLOB_ORIGIN, previewDomain: PREVIEW_BASE_DOMAIN }),
+  });
+  rewriteWsOrigin(partition, apiBase);
+  guardProxyInitiator(partition, test?.url, log);
+}
+
+function createAuth(
+  { shell, distDir, site, test, platform, log, deviceId }: ServicesOptions,
+  onChange: (signedIn: boolean) => void,
+): HostAuth {
+  if (test?.token) return createFixedTokenAuth(test.token, onChange);
+
+  const { app, system } = shell;
+  const cipher = signInCipher({
+    secrets: system.secrets,
+    isPackaged: app.packaged,
+    site,
+    keyFile: path.resolve(distDir, '../../../.local/sign-in-key'),
+  });
+  return new DesktopAuth({
+    gatewayBase: site.gatewayBase,
+    consoleBase: site.consoleBase,
+    deviceId: deviceId.get,
+    deviceName: deviceName(),
+    store: createFileSecretStore(path.join(app.paths.userData, 'auth'), cipher),
+    fetch: shell.partition(MAIN_PARTITION).fetch,
+    openExternal: system.openExternal,
+    onChange,
+    log,
+    platform,
+  });
+}
