@@ -36,7 +36,7 @@ interface Run extends Partial<Omit<HostOptions, 'shell'>> {
 }
 
 function fakeProcess({ args = [], env = {}, platform = 'linux' }: Run = {}) {
-  return { argv: ['app', ...args], arch: 'x64', env, on: vi.fn(), platform } as const;
+  return { argv: ['app', ...args], arch: 'x64' as const, env, on: vi.fn(), platform };
 }
 
 function start(run: Run) {
