@@ -7,13 +7,20 @@ export interface ClosableWindow {
   tryClose: () => Promise<boolean>;
 }
 
+export interface Lifecycle {
+  quit: () => void;
+  windowOpened: (window: ClosableWindow) => void;
+  /** Call it when the window's `closed` has been told. */
+  windowClosed: (window: ClosableWindow) => void;
+}
+
 export interface LifecycleOptions {
   events: Emitter<AppEvents>;
   exit: (code: number) => void;
 }
 
 /** The order in which the app quits and hears of its last window: see `App`. */
-export function createLifecycle({ events, exit }: LifecycleOptions) {
+export function createLifecycle({ events, exit }: LifecycleOptions): Lifecycle {
   const windows = new Set<ClosableWindow>();
   let isQuitting = false;
 
@@ -36,9 +43,8 @@ export function createLifecycle({ events, exit }: LifecycleOptions) {
 
   return {
     quit: () => void quit(),
-    windowOpened: (window: ClosableWindow) => windows.add(window),
-    /** Call it when the window's `closed` has been told. */
-    windowClosed(window: ClosableWindow): void {
+    windowOpened: (window) => windows.add(window),
+    windowClosed(window) {
       if (windows.delete(window) && windows.size === 0 && !isQuitting) events.emit('all-closed');
     },
   };

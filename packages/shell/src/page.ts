@@ -5,8 +5,7 @@ import type { EventSource, Preventable } from './events.ts';
  * unload.
  */
 export interface Page extends EventSource<PageEvents> {
-  /** "stray": the browser opened it by itself; the runtime closes it at once. */
-  readonly kind: 'window' | 'view' | 'stray';
+  readonly kind: 'window' | 'view';
   readonly url: string;
   readonly mainFrame: Frame;
   readonly destroyed: boolean;

@@ -23,7 +23,8 @@ export interface PartitionRules {
   mayUse: PermissionRule;
   /** The origins whose handshakes the host rewrites. */
   socketOrigins: () => string[];
-  socketHeaders: (url: string, headers: Headers) => Headers;
+  /** Null: no rule concerns the address. */
+  socketHeaders: (url: string, headers: Headers) => Headers | null;
 }
 
 export function createPartitionRules(): PartitionRules {
@@ -62,8 +63,7 @@ export function createPartitionRules(): PartitionRules {
     mayUse: (permission, requester) => permissionRule(permission, requester),
     socketOrigins: () => [...socketRules.keys()],
     socketHeaders(url, headers) {
-      const rewrite = socketRules.get(new URL(url).origin);
-      return rewrite ? rewrite(headers) : headers;
+      return socketRules.get(new URL(url).origin)?.(headers) ?? null;
     },
   };
 }

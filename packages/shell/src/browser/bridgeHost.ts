@@ -1,4 +1,5 @@
 import { createWire, nodeWire } from '../wire.ts';
+import { createPageBase64 } from './page/base64.ts';
 import type { BridgeMessage, BridgeOptions, HostMessage } from './page/installBridge.ts';
 import { installBridge } from './page/installBridge.ts';
 import type { Session } from './protocol.ts';
@@ -40,6 +41,7 @@ export function createBridgeHost(options: BridgeHostOptions): BridgeHost {
   const source = `(${installBridge.toString()})(
     ${JSON.stringify(install)},
     ${createWire.toString()},
+    ${createPageBase64.toString()},
     (shellBridge) => {\n${script}\n},
   )`;
 

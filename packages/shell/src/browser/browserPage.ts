@@ -17,6 +17,9 @@ export interface PageTarget {
   session: Session;
   /** Also the id of its main frame. */
   targetId: string;
+  /** It is the window's own document too, whose unloading may mean that the window closes. */
+  isTop: boolean;
+  reload: () => void;
   setMuted: (on: boolean) => void;
 }
 
@@ -24,6 +27,8 @@ export interface BrowserPageOptions {
   kind: Page['kind'];
   rules: PartitionRules;
   watch: WatchOptions;
+  /** Null: the browser's own. */
+  userAgent: () => string | null;
   bridge: {
     script: string;
     sockets: () => BridgeOptions['sockets'];
@@ -40,14 +45,17 @@ export interface BrowserPage {
   readonly targetId: string | null;
   /** Moves into the browser, or into the next one after a crash, and loads what was asked for. */
   attach: (target: PageTarget) => void;
+  reload: () => void;
   /** The browser has lost it. */
   detach: () => void;
   destroy: () => void;
   /** Whether the page or its embedded pages have this frame. */
   hasFrame: (frameId: string) => boolean;
-  /** The frame as it is by now, and not before the events that tell of it have come. */
-  currentFrame: (frameId: string) => Promise<Frame | null>;
+  /** Also while one document takes the place of another. */
+  frame: (frameId: string) => Frame | null;
   refreshFrames: () => Promise<void>;
+  /** Whether another document is about to take the place of this one. */
+  readonly isNavigating: boolean;
   /** Asks the host, and tells of the start. */
   mayNavigate: (request: { frameId: string; url: string; isRedirect: boolean }) => boolean;
   /** Calls back when the page gives the request up. */
@@ -72,8 +80,9 @@ export function createBrowserPage(options: BrowserPageOptions): BrowserPage {
   let wantedUrl: string | null = null;
   /** The host's own load, which `will-navigate` doesn't ask about. */
   let expectedUrl: string | null = null;
-  /** The main frame is on its way: what its events said may no longer hold. */
-  let isLeaving = false;
+  /** Where the main frame is on its way to, once it may go there. */
+  let nextUrl: string | null = null;
+  let isNavigating = false;
   const cancels = new Map<string, { frameId: string; cancel: () => void }>();
   const receivedPaths = new Set<string>();
   const documentRequests = new Map<string, { frameId: string; url: string }>();
@@ -92,7 +101,7 @@ export function createBrowserPage(options: BrowserPageOptions): BrowserPage {
     target = next;
     frames = createFrames(next.targetId);
     const { session } = next;
-    follow(session, next);
+    follow(session, next.connection, next.targetId);
     followMainFrame(session, next);
     if (bridge) {
       readConsole(session, frames, (message) => events.emit('console', message));
@@ -104,11 +113,11 @@ export function createBrowserPage(options: BrowserPageOptions): BrowserPage {
   }
 
   /** What a session of the page needs, be it its own or that of a foreign site in it. */
-  function follow(session: Session, { connection, targetId }: PageTarget): void {
+  function follow(session: Session, connection: Connection, targetId: string): void {
     frames?.follow(session);
     session.on('Target.attachedToTarget', ({ sessionId }) => {
       const inner = connection.session(sessionId);
-      follow(inner, { connection, targetId, session: inner, setMuted: () => {} });
+      follow(inner, connection, targetId);
       command(inner.send('Runtime.runIfWaitingForDebugger'));
     });
     session.on('Page.windowOpen', ({ url }) => {
@@ -118,7 +127,9 @@ export function createBrowserPage(options: BrowserPageOptions): BrowserPage {
     session.on('Page.frameRequestedNavigation', ({ frameId, url, disposition }) => {
       if (disposition === 'newTab' || disposition === 'newWindow') {
         requestWindow(url, frames?.get(frameId)?.url ?? '');
-      } else if (disposition === 'currentTab' && OUTSIDE_SCHEME.test(url)) {
+      } else if (disposition === 'currentTab' && !OUTSIDE_SCHEME.test(url)) {
+        if (frameId === targetId) isNavigating = true;
+      } else if (disposition === 'currentTab') {
         // No request follows that could be held back, and the browser starts no program.
         const isMainFrame = frameId === targetId;
         events.ask('will-navigate', { url, isMainFrame, frame: frames?.get(frameId) ?? null });
@@ -144,6 +155,8 @@ export function createBrowserPage(options: BrowserPageOptions): BrowserPage {
       }),
     );
     command(installWatch(session, options.watch));
+    const userAgent = options.userAgent();
+    if (userAgent !== null) command(session.send('Emulation.setUserAgentOverride', { userAgent }));
   }
 
   function followMainFrame(session: Session, { targetId }: PageTarget): void {
@@ -156,7 +169,8 @@ export function createBrowserPage(options: BrowserPageOptions): BrowserPage {
     });
     session.on('Page.frameNavigated', ({ frame }) => {
       if (frame.id !== targetId) return;
-      isLeaving = false;
+      nextUrl = null;
+      isNavigating = false;
       cancelReads(targetId);
       void readReports(session, targetId, options.onReport);
       if (frame.unreachableUrl === undefined) events.emit('navigated', { url: mainFrame().url });
@@ -165,15 +179,18 @@ export function createBrowserPage(options: BrowserPageOptions): BrowserPage {
       const isMainFrame = frameId === targetId;
       events.emit('navigated-in-page', { url: toAppUrl(url), isMainFrame });
     });
+    session.on('Page.frameStoppedLoading', ({ frameId }) => {
+      if (frameId === targetId) isNavigating = false;
+    });
     session.on('Page.loadEventFired', () => {
-      if (!isLeaving) events.emit('load-finished');
+      if (nextUrl === null) events.emit('load-finished');
     });
     session.on('Inspector.targetCrashed', () => {
       events.emit('renderer-gone', { reason: 'crashed', exitCode: -1 });
     });
     session.on('Page.javascriptDialogOpening', ({ type }) => {
       // No page may keep its window, or itself, open.
-      if (type === 'beforeunload') {
+      if (type === 'beforeunload' && !target?.isTop) {
         command(session.send('Page.handleJavaScriptDialog', { accept: true }));
       }
     });
@@ -190,9 +207,9 @@ export function createBrowserPage(options: BrowserPageOptions): BrowserPage {
       if (!request) return;
       const isMainFrame = request.frameId === targetId;
       events.emit('load-failed', { ...netError(errorText), url: request.url, isMainFrame });
-      if (isMainFrame && canceled && isLeaving) {
+      if (isMainFrame && canceled && nextUrl !== null) {
         // The document that was there stays, as ready as before.
-        isLeaving = false;
+        nextUrl = null;
         if (mainFrame().url !== 'about:blank') events.emit('load-finished');
       }
     });
@@ -210,6 +227,7 @@ export function createBrowserPage(options: BrowserPageOptions): BrowserPage {
   function navigate(url: string): void {
     if (!target) return;
     expectedUrl = withoutFragment(url);
+    isNavigating = true;
     updateBridge(target, url);
     command(target.session.send('Page.navigate', { url: toPageUrl(url) }));
   }
@@ -295,14 +313,22 @@ export function createBrowserPage(options: BrowserPageOptions): BrowserPage {
     get targetId() {
       return target?.targetId ?? null;
     },
+    get isNavigating() {
+      return isNavigating;
+    },
     attach,
+    reload() {
+      isNavigating = true;
+      target?.reload();
+    },
     detach() {
       for (const { cancel } of cancels.values()) cancel();
       if (target) wantedUrl = mainFrame().url;
       target = null;
       bridgeHost = null;
       bridgeOrigin = null;
-      isLeaving = false;
+      nextUrl = null;
+      isNavigating = false;
     },
     destroy() {
       isDestroyed = true;
@@ -310,9 +336,13 @@ export function createBrowserPage(options: BrowserPageOptions): BrowserPage {
       target = null;
     },
     hasFrame: (frameId) => frames?.has(frameId) ?? false,
-    async currentFrame(frameId) {
-      if (isLeaving || frames?.get(frameId)?.origin === 'null') await frames?.refresh();
-      return frames?.get(frameId) ?? null;
+    frame(frameId) {
+      const frame = frames?.get(frameId) ?? null;
+      if (!frame || frameId !== target?.targetId || nextUrl === null) return frame;
+      // The next document's first requests can be faster than the news that it is there. So what was
+      // there before counts no more, unless the two are of one origin.
+      const origin = originOf(nextUrl);
+      return { ...frame, origin: ['null', origin].includes(frame.origin) ? origin : 'null' };
     },
     refreshFrames: async () => frames?.refresh(),
     mayNavigate({ frameId, url, isRedirect }) {
@@ -322,7 +352,7 @@ export function createBrowserPage(options: BrowserPageOptions): BrowserPage {
       const frame = frames?.get(frameId) ?? null;
       const mayGo = isExpected || events.ask('will-navigate', { url, isMainFrame, frame });
       if (!mayGo) return false;
-      if (isMainFrame) isLeaving = true;
+      if (isMainFrame) nextUrl = url;
       if (!isRedirect) events.emit('navigate-start', { isMainFrame, sameDocument: false });
       return true;
     },

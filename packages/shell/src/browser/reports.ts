@@ -1,3 +1,4 @@
+import { createReportQueue } from './page/reportQueue.ts';
 import { sourceOfCall } from './page/source.ts';
 import { type PageReport, watchPage, type WatchOptions } from './page/watchPage.ts';
 import type { Session } from './protocol.ts';
@@ -8,7 +9,7 @@ const WORLD = 'shell';
 /** Puts the script into each document that the session's frames load from now on. */
 export function installWatch(session: Session, options: WatchOptions): Promise<unknown> {
   return session.send('Page.addScriptToEvaluateOnNewDocument', {
-    source: sourceOfCall(watchPage, options),
+    source: sourceOfCall(watchPage, options, createReportQueue),
     worldName: WORLD,
     runImmediately: true,
   });

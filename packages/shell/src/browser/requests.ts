@@ -9,8 +9,6 @@ type Paused = Protocol.Fetch.RequestPausedEvent;
 export interface RequestHookOptions {
   connection: Connection;
   pages: () => Iterable<BrowserPage>;
-  /** Documents of the runtime's own, which no page asked for. */
-  isOwnDocument: (url: string) => boolean;
   /** Added to what a page's policy lets it connect to. */
   relay: string;
 }
@@ -19,7 +17,7 @@ export interface RequestHookOptions {
  * Answers the private origin and guards every navigation, for all pages, frames and workers of the
  * browser. A paused request holds its page, so each gets an answer, whatever happens.
  */
-export function hookRequests({ connection, pages, isOwnDocument, relay }: RequestHookOptions) {
+export function hookRequests({ connection, pages, relay }: RequestHookOptions): Promise<void> {
   connection.on('Fetch.requestPaused', (paused) => {
     decide(paused).catch(() => {
       // A refusal as well, unless the page has gone: then nothing waits any more.
@@ -42,7 +40,7 @@ export function hookRequests({ connection, pages, isOwnDocument, relay }: Reques
     const isDocument = resourceType === 'Document';
     const page = await pageOf(frameId);
 
-    if (isDocument && !isOwnDocument(request.url)) {
+    if (isDocument) {
       const url = toAppUrl(request.url);
       const isRedirect = paused.redirectedRequestId !== undefined;
       // "Aborted" leaves the page as it is. Any other reason would show an error in its place.
@@ -68,14 +66,13 @@ export function hookRequests({ connection, pages, isOwnDocument, relay }: Reques
   /** Null: this page, or this frame in it, has no part in the private origin. */
   async function answer(page: BrowserPage, paused: Paused): Promise<PageReply | null> {
     const { request, frameId, resourceType, networkId } = paused;
-    const frame = await page.currentFrame(frameId);
     const url = toAppUrl(request.url);
-    const info: RequestInfo = {
-      url,
-      frameOrigin: frame?.origin ?? null,
-      resourceType: resourceType.toLowerCase(),
-    };
-    if (!page.rules.hasRequestRule(url) && !isOfPackagedPage(frame, resourceType)) return null;
+    const frameOrigin = originOfRequest(page.frame(frameId), request);
+    const info: RequestInfo = { url, frameOrigin, resourceType: resourceType.toLowerCase() };
+    // The packaged pages load in a window's own frame alone, and only they get their files.
+    const isFile =
+      resourceType === 'Document' ? frameId === page.targetId : frameOrigin === APP_ORIGIN;
+    if (!isFile && !page.rules.hasRequestRule(url)) return null;
 
     const abort = new AbortController();
     const isRead = request.method === 'GET' || request.method === 'HEAD';
@@ -92,12 +89,6 @@ export function hookRequests({ connection, pages, isOwnDocument, relay }: Reques
     } finally {
       settled();
     }
-  }
-
-  /** The packaged pages load in a window's own frame alone, and only they get their files. */
-  function isOfPackagedPage(frame: Frame | null, resourceType: string): boolean {
-    if (!frame || frame.parent) return false;
-    return resourceType === 'Document' || frame.origin === APP_ORIGIN;
   }
 
   async function fulfill(requestId: string, reply: PageReply): Promise<void> {
@@ -121,6 +112,15 @@ export function hookRequests({ connection, pages, isOwnDocument, relay }: Reques
   async function fail(requestId: string, errorReason: Protocol.Network.ErrorReason): Promise<void> {
     await connection.send('Fetch.failRequest', { requestId, errorReason });
   }
+}
+
+/** A request to another origin names its own, which is surer than what is known of the frame. */
+function originOfRequest(
+  frame: Frame | null,
+  { headers }: Protocol.Network.Request,
+): string | null {
+  const own = headers.Origin ?? headers.origin;
+  return own === undefined || own === PAGE_ORIGIN ? (frame?.origin ?? null) : toAppUrl(own);
 }
 
 async function bytesOf(body: PageReply['body']): Promise<Uint8Array> {

@@ -58,7 +58,10 @@ export function createFakePartition(
       if (!reply) throw new TypeError('Failed to fetch');
       return reply;
     },
-    socketHeaders: (url, headers) => rules.socketHeaders(url, new Headers(headers)),
+    socketHeaders(url, headers) {
+      const sent = new Headers(headers);
+      return rules.socketHeaders(url, sent) ?? sent;
+    },
     mayUse: rules.mayUse,
     mayDownload: rules.mayDownload,
   };

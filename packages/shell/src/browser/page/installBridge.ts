@@ -1,5 +1,5 @@
 import type { ShellBridge } from '../../bridge.ts';
-import type { createWire } from '../../wire.ts';
+import type { Base64, createWire } from '../../wire.ts';
 
 /** What the bridge sends to the host, encoded. */
 export type BridgeMessage =
@@ -39,6 +39,7 @@ export interface BridgeOptions {
 export function installBridge(
   options: BridgeOptions,
   makeWire: typeof createWire,
+  makeBase64: () => Base64,
   runBridgeScript: (bridge: ShellBridge) => void,
 ): void {
   const scope = globalThis as unknown as Record<string, unknown>;
@@ -46,23 +47,7 @@ export function installBridge(
   delete scope[options.binding];
   if (!sendText || top !== window || location.origin !== options.origin) return;
 
-  const wire = makeWire({
-    encode: (bytes) => {
-      let binary = '';
-      // Longer argument lists overflow the stack.
-      for (let start = 0; start < bytes.length; start += 0x8000) {
-        binary += String.fromCharCode(...bytes.subarray(start, start + 0x8000));
-      }
-      return btoa(binary);
-    },
-    decode(text) {
-      const binary = atob(text);
-      const bytes = new Uint8Array(binary.length);
-      for (let index = 0; index < binary.length; index += 1)
-        bytes[index] = binary.charCodeAt(index);
-      return bytes;
-    },
-  });
+  const wire = makeWire(makeBase64());
   const waiting = new Map<number, PromiseWithResolvers<unknown>>();
   const files = new Map<number, Blob>();
   const listeners = new Map<string, Set<(payload: unknown) => void>>();

@@ -1,3 +1,5 @@
+import type { ReportQueue } from './reportQueue.ts';
+
 /** What the runtime's own script in a page tells. */
 export type PageReport =
   | { type: 'focus' | 'visible'; on: boolean }
@@ -19,29 +21,9 @@ export interface WatchOptions {
  * shortcuts from acting and, in a main frame, tells of focus, size and title. The runtime asks for the
  * next reports by `nextReports`. Pages get this function's source: it must stand alone.
  */
-export function watchPage(options: WatchOptions): void {
-  let unread: PageReport[] = [];
-  let deliver: ((reports: PageReport[]) => void) | null = null;
-
-  Object.assign(globalThis, {
-    nextReports: () =>
-      new Promise<PageReport[]>((resolve) => {
-        deliver = resolve;
-        flush();
-      }),
-  });
-
-  function flush(): void {
-    if (!deliver || unread.length === 0) return;
-    deliver(unread);
-    deliver = null;
-    unread = [];
-  }
-
-  function report(next: PageReport): void {
-    unread.push(next);
-    flush();
-  }
+export function watchPage(options: WatchOptions, makeQueue: () => ReportQueue<PageReport>): void {
+  const { report, next } = makeQueue();
+  Object.assign(globalThis, { nextReports: next });
 
   function shortcutOf(event: KeyboardEvent): string {
     const keys = [event.ctrlKey && 'Ctrl', event.metaKey && 'Cmd', event.altKey && 'Alt'];

@@ -1,0 +1,204 @@
+import { readFileSync } from 'node:fs';
+import { homedir, tmpdir } from 'node:os';
+import path from 'node:path';
+import type { App, AppEvents, AppPaths } from '../app.ts';
+import { createCalls } from '../calls.ts';
+import { createEmitter } from '../emitter.ts';
+import { createLifecycle } from '../lifecycle.ts';
+import type { MenuItem } from '../menu.ts';
+import type { Shell } from '../shell.ts';
+import { createBrowserHost } from './browser.ts';
+import { createBrowserSystem } from './browserSystem.ts';
+import { findBrowser } from './findBrowser.ts';
+import { handOverArguments, lockFolder, publishAddress } from './instance.ts';
+import { isolatedApp } from './isolatedApp.ts';
+import { countryCode, preferredLanguages } from './locale.ts';
+import type { StageTexts } from './page/stage.ts';
+import type { Connection } from './protocol.ts';
+import type { Platform } from './system/platform.ts';
+import { startPlatform } from './system/startPlatform.ts';
+
+export interface BrowserShellOptions {
+  /** Names the program for good, as in "example.tolvenar.cloud": its storage hangs on it. */
+  appId: string;
+  name: string;
+  version: string;
+  packaged: boolean;
+  /** PNG file of 144 by 144 pixels. */
+  icon: string;
+  /** Shows nothing on the screen, for tests. */
+  isHeadless?: boolean;
+  /** The folder of what comes with the app. */
+  resources?: string;
+  /** What starts this app anew, for links. By default, what has started it. */
+  command?: readonly string[];
+  /** Lends tests the browser's control, by which they type and click. */
+  onConnection?: (connection: Connection) => void;
+}
+
+const texts: Record<'zh' | 'en', StageTexts> = {
+  zh: { ok: '确定', cancel: '取消', stop: '不再显示此页面的对话框' },
+  en: { ok: 'OK', cancel: 'Cancel', stop: 'Stop this page’s dialogs' },
+};
+
+/** The desktop runtime over an installed browser. One a process. */
+export function createBrowserShell(options: BrowserShellOptions): Shell {
+  const { appId, version, packaged, icon } = options;
+  const events = createEmitter<AppEvents>();
+  const calls = createCalls();
+  const installed = isolatedApp(appId);
+  const languages = preferredLanguages();
+  let { name } = options;
+  let userData = path.join(appDataFolder(), name);
+  let isFixed = false;
+  let hasLock = false;
+  let handingOver: Promise<void> = Promise.resolve();
+  let ready: Promise<void> | null = null;
+  let isReady = false;
+  let isExiting = false;
+  let menu: readonly MenuItem[] = [];
+  let platform: Promise<Platform> | null = null;
+  let startedPlatform: Platform | null = null;
+
+  function getPlatform(): Promise<Platform> {
+    platform ??= startPlatform({
+      appId,
+      icon,
+      name: () => name,
+      command: options.command ?? [process.execPath, ...process.argv.slice(1, 2)],
+      windowClass: installed.windowClass,
+    }).then((started) => (startedPlatform = started));
+    return platform;
+  }
+
+  function exit(code: number): void {
+    if (isExiting) return;
+    isExiting = true;
+    events.end();
+    const done = () => process.exit(code);
+    Promise.all([browser.close(), handingOver]).then(done, done);
+  }
+
+  const lifecycle = createLifecycle({ events, exit });
+  const browser = createBrowserHost({
+    app: installed,
+    icon: readFileSync(icon),
+    isHeadless: options.isHeadless ?? false,
+    downloadFolder: path.join(homedir(), 'Downloads'),
+    texts: texts[languages[0]?.startsWith('zh') ? 'zh' : 'en'],
+    menu: () => menu,
+    pickFolder: async (folder) => (await getPlatform()).pickFolder(folder),
+    call: calls.call,
+    onArguments: (argv) => events.emit('second-instance', argv),
+    onPageCreated: (page) => events.emit('page-created', page),
+    onWindowOpened: lifecycle.windowOpened,
+    onWindowClosed: lifecycle.windowClosed,
+    onConnection: options.onConnection ?? (() => {}),
+    onQuit: lifecycle.quit,
+    onUnlock: () => emitSystem('unlock'),
+    onChildGone: (child) => events.emit('child-gone', child),
+    onFailure(error) {
+      console.error(error);
+      exit(1);
+    },
+  });
+  const { system, emit: emitSystem } = createBrowserSystem({
+    appId,
+    platform: getPlatform,
+    startedPlatform: () => startedPlatform,
+    evaluate: (expression) => browser.evaluate(expression, true),
+    placeOf: browser.placeOf,
+  });
+
+  async function start(): Promise<void> {
+    const [argumentsUrl] = await Promise.all([
+      browser.start({ program: findBrowser(), profile: path.join(userData, 'browser'), name }),
+      getPlatform(),
+    ]);
+    if (hasLock) publishAddress(userData, { url: argumentsUrl });
+    isReady = true;
+  }
+
+  function fix(): void {
+    isFixed = true;
+  }
+
+  function assertNotFixed(): void {
+    if (isFixed) throw new Error('The app has its name and folder already.');
+  }
+
+  const paths: AppPaths = {
+    get userData() {
+      return userData;
+    },
+    set userData(folder) {
+      assertNotFixed();
+      userData = folder;
+    },
+    appData: appDataFolder(),
+    temp: tmpdir(),
+    home: homedir(),
+    exe: process.execPath,
+    resources: options.resources ?? path.dirname(process.execPath),
+  };
+
+  const app: App = {
+    on: events.on,
+    packaged,
+    version,
+    paths,
+    get name() {
+      return name;
+    },
+    set name(next) {
+      assertNotFixed();
+      name = next;
+    },
+    locale: () => languages[0] ?? '',
+    countryCode,
+    preferredLanguages: () => [...languages],
+    lock() {
+      fix();
+      hasLock = lockFolder(userData);
+      if (!hasLock) handingOver = handOverArguments(userData, process.argv);
+      return hasLock;
+    },
+    whenReady() {
+      fix();
+      ready ??= start();
+      return ready;
+    },
+    isReady: () => isReady,
+    quit: lifecycle.quit,
+    exit,
+    registerScheme: async (scheme) => (await getPlatform()).registerScheme(scheme),
+    setBadge(count) {
+      // Only an installed page may have one, and not on every system.
+      browser.evaluate(`navigator.setAppBadge?.(${Number(count)})`, false).catch(() => {});
+    },
+    setDockIcon: (file) => void readFileSync(file),
+    setMenu: (items) => {
+      menu = items;
+    },
+  };
+
+  return {
+    app,
+    system,
+    features: browser.features,
+    partition: browser.partition,
+    openWindow: browser.openWindow,
+    handle: calls.handle,
+  };
+}
+
+function appDataFolder(): string {
+  switch (process.platform) {
+    case 'darwin':
+      return path.join(homedir(), 'Library/Application Support');
+    case 'win32':
+      return process.env.APPDATA ?? path.join(homedir(), 'AppData/Roaming');
+    default:
+      return process.env.XDG_CONFIG_HOME ?? path.join(homedir(), '.config');
+  }
+}

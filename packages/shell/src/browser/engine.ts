@@ -1,0 +1,130 @@
+import { readFileSync, writeFileSync } from 'node:fs';
+import path from 'node:path';
+import { setTimeout as delay } from 'node:timers/promises';
+import type { WindowOptions } from '../window.ts';
+import { type BrowserExit, type BrowserOptions, startBrowser } from './browserProcess.ts';
+import type { WindowBrowser } from './browserWindow.ts';
+import { INSTALL_URL, type IsolatedApp, removeLauncher } from './isolatedApp.ts';
+import { type IsolatedWindowOptions, openIsolatedWindow } from './isolatedWindow.ts';
+import { openPlainWindow } from './plainWindow.ts';
+import { type Connection, ProtocolError } from './protocol.ts';
+import { watchTargets } from './targets.ts';
+
+/**
+ * How the browser shows the app. Isolated: in a page of the runtime's own, with views above the
+ * interface. Plain: the interface alone, for browsers that refuse such a page. Each keeps the
+ * interface's storage in a place of its own, so a profile stays with the one it began with.
+ */
+export type Mode = 'isolated' | 'plain';
+
+export interface EngineOptions
+  extends BrowserOptions, Pick<IsolatedWindowOptions, 'mayUse' | 'texts'> {
+  app: IsolatedApp;
+  title: string;
+  /** Before the first page exists. */
+  prepare: (connection: Connection) => Promise<unknown>;
+}
+
+export interface Engine extends WindowBrowser {
+  readonly mode: Mode;
+  readonly exited: Promise<BrowserExit>;
+  close: () => Promise<void>;
+}
+
+/** Longer than any browser takes that can do it at all, on a busy machine too. */
+const ISOLATED_TIMEOUT_MS = 20_000;
+
+/** A browser that runs and can open windows. */
+export async function startEngine(options: EngineOptions): Promise<Engine> {
+  const { app, profile } = options;
+  const modeFile = path.join(profile, 'app-mode');
+  const browser = await startBrowser(options);
+  const { connection } = browser;
+  const isOwnPage = (url: string) =>
+    url.startsWith(app.manifestId) || url.startsWith('data:') || url.startsWith('devtools:');
+  const targets = await watchTargets(connection, ({ targetId, url }) => {
+    // A shortcut or a menu of the browser's own has opened it.
+    if (!isOwnPage(url)) connection.send('Target.closeTarget', { targetId }).catch(() => {});
+  });
+  await options.prepare(connection);
+
+  const knownMode = readMode(modeFile);
+  let mode: Mode = knownMode ?? 'isolated';
+  // The first start of all installs the page while the host is still busy with its own start.
+  let installed: Promise<void> = Promise.resolve();
+  if (knownMode === null) installed = install();
+  installed.catch(() => {});
+
+  async function install(): Promise<void> {
+    const { manifestId } = app;
+    await connection.send('PWA.install', { manifestId, installUrlOrBundleUrl: INSTALL_URL });
+    removeLauncher(app);
+  }
+
+  async function openIsolated(window: WindowOptions) {
+    const open = () =>
+      openIsolatedWindow({
+        connection,
+        targets,
+        manifestId: app.manifestId,
+        partition: window.partition,
+        texts: options.texts,
+        mayUse: options.mayUse,
+      });
+    await installed;
+    try {
+      return await open();
+    } catch (error) {
+      if (!(error instanceof ProtocolError)) throw error;
+      // The user can uninstall the page from the window's menu.
+      await install();
+      return open();
+    }
+  }
+
+  return {
+    connection,
+    targets,
+    exited: browser.exited,
+    close: browser.close,
+    get mode() {
+      return mode;
+    },
+    async open(window) {
+      if (mode === 'isolated') {
+        try {
+          const opened = await withTimeout(openIsolated(window));
+          writeFileSync(modeFile, mode);
+          return opened;
+        } catch {
+          mode = 'plain';
+        }
+      }
+      const opened = await openPlainWindow({
+        ...options,
+        connection,
+        targets,
+        partition: window.partition,
+        size: window,
+      });
+      writeFileSync(modeFile, mode);
+      return opened;
+    },
+  };
+}
+
+function readMode(file: string): Mode | null {
+  try {
+    const mode = readFileSync(file, 'utf8');
+    return mode === 'isolated' || mode === 'plain' ? mode : null;
+  } catch {
+    return null;
+  }
+}
+
+async function withTimeout<Result>(promise: Promise<Result>): Promise<Result> {
+  const late = delay(ISOLATED_TIMEOUT_MS, null, { ref: false }).then(() => {
+    throw new Error('The browser gave no answer.');
+  });
+  return Promise.race([promise, late]);
+}

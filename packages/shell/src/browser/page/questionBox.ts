@@ -1,0 +1,77 @@
+import type { Question } from '../../window.ts';
+
+export interface BoxQuestion extends Omit<Question, 'kind'> {
+  /** A field for the answer, as `prompt` has one. */
+  field?: string;
+}
+
+export interface BoxAnswer {
+  button: number;
+  text: string;
+}
+
+/**
+ * Asks in a box above everything else in the document. Pages get this function's source: it must
+ * stand alone.
+ */
+export function showQuestionBox(question: BoxQuestion): Promise<BoxAnswer> {
+  const box = document.createElement('dialog');
+  const style = document.createElement('style');
+  style.textContent = `
+    dialog { box-sizing: border-box; width: 26rem; max-width: calc(100vw - 2rem);
+      max-height: calc(100vh - 2rem); padding: 1.25rem; border: 1px solid #0002; border-radius: 12px;
+      font: 14px/1.5 system-ui, sans-serif; color-scheme: light dark;
+      color: light-dark(#1d1d1f, #f2f2f4); background: light-dark(#fff, #2a2a2d);
+      box-shadow: 0 12px 40px #0004; overflow-wrap: anywhere }
+    dialog::backdrop { background: #0003 }
+    h1 { margin: 0; font-size: 15px; font-weight: 600; white-space: pre-wrap }
+    p { margin: .5rem 0 0; white-space: pre-wrap; opacity: .8 }
+    input { box-sizing: border-box; width: 100%; margin-top: .75rem; padding: .4rem .6rem; font: inherit }
+    footer { display: flex; flex-wrap: wrap; justify-content: flex-end; gap: .5rem; margin-top: 1.25rem }
+    button { min-width: 5rem; padding: .4rem .9rem; border: 1px solid #8886; border-radius: 8px;
+      font: inherit; color: inherit; background: light-dark(#f4f4f6, #3a3a3e) }
+    button:hover { background: light-dark(#e9e9ec, #46464b) }
+    button:focus-visible { outline: 2px solid #3b82f6; outline-offset: 1px }`;
+
+  const heading = document.createElement('h1');
+  heading.textContent = question.message;
+  box.append(style, heading);
+  if (question.detail) {
+    const detail = document.createElement('p');
+    detail.textContent = question.detail;
+    box.append(detail);
+  }
+  const field = document.createElement('input');
+  if (question.field !== undefined) {
+    field.value = question.field;
+    box.append(field);
+  }
+
+  return new Promise((resolve) => {
+    function answer(button: number): void {
+      box.remove();
+      resolve({ button, text: field.value });
+    }
+
+    const footer = document.createElement('footer');
+    const buttons = question.buttons.map((label, index) => {
+      const button = document.createElement('button');
+      button.textContent = label;
+      button.addEventListener('click', () => answer(index));
+      return button;
+    });
+    footer.append(...buttons);
+    box.append(footer);
+
+    box.addEventListener('cancel', (event) => {
+      event.preventDefault();
+      answer(question.cancelButton);
+    });
+    field.addEventListener('keydown', (event) => {
+      if (event.key === 'Enter' && !event.isComposing) answer(question.defaultButton);
+    });
+    document.body.append(box);
+    box.showModal();
+    (field.isConnected ? field : buttons[question.defaultButton])?.focus();
+  });
+}

@@ -1,0 +1,195 @@
+import type { Bounds } from '../../window.ts';
+import type { BoxAnswer, BoxQuestion } from './questionBox.ts';
+import type { ReportQueue } from './reportQueue.ts';
+
+/** What happens around the frames, by the name of the frame. */
+export type StageReport =
+  | { type: 'responding'; frame: string; on: boolean }
+  | { type: 'permission'; id: number; frame: string; permission: string; url: string };
+
+/** The window's own document in isolated mode. */
+export interface Stage {
+  next: ReportQueue<StageReport>['next'];
+  /** Empty and invisible at first, at the address `about:blank#` and the name. */
+  addFrame: (name: string, partition: string) => void;
+  removeFrame: (name: string) => void;
+  /** Null fills the window. */
+  place: (name: string, bounds: Bounds | null) => void;
+  setVisible: (name: string, on: boolean) => void;
+  setMuted: (name: string, on: boolean) => void;
+  reload: (name: string) => void;
+  focus: (name: string) => void;
+  answerPermission: (id: number, isAllowed: boolean) => void;
+  clearData: (partition: string) => Promise<void>;
+  setTitle: (title: string) => void;
+  ask: (question: BoxQuestion) => Promise<number>;
+}
+
+/** What is used here of a browser's element for pages of their own. */
+interface ControlledFrame extends HTMLElement {
+  src: string;
+  reload: () => void;
+  setAudioMuted: (on: boolean) => void;
+  clearData: (since: { since: number }, kinds: Record<string, boolean>) => Promise<void>;
+}
+
+interface PermissionRequest extends Event {
+  permission: string;
+  request: { url?: string; allow: () => void; deny: () => void };
+}
+
+interface FrameDialog extends Event {
+  messageType: 'alert' | 'confirm' | 'prompt';
+  messageText: string;
+  dialog: { ok: (text?: string) => void; cancel: () => void };
+}
+
+/** On the boxes that `alert` and its like bring up. */
+export interface StageTexts {
+  ok: string;
+  cancel: string;
+  /** Offered from the second box in a row on. */
+  stop: string;
+}
+
+/**
+ * Shows the interface and the views above it as frames that can't reach each other, and the app's
+ * boxes above them all. Pages get this function's source: it must stand alone.
+ */
+export function createStage(
+  makeQueue: () => ReportQueue<StageReport>,
+  showBox: (question: BoxQuestion) => Promise<BoxAnswer>,
+  boxTexts: StageTexts,
+): Stage {
+  const { report, next } = makeQueue();
+  const frames = new Map<string, ControlledFrame>();
+  const permissions = new Map<number, PermissionRequest['request']>();
+  let lastId = 0;
+  let mainFrame: ControlledFrame | null = null;
+
+  function createFrame(partition: string): ControlledFrame {
+    const frame = document.createElement('controlledframe') as ControlledFrame;
+    frame.setAttribute('partition', partition);
+    frame.style.cssText = 'position:absolute;border:0;left:0;top:0;width:100vw;height:100vh';
+    return frame;
+  }
+
+  /** Tab must not lead out of the interface to the title bar's buttons. */
+  function createEdge(): HTMLElement {
+    const edge = document.createElement('div');
+    edge.tabIndex = 0;
+    edge.addEventListener('focus', () => mainFrame?.focus());
+    return edge;
+  }
+
+  /** `alert`, `confirm` and `prompt` of a frame's pages. */
+  function answerDialogs(frame: ControlledFrame): void {
+    let count = 0;
+    let isStopped = false;
+    frame.addEventListener('loadcommit', () => {
+      count = 0;
+      isStopped = false;
+    });
+    frame.addEventListener('dialog', (event) => {
+      const { messageType, messageText, dialog } = event as FrameDialog;
+      event.preventDefault();
+      if (isStopped) return dialog.cancel();
+      count += 1;
+      const buttons = messageType === 'alert' ? [boxTexts.ok] : [boxTexts.cancel, boxTexts.ok];
+      const stop = buttons.length;
+      void showBox({
+        message: messageText,
+        buttons: count > 1 ? [...buttons, boxTexts.stop] : buttons,
+        defaultButton: buttons.length - 1,
+        cancelButton: 0,
+        ...(messageType === 'prompt' && { field: '' }),
+      }).then(({ button, text }) => {
+        isStopped = button === stop;
+        if (button === buttons.length - 1) dialog.ok(text);
+        else dialog.cancel();
+      });
+    });
+  }
+
+  document.body.append(createEdge(), createEdge());
+
+  return {
+    next,
+    addFrame(name, partition) {
+      const frame = createFrame(partition);
+      frame.addEventListener('newwindow', (event) => {
+        event.preventDefault();
+        (event as Event & { window: { discard: () => void } }).window.discard();
+      });
+      frame.addEventListener('permissionrequest', (event) => {
+        const { permission, request } = event as PermissionRequest;
+        event.preventDefault();
+        lastId += 1;
+        permissions.set(lastId, request);
+        report({ type: 'permission', id: lastId, frame: name, permission, url: request.url ?? '' });
+      });
+      for (const type of ['unresponsive', 'responsive']) {
+        frame.addEventListener(type, () =>
+          report({ type: 'responding', frame: name, on: type === 'responsive' }),
+        );
+      }
+      answerDialogs(frame);
+      frame.src = `about:blank#${name}`;
+      frames.set(name, frame);
+      if (mainFrame) {
+        frame.style.visibility = 'hidden';
+        document.body.append(frame);
+      } else {
+        mainFrame = frame;
+        document.body.firstElementChild?.after(frame);
+      }
+    },
+    removeFrame(name) {
+      frames.get(name)?.remove();
+      frames.delete(name);
+    },
+    place(name, bounds) {
+      const { x, y, width, height } = bounds ?? { x: 0, y: 0, width: 0, height: 0 };
+      const size = bounds ? [`${width}px`, `${height}px`] : ['100vw', '100vh'];
+      const [frameWidth, frameHeight] = size;
+      Object.assign(frames.get(name)?.style ?? {}, {
+        left: `${x}px`,
+        top: `${y}px`,
+        width: frameWidth,
+        height: frameHeight,
+      });
+    },
+    setVisible(name, on) {
+      const frame = frames.get(name);
+      if (frame) frame.style.visibility = on ? 'visible' : 'hidden';
+    },
+    setMuted: (name, on) => frames.get(name)?.setAudioMuted(on),
+    reload: (name) => frames.get(name)?.reload(),
+    focus: (name) => frames.get(name)?.focus(),
+    answerPermission(id, isAllowed) {
+      const request = permissions.get(id);
+      permissions.delete(id);
+      if (isAllowed) request?.allow();
+      else request?.deny();
+    },
+    async clearData(partition) {
+      // A partition is reached only through a frame in it.
+      const frame = createFrame(partition);
+      frame.style.visibility = 'hidden';
+      const loaded = new Promise((resolve) => frame.addEventListener('loadstop', resolve));
+      frame.src = 'about:blank';
+      document.body.append(frame);
+      await loaded;
+      const kinds = ['cookies', 'sessionCookies', 'persistentCookies', 'localStorage', 'indexedDB'];
+      const everything = Object.fromEntries(
+        [...kinds, 'cache', 'fileSystems'].map((k) => [k, true]),
+      );
+      await frame.clearData({ since: 0 }, everything);
+      frame.remove();
+    },
+    setTitle: (title) => {
+      document.title = title;
+    },
+    ask: async (question) => (await showBox(question)).button,
+  };
+}

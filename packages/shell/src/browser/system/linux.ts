@@ -1,0 +1,178 @@
+import { execFile, spawn } from 'node:child_process';
+import { mkdirSync, writeFileSync } from 'node:fs';
+import { readFile, rm } from 'node:fs/promises';
+import { homedir } from 'node:os';
+import path from 'node:path';
+import { fileURLToPath, pathToFileURL } from 'node:url';
+import { promisify } from 'node:util';
+import dbus from 'dbus-next';
+import type { FolderOptions } from '../../window.ts';
+import { type Bus, type BusTarget, connectBus } from './dbus.ts';
+import { linuxNotifications } from './linuxNotifications.ts';
+import { createLinuxTray } from './linuxTray.ts';
+import type { Platform, PlatformOptions } from './platform.ts';
+
+const run = promisify(execFile);
+
+const PORTAL = {
+  destination: 'org.freedesktop.portal.Desktop',
+  path: '/org/freedesktop/portal/desktop',
+};
+const FILE_MANAGER: BusTarget = {
+  destination: 'org.freedesktop.FileManager1',
+  path: '/org/freedesktop/FileManager1',
+  interface: 'org.freedesktop.FileManager1',
+};
+
+export async function startLinux(options: PlatformOptions): Promise<Platform> {
+  const bus = await connectBus();
+  const schemes = new Set<string>();
+
+  return {
+    openExternal: open,
+    openFile: open,
+    async showFile(file) {
+      try {
+        if (!bus) throw new Error('There is no message bus.');
+        await bus.call(FILE_MANAGER, 'ShowItems', 'ass', [[pathToFileURL(file).href], '']);
+      } catch {
+        await open(path.dirname(file));
+      }
+    },
+    async pickFolder(folder) {
+      const hasPortal = bus !== null && (await bus.hasOwner(PORTAL.destination));
+      return hasPortal ? pickByPortal(bus, folder) : pickByZenity(folder);
+    },
+    notifications: await linuxNotifications(bus, options),
+    createTray: (tray) => createLinuxTray(bus, options.appId, tray),
+    captureScreen: async () =>
+      bus && process.env.XDG_SESSION_TYPE === 'wayland' ? captureByPortal(bus) : undefined,
+    async registerScheme(scheme) {
+      schemes.add(scheme);
+      await registerSchemes([...schemes], options);
+    },
+  };
+}
+
+/** Some programs start within the launcher and keep it for as long as they run. */
+const LAUNCH_TIMEOUT_MS = 3_000;
+
+async function open(target: string): Promise<void> {
+  await new Promise<void>((resolve, reject) => {
+    const child = spawn('xdg-open', [target], { stdio: 'ignore', detached: true });
+    const timer = setTimeout(resolve, LAUNCH_TIMEOUT_MS).unref();
+    child.on('error', reject);
+    child.on('exit', (code) => {
+      clearTimeout(timer);
+      if (code === 0) resolve();
+      else reject(new Error(`xdg-open ended with code ${code}.`));
+    });
+    child.unref();
+  });
+}
+
+/** Asks the user by way of the desktop. Null: cancelled. */
+async function askPortal(
+  bus: Bus,
+  service: 'FileChooser' | 'Screenshot',
+  member: string,
+  title: string[],
+  options: Record<string, dbus.Variant>,
+): Promise<Record<string, dbus.Variant> | null> {
+  requestCount += 1;
+  const token = `qd${process.pid}_${requestCount}`;
+  const { name } = bus.connection as unknown as { name: string };
+  const sender = name.slice(1).replaceAll('.', '_');
+  const answer = Promise.withResolvers<Record<string, dbus.Variant> | null>();
+  // Before the call, which may return later than the answer.
+  const stopListening = bus.onSignal(
+    {
+      interface: 'org.freedesktop.portal.Request',
+      path: `${PORTAL.path}/request/${sender}/${token}`,
+      member: 'Response',
+    },
+    ([code, results]) =>
+      answer.resolve(code === 0 ? (results as Record<string, dbus.Variant>) : null),
+  );
+  try {
+    await bus.call(
+      { ...PORTAL, interface: `org.freedesktop.portal.${service}` },
+      member,
+      `s${'s'.repeat(title.length)}a{sv}`,
+      ['', ...title, { ...options, handle_token: new dbus.Variant('s', token) }],
+    );
+    return await answer.promise;
+  } finally {
+    stopListening();
+  }
+}
+
+let requestCount = 0;
+
+async function pickByPortal(bus: Bus, folder: FolderOptions): Promise<string | null> {
+  const title = folder.title ?? folder.message ?? '';
+  const results = await askPortal(bus, 'FileChooser', 'OpenFile', [title], {
+    directory: new dbus.Variant('b', true),
+    modal: new dbus.Variant('b', true),
+    ...(folder.buttonLabel && { accept_label: new dbus.Variant('s', folder.buttonLabel) }),
+  });
+  const uris = (results?.uris?.value ?? []) as string[];
+  return uris[0] === undefined ? null : fileURLToPath(uris[0]);
+}
+
+/** Wayland lets no program read the screen by itself. */
+async function captureByPortal(bus: Bus): Promise<Uint8Array | null> {
+  const results = await askPortal(bus, 'Screenshot', 'Screenshot', [], {
+    interactive: new dbus.Variant('b', false),
+  });
+  if (!results?.uri) return null;
+  const file = fileURLToPath(results.uri.value as string);
+  const picture = await readFile(file);
+  // The desktop leaves it among the user's pictures.
+  await rm(file, { force: true });
+  return picture;
+}
+
+async function pickByZenity({ title, message }: FolderOptions): Promise<string | null> {
+  const heading = title ?? message;
+  const titleArgs = heading ? [`--title=${heading}`] : [];
+  try {
+    const { stdout } = await run('zenity', ['--file-selection', '--directory', ...titleArgs]);
+    return stdout.replace(/\n$/, '') || null;
+  } catch (error) {
+    const CANCELLED = 1;
+    if ((error as { code?: unknown }).code === CANCELLED) return null;
+    throw error;
+  }
+}
+
+/** A desktop entry names the schemes; without one the desktop doesn't know the program. */
+async function registerSchemes(schemes: string[], options: PlatformOptions): Promise<void> {
+  const file = `${options.appId}.desktop`;
+  const folder = path.join(
+    process.env.XDG_DATA_HOME ?? path.join(homedir(), '.local/share'),
+    'applications',
+  );
+  const types = schemes.map((scheme) => `x-scheme-handler/${scheme}`);
+  mkdirSync(folder, { recursive: true });
+  writeFileSync(
+    path.join(folder, file),
+    [
+      '[Desktop Entry]',
+      'Type=Application',
+      `Name=${options.name()}`,
+      `Icon=${options.icon}`,
+      `Exec=${options.command.map(quote).join(' ')} %u`,
+      `StartupWMClass=${options.windowClass}`,
+      `MimeType=${types.join(';')};`,
+      '',
+    ].join('\n'),
+  );
+  for (const type of types) await run('xdg-mime', ['default', file, type]);
+}
+
+/** As desktop entries want arguments: quoted, with their special signs escaped. */
+function quote(argument: string): string {
+  const escaped = argument.replaceAll(/["`$\\]/g, '\\$&').replaceAll('%', '%%');
+  return `"${escaped.replaceAll('\\', '\\\\')}"`;
+}

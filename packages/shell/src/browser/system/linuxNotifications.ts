@@ -1,0 +1,79 @@
+import dbus from 'dbus-next';
+import { createEmitter } from '../../emitter.ts';
+import type { NotificationEvents, Notifications } from '../../system.ts';
+import type { Bus, BusTarget } from './dbus.ts';
+
+const SERVICE: BusTarget = {
+  destination: 'org.freedesktop.Notifications',
+  path: '/org/freedesktop/Notifications',
+  interface: 'org.freedesktop.Notifications',
+};
+
+/** The action that a click on the notification itself stands for. */
+const DEFAULT_ACTION = 'default';
+
+export async function linuxNotifications(
+  bus: Bus | null,
+  app: { name: () => string; icon: string },
+): Promise<Notifications> {
+  const shown = new Map<unknown, ReturnType<typeof createEmitter<NotificationEvents>>>();
+  // Asking starts the service where it is installed but has had nothing to do yet.
+  const supported = bus !== null && (await isThere(bus));
+
+  bus?.onSignal({ ...SERVICE, member: 'ActionInvoked' }, ([id]) => shown.get(id)?.emit('click'));
+  bus?.onSignal({ ...SERVICE, member: 'NotificationClosed' }, ([id]) => {
+    shown.get(id)?.emit('close');
+    shown.delete(id);
+  });
+
+  return {
+    supported,
+    create({ title, body = '', silent = false }) {
+      const events = createEmitter<NotificationEvents>();
+      let id: Promise<unknown> | null = null;
+
+      async function show(): Promise<unknown> {
+        if (!bus) throw new Error('There is no message bus.');
+        const hints = { 'suppress-sound': new dbus.Variant('b', silent) };
+        const actions = [DEFAULT_ACTION, ''];
+        const [own] = await bus.call(SERVICE, 'Notify', 'susssasa{sv}i', [
+          ...[app.name(), 0, app.icon, title, escapeMarkup(body)],
+          ...[actions, hints, -1],
+        ]);
+        shown.set(own, events);
+        events.emit('show');
+        return own;
+      }
+
+      return {
+        on: events.on,
+        show() {
+          id ??= show();
+          id.catch((error: unknown) => {
+            events.emit('failed', error instanceof Error ? error : new Error(String(error)));
+          });
+        },
+        close() {
+          // One that never showed has nothing to close.
+          id?.then(async (own) => bus?.call(SERVICE, 'CloseNotification', 'u', [own])).catch(
+            () => {},
+          );
+        },
+      };
+    },
+  };
+}
+
+async function isThere(bus: Bus): Promise<boolean> {
+  try {
+    await bus.call(SERVICE, 'GetCapabilities');
+    return true;
+  } catch {
+    return false;
+  }
+}
+
+/** The service takes a body for markup. */
+function escapeMarkup(text: string): string {
+  return text.replaceAll('&', '&amp;').replaceAll('<', '&lt;').replaceAll('>', '&gt;');
+}

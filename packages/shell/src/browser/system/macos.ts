@@ -1,0 +1,38 @@
+import { execFile } from 'node:child_process';
+import { promisify } from 'node:util';
+import type { Platform } from './platform.ts';
+import { noNotifications, noTray } from './unsupported.ts';
+
+const run = promisify(execFile);
+
+/** Texts come as arguments: in the script itself they could do more than show. */
+const CHOOSE_FOLDER = `on run {prompt}
+  return POSIX path of (choose folder with prompt prompt)
+end run`;
+const CANCELLED = '-128';
+
+export function startMacos(): Platform {
+  async function open(...args: string[]): Promise<void> {
+    await run('/usr/bin/open', args);
+  }
+
+  return {
+    openExternal: (url) => open(url),
+    openFile: (file) => open(file),
+    showFile: (file) => open('-R', file),
+    async pickFolder({ message = '', title = message }) {
+      try {
+        const { stdout } = await run('/usr/bin/osascript', ['-e', CHOOSE_FOLDER, title]);
+        return stdout.replace(/\/?\n$/, '');
+      } catch (error) {
+        if (String((error as { stderr?: string }).stderr).includes(CANCELLED)) return null;
+        throw error;
+      }
+    },
+    notifications: noNotifications,
+    createTray: noTray,
+    registerScheme: async () => {
+      throw new Error('On macOS an app names its schemes in its bundle.');
+    },
+  };
+}

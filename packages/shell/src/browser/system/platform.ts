@@ -1,0 +1,27 @@
+import type { Notifications, Tray, TrayOptions } from '../../system.ts';
+import type { FolderOptions } from '../../window.ts';
+
+/** What each operating system does in its own way. */
+export interface Platform {
+  openExternal: (url: string) => Promise<void>;
+  openFile: (file: string) => Promise<void>;
+  showFile: (file: string) => Promise<void>;
+  pickFolder: (options: FolderOptions) => Promise<string | null>;
+  readonly notifications: Notifications;
+  createTray: (options: TrayOptions) => Tray;
+  /** PNG of the whole screen, where only the desktop itself can take it; else undefined. */
+  captureScreen?: () => Promise<Uint8Array | null | undefined>;
+  registerScheme: (scheme: string) => Promise<void>;
+}
+
+export interface PlatformOptions {
+  /** Names the program among others, as in "example.tolvenar.cloud". */
+  appId: string;
+  name: () => string;
+  /** PNG file. */
+  icon: string;
+  /** What starts this app: a program and its arguments. */
+  command: readonly string[];
+  /** Class of the app's windows. */
+  windowClass: string;
+}

@@ -1,0 +1,43 @@
+import { execFile } from 'node:child_process';
+import { promisify } from 'node:util';
+import type { Platform, PlatformOptions } from './platform.ts';
+import { noNotifications, noTray } from './unsupported.ts';
+
+const run = promisify(execFile);
+
+/** Texts come by the environment: in the script itself they could do more than show. */
+const CHOOSE_FOLDER = `
+Add-Type -AssemblyName System.Windows.Forms
+$dialog = New-Object System.Windows.Forms.FolderBrowserDialog
+$dialog.Description = $env:QD_PROMPT
+if ($dialog.ShowDialog() -eq 'OK') { [Console]::OutputEncoding = [Text.Encoding]::UTF8; $dialog.SelectedPath }`;
+
+export function startWindows({ command, name }: PlatformOptions): Platform {
+  async function open(target: string): Promise<void> {
+    await run('rundll32', ['url.dll,FileProtocolHandler', target]);
+  }
+
+  return {
+    openExternal: open,
+    openFile: open,
+    async showFile(file) {
+      // The program ends with code 1 whatever happens.
+      await run('explorer', [`/select,${file}`]).catch(() => {});
+    },
+    async pickFolder({ message = '', title = message }) {
+      const args = ['-NoProfile', '-STA', '-Command', CHOOSE_FOLDER];
+      const env = { ...process.env, QD_PROMPT: title };
+      const { stdout } = await run('powershell', args, { env });
+      return stdout.trim() || null;
+    },
+    notifications: noNotifications,
+    createTray: noTray,
+    async registerScheme(scheme) {
+      const key = `HKCU\\Software\\Classes\\${scheme}`;
+      const start = [...command, '%1'].map((argument) => `"${argument}"`).join(' ');
+      await run('reg', ['add', key, '/ve', '/d', `URL:${name()}`, '/f']);
+      await run('reg', ['add', key, '/v', 'URL Protocol', '/d', '', '/f']);
+      await run('reg', ['add', `${key}\\shell\\open\\command`, '/ve', '/d', start, '/f']);
+    },
+  };
+}
