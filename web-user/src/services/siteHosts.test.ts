@@ -1,22 +1,23 @@
 import { realtimeUrlOf } from '@qd/core/realtime/realtimeUrl.ts';
 import { describe, expect, it } from 'vitest';
 import { pageRealtimeUrl } from './realtime.ts';
-import { consoleUrlForSite, isSecondSiteHost, serverHostOf, siteHostAliases } from './siteHosts.ts';
+import { isSecondSiteHost, serverHostOf, siteHostAliases, siteUrlFor } from './siteHosts.ts';
 
 const CONSOLE = 'console.tolvenar.example';
 const SECOND_CONSOLE = 'console.cn.tolvenar.example';
 
-describe('consoleUrlForSite', () => {
+describe('siteUrlFor', () => {
   it.each([
     [`https://${CONSOLE}/keys?a=1#b`, `https://${SECOND_CONSOLE}/keys?a=1#b`],
+    ['https://tolvenar.example/legal/terms', 'https://api.cn.tolvenar.example/legal/terms'],
     [` HTTPS://Console.Tolvenar.example `, `HTTPS://${SECOND_CONSOLE}`],
     [`http://${CONSOLE}/`, `http://${CONSOLE}/`],
     [`https://${CONSOLE}:8443/`, `https://${CONSOLE}:8443/`],
     [`https://${CONSOLE}@evil.example/`, `https://${CONSOLE}@evil.example/`],
     ['https://constructor/', 'https://constructor/'],
   ])('leads from %s to %s on the second site', (link, url) => {
-    expect(consoleUrlForSite(link, 'CLOUD.CN.tolvenar.example:443')).toBe(url);
-    expect(consoleUrlForSite(link, 'cloud.tolvenar.example')).toBe(link.trim());
+    expect(siteUrlFor(link, 'CLOUD.CN.tolvenar.example:443')).toBe(url);
+    expect(siteUrlFor(link, 'cloud.tolvenar.example')).toBe(link.trim());
   });
 });
 

@@ -8,8 +8,12 @@ const SECOND_SITE_DOMAIN = 'cn.tolvenar.example';
 
 /** Hosts of the primary site and their counterparts on the second one. */
 export const SITE_HOST_ALIASES: Readonly<Record<string, string>> = {
+  'api.tolvenar.example': 'api.cn.tolvenar.example',
   'console.tolvenar.example': 'console.cn.tolvenar.example',
   'cloud.tolvenar.example': 'cloud.cn.tolvenar.example',
+  'updates.tolvenar.example': 'updates.cn.tolvenar.example',
+  // The second site has no pages of its own for visitors. Its API serves the few that are linked.
+  'tolvenar.example': 'api.cn.tolvenar.example',
 };
 
 /** With the port, if any. Empty where there is no page. */
@@ -32,7 +36,7 @@ export function siteHostAliases(host: string): string[] {
 }
 
 /** A link of the primary site as the given site has it. Other links stay as they are. */
-export function consoleUrlForSite(link: string, siteHost = pageHost()): string {
+export function siteUrlFor(link: string, siteHost = pageHost()): string {
   const url = link.trim();
   if (!isSecondSiteHost(siteHost)) return url;
   return url.replace(
@@ -43,6 +47,9 @@ export function consoleUrlForSite(link: string, siteHost = pageHost()): string {
     },
   );
 }
+
+/** The same for links to the console and the documentation. */
+export const consoleUrlForSite = siteUrlFor;
 
 /** The site that an address belongs to, for pages whose own host says nothing of it. */
 export function consoleHostOf(url: string, fallbackHost = pageHost()): string {

@@ -1,0 +1,10 @@
+// How sessions, their turns and their changes are shown, wherever that is.
+
+export * from './changes.ts';
+export { rightPanelTexts } from './rightPanelTexts.ts';
+export * from './sessionOrder.ts';
+export * from './sessionStatus.ts';
+export * from './sessionTitle.ts';
+export { sessionViewTexts, ultracodeReasonTexts } from './sessionViewTexts.ts';
+export * from './times.ts';
+export * from './turnStatus.ts';

@@ -1,0 +1,27 @@
+import type { Session } from '@qd/contracts/session.ts';
+import { parseTimeMs } from '@qd/core/domain/time.ts';
+
+type Timed = Pick<Session, 'last_activity_at' | 'created_at'>;
+type Ordered = Timed & Pick<Session, 'session_id'>;
+
+/** Renames and model changes don't count as activity. Empty when the record has no time. */
+export function sessionActivityTime({ last_activity_at, created_at }: Timed): string {
+  return last_activity_at || created_at || '';
+}
+
+/** For sorting: the latest activity first. */
+export function compareSessions(a: Ordered, b: Ordered): number {
+  const aMs = parseTimeMs(sessionActivityTime(a)) ?? -Infinity;
+  const bMs = parseTimeMs(sessionActivityTime(b)) ?? -Infinity;
+  if (aMs !== bMs) return aMs > bMs ? -1 : 1;
+  if (a.session_id === b.session_id) return 0;
+  return a.session_id > b.session_id ? -1 : 1;
+}
+
+/** For sorting: pinned sessions first. */
+export function comparePinnedSessions(
+  a: Ordered & Pick<Session, 'pinned'>,
+  b: Ordered & Pick<Session, 'pinned'>,
+): number {
+  return Number(Boolean(b.pinned)) - Number(Boolean(a.pinned)) || compareSessions(a, b);
+}
