@@ -1,11 +1,10 @@
-import { createBrowserRuntime } from '@qd/browser/runtime.ts';
 import { createCommandBus } from '@qd/core/commands/index.ts';
 import type { Platform } from '@qd/core/platform/platform.ts';
 import { clearNamespace } from '@qd/core/realtime/local-data.ts';
 import { Outbox, userMessageId } from '@qd/core/realtime/outbox.ts';
 import { SessionCache } from '@qd/core/realtime/session-cache.ts';
 import { createRegistries } from '@qd/core/registry/index.ts';
-import type { CoreRuntime } from '@qd/core/runtime.ts';
+import type { Scheduler } from '@qd/core/runtime.ts';
 import { sortedEvents } from '@qd/core/stores/events.ts';
 import { createStores, type AppStores } from '@qd/core/stores/index.ts';
 import { currentWebUserId, isWebSignedIn } from '../platform/auth/webAuthStore.ts';
@@ -15,20 +14,20 @@ import type { AppServices } from './appServices.ts';
 import { prepareAppData, switchSessionDataOwner } from './dataOwner.ts';
 import { clearHeldThreads } from './heldThreads.ts';
 import { clearSessionStores } from './sessionMemory.ts';
+import { sharedScheduler } from './sharedScheduler.ts';
 
 /** Sessions with more events than this always open from the service. */
 export const SESSION_CACHE_MAX_EVENTS = 2000;
 
 export interface AppServicesOptions {
-  runtime?: Pick<CoreRuntime, 'scheduler'>;
+  scheduler?: Scheduler;
 }
 
 export function createAppServices(
   services: Services,
   platform: Platform,
-  { runtime = createBrowserRuntime() }: AppServicesOptions = {},
+  { scheduler = sharedScheduler() }: AppServicesOptions = {},
 ): AppServices {
-  const { scheduler } = runtime;
   const { storage } = platform;
   const api: AppServices['api'] = { call: services.call };
   const stores = createStores();

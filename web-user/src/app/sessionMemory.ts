@@ -1,7 +1,9 @@
+import type { LocalAnswer } from '@qd/core/domain/timelineItem.ts';
 import { clearSessionApprovals } from '@qd/core/stores/approvals.ts';
 import { removeSessionEvents } from '@qd/core/stores/events.ts';
 import type { AppStores } from '@qd/core/stores/index.ts';
 import { removeSessionRows } from '@qd/core/stores/rows.ts';
+import { createStore, type Store } from '@qd/core/stores/store.ts';
 import { removeSessionStreaming } from '@qd/core/stores/streaming.ts';
 import { removeSessionSubagents } from '@qd/core/stores/subagents.ts';
 
@@ -10,12 +12,16 @@ import { removeSessionSubagents } from '@qd/core/stores/subagents.ts';
 
 const CLOSED_SESSIONS_KEPT = 10;
 
+/** The user's answers to requests of a session, by approval id. */
+type SessionAnswers = ReadonlyMap<string, LocalAnswer>;
+
 interface SessionMemory {
   /** How many views show a session. */
   readonly openCounts: Map<string, number>;
   /** Sessions without a view, the one closed first at the front. */
   readonly closed: Set<string>;
   readonly synced: Set<string>;
+  readonly answers: Store<{ readonly bySession: Readonly<Record<string, SessionAnswers>> }>;
 }
 
 const memories = new WeakMap<AppStores, SessionMemory>();
@@ -51,11 +57,17 @@ export function syncedSessions(stores: AppStores): Set<string> {
   return memoryOf(stores).synced;
 }
 
+/** Answers outlive the view in which they were given: the service may take a while to accept them. */
+export function sessionAnswers(stores: AppStores): SessionMemory['answers'] {
+  return memoryOf(stores).answers;
+}
+
 /** Forgets every session, as for another user. Views that are open stay counted. */
 export function clearSessionStores(stores: AppStores): void {
-  const { closed, synced } = memoryOf(stores);
+  const { closed, synced, answers } = memoryOf(stores);
   closed.clear();
   synced.clear();
+  answers.setState({ bySession: {} });
   if (stores.sessions.getState().ids.length > 0) {
     stores.sessions.setState({ byId: {}, ids: [], localExecHints: {} });
   }
@@ -77,7 +89,12 @@ export function clearSessionStores(stores: AppStores): void {
 function memoryOf(stores: AppStores): SessionMemory {
   let memory = memories.get(stores);
   if (!memory) {
-    memory = { openCounts: new Map(), closed: new Set(), synced: new Set() };
+    memory = {
+      openCounts: new Map(),
+      closed: new Set(),
+      synced: new Set(),
+      answers: createStore({ bySession: {} }),
+    };
     memories.set(stores, memory);
   }
   return memory;

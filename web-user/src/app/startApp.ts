@@ -47,8 +47,9 @@ function followSignIn(app: AppServices): () => void {
     syncAccountStatus(app);
     if (newUserId === userId) return;
 
-    if (userId !== null) clearSessionStores(app.stores);
     userId = newUserId;
+    // Views that close with a sign-out write once more, so a sign-in clears as well.
+    clearSessionStores(app.stores);
     if (newUserId !== null) prepareAppData(app, () => switchSessionDataOwner(app));
   });
 }

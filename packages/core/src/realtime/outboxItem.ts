@@ -70,20 +70,26 @@ const TIMEOUT_MSG: TextPair = {
 const FAILED_MSG: TextPair = { zh: '发送失败：{reason}', en: 'Couldn’t send: {reason}' };
 
 function failureOf(error: unknown): Failure {
-  if (error instanceof NetworkError) return failureWith(OFFLINE_MSG, 'NETWORK');
-  if (error instanceof SendTimeoutError) return failureWith(TIMEOUT_MSG, 'TIMEOUT');
+  const msg = sendFailureMsg(error);
+  if (error instanceof NetworkError) return failureWith(msg, 'NETWORK');
+  if (error instanceof SendTimeoutError) return failureWith(msg, 'TIMEOUT');
+  return failureWith(msg, error instanceof ApiError ? error.code : undefined);
+}
 
-  const apiError = error instanceof ApiError ? error : undefined;
-  const details = apiError?.body?.details;
+/** What the user reads of a message that could not be sent. */
+export function sendFailureMsg(error: unknown): TextPair {
+  if (error instanceof NetworkError) return OFFLINE_MSG;
+  if (error instanceof SendTimeoutError) return TIMEOUT_MSG;
+
+  const details = error instanceof ApiError ? error.body?.details : undefined;
   const reason = attachmentErrorMsg(details?.reason, details) ?? {
     zh: errorText(error, 'zh'),
     en: errorText(error, 'en'),
   };
-  const msg = {
+  return {
     zh: formatPair(FAILED_MSG, { reason: reason.zh }).zh,
     en: formatPair(FAILED_MSG, { reason: reason.en }).en,
   };
-  return failureWith(msg, apiError?.code);
 }
 
 function failureWith(msg: TextPair, errorCode?: string): Failure {

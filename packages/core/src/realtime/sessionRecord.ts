@@ -3,10 +3,7 @@ import { deepEqual } from '../deepEqual.ts';
 import { isRecord } from '../json.ts';
 import type { SessionsStore } from '../stores/sessions.ts';
 
-/**
- * Takes in a state change. Its payload may be the session's whole record, some changed fields, or
- * nothing that a session not known yet could be shown from.
- */
+/** Takes in a state change. One that tells nothing new leaves the store as it is. */
 export function upsertSessionState(
   store: SessionsStore,
   sessionId: string,
@@ -14,9 +11,23 @@ export function upsertSessionState(
   payload: unknown,
 ): void {
   const held = store.getState().byId[sessionId];
+  const next = withSessionState(held, sessionId, state, payload);
+  if (next && next !== held) store.upsertSessions([next]);
+}
+
+/**
+ * The session after a state change. The change's payload may be the whole record, some changed fields,
+ * or nothing that a session not known yet could be shown from.
+ */
+export function withSessionState(
+  held: Session | undefined,
+  sessionId: string,
+  state: string,
+  payload: unknown,
+): Session | undefined {
   const record = recordOfSession(payload, sessionId);
-  if (!held && !record) return;
-  if (record && isStaleSessionRecord(held, record)) return;
+  if (!held && !record) return undefined;
+  if (record && isStaleSessionRecord(held, record)) return held;
 
   const isWhole = record?.standalone === true || Boolean(record?.project_id);
   const next = {
@@ -25,7 +36,7 @@ export function upsertSessionState(
     session_id: sessionId,
     state: state as SessionState,
   };
-  if (!deepEqual(next, held)) store.upsertSessions([next]);
+  return deepEqual(next, held) ? held : next;
 }
 
 /** Whether the incoming record is no newer than the held one. */

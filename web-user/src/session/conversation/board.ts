@@ -1,0 +1,152 @@
+import type { Attachment } from '@qd/contracts/events.ts';
+import type { Session } from '@qd/contracts/session.ts';
+import {
+  conversationReducer,
+  INITIAL_CONVERSATION,
+  type ConversationAction,
+  type ConversationState,
+} from '@qd/core/domain/conversation.ts';
+import type { ConversationOutboxEntry } from '@qd/core/domain/timelineItem.ts';
+import type { ConnectionStatus } from '@qd/core/realtime/connectionInfo.ts';
+import type { OutboxItem } from '@qd/core/realtime/outboxItem.ts';
+import { createStore, withEntry, type Store } from '@qd/core/stores/store.ts';
+import type { AppServices } from '../../app/appServices.ts';
+import { sessionAnswers, syncedSessions } from '../../app/sessionMemory.ts';
+import { hydrationState } from './hydration.ts';
+
+/** What an open session's page reads. */
+export interface ConversationFacts {
+  /** Undefined until it is known. */
+  readonly session: Session | undefined;
+  /** Why the session could not be loaded at all. */
+  readonly loadError: unknown;
+  readonly conv: ConversationState;
+  readonly conn: ConnectionStatus;
+  /** Rises with every turn that ends, and once for all that ended while the page wasn't connected. */
+  readonly turnEnds: number;
+  /** The latest failure that belongs to no message and no answer. */
+  readonly banner: ConversationBanner | null;
+  /** The user has asked for a stop, and the turn goes on. */
+  readonly stopping: boolean;
+  /** Rises with every turn that ends because the user stopped it here. */
+  readonly stopDrains: number;
+  /** The session's history is there, or can't be loaded. */
+  readonly historyReady: boolean;
+}
+
+export interface ConversationBanner {
+  source: 'session' | 'history' | 'stop';
+  /** In the language of the moment when it failed. */
+  text: string;
+  error: unknown;
+  /** Tries the failed step again, and fails when that does. */
+  retry?: () => Promise<void>;
+}
+
+/** The facts of one open session, and the ways to change them. */
+export interface ConversationBoard extends Pick<
+  Store<ConversationFacts>,
+  'getState' | 'subscribe'
+> {
+  set: (facts: Partial<Omit<ConversationFacts, 'conv'>>) => void;
+  /** Takes the actions in together. */
+  dispatch: (actions: readonly ConversationAction[]) => void;
+  /** Begins anew with what the stores hold, and follows them. Returns the end. */
+  open: () => () => void;
+  /** Keeps the attachments of a message as they were sent, with their previews. */
+  rememberAttachments: (clientMsgId: string, attachments: readonly Attachment[]) => void;
+  attachmentsOf: (item: OutboxItem) => Attachment[] | undefined;
+}
+
+export function createBoard(app: AppServices, sessionId: string): ConversationBoard {
+  const { stores, outbox, realtime } = app;
+  const answers = sessionAnswers(stores);
+  const sentAttachments = new Map<string, Attachment[]>();
+  let conv = hydrationState(stores, sessionId);
+  let sources = readSources();
+  const facts = createStore<ConversationFacts>(initialFacts());
+
+  function initialFacts(): ConversationFacts {
+    const { connectionStatus } = realtime;
+    return {
+      session: stores.sessions.getState().byId[sessionId],
+      loadError: undefined,
+      conv: joined(),
+      conn: connectionStatus === 'closed' ? 'connecting' : connectionStatus,
+      turnEnds: 0,
+      banner: null,
+      stopping: false,
+      stopDrains: 0,
+      historyReady: syncedSessions(stores).has(sessionId),
+    };
+  }
+
+  /** Unsent messages and answers stand in the app: they may be older than this view, and outlive it. */
+  function readSources() {
+    return {
+      conv,
+      unsent: outbox.list(sessionId),
+      answers: answers.getState().bySession[sessionId] ?? INITIAL_CONVERSATION.answers,
+    };
+  }
+
+  function joined(): ConversationState {
+    const known = new Set(conv.outbox.map(({ clientMsgId }) => clientMsgId));
+    const others = sources.unsent.filter(({ clientMsgId }) => !known.has(clientMsgId));
+    const entries = [...conv.outbox, ...others.map(toEntry)];
+    return { ...conv, outbox: entries, answers: sources.answers };
+  }
+
+  function publish(): void {
+    const { conv: shownConv, unsent, answers: shownAnswers } = sources;
+    sources = readSources();
+    const isSame =
+      conv === shownConv && sources.unsent === unsent && sources.answers === shownAnswers;
+    if (!isSame) facts.setState({ conv: joined() });
+  }
+
+  function toEntry(item: OutboxItem): ConversationOutboxEntry {
+    const { clientMsgId, text, status, errorText: error, errorMsg } = item;
+    return { clientMsgId, text, attachments: attachmentsOf(item), status, error, errorMsg };
+  }
+
+  function attachmentsOf({ clientMsgId, attachments }: OutboxItem): Attachment[] | undefined {
+    return sentAttachments.get(clientMsgId) ?? (attachments && [...attachments]);
+  }
+
+  function dispatch(actions: readonly ConversationAction[]): void {
+    for (const action of actions) {
+      if (action.type === 'answer' || action.type === 'answerResult') reduceAnswers(action);
+      else conv = conversationReducer(conv, action);
+    }
+    publish();
+  }
+
+  function reduceAnswers(action: ConversationAction): void {
+    answers.setState(({ bySession }) => {
+      const held = bySession[sessionId] ?? INITIAL_CONVERSATION.answers;
+      const next = conversationReducer({ ...INITIAL_CONVERSATION, answers: held }, action);
+      return { bySession: withEntry(bySession, sessionId, next.answers) };
+    });
+  }
+
+  return {
+    getState: facts.getState,
+    subscribe: facts.subscribe,
+    set: facts.setState,
+    dispatch,
+    open() {
+      conv = hydrationState(stores, sessionId);
+      sources = readSources();
+      facts.setState(initialFacts());
+      const stops = [outbox.store.subscribe(publish), answers.subscribe(publish)];
+      return () => {
+        for (const stop of stops) stop();
+      };
+    },
+    rememberAttachments(clientMsgId, attachments) {
+      if (attachments.length > 0) sentAttachments.set(clientMsgId, [...attachments]);
+    },
+    attachmentsOf,
+  };
+}

@@ -1,0 +1,73 @@
+import type { PersistedEvent } from '@qd/contracts/events.ts';
+import type { FetchMessagesResponse } from '@qd/contracts/realtime.ts';
+import { INITIAL_CONVERSATION, type ConversationState } from '@qd/core/domain/conversation.ts';
+import { deriveConversationItems } from '@qd/core/domain/conversationItems.ts';
+import type { SessionEvent } from '@qd/core/domain/sessionEvent.ts';
+import type { TimelineItem } from '@qd/core/domain/timelineItem.ts';
+import type { AppServices } from '../../app/appServices.ts';
+import { syncedSessions } from '../../app/sessionMemory.ts';
+import type { ConversationBoard } from './board.ts';
+import { hydrationState } from './hydration.ts';
+
+const PAGE_SIZE = 1000;
+const MAX_PAGES = 20;
+
+export interface HistoryOperations {
+  /** What stood from `fromSeq` to before `toSeq` until edits replaced it. */
+  loadSuperseded: (fromSeq: number, toSeq: number) => Promise<TimelineItem[]>;
+  /** The conversation from its first event, for an export. Fails when it can't be had. */
+  fullConv: () => Promise<ConversationState>;
+}
+
+export function createHistoryOperations(
+  { api, realtime, stores }: AppServices,
+  sessionId: string,
+  board: Pick<ConversationBoard, 'getState'>,
+): HistoryOperations {
+  async function fetchUntil(fromSeq: number, toSeq: number): Promise<PersistedEvent[]> {
+    const events: PersistedEvent[] = [];
+    let since_seq = fromSeq - 1;
+    for (let page = 0; page < MAX_PAGES; page += 1) {
+      const { messages, has_more } = await api.call<FetchMessagesResponse>(
+        'messaging.FetchMessages',
+        { session_id: sessionId, since_seq, limit: PAGE_SIZE, include_superseded: true },
+      );
+      events.push(...messages);
+      // A page may come in any order.
+      const lastSeq = messages.reduce((seq, event) => Math.max(seq, event.seq), 0);
+      if (!has_more || messages.length === 0 || lastSeq >= toSeq) break;
+      since_seq = lastSeq;
+    }
+    return events.toSorted((a, b) => a.seq - b.seq);
+  }
+
+  return {
+    async loadSuperseded(fromSeq, toSeq) {
+      const events = await fetchUntil(fromSeq, toSeq);
+      const persisted = events
+        .filter(({ seq }) => seq >= fromSeq && seq < toSeq)
+        .filter((event) => !isSupersededNote(event))
+        // Shown by themselves, they are a conversation like any other.
+        .map(({ superseded_by_seq: _replacedBy, ...event }) => event);
+      const maxSeq = persisted.at(-1)?.seq ?? 0;
+      return deriveConversationItems({ ...INITIAL_CONVERSATION, persisted, maxSeq });
+    },
+
+    async fullConv() {
+      if (realtime.historyWindow(sessionId)?.hasMoreBefore) {
+        await realtime.loadOlderUntil(sessionId, 1);
+      }
+      const isWhole = realtime.historyWindow(sessionId)?.hasMoreBefore === false;
+      if (!isWhole || !syncedSessions(stores).has(sessionId)) {
+        throw new Error('history incomplete');
+      }
+      const { persisted, maxSeq, doneMessageIds } = hydrationState(stores, sessionId);
+      return { ...board.getState().conv, persisted, maxSeq, doneMessageIds };
+    },
+  };
+}
+
+function isSupersededNote(event: PersistedEvent): boolean {
+  const { type, payload } = event as SessionEvent;
+  return type === 'status' && payload?.status === 'messages_superseded';
+}

@@ -1,0 +1,64 @@
+import { ApiError, NetworkError } from '@qd/core/api/errors.ts';
+import type { Scheduler } from '@qd/core/runtime.ts';
+
+type Timers = Pick<Scheduler, 'setTimeout'>;
+
+const LOAD_RETRY_DELAYS_MS = [1000, 2000, 4000];
+
+/** Tries again a few times while that may help and `isAlive` says that somebody still waits. */
+export async function withLoadRetry<Result>(
+  scheduler: Timers,
+  isAlive: () => boolean,
+  load: () => Promise<Result>,
+): Promise<Result> {
+  for (let attempt = 0; ; attempt += 1) {
+    try {
+      return await load();
+    } catch (error) {
+      const delayMs = loadRetryDelay(error, attempt);
+      if (delayMs === undefined || !isAlive()) throw error;
+      await sleep(scheduler, delayMs);
+      if (!isAlive()) throw error;
+    }
+  }
+}
+
+/** How long to wait after the failure of an attempt, counted from 0. Nothing: give up. */
+export function loadRetryDelay(error: unknown, attempt: number): number | undefined {
+  const delayMs = LOAD_RETRY_DELAYS_MS[attempt];
+  if (delayMs === undefined || error instanceof NetworkError) return delayMs;
+  if (!(error instanceof ApiError)) return undefined;
+
+  const isLimited = error.status === 429 || error.code === 'RATE_LIMITED';
+  if (isLimited && error.retryAfter !== undefined) return error.retryAfter * 1000;
+  return isLimited || error.status >= 500 ? delayMs : undefined;
+}
+
+/**
+ * At most one run goes on and one waits for it. Whoever asks during a run gets the one that waits,
+ * since the other may have begun before the news that they ask for.
+ */
+export function coalesceRuns(run: () => Promise<void>): () => Promise<void> {
+  let running: Promise<void> | undefined;
+  let waiting: Promise<void> | undefined;
+
+  function start(): Promise<void> {
+    waiting = undefined;
+    running = run().finally(() => {
+      if (!waiting) running = undefined;
+    });
+    return running;
+  }
+
+  return () => {
+    if (!running) return start();
+    waiting ??= running.then(start, start);
+    return waiting;
+  };
+}
+
+export function sleep(scheduler: Timers, delayMs: number): Promise<void> {
+  return new Promise((resolve) => {
+    scheduler.setTimeout(resolve, delayMs);
+  });
+}

@@ -1,0 +1,89 @@
+import type { Session } from '@qd/contracts/session.ts';
+import { isStaleSessionRecord, withSessionState } from '@qd/core/realtime/sessionRecord.ts';
+import type { Scheduler } from '@qd/core/runtime.ts';
+import type { AppServices } from '../../app/appServices.ts';
+import { uiErrorText } from '../../services/errorText.ts';
+import { translate } from '../../text/language.ts';
+import { activeRunStates } from '../sessionState.ts';
+import type { ConversationBoard } from './board.ts';
+import { conversationTexts } from './conversationTexts.ts';
+import { coalesceRuns, withLoadRetry } from './retry.ts';
+
+/** Keeps the record of the open session fresh. */
+export interface SessionRecord {
+  /** Loads the record again. Never rejects: a failure shows on the board. */
+  reload: () => Promise<void>;
+  /** Asks the service once, without the patience of a reload. */
+  fetch: () => Promise<Session>;
+  /** Takes over a record from the service, unless a newer one is known. */
+  adopt: (record: Session) => void;
+  /** Loads the record and follows its changes. Returns the end. */
+  open: () => () => void;
+}
+
+export function createSessionRecord(
+  { api, realtime, stores }: AppServices,
+  sessionId: string,
+  board: Pick<ConversationBoard, 'getState' | 'set'>,
+  scheduler: Pick<Scheduler, 'setTimeout'>,
+): SessionRecord {
+  let isOpen = false;
+  let isLoaded = false;
+
+  const request = (options?: { retry: false }) =>
+    api.call<Session>('session.GetSession', { session_id: sessionId }, options);
+  const fetch = () => request({ retry: false });
+
+  function adopt(record: Session): void {
+    // After a sign-out, the stores belong to the next user.
+    if (!isOpen) return;
+    const held = stores.sessions.getState().byId[sessionId];
+    const isStale = isStaleSessionRecord(held, record);
+    if (!isStale) stores.sessions.upsertSessions([record]);
+    board.set({ session: isStale ? held : record });
+  }
+
+  const reload = coalesceRuns(async () => {
+    try {
+      const record = await withLoadRetry(scheduler, () => isOpen, fetch);
+      adopt(record);
+      isLoaded = true;
+      board.set({ loadError: undefined });
+    } catch (error) {
+      if (!isOpen) return;
+      if (isLoaded) board.set({ banner: refreshBanner(error) });
+      else board.set({ loadError: error });
+    }
+  });
+
+  const refreshBanner = (error: unknown) => ({
+    source: 'session' as const,
+    text: translate(conversationTexts.refreshFailed, { err: uiErrorText(error) }),
+    error,
+    retry: async () => adopt(await request()),
+  });
+
+  function follow({ type, payload }: { type: string; payload: unknown }): void {
+    const session = withSessionState(board.getState().session, sessionId, type, payload);
+    board.set({ session });
+    // The end of the turn may have arrived before the user's wish to stop it.
+    if (session && !activeRunStates.includes(session.state)) board.set({ stopping: false });
+  }
+
+  return {
+    reload,
+    fetch,
+    adopt,
+    open() {
+      isOpen = true;
+      void reload();
+      const unfollow = realtime.onAnySessionState((event) => {
+        if (event.session_id === sessionId) follow(event);
+      });
+      return () => {
+        isOpen = false;
+        unfollow();
+      };
+    },
+  };
+}
