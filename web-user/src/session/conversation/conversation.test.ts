@@ -1,0 +1,356 @@
+import type { PersistedEvent } from '@qd/contracts/events.ts';
+import { ApiError, NetworkError } from '@qd/core/api/errors.ts';
+import type { RealtimeClient } from '@qd/core/realtime/client.ts';
+import type { SessionSubscriptionHandlers } from '@qd/core/realtime/subscription.ts';
+import { createListeners } from '@qd/core/listeners.ts';
+import { createFakeScheduler, settlePromises } from '@qd/core/testing/fakeScheduler.ts';
+import { createFakeStorage } from '@qd/core/testing/fakeStorage.ts';
+import { fakeEvent, fakeSession } from '@qd/core/testing/fixtures.ts';
+import { beforeEach, describe, expect, it, vi } from 'vitest';
+import { createAppServices } from '../../app/createAppServices.ts';
+import { clearWebAuth } from '../../platform/auth/webAuthStore.ts';
+import type { Services } from '../../services/services.ts';
+import { fakePlatform } from '../../testing/fakePlatform.ts';
+import { initI18n } from '../../text/language.ts';
+import { createConversation } from './createConversation.ts';
+
+const said = (seq: number) =>
+  fakeEvent(seq, 'message', { role: 'assistant', message_id: `m${seq}` });
+const ended = (seq: number, status = 'turn_completed', reason?: string) =>
+  fakeEvent(seq, 'status', { status, reason });
+const refusal = (code: string, status: number, reason?: string) =>
+  new ApiError(code, 'No', status, { code, details: { reason } });
+
+/** What the service answers, by operation. A function may fail or take its time. */
+type Answers = Record<string, (body: Record<string, unknown>) => unknown>;
+
+/** An app whose service and realtime connection do what the test says. */
+function startPage({ answers = {}, cached = [] }: { answers?: Answers; cached?: unknown[] } = {}) {
+  const scheduler = createFakeScheduler();
+  const states = createListeners<{ session_id: string; type: string; payload: unknown }>();
+  let service!: SessionSubscriptionHandlers;
+  const realtime = {
+    connectionStatus: 'open',
+    onStatusChange: () => () => {},
+    onAnySessionState: states.add,
+    historyWindow: () => ({ minSeq: null, hasMoreBefore: false }),
+    resync: vi.fn(async () => {}),
+    subscribeSession: vi.fn<RealtimeClient['subscribeSession']>((_id, _sinceSeq, handlers) => {
+      service = handlers;
+      return () => {};
+    }),
+  };
+  const call = vi.fn(
+    async (operation: string, body: Record<string, unknown>, _options?: object) => {
+      const answer = answers[operation];
+      if (answer) return answer(body);
+      return operation === 'session.GetSession' ? fakeSession() : {};
+    },
+  );
+  const services = { call, socket: () => realtime } as unknown as Services;
+  const storage = createFakeStorage({ sessionCache: { s1: { v: 1, events: cached } } });
+  const app = createAppServices(services, fakePlatform({ storage }), { scheduler });
+
+  async function open() {
+    const conversation = createConversation(app, 's1', scheduler);
+    const close = conversation.open();
+    await settlePromises();
+    return { ...conversation.operations, close, facts: conversation.getState };
+  }
+  async function deliver(events: PersistedEvent[], backfill = false) {
+    for (const event of events) service.onPersistent(event, { backfill });
+    await scheduler.advance(16);
+  }
+  const backfill = async (...events: PersistedEvent[]) => {
+    await deliver(events, true);
+    service.onBackfillDone?.({ delivered: events.length });
+  };
+  const bodiesOf = (operation: string) =>
+    call.mock.calls.filter(([id]) => id === operation).map(([, body]) => body);
+  return { app, scheduler, realtime, call, bodiesOf, states, open, deliver, backfill };
+}
+
+const seqsOf = ({ facts }: Awaited<ReturnType<ReturnType<typeof startPage>['open']>>) =>
+  facts().conv.persisted.map(({ seq }) => seq);
+
+beforeEach(() => {
+  clearWebAuth();
+  initI18n({ initial: 'en' });
+});
+
+describe('history', () => {
+  const events = (count: number, first = 1) =>
+    Array.from({ length: count }, (_, index) => said(first + index));
+
+  it.each([
+    { what: 'a whole log', cached: events(3), sinceSeq: 3 },
+    { what: 'a log without its beginning', cached: events(3, 2), sinceSeq: 0 },
+    { what: 'a full cache', cached: events(2000), sinceSeq: 0 },
+  ])('goes on from event $sinceSeq when the cache holds $what', async ({ cached, sinceSeq }) => {
+    const page = startPage({ cached });
+    const conversation = await page.open();
+    expect(page.realtime.subscribeSession.mock.lastCall?.[1]).toBe(sinceSeq);
+    expect(seqsOf(conversation)).toHaveLength(sinceSeq);
+  });
+
+  it('is there at once when the session is opened again', async () => {
+    const page = startPage();
+    const first = await page.open();
+    expect([first.facts().historyReady, seqsOf(first)]).toEqual([false, []]);
+    await page.backfill(said(1), said(2));
+    first.close();
+
+    const second = await page.open();
+    expect([second.facts().historyReady, seqsOf(second)]).toEqual([true, [1, 2]]);
+    expect(page.realtime.subscribeSession.mock.lastCall?.[1]).toBe(2);
+  });
+
+  it('shows all at once: when it is complete, when news arrive, or after five seconds', async () => {
+    const page = startPage();
+    const conversation = await page.open();
+    await page.deliver([said(1)], true);
+    await page.scheduler.advance(4900);
+    expect(seqsOf(conversation)).toEqual([]);
+    await page.scheduler.advance(100);
+    expect(seqsOf(conversation)).toEqual([1]);
+
+    await page.deliver([said(2)], true);
+    expect(seqsOf(conversation)).toEqual([1]);
+    await page.deliver([said(3)]);
+    expect(seqsOf(conversation)).toEqual([1, 2, 3]);
+  });
+
+  it('can’t be exported before it is there', async () => {
+    const page = startPage();
+    const conversation = await page.open();
+    await expect(conversation.fullConv()).rejects.toThrow('history incomplete');
+    await page.backfill(said(1));
+    expect((await conversation.fullConv()).persisted).toHaveLength(1);
+  });
+});
+
+describe('turn ends', () => {
+  it('count one by one when they come live, and together when they were missed', async () => {
+    const page = startPage();
+    const { facts } = await page.open();
+    await page.backfill(ended(1), ended(2, 'run_failed'));
+    expect(facts().turnEnds).toBe(1);
+    await page.deliver([ended(3), ended(4, 'turn_stopped', 'steered'), ended(5)]);
+    expect(facts().turnEnds).toBe(3);
+  });
+
+  it.each([
+    { end: ended(1, 'turn_stopped'), isLive: true, stopping: false, stopDrains: 1 },
+    { end: ended(1, 'turn_stopped', 'user_stopped'), isLive: true, stopping: false, stopDrains: 1 },
+    {
+      end: ended(1, 'turn_stopped', 'device_offline'),
+      isLive: true,
+      stopping: false,
+      stopDrains: 0,
+    },
+    { end: ended(1, 'turn_stopped', 'steered'), isLive: true, stopping: true, stopDrains: 0 },
+    { end: ended(1, 'turn_stopped'), isLive: false, stopping: false, stopDrains: 0 },
+    { end: ended(1), isLive: true, stopping: false, stopDrains: 0 },
+  ])(
+    'answer the wish to stop: $end.payload, live $isLive',
+    async ({ end, isLive, ...expected }) => {
+      const page = startPage();
+      const { facts, stop } = await page.open();
+      await stop();
+      expect(facts().stopping).toBe(true);
+      await page.deliver([end], !isLive);
+      expect(facts()).toMatchObject(expected);
+    },
+  );
+});
+
+describe('the session’s record', () => {
+  it('keeps its fields when a change names only some', async () => {
+    const page = startPage();
+    const { facts } = await page.open();
+    const news = { session_id: 's1', revision: 2, title: 'New' };
+    page.states.emit({ session_id: 's2', type: 'idle', payload: { ...news, session_id: 's2' } });
+    page.states.emit({ session_id: 's1', type: 'running', payload: news });
+    expect(facts().session).toEqual({ ...fakeSession(), ...news, state: 'running' });
+  });
+
+  it('shows a failed first load, and later ones as a banner with another try', async () => {
+    let answer = (): unknown => Promise.reject(refusal('NOT_FOUND', 404));
+    const page = startPage({ answers: { 'session.GetSession': () => answer() } });
+    const { facts, reloadSession } = await page.open();
+    expect(facts()).toMatchObject({ loadError: { code: 'NOT_FOUND' }, banner: null });
+
+    answer = () => fakeSession({ revision: 5 });
+    await reloadSession();
+    expect(facts()).toMatchObject({ loadError: undefined, session: { revision: 5 } });
+    answer = () => Promise.reject(refusal('FORBIDDEN', 403));
+    await reloadSession();
+    expect(facts().banner?.text).toBe('Couldn’t refresh the session: No');
+    answer = () => fakeSession({ revision: 6 });
+    await facts().banner?.retry?.();
+    expect(facts().session?.revision).toBe(6);
+  });
+
+  it('of a user who has signed out doesn’t come back late', async () => {
+    const late = Promise.withResolvers<unknown>();
+    const page = startPage({ answers: { 'session.GetSession': () => late.promise } });
+    (await page.open()).close();
+    late.resolve(fakeSession());
+    await settlePromises();
+    expect(page.app.stores.sessions.getState().ids).toEqual([]);
+  });
+});
+
+describe('messages', () => {
+  it('leave the page for the session’s queue when a turn is running', async () => {
+    const page = startPage({ answers: { 'session.SendMessage': () => ({ queued: true }) } });
+    const { facts, append } = await page.open();
+    const sent = append('Hi', [], 'queue');
+    expect(facts().conv.outbox).toMatchObject([{ text: 'Hi', status: 'sending' }]);
+    expect(await sent).toMatchObject({ ok: true, queued: true });
+    expect(facts().conv.outbox).toEqual([]);
+    expect(page.bodiesOf('session.SendMessage')).toMatchObject([{ text: 'Hi', delivery: 'queue' }]);
+  });
+
+  it.each([
+    { failure: 'source_unavailable', latest: { model: 'new' }, model: 'new' },
+    { failure: 'source_unavailable', latest: {}, model: undefined },
+    { failure: 'source_unavailable', latest: undefined, model: 'old' },
+    { failure: 'other', latest: { model: 'new' }, model: 'old' },
+  ])(
+    'retried after $failure with $latest go out with $model',
+    async ({ failure, latest, model }) => {
+      const send = vi.fn().mockReturnValue({});
+      send.mockRejectedValueOnce(refusal('INVALID_ARGUMENT', 400, failure));
+      const page = startPage({ answers: { 'session.SendMessage': send } });
+      const conversation = await page.open();
+      const { ok, clientMsgId } = await conversation.send('Hi', [], { model: 'old' });
+      expect(ok).toBe(false);
+
+      await conversation.retry(clientMsgId, latest);
+      expect(send.mock.lastCall?.[0]).toMatchObject({ clientMsgId, text: 'Hi' });
+      expect(send.mock.lastCall?.[0].model).toBe(model);
+    },
+  );
+
+  it('say that the session is run elsewhere, and ask where', async () => {
+    const send = () => Promise.reject(refusal('STALE_EPOCH', 409));
+    const page = startPage({ answers: { 'session.SendMessage': send } });
+    const conversation = await page.open();
+    await conversation.send('Hi');
+    expect(conversation.facts().banner?.text).toMatch(/^Control of this session changed/);
+    expect(page.bodiesOf('session.GetSession')).toHaveLength(2);
+  });
+
+  it('show as failed when the session was closed meanwhile', async () => {
+    const answer = Promise.withResolvers<object>();
+    const page = startPage({ answers: { 'session.SendMessage': () => answer.promise } });
+    const first = await page.open();
+    const picture = { ref: 'r1', previewUrl: 'blob:1' };
+    const sent = first.send('Hi', [picture]);
+    expect(first.facts().conv.outbox[0]?.attachments).toEqual([picture]);
+    first.close();
+
+    const { facts } = await page.open();
+    expect(facts().conv.outbox).toMatchObject([
+      { status: 'sending', attachments: [{ ref: 'r1' }] },
+    ]);
+    answer.reject(refusal('FORBIDDEN', 403));
+    await sent;
+    expect(facts().conv.outbox).toMatchObject([{ status: 'failed', errorMsg: { en: /No/ } }]);
+  });
+
+  it('are replaced under one name until the service has confirmed it', async () => {
+    const edit = vi.fn().mockReturnValue({});
+    edit.mockRejectedValueOnce(new NetworkError()).mockRejectedValueOnce(new NetworkError());
+    const page = startPage({ answers: { 'session.EditMessage': edit } });
+    const { editMessage } = await page.open();
+    const file = { ref: 'r1', previewUrl: 'blob:1' };
+    for (const attachments of [[file], [], [file], [file]]) {
+      await editMessage(4, 'New', attachments).catch(() => undefined);
+    }
+
+    const bodies = page.bodiesOf('session.EditMessage');
+    const names = bodies.map(({ clientMsgId }) => clientMsgId);
+    expect(names.map((name) => names.indexOf(name))).toEqual([0, 1, 0, 3]);
+    expect(bodies[0]).toMatchObject({ seq: 4, text: 'New', attachments: [{ ref: 'r1' }] });
+    expect(JSON.stringify(bodies)).not.toContain('blob:');
+  });
+});
+
+describe('answers', () => {
+  const answerOf = ({ facts }: Awaited<ReturnType<ReturnType<typeof startPage>['open']>>) =>
+    facts().conv.answers.get('a1');
+
+  it('count when they are accepted late, and in a page that was opened meanwhile', async () => {
+    const accepted = Promise.withResolvers<object>();
+    const page = startPage({ answers: { 'session.AnswerApproval': () => accepted.promise } });
+    const first = await page.open();
+    const settled = vi.fn();
+    void first.answer('a1', 'allow', undefined, 'session').then(settled);
+    first.close();
+    const second = await page.open();
+    expect(answerOf(second)).toMatchObject({ decision: 'allow', status: 'sending' });
+
+    await page.scheduler.advance(15_000);
+    expect(settled).toHaveBeenCalledOnce();
+    expect(answerOf(second)).toMatchObject({ error: 'The answer timed out', timedOut: true });
+    await page.scheduler.advance(5_000);
+    accepted.resolve({});
+    await settlePromises();
+    expect(answerOf(second)).toMatchObject({ status: 'done', error: undefined });
+  });
+
+  it.each([
+    { failure: refusal('CONFLICT', 409), status: 'conflict', error: /handled elsewhere/ },
+    {
+      failure: refusal('INVALID_ARGUMENT', 400, 'too_many_answers'),
+      status: 'failed',
+      error: /^Single/,
+    },
+    { failure: refusal('INVALID_ARGUMENT', 400, 'constructor'), status: 'failed', error: /^No$/ },
+  ])('say why they were refused: $failure.code', async ({ failure, status, error }) => {
+    const answers = { 'session.AnswerApproval': () => Promise.reject(failure) };
+    const conversation = await startPage({ answers }).open();
+    await conversation.answer('a1', 'answer', 'x');
+    expect(answerOf(conversation)).toMatchObject({
+      status,
+      error: expect.stringMatching(error),
+    });
+  });
+});
+
+describe('stopping', () => {
+  it('that fails shows a banner with another try', async () => {
+    const request = vi.fn().mockRejectedValue(new NetworkError('Down'));
+    const { facts, stop } = await startPage({ answers: { 'session.StopTurn': request } }).open();
+    await stop();
+    expect(facts()).toMatchObject({ stopping: false, banner: { text: 'Couldn’t stop: Down' } });
+    await expect(facts().banner?.retry?.()).rejects.toThrow('Down');
+    expect(facts().stopping).toBe(false);
+  });
+
+  it.each([
+    { what: 'paused after two seconds', quietMs: 2000, end: 'quiet', atMs: 2000 },
+    { what: 'never quiet', quietMs: Infinity, end: /^Stopping timed out/, atMs: 15_000 },
+  ])('before an edit waits for a session that is $what', async ({ quietMs, end, atMs }) => {
+    const page = startPage({
+      answers: {
+        'session.GetSession': () => {
+          if (page.scheduler.now() === 500) throw new NetworkError();
+          return fakeSession({ state: page.scheduler.now() < quietMs ? 'running' : 'paused' });
+        },
+      },
+    });
+    const { stopForEdit } = await page.open();
+    let result: string | undefined;
+    stopForEdit().then(
+      () => (result = 'quiet'),
+      (error: Error) => (result = error.message),
+    );
+    await page.scheduler.advance(atMs - 1);
+    expect(result).toBeUndefined();
+    await page.scheduler.advance(1);
+    expect(result).toMatch(end);
+  });
+});
