@@ -27,6 +27,8 @@ export interface PrimarySite {
 }
 
 declare const QD_BUILD: BuildSettings | undefined;
+/** An installed app, not a run from the project's folders. */
+export const IS_PACKAGED = typeof QD_BUILD !== 'undefined';
 const build = typeof QD_BUILD === 'undefined' ? developmentSettings() : QD_BUILD;
 
 export const APP_VARIANT = build.variant;

@@ -1,0 +1,22 @@
+import path from 'node:path';
+import { BRAND } from '@qd/brand/brand.ts';
+import { appIdentity } from '@qd/brand/identity.ts';
+import { createBrowserShell } from '@qd/shell/browser/browserShell.ts';
+import manifest from '../../../../package.json' with { type: 'json' };
+import { APP_VARIANT, IS_PACKAGED, ISOLATED_USER_DATA } from './config.ts';
+import { startHost } from './host.ts';
+
+// The program itself: the host on the real runtime.
+const distDir = import.meta.dirname;
+const { appId, productName } = appIdentity(BRAND, APP_VARIANT, ISOLATED_USER_DATA !== '');
+
+const shell = createBrowserShell({
+  appId,
+  name: productName,
+  version: manifest.version,
+  packaged: IS_PACKAGED,
+  icon: path.join(distDir, 'icon.png'),
+});
+// A run from the project's folders leaves the installed app's data alone.
+if (!IS_PACKAGED) shell.app.paths.userData = path.resolve(distDir, '../../../.local/desktop');
+startHost({ shell, distDir });
