@@ -2,14 +2,12 @@ import { fnv1aHex } from '@qd/core/domain/answerChunks.ts';
 import { createLruCache } from '@qd/core/lruCache.ts';
 import type { Scheduler } from '@qd/core/runtime.ts';
 import { sharedScheduler } from '../app/sharedScheduler.ts';
-import type { HighlightLine } from './highlightLine.ts';
+import { MAX_CACHED_CODE, type HighlightLine } from './highlightLine.ts';
 import type { HighlightWorker } from './liveWorker.ts';
 import { startHighlightWorker } from './startHighlightWorker.ts';
 import { createStrikes } from './strikes.ts';
 import { createWorkerKeeper } from './workerKeeper.ts';
 
-/** Longer code is highlighted, but its result isn't kept. */
-export const MAX_CACHED_CODE = 50_000;
 const MAX_ATTEMPTS = 3;
 
 /**

@@ -8,3 +8,6 @@ export type HighlightToken =
   | [text: string, light: string | undefined, dark: string | undefined, style: number];
 
 export const TOKEN_STYLE = { italic: 1, bold: 2, underline: 4 } as const;
+
+/** Longer code is highlighted, but neither the page nor the worker keeps the result. */
+export const MAX_CACHED_CODE = 50_000;
