@@ -78,22 +78,22 @@ it('asks for a fresh token once per refusal, and delays a burst of them', async 
   expect(asked.at(-1)).toBe('fresh at 70');
 });
 
-it('lets nothing from before the sign-out through, and serves the next user', async () => {
+it('lets nothing from before the sign-out through, and keeps nobody waiting for it', async () => {
   const { token, host, nextToken, scheduler, asked, push } = startSupplier();
   await token.getToken();
   host.answer = () => Promise.reject(new Error('offline'));
   const retried = token.getToken();
-  const late = Promise.withResolvers<KelvaneToken | null>();
   await scheduler.advance(0);
+  const late = Promise.withResolvers<KelvaneToken | null>();
   host.answer = () => late.promise;
   const answered = token.getToken();
 
   token.stop();
+  expect([await retried, await answered]).toEqual([null, null]);
   late.resolve(await nextToken());
   host.answer = nextToken;
   const count = asked.length;
   await scheduler.advance(2 * HOUR_MS);
-  expect([await retried, await answered]).toEqual([null, null]);
   expect([asked.length, push.mock.calls.length, scheduler.pendingCount()]).toEqual([count, 0, 0]);
 
   expect(await token.getToken()).toMatchObject({ access_token: 't3' });

@@ -1,4 +1,5 @@
 import { createBrowserScheduler } from '@qd/browser/scheduler.ts';
+import { abortable } from '@qd/core/abortable.ts';
 import type { KelvaneToken } from '@qd/core/platform/auth.ts';
 import type { Scheduler, TimerHandle } from '@qd/core/runtime.ts';
 
@@ -19,7 +20,7 @@ export interface HostToken {
   getToken: () => Promise<KelvaneToken | null>;
   /** The service has refused the token: the next one is a fresh one. */
   onUnauthenticated: () => void;
-  /** Signed out. Whatever was under way ends with null; the next `getToken` begins anew. */
+  /** Signed out. Whatever is under way ends with null; the next `getToken` begins anew. */
   stop: () => void;
 }
 
@@ -46,8 +47,9 @@ export function createHostToken({
   let isForceNext = false;
   let forcedMs: number[] = [];
   let renewal: TimerHandle | undefined;
-  // Raised by every sign-out: what began before it may neither renew nor push.
-  let generation = 0;
+  // Aborted by the sign-out. Whoever still waits then must not keep the next user waiting, and may
+  // neither renew nor push.
+  let session = new AbortController();
 
   const sleep = (ms: number) => new Promise<void>((resolve) => setTimer(resolve, ms));
 
@@ -63,17 +65,16 @@ export function createHostToken({
   }
 
   async function fetchToken(force: boolean): Promise<KelvaneToken | null> {
-    const own = generation;
+    const { signal } = session;
     let retryMs = RETRY_MIN_MS;
-    while (own === generation) {
+    while (!signal.aborted) {
       try {
-        const token = await askHost(force);
-        if (own !== generation) return null;
+        const token = await abortable(askHost(force), signal);
         if (token) renewAt(Math.max(token.expires_at - RENEW_BEFORE_MS, now() + RENEW_MIN_MS));
         return token;
       } catch {
         // The host can't reach the sign-in service. It will.
-        await sleep(retryMs);
+        await abortable(sleep(retryMs), signal).catch(() => undefined);
         retryMs = Math.min(2 * retryMs, RETRY_MAX_MS);
       }
     }
@@ -90,9 +91,9 @@ export function createHostToken({
   }
 
   async function renew(): Promise<void> {
-    const own = generation;
+    const { signal } = session;
     const token = await fetchToken(true);
-    if (token && own === generation) push(token);
+    if (token && !signal.aborted) push(token);
   }
 
   return {
@@ -101,7 +102,8 @@ export function createHostToken({
       isForceNext = true;
     },
     stop() {
-      generation += 1;
+      session.abort();
+      session = new AbortController();
       isForceNext = false;
       forcedMs = [];
       clearTimer(renewal);
