@@ -21,7 +21,7 @@ export function createHelperPort({ invoke, on }: DesktopBridge): HelperPort {
 }
 
 /** A program that is stopped or has crashed can start again; one that is missing can't. */
-export function canRunLocalFor({ state }: HelperStatus): boolean {
+function canRunLocalFor({ state }: HelperStatus): boolean {
   return state !== 'unavailable';
 }
 

@@ -7,7 +7,7 @@ import { isHostDown, prepareErrorText, scanErrorText } from './import-errors.ts'
 import { mergeSessionLists, parseSessionList } from './local-sessions.ts';
 
 /** A session could not be made ready for the upload. */
-export class StagingError extends Error {
+class StagingError extends Error {
   override name = 'StagingError';
   /** A restart of the local execution program may help. */
   readonly hostDown: boolean;

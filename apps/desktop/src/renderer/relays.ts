@@ -39,7 +39,7 @@ export function createConnectorOAuthPort(
  * Subscribes to the channel at once. A value that comes while nobody listens waits for the first
  * listener, which gets it if it is still good then.
  */
-export function relay<C extends EventChannel, Value>(
+function relay<C extends EventChannel, Value>(
   bridge: DesktopBridge,
   channel: C,
   pick: (payload: HostEvents[C]) => Value,

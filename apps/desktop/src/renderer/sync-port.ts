@@ -68,7 +68,7 @@ export function createSyncPort(helper: HelperPort, bridge: DesktopBridge): SyncP
 }
 
 /** The folder records of an answer; none for a malformed one. */
-export function foldersIn(answer: unknown): Record<string, unknown>[] {
+function foldersIn(answer: unknown): Record<string, unknown>[] {
   return listIn(answer, 'folders').filter(isRecord);
 }
 
