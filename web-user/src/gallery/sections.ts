@@ -8,6 +8,7 @@ export const SECTIONS = {
   floating: lazy(() => import('./sections/Floating.tsx')),
   blocks: lazy(() => import('./sections/Blocks.tsx')),
   symbols: lazy(() => import('./sections/Symbols.tsx')),
+  shortcuts: lazy(() => import('./sections/Shortcuts.tsx')),
 };
 
 export type SectionName = keyof typeof SECTIONS;

@@ -1,0 +1,62 @@
+import {
+  ShortcutsProvider,
+  SHORTCUTS,
+  useShortcut,
+  useShortcutEnv,
+} from '../../shortcuts/index.ts';
+import { ShortcutList } from '../../shortcuts/ShortcutList.tsx';
+import { ShortcutsPane } from '../../shortcuts/ShortcutsPane.tsx';
+import type { ShortcutDef } from '../../shortcuts/shortcutTable.ts';
+import { shortcutTexts } from '../../shortcuts/shortcutTexts.ts';
+import { useT } from '../../text/useT.ts';
+import { Button, useToast } from '../../ui/index.ts';
+
+const HANDLED = [
+  'sidebar',
+  'newChat',
+  'search',
+  'prevChat',
+  'rename',
+  'archive',
+  'files',
+  'split2',
+];
+
+export default function Shortcuts() {
+  return (
+    <ShortcutsProvider web={false}>
+      {SHORTCUTS.filter(({ id }) => HANDLED.includes(id)).map((row) => (
+        <Handler key={row.id} row={row} />
+      ))}
+      <div className="gal-group">
+        <Openers />
+        <ShortcutsPane />
+      </div>
+      <div className="gal-group">
+        <h2>Windows, browser</h2>
+        <div className="kb-settings">
+          <ShortcutList os="win" web />
+        </div>
+      </div>
+    </ShortcutsProvider>
+  );
+}
+
+/** Says which command ran. */
+function Handler({ row }: { row: ShortcutDef }) {
+  const t = useT();
+  const toast = useToast();
+  useShortcut(row.id, { run: () => toast(t(row)) });
+  return null;
+}
+
+function Openers() {
+  const t = useT();
+  const { openHelp, openPalette } = useShortcutEnv();
+  return (
+    <div className="gal-line">
+      <Button onClick={openHelp}>{t(shortcutTexts.title)}</Button>
+      <Button onClick={openPalette}>{t(shortcutTexts.palette)}</Button>
+    </div>
+  );
+}
