@@ -6,6 +6,7 @@ import type { SessionCache } from '@qd/core/realtime/session-cache.ts';
 import type { Registries } from '@qd/core/registry/index.ts';
 import type { AppStores } from '@qd/core/stores/index.ts';
 import type { ReactNode } from 'react';
+import type { Highlighter } from '../highlight/createHighlighter.ts';
 import type { Services } from '../services/services.ts';
 
 /** What every feature shares: the app object. */
@@ -19,4 +20,5 @@ export interface AppServices {
   /** The user's messages that the service hasn't stored yet. */
   readonly outbox: Outbox;
   readonly sessionCache: SessionCache;
+  readonly highlighter: Highlighter;
 }

@@ -8,6 +8,7 @@ import type { Scheduler } from '@qd/core/runtime.ts';
 import { sortedEvents } from '@qd/core/stores/events.ts';
 import { createStores, type AppStores } from '@qd/core/stores/index.ts';
 import { currentWebUserId, isWebSignedIn } from '../platform/auth/webAuthStore.ts';
+import { createHighlighter } from '../highlight/createHighlighter.ts';
 import type { Services } from '../services/services.ts';
 import { onAppReset } from './appReset.ts';
 import type { AppServices } from './appServices.ts';
@@ -51,6 +52,7 @@ export function createAppServices(
     realtime: services.socket(),
     outbox,
     sessionCache,
+    highlighter: createHighlighter({ scheduler }),
   };
 
   onAppReset(app, () => outbox.clear());

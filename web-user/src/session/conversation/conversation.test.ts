@@ -1,16 +1,9 @@
-import type { PersistedEvent } from '@qd/contracts/events.ts';
 import { ApiError, NetworkError } from '@qd/core/api/errors.ts';
-import type { RealtimeClient } from '@qd/core/realtime/client.ts';
-import type { SessionSubscriptionHandlers } from '@qd/core/realtime/subscription.ts';
-import { createListeners } from '@qd/core/listeners.ts';
-import { createFakeScheduler, settlePromises } from '@qd/core/testing/fakeScheduler.ts';
-import { createFakeStorage } from '@qd/core/testing/fakeStorage.ts';
+import { settlePromises } from '@qd/core/testing/fakeScheduler.ts';
 import { fakeEvent, fakeSession } from '@qd/core/testing/fixtures.ts';
 import { beforeEach, describe, expect, it, vi } from 'vitest';
-import { createAppServices } from '../../app/createAppServices.ts';
 import { clearWebAuth } from '../../platform/auth/webAuthStore.ts';
-import type { Services } from '../../services/services.ts';
-import { fakePlatform } from '../../testing/fakePlatform.ts';
+import { startFakeSessionApp, type FakeSessionAppOptions } from '../../testing/fakeSessionApp.ts';
 import { initI18n } from '../../text/language.ts';
 import { createConversation } from './createConversation.ts';
 
@@ -21,57 +14,22 @@ const ended = (seq: number, status = 'turn_completed', reason?: string) =>
 const refusal = (code: string, status: number, reason?: string) =>
   new ApiError(code, 'No', status, { code, details: { reason } });
 
-/** What the service answers, by operation. A function may fail or take its time. */
-type Answers = Record<string, (body: Record<string, unknown>) => unknown>;
-
-/** An app whose service and realtime connection do what the test says. */
-function startPage({ answers = {}, cached = [] }: { answers?: Answers; cached?: unknown[] } = {}) {
-  const scheduler = createFakeScheduler();
-  const states = createListeners<{ session_id: string; type: string; payload: unknown }>();
-  let service!: SessionSubscriptionHandlers;
-  const realtime = {
-    connectionStatus: 'open',
-    onStatusChange: () => () => {},
-    onAnySessionState: states.add,
-    historyWindow: () => ({ minSeq: null, hasMoreBefore: false }),
-    resync: vi.fn(async () => {}),
-    subscribeSession: vi.fn<RealtimeClient['subscribeSession']>((_id, _sinceSeq, handlers) => {
-      service = handlers;
-      return () => {};
-    }),
-  };
-  const call = vi.fn(
-    async (operation: string, body: Record<string, unknown>, _options?: object) => {
-      const answer = answers[operation];
-      if (answer) return answer(body);
-      return operation === 'session.GetSession' ? fakeSession() : {};
+function startPage(options?: FakeSessionAppOptions) {
+  const page = startFakeSessionApp(options);
+  return {
+    ...page,
+    async open() {
+      const conversation = createConversation(page.app, 's1', page.scheduler);
+      const close = conversation.open();
+      await settlePromises();
+      return { ...conversation.operations, close, facts: conversation.getState };
     },
-  );
-  const services = { call, socket: () => realtime } as unknown as Services;
-  const storage = createFakeStorage({ sessionCache: { s1: { v: 1, events: cached } } });
-  const app = createAppServices(services, fakePlatform({ storage }), { scheduler });
-
-  async function open() {
-    const conversation = createConversation(app, 's1', scheduler);
-    const close = conversation.open();
-    await settlePromises();
-    return { ...conversation.operations, close, facts: conversation.getState };
-  }
-  async function deliver(events: PersistedEvent[], backfill = false) {
-    for (const event of events) service.onPersistent(event, { backfill });
-    await scheduler.advance(16);
-  }
-  const backfill = async (...events: PersistedEvent[]) => {
-    await deliver(events, true);
-    service.onBackfillDone?.({ delivered: events.length });
   };
-  const bodiesOf = (operation: string) =>
-    call.mock.calls.filter(([id]) => id === operation).map(([, body]) => body);
-  return { app, scheduler, realtime, call, bodiesOf, states, open, deliver, backfill };
 }
 
-const seqsOf = ({ facts }: Awaited<ReturnType<ReturnType<typeof startPage>['open']>>) =>
-  facts().conv.persisted.map(({ seq }) => seq);
+type OpenConversation = Awaited<ReturnType<ReturnType<typeof startPage>['open']>>;
+
+const seqsOf = ({ facts }: OpenConversation) => facts().conv.persisted.map(({ seq }) => seq);
 
 beforeEach(() => {
   clearWebAuth();
@@ -169,8 +127,8 @@ describe('the session’s record', () => {
     const page = startPage();
     const { facts } = await page.open();
     const news = { session_id: 's1', revision: 2, title: 'New' };
-    page.states.emit({ session_id: 's2', type: 'idle', payload: { ...news, session_id: 's2' } });
-    page.states.emit({ session_id: 's1', type: 'running', payload: news });
+    page.emitState({ session_id: 's2', type: 'idle', payload: { ...news, session_id: 's2' } });
+    page.emitState({ session_id: 's1', type: 'running', payload: news });
     expect(facts().session).toEqual({ ...fakeSession(), ...news, state: 'running' });
   });
 
@@ -279,8 +237,7 @@ describe('messages', () => {
 });
 
 describe('answers', () => {
-  const answerOf = ({ facts }: Awaited<ReturnType<ReturnType<typeof startPage>['open']>>) =>
-    facts().conv.answers.get('a1');
+  const answerOf = ({ facts }: OpenConversation) => facts().conv.answers.get('a1');
 
   it('count when they are accepted late, and in a page that was opened meanwhile', async () => {
     const accepted = Promise.withResolvers<object>();

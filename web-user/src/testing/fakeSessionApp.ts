@@ -1,0 +1,70 @@
+import type { PersistedEvent } from '@qd/contracts/events.ts';
+import type { SocketEvent } from '@qd/contracts/realtime.ts';
+import { createListeners } from '@qd/core/listeners.ts';
+import type { RealtimeClient } from '@qd/core/realtime/client.ts';
+import type { SessionSubscriptionHandlers } from '@qd/core/realtime/subscription.ts';
+import { createFakeScheduler } from '@qd/core/testing/fakeScheduler.ts';
+import { createFakeStorage } from '@qd/core/testing/fakeStorage.ts';
+import { fakeSession } from '@qd/core/testing/fixtures.ts';
+import { vi } from 'vitest';
+import { createAppServices } from '../app/createAppServices.ts';
+import type { Services } from '../services/services.ts';
+import { fakePlatform } from './fakePlatform.ts';
+
+export interface FakeSessionAppOptions {
+  /** What the service answers, by operation. A function may fail or take its time. */
+  answers?: Record<string, (body: Record<string, unknown>) => unknown>;
+  /** The events of session `s1` in the local cache. */
+  cached?: readonly PersistedEvent[];
+}
+
+/** An app whose service and realtime connection do only what the test says. */
+export function startFakeSessionApp({ answers = {}, cached = [] }: FakeSessionAppOptions = {}) {
+  const scheduler = createFakeScheduler();
+  const states = createListeners<SocketEvent>();
+  const followed = new Map<string, SessionSubscriptionHandlers>();
+
+  const realtime = {
+    connectionStatus: 'open',
+    onStatusChange: () => () => {},
+    onAnySessionState: states.add,
+    historyWindow: () => ({ minSeq: null, hasMoreBefore: false }),
+    resync: vi.fn(async () => {}),
+    subscribeSession: vi.fn<RealtimeClient['subscribeSession']>((id, _sinceSeq, handlers) => {
+      followed.set(id, handlers);
+      return () => followed.delete(id);
+    }),
+  };
+  const call = vi.fn(async (operation: string, body: Record<string, unknown>) => {
+    const answer = answers[operation];
+    if (answer) return answer(body);
+    return operation === 'session.GetSession' ? fakeSession(body) : {};
+  });
+  const services = { call, socket: () => realtime } as unknown as Services;
+  const storage = createFakeStorage({ sessionCache: { s1: { v: 1, events: cached } } });
+  const app = createAppServices(services, fakePlatform({ storage }), { scheduler });
+
+  /** Delivers events of session `s1`, live unless they are called a backfill. */
+  async function deliver(events: readonly PersistedEvent[], backfill = false): Promise<void> {
+    for (const event of events) followed.get('s1')?.onPersistent(event, { backfill });
+    await scheduler.advance(16);
+  }
+
+  return {
+    app,
+    scheduler,
+    realtime,
+    /** Tells of a session's state. */
+    emitState: states.emit,
+    /** The ids of the sessions that are followed now. */
+    followedIds: () => [...followed.keys()],
+    deliver,
+    async backfill(...events: PersistedEvent[]): Promise<void> {
+      await deliver(events, true);
+      followed.get('s1')?.onBackfillDone?.({ delivered: events.length });
+    },
+    /** What the service was asked, for one operation. */
+    bodiesOf: (operation: string) =>
+      call.mock.calls.filter(([id]) => id === operation).map(([, body]) => body),
+  };
+}
