@@ -15,7 +15,9 @@ function startLocalRun(methods: Record<string, Answer> = {}) {
       return methods[method]?.(params);
     },
   });
-  const port = createLocalRun(createHelperPort(bridge), { bridge, newId: () => 'm1' });
+  let count = 0;
+  const newId = () => `m${(count += 1)}`;
+  const port = createLocalRun(createHelperPort(bridge), { bridge, newId });
   const methodsSent = () => sent.map(([method]) => method);
   return { port, bridge, sent, methodsSent };
 }
