@@ -24,7 +24,8 @@ export {
   formatUsd,
 } from './format.ts';
 export { IconButton } from './IconButton.tsx';
-export { Chevron, EditIcon, TrashIcon } from './icons/fixedIcons.tsx';
+export { EditIcon, TrashIcon } from './icons/ActionIcons.tsx';
+export { Chevron } from './icons/Chevron.tsx';
 export { Icon } from './icons/Icon.tsx';
 export type { IconName } from './icons/icons.ts';
 export { ROW_ICON_BY_KIND, RowIcon, type RowIconName } from './icons/RowIcon.tsx';
@@ -48,9 +49,10 @@ export { choosePopoverSide, placePopover } from './popover/placement.ts';
 export { Select } from './popover/Select.tsx';
 export { closeAllPopovers, useDismiss } from './popover/useDismiss.ts';
 export { useGlideHighlight } from './popover/useGlideHighlight.ts';
+export { PageTitle } from './PageTitle.tsx';
 export { RadioChoices } from './RadioChoices.tsx';
 export { SegmentedControl } from './SegmentedControl.tsx';
-export { LoadingRow, PageTitle, SettingsRow, SettingsSection } from './settingsBlocks.tsx';
+export { LoadingRow, SettingsRow, SettingsSection } from './SettingsRow.tsx';
 export { SettingsEnvProvider, useSettingsEnv, type SettingsEnv } from './settingsEnv.ts';
 export { Spinner } from './Spinner.tsx';
 export { splitPhrases } from './splitPhrases.ts';

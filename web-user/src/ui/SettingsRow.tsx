@@ -3,39 +3,11 @@ import type { ReactNode } from 'react';
 import { useT } from '../text/useT.ts';
 import { classNames } from './classNames.ts';
 import { Icon } from './icons/Icon.tsx';
-import './settingsBlocks.css';
+import './SettingsRow.css';
 
-const blockTexts = {
+const rowTexts = {
   reading: { zh: '正在读取…', en: 'Loading…' },
 } satisfies Record<string, TextPair>;
-
-export interface PageTitleProps {
-  title: ReactNode;
-  /** Stands beside the title, for instance an `InfoTip`. */
-  info?: ReactNode;
-  desc?: ReactNode;
-  actions?: ReactNode;
-}
-
-export function PageTitle({ title, info, desc, actions }: PageTitleProps) {
-  const heading = <h1>{title}</h1>;
-  return (
-    <header className="ph">
-      <div className="ph-t">
-        {info ? (
-          <div className="ph-ttl">
-            {heading}
-            {info}
-          </div>
-        ) : (
-          heading
-        )}
-        {desc && <p>{desc}</p>}
-      </div>
-      {actions && <div className="ph-act">{actions}</div>}
-    </header>
-  );
-}
 
 export interface SettingsSectionProps {
   title: ReactNode;
@@ -106,7 +78,7 @@ export function LoadingRow({ label, card }: LoadingRowProps) {
   const row = (
     <div className="srow rz-1l sp-loadrow" role="status">
       <Icon name="spin" className="sy-spin" />
-      <span className="rz-meta2">{label ?? t(blockTexts.reading)}</span>
+      <span className="rz-meta2">{label ?? t(rowTexts.reading)}</span>
     </div>
   );
   return card ? <div className="sgroup">{row}</div> : row;

@@ -20,11 +20,3 @@ export function Chevron({ dir = 'down', size = 13, open }: ChevronProps) {
     />
   );
 }
-
-export function EditIcon() {
-  return <Icon name="edit" data-icon="edit" />;
-}
-
-export function TrashIcon() {
-  return <Icon name="trash" data-icon="trash" />;
-}
