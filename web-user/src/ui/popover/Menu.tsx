@@ -12,10 +12,10 @@ import { classNames } from '../classNames.ts';
 import { useLatest } from '../useLatest.ts';
 import './Menu.css';
 import { menuItemsOf, SELECT_EVENT } from './menuItems.ts';
-import { placePopover, type Align, type Side } from './placement.ts';
-import { showInTopLayer } from './topLayer.ts';
+import type { Align, Side } from './placement.ts';
 import { useDismiss } from './useDismiss.ts';
 import { useGlideHighlight } from './useGlideHighlight.ts';
+import { useMenuPlacement } from './useMenuPlacement.ts';
 
 export interface MenuProps {
   open: boolean;
@@ -63,54 +63,18 @@ function OpenMenu({
   const id = useId();
   const menu = useRef<HTMLDivElement>(null);
   const [container] = useState(() => anchor.current?.closest('dialog[open]') ?? document.body);
-  const latest = useLatest({ onClose, place });
+  const latestClose = useLatest(onClose);
 
   useDismiss(true, onClose, [menu, anchor, ...inside], { focusBack: anchor });
   useGlideHighlight(menu);
 
-  function place(): void {
-    const box = menu.current;
-    const edges = at
-      ? { left: at.x, right: at.x, top: at.y, bottom: at.y }
-      : anchor.current?.getBoundingClientRect();
-    if (!box || !edges) return;
-    box.style.maxHeight = '';
-    if (sameWidth && !at) box.style.width = `${edges.right - edges.left}px`;
-
-    const height = box.scrollHeight + box.offsetHeight - box.clientHeight;
-    const placement = placePopover(
-      edges,
-      { width: box.offsetWidth, height },
-      { width: innerWidth, height: innerHeight },
-      side,
-      align,
-      gap,
-    );
-    Object.assign(box.style, {
-      left: `${placement.left}px`,
-      top: `${placement.top}px`,
-      maxHeight: placement.maxHeight === undefined ? '' : `${placement.maxHeight}px`,
-    });
-    box.dataset.side = placement.side;
-  }
+  useMenuPlacement(menu, anchor, { at, side, align, gap, sameWidth });
 
   useLayoutEffect(() => {
-    const box = menu.current;
-    if (!box) return undefined;
-    showInTopLayer(box);
-    latest.current.place();
-    // What the menu shows may still grow or shrink. Placed within the observer's own turn, it could
-    // call the observer again.
-    const observer = new ResizeObserver(() => requestAnimationFrame(() => latest.current.place()));
-    observer.observe(box);
-
-    const close = () => latest.current.onClose();
+    const close = () => latestClose.current();
     window.addEventListener('resize', close);
-    return () => {
-      observer.disconnect();
-      window.removeEventListener('resize', close);
-    };
-  }, [latest]);
+    return () => window.removeEventListener('resize', close);
+  }, [latestClose]);
 
   useLayoutEffect(() => {
     const trigger = anchor.current;
@@ -118,15 +82,15 @@ function OpenMenu({
     if (!box) return undefined;
 
     function enterByKey(event: globalThis.KeyboardEvent): void {
-      const items = menuItemsOf(box);
-      const item = event.key === 'ArrowDown' ? items[0] : items.at(-1);
-      if (!item || !['ArrowDown', 'ArrowUp'].includes(event.key)) return;
+      if (event.key !== 'ArrowDown' && event.key !== 'ArrowUp') return;
+      const item = menuItemsOf(box).at(event.key === 'ArrowDown' ? 0 : -1);
+      if (!item) return;
       event.preventDefault();
       item.focus();
     }
     function closeBySelect(): void {
       trigger?.focus({ preventScroll: true });
-      latest.current.onClose();
+      latestClose.current();
     }
 
     trigger?.setAttribute('aria-expanded', 'true');
@@ -139,7 +103,7 @@ function OpenMenu({
       trigger?.removeEventListener('keydown', enterByKey);
       box.removeEventListener(SELECT_EVENT, closeBySelect);
     };
-  }, [anchor, id, latest]);
+  }, [anchor, id, latestClose]);
 
   useLayoutEffect(() => {
     if (autoFocus) menuItemsOf(menu.current)[0]?.focus({ preventScroll: true });
