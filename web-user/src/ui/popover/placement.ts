@@ -1,5 +1,5 @@
 /** The margin that floating boxes keep to the edges of the window, in pixels. */
-export const VIEWPORT_MARGIN = 8;
+const VIEWPORT_MARGIN = 8;
 
 export type Side = 'up' | 'down';
 export type Align = 'start' | 'end';
