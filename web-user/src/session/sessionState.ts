@@ -8,6 +8,11 @@ export const activeRunStates: readonly SessionState[] = [
   'waiting',
 ];
 
+/** No turn is running, and messages may be edited. */
+export function isQuiet({ state }: Pick<Session, 'state'>): boolean {
+  return state === 'idle' || state === 'suspended' || state === 'paused';
+}
+
 type Controlled = Pick<Session, 'state' | 'control_side'>;
 
 /** Nothing runs, and the session is the cloud server's to run. */

@@ -239,24 +239,30 @@ describe('messages', () => {
 describe('answers', () => {
   const answerOf = ({ facts }: OpenConversation) => facts().conv.answers.get('a1');
 
-  it('count when they are accepted late, and in a page that was opened meanwhile', async () => {
-    const accepted = Promise.withResolvers<object>();
-    const page = startPage({ answers: { 'session.AnswerApproval': () => accepted.promise } });
-    const first = await page.open();
-    const settled = vi.fn();
-    void first.answer('a1', 'allow', undefined, 'session').then(settled);
-    first.close();
-    const second = await page.open();
-    expect(answerOf(second)).toMatchObject({ decision: 'allow', status: 'sending' });
+  it.each([
+    { late: 'acceptance', status: 'done', error: undefined },
+    { late: 'failure', status: 'failed', error: 'The answer timed out' },
+  ])(
+    'show a late $late, in a page that was opened meanwhile too',
+    async ({ late, ...expected }) => {
+      const accepted = Promise.withResolvers<object>();
+      const page = startPage({ answers: { 'session.AnswerApproval': () => accepted.promise } });
+      const first = await page.open();
+      const settled = vi.fn();
+      void first.answer('a1', 'allow', undefined, 'session').then(settled);
+      first.close();
+      const second = await page.open();
+      expect(answerOf(second)).toMatchObject({ decision: 'allow', status: 'sending' });
 
-    await page.scheduler.advance(15_000);
-    expect(settled).toHaveBeenCalledOnce();
-    expect(answerOf(second)).toMatchObject({ error: 'The answer timed out', timedOut: true });
-    await page.scheduler.advance(5_000);
-    accepted.resolve({});
-    await settlePromises();
-    expect(answerOf(second)).toMatchObject({ status: 'done', error: undefined });
-  });
+      await page.scheduler.advance(15_000);
+      expect(settled).toHaveBeenCalledOnce();
+      expect(answerOf(second)).toMatchObject({ error: 'The answer timed out', timedOut: true });
+      if (late === 'failure') accepted.reject(new NetworkError());
+      else accepted.resolve({});
+      await settlePromises();
+      expect(answerOf(second)).toMatchObject(expected);
+    },
+  );
 
   it.each([
     { failure: refusal('CONFLICT', 409), status: 'conflict', error: /handled elsewhere/ },

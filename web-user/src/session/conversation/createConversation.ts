@@ -49,9 +49,9 @@ export function createConversation(
     if (!syncedSessions(stores).has(sessionId)) removeSessionEvents(stores.events, sessionId);
     const stops = [
       board.open(),
-      record.open(),
       realtime.onStatusChange((conn) => board.set({ conn })),
       feedEvents({ app, sessionId, scheduler, board, reloadSession, noteTurnEnd }),
+      record.open(),
     ];
     return () => {
       for (const end of stops.toReversed()) end();

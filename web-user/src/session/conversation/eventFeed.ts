@@ -2,7 +2,7 @@ import type { PersistedEvent } from '@qd/contracts/events.ts';
 import type { SessionEvent } from '@qd/core/domain/sessionEvent.ts';
 import type { StreamEvent } from '@qd/core/domain/streamEvent.ts';
 import { isSteeredStop, isTurnEndStatus } from '@qd/core/domain/turnEnd.ts';
-import { syncSession } from '@qd/core/realtime/session-sync.ts';
+import { syncSession, type SessionSyncHandlers } from '@qd/core/realtime/session-sync.ts';
 import type { Scheduler, TimerHandle } from '@qd/core/runtime.ts';
 import { insertEvents } from '@qd/core/stores/events.ts';
 import { withTimeout } from '@qd/core/timeout.ts';
@@ -44,10 +44,37 @@ export function feedEvents(options: EventFeedOptions): () => void {
   let held: PersistedEvent[] = [];
   let holdTimer: TimerHandle | undefined;
 
-  function hold(events: readonly PersistedEvent[]): void {
-    held.push(...events);
-    holdTimer ??= scheduler.setTimeout(release, BACKFILL_HOLD_MS);
-  }
+  const handlers: SessionSyncHandlers = {
+    onPersisted(_sessionId, events, { backfill, liveSeqs }) {
+      held.push(...events);
+      if (backfill) holdTimer ??= scheduler.setTimeout(release, BACKFILL_HOLD_MS);
+      else release();
+      for (const event of events.filter(isTurnEnd)) {
+        takeTurnEnd(event, liveSeqs.includes(event.seq));
+      }
+    },
+    onEphemeral: (_sessionId, events) =>
+      board.dispatch(events.map((ev) => ({ type: 'ephemeral', ev: ev as StreamEvent }))),
+    onPrepended(_sessionId, msgs) {
+      release();
+      board.dispatch([{ type: 'prepend', msgs }]);
+    },
+    onBackfillDone({ delivered }) {
+      release();
+      synced.add(sessionId);
+      board.set({ historyReady: true });
+      if (hasMissedTurnEnd) countTurnEnd();
+      hasMissedTurnEnd = false;
+      if (delivered > 0) void reloadSession();
+    },
+    onError(error) {
+      release();
+      board.set({
+        historyReady: true,
+        banner: { source: 'history', text: uiErrorText(error), error },
+      });
+    },
+  };
 
   function release(): void {
     scheduler.clearTimeout(holdTimer);
@@ -56,100 +83,55 @@ export function feedEvents(options: EventFeedOptions): () => void {
     held = [];
   }
 
-  const show = (events: readonly PersistedEvent[]) =>
+  function show(events: readonly PersistedEvent[]): void {
     board.dispatch(events.map((msg) => ({ type: 'persistent', msg })));
-
-  /** Returns the seq to go on from. */
-  async function readCache(): Promise<number> {
-    const isEmpty = () => !stores.events.getState().bySession[sessionId];
-    try {
-      await withTimeout(scheduler, appDataReady(app), CACHE_WAIT_MS, () => new Error('Not ready'));
-    } catch {
-      return 0;
-    }
-    const events = isStopped || !isEmpty() ? [] : await sessionCache.load(sessionId);
-    // A full cache may have lost the beginning, and without that the service can't tell what is missing.
-    const isWhole = events[0]?.seq === 1 && events.length < SESSION_CACHE_MAX_EVENTS;
-    if (isStopped || !isWhole || !isEmpty()) return 0;
-    show(insertEvents(stores.events, sessionId, events));
-    return lastSeq();
-  }
-
-  const lastSeq = () => stores.events.getState().bySession[sessionId]?.maxSeq ?? 0;
-
-  function follow(sinceSeq: number): void {
-    stops.push(
-      sessionCache.watch(stores.events, sessionId),
-      syncSession(
-        {
-          client: realtime,
-          stores,
-          scheduler,
-          outbox,
-          holdBackfillRowsMs: BACKFILL_HOLD_MS,
-        },
-        sessionId,
-        sinceSeq,
-        {
-          onPersisted(_sessionId, events, { backfill, liveSeqs }) {
-            if (isStopped) return;
-            if (backfill) {
-              hold(events);
-            } else {
-              release();
-              show(events);
-            }
-            for (const event of events) {
-              if (isTurnEnd(event)) takeTurnEnd(event, liveSeqs.includes(event.seq));
-            }
-          },
-          onEphemeral(_sessionId, events) {
-            if (isStopped) return;
-            board.dispatch(events.map((ev) => ({ type: 'ephemeral', ev: ev as StreamEvent })));
-          },
-          onPrepended(_sessionId, msgs) {
-            if (isStopped) return;
-            release();
-            board.dispatch([{ type: 'prepend', msgs }]);
-          },
-          onBackfillDone({ delivered }) {
-            if (isStopped) return;
-            release();
-            synced.add(sessionId);
-            board.set({ historyReady: true });
-            if (hasMissedTurnEnd) countTurnEnd();
-            hasMissedTurnEnd = false;
-            if (delivered > 0) void reloadSession();
-          },
-          onError(error) {
-            if (isStopped) return;
-            release();
-            const banner = { source: 'history' as const, text: uiErrorText(error), error };
-            board.set({ historyReady: true, banner });
-          },
-        },
-      ),
-    );
   }
 
   function takeTurnEnd(event: PersistedEvent, isLive: boolean): void {
     noteTurnEnd(event, isLive);
-    if (!isLive) {
+    if (isLive) {
+      countTurnEnd();
+      void reloadSession();
+    } else {
       hasMissedTurnEnd = true;
-      return;
     }
-    countTurnEnd();
-    void reloadSession();
   }
 
-  const countTurnEnd = () => board.set({ turnEnds: board.getState().turnEnds + 1 });
-
-  if (synced.has(sessionId)) follow(lastSeq());
-  else {
-    void readCache().then((sinceSeq) => {
-      if (!isStopped) follow(sinceSeq);
-    });
+  function countTurnEnd(): void {
+    board.set({ turnEnds: board.getState().turnEnds + 1 });
   }
+
+  /** Takes the session's beginning from the cache. Returns the seq from which the service goes on. */
+  async function readCache(): Promise<number> {
+    const logOf = () => stores.events.getState().bySession[sessionId];
+    const isNeeded = () => !isStopped && logOf() === undefined;
+    const isReady = await isSettledWithin(appDataReady(app), CACHE_WAIT_MS);
+    const events = isReady && isNeeded() ? await sessionCache.load(sessionId) : [];
+    // A full cache may have dropped the first events, and nobody would ask the service for those.
+    const isWhole = events[0]?.seq === 1 && events.length < SESSION_CACHE_MAX_EVENTS;
+    if (!isWhole || !isNeeded()) return 0;
+    show(insertEvents(stores.events, sessionId, events));
+    return logOf()?.maxSeq ?? 0;
+  }
+
+  async function isSettledWithin(work: Promise<void>, timeoutMs: number): Promise<boolean> {
+    return withTimeout(scheduler, work, timeoutMs, () => new Error('Too late')).then(
+      () => true,
+      () => false,
+    );
+  }
+
+  function follow(sinceSeq: number): void {
+    if (isStopped) return;
+    const deps = { client: realtime, stores, scheduler, outbox };
+    stops.push(
+      sessionCache.watch(stores.events, sessionId),
+      syncSession({ ...deps, holdBackfillRowsMs: BACKFILL_HOLD_MS }, sessionId, sinceSeq, handlers),
+    );
+  }
+
+  if (synced.has(sessionId)) follow(board.getState().conv.maxSeq);
+  else void readCache().then(follow);
 
   return () => {
     isStopped = true;

@@ -4,14 +4,14 @@ import type { Scheduler } from '@qd/core/runtime.ts';
 import type { AppServices } from '../../app/appServices.ts';
 import { uiErrorText } from '../../services/errorText.ts';
 import { translate } from '../../text/language.ts';
-import { activeRunStates } from '../sessionState.ts';
+import { isQuiet } from '../sessionState.ts';
 import type { ConversationBoard } from './board.ts';
 import { conversationTexts } from './conversationTexts.ts';
 import { coalesceRuns, withLoadRetry } from './retry.ts';
 
 /** Keeps the record of the open session fresh. */
 export interface SessionRecord {
-  /** Loads the record again. Never rejects: a failure shows on the board. */
+  /** Loads the record again while it is open. Never rejects: a failure shows on the board. */
   reload: () => Promise<void>;
   /** Asks the service once, without the patience of a reload. */
   fetch: () => Promise<Session>;
@@ -44,6 +44,7 @@ export function createSessionRecord(
   }
 
   const reload = coalesceRuns(async () => {
+    if (!isOpen) return;
     try {
       const record = await withLoadRetry(scheduler, () => isOpen, fetch);
       adopt(record);
@@ -67,7 +68,7 @@ export function createSessionRecord(
     const session = withSessionState(board.getState().session, sessionId, type, payload);
     board.set({ session });
     // The end of the turn may have arrived before the user's wish to stop it.
-    if (session && !activeRunStates.includes(session.state)) board.set({ stopping: false });
+    if (session && isQuiet(session)) board.set({ stopping: false });
   }
 
   return {

@@ -1,19 +1,16 @@
 import type { PersistedEvent } from '@qd/contracts/events.ts';
-import type { SessionState } from '@qd/contracts/session.ts';
 import type { SessionEvent } from '@qd/core/domain/sessionEvent.ts';
 import type { Scheduler } from '@qd/core/runtime.ts';
 import type { AppServices } from '../../app/appServices.ts';
 import { uiErrorText } from '../../services/errorText.ts';
 import { translate } from '../../text/language.ts';
+import { isQuiet } from '../sessionState.ts';
 import type { ConversationBoard } from './board.ts';
 import { conversationTexts } from './conversationTexts.ts';
-import type { SessionRecord } from './sessionRecord.ts';
 import { sleep } from './retry.ts';
+import type { SessionRecord } from './sessionRecord.ts';
 
 export const STOP_TURN_POLL = { timeoutMs: 15_000, pollMs: 500 };
-
-/** In these states no turn is running, and messages may be edited. */
-const QUIET_STATES: readonly SessionState[] = ['idle', 'suspended', 'paused'];
 
 /** The turn could not be stopped. The message says why, in the language of the moment. */
 export class StopTurnError extends Error {
@@ -79,7 +76,7 @@ export function createTurnStopper(
         const record = await fetch().catch(() => undefined);
         if (record) {
           adopt(record);
-          if (QUIET_STATES.includes(record.state)) return;
+          if (isQuiet(record)) return;
         }
         if (scheduler.now() >= deadline) {
           throw new StopTurnError(translate(conversationTexts.stopTurnTimeout));
