@@ -36,9 +36,7 @@ export { ConnectorLogo } from './logos/ConnectorLogo.tsx';
 export { connectorLogoKey, LOGO_ALIASES, logoFor } from './logos/connectorLogos.ts';
 export { LogoShape } from './logos/LogoShape.tsx';
 export { PRODUCT_LOGOS } from './logos/products.ts';
-export { LogoShape } from './logos/LogoShape.tsx';
-export { PRODUCT_LOGOS } from './logos/products.ts';
-export { PRODUCT_LOGOS } from './logos/products.ts';
+export { useMediaQuery, useReducedMotion, useWideLayout } from './media.ts';
 export { ModelChip } from './ModelChip.tsx';
 export { LoadingIndicator, Pixels } from './motion/LoadingIndicator.tsx';
 export { cssTimeVar, prefersReducedMotion } from './motion/motion.ts';
@@ -75,5 +73,6 @@ export { ToastBridge, ToastProvider, useToast, type PushToast } from './toast/to
 export { InfoTip } from './tooltip/InfoTip.tsx';
 export { installTooltips } from './tooltip/tooltips.ts';
 export { useFileDrop } from './useFileDrop.ts';
+export { useInterval } from './useInterval.ts';
 export { useLatest } from './useLatest.ts';
 export { useRefElement } from './useRefElement.ts';
