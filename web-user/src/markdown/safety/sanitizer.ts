@@ -33,10 +33,6 @@ const ALLOWED_CLASS = /^(?:md-[\w-]+|language-[\w+#.-]+)$/;
 let sanitizer: DOMPurify | null | undefined;
 let hasWarned = false;
 
-export function hasSanitizer(): boolean {
-  return getSanitizer() !== null;
-}
-
 /** Null when there is no sanitiser or it failed: then the HTML must be shown as text. */
 export function sanitizeHtml(html: string): string | null {
   try {

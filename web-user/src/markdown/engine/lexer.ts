@@ -1,0 +1,56 @@
+import { fnv1aHex } from '@qd/core/domain/answerChunks.ts';
+import { createLruCache } from '@qd/core/lruCache.ts';
+import { Lexer, Marked, type MarkedExtension, type Token } from 'marked';
+import markedCjkFriendly from 'marked-cjk-friendly';
+import { bareUrl } from './bareUrl.ts';
+import { footnoteDef, footnoteRef } from './footnotes.ts';
+import { installInlineBudget } from './inlineBudget.ts';
+import { EMPTY_REFS, type MarkdownRefs } from './refs.ts';
+
+const OPTIONS: MarkedExtension = { gfm: true, extensions: [bareUrl, footnoteRef, footnoteDef] };
+const standardParser = new Marked(OPTIONS);
+/** Lets emphasis open and close beside Chinese characters and marks. Slower, so only where needed. */
+const cjkParser = new Marked(markedCjkFriendly(), OPTIONS);
+const NEEDS_CJK = /[\u0080-\uFFFF][*_~]|[*_~][\u0080-\uFFFF]/;
+
+const MAX_CACHED_TEXTS = 4000;
+const MAX_CACHED_CHARACTERS = 4_000_000;
+
+const cache = createLruCache<string, { raw: string; tokens: Token[] }>({
+  maxEntries: MAX_CACHED_TEXTS,
+  maxSize: MAX_CACHED_CHARACTERS,
+  sizeOf: ({ raw }) => raw.length,
+});
+
+/** Reads a text into its blocks. What can't be read is one block of plain text. */
+export function lexMarkdown(text: string, refs: MarkdownRefs = EMPTY_REFS): Token[] {
+  return lex(text, refs, true);
+}
+
+/** The same for a text that won't change: gives the same blocks every time it's asked. */
+export function lexCached(
+  text: string,
+  refs: MarkdownRefs = EMPTY_REFS,
+  hash: string = fnv1aHex(text),
+): Token[] {
+  const key = `${text.length}:${hash}:${refs.linksKey}`;
+  const known = cache.get(key);
+  if (known?.raw === text) return known.tokens;
+
+  const tokens = lex(text, refs, false);
+  cache.set(key, { raw: text, tokens });
+  return tokens;
+}
+
+function lex(text: string, refs: MarkdownRefs, usesPlans: boolean): Token[] {
+  const isCjk = NEEDS_CJK.test(text);
+  const lexer = new Lexer((isCjk ? cjkParser : standardParser).defaults);
+  installInlineBudget(lexer, { isCjk, usesPlans });
+  if (refs.linksKey) Object.assign(lexer.tokens.links, refs.links);
+  try {
+    return lexer.lex(text);
+  } catch {
+    // Nested too deeply, or a fault of the parser: the reader still gets every word.
+    return [{ type: 'plainText', raw: text }];
+  }
+}

@@ -1,0 +1,85 @@
+import { closesFence, fenceOpener } from '@qd/core/domain/fence.ts';
+import type { Token } from 'marked';
+import remend from 'remend';
+import { containerDepthAfter } from './htmlTags.ts';
+import { lexMarkdown } from './lexer.ts';
+import { EMPTY_REFS, type MarkdownRefs } from './refs.ts';
+import type { CodeToken, MarkdownToken } from './tokens.ts';
+
+// A text that still grows is cut in two. What later text can't change any more is done: it is read and
+// drawn once. The tail is read again at every step.
+
+export interface StreamSplit {
+  done: string[];
+  tail: string;
+}
+
+/** An HTML container that stays open holds back what is in it, but no more than this. */
+const MAX_PIECE_LENGTH = 4000;
+/** Beyond this, a tail isn't prose, and completing it would take longer than reading it. */
+const MAX_COMPLETED_LENGTH = 10_000;
+const UNFINISHED_FOOTNOTE = /\[\^[^[\]\s^]*$/;
+
+/** The tail is the last block, together with an HTML container that is open around it. */
+export function splitStream(source: string, refs: MarkdownRefs = EMPTY_REFS): StreamSplit {
+  const text = source.replace(/\r\n?/g, '\n');
+  const tokens = lexMarkdown(text, refs);
+  const last = tokens.findLastIndex(({ type }) => type !== 'space');
+
+  const done: string[] = [];
+  let piece = '';
+  let depth = 0;
+  for (const [index, token] of tokens.slice(0, Math.max(0, last)).entries()) {
+    piece += token.raw;
+    depth = containerDepthAfter(token, depth);
+    // The blank lines behind a block belong to it.
+    if (index + 1 < last && tokens[index + 1]?.type === 'space') continue;
+    if (depth > 0 && piece.length <= MAX_PIECE_LENGTH) continue;
+    done.push(piece);
+    piece = '';
+    depth = 0;
+  }
+  // Code inside a container shows as code while it grows.
+  if (piece !== '' && tokens[last]?.type === 'code') done.push(piece);
+
+  return { done, tail: text.slice(done.join('').length) };
+}
+
+/** Reads a tail as if all that is still open in it were closed at its end. */
+export function lexTail(tail: string, refs: MarkdownRefs = EMPTY_REFS): Token[] {
+  const openCode = openCodeBlock(tail);
+  if (openCode) return [openCode];
+
+  const text = tail.replace(UNFINISHED_FOOTNOTE, '');
+  const isProse = text.length <= MAX_COMPLETED_LENGTH;
+  const tokens = lexMarkdown(isProse ? remend(text, { linkMode: 'text-only' }) : text, refs);
+  markOpenCode(tokens);
+  return tokens;
+}
+
+function openCodeBlock(text: string): CodeToken | undefined {
+  const firstEnd = text.indexOf('\n');
+  const firstLine = firstEnd === -1 ? text : text.slice(0, firstEnd);
+  const fence = fenceOpener(firstLine);
+  if (!fence) return undefined;
+
+  const code = firstEnd === -1 ? '' : text.slice(firstEnd + 1);
+  const closer = new RegExp(`^ {0,3}\\${fence.char}{${fence.length},}[ \\t]*$`, 'm');
+  if (closer.test(code)) return undefined;
+  const lang = firstLine.trim().slice(fence.length);
+  return { type: 'code', raw: text, text: code.replace(/\n$/, ''), lang: lang, open: true };
+}
+
+/** Code in a list or a quote is open too, as long as its end is missing. */
+function markOpenCode(tokens: readonly Token[]): void {
+  const last = tokens.findLast(({ type }) => type !== 'space') as MarkdownToken | undefined;
+  if (last?.type === 'list') markOpenCode(last.items.at(-1)?.tokens ?? []);
+  if (last?.type === 'blockquote') markOpenCode(last.tokens);
+  if (last?.type === 'code' && isOpen(last.raw)) last.open = true;
+}
+
+function isOpen(code: string): boolean {
+  const [first = '', ...lines] = code.split('\n');
+  const fence = fenceOpener(first);
+  return fence !== undefined && !lines.some((line) => closesFence(line, fence));
+}

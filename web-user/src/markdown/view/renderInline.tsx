@@ -1,0 +1,79 @@
+import type { Token } from 'marked';
+import type { ReactNode } from 'react';
+import { decodeEntities } from '../engine/entities.ts';
+import { isLineBreak } from '../engine/htmlTags.ts';
+import type { MarkdownRefs } from '../engine/refs.ts';
+import { MAX_DEPTH, type MarkdownToken } from '../engine/tokens.ts';
+import type { MarkdownEnv } from '../env.ts';
+import { CodeSpan } from './CodeSpan.tsx';
+import { MarkdownImage } from './MarkdownImage.tsx';
+import { MarkdownLink } from './MarkdownLink.tsx';
+
+/** What everything in a text is drawn with. */
+export interface RenderContext {
+  env: MarkdownEnv;
+  refs: MarkdownRefs;
+  inLink: boolean;
+  /** How many tokens are around. */
+  depth: number;
+}
+
+/** The content of a line. */
+export function renderInline(tokens: readonly Token[], context: RenderContext): ReactNode[] {
+  if (context.depth > MAX_DEPTH) return tokens.map(({ raw }) => raw);
+  const inside = { ...context, depth: context.depth + 1 };
+  return tokens.map((token, index) => renderToken(token as MarkdownToken, index, inside));
+}
+
+function renderToken(token: MarkdownToken, key: number, context: RenderContext): ReactNode {
+  const { env, refs, inLink } = context;
+  switch (token.type) {
+    case 'strong':
+      return <strong key={key}>{renderInline(token.tokens, context)}</strong>;
+    case 'em':
+      return <em key={key}>{renderInline(token.tokens, context)}</em>;
+    case 'del':
+      return <del key={key}>{renderInline(token.tokens, context)}</del>;
+    case 'codespan':
+      return <CodeSpan key={key} text={token.text} env={env} inLink={inLink} />;
+    case 'br':
+      return <br key={key} />;
+    case 'link':
+      return (
+        <MarkdownLink key={key} href={token.href} text={token.text} env={env}>
+          {renderInline(token.tokens, { ...context, inLink: true })}
+        </MarkdownLink>
+      );
+    case 'image':
+      return (
+        <MarkdownImage
+          key={key}
+          href={token.href}
+          alt={decodeEntities(token.text)}
+          title={token.title ? decodeEntities(token.title) : undefined}
+          env={env}
+          inLink={inLink}
+        />
+      );
+    case 'footnoteRef': {
+      const footnote = refs.footnotes.get(token.id);
+      if (!footnote) return token.raw;
+      return (
+        <sup key={key} className="md-fnref" title={decodeEntities(footnote.text)}>
+          {footnote.n}
+        </sup>
+      );
+    }
+    case 'text':
+      if ('tokens' in token && token.tokens) return renderInline(token.tokens, context);
+      return decodeEntities(token.text);
+    case 'escape':
+      return decodeEntities(token.text);
+    case 'html':
+      return isLineBreak(token.raw) ? <br key={key} /> : token.raw;
+    case 'checkbox':
+      return <input key={key} type="checkbox" checked={token.checked} readOnly disabled />;
+    default:
+      return token.raw;
+  }
+}
