@@ -42,7 +42,6 @@ export function releaseSession(stores: AppStores, sessionId: string): void {
     return;
   }
   openCounts.delete(sessionId);
-  closed.delete(sessionId);
   closed.add(sessionId);
 
   for (const oldest of [...closed].slice(0, -CLOSED_SESSIONS_KEPT)) {
