@@ -1,5 +1,6 @@
 import type { Feature } from '../app/feature.ts';
 import { navFeature } from '../nav/navFeature.ts';
+import { shortcutsFeature } from '../shortcuts/shortcutsFeature.ts';
 import { FEATURE_ORDER, type FeatureName } from './order.ts';
 
 /** Where a feature joins the interface: one line here. Its place is in `order.ts`. */
@@ -9,6 +10,7 @@ const records: Partial<Record<FeatureName, Feature>> = {
   chat: { name: 'chat' },
   shellBridge: { name: 'shellBridge' },
   sidebar: { name: 'sidebar' },
+  shortcuts: shortcutsFeature,
   nav: navFeature,
 };
 

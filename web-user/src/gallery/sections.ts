@@ -8,6 +8,7 @@ export const SECTIONS = {
   floating: lazy(() => import('./sections/Floating.tsx')),
   blocks: lazy(() => import('./sections/Blocks.tsx')),
   symbols: lazy(() => import('./sections/Symbols.tsx')),
+  answers: lazy(() => import('./sections/Answers.tsx')),
   shortcuts: lazy(() => import('./sections/Shortcuts.tsx')),
 };
 

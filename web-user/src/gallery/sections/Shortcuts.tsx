@@ -1,3 +1,9 @@
+import { createCommandBus } from '@qd/core/commands/index.ts';
+import { createRegistries } from '@qd/core/registry/index.ts';
+import { useEffect, useMemo, type ReactNode } from 'react';
+import type { AppServices } from '../../app/appServices.ts';
+import { AppServicesProvider } from '../../app/AppServicesProvider.tsx';
+import { usePlatform } from '../../platform/PlatformProvider.tsx';
 import {
   ShortcutsProvider,
   SHORTCUTS,
@@ -24,21 +30,39 @@ const HANDLED = [
 
 export default function Shortcuts() {
   return (
-    <ShortcutsProvider web={false}>
-      {SHORTCUTS.filter(({ id }) => HANDLED.includes(id)).map((row) => (
-        <Handler key={row.id} row={row} />
-      ))}
-      <div className="gal-group">
-        <Openers />
-        <ShortcutsPane />
-      </div>
-      <div className="gal-group">
-        <h2>Windows, browser</h2>
-        <div className="kb-settings">
-          <ShortcutList os="win" web />
+    <AppWithSettings>
+      <ShortcutsProvider web={false}>
+        {SHORTCUTS.filter(({ id }) => HANDLED.includes(id)).map((row) => (
+          <Handler key={row.id} row={row} />
+        ))}
+        <div className="gal-group">
+          <ShortcutsPane />
         </div>
-      </div>
-    </ShortcutsProvider>
+        <div className="gal-group">
+          <Openers />
+          <h2>Windows, browser</h2>
+          <div className="kb-settings">
+            <ShortcutList os="win" web />
+          </div>
+        </div>
+      </ShortcutsProvider>
+    </AppWithSettings>
+  );
+}
+
+/** As much of an app as the shortcuts ask for. */
+function AppWithSettings({ children }: { children: ReactNode }) {
+  const platform = usePlatform();
+  const toast = useToast();
+  const app = useMemo(
+    () => ({ platform, bus: createCommandBus(), registries: createRegistries<ReactNode>() }),
+    [platform],
+  );
+  useEffect(() => app.bus.handle('settings.open', ({ paneId }) => toast(paneId)), [app, toast]);
+  return (
+    <AppServicesProvider value={app as Partial<AppServices> as AppServices}>
+      {children}
+    </AppServicesProvider>
   );
 }
 

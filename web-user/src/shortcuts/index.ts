@@ -1,0 +1,14 @@
+// What other features need of the keyboard shortcuts.
+
+export { detectOs, formatCombo, parseCombo, type KeyCombo, type ShortcutOs } from './combos.ts';
+export type { PaletteCommand, ShortcutHandler } from './handlers.ts';
+export { KeyCaps } from './KeyCaps.tsx';
+export { primaryShortcutLabel } from './shortcutLabels.ts';
+export {
+  usePaletteCommands,
+  useShortcut,
+  useShortcutEnv,
+  useShortcutLabel,
+} from './shortcutsContext.ts';
+export { ShortcutsProvider } from './ShortcutsProvider.tsx';
+export { SHORTCUTS, type ShortcutId } from './shortcutTable.ts';

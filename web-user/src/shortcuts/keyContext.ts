@@ -1,0 +1,54 @@
+import { isPlainKey, type KeyCombo } from './combos.ts';
+import { hasOpenMenu, visibleInPage } from './pageControls.ts';
+import type { ShortcutDef } from './shortcutTable.ts';
+
+const MODALS = '.scrim.on, dialog[open], [role="dialog"][aria-modal="true"]';
+const CONTROLS = 'button, a, [role="button"], [role="radio"], [role="option"], [role="menuitem"]';
+
+/** What is going on in the page while a key is pressed. */
+export interface KeyContext {
+  /** The help or the command menu is open. */
+  overlay: boolean;
+  modal: boolean;
+  menu: boolean;
+  /** Where the focus is. */
+  editable: boolean;
+  composer: boolean;
+  control: boolean;
+}
+
+export function keyContext(target: EventTarget | null, overlay: boolean): KeyContext {
+  const element = target instanceof HTMLElement ? target : undefined;
+  return {
+    overlay,
+    modal: visibleInPage(MODALS).length > 0,
+    menu: hasOpenMenu(),
+    editable: Boolean(element?.isContentEditable || element?.matches('input, textarea, select')),
+    composer: isInComposer(target),
+    control: Boolean(element?.closest(CONTROLS)),
+  };
+}
+
+export function isInComposer(target: EventTarget | null): boolean {
+  return target instanceof Element && target.closest('[data-kb="composer"]') !== null;
+}
+
+/** Plain keys that act while the user is in the composer. */
+const COMPOSER_KEYS = ['stop', 'clearUnread', 'editLast'];
+
+/** Whether a shortcut may act now, or the key belongs to what has the focus. */
+export function mayDispatch(
+  { id, ctx }: { id: string; ctx?: ShortcutDef['ctx'] },
+  combo: KeyCombo,
+  { overlay, modal, menu, editable, composer, control }: KeyContext,
+): boolean {
+  // Either key closes its overlay or changes to the other one.
+  if (overlay) return id === 'help' || id === 'palette';
+  if (modal) return false;
+  if (!isPlainKey(combo)) return true;
+
+  if (ctx === 'menu') return menu && !editable;
+  if (menu || (ctx === 'composer' && !composer)) return false;
+  if (editable && !(composer && COMPOSER_KEYS.includes(id))) return false;
+  return !(control && combo.code === 'Enter');
+}

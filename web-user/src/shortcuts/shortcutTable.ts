@@ -1,0 +1,381 @@
+import type { TextPair } from '@qd/core/text.ts';
+
+// Every shortcut of the interface. The order of the rows is that in which a key press looks for its
+// handler, and that of the help list and the command menu.
+
+export const SHORTCUT_GROUPS = [
+  { id: 'gen', zh: '常规', en: 'General' },
+  { id: 'chat', zh: '对话', en: 'Chats' },
+  { id: 'input', zh: '输入与发送', en: 'Composer' },
+  { id: 'run', zh: '运行与审批', en: 'Runs and approvals' },
+  { id: 'work', zh: '工作区与面板', en: 'Workspace and panels' },
+  { id: 'split', zh: '分屏', en: 'Split view' },
+  { id: 'mouse', zh: '鼠标', en: 'Mouse' },
+] as const satisfies readonly (TextPair & { id: string })[];
+
+interface ShortcutRow extends TextPair {
+  id: string;
+  g: (typeof SHORTCUT_GROUPS)[number]['id'];
+  /** Key combinations, the main one first. */
+  k?: readonly string[];
+  /** More combinations, for browsers that keep some of the others for themselves. */
+  web?: readonly string[];
+  /** Where a plain key acts. The last three only describe when the handler is there. */
+  ctx?: 'composer' | 'menu' | 'running' | 'approval' | 'questions';
+  /** `false` leaves the row out of the help list. */
+  show?: false;
+  /** The modifiers of a click. */
+  mouse?: readonly ('Alt' | 'Mod')[];
+  /** The row only describes what another component handles by itself. */
+  display?: true;
+  /** Why the shortcut does nothing yet. */
+  pending?: TextPair;
+}
+
+const rows = [
+  { id: 'palette', g: 'gen', zh: '命令菜单', en: 'Command menu', k: ['Mod+Shift+P'] },
+  { id: 'help', g: 'gen', zh: '键盘快捷键', en: 'Keyboard shortcuts', k: ['Mod+/'] },
+  { id: 'settings', g: 'gen', zh: '打开设置', en: 'Open settings', k: ['Mod+,'] },
+  { id: 'sidebar', g: 'gen', zh: '显示 / 隐藏侧栏', en: 'Toggle sidebar', k: ['Mod+\\', 'Mod+B'] },
+  { id: 'back', g: 'gen', zh: '后退', en: 'Go back', k: ['Mod+['] },
+  { id: 'forward', g: 'gen', zh: '前进', en: 'Go forward', k: ['Mod+]'] },
+  { id: 'inbox', g: 'gen', zh: '通知', en: 'Notifications', k: ['Mod+Alt+U'] },
+  {
+    id: 'appearance',
+    g: 'gen',
+    zh: '切换显示模式（浅色 / 深色 / 跟随系统）',
+    en: 'Cycle display mode (light / dark / system)',
+    k: ['Mod+Shift+L'],
+  },
+  { id: 'update', g: 'gen', zh: '检查更新', en: 'Check for updates', show: false },
+
+  { id: 'newChat', g: 'chat', zh: '新对话', en: 'New chat', k: ['Mod+N', 'Mod+Shift+O'] },
+  {
+    id: 'newLoose',
+    g: 'chat',
+    zh: '新对话（不在任何项目中）',
+    en: 'New chat outside a project',
+    k: ['Mod+Alt+O'],
+  },
+  { id: 'search', g: 'chat', zh: '搜索对话', en: 'Search chats', k: ['Mod+K'] },
+  {
+    id: 'prevChat',
+    g: 'chat',
+    zh: '上一个对话（分屏时为上一个窗格）',
+    en: 'Previous chat (previous pane in split view)',
+    k: ['Mod+Shift+[', 'Ctrl+Shift+Tab'],
+    web: ['Alt+Up'],
+  },
+  {
+    id: 'nextChat',
+    g: 'chat',
+    zh: '下一个对话（分屏时为下一个窗格）',
+    en: 'Next chat (next pane in split view)',
+    k: ['Mod+Shift+]', 'Ctrl+Tab'],
+    web: ['Alt+Down'],
+  },
+  {
+    id: 'gotoChat',
+    g: 'chat',
+    zh: '打开第 1–9 个对话',
+    en: 'Go to chat 1–9',
+    k: ['Mod+Digit'],
+    web: ['Ctrl+Digit'],
+  },
+  {
+    id: 'needsYou',
+    g: 'chat',
+    zh: '下一个等你处理的对话',
+    en: 'Next chat that needs you',
+    k: ['Mod+Alt+A'],
+  },
+  { id: 'clearUnread', g: 'chat', zh: '全部标为已读', en: 'Clear all unread', k: ['Shift+Esc'] },
+  { id: 'rename', g: 'chat', zh: '重命名对话', en: 'Rename chat', k: ['Mod+Alt+R'] },
+  { id: 'pin', g: 'chat', zh: '置顶 / 取消置顶', en: 'Pin or unpin chat', k: ['Mod+Alt+P'] },
+  {
+    id: 'read',
+    g: 'chat',
+    zh: '标为未读 / 已读',
+    en: 'Mark as unread or read',
+    k: ['Mod+Shift+U'],
+  },
+  { id: 'archive', g: 'chat', zh: '归档对话', en: 'Archive chat', k: ['Mod+Shift+A'] },
+  { id: 'copyLink', g: 'chat', zh: '复制对话链接', en: 'Copy chat link', k: ['Mod+Alt+L'] },
+  {
+    id: 'copyDir',
+    g: 'chat',
+    zh: '复制工作目录',
+    en: 'Copy working directory',
+    k: ['Mod+Shift+C'],
+  },
+  {
+    id: 'copyMd',
+    g: 'chat',
+    zh: '复制为 Markdown',
+    en: 'Copy as Markdown',
+    k: ['Mod+Alt+Shift+C'],
+  },
+  {
+    id: 'sideChat',
+    g: 'chat',
+    zh: '新建 / 收起侧聊',
+    en: 'Open or hide side chat',
+    k: ['Mod+Alt+S'],
+  },
+  {
+    id: 'close',
+    g: 'chat',
+    zh: '关闭当前对话（分屏时关闭当前窗格）',
+    en: 'Close current chat (current pane in split view)',
+    k: ['Mod+W'],
+  },
+  { id: 'parent', g: 'chat', zh: '回到父会话', en: 'Go to parent chat', show: false },
+  {
+    id: 'forkSame',
+    g: 'chat',
+    zh: '在当前工作树中分叉对话',
+    en: 'Fork chat in same worktree',
+    show: false,
+  },
+  {
+    id: 'forkNew',
+    g: 'chat',
+    zh: '在新工作树中分叉对话',
+    en: 'Fork chat in new worktree',
+    show: false,
+  },
+  {
+    id: 'forkBlank',
+    g: 'chat',
+    zh: '在当前工作树中新建对话',
+    en: 'New chat in this worktree',
+    show: false,
+  },
+  {
+    id: 'newWindow',
+    g: 'chat',
+    zh: '在新窗口 / 新标签页打开对话',
+    en: 'Open chat in new window or tab',
+    show: false,
+  },
+  {
+    id: 'move',
+    g: 'chat',
+    zh: '在本机继续 / 移到云主机',
+    en: 'Continue on this computer / Move to cloud server',
+    show: false,
+  },
+  { id: 'delete', g: 'chat', zh: '永久删除对话', en: 'Delete chat permanently', show: false },
+
+  { id: 'send', g: 'input', zh: '发送', en: 'Send', k: ['Enter'], display: true },
+  { id: 'newline', g: 'input', zh: '换行', en: 'New line', k: ['Shift+Enter'], display: true },
+  {
+    id: 'sendOther',
+    g: 'input',
+    zh: '运行中用另一种方式发送（排队 ↔ 插话）',
+    en: 'While running, send the other way (queue ↔ steer)',
+    k: ['Mod+Enter'],
+  },
+  {
+    id: 'editLast',
+    g: 'input',
+    zh: '修改上一条消息（输入框为空时）',
+    en: 'Edit your last message (empty composer)',
+    k: ['Up'],
+    ctx: 'composer',
+  },
+  { id: 'attach', g: 'input', zh: '添加文件或图片', en: 'Add files or images', k: ['Mod+U'] },
+  {
+    id: 'voice',
+    g: 'input',
+    zh: '听写',
+    en: 'Dictate',
+    k: ['Ctrl+Shift+V'],
+    pending: {
+      zh: '听写即将开放，现在按了没有反应',
+      en: 'Dictation is coming soon. This shortcut does nothing yet.',
+    },
+  },
+  { id: 'model', g: 'input', zh: '选择模型', en: 'Open model picker', k: ['Ctrl+Shift+M'] },
+  {
+    id: 'effort',
+    g: 'input',
+    zh: '选择智力（推理强度）',
+    en: 'Open effort menu',
+    k: ['Ctrl+Shift+I'],
+  },
+  { id: 'perm', g: 'input', zh: '选择权限', en: 'Open permission menu', k: ['Ctrl+Shift+S'] },
+  { id: 'project', g: 'input', zh: '选择项目', en: 'Open project picker', k: ['Mod+Alt+Shift+O'] },
+  {
+    id: 'projectN',
+    g: 'input',
+    zh: '新对话页选择第 1–9 个项目',
+    en: 'Pick project 1–9 on the new chat page',
+    k: ['Mod+Alt+Digit'],
+  },
+  { id: 'newProject', g: 'input', zh: '新建项目', en: 'New project', k: ['Mod+O'] },
+  {
+    id: 'where',
+    g: 'input',
+    zh: '选择运行位置（本机 / 云主机）',
+    en: 'Choose where to run (this computer / cloud server)',
+    show: false,
+  },
+  { id: 'branch', g: 'input', zh: '选择分支', en: 'Choose branch', show: false },
+  {
+    id: 'menuPick',
+    g: 'input',
+    zh: '在打开的菜单中选择第 1–9 项',
+    en: 'Choose item 1–9 in an open menu',
+    k: ['Digit'],
+    ctx: 'menu',
+  },
+
+  {
+    id: 'stop',
+    g: 'run',
+    zh: '停止当前任务',
+    en: 'Stop the running task',
+    k: ['Esc'],
+    ctx: 'running',
+  },
+  {
+    id: 'approve',
+    g: 'run',
+    zh: '批准请求',
+    en: 'Approve request',
+    k: ['Enter', '1'],
+    ctx: 'approval',
+  },
+  {
+    id: 'approveAlways',
+    g: 'run',
+    zh: '批准并不再询问',
+    en: 'Approve and don’t ask again',
+    k: ['2'],
+    ctx: 'approval',
+  },
+  {
+    id: 'decline',
+    g: 'run',
+    zh: '拒绝请求',
+    en: 'Decline request',
+    k: ['Esc', '3'],
+    ctx: 'approval',
+  },
+  {
+    id: 'questionPick',
+    g: 'run',
+    zh: '多题审批：选当前题第 1–9 个选项',
+    en: 'Questions: pick option 1–9 on the current question',
+    k: ['Digit'],
+    ctx: 'questions',
+    show: false,
+  },
+  {
+    id: 'questionNext',
+    g: 'run',
+    zh: '多题审批：确认 / 下一题',
+    en: 'Questions: confirm / next question',
+    k: ['Enter'],
+    ctx: 'questions',
+    show: false,
+  },
+  {
+    id: 'questionSkip',
+    g: 'run',
+    zh: '多题审批：跳过整卡',
+    en: 'Questions: skip the whole card',
+    k: ['Esc'],
+    ctx: 'questions',
+    show: false,
+  },
+  { id: 'copyReply', g: 'run', zh: '复制最后一条回复', en: 'Copy the last response', show: false },
+  {
+    id: 'forkHere',
+    g: 'run',
+    zh: '从最后一条回复分叉',
+    en: 'Fork from the last response',
+    show: false,
+  },
+  {
+    id: 'runLog',
+    g: 'run',
+    zh: '展开 / 收起运行过程',
+    en: 'Expand or collapse the run log',
+    show: false,
+  },
+  {
+    id: 'takeOver',
+    g: 'run',
+    zh: '接管云主机',
+    en: 'Take control of the cloud server',
+    show: false,
+  },
+  { id: 'newSched', g: 'run', zh: '新建定时任务', en: 'New scheduled task', show: false },
+
+  { id: 'files', g: 'work', zh: '文件', en: 'Files', k: ['Mod+Shift+E'] },
+  { id: 'changes', g: 'work', zh: '改动', en: 'Changes', k: ['Ctrl+Shift+G'] },
+  { id: 'preview', g: 'work', zh: '网页预览', en: 'Web preview', k: ['Mod+Shift+B'] },
+  { id: 'computer', g: 'work', zh: '云主机', en: 'Cloud server', k: ['Ctrl+`'] },
+  {
+    id: 'computerFull',
+    g: 'work',
+    zh: '全屏查看云主机',
+    en: 'Cloud server full view',
+    k: ['Mod+Shift+F'],
+  },
+  { id: 'rightPanel', g: 'work', zh: '右侧面板', en: 'Right panel', k: ['Mod+Alt+\\'] },
+
+  {
+    id: 'splitCycle',
+    g: 'split',
+    zh: '切换分屏布局（单窗 → 2 → 4 → 6 屏）',
+    en: 'Cycle layout (single → 2 → 4 → 6 panes)',
+    k: ['Mod+Shift+\\'],
+  },
+  {
+    id: 'paneOut',
+    g: 'split',
+    zh: '把当前窗格移出分屏',
+    en: 'Take current pane out of split view',
+    k: ['Mod+Ctrl+W'],
+  },
+  { id: 'split2', g: 'split', zh: '分屏：2 屏', en: 'Split view: 2 panes', show: false },
+  { id: 'split4', g: 'split', zh: '分屏：4 屏', en: 'Split view: 4 panes', show: false },
+  { id: 'split6', g: 'split', zh: '分屏：6 屏', en: 'Split view: 6 panes', show: false },
+  { id: 'splitExit', g: 'split', zh: '退出分屏', en: 'Exit split view', show: false },
+
+  {
+    id: 'altClick',
+    g: 'mouse',
+    zh: '侧栏对话加入分屏',
+    en: 'Add a sidebar chat to split view',
+    mouse: ['Alt'],
+    display: true,
+  },
+  {
+    id: 'modClick',
+    g: 'mouse',
+    zh: '侧栏对话在新窗口打开',
+    en: 'Open a sidebar chat in a new window',
+    mouse: ['Mod'],
+    display: true,
+  },
+  {
+    id: 'pvClick',
+    g: 'mouse',
+    zh: '在浏览器中打开预览链接',
+    en: 'Open a preview link in the browser',
+    mouse: ['Mod'],
+    display: true,
+  },
+] as const satisfies readonly ShortcutRow[];
+
+export type ShortcutId = (typeof rows)[number]['id'];
+
+export interface ShortcutDef extends ShortcutRow {
+  id: ShortcutId;
+}
+
+export const SHORTCUTS: readonly ShortcutDef[] = rows;
