@@ -1,0 +1,18 @@
+// The signed-in user's workspace, as every screen sees it.
+
+export { isProvisioning } from './environment.ts';
+export type {
+  PlanAction,
+  PlanIntent,
+  PlanPurpose,
+  PlanSheetInfo,
+  PlanSheetOptions,
+  PlanState,
+} from './plan.ts';
+export {
+  useOptionalWorkspace,
+  useWorkspace,
+  type ProvisionState,
+  type WorkspaceState,
+} from './workspaceContext.ts';
+export { AppWorkspaceProvider, WorkspaceProvider } from './WorkspaceProvider.tsx';

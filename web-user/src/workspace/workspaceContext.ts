@@ -1,0 +1,45 @@
+import type { Environment, User, Workspace } from '@qd/contracts/workspace.ts';
+import { createContext, use } from 'react';
+import type { PlanAction, PlanIntent, PlanState } from './plan.ts';
+
+/** The signed-in user's workspace, and what it runs on. */
+export interface WorkspaceState {
+  user: User;
+  workspace: Workspace;
+  /** The cloud server; null when the workspace has none. */
+  env: Environment | null;
+  reloadEnv: () => Promise<void>;
+  reloadWorkspace: () => Promise<void>;
+  /** The cloud server runs. */
+  ready: boolean;
+  /**
+   * Whether what needs the cloud server may go on now. Otherwise the user is shown what is missing,
+   * and `run` is called when it is there.
+   */
+  requireVm: (run: () => void, action?: PlanAction, intent?: PlanIntent) => boolean;
+  provision: ProvisionState;
+  plan: PlanState;
+}
+
+/** What the screens show while an action waits for the cloud server. */
+export interface ProvisionState {
+  /** The sheet that shows how far the server is. */
+  sheet: boolean;
+  /** The server has become ready while the sheet was open. */
+  done: boolean;
+  /** Gives up the waiting action; the server's setup goes on. */
+  closeSheet: () => void;
+  closeDone: () => void;
+}
+
+export const WorkspaceContext = createContext<WorkspaceState | null>(null);
+
+export function useWorkspace(): WorkspaceState {
+  const workspace = use(WorkspaceContext);
+  if (!workspace) throw new Error('缺少 WorkspaceProvider');
+  return workspace;
+}
+
+export function useOptionalWorkspace(): WorkspaceState | null {
+  return use(WorkspaceContext);
+}
