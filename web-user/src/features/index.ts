@@ -1,5 +1,6 @@
 import type { Feature } from '../app/feature.ts';
 import { navFeature } from '../nav/navFeature.ts';
+import { preferencesFeature } from '../preferences/preferencesFeature.tsx';
 import { shortcutsFeature } from '../shortcuts/shortcutsFeature.ts';
 import { FEATURE_ORDER, type FeatureName } from './order.ts';
 
@@ -10,6 +11,7 @@ const records: Partial<Record<FeatureName, Feature>> = {
   chat: { name: 'chat' },
   shellBridge: { name: 'shellBridge' },
   sidebar: { name: 'sidebar' },
+  preferences: preferencesFeature,
   shortcuts: shortcutsFeature,
   nav: navFeature,
 };

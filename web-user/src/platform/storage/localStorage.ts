@@ -18,3 +18,18 @@ export function readLocalStorage(
     return undefined;
   }
 }
+
+/** False when the value couldn't be kept. */
+export function writeLocalStorage(
+  store: Pick<Storage, 'setItem'> | undefined,
+  key: string,
+  value: string,
+): boolean {
+  try {
+    store?.setItem(key, value);
+    return store !== undefined;
+  } catch {
+    // Full, or closed to this page.
+    return false;
+  }
+}

@@ -1,0 +1,12 @@
+// What the user has chosen for the interface.
+
+export { applyAppearance, readAppearance, type Scheme } from './appearance.ts';
+export { fullAccessIntroSeen, markFullAccessIntroSeen } from './fullAccessIntro.ts';
+export { createLatestWinsQueue } from './latestWinsQueue.ts';
+export { readPreferences, type Preferences } from './preferences.ts';
+export {
+  PreferencesProvider,
+  usePreferences,
+  type PreferencesValue,
+} from './PreferencesProvider.tsx';
+export { readDefaultDelivery } from './userConfig.ts';
