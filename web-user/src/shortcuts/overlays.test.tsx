@@ -47,8 +47,7 @@ it('changes from help to command menu, and gives the focus back to where it was 
   const help = screen.getByRole('dialog', { name: 'Keyboard shortcuts' });
   expect(document.activeElement).toBe(screen.getByRole('button', { name: 'Close' }));
 
-  await userEvent.keyboard('{Control>}b{/Control}');
-  await userEvent.keyboard('{Shift>}{Tab}{/Shift}{Tab}');
+  await userEvent.keyboard('{Control>}b{/Control}{Shift>}{Tab}{/Shift}{Tab}');
   expect(help.contains(document.activeElement)).toBe(true);
 
   await userEvent.keyboard(OPEN_MENU);
