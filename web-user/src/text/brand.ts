@@ -9,6 +9,9 @@ import {
 
 const SIDES = ['zh', 'en'] as const satisfies readonly Language[];
 
+/** The product's name where it labels something, the same in every language. */
+export const BRAND_TEXT = { title: BRAND.productName.en };
+
 /** Texts by name. An entry may carry more than its two sides. */
 export type TextDictionary = Readonly<Record<string, Partial<TextTemplate>>>;
 

@@ -1,0 +1,19 @@
+import { BRAND } from '@qd/brand/brand.ts';
+import { pageHost, siteUrlFor } from '../services/siteHosts.ts';
+
+// Addresses that several screens lead to.
+
+/** The account page, which the service has beside the interface. */
+export const ACCOUNT_URL = '/account/';
+
+/** Its balance card. Whoever has to top up begins there, never on a page of somebody else. */
+export const TOPUP_HREF = `${ACCOUNT_URL}#/balance`;
+
+/** The page of the cloud server, inside the interface. */
+export const COMPUTER_HREF = '#/computer';
+
+/** Terms and privacy policy as the given site has them. */
+export function legalLinks(siteHost = pageHost()): { terms: string; privacy: string } {
+  const { terms, privacy } = BRAND.links;
+  return { terms: siteUrlFor(terms, siteHost), privacy: siteUrlFor(privacy, siteHost) };
+}
