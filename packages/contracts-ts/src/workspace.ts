@@ -49,3 +49,22 @@ export interface PlusSummary {
   runnable?: boolean;
   plan_id?: string;
 }
+
+/** Where cloud servers can run: the answer of `lifecycle.ListGeos`. */
+export interface ListGeosResponse {
+  geos: Geo[];
+  default_geo?: string;
+}
+
+export interface Geo {
+  geo_id: string;
+  name?: string;
+  city?: string;
+  /** Two letters. */
+  country_code?: string;
+  /** False while it can't be bought. `reason` tells why. */
+  available?: boolean;
+  reason?: string;
+  /** An address to measure the latency against. */
+  probe_url?: string;
+}

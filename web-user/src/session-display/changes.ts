@@ -1,10 +1,17 @@
 import type { TextPair } from '@qd/core/text.ts';
+import { commonWords } from '../text/commonWords.ts';
 
 export const CHANGE_KIND_TEXTS = {
   added: { zh: '新增', en: 'Added' },
   modified: { zh: '修改', en: 'Modified' },
   deleted: { zh: '删除', en: 'Deleted' },
 } satisfies Record<string, TextPair>;
+
+/** Which of a session's changes can be looked at, as its list of changes offers them. */
+export const CHANGE_SCOPES = [
+  ['all', commonWords.all],
+  ['last_turn', { zh: '最近一轮', en: 'Last turn' }],
+] as const satisfies readonly (readonly [string, TextPair])[];
 
 export interface PatchLine {
   /** `meta` are the lines around the hunks, and remarks inside them. */

@@ -38,6 +38,9 @@ export function sessionGroup(session: Counted): SessionGroup {
   return lookUp(GROUP_OF_STATE, session.state) ?? 'gone';
 }
 
+/** The greeting for a new task says nothing of these sessions. */
+export const GREETING_EXCLUDED_STATES: readonly SessionState[] = ['archived', 'deleted'];
+
 /** The turn has ended, and subagents that it started still work. */
 export function hasBackgroundSubagents({ state, background_subagents = 0 }: Counted): boolean {
   return state === 'idle' && background_subagents > 0;
