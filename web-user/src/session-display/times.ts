@@ -49,10 +49,15 @@ export function dayGroup(iso: string | undefined, nowMs = Date.now()): TextPair 
   const timeMs = parseTimeMs(iso);
   if (timeMs === undefined) return EARLIER;
 
+  const days = daysBetween(timeMs, nowMs);
+  if (days <= 0) return TODAY;
+  return days === 1 ? commonWords.yesterday : dateText(timeMs);
+}
+
+/** How many times the user's clock passes midnight from the one time to the other. */
+export function daysBetween(fromMs: number, toMs: number): number {
   // A day on which the clocks change has 23 or 25 hours.
-  const daysAgo = Math.round((midnightMs(nowMs) - midnightMs(timeMs)) / DAY_MS);
-  if (daysAgo <= 0) return TODAY;
-  return daysAgo === 1 ? commonWords.yesterday : dateText(timeMs);
+  return Math.round((midnightMs(toMs) - midnightMs(fromMs)) / DAY_MS);
 }
 
 function midnightMs(timeMs: number): number {

@@ -1,0 +1,13 @@
+import { noteRenderers } from '../notes/index.ts';
+import { resultRenderers } from '../results/index.ts';
+import { toolRenderers } from '../tools/index.ts';
+import { userRenderers } from '../user/index.ts';
+import type { RowRendererMap } from './rowRenderer.ts';
+
+/** Draws the rows of a transcript. A kind that is missing here is drawn plainly. */
+export const RowRenderers: RowRendererMap = {
+  ...toolRenderers,
+  ...resultRenderers,
+  ...noteRenderers,
+  ...userRenderers,
+};
