@@ -13,7 +13,7 @@ it('leads through the sign-in to where the user wanted to go, and stays signed i
   const errors: Error[] = [];
   page.on('pageerror', (error) => errors.push(error));
   const gate = page.locator('.gate');
-  const signIn = page.getByRole('button', { name: 'Sign in to Tolvenar Cloud' });
+  const signIn = page.getByRole('button', { name: 'Continue with Tolvenar' });
 
   await page.goto(`${inject('url')}#/sessions/s1`);
   await signIn.click();

@@ -62,7 +62,7 @@ it('finds the sign-in of an earlier visit', async () => {
 
 it('leads to the sign-in and back to where the user wanted to go', async () => {
   open('/sessions/s1?seq=4');
-  await screen.findByRole('button', { name: 'Sign in to Tolvenar Cloud' });
+  await screen.findByRole('heading', { name: 'Sign in to Tolvenar Cloud' });
   expect(path()).toBe('/login');
   act(() => signInAs('u1'));
   screen.getByText('Inside 1');

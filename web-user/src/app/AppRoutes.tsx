@@ -2,10 +2,10 @@ import { useEffect, useState, type ReactNode } from 'react';
 import { Navigate, Route, Routes, useLocation } from 'react-router';
 import { usePlatform } from '../platform/PlatformProvider.tsx';
 import { useServices } from '../services/ServicesProvider.tsx';
+import { SignInPage } from '../sign-in/SignInPage.tsx';
 import { useT } from '../text/useT.ts';
 import { Spinner } from '../ui/index.ts';
 import { AUTH_GATE_TEXT, AuthGate } from './AuthGate.tsx';
-import { SignInLink } from './SignInLink.tsx';
 import { useSignedIn } from './useSignedIn.ts';
 
 /** Shows its children to signed-in users, and everybody else the way in. */
@@ -43,7 +43,7 @@ function LoginRoute() {
   const { auth } = usePlatform();
   const isSignedIn = useSignedIn();
   const { state } = useLocation();
-  if (!isSignedIn && auth.mode !== 'token') return <SignInLink />;
+  if (!isSignedIn && auth.mode !== 'token') return <SignInPage />;
 
   const from: unknown = (state as { from?: unknown } | null)?.from;
   const isRemembered = typeof from === 'string' && from !== '/login';
