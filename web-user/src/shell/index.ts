@@ -1,5 +1,14 @@
 // What the signed-in shell keeps for all of its pages.
 
+export type { SidebarSyncPort } from './advanceSeenMarks.ts';
+export { firstMessageRecord, type FirstMessage } from './firstMessage.ts';
+export {
+  dropHandoffDraft,
+  getHandoffDraft,
+  handoffDraft,
+  type HandoffDraft,
+} from './handoffDrafts.ts';
+export { uniqueSessions } from './sessionLists.ts';
 export {
   ShellContextProvider,
   useShell,
@@ -11,3 +20,5 @@ export {
   type ShellSessions,
   type ShellValue,
 } from './shellContext.tsx';
+export { useShellData } from './useShellData.ts';
+export type { ShellToast } from './useShellToast.ts';

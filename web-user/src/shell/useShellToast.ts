@@ -1,0 +1,34 @@
+import { useCallback, useEffect, useState } from 'react';
+
+const SHOWN_MS = 2300;
+/** An action has to be reached. */
+const SHOWN_WITH_ACTION_MS = 6000;
+
+/** The shell's short confirmation. There is one at a time. */
+export interface ShellToast {
+  msg: string;
+  action?: ToastAction;
+}
+
+export interface ToastAction {
+  label: string;
+  onClick: () => void;
+}
+
+export function useShellToast() {
+  const [toast, setToast] = useState<ShellToast | null>(null);
+  useEffect(() => {
+    if (!toast) return undefined;
+    const shownMs = toast.action ? SHOWN_WITH_ACTION_MS : SHOWN_MS;
+    const timer = setTimeout(() => setToast(null), shownMs);
+    return () => clearTimeout(timer);
+  }, [toast]);
+
+  const pushToast = useCallback(
+    (msg: string, { action }: { action?: ToastAction } = {}) => setToast({ msg, action }),
+    [],
+  );
+  const showToast = useCallback((msg: string) => setToast({ msg }), []);
+  const clearToast = useCallback(() => setToast(null), []);
+  return { toast, showToast, pushToast, clearToast };
+}
