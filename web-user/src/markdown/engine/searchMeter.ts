@@ -4,6 +4,7 @@ import type { Token, Tokenizer } from 'marked';
 export type MarkKind = 'em' | 'del' | 'code';
 
 const RULES = { em: 'emStrong', del: 'del', code: 'codespan' } as const;
+const MARKS = { em: '*_', del: '~', code: '`' };
 const KINDS = Object.keys(RULES) as MarkKind[];
 type Rule = (source: string, masked: string, previous?: string) => Token | undefined;
 
@@ -55,12 +56,11 @@ export function meterSearches(
   function costOfSearch(kind: MarkKind, source: string, masked: string, previous = ''): number {
     const [run = '', mark = ''] = FIRST_RUN.exec(source) ?? [];
     const rest = source.length - run.length;
-    if (mark === '`') return rest / CHARACTERS_PER_UNIT.code;
+    if (kind === 'code') return rest / CHARACTERS_PER_UNIT.code;
 
     // These the rule gives up at a glance.
-    if (mark === '' || /^(?:\s|$)/.test(source.slice(run.length, run.length + 1))) return 0;
+    if (source.charAt(run.length).trim() === '' || (kind === 'del' && run.length > 2)) return 0;
     if (mark === '_' && LETTER_OR_NUMBER.test(previous)) return 0;
-    if (mark === '~' && run.length > 2) return 0;
 
     const start = masked.length - rest;
     const { starts, lastCloser } = runsOf(masked)[mark as '*' | '_' | '~'];
@@ -76,7 +76,8 @@ export function meterSearches(
     const metered: Rule = (...args) => {
       if (off.includes(kind)) return undefined;
       const token = rule.apply(tokenizer, args);
-      if (!token) charge(kind, costOfSearch(kind, ...args));
+      const isSearch = MARKS[kind].includes(args[0].charAt(0));
+      if (!token && isSearch) charge(kind, costOfSearch(kind, ...args));
       return token;
     };
     Object.assign(tokenizer, { [name]: metered });

@@ -75,7 +75,7 @@ function markOpenCode(tokens: readonly Token[]): void {
   const last = tokens.findLast(({ type }) => type !== 'space') as MarkdownToken | undefined;
   if (last?.type === 'list') markOpenCode(last.items.at(-1)?.tokens ?? []);
   if (last?.type === 'blockquote') markOpenCode(last.tokens);
-  if (last?.type === 'code' && isOpen(last.raw)) last.open = true;
+  if (last?.type === 'code') last.open = isOpen(last.raw);
 }
 
 function isOpen(code: string): boolean {
