@@ -1,4 +1,5 @@
 import type { StreamingState } from '@qd/core/stores/streaming.ts';
+import { useSyncExternalStore } from 'react';
 
 /** What one session is writing at this moment. */
 export interface StreamSource {
@@ -9,3 +10,14 @@ export interface StreamSource {
 }
 
 export const EMPTY_STREAM: StreamSource = { get: () => undefined, subscribe: () => () => {} };
+
+/**
+ * Reads from a stream, and draws again when what is read has changed. Text arrives many times a
+ * second, so the selector returns the same object, or an equal text, as long as nothing has.
+ */
+export function useStreamed<Value>(
+  { get, subscribe }: StreamSource,
+  select: (state: StreamingState | undefined) => Value,
+): Value {
+  return useSyncExternalStore(subscribe, () => select(get()));
+}

@@ -1,0 +1,25 @@
+import { memo } from 'react';
+import type { StreamChunkCache } from './StreamChunkCache.ts';
+import { StreamedAnswerChunk } from './StreamedAnswerChunk.tsx';
+import { StreamedThinking } from './StreamedThinking.tsx';
+import type { StreamSlot } from './streamSlots.ts';
+import type { StreamSource } from './streamSource.ts';
+
+export interface StreamSlotViewProps {
+  stream: StreamSource;
+  slot: StreamSlot;
+  cache: StreamChunkCache;
+}
+
+/** What is being written in one slot. It follows the stream by itself, so that the list needn't. */
+export const StreamSlotView = memo(function StreamSlotView({
+  stream,
+  slot,
+  cache,
+}: StreamSlotViewProps) {
+  const { messageId } = slot;
+  if (slot.kind === 'thinking') return <StreamedThinking stream={stream} messageId={messageId} />;
+  return (
+    <StreamedAnswerChunk stream={stream} messageId={messageId} index={slot.index} cache={cache} />
+  );
+});

@@ -1,0 +1,79 @@
+import { useEffect, useMemo, useState } from 'react';
+import { durationText } from '../../session-display/index.ts';
+import { useT } from '../../text/useT.ts';
+import { classNames, cssTimeVar, Pixels, RowIcon } from '../../ui/index.ts';
+import { Collapse } from '../rows/Collapse.tsx';
+import { StepRow } from '../rows/StepRow.tsx';
+import { timelineTexts as texts } from '../timelineTexts.ts';
+import { LiveText } from './LiveLabel.tsx';
+import './stream.css';
+import { boldTitleOf, thinkingLines } from './thinkingText.ts';
+
+export interface ThinkingBlockProps {
+  text: string;
+  streaming?: boolean;
+  durationMs?: number;
+  /** What the agent thinks about, while it does. */
+  label?: string;
+}
+
+/** What the agent thought: open while it thinks, then one line that the user can open again. */
+export function ThinkingBlock({ text, streaming = false, durationMs, label }: ThinkingBlockProps) {
+  const t = useT();
+  const lines = useMemo(() => thinkingLines(text), [text]);
+  const [isFresh] = useState(streaming);
+  const [openedByUser, setOpenedByUser] = useState<boolean>();
+  const isOpenByItself = useOpenWhile(streaming);
+
+  const hasText = lines.length > 0;
+  const open = hasText && (openedByUser ?? isOpenByItself);
+  const finishedLabel =
+    durationMs === undefined
+      ? t(texts.thought)
+      : t(texts.thoughtFor, { d: t(durationText(durationMs)) });
+
+  return (
+    <div className={classNames('ar-think', open && 'open', streaming && 'run')}>
+      <StepRow
+        icon={streaming && label === undefined ? <Pixels /> : <RowIcon name="brain" />}
+        open={open}
+        onToggle={hasText ? () => setOpenedByUser(!open) : undefined}
+      >
+        {streaming ? (
+          <LiveText label={label ?? t(texts.thinking)} />
+        ) : (
+          <span className="ar-lb">{finishedLabel}</span>
+        )}
+      </StepRow>
+      {hasText && (
+        <Collapse open={open}>
+          <div className="ar-rsn">
+            {lines.map((line, index) => {
+              const title = boldTitleOf(line);
+              const hasJustCome = streaming && isFresh && index === lines.length - 1;
+              return (
+                <p key={index} className={hasJustCome ? 'nw' : undefined}>
+                  {title === undefined ? line : <b>{title}</b>}
+                </p>
+              );
+            })}
+          </div>
+        </Collapse>
+      )}
+    </div>
+  );
+}
+
+/** Whether something lasts, or has ended only a moment ago. */
+function useOpenWhile(lasts: boolean): boolean {
+  const [open, setOpen] = useState(lasts);
+  if (lasts && !open) setOpen(true);
+
+  useEffect(() => {
+    if (lasts || !open) return undefined;
+    const timer = setTimeout(() => setOpen(false), cssTimeVar('--tv-duration-loop', 1200));
+    return () => clearTimeout(timer);
+  }, [lasts, open]);
+
+  return open;
+}
