@@ -27,7 +27,7 @@ export { IconButton } from './IconButton.tsx';
 export { EditIcon, TrashIcon } from './icons/ActionIcons.tsx';
 export { Chevron } from './icons/Chevron.tsx';
 export { Icon } from './icons/Icon.tsx';
-export type { IconName } from './icons/icons.ts';
+export { isIconName, type IconName } from './icons/icons.ts';
 export { ROW_ICON_BY_KIND, RowIcon, type RowIconName } from './icons/RowIcon.tsx';
 export { JumpToLatestButton } from './JumpToLatestButton.tsx';
 export { HarnessIcon, VendorIcon } from './logos/AgentLogos.tsx';

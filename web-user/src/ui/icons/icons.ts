@@ -245,3 +245,8 @@ export const ICONS = {
 } as const satisfies Record<string, IconEntry>;
 
 export type IconName = keyof typeof ICONS;
+
+/** For names that come from a feature's own entries. */
+export function isIconName(name: string): name is IconName {
+  return Object.hasOwn(ICONS, name);
+}
