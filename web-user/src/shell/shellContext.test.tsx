@@ -1,0 +1,63 @@
+import { fakeSession } from '@qd/core/testing/fixtures.ts';
+import { act, render, renderHook, screen } from '@testing-library/react';
+import { useEffect } from 'react';
+import { expect, it, vi } from 'vitest';
+import {
+  ShellContextProvider,
+  useShell,
+  useShellActions,
+  useShowToast,
+  type ShellValue,
+} from './shellContext.tsx';
+
+function fakeShell(fields: Partial<ShellValue> = {}): ShellValue {
+  return {
+    projects,
+    sessions: {},
+    reloadSessions: async () => {},
+    openDrawer: () => {},
+    actionTick: 0,
+    showToast: () => {},
+    settingsWeb: false,
+    exitSettings: () => {},
+    settingsBack: { kind: null, count: 0, label: 'Back' },
+    pendingNew: null,
+    setPendingNew: () => {},
+    ...fields,
+  };
+}
+const projects: ShellValue['projects'] = {
+  data: [],
+  error: undefined,
+  loading: false,
+  reload: async () => {},
+  setData: () => {},
+};
+
+it('draws a page that only acts when that concerns it, and then calls the newest function', () => {
+  const onDraw = vi.fn();
+  function Actor() {
+    const { actionTick, showToast } = useShellActions();
+    useEffect(() => onDraw(actionTick));
+    return <button onClick={() => showToast('Saved')}>Save</button>;
+  }
+  const page = <Actor />;
+  const draw = (fields: Partial<ShellValue>) => (
+    <ShellContextProvider value={fakeShell(fields)}>{page}</ShellContextProvider>
+  );
+
+  const { rerender } = render(draw({}));
+  const showToast = vi.fn();
+  rerender(draw({ sessions: { p1: [fakeSession()] }, showToast }));
+  act(() => screen.getByRole('button').click());
+  expect(showToast).toHaveBeenCalledWith('Saved');
+  rerender(draw({ actionTick: 1 }));
+  expect(onDraw.mock.calls).toEqual([[0], [1]]);
+});
+
+it('fails outside the shell, but for toasts', () => {
+  vi.spyOn(console, 'error').mockReturnValue();
+  expect(() => renderHook(useShell)).toThrow('缺少 Shell');
+  expect(() => renderHook(useShellActions)).toThrow('缺少 Shell');
+  renderHook(useShowToast).result.current('Saved');
+});
