@@ -1,16 +1,10 @@
-import type { TextPair } from '@qd/core/text.ts';
 import { Component, type ErrorInfo, type ReactNode } from 'react';
-import { commonWords } from '../text/commonWords.ts';
+import { NOTICE_TEXTS } from '../notices/index.ts';
 import { useT } from '../text/useT.ts';
 import { Button } from '../ui/index.ts';
 import { isChunkLoadError, pageReloader, reloadOnceAfterChunkError } from './chunkReload.ts';
 import './ErrorBoundary.css';
 import { goTo } from './goTo.ts';
-
-const texts = {
-  needsRefresh: { zh: '页面需要刷新', en: 'This page needs a refresh' },
-  backHome: { zh: '返回首页', en: 'Back to home' },
-} satisfies Record<string, TextPair>;
 
 const LOGGED_MESSAGE_MAX_LENGTH = 300;
 
@@ -58,14 +52,14 @@ function RefreshPanel({ error }: { error: Error }) {
   const t = useT();
   return (
     <div className="err-panel" role="alert">
-      <h2>{t(texts.needsRefresh)}</h2>
+      <h2>{t(NOTICE_TEXTS.needsRefresh)}</h2>
       <p title={error.message}>{error.message.replace(/\s+/g, ' ')}</p>
       <div className="err-actions">
         <Button variant="plain" onClick={() => pageReloader.reload()}>
-          {t(commonWords.refresh)}
+          {t(NOTICE_TEXTS.refresh)}
         </Button>
         <Button variant="plain" onClick={() => goTo('/')}>
-          {t(texts.backHome)}
+          {t(NOTICE_TEXTS.backHome)}
         </Button>
       </div>
     </div>

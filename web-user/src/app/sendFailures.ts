@@ -1,11 +1,6 @@
 import { ApiError, isApiErrorCode, NetworkError } from '@qd/core/api/errors.ts';
-import type { TextPair } from '@qd/core/text.ts';
+import { NOTICE_TEXTS } from '../notices/index.ts';
 import { translate } from '../text/language.ts';
-
-const SOURCE_UNAVAILABLE: TextPair = {
-  zh: '这个来源当前不可用，请换一个来源或模型',
-  en: 'This source isn’t available right now. Try another source or model',
-};
 
 /** The service can't use the chosen model source at the moment. */
 export function isSourceUnavailable(error: unknown): boolean {
@@ -16,7 +11,7 @@ export function isSourceUnavailable(error: unknown): boolean {
 }
 
 export function sourceUnavailableText(): string {
-  return translate(SOURCE_UNAVAILABLE);
+  return translate(NOTICE_TEXTS.sourceUnavailable);
 }
 
 /** The same request may succeed when it is sent again. */

@@ -1,0 +1,26 @@
+import { createContext, use, useState, type ReactNode } from 'react';
+import { createNotices, type Notices } from './createNotices.ts';
+import type { ErrorNotice } from './errorNotice.ts';
+import type { NoticeHandlers } from './noticeStack.ts';
+
+const NoticesContext = createContext<Notices | undefined>(undefined);
+
+/** Keeps the notices of all pages inside, also of those that aren't open. */
+export function NoticeProvider({ children }: { children: ReactNode }) {
+  const [notices] = useState(createNotices);
+  return <NoticesContext value={notices}>{children}</NoticesContext>;
+}
+
+/** Undefined outside a provider, where notices go nowhere. */
+export function useNotices(): Notices | undefined {
+  return use(NoticesContext);
+}
+
+export type PushNotice = (scope: string, notice: ErrorNotice, handlers?: NoticeHandlers) => void;
+
+/** Shows a failure among the notices of a page: its scope names the page. */
+export function usePushNotice(): PushNotice {
+  return useNotices()?.push ?? ignore;
+}
+
+function ignore(): void {}

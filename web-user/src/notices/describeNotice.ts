@@ -1,0 +1,32 @@
+import { formatPair, type TextPair } from '@qd/core/text.ts';
+import type { NoticeItem } from './noticeStack.ts';
+import { NOTICE_TEXTS } from './noticeTexts.ts';
+
+/** What support needs to know of a notice. */
+export function noticeDetails({ notice, at }: Pick<NoticeItem, 'notice' | 'at'>): string {
+  const { source, status, code, message, rid } = notice;
+  const lines = {
+    source,
+    status,
+    code,
+    message,
+    request_id: rid,
+    time: new Date(at).toISOString(),
+  };
+  return Object.entries(lines)
+    .filter(([, value]) => value !== undefined && value !== '')
+    .map(([name, value]) => `${name}: ${value}`)
+    .join('\n');
+}
+
+/** When it last occurred. */
+export function noticeAge(at: number, now = Date.now()): TextPair {
+  const seconds = Math.round((now - at) / 1000);
+  if (seconds < 45) return NOTICE_TEXTS.justNow;
+  if (seconds < 3600) return formatPair(NOTICE_TEXTS.minAgo, { n: Math.round(seconds / 60) });
+  return { zh: timeOfDay(at, 'zh-CN'), en: timeOfDay(at, 'en-US') };
+}
+
+function timeOfDay(at: number, locale: string): string {
+  return new Date(at).toLocaleTimeString(locale, { hour: '2-digit', minute: '2-digit' });
+}
