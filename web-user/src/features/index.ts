@@ -1,4 +1,5 @@
 import type { Feature } from '../app/feature.ts';
+import { drawerFeature } from '../drawer/drawerFeature.ts';
 import { navFeature } from '../nav/navFeature.ts';
 import { preferencesFeature } from '../preferences/preferencesFeature.tsx';
 import { shortcutsFeature } from '../shortcuts/shortcutsFeature.ts';
@@ -7,6 +8,7 @@ import { FEATURE_ORDER, type FeatureName } from './order.ts';
 /** Where a feature joins the interface: one line here. Its place is in `order.ts`. */
 const records: Partial<Record<FeatureName, Feature>> = {
   shell: { name: 'shell' },
+  drawer: drawerFeature,
   markdown: { name: 'markdown' },
   chat: { name: 'chat' },
   shellBridge: { name: 'shellBridge' },
