@@ -11,6 +11,7 @@ export const SECTIONS = {
   answers: lazy(() => import('./sections/Answers.tsx')),
   frame: lazy(() => import('./sections/Frame.tsx')),
   shortcuts: lazy(() => import('./sections/Shortcuts.tsx')),
+  workspace: lazy(() => import('./sections/Workspace.tsx')),
 };
 
 export type SectionName = keyof typeof SECTIONS;
