@@ -1,0 +1,189 @@
+import { createRowsStore, setSessionRows } from '@qd/core/stores/rows.ts';
+import type { StreamingState } from '@qd/core/stores/streaming.ts';
+import type { TimelineRow } from '@qd/core/timeline/rows.ts';
+import { act, render } from '@testing-library/react';
+import { createRef } from 'react';
+import { expect, it } from 'vitest';
+import type { RowProps } from '../rows/rowRenderer.ts';
+import type { StreamSource } from '../stream/streamSource.ts';
+import { createSizeCache } from './sizeCache.ts';
+import type { TimelineHandle } from './timelineHandle.ts';
+import { TimelineList, type TimelineListProps } from './TimelineList.tsx';
+
+/** Rows whose text is their height. */
+const rowsFrom = (from: number, count: number, height = 50) =>
+  Array.from({ length: count }, (_, at): TimelineRow => {
+    const seq = from + at;
+    return { key: `r${seq}`, kind: 'user', turnId: '1', seq, text: String(height) };
+  });
+
+const renderers = {
+  user: ({ row }: RowProps<'user'>) => <div style={{ height: Number(row.text) }}>{row.key}</div>,
+};
+
+function openList(initial: Partial<TimelineListProps>, store = createRowsStore()) {
+  setSessionRows(store, 's1', []);
+  const handle = createRef<TimelineHandle>();
+  const list = (props: Partial<TimelineListProps>) => (
+    <div style={{ display: 'flex', width: 800, height: 600 }}>
+      <TimelineList
+        ref={handle}
+        listId="s1"
+        rows={[]}
+        sizes={createSizeCache(store, 's1')}
+        renderers={renderers}
+        {...props}
+      />
+    </div>
+  );
+  const { rerender, unmount } = render(list(initial));
+  const element = () => handle.current?.scrollElement as HTMLElement;
+  return {
+    store,
+    handle,
+    unmount,
+    element,
+    show: (props: Partial<TimelineListProps>) => rerender(list(props)),
+    gap: () => element().scrollHeight - element().scrollTop - element().clientHeight,
+    /** Where a row stands in the view. */
+    top: (key: string | undefined) =>
+      document.querySelector(`[data-key="${key}"]`)?.getBoundingClientRect().top,
+    keys: () => [...document.querySelectorAll<HTMLElement>('.tl-item')].map((i) => i.dataset.key),
+  };
+}
+
+const frames = async (count: number) => {
+  for (let n = 0; n < count; n += 1) {
+    await act(() => new Promise((resolve) => requestAnimationFrame(resolve)));
+  }
+};
+
+async function scrollTo(element: HTMLElement, top: number) {
+  element.scrollTop = top;
+  await frames(3);
+}
+
+it('opens at its end with few rows in the page, and the next time at the heights of the last', async () => {
+  const list = openList({ rows: rowsFrom(0, 5000) });
+  expect(list.gap()).toBe(0);
+  expect(list.keys().length).toBeLessThan(15);
+  await frames(3);
+  expect(list.gap()).toBe(0);
+  expect(list.keys().length).toBeLessThan(30);
+
+  const height = list.element().scrollHeight;
+  list.unmount();
+  const again = openList({ rows: rowsFrom(0, 5000) }, list.store);
+  expect(again.element().scrollHeight).toBe(height);
+});
+
+it('follows its end until the user scrolls more than 80 px away from it', async () => {
+  const list = openList({ rows: rowsFrom(0, 100) });
+  await frames(3);
+  await scrollTo(list.element(), list.element().scrollTop - 50);
+  list.show({ rows: rowsFrom(0, 110) });
+  await frames(3);
+  expect(list.gap()).toBe(0);
+
+  await scrollTo(list.element(), list.element().scrollTop - 100);
+  const top = list.top('r100');
+  list.show({ rows: rowsFrom(0, 120) });
+  await frames(3);
+  expect(list.top('r100')).toBe(top);
+
+  await scrollTo(list.element(), list.element().scrollHeight);
+  list.show({ rows: rowsFrom(0, 130) });
+  await frames(3);
+  expect(list.gap()).toBe(0);
+});
+
+it('keeps in place what is read while rows arrive or change around it', async () => {
+  const rows = rowsFrom(1000, 100);
+  const list = openList({ rows });
+  await frames(3);
+  await scrollTo(list.element(), 1500);
+  const reading = list.keys().find((key) => Number(list.top(key)) >= 0) ?? '';
+  const top = list.top(reading);
+  const at = rows.findIndex(({ key }) => key === reading);
+
+  const grown = rows.with(at - 2, { ...rows[at - 2], text: '300' } as TimelineRow);
+  for (const next of [[...rowsFrom(800, 200, 90), ...rows], rows, grown, grown.slice(0, -3)]) {
+    list.show({ rows: next });
+    await frames(3);
+    expect(list.top(reading)).toBe(top);
+  }
+});
+
+it('jumps to a row that is not in the page, and stays there', async () => {
+  const rows = rowsFrom(0, 1000);
+  const list = openList({ rows });
+  await frames(3);
+  expect(list.handle.current?.scrollToSeq(300)).toBe(true);
+  await frames(2);
+  list.show({ rows: rows.with(999, { ...rows[999], text: '900' } as TimelineRow) });
+  await frames(4);
+  expect(list.top('r300')).toBe(0);
+  expect(list.handle.current?.scrollToKey('r2000')).toBe(false);
+
+  // A row on the last screen is in view already, so the list goes on following.
+  list.show({ rows });
+  list.handle.current?.scrollToEnd();
+  await frames(4);
+  expect(list.handle.current?.scrollToKey('r998')).toBe(true);
+  await frames(4);
+  list.show({ rows: rowsFrom(0, 1010) });
+  await frames(3);
+  expect(list.gap()).toBe(0);
+});
+
+it('keeps the end in view when the window gets smaller', async () => {
+  const list = openList({ rows: rowsFrom(0, 100) });
+  await frames(3);
+  (list.element().parentElement as HTMLElement).style.height = '300px';
+  await frames(3);
+  expect(list.gap()).toBe(0);
+});
+
+it('shows what is written behind the stored rows, keeps it in the page and then gives it its row', async () => {
+  const listeners = new Set<() => void>();
+  let state: StreamingState | undefined;
+  const stream: StreamSource = {
+    get: () => state,
+    subscribe: (listener) => {
+      listeners.add(listener);
+      return () => listeners.delete(listener);
+    },
+  };
+  const write = (text: string) =>
+    act(() => {
+      const answer = { messageId: 'm1', text };
+      state = { turnId: '1', answers: { m1: answer }, thinking: {}, order: ['m1'] };
+      for (const listener of listeners) listener();
+    });
+
+  const after = rowsFrom(2000, 1);
+  const rows = rowsFrom(0, 500);
+  const list = openList({ rows, stream, after, tail: <p>Working</p> });
+  write('Hello');
+  await frames(3);
+  expect(list.keys().slice(-4)).toEqual(['r499', '1:answerChunk:m1#0', 'tail', 'r2000']);
+  write('Hello\n\nWorld '.repeat(50));
+  await frames(2);
+  expect(list.gap()).toBe(0);
+
+  await scrollTo(list.element(), 0);
+  expect(list.keys()).toEqual(expect.arrayContaining(['r0', '1:answerChunk:m1#0', 'tail']));
+  expect(list.keys()).not.toContain('r499');
+
+  const stored = {
+    key: '1:answerChunk:m1#0',
+    kind: 'user',
+    turnId: '1',
+    text: '50',
+  } as TimelineRow;
+  list.show({ rows: [...rows, stored], stream });
+  list.handle.current?.scrollToEnd();
+  await frames(4);
+  expect(list.keys().filter((key) => key === stored.key)).toHaveLength(1);
+  expect(document.querySelector('[data-streaming]')).toBeNull();
+});

@@ -1,0 +1,95 @@
+import { END_THRESHOLD, type RowVirtualizer } from './useRowVirtualizer.ts';
+
+// Whether the list follows its end:
+//
+//   following ──the user scrolls up, or jumps──→ resting
+//       ↑───────the end comes within 80 px───────┘
+//
+// While it rests, nothing that arrives moves what the user reads.
+
+export type RowAlign = 'start' | 'center' | 'end' | 'auto';
+
+/** A window that changes its size keeps the end in view from a little farther away. */
+const RESIZE_THRESHOLD = 120;
+
+export interface EndKeeper {
+  toEnd: () => void;
+  jumpTo: (index: number, align: RowAlign) => void;
+  /** Rows came or went. */
+  onNewRows: () => void;
+  /** A row has another height. */
+  onRowResized: () => void;
+  onScroll: () => void;
+  onResized: () => void;
+}
+
+export function createEndKeeper(
+  virtualizer: Pick<RowVirtualizer, 'getOffsetForIndex' | 'scrollToIndex' | 'scrollToEnd'>,
+  element: Pick<HTMLElement, 'scrollTop' | 'scrollHeight' | 'clientHeight'>,
+): EndKeeper {
+  let isFollowing = true;
+  /** The way to a row on which the list is. A later one takes its place. */
+  let jump: object | undefined;
+  let isCheckQueued = false;
+  let lastTop = element.scrollTop;
+  let lastHeight = element.clientHeight;
+
+  const maxTop = () => element.scrollHeight - element.clientHeight;
+  const isNearEnd = () => maxTop() - element.scrollTop <= END_THRESHOLD;
+
+  function toEnd(): void {
+    isFollowing = true;
+    jump = undefined;
+    virtualizer.scrollToEnd();
+  }
+
+  return {
+    toEnd,
+
+    jumpTo(index, align) {
+      // A row on the last screen is in view already.
+      const [top = -Infinity] = virtualizer.getOffsetForIndex(index, align) ?? [];
+      isFollowing &&= maxTop() - top <= END_THRESHOLD;
+
+      const ownJump = {};
+      jump = ownJump;
+      virtualizer.scrollToIndex(index, {
+        align,
+        onSettled() {
+          if (jump !== ownJump) return;
+          jump = undefined;
+          isFollowing = isNearEnd();
+        },
+      });
+    },
+
+    onNewRows() {
+      if (isFollowing) toEnd();
+    },
+
+    onRowResized() {
+      if (!isFollowing || isCheckQueued) return;
+      isCheckQueued = true;
+      queueMicrotask(() => {
+        isCheckQueued = false;
+        if (isFollowing && !jump && !isNearEnd()) toEnd();
+      });
+    },
+
+    onScroll() {
+      const { scrollTop } = element;
+      // Rows that grow take the end away as well, but don't move the view up.
+      const isMovingUp = scrollTop < lastTop;
+      lastTop = scrollTop;
+      if (isNearEnd()) isFollowing ||= !jump;
+      else if (isMovingUp) isFollowing = false;
+    },
+
+    onResized() {
+      const { scrollTop, clientHeight } = element;
+      const wasNear = element.scrollHeight - scrollTop - lastHeight < RESIZE_THRESHOLD;
+      lastHeight = clientHeight;
+      if (clientHeight > 0 && (isFollowing || wasNear) && maxTop() - scrollTop > 1) toEnd();
+    },
+  };
+}

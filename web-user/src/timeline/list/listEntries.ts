@@ -1,0 +1,77 @@
+import { sameElements } from '@qd/core/deepEqual.ts';
+import type { TimelineRow } from '@qd/core/timeline/rows.ts';
+import type { StreamSlot } from '../stream/streamSlots.ts';
+
+export interface ListParts {
+  /** What is stored. */
+  rows: readonly TimelineRow[];
+  /** What is being written. */
+  slots: readonly StreamSlot[];
+  hasTail: boolean;
+  /** The user's messages that are on their way. */
+  after: readonly TimelineRow[];
+}
+
+/** What stands at one index of the list. */
+export type ListEntry =
+  | { type: 'row'; row: TimelineRow }
+  | { type: 'slot'; slot: StreamSlot }
+  | { type: 'tail' };
+
+export interface ListEntries {
+  /** The same list as before, as long as they are the same keys. */
+  keys: readonly string[];
+  at: (index: number) => ListEntry | undefined;
+  /** What happens at the end now: the last slot and the tail. */
+  liveIndexes: readonly number[];
+  /** Slots and tail, which are gone soon. */
+  isPassing: (key: string) => boolean;
+}
+
+const TAIL_KEY = 'tail';
+
+/**
+ * Puts the parts of a transcript in one order, again and again. A stored row takes the place of its
+ * slot.
+ */
+export function createListEntries(): (parts: ListParts) => ListEntries {
+  let keys: readonly string[] = [];
+
+  return ({ rows, slots: streamed, hasTail, after }) => {
+    const slots = notStored(streamed, rows);
+    const tailAt = rows.length + slots.length;
+    const afterAt = hasTail ? tailAt + 1 : tailAt;
+
+    const newKeys = [...rows, ...slots].map(({ key }) => key);
+    if (hasTail) newKeys.push(TAIL_KEY);
+    newKeys.push(...after.map(({ key }) => key));
+    if (!sameElements(newKeys, keys)) keys = newKeys;
+
+    const liveIndexes: number[] = [];
+    if (slots.length > 0) liveIndexes.push(tailAt - 1);
+    if (hasTail) liveIndexes.push(tailAt);
+
+    return {
+      keys,
+      liveIndexes,
+      isPassing: (key) => key === TAIL_KEY || slots.some((slot) => slot.key === key),
+      at(index) {
+        const slot = slots[index - rows.length];
+        if (slot) return { type: 'slot', slot };
+        if (hasTail && index === tailAt) return { type: 'tail' };
+        const row = rows[index] ?? after[index - afterAt];
+        return row && { type: 'row', row };
+      },
+    };
+  };
+}
+
+function notStored(
+  slots: readonly StreamSlot[],
+  rows: readonly TimelineRow[],
+): readonly StreamSlot[] {
+  const keys = new Set(slots.map(({ key }) => key));
+  if (keys.size === 0) return slots;
+  for (const { key } of rows) keys.delete(key);
+  return keys.size === slots.length ? slots : slots.filter(({ key }) => keys.has(key));
+}
