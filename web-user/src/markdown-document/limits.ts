@@ -1,0 +1,61 @@
+import type { Data, Processor } from 'unified';
+import type { MarkdownNode, MarkdownTree } from './trees.ts';
+
+// A few kilobytes that nobody would write by hand can keep the parser busy for minutes, or grow into
+// millions of elements. These limits lie far above what is written to be read.
+
+/** How many of each mark a paragraph, heading or cell may have. The rest of them is text. */
+const MAX_MARKS = { '*': 500, _: 500, '~': 500, '!': 200, '[': 4_000, ']': 4_000 };
+/** Cells of a table whose rows are filled up to the width of its head. */
+const MAX_FILLED_CELLS = 20_000;
+/** A line within a hundred quotes or lists, or indented as far. */
+const DEEP_LINE =
+  /^(?:[ \t]*(?:>|[*+-][ \t]|\d{1,9}[.)][ \t])){100}|^[ \t]{200,}(?:[*+-]|\d{1,9}[.)])[ \t]/m;
+
+type Syntax = NonNullable<Data['micromarkExtensions']>[number];
+type Construct = Exclude<NonNullable<Syntax['text']>[string], undefined | unknown[]>;
+
+export function isTooDeep(text: string): boolean {
+  return DEEP_LINE.test(text);
+}
+
+/** A plugin for the parser, whose work grows with the square of these marks. */
+export function limitMarks(this: Processor): void {
+  const data = this.data();
+  const text = Object.fromEntries(
+    Object.entries(MAX_MARKS).map(([mark, max]) => [mark.charCodeAt(0), textBeyond(max)]),
+  );
+  data.micromarkExtensions = [...(data.micromarkExtensions ?? []), { text }];
+}
+
+function textBeyond(max: number): Construct {
+  const counts = new WeakMap<object, number>();
+  return {
+    name: 'surplusMark',
+    tokenize(effects, ok, nok) {
+      const count = (counts.get(this) ?? 0) + 1;
+      counts.set(this, count);
+      // Leaves the mark to the constructs behind this one.
+      if (count <= max) return nok;
+
+      return (mark) => {
+        effects.enter('data');
+        effects.consume(mark);
+        return (next) => {
+          effects.exit('data');
+          return ok(next);
+        };
+      };
+    },
+  };
+}
+
+/** Keeps the short rows of a table short when their missing cells would add up. */
+export function limitTables(node: MarkdownTree | MarkdownNode): void {
+  if (node.type === 'table') {
+    const columns = node.align?.length ?? 0;
+    if (columns * node.children.length > MAX_FILLED_CELLS) node.align = null;
+  } else if ('children' in node) {
+    node.children.forEach(limitTables);
+  }
+}
