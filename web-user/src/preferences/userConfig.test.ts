@@ -1,0 +1,56 @@
+import type { ApiClient } from '@qd/core/api/client.ts';
+import { toApiError } from '@qd/core/api/errors.ts';
+import { expect, it } from 'vitest';
+import { createLatestWinsQueue } from './latestWinsQueue.ts';
+import { writeDefaultPermission } from './userConfig.ts';
+
+it('changes one setting, and carries back what others write in the meantime', async () => {
+  let stored: Record<string, unknown> = {
+    scope: 'user',
+    scope_id: 'u1',
+    version: 4,
+    updated_at: '2026-01-01T00:00:00Z',
+    default_permission_mode: 'full',
+    auto_source_fallback: null,
+    made_by_a_later_version: [1],
+  };
+  const sent: unknown[] = [];
+  const call = async (operation: string, params: Record<string, unknown>) => {
+    if (operation === 'config.GetConfig') return stored;
+    sent.push(params);
+    if (sent.length === 1) stored = { ...stored, version: 5, instructions: 'Be brief' };
+    if (params.expected_version !== stored.version) throw toApiError(409, { code: 'CONFLICT' });
+    return {};
+  };
+
+  await writeDefaultPermission(call as ApiClient['call'], 'u1', 'ask');
+  expect(sent).toHaveLength(2);
+  expect(sent[1]).toEqual({
+    scope: 'user',
+    scope_id: 'u1',
+    expected_version: 5,
+    default_permission_mode: 'ask',
+    instructions: 'Be brief',
+    made_by_a_later_version: [1],
+  });
+});
+
+it('saves the newest value next, and goes on after a failure', async () => {
+  const saves = [Promise.withResolvers<void>(), Promise.withResolvers<void>()];
+  const saved: string[] = [];
+  const enqueue = createLatestWinsQueue(async (value: string) => {
+    saved.push(value);
+    await saves[saved.length - 1]?.promise;
+  });
+  const first = enqueue('a');
+  await Promise.resolve();
+  const outcomes = Promise.allSettled([first, enqueue('b'), enqueue('c')]);
+  saves[0]?.reject(new Error('down'));
+  saves[1]?.resolve();
+  await expect(outcomes).resolves.toMatchObject([
+    { reason: { message: 'down' } },
+    { value: 'superseded' },
+    { value: 'saved' },
+  ]);
+  expect(saved).toEqual(['a', 'c']);
+});
