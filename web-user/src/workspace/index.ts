@@ -1,6 +1,6 @@
 // The signed-in user's workspace, as every screen sees it.
 
-export { isProvisioning } from './environment.ts';
+export { isChanging, isProvisioning } from './environment.ts';
 export type {
   PlanAction,
   PlanIntent,
