@@ -1,11 +1,11 @@
 import { createRowsStore, setSessionRows } from '@qd/core/stores/rows.ts';
-import type { StreamingState } from '@qd/core/stores/streaming.ts';
+import { createStreamingStore } from '@qd/core/stores/streaming.ts';
 import type { TimelineRow } from '@qd/core/timeline/rows.ts';
 import { act, render } from '@testing-library/react';
 import { createRef } from 'react';
 import { expect, it } from 'vitest';
 import type { RowProps } from '../rows/rowRenderer.ts';
-import type { StreamSource } from '../stream/streamSource.ts';
+import { sessionStream } from '../stream/streamSource.ts';
 import { createSizeCache } from './sizeCache.ts';
 import type { TimelineHandle } from './timelineHandle.ts';
 import { TimelineList, type TimelineListProps } from './TimelineList.tsx';
@@ -145,20 +145,13 @@ it('keeps the end in view when the window gets smaller', async () => {
 });
 
 it('shows what is written behind the stored rows, keeps it in the page and then gives it its row', async () => {
-  const listeners = new Set<() => void>();
-  let state: StreamingState | undefined;
-  const stream: StreamSource = {
-    get: () => state,
-    subscribe: (listener) => {
-      listeners.add(listener);
-      return () => listeners.delete(listener);
-    },
-  };
+  const streaming = createStreamingStore();
+  const stream = sessionStream(streaming, 's1');
   const write = (text: string) =>
     act(() => {
-      const answer = { messageId: 'm1', text };
-      state = { turnId: '1', answers: { m1: answer }, thinking: {}, order: ['m1'] };
-      for (const listener of listeners) listener();
+      const answers = { m1: { messageId: 'm1', text } };
+      const state = { turnId: '1', answers, thinking: {}, order: ['m1'] };
+      streaming.setState({ bySession: { s1: state } });
     });
 
   const after = rowsFrom(2000, 1);

@@ -1,4 +1,5 @@
-import type { StreamingState } from '@qd/core/stores/streaming.ts';
+import type { Store } from '@qd/core/stores/store.ts';
+import type { StreamingState, StreamingStoreState } from '@qd/core/stores/streaming.ts';
 import { useSyncExternalStore } from 'react';
 
 /** What one session is writing at this moment. */
@@ -10,6 +11,10 @@ export interface StreamSource {
 }
 
 export const EMPTY_STREAM: StreamSource = { get: () => undefined, subscribe: () => () => {} };
+
+export function sessionStream(store: Store<StreamingStoreState>, sessionId: string): StreamSource {
+  return { get: () => store.getState().bySession[sessionId], subscribe: store.subscribe };
+}
 
 /**
  * Reads from a stream, and draws again when what is read has changed. Text arrives many times a
