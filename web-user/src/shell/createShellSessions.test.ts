@@ -130,10 +130,13 @@ it('follows reports: merged, moved, newest first, and gone when archived', async
 
   store.receive({ payload: { ...a } });
   expect(store.getState().lists, 'nothing new').toBe(lists);
+  store.receive({ payload: { state: a.state }, session_id: a.session_id });
+  expect(store.getState().lists, 'nothing new either').toBe(lists);
   store.receive({ payload: { state: 'running', updated_at: time(10) }, session_id: 'p1-1' });
   expect(store.getState().lists.p1).toEqual([{ ...b, state: 'running', updated_at: time(10) }, a]);
   expect(store.getState().lists.p1?.[1], 'the other row has nothing to draw').toBe(a);
-  store.receive({ payload: { ...a, project_id: 'p2' } });
+  store.receive({ payload: { project_id: 'p2' }, session_id: a.session_id });
+  expect(store.getState().lists.p2).toEqual([{ ...a, project_id: 'p2' }]);
   store.receive({ payload: { ...b, state: 'archived' } });
   expect(store.lists()).toEqual({ '': [], p1: [], p2: ['p1-0'] });
 

@@ -93,16 +93,18 @@ export function createShellSessions(
     if (!isRecord(payload)) return;
     const id = typeof payload.session_id === 'string' ? payload.session_id : session_id;
     if (!id) return;
-    const change = { ...payload, session_id: id } as Session;
     const known = Object.values(store.getState().lists)
       .flat()
       .find((session) => session.session_id === id);
-    const isPlaced = change.standalone === true || Boolean(change.project_id);
-    if (!isPlaced && !known) {
+    const isPlaced = payload.standalone === true || Boolean(payload.project_id);
+    if (!known && !(isPlaced && payload.state)) {
+      // Too little to show it by.
       void reloadChanged();
       return;
     }
-    const session = isPlaced ? change : { ...known, ...change };
+    const { standalone: _wasAlone, project_id: _oldProject, ...placeless } = known ?? {};
+    const held = isPlaced ? placeless : known;
+    const session = { ...held, ...payload, session_id: id } as Session;
     upsert([session]);
     for (const reported of reportedDuring) reported.push(session);
   }
