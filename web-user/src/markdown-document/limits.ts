@@ -5,7 +5,7 @@ import type { MarkdownNode, MarkdownTree } from './trees.ts';
 // millions of elements. These limits lie far above what is written to be read.
 
 /** How many of each mark a paragraph, heading or cell may have. The rest of them is text. */
-const MAX_MARKS = { '*': 500, _: 500, '~': 500, '!': 200, '[': 4_000, ']': 4_000 };
+const MAX_MARKS = { '*': 500, _: 500, '~': 500, '!': 200, '[': 1_000, ']': 1_000 };
 /** Cells of a table whose rows are filled up to the width of its head. */
 const MAX_FILLED_CELLS = 20_000;
 /** A line within a hundred quotes or lists, or indented as far. */
