@@ -4,6 +4,7 @@ import { StrictMode } from 'react';
 import { createRoot } from 'react-dom/client';
 import { setWebToken } from '../platform/auth/webAuthStore.ts';
 import { bindWebSessionClient } from '../platform/definePlatform.ts';
+import { setPreviewLinkHost } from '../preview-links/previewLink.ts';
 import { createServices } from '../services/createServices.ts';
 import { AppRoot } from './AppRoot.tsx';
 import { goTo } from './goTo.ts';
@@ -34,6 +35,7 @@ export function mount(element: Element, { platform, ...service }: MountOptions):
   const { auth, deviceId, power } = platform;
   const services = createServices({ ...service, auth, deviceId, power });
   bindWebSessionClient(platform, services.auth);
+  setPreviewLinkHost(services.server);
   const { app, stop } = startApp({ services, platform });
 
   // The error boundaries write their own entries.
