@@ -12,6 +12,8 @@ export interface BridgeHostOptions {
   /** The host's bridge script. */
   script: string;
   sockets: BridgeOptions['sockets'];
+  /** Gets what has to be done before the next load. */
+  install: (command: Promise<unknown>) => void;
   onCall: (channel: string, args: unknown[]) => Promise<unknown>;
   /** Before the page gets it. */
   onPath: (path: string) => void;
@@ -64,11 +66,11 @@ export function createBridgeHost(options: BridgeHostOptions): BridgeHost {
       receive(executionContextId, nodeWire.decode(payload) as BridgeMessage);
     }),
   ];
-  session.send('Runtime.addBinding', { name: BINDING }).catch(ignore);
+  options.install(session.send('Runtime.addBinding', { name: BINDING }));
   scriptId = session
     .send('Page.addScriptToEvaluateOnNewDocument', { source })
     .then(({ identifier }) => identifier);
-  scriptId.catch(ignore);
+  options.install(scriptId);
 
   function forget(contextId: number): void {
     contexts.delete(contextId);

@@ -83,6 +83,7 @@ export function createBrowserPage(options: BrowserPageOptions): BrowserPage {
   /** Where the main frame is on its way to, once it may go there. */
   let nextUrl: string | null = null;
   let isNavigating = false;
+  const unsettled = new Set<Promise<unknown>>();
   const cancels = new Map<string, { frameId: string; cancel: () => void }>();
   const receivedPaths = new Set<string>();
   const documentRequests = new Map<string, { frameId: string; url: string }>();
@@ -94,7 +95,8 @@ export function createBrowserPage(options: BrowserPageOptions): BrowserPage {
 
   /** Commands may fail only because the page has gone, which other events tell. */
   function command(sent: Promise<unknown>): void {
-    sent.catch(() => {});
+    const settled: Promise<unknown> = sent.catch(() => {}).then(() => unsettled.delete(settled));
+    unsettled.add(settled);
   }
 
   function attach(next: PageTarget): void {
@@ -113,35 +115,25 @@ export function createBrowserPage(options: BrowserPageOptions): BrowserPage {
   }
 
   /** What a session of the page needs, be it its own or that of a foreign site in it. */
-  function follow(session: Session, connection: Connection, targetId: string): void {
+  function follow(session: Session, connection: Connection, ownFrameId: string): void {
     frames?.follow(session);
-    session.on('Target.attachedToTarget', ({ sessionId }) => {
+    session.on('Target.attachedToTarget', ({ sessionId, targetInfo }) => {
       const inner = connection.session(sessionId);
-      follow(inner, connection, targetId);
+      follow(inner, connection, targetInfo.targetId);
       command(inner.send('Runtime.runIfWaitingForDebugger'));
     });
-    session.on('Page.windowOpen', ({ url }) => {
-      const opener = frames?.get(session.id === target?.session.id ? targetId : innerFrameId());
-      requestWindow(url, opener?.url ?? '');
-    });
+    session.on('Page.windowOpen', ({ url }) => requestWindow(url, ownFrameId));
     session.on('Page.frameRequestedNavigation', ({ frameId, url, disposition }) => {
+      const isMainFrame = frameId === target?.targetId;
       if (disposition === 'newTab' || disposition === 'newWindow') {
-        requestWindow(url, frames?.get(frameId)?.url ?? '');
-      } else if (disposition === 'currentTab' && !OUTSIDE_SCHEME.test(url)) {
-        if (frameId === targetId) isNavigating = true;
-      } else if (disposition === 'currentTab') {
+        requestWindow(url, frameId);
+      } else if (OUTSIDE_SCHEME.test(url)) {
         // No request follows that could be held back, and the browser starts no program.
-        const isMainFrame = frameId === targetId;
         events.ask('will-navigate', { url, isMainFrame, frame: frames?.get(frameId) ?? null });
+      } else if (isMainFrame && disposition === 'currentTab') {
+        isNavigating = true;
       }
     });
-    let ownFrameId: string | undefined;
-    session.on('Page.frameNavigated', ({ frame }) => {
-      if (frame.parentId === undefined) ownFrameId = frame.id;
-    });
-    function innerFrameId(): string {
-      return ownFrameId ?? targetId;
-    }
 
     command(session.send('Page.enable'));
     command(session.send('Network.enable', { maxTotalBufferSize: 0, maxResourceBufferSize: 0 }));
@@ -215,8 +207,8 @@ export function createBrowserPage(options: BrowserPageOptions): BrowserPage {
     });
   }
 
-  function requestWindow(url: string, referrer: string): void {
-    openWindow({ url: toAppUrl(url), referrer });
+  function requestWindow(url: string, frameId: string): void {
+    openWindow({ url: toAppUrl(url), referrer: frames?.get(frameId)?.url ?? '' });
   }
 
   /** Writes may have been sent to outlive their document; reads have nobody left to read them. */
@@ -229,7 +221,13 @@ export function createBrowserPage(options: BrowserPageOptions): BrowserPage {
     expectedUrl = withoutFragment(url);
     isNavigating = true;
     updateBridge(target, url);
-    command(target.session.send('Page.navigate', { url: toPageUrl(url) }));
+    const { session } = target;
+    // The browser's own process starts a load at once and holds back whatever the page's process has
+    // not done by then, so a script installed just before would miss the document.
+    void Promise.all(unsettled).then(() => {
+      if (wantedUrl !== url || session !== target?.session) return;
+      command(session.send('Page.navigate', { url: toPageUrl(url) }));
+    });
   }
 
   /** The bridge belongs to the origin that the host has loaded: no other page gets it. */
@@ -244,6 +242,7 @@ export function createBrowserPage(options: BrowserPageOptions): BrowserPage {
       origin,
       script: bridge.script,
       sockets: bridge.sockets(),
+      install: command,
       onCall: (channel, args) => bridge.onCall(mainFrame(), channel, args),
       onPath: (path) => receivedPaths.add(path),
       onError: (error) => events.emit('bridge-error', error),

@@ -79,14 +79,6 @@ export function connect(output: Writable, input: Readable): Connection {
   output.on('error', () => {});
 
   function receive({ id, method, params, result, error, sessionId }: Message): void {
-    if (process.env.DBG)
-      console.log(
-        '<',
-        sessionId?.slice(0, 4) ?? '',
-        id,
-        method,
-        JSON.stringify(params ?? result ?? error)?.slice(0, 150),
-      );
     if (id !== undefined) {
       const call = waiting.get(id);
       waiting.delete(id);
@@ -120,8 +112,6 @@ export function connect(output: Writable, input: Readable): Connection {
           if (!isOpen) return reject(new ProtocolError(`${method}: the browser is gone.`));
           lastId += 1;
           waiting.set(lastId, { method, sessionId: id, resolve, reject });
-          if (process.env.DBG)
-            console.log('>', id?.slice(0, 4) ?? '', method, JSON.stringify(params)?.slice(0, 150));
           output.write(`${JSON.stringify({ id: lastId, method, params, sessionId: id })}\0`);
         }),
       on(event, listener) {

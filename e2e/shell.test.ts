@@ -1,0 +1,197 @@
+import { execFileSync } from 'node:child_process';
+import { mkdtemp, rm, writeFile } from 'node:fs/promises';
+import http from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { tmpdir } from 'node:os';
+import path from 'node:path';
+import { afterAll, afterEach, beforeAll, describe, expect, it, vi } from 'vitest';
+import { WebSocketServer } from 'ws';
+import type { View } from '@qd/shell/window.ts';
+import { type ShellApp, startShellApp } from './shell-app/start.ts';
+
+// Everything here drives a real browser from a process of its own, as the host does.
+
+let folder: string;
+let service: http.Server;
+let serviceUrl: string;
+let app: ShellApp;
+
+beforeAll(async () => {
+  folder = await mkdtemp(path.join(tmpdir(), 'qd-shell-'));
+  service = http.createServer(answer);
+  new WebSocketServer({ server: service }).on('connection', (socket, { headers }) => {
+    socket.on('message', (text) => socket.send(`${headers.origin} ${String(text)}`));
+  });
+  await new Promise<void>((resolve) => service.listen(0, '127.0.0.1', resolve));
+  serviceUrl = `http://127.0.0.1:${(service.address() as AddressInfo).port}`;
+  app = await startShellApp({ userData: path.join(folder, 'main'), service: serviceUrl });
+}, 60_000);
+
+afterAll(async () => {
+  await app.stop();
+  service.closeAllConnections();
+  service.close();
+  await rm(folder, { recursive: true, force: true });
+});
+
+/** The service, and the outside world. */
+function answer(request: http.IncomingMessage, response: http.ServerResponse): void {
+  const { pathname, searchParams } = new URL(request.url ?? '/', serviceUrl);
+  if (pathname === '/page') {
+    response.setHeader('content-type', 'text/html; charset=utf-8');
+    response.end(searchParams.get('html') ?? '<title>Outside</title><textarea></textarea>');
+  } else if (pathname === '/redirect') {
+    response.writeHead(302, { location: searchParams.get('to') ?? '/' }).end();
+  } else {
+    response.setHeader('content-type', 'application/json');
+    response.end(JSON.stringify({ path: request.url, origin: request.headers.origin ?? null }));
+  }
+}
+
+function outside(html: string): string {
+  return `${serviceUrl}/page?html=${encodeURIComponent(html)}`;
+}
+
+/** What a page reaches of the app. */
+const REACH = `(async () => {
+  const reached = ['host', 'shellSend', 'shellLink'].filter((name) => name in window);
+  for (const address of ['https://bundle.invalid/index.html', 'https://bundle.invalid/api/x']) {
+    for (const mode of ['cors', 'no-cors']) {
+      await fetch(address, { mode }).then(() => reached.push(mode + ' ' + address), () => {});
+    }
+  }
+  return reached;
+})()`;
+
+describe('the window’s page', () => {
+  it('calls the host with plain data and bytes, and hears failures as their message alone', async () => {
+    expect(
+      await app.evaluate(`host.invoke('echo', null, undefined, new Uint8Array([1, 255]), { a: [1] })
+        .then(([none, nothing, bytes, data]) =>
+          [none, nothing === undefined, bytes instanceof Uint8Array && [...bytes], data])`),
+    ).toEqual([null, true, [1, 255], { a: [1] }]);
+    expect(await app.evaluate(`host.invoke('fail').catch((error) => error.message)`)).toBe(
+      'CANCELLED: 已取消',
+    );
+  });
+
+  it('hears events in the order sent', async () => {
+    await app.evaluate(`window.heard = []; host.on('count', (n) => heard.push(n)); 0`);
+    await app.run(({ window }) => {
+      for (let n = 0; n < 50; n += 1) window.page.send('count', n);
+    });
+    await vi.waitFor(async () => expect(await app.evaluate('heard.length')).toBe(50));
+    expect(await app.evaluate('heard.every((n, index) => n === index)')).toBe(true);
+  });
+
+  it('gets the service’s answers, and sends it bodies, by way of the host', async () => {
+    expect(await app.evaluate(`fetch('/api/v1/x?y=1').then((answer) => answer.json())`)).toEqual({
+      path: '/v1/x',
+      origin: null,
+    });
+  });
+
+  it('opens sockets that reach the service under the origin the host gives them', async () => {
+    const address = serviceUrl.replace('http', 'ws');
+    expect(
+      await app.evaluate(`new Promise((resolve, reject) => {
+        const socket = new WebSocket('${address}/v1/ws');
+        socket.onopen = () => socket.send('hello');
+        socket.onmessage = ({ data }) => resolve([socket.url, data]);
+        socket.onerror = reject;
+      })`),
+    ).toEqual([`${address}/v1/ws`, `${serviceUrl} hello`]);
+  });
+});
+
+/** Shows a view of an address and gives the way out of it. */
+async function openView(url: string): Promise<() => Promise<void>> {
+  await app.run(({ window, notes }, address: string) => {
+    const view = window.addView({ partition: 'qd-preview' });
+    const loaded = new Promise<void>((resolve) => view.page.on('load-finished', resolve));
+    view.setBounds({ x: 100, y: 50, width: 400, height: 300 });
+    view.setVisible(true);
+    view.page.load(address);
+    notes.view = view;
+    return loaded;
+  }, url);
+  return () => app.run(({ notes }) => (notes.view as View).destroy());
+}
+
+describe('a hostile page reaches neither the host nor the private origin', () => {
+  it.each([
+    ['in a preview view', '<title>Hostile</title>'],
+    ['with a frame in its view', '<iframe sandbox="allow-scripts" srcdoc="x"></iframe>'],
+  ])('%s', async (_, html) => {
+    const url = outside(html);
+    const closeView = await openView(url);
+    expect(await app.evaluate(REACH, url)).toEqual([]);
+    await closeView();
+  });
+
+  it('in a frame of the interface', async () => {
+    const url = outside('<title>Framed</title>');
+    await app.evaluate(`new Promise((resolve) => {
+      const frame = document.createElement('iframe');
+      frame.id = 'hostile';
+      frame.onload = resolve;
+      frame.src = ${JSON.stringify(url)};
+      document.body.append(frame);
+    })`);
+    expect(await app.evaluate(REACH, url)).toEqual([]);
+    await app.evaluate(`document.getElementById('hostile').remove()`);
+  });
+
+  it('in the window itself, after a navigation that the host let pass', async () => {
+    const url = outside('<title>Elsewhere</title>');
+    const loaded = () =>
+      app.run(
+        ({ window }) =>
+          new Promise<string>((resolve) => {
+            const stop = window.page.on('load-finished', () => {
+              stop();
+              resolve(window.page.url);
+            });
+          }),
+      );
+    const left = loaded();
+    await app.evaluate(`location.href = ${JSON.stringify(url)}; 0`);
+    expect(await left).toBe(url);
+    expect(await app.evaluate(REACH, url)).toEqual([]);
+
+    const back = loaded();
+    await app.run(({ window }) => window.page.load('app://bundle/index.html'));
+    expect(await back).toBe('app://bundle/index.html');
+    expect(await app.evaluate(`host.invoke('echo', 1)`)).toEqual([1]);
+  });
+
+  it.each(['https://bundle.invalid/index.html', 'https://bundle.invalid/api/x'])(
+    'by going or redirecting to %s',
+    async (target) => {
+      const closeView = await openView(outside('<title>Start</title>'));
+      const tried = await app.run(
+        async ({ notes, control }, addresses: string[]) => {
+          const { page } = notes.view as View;
+          const urls: string[] = [];
+          for (const address of addresses) {
+            const failed = new Promise<void>((resolve) => {
+              const stop = page.on('load-failed', () => {
+                stop();
+                resolve();
+              });
+            });
+            const session = await control(page.url);
+            await session.send('Runtime.evaluate', { expression: `location.href = '${address}'` });
+            await failed;
+            urls.push(page.url);
+          }
+          return urls;
+        },
+        [target, `${serviceUrl}/redirect?to=${target}`],
+      );
+      const start = outside('<title>Start</title>');
+      expect(tried).toEqual([start, start]);
+      await closeView();
+    },
+  );
+});
