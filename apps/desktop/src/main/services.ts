@@ -14,12 +14,10 @@ import { deviceName } from './device-name.ts';
 import { createDialogParent } from './dialog-parent.ts';
 import { createGrants } from './grants.ts';
 import { createHandlers } from './handlers/index.ts';
-import type { QuitControl } from './handlers/updates.ts';
 import { emit as emitTo, registerGrantFile, registerIpc, type Emit, type IpcHost } from './ipc.ts';
 import { createKelvaneGet } from './kelvane-api.ts';
 import { createLatencyProbe } from './latency-probe.ts';
 import type { LocalServices } from './local-services.ts';
-import { localTasks } from './local-tasks.ts';
 import { watchWebContents } from './log/crash-watch.ts';
 import type { FileLog, Log } from './log/file-log.ts';
 import { rateLimited } from './log/limiter.ts';
@@ -29,7 +27,7 @@ import { createNotifyAuth } from './notify-auth.ts';
 import { createPasteFolder } from './paste-folder.ts';
 import type { PendingOpens } from './pending-opens.ts';
 import { createPreviewHost } from './preview/preview-host.ts';
-import { createQuitGuard } from './quit-guard.ts';
+import { createQuitControl } from './quit-control.ts';
 import type { QuitTasks } from './quit.ts';
 import { createScreenCapture } from './screen-capture.ts';
 import { legalLinksOf, type Site } from './site.ts';
@@ -149,34 +147,7 @@ export function startServices(options: ServicesOptions): Services {
     });
   }
 
-  const quitGuard = createQuitGuard({
-    ...localTasks(helper),
-    ask(sessionIds) {
-      if (!windows.isPageReady()) return false;
-      showWindow();
-      emit('app:quitRequested', { sessionIds });
-      return true;
-    },
-    quit: () => (updates.installPending() ? updates.installNow() : app.quit()),
-    onWaiting: updates.waitingForTasks,
-    log,
-  });
-  let isQuitAllowed = false;
-  app.on('before-quit', ({ prevent }) => {
-    if (quitGuard.beforeQuit()) isQuitAllowed = true;
-    else prevent();
-  });
-  const quitControl: QuitControl = {
-    reply(action) {
-      if (action === 'cancel') updates.cancelPendingInstall();
-      quitGuard.reply(action);
-    },
-    busy: quitGuard.busy,
-    cancelInstall() {
-      quitGuard.cancelWait();
-      updates.cancelPendingInstall();
-    },
-  };
+  const quitControl = createQuitControl({ app, helper, updates, windows, emit, log });
 
   const pageErrorLog = createRendererErrorLog(fileLog.write);
 
@@ -256,7 +227,7 @@ export function startServices(options: ServicesOptions): Services {
   }
 
   function closeMeans(): 'close' | 'hide' | 'quit' {
-    if (isQuitAllowed) return 'close';
+    if (quitControl.isQuitting()) return 'close';
     if (!test && systemPrefs.keepInMenuBar() && tray.active()) return 'hide';
     // Where the app ends with its window, the user is asked about running sessions before it goes.
     return platform === 'darwin' && !test ? 'close' : 'quit';

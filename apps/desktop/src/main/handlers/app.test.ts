@@ -19,7 +19,7 @@ it('lets a page change preferences no faster than a user would', async () => {
     authReady: Promise.resolve(),
     deviceId: { get: async () => 'id', reset: async () => 'id' },
     systemPrefs: { get: vi.fn<() => never>(), set },
-    quitGuard: { reply() {}, busy: async () => [], cancelInstall() {} },
+    quitGuard: { reply() {} },
     site: undefined,
     helperBundled: true,
   });

@@ -8,9 +8,9 @@ import { createDeviceReset } from '../device-reset.ts';
 import { createHardwareKey } from '../hardware-key.ts';
 import { mainCommon, setMainLang, tr } from '../i18n.ts';
 import type { LocalServices } from '../local-services.ts';
+import type { QuitControl } from '../quit-control.ts';
 import type { SystemPrefsStore } from '../system-prefs.ts';
 import type { HandlersOf } from './handlers-of.ts';
-import type { QuitControl } from './updates.ts';
 
 export interface AppHandlerOptions extends Pick<LocalServices, 'helper'> {
   app: Pick<App, 'version' | 'preferredLanguages' | 'locale'>;
@@ -19,7 +19,7 @@ export interface AppHandlerOptions extends Pick<LocalServices, 'helper'> {
   authReady: Promise<unknown>;
   deviceId: DeviceIdStore;
   systemPrefs: Pick<SystemPrefsStore, 'get' | 'set'>;
-  quitGuard: QuitControl;
+  quitGuard: Pick<QuitControl, 'reply'>;
   /** The site of this run. */
   site: AppInfo['site'];
   /** Whether the local execution program ships with the app. */

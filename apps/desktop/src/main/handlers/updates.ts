@@ -1,15 +1,9 @@
 import type { LocalServices } from '../local-services.ts';
-import type { QuitGuard } from '../quit-guard.ts';
+import type { QuitControl } from '../quit-control.ts';
 import type { HandlersOf } from './handlers-of.ts';
 
-/** The quit guard together with the update that may be waiting to be installed. */
-export interface QuitControl extends Pick<QuitGuard, 'reply' | 'busy'> {
-  /** The update stays downloaded. */
-  cancelInstall: () => void;
-}
-
 export interface UpdateHandlerOptions extends Pick<LocalServices, 'updates'> {
-  quitGuard: QuitControl;
+  quitGuard: Pick<QuitControl, 'busy' | 'cancelInstall'>;
 }
 
 export function updateHandlers(options: UpdateHandlerOptions): HandlersOf<'updates'> {
