@@ -1,32 +1,16 @@
 import path from 'node:path';
 import { createBrowserShell } from '@qd/shell/browser/browserShell.ts';
-import type { Connection, Session } from '@qd/shell/browser/protocol.ts';
-import type { Shell } from '@qd/shell/shell.ts';
+import type { Connection } from '@qd/shell/browser/protocol.ts';
 import type { AppWindow } from '@qd/shell/window.ts';
+import { controlPages, type RemoteContext, serveTest, tellTest } from '../remote-app/serve.ts';
 
 /** What the functions that a test sends here may use. */
-export interface AppContext {
-  shell: Shell;
+export interface AppContext extends RemoteContext {
   window: AppWindow;
   browser: Connection;
-  /** A session of the test's own with the page whose address begins so. */
-  control: (url: string) => Promise<Session>;
   /** Free for the test. */
   notes: Record<string, unknown>;
 }
-
-/** From the test: a function's source and its argument. */
-export interface RunMessage {
-  id: number;
-  source: string;
-  arg: unknown;
-}
-
-export type AppMessage =
-  | { type: 'loaded' }
-  | { type: 'refused' }
-  | { type: 'done'; id: number; result: unknown }
-  | { type: 'failed'; id: number; message: string };
 
 const [userData = '', service = '', mode = 'headless'] = process.argv.slice(2);
 const partition = 'persist:main';
@@ -42,10 +26,6 @@ const shell = createBrowserShell({
   isHeadless: mode === 'headless',
   onConnection: browser.resolve,
 });
-
-function send(message: AppMessage): void {
-  process.send?.(message);
-}
 
 function openWindow(): AppWindow {
   const window = shell.openWindow({
@@ -95,28 +75,10 @@ function serve(): void {
   });
 }
 
-const sessions = new Map<string, Session>();
-
-async function control(url: string): Promise<Session> {
-  const connection = await browser.promise;
-  const { targetInfos } = await connection.send('Target.getTargets', { filter: [{}] });
-  const target = targetInfos.find((info) => info.type !== 'tab' && info.url.startsWith(url));
-  if (!target) throw new Error(`No page at ${url}.`);
-  const known = sessions.get(target.targetId);
-  if (known) return known;
-  const { sessionId } = await connection.send('Target.attachToTarget', {
-    targetId: target.targetId,
-    flatten: true,
-  });
-  const session = connection.session(sessionId);
-  sessions.set(target.targetId, session);
-  return session;
-}
-
 async function start(): Promise<void> {
   shell.app.paths.userData = userData;
   if (!shell.app.lock()) {
-    send({ type: 'refused' });
+    tellTest({ type: 'refused' });
     shell.app.quit();
     return;
   }
@@ -127,22 +89,9 @@ async function start(): Promise<void> {
   await shell.app.whenReady();
   serve();
   const window = openWindow();
-  window.page.on('load-finished', () => send({ type: 'loaded' }));
-  const context: AppContext = { shell, window, browser: await browser.promise, control, notes };
-
-  process.on('message', (message) => {
-    const { id, source, arg } = message as RunMessage;
-    // oxlint-disable-next-line no-implied-eval -- the test's own code
-    const run = new Function(`return (${source})`)() as (
-      context: AppContext,
-      arg: unknown,
-    ) => unknown;
-    Promise.resolve(run(context, arg)).then(
-      (result) => send({ type: 'done', id, result }),
-      (error: unknown) => send({ type: 'failed', id, message: String(error) }),
-    );
-  });
+  window.page.on('load-finished', () => tellTest({ type: 'loaded' }));
+  const control = controlPages(browser.promise);
+  serveTest<AppContext>({ shell, window, browser: await browser.promise, control, notes });
 }
 
-process.on('disconnect', () => shell.app.exit(0));
 void start();

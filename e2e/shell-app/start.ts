@@ -1,25 +1,8 @@
-import { type ChildProcess, fork } from 'node:child_process';
 import path from 'node:path';
-import type { AppContext, AppMessage, RunMessage } from './main.ts';
+import { type RemoteApp, startRemoteApp } from '../remote-app/start.ts';
+import type { AppContext } from './main.ts';
 
-export interface ShellApp {
-  /** From the start of the process until the page had loaded. */
-  readonly startMs: number;
-  readonly process: ChildProcess;
-  readonly exited: Promise<number | null>;
-  /** Ends it at once, and everything that it started. */
-  stop: () => Promise<void>;
-  /**
-   * Runs a function inside the app and gives its result. It crosses as text, so it sees nothing from
-   * around it but the argument.
-   */
-  run: <Arg, Result>(
-    action: (context: AppContext, arg: Arg) => Result,
-    ...arg: undefined extends Arg ? [] : [Arg]
-  ) => Promise<Awaited<Result>>;
-  /** Runs an expression in the page whose address begins so: without one, in the window's own. */
-  evaluate: (expression: string, url?: string) => Promise<unknown>;
-}
+export type ShellApp = RemoteApp<AppContext>;
 
 export interface ShellAppOptions {
   userData: string;
@@ -29,68 +12,11 @@ export interface ShellAppOptions {
   env?: NodeJS.ProcessEnv;
 }
 
-/** Starts the test app of its own process. Resolves once its page has loaded, or it had to give way. */
-export async function startShellApp(options: ShellAppOptions): Promise<ShellApp> {
-  const { userData, service = 'http://127.0.0.1:9', isVisible = false } = options;
-  const startedMs = performance.now();
-  const child = fork(
-    path.join(import.meta.dirname, 'main.ts'),
-    [userData, service, isVisible ? 'visible' : 'headless'],
-    { env: { ...process.env, ...options.env }, execArgv: [] },
-  );
-  const waiting = new Map<number, PromiseWithResolvers<unknown>>();
-  const started = Promise.withResolvers<void>();
-  let lastId = 0;
-
-  child.on('message', (data) => {
-    const message = data as AppMessage;
-    if (message.type === 'loaded' || message.type === 'refused') return started.resolve();
-    const answer = waiting.get(message.id);
-    waiting.delete(message.id);
-    if (message.type === 'done') answer?.resolve(message.result);
-    else answer?.reject(new Error(message.message));
+export function startShellApp(options: ShellAppOptions): Promise<ShellApp> {
+  const { userData, service = 'http://127.0.0.1:9', isVisible = false, env } = options;
+  return startRemoteApp({
+    program: path.join(import.meta.dirname, 'main.ts'),
+    args: [userData, service, isVisible ? 'visible' : 'headless'],
+    env,
   });
-  const exited = new Promise<number | null>((resolve) => {
-    child.on('exit', (code) => {
-      const error = new Error(`The app ended with code ${code}.`);
-      started.reject(error);
-      for (const answer of waiting.values()) answer.reject(error);
-      resolve(code);
-    });
-  });
-  await started.promise;
-
-  const run: ShellApp['run'] = (action, ...[arg]) => {
-    lastId += 1;
-    const answer = Promise.withResolvers<unknown>();
-    waiting.set(lastId, answer);
-    child.send({ id: lastId, source: action.toString(), arg } satisfies RunMessage);
-    return answer.promise as Promise<never>;
-  };
-
-  return {
-    startMs: performance.now() - startedMs,
-    process: child,
-    exited,
-    async stop() {
-      run(({ shell }) => shell.app.exit(0)).catch(() => {});
-      await exited;
-    },
-    run,
-    evaluate: (expression, url = 'https://bundle.invalid/') =>
-      run(
-        async ({ control }, script: { url: string; expression: string }) => {
-          const session = await control(script.url);
-          const { result, exceptionDetails } = await session.send('Runtime.evaluate', {
-            expression: script.expression,
-            awaitPromise: true,
-            returnByValue: true,
-            userGesture: true,
-          });
-          if (exceptionDetails) throw new Error(exceptionDetails.exception?.description);
-          return result.value as unknown;
-        },
-        { url, expression },
-      ),
-  };
 }
