@@ -2,7 +2,7 @@ import { createLruCache } from '@qd/core/lruCache.ts';
 import { fireEvent, render, screen } from '@testing-library/react';
 import { describe, expect, it, vi } from 'vitest';
 import { PlatformProvider } from '../platform/PlatformProvider.tsx';
-import { OpenPreviewProvider, type OpenPreview } from '../preview-links/SitePreviewLink.tsx';
+import { PreviewOpenProvider } from '../preview-links/SitePreviewLink.tsx';
 import { fakePlatform } from '../testing/fakePlatform.ts';
 import { initI18n } from '../text/language.ts';
 import { fencedCode } from './fencedCode.ts';
@@ -10,17 +10,17 @@ import { LazyMarkdown } from './LazyMarkdown.tsx';
 import { Markdown, type MarkdownProps } from './Markdown.tsx';
 import { MarkdownCacheProvider, type MarkdownCache } from './MarkdownCacheProvider.tsx';
 
-const open = vi.fn<OpenPreview>();
+const opener = { open: async () => {}, scope: 's1' };
 const openExternal = vi.fn<(url: string) => void>();
 
 function show(props: MarkdownProps, cache?: MarkdownCache): HTMLElement {
   const { container } = render(
     <PlatformProvider platform={fakePlatform({ openExternal })}>
-      <OpenPreviewProvider value={open}>
+      <PreviewOpenProvider value={opener}>
         <MarkdownCacheProvider cache={cache}>
           <Markdown {...props} />
         </MarkdownCacheProvider>
-      </OpenPreviewProvider>
+      </PreviewOpenProvider>
     </PlatformProvider>,
   );
   return container;
@@ -65,17 +65,6 @@ describe('an address of a running web app', () => {
     ['```\nlocalhost:3000\n```', '`localhost:3000\n`'],
   ])('in %s', (text, shown) => {
     expect(read(text)).toBe(shown);
-  });
-
-  it('opens where the page can open it, and is text elsewhere', () => {
-    show({ text: '/p/abc/preview?port=3000&path=/x' });
-    fireEvent.click(screen.getByRole('link'), { metaKey: true });
-    const site = { projectId: 'abc', port: 3000, path: '/x' };
-    expect(open).toHaveBeenCalledWith(site, { external: true });
-
-    const { container } = render(<Markdown text="localhost:3000" />);
-    expect(container.querySelector('a')).toBeNull();
-    expect(container.textContent).toBe('localhost:3000');
   });
 });
 

@@ -1,5 +1,7 @@
 import type { TextPair } from '@qd/core/text.ts';
 import { createContext, useContext, type MouseEvent } from 'react';
+import { noticeFromError, usePushNotice } from '../notices/index.ts';
+import { uiErrorText } from '../services/errorText.ts';
 import { useT } from '../text/useT.ts';
 import { Icon } from '../ui/index.ts';
 
@@ -11,13 +13,17 @@ export interface SitePreview {
   projectId?: string;
 }
 
-/** `external`: in the browser instead of the app. Tells the user itself when it fails. */
-export type OpenPreview = (site: SitePreview, options: { external: boolean }) => void;
+export interface PreviewOpener {
+  /** `external`: in the browser instead of the app. */
+  open: (site: SitePreview, options: { external: boolean }) => Promise<void>;
+  /** The page whose notices tell of failures. */
+  scope: string;
+}
 
-const OpenPreviewContext = createContext<OpenPreview | undefined>(undefined);
+const PreviewOpenContext = createContext<PreviewOpener | undefined>(undefined);
 
 /** Lets the links below it open previews. Without it they are plain text. */
-export const OpenPreviewProvider = OpenPreviewContext.Provider;
+export const PreviewOpenProvider = PreviewOpenContext.Provider;
 
 const texts = {
   tip: {
@@ -34,14 +40,22 @@ export interface SitePreviewLinkProps extends SitePreview {
 /** A web app that the agent serves, named within a text. */
 export function SitePreviewLink({ addr, ...site }: SitePreviewLinkProps) {
   const t = useT();
-  const open = useContext(OpenPreviewContext);
+  const pushNotice = usePushNotice();
+  const opener = useContext(PreviewOpenContext);
   const url = localPreviewUrl(site);
-  const label = addr ?? url.replace(/^http:\/\/|\/$/g, '');
-  if (!open) return <span>{label}</span>;
+  const target = url.replace(/^http:\/\/|\/$/g, '');
+  const label = addr ?? target;
+  if (!opener) return <span>{label}</span>;
 
+  const { open, scope } = opener;
   function handleClick(event: MouseEvent) {
     event.preventDefault();
-    open?.(site, { external: event.metaKey || event.ctrlKey });
+    const external = event.metaKey || event.ctrlKey;
+    const run = () => open(site, { external });
+    run().catch((error: unknown) => {
+      const notice = noticeFromError('preview', error, uiErrorText(error));
+      pushNotice(scope, { ...notice, target }, { retry: run });
+    });
   }
 
   return (

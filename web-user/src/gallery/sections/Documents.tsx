@@ -1,22 +1,25 @@
 import { fencedCode } from '../../markdown-document/fencedCode.ts';
 import { LazyMarkdown } from '../../markdown-document/LazyMarkdown.tsx';
-import { OpenPreviewProvider, type OpenPreview } from '../../preview-links/SitePreviewLink.tsx';
+import { PreviewOpenProvider, type PreviewOpener } from '../../preview-links/SitePreviewLink.tsx';
 import { useLang } from '../../text/useT.ts';
 import { README, SOURCE } from './documentTexts.ts';
 
-const openPreview: OpenPreview = ({ port }) => window.open(`http://localhost:${port}`);
+const opener: PreviewOpener = {
+  scope: 'documents',
+  open: async ({ port }) => void window.open(`http://localhost:${port}`),
+};
 
 /** A project's README and a source file, as the viewers of files show them. */
 export default function Documents() {
   const lang = useLang();
   return (
-    <OpenPreviewProvider value={openPreview}>
+    <PreviewOpenProvider value={opener}>
       <div className="gal-group">
         <LazyMarkdown text={README[lang]} />
       </div>
       <div className="gal-group">
         <LazyMarkdown text={fencedCode(SOURCE, 'ts')} />
       </div>
-    </OpenPreviewProvider>
+    </PreviewOpenProvider>
   );
 }
