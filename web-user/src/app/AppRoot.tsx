@@ -9,7 +9,7 @@ import type { AppServices } from './appServices.ts';
 import { AppServicesProvider } from './AppServicesProvider.tsx';
 import { ErrorBoundary } from './ErrorBoundary.tsx';
 import { useGoTo } from './goTo.ts';
-import { SignedInRoutes } from './SignedInRoutes.tsx';
+import { SignedInApp } from './SignedInApp.tsx';
 
 export interface AppRootProps {
   services: Services;
@@ -39,7 +39,7 @@ function RoutedApp() {
   return (
     <ErrorBoundary resetKey={pathname + search}>
       <AppRoutes>
-        <SignedInRoutes />
+        <SignedInApp />
       </AppRoutes>
     </ErrorBoundary>
   );

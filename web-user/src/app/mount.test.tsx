@@ -38,7 +38,7 @@ it('waits for the host’s sign-in, and says when there is none', async () => {
   screen.getByText('Couldn’t get your sign-in from the app. Sign in again in the app');
 
   act(() => handle.setToken(token));
-  expect(document.querySelector('.gate')).toBeNull();
+  screen.getByRole('status', { name: 'Loading…' });
 });
 
 it('opens what the host asks for, as steps of the page’s own history', () => {

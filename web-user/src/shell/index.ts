@@ -8,6 +8,7 @@ export {
   handoffDraft,
   type HandoffDraft,
 } from './handoffDrafts.ts';
+export { PageHeader, type PageHeaderProps } from './PageHeader.tsx';
 export { uniqueSessions } from './sessionLists.ts';
 export {
   ShellContextProvider,

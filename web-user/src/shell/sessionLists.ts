@@ -107,7 +107,8 @@ export function updatedSince(lists: ShellSessions, marginMs = 5000): string | un
   return Number.isNaN(newestMs) ? undefined : new Date(newestMs - marginMs).toISOString();
 }
 
-function byNewest(a: Session, b: Session): number {
+/** For sorting: the latest change first. */
+export function byNewest(a: Session, b: Session): number {
   const [aTime, bTime] = [changeTime(a), changeTime(b)];
   if (aTime === bTime) return 0;
   return aTime > bTime ? -1 : 1;

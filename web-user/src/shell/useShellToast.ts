@@ -1,4 +1,4 @@
-import { useCallback, useEffect, useState } from 'react';
+import { useCallback, useEffect, useState, type ReactNode } from 'react';
 
 const SHOWN_MS = 2300;
 /** An action has to be reached. */
@@ -6,12 +6,13 @@ const SHOWN_WITH_ACTION_MS = 6000;
 
 /** The shell's short confirmation. There is one at a time. */
 export interface ShellToast {
-  msg: string;
+  msg: ReactNode;
+  error?: boolean;
   action?: ToastAction;
 }
 
 export interface ToastAction {
-  label: string;
+  label: ReactNode;
   onClick: () => void;
 }
 
@@ -25,7 +26,7 @@ export function useShellToast() {
   }, [toast]);
 
   const pushToast = useCallback(
-    (msg: string, { action }: { action?: ToastAction } = {}) => setToast({ msg, action }),
+    (msg: ReactNode, options: Omit<ShellToast, 'msg'> = {}) => setToast({ msg, ...options }),
     [],
   );
   const showToast = useCallback((msg: string) => setToast({ msg }), []);

@@ -3,6 +3,7 @@
 export { detectOs, formatCombo, parseCombo, type KeyCombo, type ShortcutOs } from './combos.ts';
 export type { PaletteCommand, ShortcutHandler } from './handlers.ts';
 export { KeyCaps } from './KeyCaps.tsx';
+export { keyContext } from './keyContext.ts';
 export { primaryShortcutLabel } from './shortcutLabels.ts';
 export {
   usePaletteCommands,

@@ -12,7 +12,7 @@ export interface IconButtonProps extends ComponentProps<'button'> {
   shape?: 'square' | 'round';
   tone?: 'danger';
   danger?: boolean;
-  /** Where the tooltip stands: below by default. `false` shows none. */
+  /** Where the tooltip stands: below by default. `false` shows none, and `data-tip` other words. */
   tip?: boolean | 'up' | 'right';
   /** A second line in the tooltip. */
   tipSub?: string;
@@ -62,6 +62,8 @@ export function IconButton({
 
   return (
     <button
+      data-tip={tip === false ? undefined : label}
+      data-tip-sub={tip === false ? undefined : tipSub}
       {...shared}
       className={classNames(
         'qd-ib',
@@ -73,8 +75,6 @@ export function IconButton({
         className,
       )}
       title={title}
-      data-tip={tip === false ? undefined : label}
-      data-tip-sub={tip === false ? undefined : tipSub}
     >
       {busy ? <Icon name="loader" /> : typeof icon === 'string' ? <Icon name={icon} /> : icon}
     </button>
