@@ -8,7 +8,12 @@ import {
   type ReactNode,
   type Ref,
 } from 'react';
-import { classNames, useLatest } from '../../ui/index.ts';
+import { useLang } from '../../text/useT.ts';
+import { useLatest } from '../../ui/index.ts';
+import { FindBar, type FindBarProps } from '../find/FindBar.tsx';
+import type { FindTarget } from '../find/findTarget.ts';
+import { useRowCopy } from '../find/useRowCopy.ts';
+import { useSelectedRow } from '../find/useSelectedRow.ts';
 import { renderCounters } from '../renderCounters.ts';
 import type { RowClassifier } from '../rows/rowClass.ts';
 import type { RowRendererMap } from '../rows/rowRenderer.ts';
@@ -18,15 +23,16 @@ import { StreamSlotView } from '../stream/StreamSlotView.tsx';
 import { readStreamSlots, streamSlots } from '../stream/streamSlots.ts';
 import { useStreamed, type StreamSource } from '../stream/streamSource.ts';
 import { createAnswerRefs } from './answerRefs.ts';
-import { createEndKeeper, type RowAlign } from './endKeeper.ts';
+import { createEndKeeper } from './endKeeper.ts';
+import { entryText } from './entryText.ts';
 import { createListEntries } from './listEntries.ts';
-import { maxSeqOf, rowIndexAtSeq } from './seqIndex.ts';
+import { ListItem } from './ListItem.tsx';
 import type { SizeCache } from './sizeCache.ts';
 import { createSizeRecorder } from './sizeRecorder.ts';
-import type { TimelineHandle } from './timelineHandle.ts';
+import { createTimelineHandle, type TimelineHandle } from './timelineHandle.ts';
 import { useRowVirtualizer } from './useRowVirtualizer.ts';
 
-export interface ListBodyProps {
+export interface ListBodyProps extends Pick<FindBarProps, 'registerFind' | 'partialHistory'> {
   scrollElement: HTMLElement;
   rows: readonly TimelineRow[];
   after: readonly TimelineRow[];
@@ -56,6 +62,8 @@ export function ListBody({
   pinnedKeys,
   renderers,
   rowClass,
+  registerFind,
+  partialHistory,
   ref,
 }: ListBodyProps) {
   renderCounters().chatViewRenders += 1;
@@ -64,17 +72,19 @@ export function ListBody({
   const lastTurnId = rows.at(-1)?.turnId;
   const slotsText = useStreamed(stream, (state) => streamSlots(state, chunks, lastTurnId));
   const hasTail = tail !== undefined && tail !== null && tail !== false;
-
   const [entriesOf] = useState(createListEntries);
   const entries = useMemo(
     () => entriesOf({ rows, slots: readStreamSlots(slotsText), hasTail, after }),
     [entriesOf, rows, slotsText, hasTail, after],
   );
-  const { keys } = entries;
+  const { keys, liveIndexes } = entries;
+
+  const selectedRow = useSelectedRow(scrollElement);
   const pinned = useMemo(() => {
-    const chosen = pinnedKeys.map((key) => keys.indexOf(key)).filter((index) => index !== -1);
-    return [...chosen, ...entries.liveIndexes];
-  }, [pinnedKeys, keys, entries]);
+    const chosen = selectedRow === undefined ? pinnedKeys : [...pinnedKeys, selectedRow];
+    const indexes = chosen.map((key) => keys.indexOf(key));
+    return [...indexes.filter((index) => index !== -1), ...liveIndexes];
+  }, [pinnedKeys, selectedRow, keys, liveIndexes]);
 
   const [recorder] = useState(() => createSizeRecorder(sizes, scrollElement.clientWidth));
   const [knownSizes] = useState(() => sizes.read(scrollElement.clientWidth) ?? {});
@@ -111,80 +121,72 @@ export function ListBody({
   }, [scrollElement, keeper, recorder]);
 
   const latest = useLatest({ rows, entries });
+  useImperativeHandle(
+    ref,
+    () => createTimelineHandle({ virtualizer, scrollElement, keeper, latest }),
+    [virtualizer, scrollElement, keeper, latest],
+  );
   useEffect(
     () => () => recorder.save(virtualizer.itemSizeCache, latest.current.entries.isPassing),
     [recorder, virtualizer, latest],
   );
 
-  useImperativeHandle(ref, (): TimelineHandle => {
-    const indexAtSeq = (seq: number) => rowIndexAtSeq(latest.current.rows, seq);
-    const jumpTo = (index: number | undefined, align: RowAlign) => {
-      if (index === undefined || index === -1) return false;
-      keeper.jumpTo(index, align);
-      return true;
-    };
-    return {
-      virtualizer,
-      scrollElement,
-      scrollToEnd: keeper.toEnd,
-      scrollToSeq: (seq) => jumpTo(indexAtSeq(seq), 'start'),
-      scrollToKey: (key, align = 'start') =>
-        jumpTo(latest.current.entries.keys.indexOf(key), align),
-      keyAtSeq: (seq) => latest.current.rows[indexAtSeq(seq) ?? -1]?.key,
-      offsetAtSeq: (seq) => virtualizer.measurementsCache[indexAtSeq(seq) ?? -1]?.start,
-      maxSeq: () => maxSeqOf(latest.current.rows),
-    };
-  }, [virtualizer, scrollElement, keeper, latest]);
+  const language = useLang();
+  const findTarget = useMemo(
+    (): FindTarget => ({
+      keys,
+      container: scrollElement,
+      reveal: (index) => keeper.jumpTo(index, 'center'),
+      textAt: (index) => entryText(entries.at(index), { language, state: stream.get(), chunks }),
+    }),
+    [keys, scrollElement, keeper, entries, language, stream, chunks],
+  );
+  useRowCopy(findTarget);
 
   const [answerRefs] = useState(createAnswerRefs);
   return (
-    <div className="tl-sizer" ref={virtualizer.containerRef}>
-      {indexes.map((index) => {
-        const entry = entries.at(index);
-        const place = {
-          'data-index': index,
-          'data-key': keys[index],
-          ref: virtualizer.measureElement,
-        };
-        switch (entry?.type) {
-          case 'row': {
-            const { row } = entry;
-            return (
-              <div
-                {...place}
-                key={row.key}
-                className={classNames('tl-item', rowClass?.(row))}
-                data-kind={row.kind}
-              >
-                <RowView row={row} renderers={renderers} refs={answerRefs.refsAt(rows, index)} />
-              </div>
-            );
+    <>
+      <FindBar target={findTarget} registerFind={registerFind} partialHistory={partialHistory} />
+      <div className="tl-sizer" ref={virtualizer.containerRef}>
+        {indexes.map((index) => {
+          const entry = entries.at(index);
+          const rowKey = keys[index];
+          if (!entry || rowKey === undefined) return null;
+          const place = { index, rowKey, ref: virtualizer.measureElement };
+
+          switch (entry.type) {
+            case 'row': {
+              const { row } = entry;
+              return (
+                <ListItem {...place} key={rowKey} kind={row.kind} className={rowClass?.(row)}>
+                  <RowView row={row} renderers={renderers} refs={answerRefs.refsAt(rows, index)} />
+                </ListItem>
+              );
+            }
+            case 'slot': {
+              const { slot } = entry;
+              return (
+                <ListItem
+                  {...place}
+                  key={rowKey}
+                  kind={slot.kind}
+                  className={rowClass?.(slot)}
+                  streaming
+                >
+                  <StreamSlotView stream={stream} slot={slot} cache={chunks} />
+                </ListItem>
+              );
+            }
+            case 'tail':
+              return (
+                <ListItem {...place} key={rowKey} kind="tail">
+                  {tail}
+                </ListItem>
+              );
           }
-          case 'slot': {
-            const { slot } = entry;
-            return (
-              <div
-                {...place}
-                key={slot.key}
-                className={classNames('tl-item', rowClass?.(slot))}
-                data-kind={slot.kind}
-                data-streaming=""
-              >
-                <StreamSlotView stream={stream} slot={slot} cache={chunks} />
-              </div>
-            );
-          }
-          case 'tail':
-            return (
-              <div {...place} key="tail" className="tl-item" data-kind="tail">
-                {tail}
-              </div>
-            );
-          case undefined:
-            return null;
-        }
-      })}
-    </div>
+        })}
+      </div>
+    </>
   );
 }
 

@@ -2,6 +2,7 @@ import type { TimelineRow } from '@qd/core/timeline/rows.ts';
 import { useCallback, useState, type ReactNode, type Ref } from 'react';
 import { MarkdownEnvProvider, type MarkdownEnv } from '../../markdown/index.ts';
 import { classNames, useLatest } from '../../ui/index.ts';
+import type { FindBarProps } from '../find/FindBar.tsx';
 import type { RowClassifier } from '../rows/rowClass.ts';
 import type { RowRendererMap } from '../rows/rowRenderer.ts';
 import { EMPTY_STREAM, type StreamSource } from '../stream/streamSource.ts';
@@ -10,7 +11,7 @@ import { ListBody } from './ListBody.tsx';
 import type { SizeCache } from './sizeCache.ts';
 import type { TimelineHandle } from './timelineHandle.ts';
 
-export interface TimelineListProps {
+export interface TimelineListProps extends Pick<FindBarProps, 'registerFind' | 'partialHistory'> {
   /** The session. Another one gets a list of its own. */
   listId: string;
   rows: readonly TimelineRow[];

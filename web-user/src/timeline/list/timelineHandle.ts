@@ -1,4 +1,8 @@
-import type { RowAlign } from './endKeeper.ts';
+import type { TimelineRow } from '@qd/core/timeline/rows.ts';
+import type { RefObject } from 'react';
+import type { EndKeeper, RowAlign } from './endKeeper.ts';
+import type { ListEntries } from './listEntries.ts';
+import { maxSeqOf, rowIndexAtSeq } from './seqIndex.ts';
 import type { RowVirtualizer } from './useRowVirtualizer.ts';
 
 /** By which the page around a transcript moves and measures it. */
@@ -15,4 +19,36 @@ export interface TimelineHandle {
   scrollToKey: (rowKey: string, align?: RowAlign) => boolean;
   readonly virtualizer: RowVirtualizer | undefined;
   readonly scrollElement: HTMLElement | null;
+}
+
+export interface HandledList {
+  virtualizer: RowVirtualizer;
+  scrollElement: HTMLElement;
+  keeper: EndKeeper;
+  latest: RefObject<{ rows: readonly TimelineRow[]; entries: ListEntries }>;
+}
+
+export function createTimelineHandle({
+  virtualizer,
+  scrollElement,
+  keeper,
+  latest,
+}: HandledList): TimelineHandle {
+  const indexAtSeq = (seq: number) => rowIndexAtSeq(latest.current.rows, seq) ?? -1;
+  const jumpTo = (index: number, align: RowAlign) => {
+    if (index !== -1) keeper.jumpTo(index, align);
+    return index !== -1;
+  };
+
+  return {
+    virtualizer,
+    scrollElement,
+    scrollToEnd: keeper.toEnd,
+    scrollToSeq: (seq) => jumpTo(indexAtSeq(seq), 'start'),
+    scrollToKey: (rowKey, align = 'start') =>
+      jumpTo(latest.current.entries.keys.indexOf(rowKey), align),
+    keyAtSeq: (seq) => latest.current.rows[indexAtSeq(seq)]?.key,
+    offsetAtSeq: (seq) => virtualizer.measurementsCache[indexAtSeq(seq)]?.start,
+    maxSeq: () => maxSeqOf(latest.current.rows),
+  };
 }

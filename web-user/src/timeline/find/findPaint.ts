@@ -1,0 +1,76 @@
+import { foldCase, occurrencesOf } from './occurrences.ts';
+import type { FindMatch } from './findMatches.ts';
+
+// Matches are painted as named highlights, which change nothing in the page. All transcripts on screen
+// share the two names, each with ranges of its own.
+
+const NAMES = { all: 'qd-find', current: 'qd-find-current' } as const;
+const MAX_RANGES = 1000;
+
+export interface FindPaint {
+  /** Paints what is in the page now, in place of what this paint had painted. */
+  paint: (container: HTMLElement, query: string, current: FindMatch | undefined) => void;
+  clear: () => void;
+}
+
+export function createFindPaint(): FindPaint {
+  let painted: { name: string; range: Range }[] = [];
+
+  function clear(): void {
+    for (const { name, range } of painted) CSS.highlights.get(name)?.delete(range);
+    painted = [];
+  }
+
+  return {
+    clear,
+    paint(container, query, current) {
+      clear();
+      if (!('highlights' in CSS)) return;
+      const { all, marked } = rangesIn(container, foldCase(query.trim()), current);
+      painted = all.map((range) => ({ name: NAMES.all, range }));
+      if (marked) painted.push({ name: NAMES.current, range: marked });
+      for (const { name, range } of painted) highlightOf(name).add(range);
+    },
+  };
+}
+
+function highlightOf(name: string): Highlight {
+  const highlight = CSS.highlights.get(name) ?? new Highlight();
+  // Where both lie, the current match shows.
+  highlight.priority = name === NAMES.current ? 1 : 0;
+  CSS.highlights.set(name, highlight);
+  return highlight;
+}
+
+/** A match across two text nodes has no range. */
+function rangesIn(container: HTMLElement, needle: string, current: FindMatch | undefined) {
+  const all: Range[] = [];
+  let marked: Range | undefined;
+  if (needle === '') return { all, marked };
+
+  for (const row of container.querySelectorAll<HTMLElement>('[data-index]')) {
+    const ranges = rangesInRow(row, needle, MAX_RANGES - all.length);
+    all.push(...ranges);
+    if (current && row.dataset.index === `${current.index}`) {
+      marked = ranges[current.occurrence] ?? ranges[0];
+    }
+    if (all.length >= MAX_RANGES) break;
+  }
+  return { all, marked };
+}
+
+function rangesInRow(row: HTMLElement, needle: string, max: number): Range[] {
+  const ranges: Range[] = [];
+  const texts = document.createTreeWalker(row, NodeFilter.SHOW_TEXT);
+  while (texts.nextNode()) {
+    const node = texts.currentNode as Text;
+    for (const at of occurrencesOf(needle, foldCase(node.data))) {
+      if (ranges.length === max) return ranges;
+      const range = new Range();
+      range.setStart(node, at);
+      range.setEnd(node, at + needle.length);
+      ranges.push(range);
+    }
+  }
+  return ranges;
+}

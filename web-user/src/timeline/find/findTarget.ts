@@ -1,0 +1,11 @@
+/** A list of rows as finding and copying see it, whether they are in the page or not. */
+export interface FindTarget {
+  /** One for each row. */
+  keys: readonly string[];
+  /** What the row at an index says. */
+  textAt: (index: number) => string;
+  /** Brings a row into the middle of the view. */
+  reveal: (index: number) => void;
+  /** Scrolls, and holds those rows that are in the page, each in an element with `data-index`. */
+  container: HTMLElement;
+}
