@@ -67,9 +67,13 @@ it('keeps the lists that can’t be loaded, and loads them again for a new proje
   await store.reload();
   expect(store.lists()).toEqual({ '': [], p1: ['p1-0', 'p1-1'], p2: ['p2-0'] });
 
-  isDown = false;
   store.setProjects(['p1', 'p2', 'p3']);
   await settlePromises();
+  expect(store.lists()).toMatchObject({ p3: ['p3-0', 'p3-1'] });
+
+  // The next occasion brings all of them, not only what has changed.
+  isDown = false;
+  await store.reloadChanged();
   expect(store.lists()).toEqual({ '': [], p1: ['p1-0'], p2: ['p2-0'], p3: [] });
 });
 

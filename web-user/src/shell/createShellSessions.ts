@@ -37,6 +37,8 @@ export function createShellSessions(
   const reportedDuring = new Set<Session[]>();
   let projectIds: readonly string[] | undefined;
   let isComplete = true;
+  /** Lists that couldn't be loaded are older than the newest change that is known. */
+  let hasFailed = false;
   let lastLoad = 0;
   let lastMerged = 0;
 
@@ -62,12 +64,14 @@ export function createShellSessions(
     // A load that began later has been faster.
     if (load < lastMerged) return;
 
+    const loadedLists = Object.values(loaded?.lists ?? {});
     isComplete = loaded?.isComplete ?? false;
+    hasFailed = !loaded || loadedLists.includes(undefined);
     // Without the projects, a part of the sessions is better than nothing, and no more than that.
     const isWorse = !isComplete && !projects && store.getState().isLoaded;
     if (loaded && !isWorse) {
       lastMerged = load;
-      const hasAny = Object.values(loaded.lists).some((list) => list !== undefined);
+      const hasAny = loadedLists.some((list) => list !== undefined);
       store.setState(({ lists, isLoaded }) => ({
         lists: upsertSessions(mergeLists(lists, loaded.lists), reported),
         isLoaded: isLoaded || hasAny,
@@ -78,7 +82,7 @@ export function createShellSessions(
 
   async function reloadChanged(): Promise<void> {
     const updated_after = updatedSince(store.getState().lists);
-    if (!updated_after) return reload();
+    if (!updated_after || hasFailed) return reload();
     const filter = { updated_after, include_archived: true, page: { limit: CHANGES_LIMIT } };
     try {
       const [{ sessions }, reported] = await noteReports(() => recent(filter));
