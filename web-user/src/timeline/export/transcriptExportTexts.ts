@@ -1,5 +1,5 @@
 import type { TextTemplate } from '@qd/core/text.ts';
-import { pluralWord } from '../text/brand.ts';
+import { pluralWord } from '../../text/brand.ts';
 
 /** Markdown lines of an exported transcript. */
 export const transcriptExportTexts = {
