@@ -16,11 +16,11 @@ export function HighlightedCode({ lines }: HighlightedCodeProps) {
   ));
 }
 
-export interface HighlightedLineProps {
+interface HighlightedLineProps {
   line: HighlightLine;
 }
 
-export const HighlightedLine = memo(function HighlightedLine({ line }: HighlightedLineProps) {
+const HighlightedLine = memo(function HighlightedLine({ line }: HighlightedLineProps) {
   return line.map((token, index) =>
     token.length === 1 ? (
       token[0]

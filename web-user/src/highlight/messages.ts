@@ -33,5 +33,3 @@ export type HighlightNotice =
 export type FromHighlightWorker =
   /** The worker is busy with this request. */
   { t: 'start'; id: number } | { t: 'res'; id: number; lines: HighlightLine[] | null };
-
-export type HighlightWorkerMessage = ToHighlightWorker | FromHighlightWorker;

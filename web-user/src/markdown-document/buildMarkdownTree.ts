@@ -7,9 +7,10 @@ import remarkRehype from 'remark-rehype';
 import { unified } from 'unified';
 import { markUrlEnds, removeUrlEnds } from './bareUrls.ts';
 import { makeSafe, wrapPhrases } from './elementSteps.ts';
-import { isTooDeep, limitMarks, limitTables } from './limits.ts';
+import { parseFencedCode } from './fencedCode.ts';
+import { isTooDeep, limitBlocks, limitMarks } from './limits.ts';
 import { linkifyPreviews } from './linkifyPreviews.ts';
-import type { ElementTree } from './trees.ts';
+import type { ElementTree, MarkdownNode, MarkdownTree } from './trees.ts';
 
 const processor = unified()
   .use(remarkParse)
@@ -19,7 +20,7 @@ const processor = unified()
   .use(limitMarks)
   .use(() => removeUrlEnds)
   .use(() => linkifyPreviews)
-  .use(() => limitTables)
+  .use(() => limitBlocks)
   // Keeps HTML recognisable, so that it can be left out.
   .use(remarkRehype, { allowDangerousHtml: true })
   .use(rehypeHighlight, { detect: false })
@@ -27,16 +28,21 @@ const processor = unified()
 
 /** Turns Markdown into a tree of safe elements. The costly step: keep the result. */
 export function buildMarkdownTree(text: string, phrases = false): ElementTree {
-  const tree = isTooDeep(text)
-    ? plainTree(text)
-    : processor.runSync(processor.parse(markUrlEnds(text)));
+  const tree = processor.runSync(parse(text));
   makeSafe(tree);
   if (phrases) wrapPhrases(tree);
   return tree;
 }
 
-function plainTree(value: string): ElementTree {
-  const properties = { className: ['md-plain'] };
-  const children = [{ type: 'text' as const, value }];
-  return { type: 'root', children: [{ type: 'element', tagName: 'p', properties, children }] };
+function parse(text: string): MarkdownTree {
+  // A source file is one code block. The parser would take a second for a large one.
+  const file = parseFencedCode(text);
+  if (file) return treeOf({ type: 'code', lang: file.lang, value: file.code });
+  if (!isTooDeep(text)) return processor.parse(markUrlEnds(text));
+  const data = { hProperties: { className: ['md-plain'] } };
+  return treeOf({ type: 'paragraph', data, children: [{ type: 'text', value: text }] });
+}
+
+function treeOf(node: MarkdownNode): MarkdownTree {
+  return { type: 'root', children: [node] };
 }

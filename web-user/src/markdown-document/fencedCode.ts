@@ -8,3 +8,10 @@ export function fencedCode(code: string, lang: string): string {
   const fence = '`'.repeat(length);
   return `${fence}${lang}\n${code.replace(/\n$/, '')}\n${fence}`;
 }
+
+/** The other way round. Undefined for a document with anything else in it. */
+export function parseFencedCode(markdown: string): { code: string; lang: string } | undefined {
+  const [, fence = '', lang = '', code = ''] =
+    /^(`{4,})([^`\s]*)\n([^]*)\n\1$/.exec(markdown) ?? [];
+  return fence && !code.includes(fence) ? { code, lang } : undefined;
+}

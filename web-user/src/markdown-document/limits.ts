@@ -6,6 +6,8 @@ import type { MarkdownNode, MarkdownTree } from './trees.ts';
 
 /** How many of each mark a paragraph, heading or cell may have. The rest of them is text. */
 const MAX_MARKS = { '*': 500, _: 500, '~': 500, '!': 200, '[': 1_000, ']': 1_000 };
+/** Longer code stays plain: with an element for each word it would take seconds to show. */
+const MAX_COLORED_CODE = 200_000;
 /** Cells of a table whose rows are filled up to the width of its head. */
 const MAX_FILLED_CELLS = 20_000;
 /** A line within a hundred quotes or lists, or indented as far. */
@@ -50,12 +52,15 @@ function textBeyond(max: number): Construct {
   };
 }
 
-/** Keeps the short rows of a table short when their missing cells would add up. */
-export function limitTables(node: MarkdownTree | MarkdownNode): void {
-  if (node.type === 'table') {
+/** Keeps large blocks from growing into more elements than a page can show at once. */
+export function limitBlocks(node: MarkdownTree | MarkdownNode): void {
+  if (node.type === 'code') {
+    if (node.value.length > MAX_COLORED_CODE) node.lang = null;
+  } else if (node.type === 'table') {
     const columns = node.align?.length ?? 0;
+    // Without alignments, short rows stay short.
     if (columns * node.children.length > MAX_FILLED_CELLS) node.align = null;
   } else if ('children' in node) {
-    node.children.forEach(limitTables);
+    node.children.forEach(limitBlocks);
   }
 }

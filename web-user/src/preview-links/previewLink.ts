@@ -38,7 +38,7 @@ export function parsePreviewLink(text: string): PreviewLinkTarget | undefined {
   return projectId === undefined ? undefined : previewLinkTarget(projectId, query.join('?'));
 }
 
-export function previewLinkTarget(projectId: string, query: string): PreviewLinkTarget | undefined {
+function previewLinkTarget(projectId: string, query: string): PreviewLinkTarget | undefined {
   const values = new URLSearchParams(query);
   const port = parsePort(values.get('port') ?? '');
   const path = values.get('path') || '/';
