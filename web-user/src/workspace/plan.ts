@@ -48,7 +48,7 @@ export interface PlanSheetOptions extends PlanSheetInfo {
 
 export function isPlanGated(plus: PlusSummary | null | undefined): boolean {
   // A plan that is paid for and not yet active counts as there.
-  return Boolean(plus) && !plus?.runnable && plus?.state !== 'pending';
+  return Boolean(plus && !plus.runnable && plus.state !== 'pending');
 }
 
 export function isUnpaid({ plus, subscription }: SubscriptionDetail): boolean {
