@@ -11,6 +11,7 @@ declare module 'vitest' {
 export default async function setup(project: TestProject) {
   await build({ logLevel: 'warn' });
   await build({ logLevel: 'warn', configFile: 'apps/desktop/vite.renderer.config.ts' });
+  await build({ logLevel: 'warn', configFile: 'apps/desktop/vite.config.ts' });
   const server = await preview({ preview: { port: 0 } });
   project.provide('url', server.resolvedUrls!.local[0]!);
   return () => server.close();

@@ -69,7 +69,7 @@ export async function startRemoteApp<Context extends RemoteContext>(
     process: child,
     exited,
     async stop() {
-      run(({ shell }) => shell.app.exit(0)).catch(() => {});
+      if (child.connected) run(({ shell }) => shell.app.exit(0)).catch(() => {});
       await exited;
     },
     run,

@@ -1,0 +1,34 @@
+import path from 'node:path';
+import { startHost } from '@qd/desktop/main/host.ts';
+import { createBrowserShell } from '@qd/shell/browser/browserShell.ts';
+import type { Connection } from '@qd/shell/browser/protocol.ts';
+import { controlPages, type RemoteContext, serveTest, tellTest } from '../remote-app/serve.ts';
+
+export interface AppContext extends RemoteContext {
+  /** What the system browser was to open. */
+  opened: string[];
+}
+
+// The desktop app without a screen, on data of the test's own.
+const [userData = ''] = process.argv.slice(2);
+const distDir = path.join(import.meta.dirname, '../../apps/desktop/dist');
+const browser = Promise.withResolvers<Connection>();
+const opened: string[] = [];
+
+const shell = createBrowserShell({
+  appId: 'example.tolvenar.desktop-test',
+  name: 'Desktop test',
+  version: '1.2.3',
+  packaged: false,
+  icon: path.join(distDir, 'icon.png'),
+  isHeadless: true,
+  onConnection: browser.resolve,
+});
+shell.app.paths.userData = userData;
+shell.system.openExternal = async (url) => void opened.push(url);
+shell.app.on('page-created', (page) => {
+  if (page.kind === 'window') page.on('load-finished', () => tellTest({ type: 'loaded' }));
+});
+
+serveTest<AppContext>({ shell, control: controlPages(browser.promise), opened });
+startHost({ shell, distDir });

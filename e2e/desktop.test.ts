@@ -1,0 +1,166 @@
+import { fork } from 'node:child_process';
+import { mkdtemp, readFile, rm } from 'node:fs/promises';
+import http from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { tmpdir } from 'node:os';
+import path from 'node:path';
+import type { KelvaneToken } from '@qd/core/platform/auth.ts';
+import { startLocalService, type LocalService } from '@qd/local-service';
+import { chromium, type Browser } from 'playwright';
+import { afterAll, afterEach, beforeAll, beforeEach, expect, it, vi } from 'vitest';
+import { chromiumOptions } from '../tools/chromium.ts';
+import type { AppContext } from './desktop-app/main.ts';
+import { type RemoteApp, startRemoteApp } from './remote-app/start.ts';
+
+const PROGRAM = path.join(import.meta.dirname, 'desktop-app/main.ts');
+const TIMEOUT_MS = 90_000;
+
+let service: LocalService;
+let systemBrowser: Browser;
+beforeAll(async () => {
+  service = await startLocalService({ withSamples: true, log: () => {} });
+  systemBrowser = await chromium.launch(chromiumOptions);
+});
+afterAll(() => Promise.all([service.close(), systemBrowser.close()]));
+
+let userData: string;
+let app: RemoteApp<AppContext>;
+beforeEach(async () => {
+  userData = await mkdtemp(path.join(tmpdir(), 'qd-desktop-'));
+  await startApp();
+}, TIMEOUT_MS);
+afterEach(async () => {
+  await app.stop();
+  await rm(userData, { recursive: true, force: true });
+}, TIMEOUT_MS);
+
+const env = () => ({ QD_LOCAL_SERVICE: service.url, LC_ALL: 'en_US.UTF-8' });
+
+async function startApp(): Promise<void> {
+  app = await startRemoteApp({ program: PROGRAM, args: [userData], env: env() });
+}
+
+/** Waits for what a busy machine takes its time for. */
+const eventually = (check: () => Promise<void>) => vi.waitFor(check, { timeout: 20_000 });
+
+const opened = () => app.run((context) => context.opened.splice(0));
+
+async function expectGate(isThere: boolean): Promise<void> {
+  const button = `document.body.innerText.includes('Continue with Tolvenar')`;
+  await eventually(async () => expect(await app.evaluate(button)).toBe(isThere));
+}
+
+/** Agrees in the system browser to what the app's sign-in button leads to. */
+async function signIn(): Promise<void> {
+  await expectGate(true);
+  let address: string | undefined;
+  // The gate ignores clicks that come too soon after it has appeared.
+  await eventually(async () => {
+    await app.evaluate(`document.querySelector('button').click()`);
+    [address] = await opened();
+    expect(address).toBeDefined();
+  });
+  const page = await systemBrowser.newPage();
+  await page.goto(address!);
+  await page.getByRole('button', { name: 'Continue' }).click();
+  await page.getByText('You’re signed in').waitFor();
+  await expectGate(false);
+}
+
+async function quit(): Promise<void> {
+  await app.run(({ shell }) => shell.app.quit());
+  expect(await app.exited).toBe(0);
+}
+
+it(
+  'lives through a user’s day: sign-in, a link, a restart, sign-out',
+  { timeout: TIMEOUT_MS },
+  async () => {
+    await signIn();
+    const token = (await app.evaluate(`qdDesktop.invoke('auth:getToken')`)) as KelvaneToken;
+    const headers = JSON.stringify({ authorization: `Bearer ${token.access_token}` });
+    const me = `fetch('/api/v1/me', { headers: ${headers} }).then((answer) => answer.json())`;
+    expect(await app.evaluate(me)).toMatchObject({ user_id: token.user_id });
+
+    const second = fork(PROGRAM, [userData, 'tolvenar://session/s-linked'], {
+      env: { ...process.env, ...env() },
+      execArgv: [],
+    });
+    expect(await new Promise((resolve) => second.on('exit', resolve))).toBe(0);
+    await eventually(async () =>
+      expect(await app.evaluate('location.hash')).toBe('#/sessions/s-linked'),
+    );
+
+    await quit();
+    await startApp();
+    expect(await app.evaluate(`qdDesktop.invoke('auth:isSignedIn')`)).toBe(true);
+    await expectGate(false);
+    await app.evaluate(`qdDesktop.invoke('auth:signOut')`);
+    await expectGate(true);
+    await quit();
+
+    const log = await readFile(path.join(userData, 'logs/main.log'), 'utf8');
+    expect(log).toContain('[auth] 用户退出登录');
+    // Every token, code and key is long, and nothing else in these lines.
+    expect(log).not.toMatch(/[\w-]{30}|cookie|bearer/i);
+  },
+);
+
+it('gives a hostile page nothing, wherever it tries', { timeout: TIMEOUT_MS }, async () => {
+  const requests: string[] = [];
+  const site = http.createServer(({ url = '' }, response) => {
+    requests.push(url);
+    response.setHeader('content-type', 'text/html').end('<title>Hostile</title>');
+  });
+  await new Promise<void>((resolve) => site.listen(0, '127.0.0.1', resolve));
+  const { port } = site.address() as AddressInfo;
+  // Not by the name under which the service runs, whose other ports count as its own.
+  const siteUrl = `http://localhost:${port}`;
+  const reached = `(async () => {
+    const found = 'qdDesktop' in window ? ['bridge'] : [];
+    for (const file of ['index.html', 'api/healthz']) {
+      const address = 'https://bundle.invalid/' + file;
+      await fetch(address, { mode: 'no-cors' }).then(() => found.push(file), () => {});
+    }
+    return found;
+  })()`;
+
+  // In a view of the built-in browser.
+  await expectGate(true);
+  const bounds = { x: 0, y: 0, width: 300, height: 200 };
+  const tab = JSON.stringify({ tabId: 't', url: `${siteUrl}/view`, bounds });
+  await app.evaluate(`qdDesktop.invoke('preview:show', ${tab})`);
+  await eventually(async () => expect(await app.evaluate(reached, siteUrl)).toEqual([]));
+  await app.evaluate(`for (const n of [1, 2, 3]) open('https://a.test/' + n); 0`, siteUrl);
+  await app.evaluate(`location = 'file:///etc/passwd'; 0`, siteUrl);
+  await app.evaluate(`location = 'https://bundle.invalid/'; 0`, siteUrl);
+  await eventually(async () => expect(await opened()).toEqual(['https://a.test/1']));
+  expect(await app.evaluate('document.title', siteUrl)).toBe('Hostile');
+
+  // In a frame of the interface, which the service's own pages may be, but no page they lead to.
+  const frame = (url: string) => `new Promise((resolve) => {
+    const frame = document.createElement('iframe');
+    frame.src = ${JSON.stringify(url)};
+    frame.onload = resolve;
+    document.body.append(frame);
+    setTimeout(resolve, 3000);
+  })`;
+  const redirect = new URLSearchParams({
+    client_id: 'tolvenar-desktop',
+    code_challenge: 'x',
+    code_challenge_method: 'S256',
+    redirect_uri: `http://127.0.0.1:${port}/framed`,
+    decision: 'continue',
+  });
+  await app.evaluate(frame(`${service.url}/console/desktop-auth/done`));
+  expect(await app.evaluate(reached, service.url)).toEqual([]);
+  await app.evaluate(frame(`${service.url}/console/desktop-auth?${redirect}`));
+  await app.evaluate(frame(`${siteUrl}/framed`));
+
+  // In place of the interface.
+  await app.evaluate(`location = ${JSON.stringify(`${siteUrl}/main`)}; 0`);
+  await eventually(async () => expect(await opened()).toEqual([`${siteUrl}/main`]));
+  expect(await app.evaluate('typeof qdDesktop')).toBe('object');
+  expect(requests.filter((url) => url !== '/favicon.ico')).toEqual(['/view']);
+  site.close();
+});
