@@ -225,3 +225,22 @@ it('sends a document once, and drops the oldest of five unless it is in use', as
     { t: 'drop', doc: 3 },
   ]);
 });
+
+it('hands a document to the next worker, and gives it up after two hangs, whatever its array', async () => {
+  const { highlighter, scheduler, workers } = setUp();
+  const ask = () => highlighter.lines(['a', 'b'], 'ts', { start: 0, end: 1 });
+  for (const round of [0, 1]) {
+    const first = ask();
+    const second = ask();
+    const worker = workers.at(-1);
+    worker?.say({ t: 'start', id: worker.ids.at(-2) ?? 0 });
+    await scheduler.advance(HANG_MS);
+    expect(await first).toEqual([null]);
+
+    if (round === 1) expect(await second).toEqual([null]);
+    else expect(workers[1]?.sent.map(({ t }) => t)).toEqual(['doc', 'lines']);
+    workers.at(-1)?.answerAll();
+  }
+  expect(await ask()).toEqual([null]);
+  expect(workers).toHaveLength(2);
+});

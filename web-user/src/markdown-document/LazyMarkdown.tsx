@@ -7,8 +7,13 @@ const Markdown = lazy(() => import('./Markdown.tsx'));
 
 /** A whole document, such as a README. Its plain text shows until the parser is there. */
 export function LazyMarkdown(props: MarkdownProps) {
+  const plainText = (
+    <div className="md">
+      <p className="md-plain">{props.text}</p>
+    </div>
+  );
   return (
-    <Suspense fallback={<p className="md-plain">{props.text}</p>}>
+    <Suspense fallback={plainText}>
       <Markdown {...props} />
     </Suspense>
   );

@@ -169,6 +169,6 @@ it.each([
 
 it('shows the plain text until the parser is loaded', async () => {
   const { container } = render(<LazyMarkdown text="**a**" />);
-  expect(container.innerHTML).toBe('<p class="md-plain">**a**</p>');
+  expect(container.querySelector('p.md-plain')?.textContent).toBe('**a**');
   expect((await screen.findByText('a')).tagName).toBe('STRONG');
 });

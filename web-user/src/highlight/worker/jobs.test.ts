@@ -4,6 +4,9 @@ import type { FromHighlightWorker, ToHighlightWorker } from '../messages.ts';
 import { loadGrammar } from './grammar.ts';
 import { createHighlightJobs } from './jobs.ts';
 
+// Grammars take their time when they are first used.
+vi.setConfig({ testTimeout: 20_000 });
+
 function startJobs(load = loadGrammar) {
   const posted: FromHighlightWorker[] = [];
   const receive = createHighlightJobs({
@@ -16,7 +19,7 @@ function startJobs(load = loadGrammar) {
       const answer = posted.find((message) => message.t === 'res' && message.id === id);
       if (answer?.t !== 'res') throw new Error(`No answer to ${id}`);
       return answer.lines;
-    });
+    }, 20_000);
   }
   return { receive, posted, answerOf };
 }
