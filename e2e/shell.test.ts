@@ -195,3 +195,204 @@ describe('a hostile page reaches neither the host nor the private origin', () =>
     },
   );
 });
+
+describe('the window', () => {
+  /** Presses a button of the box above all pages. */
+  const press = (label: string) =>
+    vi.waitFor(async () => {
+      await app.evaluate(
+        `[...document.querySelectorAll('dialog button')]
+          .find(({ textContent }) => textContent === ${JSON.stringify(label)}).click()`,
+        'isolated-app://',
+      );
+    });
+
+  it('asks in a box that no page can reach', async () => {
+    const pressed = app.run(({ window }) =>
+      window.ask({
+        kind: 'question',
+        message: 'Quit?',
+        buttons: ['Quit', 'Cancel'],
+        defaultButton: 1,
+        cancelButton: 1,
+      }),
+    );
+    await press('Quit');
+    expect(await pressed).toBe(0);
+  });
+
+  it('lets the host refuse to close', async () => {
+    const asked = await app.run(async ({ window, control }) => {
+      const refused = new Promise<boolean>((resolve) => {
+        const stop = window.on('close', (event) => {
+          event.prevent();
+          stop();
+          resolve(window.destroyed);
+        });
+      });
+      // As the title bar's button does.
+      await (await control('isolated-app:')).send('Page.close');
+      return refused;
+    });
+    expect(asked).toBe(false);
+    expect(await app.evaluate(`host.invoke('echo', 'still here')`)).toEqual(['still here']);
+  });
+
+  it('tells of its state', async () => {
+    const events = await app.run(async ({ window }) => {
+      const heard: string[] = [];
+      const until = (type: 'maximize' | 'unmaximize' | 'enter-full-screen' | 'leave-full-screen') =>
+        new Promise<void>((resolve) => {
+          const stop = window.on(type, () => {
+            heard.push(type);
+            stop();
+            resolve();
+          });
+        });
+      window.maximize();
+      await until('maximize');
+      window.setFullScreen(true);
+      await until('enter-full-screen');
+      window.setFullScreen(false);
+      await until('leave-full-screen');
+      return heard;
+    });
+    expect(events).toEqual(['maximize', 'enter-full-screen', 'leave-full-screen']);
+  });
+
+  it('hands requests for new windows to the host and opens none', async () => {
+    const asked = app.run(
+      ({ window }) =>
+        new Promise((resolve) => {
+          window.page.onWindowOpen(resolve);
+        }),
+    );
+    await app.evaluate(`open('https://example.com/'), 0`);
+    expect(await asked).toEqual({
+      url: 'https://example.com/',
+      referrer: 'app://bundle/index.html',
+    });
+  });
+
+  it('gives the path of a picked file, and none for one made in memory', async () => {
+    const file = path.join(folder, 'picked.txt');
+    await writeFile(file, 'x');
+    await app.evaluate(`{
+      const input = document.createElement('input');
+      input.type = 'file';
+      document.body.append(input);
+    }`);
+    await app.run(async ({ control }, picked: string) => {
+      const session = await control('https://bundle.invalid/');
+      const { result } = await session.send('Runtime.evaluate', {
+        expression: `document.querySelector('input')`,
+      });
+      await session.send('DOM.setFileInputFiles', { files: [picked], objectId: result.objectId });
+    }, file);
+    expect(
+      await app.evaluate(`Promise.all([
+        host.pathForFile(document.querySelector('input').files[0]),
+        host.pathForFile(new File(['x'], 'memory.txt')),
+      ])`),
+    ).toEqual([file, '']);
+  });
+});
+
+describe('Chinese typed by composition', () => {
+  it.each([
+    ['the interface', false],
+    ['a preview view', true],
+  ])('reaches %s, and Enter meanwhile sends nothing', async (_, isView) => {
+    const url = isView ? outside('<textarea></textarea>') : 'https://bundle.invalid/';
+    const closeView = isView ? await openView(url) : async () => {};
+    const heard = await app.run(async ({ control }, address: string) => {
+      const page = await control(address);
+      const evaluate = async (expression: string) =>
+        (await page.send('Runtime.evaluate', { expression, returnByValue: true })).result.value;
+      await evaluate(`{
+        window.heard = [];
+        const field = document.querySelector('textarea');
+        field.onkeydown = ({ key, isComposing, keyCode }) => heard.push([key, isComposing, keyCode]);
+      }`);
+      const [x, y] = (await evaluate(`{
+        const { x, y } = document.querySelector('textarea').getBoundingClientRect();
+        [x + 5, y + 5];
+      }`)) as [number, number];
+      for (const type of ['mousePressed', 'mouseReleased'] as const) {
+        await page.send('Input.dispatchMouseEvent', { type, x, y, button: 'left', clickCount: 1 });
+      }
+      await page.send('Input.imeSetComposition', {
+        text: 'ni hao',
+        selectionStart: 6,
+        selectionEnd: 6,
+      });
+      await page.send('Input.dispatchKeyEvent', {
+        type: 'rawKeyDown',
+        key: 'Process',
+        code: 'Enter',
+        windowsVirtualKeyCode: 229,
+      });
+      await page.send('Input.insertText', { text: '你好' });
+      return evaluate(`[document.querySelector('textarea').value, heard]`);
+    }, url);
+    expect(heard).toEqual(['你好', [['Process', true, 229]]]);
+    await closeView();
+  });
+});
+
+describe('the program', () => {
+  /** The browser's processes that use this folder. */
+  function browsersOf(userData: string): string[] {
+    const processes = execFileSync('ps', ['-eo', 'pid=,args='], { encoding: 'utf8' });
+    return processes.split('\n').filter((line) => line.includes(`${userData}/browser`));
+  }
+
+  it('starts once a folder; later starts hand over their arguments and end', async () => {
+    const arrived = app.run(
+      ({ shell }) =>
+        new Promise<readonly string[]>((resolve) => shell.app.on('second-instance', resolve)),
+    );
+    const second = await startShellApp({
+      userData: path.join(folder, 'main'),
+      service: 'deep:link',
+    });
+    expect(await second.exited).toBe(0);
+    expect(await arrived).toContain('deep:link');
+  });
+
+  it('quits with nothing left behind, and opens again with its storage', async () => {
+    const userData = path.join(folder, 'quits');
+    const first = await startShellApp({ userData });
+    await first.evaluate(`localStorage.draft = 'kept'`);
+    await first.run(({ shell }) => shell.app.quit());
+    expect(await first.exited).toBe(0);
+    expect(browsersOf(userData)).toEqual([]);
+
+    const second = await startShellApp({ userData });
+    expect(await second.evaluate('localStorage.draft')).toBe('kept');
+
+    // The system ends the host without a word.
+    second.process.kill('SIGKILL');
+    await second.exited;
+    await vi.waitFor(() => expect(browsersOf(userData)).toEqual([]), { timeout: 5_000 });
+
+    const third = await startShellApp({ userData });
+    expect(await third.evaluate('localStorage.draft')).toBe('kept');
+    await third.stop();
+  }, 90_000);
+
+  it('brings its window back when the browser has died', async () => {
+    const userData = path.join(folder, 'dies');
+    const survivor = await startShellApp({ userData });
+    const back = survivor.run(async ({ shell, window, browser }) => {
+      const told = new Promise((resolve) => shell.app.on('child-gone', resolve));
+      const loaded = new Promise<void>((resolve) => window.page.on('load-finished', resolve));
+      browser.send('Browser.crash').catch(() => {});
+      await Promise.all([told, loaded]);
+      return [window.destroyed, window.page.url];
+    });
+    expect(await back).toEqual([false, 'app://bundle/index.html']);
+    await survivor.stop();
+    expect(browsersOf(userData)).toEqual([]);
+  }, 60_000);
+});

@@ -127,6 +127,9 @@ export function createBrowserShell(options: BrowserShellOptions): Shell {
     if (isFixed) throw new Error('The app has its name and folder already.');
   }
 
+  keepAlive();
+  for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, lifecycle.quit);
+
   const paths: AppPaths = {
     get userData() {
       return userData;
@@ -190,6 +193,13 @@ export function createBrowserShell(options: BrowserShellOptions): Shell {
     openWindow: browser.openWindow,
     handle: calls.handle,
   };
+}
+
+/** An error that nothing caught must not take the whole app along. Whoever watches for it hears of it. */
+function keepAlive(): void {
+  process.on('uncaughtException', (error) => {
+    if (process.listenerCount('uncaughtExceptionMonitor') === 0) console.error(error);
+  });
 }
 
 function appDataFolder(): string {

@@ -49,6 +49,8 @@ export function showQuestionBox(question: BoxQuestion): Promise<BoxAnswer> {
 
   return new Promise((resolve) => {
     function answer(button: number): void {
+      // Closed before it goes, so that the focus returns to where it was.
+      box.close();
       box.remove();
       resolve({ button, text: field.value });
     }
