@@ -32,6 +32,7 @@ export { ROW_ICON_BY_KIND, RowIcon, type RowIconName } from './icons/RowIcon.tsx
 export { JumpToLatestButton } from './JumpToLatestButton.tsx';
 export { HarnessIcon, VendorIcon } from './logos/AgentLogos.tsx';
 export { HARNESS_NAMES, harnessDisplayName } from './logos/agents.ts';
+export { BrandGlyph } from './logos/BrandGlyph.tsx';
 export { BrandMark } from './logos/BrandMark.tsx';
 export { ConnectorLogo } from './logos/ConnectorLogo.tsx';
 export { connectorLogoKey, LOGO_ALIASES, logoFor } from './logos/connectorLogos.ts';

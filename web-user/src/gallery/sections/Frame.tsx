@@ -14,6 +14,7 @@ import { AppFrame, hasTitlebar, inertProps, TitlebarPortal } from '../../frame/i
 import { definePlatform } from '../../platform/definePlatform.ts';
 import { PlatformProvider } from '../../platform/PlatformProvider.tsx';
 import { rightPanelTexts } from '../../session-display/index.ts';
+import { PageHeader, ShellContextProvider, type ShellValue } from '../../shell/index.ts';
 import { translate } from '../../text/language.ts';
 import { useT } from '../../text/useT.ts';
 import { Icon, IconButton } from '../../ui/index.ts';
@@ -48,7 +49,9 @@ function FrameInWindow({ hasSystemTitlebar }: { hasSystemTitlebar: boolean }) {
               ]}
               account={null}
             >
-              <PageWithDrawer />
+              <ShellContextProvider value={shell}>
+                <PageWithDrawer />
+              </ShellContextProvider>
             </AppFrame>
           </MemoryRouter>
         </AppServicesProvider>
@@ -64,13 +67,16 @@ function PageWithDrawer() {
   const { width = DEFAULT_DRAWER_WIDTH, maximized = false } = useStore(store, selectDrawerLayout);
   const host = useRef<HTMLDivElement>(null);
   return (
-    <div ref={host} style={{ display: 'flex', flex: 1, minWidth: 0 }}>
+    <div ref={host} style={{ position: 'relative', display: 'flex', flex: 1, minWidth: 0 }}>
       <div className="page-main">
-        <TitlebarPortal>{t(rightPanelTexts.chatActions)}</TitlebarPortal>
+        <PageHeader actions={<IconButton icon="more" label={t(rightPanelTexts.chatActions)} />}>
+          {t(rightPanelTexts.subagent)}
+        </PageHeader>
       </div>
       <Drawer host={host} open={open} width={width} maximized={maximized} />
       <TitlebarPortal to="end">
         <IconButton
+          className={hasTitlebar() ? undefined : 'dw-tg'}
           icon={<Icon name="sidebar" style={{ scale: '-1 1' }} />}
           label={t(open ? rightPanelTexts.hidePanel : rightPanelTexts.showPanel)}
           aria-expanded={open}
@@ -131,6 +137,9 @@ function Drawer({ host, open, width, maximized }: DrawerProps) {
     </aside>
   );
 }
+
+/** As much of a shell as the header of a page asks for. */
+const shell = { openDrawer: () => undefined } as Partial<ShellValue> as ShellValue;
 
 /** As much of an app as the frame and the drawer ask for. */
 function createApp(hasSystemTitlebar: boolean): AppServices {

@@ -5,7 +5,7 @@ import { inertProps } from '../../frame/index.ts';
 import { useShortcutLabel } from '../../shortcuts/index.ts';
 import { BRAND_TEXT } from '../../text/brand.ts';
 import { useT } from '../../text/useT.ts';
-import { BrandMark, classNames, Icon, IconButton } from '../../ui/index.ts';
+import { BrandGlyph, classNames, Icon, IconButton } from '../../ui/index.ts';
 import { NewChatLink } from './NewChatLink.tsx';
 import { SHELL_NAV_TEXT, SIDE_ENTRIES } from './shellNav.ts';
 import { useModalDrawer } from './useModalDrawer.ts';
@@ -35,7 +35,7 @@ export function NarrowFrame({ hasPage, drawer, className, children }: NarrowFram
       <nav ref={side} className="nr-side" aria-label={t(SHELL_NAV_TEXT.sidebar)}>
         <header className="nr-hd">
           <Link to="/" aria-label={t(SHELL_NAV_TEXT.home, { brand: BRAND_TEXT.title })}>
-            <BrandMark size={26} />
+            <BrandGlyph size={26} />
           </Link>
           <span className="sp" />
           <SidebarButton

@@ -1,4 +1,4 @@
-import { useLayoutEffect, type RefObject } from 'react';
+import { useLayoutEffect, useRef, type RefObject } from 'react';
 import { closeByEscape, useLatest } from '../../ui/index.ts';
 
 /** Gives the keyboard to a drawer while it lies over the page, and back to where it was after that. */
@@ -8,14 +8,17 @@ export function useModalDrawer(
   onClose: () => void,
 ): void {
   const latestClose = useLatest(onClose);
+  const cameFrom = useRef<Element>(null);
+
   useLayoutEffect(() => {
-    if (!isOpen) return undefined;
-    const cameFrom = document.activeElement;
-    drawer.current?.querySelector<HTMLElement>('button, a')?.focus();
-    const undoEscape = closeByEscape(() => latestClose.current());
-    return () => {
-      undoEscape();
-      if (cameFrom instanceof HTMLElement) cameFrom.focus({ preventScroll: true });
-    };
+    if (!isOpen) {
+      // Not earlier: until now the page took no focus.
+      if (cameFrom.current instanceof HTMLElement) cameFrom.current.focus({ preventScroll: true });
+      cameFrom.current = null;
+      return undefined;
+    }
+    cameFrom.current = document.activeElement;
+    drawer.current?.querySelector<HTMLElement>('a, button')?.focus();
+    return closeByEscape(() => latestClose.current());
   }, [drawer, isOpen, latestClose]);
 }
