@@ -1,0 +1,30 @@
+import type { TimelineRow } from '@qd/core/timeline/rows.ts';
+import { useMemo } from 'react';
+import { useAppServices } from '../../app/AppServicesProvider.tsx';
+import type { NotesContextValue, NotesEnv } from '../rows/rowContexts.ts';
+import { lastTurnEnd, trailingErrorKey } from '../transcriptEnd.ts';
+import { renewTimer } from './renewTimer.ts';
+
+/** What notes and errors can do, and which error is the one to retry. */
+export function useNotes(
+  sessionId: string,
+  rows: readonly TimelineRow[],
+  isSessionActive: boolean,
+  notes: NotesEnv | undefined,
+): NotesContextValue {
+  const { api } = useAppServices();
+  const errorKey = useMemo(() => trailingErrorKey(rows), [rows]);
+  const hasEndedWell = useMemo(() => lastTurnEnd(rows) === 'done', [rows]);
+  const retryKey = isSessionActive ? undefined : errorKey;
+  const recovered = !isSessionActive && errorKey === undefined && hasEndedWell;
+
+  return useMemo(
+    () => ({
+      ...notes,
+      renewTimer: (taskId: string) => renewTimer(api, sessionId, taskId),
+      retryKey,
+      recovered,
+    }),
+    [notes, api, sessionId, retryKey, recovered],
+  );
+}
