@@ -13,7 +13,7 @@ export interface StreamingMarkdownProps {
 export function StreamingMarkdown({ text, refs = EMPTY_REFS }: StreamingMarkdownProps) {
   const env = useMarkdownEnv();
   const usedRefs = refsUsedBy(text, refs);
-  const { done, tail } = splitStream(text, usedRefs);
+  const { done, tail } = splitStream(text);
   return (
     <>
       {done.map((raw, index) => (

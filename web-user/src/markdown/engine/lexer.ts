@@ -42,13 +42,22 @@ export function lexCached(
   return tokens;
 }
 
+/** The outer blocks of a text, without what is in their lines. Takes a fraction of the time. */
+export function lexOuterBlocks(text: string): Token[] {
+  return orPlainText(text, () => new Lexer(standardParser.defaults).blockTokens(text));
+}
+
 function lex(text: string, refs: MarkdownRefs, usesPlans: boolean): Token[] {
   const isCjk = NEEDS_CJK.test(text);
   const lexer = new Lexer((isCjk ? cjkParser : standardParser).defaults);
   installInlineBudget(lexer, { isCjk, usesPlans });
   if (refs.linksKey) Object.assign(lexer.tokens.links, refs.links);
+  return orPlainText(text, () => lexer.lex(text));
+}
+
+function orPlainText(text: string, read: () => Token[]): Token[] {
   try {
-    return lexer.lex(text);
+    return read();
   } catch {
     // Nested too deeply, or a fault of the parser: the reader still gets every word.
     return [{ type: 'plainText', raw: text }];

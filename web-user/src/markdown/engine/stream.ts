@@ -2,7 +2,7 @@ import { closesFence, fenceOpener } from '@qd/core/domain/fence.ts';
 import type { Token } from 'marked';
 import remend from 'remend';
 import { containerDepthAfter } from './htmlTags.ts';
-import { lexMarkdown } from './lexer.ts';
+import { lexMarkdown, lexOuterBlocks } from './lexer.ts';
 import { EMPTY_REFS, type MarkdownRefs } from './refs.ts';
 import type { CodeToken, MarkdownToken } from './tokens.ts';
 
@@ -21,9 +21,9 @@ const MAX_COMPLETED_LENGTH = 10_000;
 const UNFINISHED_FOOTNOTE = /\[\^[^[\]\s^]*$/;
 
 /** The tail is the last block, together with an HTML container that is open around it. */
-export function splitStream(source: string, refs: MarkdownRefs = EMPTY_REFS): StreamSplit {
+export function splitStream(source: string): StreamSplit {
   const text = source.replace(/\r\n?/g, '\n');
-  const tokens = lexMarkdown(text, refs);
+  const tokens = lexOuterBlocks(text);
   const last = tokens.findLastIndex(({ type }) => type !== 'space');
 
   const done: string[] = [];
