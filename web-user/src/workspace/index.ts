@@ -12,7 +12,7 @@ export type {
 export {
   useOptionalWorkspace,
   useWorkspace,
-  type ProvisionState,
+  type ProvisionWait,
   type WorkspaceState,
 } from './workspaceContext.ts';
 export { AppWorkspaceProvider, WorkspaceProvider } from './WorkspaceProvider.tsx';

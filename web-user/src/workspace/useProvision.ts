@@ -1,5 +1,5 @@
 import { useCallback, useEffect, useMemo, useRef, useState } from 'react';
-import type { ProvisionState } from './workspaceContext.ts';
+import type { ProvisionWait } from './workspaceContext.ts';
 
 /**
  * An action that waits for the cloud server, and the sheet that shows how far the server is.
@@ -9,7 +9,7 @@ import type { ProvisionState } from './workspaceContext.ts';
  *     └────────┴──────┘ closed by hand: the action is given up
  */
 export function useProvision(ready: boolean): {
-  provision: ProvisionState;
+  provision: ProvisionWait;
   waitForServer: (run: () => void) => void;
 } {
   const [stage, setStage] = useState<'closed' | 'open' | 'done'>('closed');

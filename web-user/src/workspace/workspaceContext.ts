@@ -17,12 +17,12 @@ export interface WorkspaceState {
    * and `run` is called when it is there.
    */
   requireVm: (run: () => void, action?: PlanAction, intent?: PlanIntent) => boolean;
-  provision: ProvisionState;
+  provision: ProvisionWait;
   plan: PlanState;
 }
 
 /** What the screens show while an action waits for the cloud server. */
-export interface ProvisionState {
+export interface ProvisionWait {
   /** The sheet that shows how far the server is. */
   sheet: boolean;
   /** The server has become ready while the sheet was open. */

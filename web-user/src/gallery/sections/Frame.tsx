@@ -9,7 +9,12 @@ import { MemoryRouter } from 'react-router';
 import type { AppServices } from '../../app/appServices.ts';
 import { AppServicesProvider, useAppServices } from '../../app/AppServicesProvider.tsx';
 import { useStore } from '../../app/useStore.ts';
-import { DEFAULT_DRAWER_WIDTH, DrawerPanel, useDrawerResize } from '../../drawer/index.ts';
+import {
+  DEFAULT_DRAWER_WIDTH,
+  DrawerPanel,
+  hasHiddenTabs,
+  useDrawerResize,
+} from '../../drawer/index.ts';
 import { AppFrame, hasTitlebar, inertProps, TitlebarPortal } from '../../frame/index.ts';
 import { definePlatform } from '../../platform/definePlatform.ts';
 import { PlatformProvider } from '../../platform/PlatformProvider.tsx';
@@ -17,7 +22,7 @@ import { rightPanelTexts } from '../../session-display/index.ts';
 import { PageHeader, ShellContextProvider, type ShellValue } from '../../shell/index.ts';
 import { translate } from '../../text/language.ts';
 import { useT } from '../../text/useT.ts';
-import { Icon, IconButton } from '../../ui/index.ts';
+import { classNames, Icon, IconButton } from '../../ui/index.ts';
 
 const SESSION = 'gallery';
 const TRAFFIC_LIGHTS = { x: 19, y: 16, width: 52, height: 14 };
@@ -63,21 +68,29 @@ function FrameInWindow({ hasSystemTitlebar }: { hasSystemTitlebar: boolean }) {
 function PageWithDrawer() {
   const t = useT();
   const store = useAppServices().stores.drawer;
-  const { open } = useStore(store, selectDrawer(SESSION));
+  const drawer = useStore(store, selectDrawer(SESSION));
+  const { open } = drawer;
+  const inTitlebar = hasTitlebar();
   const { width = DEFAULT_DRAWER_WIDTH, maximized = false } = useStore(store, selectDrawerLayout);
   const host = useRef<HTMLDivElement>(null);
   return (
     <div ref={host} style={{ position: 'relative', display: 'flex', flex: 1, minWidth: 0 }}>
       <div className="page-main">
         <PageHeader actions={<IconButton icon="more" label={t(rightPanelTexts.chatActions)} />}>
-          {t(rightPanelTexts.subagent)}
+          harbor-web
         </PageHeader>
       </div>
       <Drawer host={host} open={open} width={width} maximized={maximized} />
       <TitlebarPortal to="end">
         <IconButton
-          className={hasTitlebar() ? undefined : 'dw-tg'}
-          icon={<Icon name="sidebar" style={{ scale: '-1 1' }} />}
+          className={inTitlebar ? undefined : 'dw-tg'}
+          style={inTitlebar ? { position: 'relative' } : undefined}
+          icon={
+            <>
+              <Icon name="sidebar" style={{ scale: '-1 1' }} />
+              <i className={classNames('dw-bdg', hasHiddenTabs(drawer) && 'on')} />
+            </>
+          }
           label={t(open ? rightPanelTexts.hidePanel : rightPanelTexts.showPanel)}
           aria-expanded={open}
           onClick={() => store.setOpen(SESSION, !open)}
