@@ -138,10 +138,10 @@ export function inputSummary(input: unknown): string {
 }
 
 export function fileBaseName(path: string): string {
-  return path.replace(/\/+$/, '').split('/').at(-1) || path;
+  return path.split('/').findLast((part) => part !== '') ?? path;
 }
 
-function targetPath(tool: ToolPayload): string {
+export function targetPath(tool: Pick<ToolPayload, 'path' | 'input'>): string {
   const input = toolInputObject(tool);
   return textOrEmpty(tool.path) || textOrEmpty(input.file_path) || textOrEmpty(input.path);
 }

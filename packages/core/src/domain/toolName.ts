@@ -1,7 +1,7 @@
 import { lookUp } from '../lookUp.ts';
 
 /** Marks the tools that run on the user's computer. */
-const LOCAL_TOOL_PREFIX = 'mcp__qd_local__';
+export const LOCAL_TOOL_PREFIX = 'mcp__qd_local__';
 
 const TOOL_NAME_MAP: Readonly<Record<string, string>> = {
   bash: 'Bash',

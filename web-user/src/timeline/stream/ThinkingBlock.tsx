@@ -1,9 +1,10 @@
-import { useEffect, useMemo, useState } from 'react';
+import { useMemo, useState } from 'react';
 import { durationText } from '../../session-display/index.ts';
 import { useT } from '../../text/useT.ts';
-import { classNames, cssTimeVar, Pixels, RowIcon } from '../../ui/index.ts';
+import { classNames, Pixels, RowIcon } from '../../ui/index.ts';
 import { Collapse } from '../rows/Collapse.tsx';
 import { StepRow } from '../rows/StepRow.tsx';
+import { useLingering } from '../rows/useLingering.ts';
 import { timelineTexts as texts } from '../timelineTexts.ts';
 import { LiveText } from './LiveLabel.tsx';
 import './stream.css';
@@ -23,7 +24,7 @@ export function ThinkingBlock({ text, streaming = false, durationMs, label }: Th
   const lines = useMemo(() => thinkingLines(text), [text]);
   const [isFresh] = useState(streaming);
   const [openedByUser, setOpenedByUser] = useState<boolean>();
-  const isOpenByItself = useOpenWhile(streaming);
+  const isOpenByItself = useLingering(streaming, '--tv-duration-loop', 1200);
 
   const hasText = lines.length > 0;
   const open = hasText && (openedByUser ?? isOpenByItself);
@@ -62,18 +63,4 @@ export function ThinkingBlock({ text, streaming = false, durationMs, label }: Th
       )}
     </div>
   );
-}
-
-/** Whether something lasts, or has ended only a moment ago. */
-function useOpenWhile(lasts: boolean): boolean {
-  const [open, setOpen] = useState(lasts);
-  if (lasts && !open) setOpen(true);
-
-  useEffect(() => {
-    if (lasts || !open) return undefined;
-    const timer = setTimeout(() => setOpen(false), cssTimeVar('--tv-duration-loop', 1200));
-    return () => clearTimeout(timer);
-  }, [lasts, open]);
-
-  return open;
 }

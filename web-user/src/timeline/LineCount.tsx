@@ -1,0 +1,20 @@
+import type { LineCounts } from './diffCounts.ts';
+
+export interface LineCountProps extends LineCounts {
+  /** Also says that no line was removed. */
+  always?: boolean;
+}
+
+export function LineCount({ add, del, always = false }: LineCountProps) {
+  return (
+    <>
+      <span className="ar-add">+{add}</span>
+      {(always || del > 0) && (
+        <>
+          {' '}
+          <span className="ar-del">−{del}</span>
+        </>
+      )}
+    </>
+  );
+}

@@ -1,0 +1,58 @@
+import type { ToolPayload } from '@qd/contracts/events.ts';
+import { Fragment, useMemo } from 'react';
+import { textOrEmpty } from '@qd/core/json.ts';
+import { useLang, useT } from '../../text/useT.ts';
+import { CopyButton } from '../../ui/index.ts';
+import { timelineTexts as texts } from '../timelineTexts.ts';
+import { useWriteClipboard } from '../writeClipboard.ts';
+import { outputParts } from './outputParts.ts';
+import { commandText, isShellKind, TOOL_WORDS, toolKindOf } from './toolKind.ts';
+import { outputText, toolTitle } from './toolText.ts';
+
+/** What a call ran and what came back. */
+export function ToolOutputBox({ tool }: { tool: ToolPayload }) {
+  const writeClipboard = useWriteClipboard();
+  const command = isShellKind(toolKindOf(tool)) ? commandText(tool) : '';
+  const output = outputText(tool);
+  const parts = useMemo(() => outputParts(output), [output]);
+  const copied = () =>
+    [command && `$ ${command}`, textOrEmpty(tool.output)].filter(Boolean).join('\n');
+
+  return (
+    <div className="ar-out">
+      <header>
+        <span className="cut">{useBoxTitle(tool)}</span>
+        <CopyButton size="sm" feedback="fade" text={copied} copy={writeClipboard} />
+      </header>
+      <pre>
+        {command && <span className="cmd">{command}</span>}
+        {parts.map(({ mark, text }, index) => (
+          <Fragment key={index}>
+            {(command !== '' || index > 0) && '\n'}
+            {mark ? <span className={mark}>{text}</span> : text}
+          </Fragment>
+        ))}
+      </pre>
+    </div>
+  );
+}
+
+function useBoxTitle(tool: ToolPayload): string {
+  const t = useT();
+  const language = useLang();
+  const kind = toolKindOf(tool);
+  switch (kind) {
+    case 'run':
+    case 'test':
+    case 'shot':
+      return t(texts.terminal);
+    case 'search':
+      return t(texts.matches);
+    case 'read':
+    case 'edit':
+    case 'image':
+      return toolTitle(tool, language);
+    default:
+      return t(TOOL_WORDS[kind].verb);
+  }
+}
