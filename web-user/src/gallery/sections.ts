@@ -11,7 +11,9 @@ export const SECTIONS = {
   answers: lazy(() => import('./sections/Answers.tsx')),
   documents: lazy(() => import('./sections/Documents.tsx')),
   frame: lazy(() => import('./sections/Frame.tsx')),
+  notices: lazy(() => import('./sections/Notices.tsx')),
   shortcuts: lazy(() => import('./sections/Shortcuts.tsx')),
+  signIn: lazy(() => import('./sections/SignIn.tsx')),
   workspace: lazy(() => import('./sections/Workspace.tsx')),
 };
 
