@@ -3,6 +3,7 @@ import type { Environment } from '@qd/contracts/workspace.ts';
 import { ApiError, isApiErrorCode } from '@qd/core/api/errors.ts';
 import { lookUp } from '@qd/core/lookUp.ts';
 import type { TextPair } from '@qd/core/text.ts';
+import { COMPUTER_HREF, TOPUP_HREF } from '../app/pageLinks.ts';
 import { planGuideTexts as texts } from './planGuideTexts.ts';
 
 /** Why the plan doesn't allow something, and the one thing that the user can do. */
@@ -17,10 +18,8 @@ export type PlanGuideAction =
   /** Leads to the sheet that offers Plus. */
   | { label: TextPair; plus: true };
 
-/** The cloud server page. */
-export const PLAN_RENEW_HREF = '#/computer';
-/** The balance on the account page, which the service's site has beside the interface. */
-export const TOPUP_HREF = '/account/#/balance';
+/** Where a plan is looked at and renewed. */
+const PLAN_RENEW_HREF = COMPUTER_HREF;
 
 /** By the reasons that the service gives. */
 const PLAN_GUIDES = {
