@@ -50,12 +50,14 @@ export function createNotices({ now = Date.now }: NoticesOptions = {}) {
     if (item?.state !== 'failed' || !item.handlers.retry) return;
 
     dispatch(scope, { type: 'retry', id });
+    // The failure may end by itself before the retry does.
+    const isUndecided = () => find(scope, id)?.state === 'busy';
     try {
       await item.handlers.retry();
-      dispatch(scope, { type: 'retryOk', id });
+      if (isUndecided()) dispatch(scope, { type: 'retryOk', id });
     } catch {
       // The card says so.
-      dispatch(scope, { type: 'retryFail', id, now: now() });
+      if (isUndecided()) dispatch(scope, { type: 'retryFail', id, now: now() });
     }
   }
 
