@@ -13,3 +13,16 @@ export function toAttachmentView(attachment: Attachment): AttachmentView {
     previewUrl: attachment.previewUrl || undefined,
   };
 }
+
+/** Back to the service's form. The local copy of a picture stays here. */
+export function attachmentToWire(attachment: AttachmentView): Attachment {
+  return {
+    ref: attachment.id,
+    kind: attachment.kind,
+    name: attachment.name,
+    size: attachment.size,
+    content_type: attachment.contentType,
+    derived_from: attachment.derivedFrom,
+    annotations: attachment.annotations,
+  };
+}

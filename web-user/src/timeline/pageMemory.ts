@@ -1,0 +1,47 @@
+import { createListeners } from '@qd/core/listeners.ts';
+import { useSyncExternalStore } from 'react';
+
+/**
+ * What rows remember for as long as the page lives. A row leaves the page when it is scrolled away,
+ * and a session can be open twice, so none of this can stand in a row's own state.
+ */
+export interface PageMemory<Value> {
+  get: (key: string) => Value | undefined;
+  /** When there are too many entries, the one that was set first goes. */
+  set: (key: string, value: Value) => void;
+  delete: (key: string) => void;
+  keys: () => readonly string[];
+  subscribe: (onChange: () => void) => () => void;
+}
+
+const MAX_ENTRIES = 200;
+
+export function createPageMemory<Value>(maxEntries = MAX_ENTRIES): PageMemory<Value> {
+  const entries = new Map<string, Value>();
+  const changes = createListeners<void>();
+
+  return {
+    get: (key) => entries.get(key),
+    set(key, value) {
+      entries.delete(key);
+      entries.set(key, value);
+      const [oldest] = entries.keys();
+      if (entries.size > maxEntries && oldest !== undefined) entries.delete(oldest);
+      changes.emit();
+    },
+    delete(key) {
+      if (entries.delete(key)) changes.emit();
+    },
+    keys: () => [...entries.keys()],
+    subscribe: changes.add,
+  };
+}
+
+export function useRemembered<Value>(memory: PageMemory<Value>, key: string): Value | undefined {
+  return useSyncExternalStore(memory.subscribe, () => memory.get(key));
+}
+
+/** Row keys are unique within their session only. */
+export function memoryKey(sessionId: string | undefined, rowKey: string): string {
+  return `${sessionId ?? ''}|${rowKey}`;
+}
