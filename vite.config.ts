@@ -22,5 +22,13 @@ export default defineConfig({
   base: './',
   plugins: [react(), localService],
   worker: { format: 'es' },
-  build: { outDir: '../dist/web', emptyOutDir: true, target: 'es2024', sourcemap: true },
+  build: {
+    outDir: '../dist/web',
+    emptyOutDir: true,
+    target: 'es2024',
+    sourcemap: true,
+    // Grammars of the highlighter are large, and load only when their language is shown.
+    chunkSizeWarningLimit: 1_000,
+    rolldownOptions: { checks: { pluginTimings: false } },
+  },
 });

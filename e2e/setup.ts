@@ -1,5 +1,6 @@
-import { build, preview } from 'vite';
+import { preview } from 'vite';
 import type { TestProject } from 'vitest/node';
+import { build } from '../tools/build.ts';
 
 declare module 'vitest' {
   interface ProvidedContext {
@@ -7,11 +8,9 @@ declare module 'vitest' {
   }
 }
 
-/** Builds the pages and serves them with the local service. */
+/** Builds everything and serves the interface with the local service. */
 export default async function setup(project: TestProject) {
-  await build({ logLevel: 'warn' });
-  await build({ logLevel: 'warn', configFile: 'apps/desktop/vite.renderer.config.ts' });
-  await build({ logLevel: 'warn', configFile: 'apps/desktop/vite.config.ts' });
+  await build(['web', 'desktopPage', 'host']);
   const server = await preview({ preview: { port: 0 } });
   project.provide('url', server.resolvedUrls!.local[0]!);
   return () => server.close();

@@ -16,5 +16,8 @@ export default defineConfig(({ mode }) => ({
     target: 'es2024',
     modulePreload: { polyfill: false },
     sourcemap: mode === 'development' && 'inline',
+    // Grammars of the highlighter are large, and load only when their language is shown.
+    chunkSizeWarningLimit: 1_000,
+    rolldownOptions: { checks: { pluginTimings: false } },
   },
 }));

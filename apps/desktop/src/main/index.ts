@@ -19,4 +19,6 @@ const shell = createBrowserShell({
 });
 // A run from the project's folders leaves the installed app's data alone.
 if (!IS_PACKAGED) shell.app.paths.userData = path.resolve(distDir, '../../../.local/desktop');
+// Present when a script has started the app with its service: they end together.
+if (process.channel) process.once('disconnect', () => shell.app.quit());
 startHost({ shell, distDir });
