@@ -28,6 +28,8 @@ export function createEndKeeper(
   element: Pick<HTMLElement, 'scrollTop' | 'scrollHeight' | 'clientHeight'>,
 ): EndKeeper {
   let isFollowing = true;
+  /** The very end is in view, and stays there. Else the list keeps its distance. */
+  let isAtEnd = true;
   /** The way to a row on which the list is. A later one takes its place. */
   let jump: object | undefined;
   let isCheckQueued = false;
@@ -35,10 +37,12 @@ export function createEndKeeper(
   let lastHeight = element.clientHeight;
 
   const maxTop = () => element.scrollHeight - element.clientHeight;
-  const isNearEnd = () => maxTop() - element.scrollTop <= END_THRESHOLD;
+  const distance = () => maxTop() - element.scrollTop;
+  const isNearEnd = () => distance() <= END_THRESHOLD;
 
   function toEnd(): void {
     isFollowing = true;
+    isAtEnd = true;
     jump = undefined;
     virtualizer.scrollToEnd();
   }
@@ -72,7 +76,7 @@ export function createEndKeeper(
       isCheckQueued = true;
       queueMicrotask(() => {
         isCheckQueued = false;
-        if (isFollowing && !jump && !isNearEnd()) toEnd();
+        if (isFollowing && !jump && distance() > (isAtEnd ? 1 : END_THRESHOLD)) toEnd();
       });
     },
 
@@ -81,15 +85,17 @@ export function createEndKeeper(
       // Rows that grow take the end away as well, but don't move the view up.
       const isMovingUp = scrollTop < lastTop;
       lastTop = scrollTop;
-      if (isNearEnd()) isFollowing ||= !jump;
+      const gap = distance();
+      if (gap <= END_THRESHOLD) isFollowing ||= !jump;
       else if (isMovingUp) isFollowing = false;
+      if (gap <= 1 || isMovingUp) isAtEnd = gap <= 1;
     },
 
     onResized() {
       const { scrollTop, clientHeight } = element;
       const wasNear = element.scrollHeight - scrollTop - lastHeight < RESIZE_THRESHOLD;
       lastHeight = clientHeight;
-      if (clientHeight > 0 && (isFollowing || wasNear) && maxTop() - scrollTop > 1) toEnd();
+      if (clientHeight > 0 && (isFollowing || wasNear) && distance() > 1) toEnd();
     },
   };
 }
