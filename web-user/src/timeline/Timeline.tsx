@@ -4,6 +4,7 @@ import { useCallback, useMemo, useRef, useState, type ReactNode, type Ref } from
 import { useAppServices } from '../app/AppServicesProvider.tsx';
 import { useStore } from '../app/useStore.ts';
 import { CodeCopyButton } from '../markdown/index.ts';
+import { emptyKeyList } from './emptyState.ts';
 import { registerFindCommand } from './find/registerFindCommand.ts';
 import { useOlderHistory } from './history/useOlderHistory.ts';
 import { useReadMarks } from './history/useReadMarks.ts';
@@ -26,6 +27,7 @@ import { useRunFold } from './rows/useRunFold.ts';
 import { PlanningLine } from './stream/PlanningLine.tsx';
 import { sessionStream, useStreamed, type StreamSource } from './stream/streamSource.ts';
 import { hasTopLevelStream } from './transcriptEnd.ts';
+import { CLAMP_LINES, createClampMeasurer } from './user/clampMeasurer.ts';
 import { RowContexts } from './view/RowContexts.tsx';
 import { useAnswers } from './view/useAnswers.ts';
 import { useLiveRun, type SessionRun } from './view/useLiveRun.ts';
@@ -62,7 +64,6 @@ export interface TimelineProps extends TimelineMarkdownOptions {
 }
 
 const NO_ROWS: readonly TimelineRow[] = [];
-const NO_KEYS: readonly string[] = [];
 const NOTHING = {};
 
 /** The transcript of a session, live. Another session begins with nothing opened or remembered. */
@@ -83,7 +84,7 @@ function SessionTimeline({
   plus = NOTHING,
   plan = NOTHING,
   notice,
-  pinnedKeys = NO_KEYS,
+  pinnedKeys = emptyKeyList,
   className,
   ref,
   ...markdownOptions
@@ -94,7 +95,7 @@ function SessionTimeline({
   const stream = useMemo(() => sessionStream(stores.streaming, sessionId), [stores, sessionId]);
   const run = useLiveRun(sessionId, allRows, answer.lastTurnFiles);
   const { rows: unfoldedRows, fold } = useRunFold(allRows, run.live.isLive);
-  const { rows, after } = useOwnRows({ sessionId, rows: unfoldedRows, localRows });
+  const { rows, after } = useOwnRows({ sessionId, allRows, rows: unfoldedRows, localRows });
 
   const renderers = useMemo(() => ({ ...RowRenderers, ...ownRenderers }), [ownRenderers]);
   const edited = useOpenKeys();
@@ -103,6 +104,7 @@ function SessionTimeline({
     () => [...pinnedKeys, ...edited.keys, ...discarded.keys],
     [pinnedKeys, edited.keys, discarded.keys],
   );
+  const [clamp] = useState(() => createClampMeasurer(CLAMP_LINES));
   const { markdown, linkMenu } = useTimelineMarkdown({ sessionId, ...markdownOptions });
 
   const [scrollElement, setScrollElement] = useState<HTMLElement | null>(null);
@@ -124,6 +126,7 @@ function SessionTimeline({
       superseded={useSuperseded(sessionId, renderers, discarded)}
       notes={useNotes(sessionId, allRows, run.isSessionActive === true, notes)}
       plus={plus}
+      clamp={clamp}
     >
       <TimelineList
         ref={list}

@@ -3,6 +3,7 @@ import type { Language } from '@qd/core/text.ts';
 import type { TimelineRow } from '@qd/core/timeline/rows.ts';
 import { plainTextOf } from '../../markdown/index.ts';
 import { currentLang } from '../../text/language.ts';
+import { scrubUpstreamHost } from '../notes/scrubUpstreamHost.ts';
 import { spawnNoteText } from '../spawnNoteText.ts';
 import { timelineTexts } from '../timelineTexts.ts';
 
@@ -37,8 +38,9 @@ function readText(row: TimelineRow, language: Language): string {
     case 'divider':
       return timelineTexts.forkedFromUnknown[language];
     case 'status':
-    case 'error':
       return row.msg?.[language] ?? row.text;
+    case 'error':
+      return row.msg?.[language] ?? scrubUpstreamHost(row.text, language).text;
     default:
       return '';
   }

@@ -2,6 +2,7 @@ import type { TimelineRow } from '@qd/core/timeline/rows.ts';
 import { useCallback, useState, type ReactNode, type Ref } from 'react';
 import { MarkdownEnvProvider, type MarkdownEnv } from '../../markdown/index.ts';
 import { classNames, useLatest } from '../../ui/index.ts';
+import { emptyKeyList } from '../emptyState.ts';
 import type { FindBarProps } from '../find/FindBar.tsx';
 import type { RowClassifier } from '../rows/rowClass.ts';
 import type { RowRendererMap } from '../rows/rowRenderer.ts';
@@ -34,7 +35,6 @@ export interface TimelineListProps extends Pick<FindBarProps, 'registerFind' | '
 }
 
 const NO_ROWS: readonly TimelineRow[] = [];
-const NO_KEYS: readonly string[] = [];
 const PLAIN_MARKDOWN: MarkdownEnv = {};
 
 /** A column of rows, of which only those around the view are in the page. */
@@ -42,7 +42,7 @@ export function TimelineList({
   listId,
   after = NO_ROWS,
   stream = EMPTY_STREAM,
-  pinnedKeys = NO_KEYS,
+  pinnedKeys = emptyKeyList,
   markdown = PLAIN_MARKDOWN,
   onReady,
   className,

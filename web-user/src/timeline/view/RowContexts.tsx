@@ -38,7 +38,7 @@ export interface RowContextsProps {
   superseded: SupersededLoader;
   notes: NotesContextValue;
   plus: PlusEnv;
-  clamp?: ClampMeasurer;
+  clamp: ClampMeasurer;
   children: ReactNode;
 }
 

@@ -1,5 +1,6 @@
 import type { TimelineRow } from '@qd/core/timeline/rows.ts';
 import { useMemo } from 'react';
+import { answerTextBefore } from '../results/answerTextBefore.ts';
 import type { AnswerContextValue, AnswerEnv } from '../rows/rowContexts.ts';
 
 /** What the results of turns need: the answers above them, and what the page lends. */
@@ -13,7 +14,7 @@ export function useAnswers(rows: readonly TimelineRow[], env: AnswerEnv): Answer
     return {
       env,
       lastResult: rows.findLast(({ kind }) => kind === 'result')?.key,
-      summaryOf: () => '',
+      summaryOf: (rowKey) => answerTextBefore(rows, rowKey, indexOf(rowKey)),
       standalone: (rowKey) => hasNoRun(rows, indexOf(rowKey)),
     };
   }, [rows, env]);

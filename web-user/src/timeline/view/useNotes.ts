@@ -1,6 +1,7 @@
 import type { TimelineRow } from '@qd/core/timeline/rows.ts';
-import { useMemo } from 'react';
+import { useEffect, useMemo } from 'react';
 import { useAppServices } from '../../app/AppServicesProvider.tsx';
+import { markRecovered } from '../notes/recoveredErrors.ts';
 import type { NotesContextValue, NotesEnv } from '../rows/rowContexts.ts';
 import { lastTurnEnd, trailingErrorKey } from '../transcriptEnd.ts';
 import { renewTimer } from './renewTimer.ts';
@@ -17,6 +18,10 @@ export function useNotes(
   const hasEndedWell = useMemo(() => lastTurnEnd(rows) === 'done', [rows]);
   const retryKey = isSessionActive ? undefined : errorKey;
   const recovered = !isSessionActive && errorKey === undefined && hasEndedWell;
+
+  useEffect(() => {
+    if (recovered) markRecovered(sessionId);
+  }, [sessionId, recovered, rows]);
 
   return useMemo(
     () => ({
