@@ -52,6 +52,7 @@ export { MenuItem, MenuSection, MenuSeparator } from './popover/MenuItem.tsx';
 export { menuItemsOf } from './popover/menuItems.ts';
 export { choosePopoverSide, placePopover } from './popover/placement.ts';
 export { Select } from './popover/Select.tsx';
+export { showInTopLayer } from './popover/topLayer.ts';
 export { closeAllPopovers, useDismiss } from './popover/useDismiss.ts';
 export { useGlideHighlight } from './popover/useGlideHighlight.ts';
 export { PageTitle } from './PageTitle.tsx';

@@ -7,9 +7,10 @@ import { middleEllipsis } from '../../text/width.ts';
 import { classNames, RowIcon } from '../../ui/index.ts';
 import { sumCounts } from '../diffCounts.ts';
 import { LineCount } from '../LineCount.tsx';
-import { Collapse } from '../rows/Collapse.tsx';
+import { Disclosure } from '../rows/Disclosure.tsx';
 import type { FileDiff } from '../rows/rowContexts.ts';
 import { StepRow } from '../rows/StepRow.tsx';
+import { useOpened } from '../rows/useOpened.ts';
 import { LiveText } from '../stream/LiveLabel.tsx';
 import { isFailedTool, isToolRunning } from '../toolState.ts';
 import { editDiffsOfGroup } from './editDiffs.ts';
@@ -38,8 +39,7 @@ const NO_DIFFS: readonly FileDiff[] = [];
 export function ActionGroup({ calls, step, diffs = NO_DIFFS }: ActionGroupProps) {
   const t = useT();
   const language = useLang();
-  /** Unset until the user has opened it once: so long its calls aren't in the page. */
-  const [open, setOpen] = useState<boolean>();
+  const [open, toggle] = useOpened(`group ${calls[0]?.tool.tool_call_id}`);
 
   const tools = useMemo(() => calls.map(({ tool }) => tool), [calls]);
   const current = tools.findLast(isToolRunning);
@@ -81,8 +81,8 @@ export function ActionGroup({ calls, step, diffs = NO_DIFFS }: ActionGroupProps)
       <StepRow
         icon={<RowIcon name={toolKindIcon(dominantToolKind(tools.map(toolKindOf)))} />}
         meta={meta()}
-        open={open ?? false}
-        onToggle={() => setOpen(!open)}
+        open={open}
+        onToggle={toggle}
       >
         {liveLabel === undefined ? (
           <span className="ar-lb">{title ?? toolActivitySummary(tools, language)}</span>
@@ -90,17 +90,15 @@ export function ActionGroup({ calls, step, diffs = NO_DIFFS }: ActionGroupProps)
           <LiveText label={liveLabel} />
         )}
       </StepRow>
-      <Collapse open={open ?? false}>
-        {open !== undefined && (
-          <div className="ar-tools">
-            {calls.map((call) => {
-              const id = call.tool.tool_call_id;
-              const own = changes.find(({ lastToolId }) => lastToolId === id);
-              return <ToolLine key={id} call={call} changes={own} />;
-            })}
-          </div>
-        )}
-      </Collapse>
+      <Disclosure open={open}>
+        <div className="ar-tools">
+          {calls.map((call) => {
+            const id = call.tool.tool_call_id;
+            const own = changes.find(({ lastToolId }) => lastToolId === id);
+            return <ToolLine key={id} call={call} changes={own} />;
+          })}
+        </div>
+      </Disclosure>
     </div>
   );
 }

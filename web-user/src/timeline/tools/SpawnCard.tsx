@@ -3,6 +3,7 @@ import { spawnToolView } from '@qd/core/domain/spawn.ts';
 import { useT } from '../../text/useT.ts';
 import { Icon } from '../../ui/index.ts';
 import { timelineTexts as texts } from '../timelineTexts.ts';
+import { isToolRunning } from '../toolState.ts';
 import './SpawnCard.css';
 import { SpawnKidRow } from './SpawnKidRow.tsx';
 
@@ -19,7 +20,11 @@ export function SpawnCard({ tools }: { tools: readonly ToolPayload[] }) {
       </div>
       <div className="cap-ls">
         {tools.map((tool) => (
-          <SpawnKidRow key={tool.tool_call_id} kid={spawnToolView(tool)} />
+          <SpawnKidRow
+            key={tool.tool_call_id}
+            kid={spawnToolView(tool)}
+            starting={isToolRunning(tool)}
+          />
         ))}
       </div>
     </div>

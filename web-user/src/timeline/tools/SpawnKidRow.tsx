@@ -17,21 +17,25 @@ const TONE_ICONS: Readonly<Record<Exclude<StatusTone, 'run'>, IconName>> = {
   ok: 'okcircle',
 };
 
+export interface SpawnKidRowProps {
+  kid: SpawnToolView;
+  /** The agent is still about to start it. */
+  starting?: boolean;
+}
+
 /** One sub-session: how it stands now. A click opens it. */
-export function SpawnKidRow({ kid }: { kid: SpawnToolView }) {
+export function SpawnKidRow({ kid, starting }: SpawnKidRowProps) {
   const t = useT();
   const title = kid.titleMsg ? t(kid.titleMsg) : kid.title;
-  if (kid.sessionId === undefined) return <LostKid label={title} />;
+  if (kid.sessionId === undefined) return <AbsentKid label={title} starting={starting} />;
   return <StartedKid key={kid.sessionId} sessionId={kid.sessionId} title={title} />;
 }
 
-/** Either the session is gone, or it was never started. */
-function LostKid({ label }: { label: string }) {
+/** The session is gone, was never started, or isn't there yet. */
+function AbsentKid({ label, starting }: { label: string; starting?: boolean }) {
   return (
     <div className="cap-sk na">
-      <span className="si">
-        <Icon name="trash" />
-      </span>
+      <span className="si">{starting ? <Ring /> : <Icon name="trash" />}</span>
       <span className="lb cut">{label}</span>
     </div>
   );
@@ -47,7 +51,7 @@ function StartedKid({ sessionId, title: givenTitle }: StartedKidProps) {
   const t = useT();
   const { bus } = useAppServices();
   const { session, loading, isDeleted } = useSession(sessionId);
-  if (isDeleted) return <LostKid label={t(texts.kidDeleted)} />;
+  if (isDeleted) return <AbsentKid label={t(texts.kidDeleted)} />;
 
   const title = session?.title || givenTitle;
   // Without a status the session couldn't be asked for; it may well be there.

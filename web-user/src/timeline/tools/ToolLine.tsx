@@ -1,11 +1,10 @@
-import { useState } from 'react';
 import { useLang, useT } from '../../text/useT.ts';
 import { classNames, RowIcon } from '../../ui/index.ts';
 import type { LineCounts } from '../diffCounts.ts';
 import { LineCount } from '../LineCount.tsx';
-import { Collapse } from '../rows/Collapse.tsx';
+import { Disclosure } from '../rows/Disclosure.tsx';
 import { StepRow } from '../rows/StepRow.tsx';
-import { useLingering } from '../rows/useLingering.ts';
+import { useOpened } from '../rows/useOpened.ts';
 import { isFailedTool, isToolRunning } from '../toolState.ts';
 import { commandText, isShellKind, TOOL_WORDS, toolKindIcon, toolKindOf } from './toolKind.ts';
 import { ToolOutputBox } from './ToolOutputBox.tsx';
@@ -21,10 +20,9 @@ export interface ToolLineProps {
 export function ToolLine({ call, changes }: ToolLineProps) {
   const t = useT();
   const language = useLang();
-  const [open, setOpen] = useState(false);
-  const isInPage = useLingering(open, '--tv-duration-slow', 350);
-
   const { tool } = call;
+  const [open, toggle] = useOpened(tool.tool_call_id);
+
   const kind = toolKindOf(tool);
   const command = isShellKind(kind) ? commandText(tool) : '';
   const canOpen = command !== '' || outputText(tool) !== '';
@@ -38,14 +36,18 @@ export function ToolLine({ call, changes }: ToolLineProps) {
         }
         meta={typeof meta === 'object' ? <LineCount {...meta} /> : meta}
         open={open}
-        onToggle={canOpen ? () => setOpen(!open) : undefined}
+        onToggle={canOpen ? toggle : undefined}
       >
         <span className="ar-vb">{t(TOOL_WORDS[kind].verb)}</span>
         <span className="chip" data-tip={command || toolTitle(tool, language)}>
           {toolChipText(tool, language)}
         </span>
       </StepRow>
-      {canOpen && <Collapse open={open}>{isInPage && <ToolOutputBox tool={tool} />}</Collapse>}
+      {canOpen && (
+        <Disclosure open={open}>
+          <ToolOutputBox tool={tool} />
+        </Disclosure>
+      )}
     </div>
   );
 }
