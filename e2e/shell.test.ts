@@ -6,6 +6,7 @@ import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { afterAll, afterEach, beforeAll, describe, expect, it, vi } from 'vitest';
 import { WebSocketServer } from 'ws';
+import { findBrowser } from '@qd/shell/browser/findBrowser.ts';
 import type { View } from '@qd/shell/window.ts';
 import { type ShellApp, startShellApp } from './shell-app/start.ts';
 
@@ -395,4 +396,26 @@ describe('the program', () => {
     await survivor.stop();
     expect(browsersOf(userData)).toEqual([]);
   }, 60_000);
+
+  it('shows the interface alone, and stays with that, where the browser refuses its own page', async () => {
+    const program = path.join(folder, 'refusing-browser');
+    const script = `#!/bin/bash
+for flag; do [[ $flag == --enable-features=* ]] || flags+=("$flag"); done
+exec ${findBrowser()} "\${flags[@]}"`;
+    await writeFile(program, script, { mode: 0o755 });
+    const options = { userData: path.join(folder, 'plain'), service: serviceUrl };
+    const plain = await startShellApp({ ...options, env: { CHROMIUM: program } });
+    expect(await plain.run(({ shell }) => shell.features.previewViews)).toBe(false);
+    expect(await plain.evaluate(`host.invoke('echo', 1)`)).toEqual([1]);
+    const answer = await plain.evaluate(`fetch('/api/v1/x').then((answer) => answer.json())`);
+    expect(answer).toEqual({ path: '/v1/x', origin: null });
+    await plain.evaluate(`localStorage.draft = 'kept'`);
+    await plain.run(({ shell }) => shell.app.quit());
+    expect(await plain.exited).toBe(0);
+
+    const again = await startShellApp(options);
+    expect(await again.run(({ shell }) => shell.features.previewViews)).toBe(false);
+    expect(await again.evaluate('localStorage.draft')).toBe('kept');
+    await again.stop();
+  }, 90_000);
 });

@@ -21,6 +21,7 @@ import type { PageReport } from './page/watchPage.ts';
 import { settlePermissions } from './permissions.ts';
 import type { Connection } from './protocol.ts';
 import { hookRequests } from './requests.ts';
+import { primaryDisplayCentre } from './system/screen.ts';
 import { roleOfShortcut, watchOptions } from './shortcuts.ts';
 
 export interface BrowserStart {
@@ -101,6 +102,7 @@ export function createBrowserHost(options: BrowserHostOptions): BrowserHost {
       onArguments: options.onArguments,
     });
     loopback = server;
+    const displayCentre = options.isHeadless ? null : await primaryDisplayCentre();
 
     async function startNext(): Promise<void> {
       const started = await startEngine({
@@ -109,6 +111,7 @@ export function createBrowserHost(options: BrowserHostOptions): BrowserHost {
         title: name,
         app: options.app,
         windowClass: options.app.windowClass,
+        displayCentre,
         isHeadless: options.isHeadless,
         texts: options.texts,
         loopbackPort: server.port,
@@ -286,7 +289,9 @@ export function createBrowserHost(options: BrowserHostOptions): BrowserHost {
     get previewViews() {
       return engine?.mode !== 'plain';
     },
-    hiddenWindows: false,
+    get hiddenWindows() {
+      return [...windows.values()].some(({ canHide }) => canHide);
+    },
   };
 
   return {

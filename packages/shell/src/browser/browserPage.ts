@@ -17,6 +17,8 @@ export interface PageTarget {
   session: Session;
   /** Also the id of its main frame. */
   targetId: string;
+  /** The empty document that it begins with, of which nobody hears. */
+  startUrl: string;
   /** It is the window's own document too, whose unloading may mean that the window closes. */
   isTop: boolean;
   reload: () => void;
@@ -151,7 +153,8 @@ export function createBrowserPage(options: BrowserPageOptions): BrowserPage {
     if (userAgent !== null) command(session.send('Emulation.setUserAgentOverride', { userAgent }));
   }
 
-  function followMainFrame(session: Session, { targetId }: PageTarget): void {
+  function followMainFrame(session: Session, { targetId, startUrl }: PageTarget): void {
+    let isAtStart = true;
     session.on('Page.frameStartedNavigating', ({ frameId, url, navigationType }) => {
       const sameDocument = /sameDocument/i.test(navigationType);
       // Those with a request are told of once it may go.
@@ -161,6 +164,8 @@ export function createBrowserPage(options: BrowserPageOptions): BrowserPage {
     });
     session.on('Page.frameNavigated', ({ frame }) => {
       if (frame.id !== targetId) return;
+      isAtStart = frame.url + (frame.urlFragment ?? '') === startUrl;
+      if (isAtStart) return;
       nextUrl = null;
       isNavigating = false;
       cancelReads(targetId);
@@ -175,7 +180,7 @@ export function createBrowserPage(options: BrowserPageOptions): BrowserPage {
       if (frameId === targetId) isNavigating = false;
     });
     session.on('Page.loadEventFired', () => {
-      if (nextUrl === null) events.emit('load-finished');
+      if (nextUrl === null && !isAtStart) events.emit('load-finished');
     });
     session.on('Inspector.targetCrashed', () => {
       events.emit('renderer-gone', { reason: 'crashed', exitCode: -1 });
@@ -202,7 +207,7 @@ export function createBrowserPage(options: BrowserPageOptions): BrowserPage {
       if (isMainFrame && canceled && nextUrl !== null) {
         // The document that was there stays, as ready as before.
         nextUrl = null;
-        if (mainFrame().url !== 'about:blank') events.emit('load-finished');
+        if (!isAtStart) events.emit('load-finished');
       }
     });
   }

@@ -5,6 +5,7 @@ import type { Readable, Writable } from 'node:stream';
 import { setTimeout as delay } from 'node:timers/promises';
 import { INSTALL_HOST } from './isolatedApp.ts';
 import { connect, type Connection } from './protocol.ts';
+import type { Point } from './system/screen.ts';
 
 export interface BrowserOptions {
   program: string;
@@ -13,10 +14,13 @@ export interface BrowserOptions {
   isHeadless: boolean;
   loopbackPort: number;
   windowClass: string;
+  /** Where the first window appears. Null: wherever the browser likes. */
+  displayCentre: Point | null;
 }
 
 export interface BrowserProcess {
   readonly connection: Connection;
+  readonly pid: number;
   readonly exited: Promise<BrowserExit>;
   /** Lets it write its storage, or ends it by force. */
   close: () => Promise<void>;
@@ -49,7 +53,7 @@ const QUIET_FLAGS = [
 ];
 
 /** With its frame, about what an app's window gets at once: so it doesn't jump when it appears. */
-const FIRST_SIZE = '1288,852';
+const FIRST_SIZE = { width: 1288, height: 852 };
 
 const START_TRIES = 20;
 const START_DELAY_MS = 250;
@@ -84,7 +88,8 @@ function launch(options: BrowserOptions): BrowserProcess {
       ...QUIET_FLAGS,
       '--enable-features=IsolatedWebApps,IsolatedWebAppDevMode',
       `--host-resolver-rules=MAP ${INSTALL_HOST}:80 127.0.0.1:${options.loopbackPort}`,
-      `--window-size=${FIRST_SIZE}`,
+      `--window-size=${FIRST_SIZE.width},${FIRST_SIZE.height}`,
+      ...placeFlags(options.displayCentre),
       `--class=${options.windowClass}`,
       ...sandboxFlags,
       ...(options.isHeadless ? ['--headless=new'] : []),
@@ -100,6 +105,7 @@ function launch(options: BrowserOptions): BrowserProcess {
 
   return {
     connection,
+    pid: child.pid ?? 0,
     exited,
     async close() {
       connection.send('Browser.close').catch(() => {});
@@ -108,6 +114,13 @@ function launch(options: BrowserOptions): BrowserProcess {
       clearTimeout(timer);
     },
   };
+}
+
+function placeFlags(centre: Point | null): string[] {
+  if (!centre) return [];
+  const left = Math.max(0, Math.round(centre.x - FIRST_SIZE.width / 2));
+  const top = Math.max(0, Math.round(centre.y - FIRST_SIZE.height / 2));
+  return [`--window-position=${left},${top}`];
 }
 
 /** Settings that have no flag. They count only before the profile's first start. */

@@ -37,8 +37,8 @@ export interface BrowserShellOptions {
 }
 
 const texts: Record<'zh' | 'en', StageTexts> = {
-  zh: { ok: '确定', cancel: '取消', stop: '不再显示此页面的对话框' },
-  en: { ok: 'OK', cancel: 'Cancel', stop: 'Stop this page’s dialogs' },
+  zh: { source: '网页 {host} 显示：', ok: '确定', cancel: '取消', stop: '不再显示此网页的对话框' },
+  en: { source: 'The page {host} says:', ok: 'OK', cancel: 'Cancel', stop: 'Stop its dialogs' },
 };
 
 /** The desktop runtime over an installed browser. One a process. */

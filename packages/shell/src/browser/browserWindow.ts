@@ -23,6 +23,8 @@ export interface WindowBrowser {
   connection: Connection;
   targets: Targets;
   open: (options: WindowOptions) => Promise<NativeWindow>;
+  /** Gives the way to take the newest window off the screen and back. Null: there is none. */
+  claimHiding: () => Promise<((isHidden: boolean) => void) | null>;
 }
 
 export interface BrowserWindowOptions {
@@ -49,6 +51,7 @@ export interface BrowserWindow extends ClosableWindow {
   /** The browser has gone, and the window with it. */
   lose: (exitCode: number) => void;
   reload: () => void;
+  readonly canHide: boolean;
   /** The window as the browser has it now. */
   readonly native: NativeWindow | null;
   /** Its middle on the screen. */
@@ -60,12 +63,14 @@ interface Opened {
   browser: WindowBrowser;
   native: NativeWindow;
   windowId: number;
+  /** See `WindowBrowser`. */
+  setHidden: ((isHidden: boolean) => void) | null;
 }
 
 type NativeState = 'normal' | 'minimized' | 'maximized' | 'fullscreen';
 
 /** Focus passes from one page of the window to the next: only then is it clear that none has it. */
-const FOCUS_SETTLE_MS = 50;
+const FOCUS_SETTLE_MS = 150;
 /** Until then the user may still be dragging the border. */
 const RESIZE_SETTLE_MS = 250;
 /** A window that doesn't close counts as closed, so that nothing keeps the app from quitting. */
@@ -84,6 +89,8 @@ export function createBrowserWindow(options: BrowserWindowOptions): BrowserWindo
   let state = HIDDEN_WINDOW;
   let isDestroyed = false;
   let isReady = false;
+  let isHidden = false;
+  let canHide = false;
   let closing: Promise<true> | null = null;
   let lastCommand: Promise<unknown> = Promise.resolve();
   let resizeTimer: NodeJS.Timeout | undefined;
@@ -147,6 +154,9 @@ export function createBrowserWindow(options: BrowserWindowOptions): BrowserWindo
         page.emit('title', report.title);
         if (page === mainPage) native?.setTitle(report.title);
         return;
+      case 'look':
+        if (page === mainPage) native?.setLook(report.look);
+        return;
       case 'focus':
         return setFocused(page, report.on);
       case 'shortcut':
@@ -164,13 +174,15 @@ export function createBrowserWindow(options: BrowserWindowOptions): BrowserWindo
       case 'shortcut':
         return options.onShortcut(report.shortcut);
       case 'visible':
-        if (report.on && !state.visible) change({ visible: true });
+        // Brought back by its entry in the task bar.
+        if (report.on && isHidden) window.show();
         return command(readState);
       case 'resize':
         clearTimeout(resizeTimer);
         resizeTimer = setTimeout(() => command(keepLeastSize), RESIZE_SETTLE_MS).unref();
         return command(readState);
       case 'title':
+      case 'look':
     }
   }
 
@@ -210,6 +222,8 @@ export function createBrowserWindow(options: BrowserWindowOptions): BrowserWindo
   async function open(browser: WindowBrowser): Promise<void> {
     const window = await browser.open(options.window);
     native = window;
+    const { background } = options.window;
+    if (background !== undefined) window.setLook({ background, colorScheme: 'light' });
     mainPage.attach(window.page);
     window.focusPage();
     window.onResponding((targetId, isResponding) => {
@@ -229,7 +243,9 @@ export function createBrowserWindow(options: BrowserWindowOptions): BrowserWindo
       targetId: top.targetId,
     });
     await browser.connection.send('Browser.setContentsSize', { windowId, width, height });
-    opened.resolve({ browser, native: window, windowId });
+    const setHidden = await browser.claimHiding();
+    canHide = setHidden !== null;
+    opened.resolve({ browser, native: window, windowId, setHidden });
   }
 
   async function close(): Promise<true> {
@@ -329,12 +345,18 @@ export function createBrowserWindow(options: BrowserWindowOptions): BrowserWindo
     },
     show: () =>
       command(async (to) => {
-        if (isReady && !state.visible && state.minimized) await setNativeState(to, 'normal');
+        if (isHidden) {
+          isHidden = false;
+          if (to.setHidden) to.setHidden(false);
+          else await setNativeState(to, 'normal');
+        }
         change({ visible: true, focused: focused.size > 0 });
       }),
     hide: () =>
       command(async (to) => {
-        await setNativeState(to, 'minimized');
+        isHidden = true;
+        if (to.setHidden) to.setHidden(true);
+        else await setNativeState(to, 'minimized');
         change({ visible: false, focused: false });
       }),
     focus: () => command(({ native: { top } }) => top.session.send('Page.bringToFront')),
@@ -379,6 +401,9 @@ export function createBrowserWindow(options: BrowserWindowOptions): BrowserWindo
       mainPage.emit('renderer-gone', { reason: 'killed', exitCode });
     },
     reload: mainPage.reload,
+    get canHide() {
+      return canHide;
+    },
     get native() {
       return native;
     },

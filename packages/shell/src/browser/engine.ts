@@ -8,6 +8,7 @@ import { INSTALL_URL, type IsolatedApp, removeLauncher } from './isolatedApp.ts'
 import { type IsolatedWindowOptions, openIsolatedWindow } from './isolatedWindow.ts';
 import { openPlainWindow } from './plainWindow.ts';
 import { type Connection, ProtocolError } from './protocol.ts';
+import { connectX11 } from './system/x11.ts';
 import { watchTargets } from './targets.ts';
 
 /**
@@ -32,7 +33,7 @@ export interface Engine extends WindowBrowser {
 }
 
 /** Longer than any browser takes that can do it at all, on a busy machine too. */
-const ISOLATED_TIMEOUT_MS = 20_000;
+const ISOLATED_TIMEOUT_MS = 30_000;
 
 /** A browser that runs and can open windows. */
 export async function startEngine(options: EngineOptions): Promise<Engine> {
@@ -42,6 +43,8 @@ export async function startEngine(options: EngineOptions): Promise<Engine> {
   const { connection } = browser;
   const isOwnPage = (url: string) =>
     url.startsWith(app.manifestId) || url.startsWith('data:') || url.startsWith('devtools:');
+  const x11 = options.isHeadless ? null : await connectX11();
+  const claimed = new Set<number>();
   const targets = await watchTargets(connection, ({ targetId, url }) => {
     // A shortcut or a menu of the browser's own has opened it.
     if (!isOwnPage(url)) connection.send('Target.closeTarget', { targetId }).catch(() => {});
@@ -85,6 +88,13 @@ export async function startEngine(options: EngineOptions): Promise<Engine> {
   return {
     connection,
     targets,
+    async claimHiding() {
+      const windows = await x11?.windowsOf(browser.pid);
+      const newest = windows?.findLast((window) => !claimed.has(window));
+      if (!x11 || newest === undefined) return null;
+      claimed.add(newest);
+      return (isHidden) => x11.setMapped(newest, !isHidden);
+    },
     exited: browser.exited,
     close: browser.close,
     get mode() {
@@ -96,19 +106,19 @@ export async function startEngine(options: EngineOptions): Promise<Engine> {
           const opened = await withTimeout(openIsolated(window));
           writeFileSync(modeFile, mode);
           return opened;
-        } catch {
+        } catch (error) {
           mode = 'plain';
+          // One that is merely slow today may do better next time.
+          if (error instanceof ProtocolError) writeFileSync(modeFile, mode);
         }
       }
-      const opened = await openPlainWindow({
+      return openPlainWindow({
         ...options,
         connection,
         targets,
         partition: window.partition,
         size: window,
       });
-      writeFileSync(modeFile, mode);
-      return opened;
     },
   };
 }

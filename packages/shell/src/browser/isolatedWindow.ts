@@ -40,13 +40,15 @@ export async function openIsolatedWindow(options: IsolatedWindowOptions): Promis
   }
 
   async function frameTarget(name: string): Promise<PageTarget> {
-    const targetId = await targets.withUrl(`about:blank#${name}`);
+    const startUrl = `about:blank#${name}`;
+    const targetId = await targets.withUrl(startUrl);
     targetIds.set(name, targetId);
     const session = await targets.attach(targetId);
     return {
       connection,
       session,
       targetId,
+      startUrl,
       isTop: false,
       // The browser's own way to reload takes the whole window for the page.
       reload: () => command(stage('reload', name)),
@@ -76,6 +78,7 @@ export async function openIsolatedWindow(options: IsolatedWindowOptions): Promis
     top,
     page,
     setTitle: (title) => command(stage('setTitle', title)),
+    setLook: (look) => command(stage('setLook', look)),
     focusPage: () => command(stage('focus', main.name)),
     ask: (question) => stage('ask', question),
     evaluate: (expression, { focused } = { focused: false }) =>

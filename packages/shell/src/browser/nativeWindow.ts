@@ -1,5 +1,6 @@
 import type { Bounds, Question } from '../window.ts';
 import type { PageTarget } from './browserPage.ts';
+import type { PageLook } from './page/watchPage.ts';
 import type { Session } from './protocol.ts';
 
 /** A window that the browser has opened, in either mode. */
@@ -9,6 +10,8 @@ export interface NativeWindow {
   /** Where the window's page goes. */
   readonly page: PageTarget;
   setTitle: (title: string) => void;
+  /** Makes title bar and boxes look like the page. */
+  setLook: (look: PageLook) => void;
   focusPage: () => void;
   ask: (question: Question) => Promise<number>;
   /**

@@ -25,7 +25,7 @@ const BOX_SIZE = { width: 460, height: 240 };
 /** Opens a window that shows the app's page itself. Views above it are not to be had this way. */
 export async function openPlainWindow(options: PlainWindowOptions): Promise<NativeWindow> {
   const { connection, targets } = options;
-  const targetId = await openEmptyWindow(options);
+  const { targetId, url: startUrl } = await openEmptyWindow(options);
   const session = await targets.attach(targetId);
   return {
     top: { session, targetId },
@@ -33,13 +33,15 @@ export async function openPlainWindow(options: PlainWindowOptions): Promise<Nati
       connection,
       session,
       targetId,
+      startUrl,
       isTop: true,
       reload: () => void session.send('Page.reload').catch(() => {}),
       // Without views nothing in the window needs it.
       setMuted: () => {},
     },
-    // The browser sees to both by itself.
+    // The browser takes all this from the page.
     setTitle: () => {},
+    setLook: () => {},
     focusPage: () => {},
     ask: (question) => askInWindow(options, question),
     async clearData(partition) {
@@ -72,18 +74,20 @@ export async function openPlainWindow(options: PlainWindowOptions): Promise<Nati
   };
 }
 
-async function openEmptyWindow(options: PlainWindowOptions): Promise<string> {
+async function openEmptyWindow(
+  options: PlainWindowOptions,
+): Promise<{ targetId: string; url: string }> {
   const { connection, targets, program, profile, isHeadless, title, size } = options;
   lastWindow += 1;
   const url = `data:text/html,<title>${encodeURIComponent(title)}</title>#window-${lastWindow}`;
   if (isHeadless) {
     const created = await connection.send('Target.createTarget', { url, newWindow: true, ...size });
-    return created.targetId;
+    return { targetId: created.targetId, url };
   }
   // The running browser takes this over. "--test-type" spares the window a strip about its flags.
   const flags = [`--user-data-dir=${profile}`, `--app=${url}`, '--test-type', ...sandboxFlags];
   spawn(program, flags, { stdio: 'ignore' }).on('error', () => {});
-  return targets.withUrl(url);
+  return { targetId: await targets.withUrl(url), url };
 }
 
 let lastWindow = 0;
@@ -94,7 +98,7 @@ async function askInWindow(
   question: Parameters<NativeWindow['ask']>[0],
 ): Promise<number> {
   const { connection, targets } = options;
-  const targetId = await openEmptyWindow({ ...options, size: BOX_SIZE });
+  const { targetId } = await openEmptyWindow({ ...options, size: BOX_SIZE });
   const session = await targets.attach(targetId);
   const { windowId } = await connection.send('Browser.getWindowForTarget', { targetId });
   await connection.send('Browser.setContentsSize', { windowId, ...BOX_SIZE });

@@ -1,6 +1,8 @@
 import type { Question } from '../../window.ts';
 
 export interface BoxQuestion extends Omit<Question, 'kind'> {
+  /** Who asks, unless it is the app itself. */
+  source?: string;
   /** A field for the answer, as `prompt` has one. */
   field?: string;
 }
@@ -20,10 +22,11 @@ export function showQuestionBox(question: BoxQuestion): Promise<BoxAnswer> {
   style.textContent = `
     dialog { box-sizing: border-box; width: 26rem; max-width: calc(100vw - 2rem);
       max-height: calc(100vh - 2rem); padding: 1.25rem; border: 1px solid #0002; border-radius: 12px;
-      font: 14px/1.5 system-ui, sans-serif; color-scheme: light dark;
+      font: 14px/1.5 system-ui, sans-serif;
       color: light-dark(#1d1d1f, #f2f2f4); background: light-dark(#fff, #2a2a2d);
       box-shadow: 0 12px 40px #0004; overflow-wrap: anywhere }
     dialog::backdrop { background: #0003 }
+    small { display: block; margin-bottom: .5rem; opacity: .7 }
     h1 { margin: 0; font-size: 15px; font-weight: 600; white-space: pre-wrap }
     p { margin: .5rem 0 0; white-space: pre-wrap; opacity: .8 }
     input { box-sizing: border-box; width: 100%; margin-top: .75rem; padding: .4rem .6rem; font: inherit }
@@ -35,7 +38,13 @@ export function showQuestionBox(question: BoxQuestion): Promise<BoxAnswer> {
 
   const heading = document.createElement('h1');
   heading.textContent = question.message;
-  box.append(style, heading);
+  box.append(style);
+  if (question.source) {
+    const source = document.createElement('small');
+    source.textContent = question.source;
+    box.append(source);
+  }
+  box.append(heading);
   if (question.detail) {
     const detail = document.createElement('p');
     detail.textContent = question.detail;

@@ -1,6 +1,7 @@
 import type { Bounds } from '../../window.ts';
 import type { BoxAnswer, BoxQuestion } from './questionBox.ts';
 import type { ReportQueue } from './reportQueue.ts';
+import type { PageLook } from './watchPage.ts';
 
 /** What happens around the frames, by the name of the frame. */
 export type StageReport =
@@ -22,6 +23,7 @@ export interface Stage {
   answerPermission: (id: number, isAllowed: boolean) => void;
   clearData: (partition: string) => Promise<void>;
   setTitle: (title: string) => void;
+  setLook: (look: PageLook) => void;
   ask: (question: BoxQuestion) => Promise<number>;
 }
 
@@ -46,6 +48,8 @@ interface FrameDialog extends Event {
 
 /** On the boxes that `alert` and its like bring up. */
 export interface StageTexts {
+  /** Who speaks, with `{host}` for the site. */
+  source: string;
   ok: string;
   cancel: string;
   /** Offered from the second box in a row on. */
@@ -84,9 +88,13 @@ export function createStage(
 
   /** `alert`, `confirm` and `prompt` of a frame's pages. */
   function answerDialogs(frame: ControlledFrame): void {
+    let host = '';
     let count = 0;
     let isStopped = false;
-    frame.addEventListener('loadcommit', () => {
+    frame.addEventListener('loadcommit', (event) => {
+      const { url, isTopLevel } = event as Event & { url: string; isTopLevel: boolean };
+      if (!isTopLevel) return;
+      host = URL.parse(url)?.host ?? '';
       count = 0;
       isStopped = false;
     });
@@ -98,6 +106,8 @@ export function createStage(
       const buttons = messageType === 'alert' ? [boxTexts.ok] : [boxTexts.cancel, boxTexts.ok];
       const stop = buttons.length;
       void showBox({
+        // Else a page could pass its box off as one of the app's.
+        source: frame === mainFrame ? '' : boxTexts.source.replace('{host}', host),
         message: messageText,
         buttons: count > 1 ? [...buttons, boxTexts.stop] : buttons,
         defaultButton: buttons.length - 1,
@@ -112,6 +122,9 @@ export function createStage(
   }
 
   document.body.append(createEdge(), createEdge());
+  const titleBar = document.createElement('meta');
+  titleBar.name = 'theme-color';
+  document.head.append(titleBar);
 
   return {
     next,
@@ -189,6 +202,11 @@ export function createStage(
     },
     setTitle: (title) => {
       document.title = title;
+    },
+    setLook({ background, colorScheme }) {
+      document.body.style.background = background;
+      document.documentElement.style.colorScheme = colorScheme;
+      titleBar.content = background;
     },
     ask: async (question) => (await showBox(question)).button,
   };

@@ -6,7 +6,14 @@ export type PageReport =
   /** Size or state of the window may have changed. */
   | { type: 'resize' }
   | { type: 'title'; title: string }
+  | { type: 'look'; look: PageLook }
   | { type: 'shortcut'; shortcut: string };
+
+/** As CSS writes it. */
+export interface PageLook {
+  background: string;
+  colorScheme: string;
+}
 
 export interface WatchOptions {
   /** Reported, as in "Ctrl+Shift+I". */
@@ -69,11 +76,32 @@ export function watchPage(options: WatchOptions, makeQueue: () => ReportQueue<Pa
     title = document.title;
     report({ type: 'title', title });
   }
+
+  let look = '';
+  function reportLook(): void {
+    const [root, body] = [document.documentElement, document.body].map((e) => getComputedStyle(e));
+    const isClear = body!.backgroundColor === 'rgba(0, 0, 0, 0)';
+    const next: PageLook = {
+      background: (isClear ? root! : body!).backgroundColor,
+      colorScheme: root!.colorScheme,
+    };
+    if (JSON.stringify(next) === look) return;
+    look = JSON.stringify(next);
+    report({ type: 'look', look: next });
+  }
+
   addEventListener('DOMContentLoaded', () => {
-    reportTitle();
-    const { head } = document;
+    const { head, documentElement } = document;
     if (!head) return;
-    const changes = { subtree: true, childList: true, characterData: true };
-    new MutationObserver(reportTitle).observe(head, changes);
+    reportTitle();
+    new MutationObserver(reportTitle).observe(head, {
+      subtree: true,
+      childList: true,
+      characterData: true,
+    });
+    // Themes switch by the root's attributes, and with the system.
+    new MutationObserver(reportLook).observe(documentElement, { attributes: true });
+    matchMedia('(prefers-color-scheme: dark)').addEventListener('change', reportLook);
   });
+  addEventListener('load', reportLook);
 }
