@@ -25,10 +25,13 @@ export function editDiffsOfGroup(
   return [...edited.values()];
 }
 
-/** The service names files from the project's root, agents often from that of the machine. */
+/**
+ * The service names files from the project's root, agents often from that of the machine. Of two
+ * names that fit, the longer one is meant.
+ */
 function findDiff(target: string, diffs: readonly FileDiff[]): FileDiff | undefined {
-  const path = target.replace(/^\.\//, '');
-  return (
-    diffs.find((diff) => diff.path === path) ?? diffs.find((diff) => path.endsWith(`/${diff.path}`))
-  );
+  const path = `/${target.replace(/^\.\//, '')}`;
+  return diffs
+    .filter((diff) => path.endsWith(`/${diff.path}`))
+    .toSorted((a, b) => b.path.length - a.path.length)[0];
 }
