@@ -1,15 +1,33 @@
 import path from 'node:path';
-import { defineConfig } from 'vite';
+import { defineConfig, type Plugin } from 'vite';
+import type { BuildSettings } from './src/main/config.ts';
 
 const outDir = path.join(import.meta.dirname, 'dist');
+/** The settings of a release, as JSON. Without them the host reads those of a development run. */
+const settings = process.env.QD_BUILD;
+
+/** Tells whoever finds the app's files what kind of build they are. */
+const buildFlags: Plugin = {
+  name: 'build-flags',
+  applyToEnvironment: ({ name }) => name === 'ssr',
+  generateBundle() {
+    const build = settings ? (JSON.parse(settings) as BuildSettings) : null;
+    const flags = {
+      release: build !== null,
+      isolated: Boolean(build?.isolatedUserData),
+      variant: build?.variant ?? '',
+    };
+    this.emitFile({ type: 'asset', fileName: 'build-flags.json', source: JSON.stringify(flags) });
+  },
+};
 
 // The host, and the script that gives its pages their way to it. Each becomes one file.
 export default defineConfig({
   root: import.meta.dirname,
   // The icons of app and tray.
   publicDir: '../../config/brands/tolvenar/assets/desktop',
-  // The settings of a release, as JSON. Without them the host reads those of a development run.
-  define: { QD_BUILD: process.env.QD_BUILD || 'undefined' },
+  define: { QD_BUILD: settings || 'undefined' },
+  plugins: [buildFlags],
   builder: {},
   environments: {
     ssr: {

@@ -183,6 +183,26 @@ it('leaves full screen before it hides, unless it is wanted again meanwhile', as
   expect(shell.calls.filter((call) => call === 'window.hide')).toHaveLength(1);
 });
 
+it('ends what the page began once it is gone, not when it only tries to leave', async () => {
+  const uploader = { ...unavailableServices.uploader, cancelAll: vi.fn() };
+  const { window } = await open({ local: { ...unavailableServices, uploader } });
+  const bounds = { x: 0, y: 0, width: 10, height: 10 };
+  const url = 'https://a.test/';
+  await window.page.invoke('preview:show', { tabId: 't', url, bounds });
+  uploader.cancelAll.mockClear();
+
+  window.page.navigate('app://bundle/file.zip');
+  window.page.failLoad(-3, 'ERR_ABORTED');
+  window.page.navigateWithin('app://bundle/index.html#/new');
+  expect(uploader.cancelAll).not.toHaveBeenCalled();
+  expect(window.views).toHaveLength(1);
+
+  window.page.navigate('app://bundle/index.html');
+  window.page.finishLoad();
+  expect(uploader.cancelAll).toHaveBeenCalledOnce();
+  expect(window.views).toEqual([]);
+});
+
 it('brings a page back that has crashed, but not one that crashes while it loads', async () => {
   const { shell, window } = await open();
   const loads = () => shell.calls.filter((call) => call.startsWith('page.load')).length;

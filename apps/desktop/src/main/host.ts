@@ -1,6 +1,7 @@
 import path from 'node:path';
 import { BRAND } from '@qd/brand/brand.ts';
 import { appIdentity } from '@qd/brand/identity.ts';
+import { messageOf } from '@qd/core/messageOf.ts';
 import type { App } from '@qd/shell/app.ts';
 import type { Shell } from '@qd/shell/shell.ts';
 import { systemLanguages } from './app-info.ts';
@@ -85,7 +86,7 @@ export function startHost(options: HostOptions): void {
     .whenReady()
     .then(start)
     .catch(async (error: unknown) => {
-      log(`[app] 启动失败：${error instanceof Error ? error.message : String(error)}`);
+      log(`[app] 启动失败：${messageOf(error)}`);
       await runQuitTasks();
       app.exit(1);
     });

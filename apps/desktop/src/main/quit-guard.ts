@@ -1,3 +1,4 @@
+import { messageOf } from '@qd/core/messageOf.ts';
 import type { TimerHandle } from '@qd/core/runtime.ts';
 import { withTimeout } from '@qd/core/timeout.ts';
 import type { Log } from './log/file-log.ts';
@@ -204,8 +205,4 @@ export function createQuitGuard(options: QuitGuardOptions): QuitGuard {
 
 function query<Result>(work: Promise<Result>): Promise<Result> {
   return withTimeout(timers, work, QUERY_TIMEOUT_MS, () => new Error('超时'));
-}
-
-function messageOf(error: unknown): string {
-  return error instanceof Error ? error.message : String(error);
 }

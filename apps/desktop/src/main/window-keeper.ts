@@ -92,8 +92,9 @@ export function createWindowKeeper(options: WindowKeeperOptions): WindowKeeper {
     trackRendererReady(page, (isReady) => {
       isPageReady = isReady;
       if (isReady) pendingOpens.tell(emit);
-      else onPageLeft();
     });
+    // Not before: a page that only tries to leave, as for a download, still waits for its work.
+    page.on('navigated', onPageLeft);
     page.on('renderer-gone', () => {
       const wasReady = isPageReady;
       isPageReady = false;
