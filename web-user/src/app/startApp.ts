@@ -35,6 +35,7 @@ export function startApp({ services, platform, features, ...options }: StartAppO
     stop() {
       unfollow();
       unregister();
+      app.outbox.end();
       app.highlighter.dispose();
     },
   };

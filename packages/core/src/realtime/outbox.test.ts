@@ -262,6 +262,21 @@ describe('clear', () => {
     expect(scheduler.pendingCount()).toBe(0);
   });
 
+  it('leaves the stored messages alone when the outbox only ends', async () => {
+    const storage = createFakeStorage();
+    const { call, outbox, scheduler } = setUp({ storage });
+    call.mockRejectedValue(badGateway(502));
+    const waiting = [outbox.send('s1', 'm1', 'first'), outbox.send('s1', 'm2', 'second')];
+    await settlePromises();
+
+    outbox.end();
+    await storage.delete('outbox', 's1');
+    await Promise.all(waiting);
+    await scheduler.advance(60_000);
+    expect(call).toHaveBeenCalledOnce();
+    expect(storage.dump('outbox')).toEqual({});
+  });
+
   it('keeps what a restore was reading from coming back', async () => {
     const storage = createFakeStorage({ outbox: { s1: [{ clientMsgId: 'm1' }] } });
     const { outbox } = setUp({ storage });

@@ -68,7 +68,7 @@ export class Outbox {
   /** The last delivery of each session; the next one follows it. */
   readonly #chains = new Map<string, Promise<SendResult>>();
   readonly #retryWaits = new Set<() => void>();
-  /** Rises with `clear`. What began before it sends and writes nothing more. */
+  /** Rises with `end` and `clear`. What began before sends and writes nothing more. */
   #generation = 0;
 
   constructor(options: OutboxOptions) {
@@ -146,12 +146,20 @@ export class Outbox {
     return this.#items.restore(isEchoed);
   }
 
-  /** Forgets everything, in memory and in storage, and ends what waits to be sent. */
-  clear(): Promise<void> {
+  /**
+   * The page lets go of it, and the next sign-in may be somebody else's: ends what waits to be sent.
+   * What is stored stays for the next outbox.
+   */
+  end(): void {
     this.#generation += 1;
     this.#inFlight.clear();
     this.#chains.clear();
     for (const wake of [...this.#retryWaits]) wake();
+  }
+
+  /** Forgets everything, in memory and in storage, and ends what waits to be sent. */
+  clear(): Promise<void> {
+    this.end();
     return this.#items.clear();
   }
 
