@@ -49,7 +49,10 @@ async function openPage({ isSignedIn = false, isHostDown = false } = {}) {
     'helper:getStatus': () => ({ state: 'unavailable' }),
   });
 
-  const page = await browser.newPage();
+  const page = await browser.newPage({
+    // The browser doesn't know that the page, which the test serves, is local itself.
+    permissions: ['local-network-access'],
+  });
   const problems: string[] = [];
   page.on('pageerror', ({ message }) => problems.push(message));
   page.on('console', (line) => {
@@ -128,6 +131,8 @@ it('leads from the sign-in gate to the interface and back', async () => {
   expect(await signIn.count()).toBe(0);
   expect(new URL(page.url()).hash).toBe('#/sessions/s1');
   expect(bridge.callsOf('app:setLanguage')).toEqual([{ lang: 'en' }]);
+  await page.getByRole('button', { name: 'Hide sidebar' }).waitFor();
+  await page.waitForLoadState('networkidle');
 
   await changeSignIn(false);
   await signIn.waitFor();
