@@ -6,7 +6,7 @@ import { createReportQueue } from './page/reportQueue.ts';
 import { sourceOfCall } from './page/source.ts';
 import { createStage, type Stage, type StageTexts } from './page/stage.ts';
 import type { Connection, Protocol, Session } from './protocol.ts';
-import type { Targets } from './targets.ts';
+import { documentLoaded, type Targets } from './targets.ts';
 
 export interface IsolatedWindowOptions {
   connection: Connection;
@@ -119,22 +119,6 @@ async function launch(
   const session = connection.session(sessionId);
   await documentLoaded(session, manifestId);
   return { session, targetId: targetInfo.targetId };
-}
-
-async function documentLoaded(session: Session, address: string): Promise<void> {
-  const loads = new Promise<void>((resolve, reject) => {
-    session.on('Page.lifecycleEvent', ({ name }) => {
-      if (name !== 'load') return;
-      // A new window has an empty document before its own.
-      session.send('Page.getFrameTree').then(({ frameTree }) => {
-        if (frameTree.frame.url.startsWith(address)) resolve();
-      }, reject);
-    });
-  });
-  await session.send('Page.enable');
-  // Tells of what has happened already, too.
-  await session.send('Page.setLifecycleEventsEnabled', { enabled: true });
-  await loads;
 }
 
 async function setStage(session: Session, texts: StageTexts): Promise<CallStage> {

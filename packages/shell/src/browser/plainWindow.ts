@@ -7,7 +7,7 @@ import type { NativeWindow } from './nativeWindow.ts';
 import { showQuestionBox } from './page/questionBox.ts';
 import { sourceOfCall } from './page/source.ts';
 import type { Connection } from './protocol.ts';
-import type { Targets } from './targets.ts';
+import { documentLoaded, type Targets } from './targets.ts';
 
 export interface PlainWindowOptions {
   connection: Connection;
@@ -100,9 +100,10 @@ async function askInWindow(
   const { connection, targets } = options;
   const { targetId } = await openEmptyWindow({ ...options, size: BOX_SIZE });
   const session = await targets.attach(targetId);
-  const { windowId } = await connection.send('Browser.getWindowForTarget', { targetId });
-  await connection.send('Browser.setContentsSize', { windowId, ...BOX_SIZE });
   try {
+    const { windowId } = await connection.send('Browser.getWindowForTarget', { targetId });
+    await connection.send('Browser.setContentsSize', { windowId, ...BOX_SIZE });
+    await documentLoaded(session, 'data:');
     const { result } = await session.send('Runtime.evaluate', {
       expression: `${sourceOfCall(showQuestionBox, question)}.then(({ button }) => button)`,
       awaitPromise: true,

@@ -55,3 +55,20 @@ export async function watchTargets(
     },
   };
 }
+
+/** Resolves when a page has loaded the document whose address begins so, if need be in the past. */
+export async function documentLoaded(session: Session, address: string): Promise<void> {
+  const loads = new Promise<void>((resolve, reject) => {
+    session.on('Page.lifecycleEvent', ({ name }) => {
+      if (name !== 'load') return;
+      // A new window has an empty document before its own.
+      session.send('Page.getFrameTree').then(({ frameTree }) => {
+        if (frameTree.frame.url.startsWith(address)) resolve();
+      }, reject);
+    });
+  });
+  await session.send('Page.enable');
+  // Tells of what has happened already, too.
+  await session.send('Page.setLifecycleEventsEnabled', { enabled: true });
+  await loads;
+}
