@@ -25,7 +25,8 @@ export function PageHeader({ children, actions, back, inline }: PageHeaderProps)
   const { openDrawer } = useShellActions();
   return (
     <TitlebarPortal inline={inline}>
-      <header className="head">
+      {/* In the title bar, which is the landmark already. */}
+      <header className="head" role="presentation">
         {back ? (
           <IconButton
             className="ib head-back"
