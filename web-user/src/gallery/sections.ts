@@ -14,6 +14,7 @@ export const SECTIONS = {
   messages: lazy(() => import('./sections/Messages.tsx')),
   notes: lazy(() => import('./sections/Notes.tsx')),
   notices: lazy(() => import('./sections/Notices.tsx')),
+  provision: lazy(() => import('./sections/Provision.tsx')),
   shortcuts: lazy(() => import('./sections/Shortcuts.tsx')),
   signIn: lazy(() => import('./sections/SignIn.tsx')),
   workspace: lazy(() => import('./sections/Workspace.tsx')),
