@@ -1,0 +1,154 @@
+import { type ChildProcess, execFileSync, spawn } from 'node:child_process';
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import path from 'node:path';
+import { crc32, deflateSync } from 'node:zlib';
+import dbus from 'dbus-next';
+import { afterAll, beforeAll, describe, expect, it, vi } from 'vitest';
+import { startLinux } from './linux.ts';
+import type { Platform } from './platform.ts';
+
+/** A desktop's services, as far as the app talks to them, on a message bus of their own. */
+class Desktop extends dbus.interface.Interface {
+  readonly calls: unknown[][] = [];
+
+  Notify(...args: unknown[]): number {
+    this.calls.push(['Notify', args[3], args[4]]);
+    return 7;
+  }
+
+  GetCapabilities(): string[] {
+    return ['actions'];
+  }
+
+  ActionInvoked(): [number, string] {
+    return [7, 'default'];
+  }
+}
+Desktop.configureMembers({
+  methods: {
+    Notify: { inSignature: 'susssasa{sv}i', outSignature: 'u' },
+    GetCapabilities: { outSignature: 'as' },
+  },
+  signals: { ActionInvoked: { signature: 'us' } },
+});
+
+class Watcher extends dbus.interface.Interface {
+  readonly items: string[] = [];
+
+  RegisterStatusNotifierItem(name: string): void {
+    this.items.push(name);
+  }
+}
+Watcher.configureMembers({ methods: { RegisterStatusNotifierItem: { inSignature: 's' } } });
+
+function hasDaemon(): boolean {
+  try {
+    execFileSync('dbus-daemon', ['--version'], { stdio: 'ignore' });
+    return true;
+  } catch {
+    return false;
+  }
+}
+
+describe.skipIf(!hasDaemon())('on a Linux desktop', () => {
+  let daemon: ChildProcess;
+  let folder: string;
+  let bus: dbus.MessageBus;
+  let platform: Platform;
+  const desktop = new Desktop('org.freedesktop.Notifications');
+  const watcher = new Watcher('org.kde.StatusNotifierWatcher');
+
+  beforeAll(async () => {
+    folder = mkdtempSync(path.join(tmpdir(), 'qd-linux-'));
+    daemon = spawn('dbus-daemon', ['--session', '--nofork', '--print-address'], {
+      stdio: ['ignore', 'pipe', 'ignore'],
+    });
+    const address = await new Promise<string>((resolve) => {
+      daemon.stdout!.once('data', (line) => resolve(String(line).trim()));
+    });
+    bus = dbus.sessionBus({ busAddress: address });
+    bus.export('/org/freedesktop/Notifications', desktop);
+    bus.export('/StatusNotifierWatcher', watcher);
+    await bus.requestName('org.freedesktop.Notifications', 0);
+    await bus.requestName('org.kde.StatusNotifierWatcher', 0);
+
+    vi.stubEnv('DBUS_SESSION_BUS_ADDRESS', address);
+    platform = await startLinux({
+      appId: 'example.test',
+      name: () => 'Test',
+      icon: path.join(folder, 'icon.png'),
+      command: ['/opt/test'],
+      windowClass: 'test',
+    });
+  });
+  afterAll(() => {
+    bus.disconnect();
+    daemon.kill();
+    rmSync(folder, { recursive: true });
+  });
+
+  it('shows notifications, plain text as it is, and hears the click', async () => {
+    expect(platform.notifications.supported).toBe(true);
+    const note = platform.notifications.create({ title: '完成', body: 'a < b & c' });
+    const clicked = vi.fn();
+    note.on('click', clicked);
+    const shown = new Promise<void>((resolve) => note.on('show', resolve));
+    note.show();
+    await shown;
+    expect(desktop.calls).toEqual([['Notify', '完成', 'a &lt; b &amp; c']]);
+
+    desktop.ActionInvoked();
+    await vi.waitFor(() => expect(clicked).toHaveBeenCalledOnce());
+  });
+
+  it('has an icon with a menu among the desktop’s others', async () => {
+    writeFileSync(path.join(folder, 'icon.png'), onePixel([10, 20, 30, 128]));
+    const opened = vi.fn();
+    const quit = vi.fn();
+    const tray = platform.createTray({
+      icon: path.join(folder, 'icon.png'),
+      tooltip: 'Test',
+      onClick: opened,
+      menu: [{ type: 'separator' }, { type: 'item', label: '退出', click: quit }],
+    });
+    await vi.waitFor(() => expect(tray.active).toBe(true));
+
+    const item = await bus.getProxyObject(watcher.items[0]!, '/StatusNotifierItem');
+    const properties = item.getInterface('org.freedesktop.DBus.Properties');
+    const icon = await properties.Get!('org.kde.StatusNotifierItem', 'IconPixmap');
+    expect(icon.value).toEqual([[1, 1, Buffer.from([128, 10, 20, 30])]]);
+    await item.getInterface('org.kde.StatusNotifierItem').Activate!(0, 0);
+    expect(opened).toHaveBeenCalledOnce();
+
+    const menu = (await bus.getProxyObject(watcher.items[0]!, '/MenuBar')).getInterface(
+      'com.canonical.dbusmenu',
+    );
+    const [, [, , children]] = await menu.GetLayout!(0, -1, []);
+    expect(children[1].value[1].label.value).toBe('退出');
+    await menu.Event!(children[1].value[0], 'clicked', new dbus.Variant('s', ''), 0);
+    expect(quit).toHaveBeenCalledOnce();
+
+    tray.remove();
+    expect(tray.active).toBe(false);
+  });
+});
+
+function onePixel(rgba: number[]): Buffer {
+  const chunk = (name: string, data: Buffer): Buffer => {
+    const body = Buffer.concat([Buffer.from(name), data]);
+    const frame = Buffer.alloc(8);
+    frame.writeUInt32BE(data.length, 0);
+    frame.writeUInt32BE(crc32(body), 4);
+    return Buffer.concat([frame.subarray(0, 4), body, frame.subarray(4)]);
+  };
+  const header = Buffer.from([0, 0, 0, 1, 0, 0, 0, 1, 8, 6, 0, 0, 0]);
+  const row = deflateSync(Buffer.from([0, ...rgba]));
+  const signature = Buffer.from('89504e470d0a1a0a', 'hex');
+  return Buffer.concat([
+    signature,
+    chunk('IHDR', header),
+    chunk('IDAT', row),
+    chunk('IEND', Buffer.alloc(0)),
+  ]);
+}
