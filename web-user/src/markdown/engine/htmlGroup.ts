@@ -12,6 +12,9 @@ interface HtmlGroup {
   html: string | null;
 }
 
+/** Tens of thousands of elements would hold up the page. */
+const MAX_HTML_LENGTH = 50_000;
+
 /** By the first block. Blocks that won't change are the same objects every time. */
 const groups = new WeakMap<Token, HtmlGroup>();
 
@@ -34,7 +37,7 @@ export function htmlGroupHtml(
   if (known?.last === last && known.key === key) return known.html;
 
   const rendered = toHtml(group, refs, headingShift);
-  const html = rendered && sanitizeHtml(rendered);
+  const html = rendered && (rendered.length > MAX_HTML_LENGTH ? null : sanitizeHtml(rendered));
   groups.set(first, { last, key, html });
   return html;
 }

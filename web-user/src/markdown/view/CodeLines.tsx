@@ -1,4 +1,4 @@
-import { memo, useEffect, useRef, useState } from 'react';
+import { memo, useEffect, useRef, useState, type CSSProperties } from 'react';
 import { HighlightedCode } from '../../highlight/HighlightedCode.tsx';
 import type { HighlightLine } from '../../highlight/highlightLine.ts';
 
@@ -40,6 +40,7 @@ const LineGroup = memo(function LineGroup({ text, start, allLines, isAlone }: Li
   const box = useRef<HTMLSpanElement>(null);
   const hasColours = allLines !== null && (isAlone || wasNear);
   const isWaiting = allLines !== null && !hasColours;
+  const lineCount = text.split('\n').length - Number(text.endsWith('\n'));
 
   useEffect(() => {
     if (!isWaiting || !box.current) return undefined;
@@ -52,7 +53,7 @@ const LineGroup = memo(function LineGroup({ text, start, allLines, isAlone }: Li
   }, [isWaiting]);
 
   return (
-    <span className="md-lines" ref={box}>
+    <span className="md-lines" ref={box} style={{ '--lines': lineCount } as CSSProperties}>
       {hasColours ? <HighlightedCode lines={allLines.slice(start, start + GROUP_LINES)} /> : text}
       {hasColours && text.endsWith('\n') && '\n'}
     </span>

@@ -1,5 +1,7 @@
+import { classNames } from '../../ui/index.ts';
 import type { MarkdownEnv } from '../env.ts';
 import { linkEvents } from './linkEvents.ts';
+import { hasLongWord } from './renderText.tsx';
 
 export interface HtmlBlockProps {
   /** Sanitised. */
@@ -10,7 +12,7 @@ export interface HtmlBlockProps {
 export function HtmlBlock({ html, env }: HtmlBlockProps) {
   return (
     <div
-      className="md-html"
+      className={classNames('md-html', hasLongWord(html) && 'md-data')}
       dangerouslySetInnerHTML={{ __html: html }}
       {...linkEvents(env, ({ target }) => (target instanceof Element ? target.closest('a') : null))}
     />

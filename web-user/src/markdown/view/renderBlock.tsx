@@ -3,6 +3,7 @@ import { Fragment, type Key, type ReactNode } from 'react';
 import { MAX_DEPTH, type MarkdownToken } from '../engine/tokens.ts';
 import { CodeBlock } from './CodeBlock.tsx';
 import { renderInline, type RenderContext } from './renderInline.tsx';
+import { renderText } from './renderText.tsx';
 
 /** A block and all in it. What has no look of its own is shown as it is written. */
 export function renderBlock(block: Token, key: Key, outside: RenderContext): ReactNode {
@@ -106,7 +107,7 @@ function renderTable({ header, rows }: Tokens.Table, key: Key, context: RenderCo
 function asWritten({ raw }: Token, key: Key): ReactNode {
   return (
     <p key={key} className="md-plain">
-      {raw}
+      {renderText(raw, 0)}
     </p>
   );
 }

@@ -8,6 +8,7 @@ import type { MarkdownEnv } from '../env.ts';
 import { CodeSpan } from './CodeSpan.tsx';
 import { MarkdownImage } from './MarkdownImage.tsx';
 import { MarkdownLink } from './MarkdownLink.tsx';
+import { renderText } from './renderText.tsx';
 
 /** What everything in a text is drawn with. */
 export interface RenderContext {
@@ -66,7 +67,7 @@ function renderToken(token: MarkdownToken, key: number, context: RenderContext):
     }
     case 'text':
       if ('tokens' in token && token.tokens) return renderInline(token.tokens, context);
-      return decodeEntities(token.text);
+      return renderText(decodeEntities(token.text), key);
     case 'escape':
       return decodeEntities(token.text);
     case 'html':
