@@ -87,15 +87,16 @@ export function createDrawerResizer({ host, mirror, handle, options }: DrawerRes
     if (!page) return;
     cancelDrag?.();
 
+    const total = () => page.clientWidth;
     const widthAt = (x: number) => page.getBoundingClientRect().right - x;
     const heldWidth = Number.parseFloat(page.style.getPropertyValue(WIDTH));
     // The edge stays where the pointer took it.
     const offset = heldWidth > 0 ? heldWidth - widthAt(press.clientX) : 0;
-    const draggedWidth = (x: number) => dragWidth(widthAt(x) + offset, page.clientWidth);
+    const draggedWidth = (x: number) => dragWidth(widthAt(x) + offset, total());
 
     function move(x: number): void {
       const width = draggedWidth(x);
-      const zone = dragZone(width, page!.clientWidth);
+      const zone = dragZone(width, total());
       setWidth(width);
       setClass('dw-rubber', zone === 'rubber');
       setClass('dw-snap', zone === 'snap');
@@ -107,7 +108,7 @@ export function createDrawerResizer({ host, mirror, handle, options }: DrawerRes
       for (const name of DRAG_CLASSES) setClass(name, false);
       options().onDragMove?.(null);
       if (x === null) fit();
-      else commit(commitWidth(draggedWidth(x), page!.clientWidth));
+      else commit(commitWidth(draggedWidth(x), total()));
     }
 
     options().onDragStart?.();
