@@ -7,8 +7,6 @@ export const userRowTexts = {
   showMore: { zh: '显示更多', en: 'Show more' },
   edited: { zh: '已编辑', en: 'Edited' },
   edit: { zh: '修改', en: 'Edit' },
-  stepFailed: { zh: '这一步未完成', en: 'This step couldn’t finish' },
-  retrying: { zh: '正在重试…', en: 'Retrying…' },
   sendFailed: {
     zh: '连接暂时中断，消息还未发送。内容已保留，可以重试。',
     en: 'The connection was interrupted. Your message hasn’t been sent and is kept here. Try again.',

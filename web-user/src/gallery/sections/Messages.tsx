@@ -60,7 +60,9 @@ export default function Messages() {
                 <div key={name} className="gal-group" style={{ paddingLeft: 'var(--w-gutter)' }}>
                   <h2>{name}</h2>
                   {rows.map((row) => (
-                    <RowView key={row.key} row={withState(row)} renderers={RENDERERS} />
+                    <div key={row.key} style={{ display: 'flow-root' }}>
+                      <RowView row={withState(row)} renderers={RENDERERS} />
+                    </div>
                   ))}
                 </div>
               ))}

@@ -71,7 +71,9 @@ export default function Notes() {
             <div className="gal-group" style={{ paddingLeft: 'var(--w-gutter)' }}>
               <h2>{name}</h2>
               {rows.map((row) => (
-                <RowView key={row.key} row={row} renderers={RENDERERS} />
+                <div key={row.key} style={{ display: 'flow-root' }}>
+                  <RowView row={row} renderers={RENDERERS} />
+                </div>
               ))}
             </div>
           </NotesContext>

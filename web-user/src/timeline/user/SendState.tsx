@@ -6,6 +6,7 @@ import { RecoveredCard, StoppedCard } from '../notes/StoppedCard.tsx';
 import { createPageMemory, useRemembered } from '../pageMemory.ts';
 import { UserContext } from '../rows/rowContexts.ts';
 import type { RowProps } from '../rows/rowRenderer.ts';
+import { timelineTexts } from '../timelineTexts.ts';
 import { userRowTexts as texts } from '../userRowTexts.ts';
 
 /** The messages that the user sent once more, by their client message id. */
@@ -42,7 +43,7 @@ export function SendState({ row }: RowProps<'user'>) {
               retry(clientMsgId);
             }}
           >
-            {t(hasFailed ? commonWords.retry : texts.retrying)}
+            {t(hasFailed ? commonWords.retry : timelineTexts.retrying)}
           </Button>
         </div>
       )}
