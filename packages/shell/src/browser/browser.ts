@@ -15,7 +15,7 @@ import type { IsolatedApp } from './isolatedApp.ts';
 import { type Loopback, startLoopback } from './loopback.ts';
 import { useSystemNetwork } from './network.ts';
 import { sourceOfCall } from './page/source.ts';
-import type { StageTexts } from './page/stage.ts';
+import type { Texts } from './texts.ts';
 import { waitForUnlock } from './page/systemAccess.ts';
 import type { PageReport } from './page/watchPage.ts';
 import { settlePermissions } from './permissions.ts';
@@ -35,8 +35,7 @@ export interface BrowserHostOptions {
   /** PNG of 144 by 144 pixels. */
   icon: Buffer;
   isHeadless: boolean;
-  downloadFolder: string;
-  texts: StageTexts;
+  texts: Texts;
   menu: () => readonly MenuItem[];
   pickFolder: (options: FolderOptions) => Promise<string | null>;
   call: (sender: CallSender, channel: string, args: unknown[]) => Promise<unknown>;
@@ -47,6 +46,7 @@ export interface BrowserHostOptions {
   onConnection: (connection: Connection) => void;
   onQuit: () => void;
   onUnlock: () => void;
+  onDownloaded: (file: string) => void;
   onChildGone: (child: ChildGone) => void;
   /** No browser keeps running, so the app can't go on. */
   onFailure: (error: unknown) => void;
@@ -80,15 +80,14 @@ export function createBrowserHost(options: BrowserHostOptions): BrowserHost {
   let isWatchingLock = false;
   let crashTimesMs: number[] = [];
   const network = Promise.withResolvers<void>();
-  const uncleared = new Set<string>();
 
   function partitionOf(name: string): BrowserPartition {
     const known = partitions.get(name);
     if (known) return known;
-    const created = createBrowserPartition({
+    const created = createBrowserPartition(name, {
       userAgent: () => userAgent,
       networkReady: network.promise,
-      clear: () => clear(name),
+      clearStorage: async (storageName) => anyWindow()?.clearData(storageName),
     });
     partitions.set(name, created);
     return created;
@@ -115,6 +114,7 @@ export function createBrowserHost(options: BrowserHostOptions): BrowserHost {
         isHeadless: options.isHeadless,
         texts: options.texts,
         loopbackPort: server.port,
+        storageName: (partition) => partitionOf(partition).storageName,
         mayUse,
         prepare: (connection) => prepare(connection, server),
       });
@@ -168,18 +168,9 @@ export function createBrowserHost(options: BrowserHostOptions): BrowserHost {
     isWatchingLock = false;
   }
 
-  async function clear(partition: string): Promise<void> {
-    const window = anyWindow();
-    if (window) await window.clearData(partition);
-    // The browser reaches a partition only from a window. The next one starts with this.
-    else uncleared.add(partition);
-  }
-
   async function openIn(started: Engine, window: BrowserWindow): Promise<void> {
     try {
       await window.open(started);
-      for (const partition of uncleared) await window.native?.clearData(partition);
-      uncleared.clear();
       void watchLock();
     } catch (error) {
       // Otherwise the browser has gone, and the next one opens the window.
@@ -197,12 +188,14 @@ export function createBrowserHost(options: BrowserHostOptions): BrowserHost {
         connection.send('Browser.cancelDownload', { guid }).catch(() => {});
       }
     });
+    connection.on('Browser.downloadProgress', ({ state, filePath }) => {
+      if (state === 'completed' && filePath) options.onDownloaded(filePath);
+    });
     const [version] = await Promise.all([
       connection.send('Browser.getVersion'),
       hookRequests({ connection, pages: () => pages, relay: relayOrigin }),
       connection.send('Browser.setDownloadBehavior', {
-        behavior: 'allow',
-        downloadPath: options.downloadFolder,
+        behavior: 'default',
         eventsEnabled: true,
       }),
     ]);

@@ -6,23 +6,44 @@ export interface BrowserPartition {
   readonly rules: PartitionRules;
   /** Null while it is the browser's own. */
   readonly ownUserAgent: string | null;
+  /** What the browser knows it by. */
+  readonly storageName: string;
 }
 
 export interface BrowserPartitionOptions {
   userAgent: () => string;
   /** Resolves once this process goes the system's way to the network. */
   networkReady: Promise<void>;
-  clear: () => Promise<void>;
+  /** Removes what the browser has stored under this name. */
+  clearStorage: (storageName: string) => Promise<void>;
 }
 
-export function createBrowserPartition(options: BrowserPartitionOptions): BrowserPartition {
+export function createBrowserPartition(
+  name: string,
+  options: BrowserPartitionOptions,
+): BrowserPartition {
   const rules = createPartitionRules();
   let ownUserAgent: string | null = null;
+  let storageName = name;
+  let timesCleared = 0;
+
+  async function clear(): Promise<void> {
+    const cleared = storageName;
+    if (!name.startsWith('persist:')) {
+      // The browser forgets remembered logins only with the partition that they belong to.
+      timesCleared += 1;
+      storageName = `${name}~${timesCleared}`;
+    }
+    await options.clearStorage(cleared);
+  }
 
   return {
     rules,
     get ownUserAgent() {
       return ownUserAgent;
+    },
+    get storageName() {
+      return storageName;
     },
     partition: {
       ...rules.setters,
@@ -32,7 +53,7 @@ export function createBrowserPartition(options: BrowserPartitionOptions): Browse
       set userAgent(next) {
         ownUserAgent = next === options.userAgent() ? null : next;
       },
-      clear: options.clear,
+      clear,
       // Node's own keeps neither a cache nor cookies.
       async fetch(url, init) {
         await options.networkReady;

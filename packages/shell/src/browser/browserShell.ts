@@ -13,10 +13,10 @@ import { findBrowser } from './findBrowser.ts';
 import { handOverArguments, lockFolder, publishAddress } from './instance.ts';
 import { isolatedApp } from './isolatedApp.ts';
 import { countryCode, preferredLanguages } from './locale.ts';
-import type { StageTexts } from './page/stage.ts';
 import type { Connection } from './protocol.ts';
 import type { Platform } from './system/platform.ts';
 import { startPlatform } from './system/startPlatform.ts';
+import { textsIn } from './texts.ts';
 
 export interface BrowserShellOptions {
   /** Names the program for good, as in "example.tolvenar.cloud": its storage hangs on it. */
@@ -36,11 +36,6 @@ export interface BrowserShellOptions {
   onConnection?: (connection: Connection) => void;
 }
 
-const texts: Record<'zh' | 'en', StageTexts> = {
-  zh: { source: '网页 {host} 显示：', ok: '确定', cancel: '取消', stop: '不再显示此网页的对话框' },
-  en: { source: 'The page {host} says:', ok: 'OK', cancel: 'Cancel', stop: 'Stop its dialogs' },
-};
-
 /** The desktop runtime over an installed browser. One a process. */
 export function createBrowserShell(options: BrowserShellOptions): Shell {
   const { appId, version, packaged, icon } = options;
@@ -48,6 +43,7 @@ export function createBrowserShell(options: BrowserShellOptions): Shell {
   const calls = createCalls();
   const installed = isolatedApp(appId);
   const languages = preferredLanguages();
+  const texts = textsIn(languages[0] ?? '');
   let { name } = options;
   let userData = path.join(appDataFolder(), name);
   let isFixed = false;
@@ -84,8 +80,7 @@ export function createBrowserShell(options: BrowserShellOptions): Shell {
     app: installed,
     icon: readFileSync(icon),
     isHeadless: options.isHeadless ?? false,
-    downloadFolder: path.join(homedir(), 'Downloads'),
-    texts: texts[languages[0]?.startsWith('zh') ? 'zh' : 'en'],
+    texts,
     menu: () => menu,
     pickFolder: async (folder) => (await getPlatform()).pickFolder(folder),
     call: calls.call,
@@ -96,6 +91,7 @@ export function createBrowserShell(options: BrowserShellOptions): Shell {
     onConnection: options.onConnection ?? (() => {}),
     onQuit: lifecycle.quit,
     onUnlock: () => emitSystem('unlock'),
+    onDownloaded: announceDownload,
     onChildGone: (child) => events.emit('child-gone', child),
     onFailure(error) {
       console.error(error);
@@ -109,6 +105,15 @@ export function createBrowserShell(options: BrowserShellOptions): Shell {
     evaluate: (expression) => browser.evaluate(expression, true),
     placeOf: browser.placeOf,
   });
+
+  /** The window says nothing of what it has saved. */
+  function announceDownload(file: string): void {
+    if (!system.notifications.supported) return;
+    const title = texts.downloaded.replace('{name}', path.basename(file));
+    const note = system.notifications.create({ title, silent: true });
+    note.on('click', () => void system.showFile(file));
+    note.show();
+  }
 
   async function start(): Promise<void> {
     const [argumentsUrl] = await Promise.all([

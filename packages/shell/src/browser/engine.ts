@@ -19,7 +19,7 @@ import { watchTargets } from './targets.ts';
 export type Mode = 'isolated' | 'plain';
 
 export interface EngineOptions
-  extends BrowserOptions, Pick<IsolatedWindowOptions, 'mayUse' | 'texts'> {
+  extends BrowserOptions, Pick<IsolatedWindowOptions, 'mayUse' | 'storageName' | 'texts'> {
   app: IsolatedApp;
   title: string;
   /** Before the first page exists. */
@@ -72,6 +72,7 @@ export async function startEngine(options: EngineOptions): Promise<Engine> {
         manifestId: app.manifestId,
         partition: window.partition,
         texts: options.texts,
+        storageName: options.storageName,
         mayUse: options.mayUse,
       });
     await installed;

@@ -4,7 +4,8 @@ import { showQuestionBox } from './page/questionBox.ts';
 import { evaluateTrusted } from './evaluate.ts';
 import { createReportQueue } from './page/reportQueue.ts';
 import { sourceOfCall } from './page/source.ts';
-import { createStage, type Stage, type StageTexts } from './page/stage.ts';
+import { createStage, type Stage } from './page/stage.ts';
+import type { Texts } from './texts.ts';
 import type { Connection, Protocol, Session } from './protocol.ts';
 import { documentLoaded, type Targets } from './targets.ts';
 
@@ -13,7 +14,9 @@ export interface IsolatedWindowOptions {
   targets: Targets;
   manifestId: string;
   partition: string;
-  texts: StageTexts;
+  texts: Texts;
+  /** What the browser knows a partition by. */
+  storageName: (partition: string) => string;
   mayUse: (partition: string, permission: string, url: string) => boolean;
 }
 
@@ -35,7 +38,7 @@ export async function openIsolatedWindow(options: IsolatedWindowOptions): Promis
     lastFrame += 1;
     const name = `frame-${lastFrame}`;
     partitions.set(name, partition);
-    command(stage('addFrame', name, partition));
+    command(stage('addFrame', name, options.storageName(partition)));
     return { name, target: frameTarget(name) };
   }
 
@@ -83,7 +86,7 @@ export async function openIsolatedWindow(options: IsolatedWindowOptions): Promis
     ask: (question) => stage('ask', question),
     evaluate: (expression, { focused } = { focused: false }) =>
       evaluateTrusted(top.session, { expression }, focused),
-    clearData: (partition) => stage('clearData', partition),
+    clearData: (storageName) => stage('clearData', storageName),
     addView(partition) {
       const { name, target } = addFrame(partition);
       return {
@@ -121,7 +124,7 @@ async function launch(
   return { session, targetId: targetInfo.targetId };
 }
 
-async function setStage(session: Session, texts: StageTexts): Promise<CallStage> {
+async function setStage(session: Session, texts: Texts): Promise<CallStage> {
   const { result, exceptionDetails } = await session.send('Runtime.evaluate', {
     expression: sourceOfCall(createStage, createReportQueue, showQuestionBox, texts),
   });

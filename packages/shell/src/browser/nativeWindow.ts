@@ -19,7 +19,7 @@ export interface NativeWindow {
    * to have the focus, which the clipboard demands.
    */
   evaluate: (expression: string, options?: { focused: boolean }) => Promise<unknown>;
-  clearData: (partition: string) => Promise<void>;
+  clearData: (storageName: string) => Promise<void>;
   /** Null in plain mode. */
   readonly addView: ((partition: string) => NativeView) | null;
   /** The page, or a view's, stopped or began to answer again. */

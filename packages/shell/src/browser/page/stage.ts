@@ -1,4 +1,5 @@
 import type { Bounds } from '../../window.ts';
+import type { Texts } from '../texts.ts';
 import type { BoxAnswer, BoxQuestion } from './questionBox.ts';
 import type { ReportQueue } from './reportQueue.ts';
 import type { PageLook } from './watchPage.ts';
@@ -46,16 +47,6 @@ interface FrameDialog extends Event {
   dialog: { ok: (text?: string) => void; cancel: () => void };
 }
 
-/** On the boxes that `alert` and its like bring up. */
-export interface StageTexts {
-  /** Who speaks, with `{host}` for the site. */
-  source: string;
-  ok: string;
-  cancel: string;
-  /** Offered from the second box in a row on. */
-  stop: string;
-}
-
 /**
  * Shows the interface and the views above it as frames that can't reach each other, and the app's
  * boxes above them all. Pages get this function's source: it must stand alone.
@@ -63,7 +54,7 @@ export interface StageTexts {
 export function createStage(
   makeQueue: () => ReportQueue<StageReport>,
   showBox: (question: BoxQuestion) => Promise<BoxAnswer>,
-  boxTexts: StageTexts,
+  boxTexts: Texts,
 ): Stage {
   const { report, next } = makeQueue();
   const frames = new Map<string, ControlledFrame>();
@@ -107,9 +98,9 @@ export function createStage(
       const stop = buttons.length;
       void showBox({
         // Else a page could pass its box off as one of the app's.
-        source: frame === mainFrame ? '' : boxTexts.source.replace('{host}', host),
+        source: frame === mainFrame ? '' : boxTexts.pageSays.replace('{host}', host),
         message: messageText,
-        buttons: count > 1 ? [...buttons, boxTexts.stop] : buttons,
+        buttons: count > 1 ? [...buttons, boxTexts.stopBoxes] : buttons,
         defaultButton: buttons.length - 1,
         cancelButton: 0,
         ...(messageType === 'prompt' && { field: '' }),
@@ -193,10 +184,8 @@ export function createStage(
       frame.src = 'about:blank';
       document.body.append(frame);
       await loaded;
-      const kinds = ['cookies', 'sessionCookies', 'persistentCookies', 'localStorage', 'indexedDB'];
-      const everything = Object.fromEntries(
-        [...kinds, 'cache', 'fileSystems'].map((k) => [k, true]),
-      );
+      const kinds = ['cookies', 'localStorage', 'indexedDB', 'fileSystems', 'cache'];
+      const everything = Object.fromEntries(kinds.map((kind) => [kind, true]));
       await frame.clearData({ since: 0 }, everything);
       frame.remove();
     },

@@ -79,11 +79,11 @@ export function watchPage(options: WatchOptions, makeQueue: () => ReportQueue<Pa
 
   let look = '';
   function reportLook(): void {
-    const [root, body] = [document.documentElement, document.body].map((e) => getComputedStyle(e));
-    const isClear = body!.backgroundColor === 'rgba(0, 0, 0, 0)';
+    const styles = [document.body, document.documentElement].map((part) => getComputedStyle(part));
+    const colours = styles.map(({ backgroundColor }) => backgroundColor);
     const next: PageLook = {
-      background: (isClear ? root! : body!).backgroundColor,
-      colorScheme: root!.colorScheme,
+      background: colours.find((colour) => colour !== 'rgba(0, 0, 0, 0)') ?? 'white',
+      colorScheme: styles[1]!.colorScheme,
     };
     if (JSON.stringify(next) === look) return;
     look = JSON.stringify(next);

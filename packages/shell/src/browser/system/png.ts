@@ -8,44 +8,29 @@ export interface Pixels {
 }
 
 const SIGNATURE = '89504e470d0a1a0a';
-/** Bytes of a pixel by colour type: grey, colour, palette, grey with alpha, colour with alpha. */
-const CHANNELS: Readonly<Record<number, number>> = { 0: 1, 2: 3, 3: 1, 4: 2, 6: 4 };
+/** Bytes of a pixel by colour type: without and with transparency. */
+const CHANNELS: Readonly<Record<number, number>> = { 2: 3, 6: 4 };
 
-/** Reads what icons are saved as: eight bits a channel, not interlaced. Throws for anything else. */
+/** Reads the app's own icons: in colour, eight bits a channel, not interlaced. Else it throws. */
 export function decodePng(file: Buffer): Pixels {
   if (file.toString('hex', 0, 8) !== SIGNATURE) throw new Error('Not a PNG image.');
   const chunks = readChunks(file);
   const header = chunks.get('IHDR');
   const data = chunks.get('IDAT');
   if (!header || !data) throw new Error('The PNG image is incomplete.');
+  const [bits, colourType, , , interlaced] = header.subarray(8);
+  const channels = CHANNELS[colourType!];
+  if (bits !== 8 || channels === undefined || interlaced !== 0) {
+    throw new Error('The PNG image is of a kind that icons are not saved in.');
+  }
   const width = header.readUInt32BE(0);
   const height = header.readUInt32BE(4);
-  const channels = CHANNELS[header[9]!];
-  if (header[8] !== 8 || channels === undefined || header[12] !== 0) {
-    throw new Error('Only PNG images with eight bits a channel, not interlaced, can be read.');
-  }
   const samples = unfilter(inflateSync(data), width * channels, height, channels);
-  const palette: Palette = { colours: chunks.get('PLTE'), alpha: chunks.get('tRNS') };
-  const rgba = new Uint8Array(width * height * 4);
+  const rgba = new Uint8Array(width * height * 4).fill(255);
   for (let pixel = 0; pixel < width * height; pixel += 1) {
-    const sample = samples.subarray(pixel * channels, (pixel + 1) * channels);
-    rgba.set(colourOf(sample, palette), pixel * 4);
+    rgba.set(samples.subarray(pixel * channels, (pixel + 1) * channels), pixel * 4);
   }
   return { width, height, rgba };
-}
-
-interface Palette {
-  colours: Buffer | undefined;
-  alpha: Buffer | undefined;
-}
-
-function colourOf(sample: Uint8Array, { colours, alpha }: Palette): number[] {
-  const [a = 0, b = 0, c = 0, d = 255] = sample;
-  if (colours) {
-    const [red = 0, green = 0, blue = 0] = colours.subarray(a * 3, a * 3 + 3);
-    return [red, green, blue, alpha?.[a] ?? 255];
-  }
-  return sample.length < 3 ? [a, a, a, sample.length === 2 ? b : 255] : [a, b, c, d];
 }
 
 /** The chunks by name; image data may be spread over several. */
