@@ -1,9 +1,11 @@
 import { mkdir, mkdtemp, realpath, rm, symlink, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
-import { afterEach, beforeEach, describe, expect, it } from 'vitest';
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { createGrants } from './grants.ts';
 import { localRef } from './local-ref.ts';
+
+vi.mock('node:fs/promises', { spy: true });
 
 let root: string;
 const at = (name: string) => path.join(root, name);
@@ -32,9 +34,17 @@ it('grants a folder with all that really lies in it', async () => {
 
 it('lets a file be used at once, while its grant is still on the way', async () => {
   const { grant, granted } = createGrants();
-  grant(at('missing')).catch(() => {});
+  const slow = Promise.withResolvers<void>();
+  vi.mocked(realpath).mockImplementationOnce(async (file) => {
+    await slow.promise;
+    return file as string;
+  });
   void grant(at('c.txt'));
-  expect(await granted(at('c.txt'))).toBe(at('c.txt'));
+  grant(at('missing')).catch(() => {});
+  const using = granted(at('c.txt'));
+  // Longer than the file system takes for the file itself.
+  setTimeout(slow.resolve, 20);
+  expect(await using).toBe(at('c.txt'));
   await expect(grant(at('missing'))).rejects.toThrow('ENOENT');
 });
 
