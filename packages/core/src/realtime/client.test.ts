@@ -197,6 +197,22 @@ describe('a failing history', () => {
     expect(fetchSince).toHaveBeenCalledOnce();
   });
 
+  it('is left alone once the client has closed itself', async () => {
+    const { client, handlers, scheduler, sockets, fetchSince, connect } = setUp();
+    fetchSince.mockRejectedValue(new NetworkError());
+    client.subscribeSession('s1', 0, handlers);
+    for (let refusals = 0; refusals < 5; refusals += 1) {
+      await scheduler.advance(5000);
+      await connect();
+      sockets.latest.send({ type: 'error', data: { code: 'STALE_EPOCH' } });
+    }
+    expect(client.connectionStatus).toBe('closed');
+    await settlePromises();
+    fetchSince.mockClear();
+    await scheduler.advance(60_000);
+    expect(fetchSince).not.toHaveBeenCalled();
+  });
+
   it('that asks for a pause gets it from all sessions, silently', async () => {
     const { client, handlers, scheduler, fetchSince, told } = setUp();
     fetchSince.mockRejectedValueOnce(new ApiError('RATE_LIMITED', 'Slow down', 429, undefined, 3));

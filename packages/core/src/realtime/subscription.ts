@@ -255,7 +255,8 @@ export function createSubscription(options: SubscriptionOptions): SessionSubscri
   function armRefill(delayMs: number): void {
     refillTimer = scheduler.setTimeout(() => {
       refillTimer = undefined;
-      void fill();
+      // The client closes itself when the service keeps refusing it.
+      if (connection.info.status !== 'closed') void fill();
     }, delayMs);
   }
 
