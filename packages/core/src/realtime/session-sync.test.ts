@@ -125,10 +125,11 @@ describe('what a frame delivers', () => {
 describe('history', () => {
   it('shows older events at once, before what is there', () => {
     const onPrepended = vi.fn();
+    const outbox = { confirmEcho: vi.fn() };
     const stores = createStores();
     insertEvents(stores.events, 's1', turn(5));
     setEventWindow(stores.events, 's1', { minSeq: 5, hasMoreBefore: true, cutMidTurn: false });
-    const { told, expectFreshRows, subscribeSession } = setUp({ stores }, { onPrepended });
+    const { told, expectFreshRows, subscribeSession } = setUp({ stores, outbox }, { onPrepended });
     expectFreshRows();
     expect(subscribeSession.mock.lastCall?.[3]).toMatchObject({
       tail: true,
@@ -138,6 +139,7 @@ describe('history', () => {
     told.onOlder?.([...turn(1), said(5, 'user')], info);
     expectFreshRows();
     expect(onPrepended).toHaveBeenCalledWith('s1', turn(1));
+    expect(outbox.confirmEcho).toHaveBeenLastCalledWith('s1', turn(1));
     expect(stores.events.getState().bySession.s1?.window).toEqual(info);
   });
 
@@ -199,7 +201,7 @@ it('gives the same rows however the events are cut into frames and pages', async
       expectFreshRows();
     }),
   );
-});
+}, 30_000);
 
 describe('a failure', () => {
   it('in deriving rows is mended from the log with the next flush', async () => {

@@ -106,7 +106,9 @@ export function createSessionWriter(
     }
     if (!isRepaired) guard(() => views?.update(added, hasOlder));
     if (liveSeqs.size > 0) views?.release();
-    if (added.length > 0) attempt(() => outbox?.confirmEcho(sessionId, added));
+    // Older history may hold a message that a reload took for unsent.
+    const arrived = [...prepended, ...added];
+    if (arrived.length > 0) attempt(() => outbox?.confirmEcho(sessionId, arrived));
     if (added.length > 0 || ephemeral.length > 0) {
       const stored = isRepaired ? [] : added;
       guard(() =>
