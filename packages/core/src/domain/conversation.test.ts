@@ -27,6 +27,7 @@ const status = (seq: number, name: string, reason?: string) =>
   stored(seq, 'status', { status: name, reason });
 const streamed = (ev: StreamEvent): ConversationAction => ({ type: 'ephemeral', ev });
 const send: ConversationAction = { type: 'send', clientMsgId: 'c1', text: 'Hi', startedAt: 1000 };
+const echo = stored(1, 'message', { role: 'user', clientMsgId: 'c1' });
 const sent = (fields = {}): ConversationAction => ({
   type: 'sendResult',
   clientMsgId: 'c1',
@@ -111,8 +112,12 @@ describe('the start of a turn that was sent from here', () => {
     },
     {
       why: 'stays when the message is stored before the service answers',
-      actions: [send, stored(1, 'message', { role: 'user', clientMsgId: 'c1' }), sent()],
+      actions: [send, echo, sent()],
       start: 1000,
+    },
+    {
+      why: 'goes when the message is stored before the service says that it holds it',
+      actions: [send, echo, sent({ awaitingPlan: true })],
     },
   ])('$why', ({ actions, start }) => {
     expect(after(...actions).localTurnStart).toBe(start);
@@ -123,7 +128,6 @@ it('forgets the error of a message that is sent again, and the message once it i
   const retried = after(send, sent({ status: 'failed', error: 'Offline' }), send);
   expect(retried.outbox).toEqual([{ clientMsgId: 'c1', text: 'Hi', status: 'sending' }]);
 
-  const echo = stored(1, 'message', { role: 'user', clientMsgId: 'c1' });
   expect(conversationReducer(retried, echo).outbox).toEqual([]);
 });
 

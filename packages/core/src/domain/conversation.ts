@@ -287,8 +287,10 @@ function send(state: ConversationState, action: Action<'send'>, nowMs: number): 
 
 function settleSend(state: ConversationState, action: Action<'sendResult'>): ConversationState {
   const { clientMsgId, status, error, awaitingPlan } = action;
-  // The stored message may have come before the service's answer, and taken the entry with it.
-  if (!state.outbox.some((entry) => entry.clientMsgId === clientMsgId)) return state;
+  const isHeld = state.outbox.some((entry) => entry.clientMsgId === clientMsgId);
+  // The stored message may have come before the service's answer, and taken the entry with it. Its
+  // turn is about to begin, unless it waits for the plan.
+  if (!isHeld && !awaitingPlan) return state;
 
   const fields = { status, error, ...(awaitingPlan && ({ awaitingPlan } as const)) };
   const outbox = withOutboxFields(state.outbox, clientMsgId, fields);
