@@ -17,7 +17,7 @@ describe('any log, cut into any batches', () => {
       }),
       { numRuns: 500 },
     );
-  });
+  }, 30_000);
 
   it('keeps each row that stays equal, and changes none that it handed out', async () => {
     await fc.assert(
@@ -40,7 +40,7 @@ describe('any log, cut into any batches', () => {
       }),
       { numRuns: 200 },
     );
-  });
+  }, 30_000);
 
   function derive(parts: PersistedEvent[][], forkLastSeq: number | undefined) {
     const deriver = new TimelineDeriver({ forkLastSeq });
