@@ -249,7 +249,10 @@ describe('the refresh token', () => {
     expect(await auth.getToken()).not.toBeNull();
   });
 
-  it('reaches the store later when its write failed', async () => {
+  it.each([
+    { when: 'the next request', write: (auth: DesktopAuth) => auth.getToken() },
+    { when: 'the end of the run', write: (auth: DesktopAuth) => auth.persistUnsaved() },
+  ])('reaches the store at $when when its write failed', async ({ write }) => {
     const auth = await restartedAuth();
     const release = gateway.hold('refresh');
     const token = auth.getToken();
@@ -260,7 +263,7 @@ describe('the refresh token', () => {
     expect(store.value).not.toBe(gateway.refreshToken);
 
     store.isBroken = false;
-    await auth.getToken();
+    await write(auth);
     expect(store.value).toBe(gateway.refreshToken);
   });
 
