@@ -29,7 +29,7 @@ const NOTES: NotesContextValue = {
     if (taskId === 'other') throw new NetworkError();
   },
   modelName: (id) => MODELS[id] ?? id,
-  subscriptionName: () => 'Claude Max',
+  subscriptionName: () => 'Work account',
   managedByokIds: ['plan-key'],
   projectName: (id) => (id === 'web' ? 'harbor-web' : undefined),
   forkParentTitle: 'Retry uploads',

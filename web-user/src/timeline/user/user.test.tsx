@@ -164,9 +164,10 @@ it('shows on demand what an edit discarded, to be read only', async () => {
 
   rerender(show(true));
   expect(screen.getByRole('status').textContent).toBe('Loading…');
-  await screen.findByText('Couldn’t load');
+  await frames(1);
+  expect(screen.getByText('Couldn’t load')).toBeTruthy();
   fireEvent.click(screen.getByRole('button', { name: 'Retry' }));
-  await screen.findByText('89');
+  await frames(4);
   const list = container.querySelector<HTMLElement>('.tl-sup-b');
   expect(list).toMatchObject({ inert: true, childElementCount: 90 });
   expect(list?.querySelector('[data-act=edit]')).toBeNull();
