@@ -45,7 +45,7 @@ describe('a paragraph full of marks that nothing closes', () => {
     const beginning = `中**bold** ${'x '.repeat(150)}`;
     const costly = beginning + '*a '.repeat(5000);
     const harmless = beginning + 'x '.repeat(9000);
-    expect(kindsIn(lexMarkdown(harmless))).toContain('strong');
+    expect(kindsIn(lexMarkdown(`${harmless}y`))).toContain('strong');
     expect(kindsIn(lexMarkdown(costly))).not.toContain('strong');
 
     expect(kindsIn(lexMarkdown(harmless))).not.toContain('strong');

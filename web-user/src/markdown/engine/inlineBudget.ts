@@ -25,62 +25,59 @@ export interface InlineBudgetOptions {
   usesPlans: boolean;
 }
 
-/** Bounds the work that a lexer spends on each paragraph, heading or table cell. */
-export function installInlineBudget(lexer: Lexer, { isCjk, usesPlans }: InlineBudgetOptions): void {
-  const lexInline = lexer.inlineTokens.bind(lexer);
-  let isActive = false;
-
-  lexer.inlineTokens = (source, tokens = []) => {
-    if (source.length > MAX_PARAGRAPH_LENGTH) return pushText(source, tokens);
-    // The text of a link or of emphasis is part of its paragraph, which pays for it.
-    if (isActive || !MARK.test(source)) return lexInline(source, tokens);
-    isActive = true;
-    try {
-      lexParagraph(source, tokens);
-    } finally {
-      isActive = false;
-    }
-    return tokens;
-  };
-
-  function lexParagraph(source: string, tokens: Token[]): void {
-    let plan: Plan = (usesPlans && planFor(source)) || [];
-    while (plan !== 'plain') {
-      const costlyKinds = lexWithout(plan, source, tokens);
-      if (!costlyKinds) return;
-      plan = plan.length > 0 ? 'plain' : costlyKinds;
-      storePlan(source, plan);
-    }
+/** Reads a paragraph, heading or table cell into its tokens, for a bounded amount of work. */
+export function lexWithinBudget(
+  lexer: Lexer,
+  source: string,
+  tokens: Token[],
+  { isCjk, usesPlans }: InlineBudgetOptions,
+): void {
+  if (source.length > MAX_PARAGRAPH_LENGTH) {
     pushText(source, tokens);
+    return;
+  }
+  if (!MARK.test(source)) {
+    lexer.inlineTokens(source, tokens);
+    return;
   }
 
-  /** Gives the costly kinds when it had to stop. Then nothing is left of the attempt. */
-  function lexWithout(
-    off: readonly MarkKind[],
-    source: string,
-    tokens: Token[],
-  ): readonly MarkKind[] | undefined {
-    const tokenCount = tokens.length;
-    const state = { ...lexer.state };
-    const budget = Math.max(MIN_BUDGET, BUDGET_PER_CHARACTER * source.length);
-    const removeMeter = meterSearches(lexer.tokenizer, { budget, searchesToEnd: isCjk, off });
-    try {
-      lexInline(source, tokens);
-      return undefined;
-    } catch (error) {
-      if (!(error instanceof OverBudgetError)) throw error;
-      tokens.length = tokenCount;
-      Object.assign(lexer.state, state);
-      return error.costlyKinds;
-    } finally {
-      removeMeter();
-    }
+  let plan: Plan = (usesPlans && planFor(source)) || [];
+  while (plan !== 'plain') {
+    const costlyKinds = lexWithout(plan, lexer, source, tokens, isCjk);
+    if (!costlyKinds) return;
+    plan = plan.length > 0 ? 'plain' : costlyKinds;
+    storePlan(source, plan);
+  }
+  pushText(source, tokens);
+}
+
+/** Gives the costly kinds when it had to stop. Then nothing is left of the attempt. */
+function lexWithout(
+  off: readonly MarkKind[],
+  lexer: Lexer,
+  source: string,
+  tokens: Token[],
+  isCjk: boolean,
+): readonly MarkKind[] | undefined {
+  const tokenCount = tokens.length;
+  const state = { ...lexer.state };
+  const budget = Math.max(MIN_BUDGET, BUDGET_PER_CHARACTER * source.length);
+  const removeMeter = meterSearches(lexer.tokenizer, { budget, searchesToEnd: isCjk, off });
+  try {
+    lexer.inlineTokens(source, tokens);
+    return undefined;
+  } catch (error) {
+    if (!(error instanceof OverBudgetError)) throw error;
+    tokens.length = tokenCount;
+    Object.assign(lexer.state, state);
+    return error.costlyKinds;
+  } finally {
+    removeMeter();
   }
 }
 
-function pushText(source: string, tokens: Token[]): Token[] {
+function pushText(source: string, tokens: Token[]): void {
   tokens.push({ type: 'text', raw: source, text: source, escaped: false });
-  return tokens;
 }
 
 const PLAN_KEY_LENGTH = 256;

@@ -1,4 +1,3 @@
-import * as fc from 'fast-check';
 import { describe, expect, it } from 'vitest';
 import { lexCached, lexMarkdown } from './lexer.ts';
 import { collectRefs } from './refs.ts';
@@ -46,42 +45,6 @@ describe('lexMarkdown', () => {
   it('shows what is nested too deeply as it is written', () => {
     const text = '> '.repeat(100_000);
     expect(lexMarkdown(text)).toEqual([{ type: 'plainText', raw: text }]);
-  });
-
-  it('loses no character of any text', async () => {
-    const pieces = [
-      '# ',
-      '- ',
-      '> ',
-      '\n',
-      '\n\n',
-      '```',
-      '**',
-      '_',
-      '~~',
-      '`',
-      '[a](b)',
-      '[^1]',
-      ': ',
-    ];
-    const words = [
-      'word',
-      '中文，',
-      '<b>',
-      '</details>',
-      '|',
-      '---',
-      '    ',
-      '\t',
-      'https://a.b/c',
-    ];
-    const text = fc.array(fc.constantFrom(...pieces, ...words), { maxLength: 40 });
-    await fc.assert(
-      fc.property(text, (parts) => {
-        const tokens = lexMarkdown(parts.join(''));
-        expect(tokens.map(({ raw }) => raw).join('')).toBe(parts.join(''));
-      }),
-    );
   });
 });
 

@@ -4,7 +4,7 @@ import { Lexer, Marked, type MarkedExtension, type Token } from 'marked';
 import markedCjkFriendly from 'marked-cjk-friendly';
 import { bareUrl } from './bareUrl.ts';
 import { footnoteDef, footnoteRef } from './footnotes.ts';
-import { installInlineBudget } from './inlineBudget.ts';
+import { lexWithinBudget } from './inlineBudget.ts';
 import { EMPTY_REFS, type MarkdownRefs } from './refs.ts';
 
 const OPTIONS: MarkedExtension = { gfm: true, extensions: [bareUrl, footnoteRef, footnoteDef] };
@@ -21,6 +21,9 @@ const cache = createLruCache<string, { raw: string; tokens: Token[] }>({
   maxSize: MAX_CACHED_CHARACTERS,
   sizeOf: ({ raw }) => raw.length,
 });
+
+/** The content of lines, of texts that still grow. */
+const recentLines = createLruCache<string, Token[]>({ maxEntries: 1000 });
 
 /** Reads a text into its blocks. What can't be read is one block of plain text. */
 export function lexMarkdown(text: string, refs: MarkdownRefs = EMPTY_REFS): Token[] {
@@ -47,12 +50,27 @@ export function lexOuterBlocks(text: string): Token[] {
   return orPlainText(text, () => new Lexer(standardParser.defaults).blockTokens(text));
 }
 
-function lex(text: string, refs: MarkdownRefs, usesPlans: boolean): Token[] {
+function lex(text: string, refs: MarkdownRefs, isGrowing: boolean): Token[] {
   const isCjk = NEEDS_CJK.test(text);
   const lexer = new Lexer((isCjk ? cjkParser : standardParser).defaults);
-  installInlineBudget(lexer, { isCjk, usesPlans });
   if (refs.linksKey) Object.assign(lexer.tokens.links, refs.links);
-  return orPlainText(text, () => lexer.lex(text));
+
+  return orPlainText(text, () => {
+    lexer.blockTokens(text.replace(/\r\n?/g, '\n'), lexer.tokens);
+    for (const line of lexer.inlineQueue) {
+      lexer.state.inRawBlock = false;
+      // While a list grows, all its items but one are what they were a moment ago.
+      const key = isGrowing && !line.src.includes('<') && `${isCjk}${refs.linksKey}:${line.src}`;
+      const known = key && recentLines.get(key);
+      if (known) {
+        for (const token of known) line.tokens.push(token);
+        continue;
+      }
+      lexWithinBudget(lexer, line.src, line.tokens, { isCjk, usesPlans: isGrowing });
+      if (key) recentLines.set(key, line.tokens);
+    }
+    return lexer.tokens;
+  });
 }
 
 function orPlainText(text: string, read: () => Token[]): Token[] {

@@ -1,5 +1,7 @@
+import * as fc from 'fast-check';
 import { describe, expect, it } from 'vitest';
 import { ANSWERS } from '../../gallery/sections/answerTexts.ts';
+import { lexMarkdown } from './lexer.ts';
 import { lexTail, splitStream } from './stream.ts';
 import { childTokens } from './tokens.ts';
 
@@ -71,4 +73,49 @@ describe('lexTail', () => {
       false,
     ]);
   });
+});
+
+it('reads any text, and loses no character of it', async () => {
+  const marks = [
+    '# ',
+    '- ',
+    '> ',
+    '\n',
+    '\n\n',
+    '```',
+    '**',
+    '_',
+    '~~',
+    '`',
+    '[a](b)',
+    '[^1]',
+    ': ',
+  ];
+  const words = [
+    'word',
+    '中文，',
+    '<b>',
+    '<div>',
+    '</div>',
+    '|',
+    '---',
+    '    ',
+    '\t',
+    'https://a.b/c',
+  ];
+  const parts = fc.array(fc.constantFrom(...marks, ...words), { maxLength: 40 });
+  await fc.assert(
+    fc.property(parts, (texts) => {
+      const text = texts.join('');
+      const { done, tail } = splitStream(text);
+      expect(done.join('') + tail).toBe(text);
+      expect(
+        lexMarkdown(text)
+          .map(({ raw }) => raw)
+          .join(''),
+      ).toBe(text);
+      expect(lexTail(tail).map(({ type }) => type)).not.toContain('plainText');
+    }),
+    { numRuns: 500 },
+  );
 });

@@ -18,6 +18,7 @@ export interface StreamSplit {
 const MAX_PIECE_LENGTH = 4000;
 /** Beyond this, a tail isn't prose, and completing it would take longer than reading it. */
 const MAX_COMPLETED_LENGTH = 10_000;
+const ITEM_OR_ROW = /^\s*(?:\||(?:[-*+]|\d+[.)])(?:\s|$))/;
 const UNFINISHED_FOOTNOTE = /\[\^[^[\]\s^]*$/;
 
 /** The tail is the last block, together with an HTML container that is open around it. */
@@ -50,11 +51,26 @@ export function lexTail(tail: string, refs: MarkdownRefs = EMPTY_REFS): Token[] 
   const openCode = openCodeBlock(tail);
   if (openCode) return [openCode];
 
-  const text = tail.replace(UNFINISHED_FOOTNOTE, '');
-  const isProse = text.length <= MAX_COMPLETED_LENGTH;
-  const tokens = lexMarkdown(isProse ? remend(text, { linkMode: 'text-only' }) : text, refs);
+  const tokens = lexMarkdown(complete(tail.replace(UNFINISHED_FOOTNOTE, '')), refs);
   markOpenCode(tokens);
   return tokens;
+}
+
+function complete(text: string): string {
+  const start = lastLineStart(text);
+  if (text.length - start > MAX_COMPLETED_LENGTH) return text;
+  return text.slice(0, start) + remend(text.slice(start), { linkMode: 'text-only' });
+}
+
+/** Where the last item of a list or row of a table begins: nothing before can still be open. */
+function lastLineStart(text: string): number {
+  if (text.includes('```') || text.includes('~~~')) return 0;
+  for (let end = text.length; end > 0;) {
+    const start = text.lastIndexOf('\n', end - 1) + 1;
+    if (ITEM_OR_ROW.test(text.slice(start, end))) return start;
+    end = start - 1;
+  }
+  return 0;
 }
 
 function openCodeBlock(text: string): CodeToken | undefined {

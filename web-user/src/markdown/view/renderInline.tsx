@@ -19,11 +19,33 @@ export interface RenderContext {
   depth: number;
 }
 
+interface Drawn extends Omit<RenderContext, 'depth'> {
+  count: number;
+  nodes: ReactNode[];
+}
+
+/**
+ * By the first token. Lines of a growing text keep their tokens while they stay the same; given the
+ * same elements again, React passes them over.
+ */
+const drawnLines = new WeakMap<Token, Drawn>();
+
 /** The content of a line. */
 export function renderInline(tokens: readonly Token[], context: RenderContext): ReactNode[] {
+  const [first] = tokens;
+  if (!first) return [];
   if (context.depth > MAX_DEPTH) return tokens.map(({ raw }) => raw);
-  const inside = { ...context, depth: context.depth + 1 };
-  return tokens.map((token, index) => renderToken(token as MarkdownToken, index, inside));
+
+  const { env, refs, inLink, depth } = context;
+  const count = tokens.length;
+  const drawn = drawnLines.get(first);
+  const isSame = drawn?.env === env && drawn.refs === refs && drawn.inLink === inLink;
+  if (isSame && drawn.count === count) return drawn.nodes;
+
+  const inside = { ...context, depth: depth + 1 };
+  const nodes = tokens.map((token, index) => renderToken(token as MarkdownToken, index, inside));
+  drawnLines.set(first, { env, refs, inLink, count, nodes });
+  return nodes;
 }
 
 function renderToken(token: MarkdownToken, key: number, context: RenderContext): ReactNode {
