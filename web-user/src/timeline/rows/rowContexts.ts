@@ -27,6 +27,8 @@ export interface FileDiff {
 /** What is going on at the end of the transcript. */
 export interface LiveRun {
   isLive: (head: RunHeadRow) => boolean;
+  /** The steps of the run that is live. */
+  liveSteps: readonly string[];
   /** Says what the agent does while it has nothing else to show. */
   label: TextPair;
   /** The changes of the last run, for the rows with these keys only. */
@@ -35,6 +37,7 @@ export interface LiveRun {
 export const NO_DIFFS: LiveRun['lastRunDiffs'] = { keys: [], diffs: [] };
 export const LiveRunContext = createContext<LiveRun>({
   isLive: ({ end }) => end === undefined,
+  liveSteps: [],
   label: timelineTexts.thinking,
   lastRunDiffs: NO_DIFFS,
 });

@@ -31,9 +31,11 @@ export interface PlanItemProps {
   item: PlanEntry;
   /** Its place in the plan, from 1. */
   number: number;
+  /** The agent is at work. */
+  live: boolean;
 }
 
-export function PlanItem({ item, number }: PlanItemProps) {
+export function PlanItem({ item, number, live }: PlanItemProps) {
   const t = useT();
   const { owner } = use(PlanOwnerContext);
   const [open, setOpen] = useState(false);
@@ -52,7 +54,7 @@ export function PlanItem({ item, number }: PlanItemProps) {
         disabled={!detail}
         onClick={() => setOpen(!open)}
       >
-        <PlanStatusBadge status={status} number={number} />
+        <PlanStatusBadge status={status} number={number} turns={live && isActive} />
         <span className="ar-pi-t">
           {(isActive && activeTitle) || title}
           {ownerLabel && <small>{ownerLabel}</small>}
@@ -74,12 +76,13 @@ export function PlanItem({ item, number }: PlanItemProps) {
 interface PlanStatusBadgeProps {
   status: PlanStatus;
   number: number;
+  turns: boolean;
 }
 
-function PlanStatusBadge({ status, number }: PlanStatusBadgeProps) {
+function PlanStatusBadge({ status, number, turns }: PlanStatusBadgeProps) {
   const icon = BADGE_ICONS[status];
   return (
-    <i className={classNames('ar-pb', status === 'in_progress' && 'on')} aria-hidden>
+    <i className={classNames('ar-pb', turns && 'on')} aria-hidden>
       {icon ? <RowIcon name={icon} /> : number}
     </i>
   );

@@ -6,8 +6,14 @@ import './plan.css';
 import { PlanItem } from './PlanItem.tsx';
 import { RollingNumber } from './RollingNumber.tsx';
 
+export interface PlanListProps {
+  items: readonly PlanEntry[];
+  /** The agent is at work. A plan may also be left in the middle of an item. */
+  live?: boolean;
+}
+
 /** What the agent plans to do, and how far it is. */
-export function PlanList({ items }: { items: readonly PlanEntry[] }) {
+export function PlanList({ items, live = false }: PlanListProps) {
   const t = useT();
   const done = items.filter(({ status }) => status === 'completed').length;
   return (
@@ -22,7 +28,7 @@ export function PlanList({ items }: { items: readonly PlanEntry[] }) {
         </span>
       </div>
       {items.map((item, index) => (
-        <PlanItem key={item.id ?? index} item={item} number={index + 1} />
+        <PlanItem key={item.id ?? index} item={item} number={index + 1} live={live} />
       ))}
     </div>
   );

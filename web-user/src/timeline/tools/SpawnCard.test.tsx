@@ -17,7 +17,7 @@ const ANSWERS: Record<string, () => unknown> = {
 };
 
 it('tells how each sub-session stands, and never calls one deleted that it could not ask for', async () => {
-  const { app, bodiesOf } = startFakeSessionApp({
+  const { app, bodiesOf, emitState } = startFakeSessionApp({
     answers: { 'session.GetSession': ({ session_id }) => ANSWERS[String(session_id)]?.() },
   });
   app.stores.sessions.upsertSessions([
@@ -55,6 +55,8 @@ it('tells how each sub-session stands, and never calls one deleted that it could
     'Port it: Running',
     'The offline',
   ]);
+  act(() => emitState({ session_id: 'running', type: 'idle', payload: {} }));
+  expect(buttons[1]?.ariaLabel).toBe('Port it: Done');
   fireEvent.click(buttons[2]!);
   expect(focus).toHaveBeenCalledWith({ sessionId: 'offline' });
   expect(bodiesOf('session.GetSession')).toHaveLength(4);

@@ -1,12 +1,14 @@
 import type { Session } from '@qd/contracts/session.ts';
 import { isApiErrorCode } from '@qd/core/api/errors.ts';
 import { sessionStatusChip, type SpawnToolView, type StatusTone } from '@qd/core/domain/spawn.ts';
+import { withSessionState } from '@qd/core/realtime/sessionRecord.ts';
 import { selectSession } from '@qd/core/stores/sessions.ts';
+import { useEffect } from 'react';
 import { useAppServices } from '../../app/AppServicesProvider.tsx';
 import { useAsyncData } from '../../app/useAsyncData.ts';
 import { useStore } from '../../app/useStore.ts';
 import { useT } from '../../text/useT.ts';
-import { classNames, Icon, type IconName } from '../../ui/index.ts';
+import { classNames, Icon, useLatest, type IconName } from '../../ui/index.ts';
 import { Ring } from '../Ring.tsx';
 import { timelineTexts as texts } from '../timelineTexts.ts';
 
@@ -87,15 +89,25 @@ interface SessionState {
   isDeleted: boolean;
 }
 
-/** A session's record: the shared one where there is one, else fetched once. */
+/** A session's record: the shared one where there is one, else fetched once and kept fresh. */
 function useSession(sessionId: string): SessionState {
-  const { stores, api } = useAppServices();
+  const { stores, api, realtime } = useAppServices();
   const stored = useStore(stores.sessions, selectSession(sessionId));
   const isUnknown = stored === undefined;
-  const { data, error, loading } = useAsyncData(
+  const { data, error, loading, setData } = useAsyncData(
     async () =>
       isUnknown ? api.call<Session>('session.GetSession', { session_id: sessionId }) : undefined,
     [sessionId, isUnknown],
+  );
+
+  const latestData = useLatest(data);
+  useEffect(
+    () =>
+      realtime.onAnySessionState(({ session_id, type, payload }) => {
+        if (session_id !== sessionId) return;
+        setData(withSessionState(latestData.current, sessionId, type, payload));
+      }),
+    [realtime, sessionId, setData, latestData],
   );
 
   const session = stored ?? data;

@@ -17,6 +17,8 @@ export interface SessionRun {
   live: LiveRun;
 }
 
+const NO_STEPS: readonly string[] = [];
+
 /** What the agent is doing at this moment, as far as the rows and the session's state tell. */
 export function useLiveRun(
   sessionId: string,
@@ -44,13 +46,15 @@ export function useLiveRun(
     if (!lastTurnFiles || lastTurnFiles.length === 0 || !head?.process.length) return NO_DIFFS;
     return { keys: head.process, diffs: lastTurnFiles };
   }, [lastTurnFiles, head]);
+  const liveSteps = head && isLive(head) ? head.process : NO_STEPS;
   const live = useMemo(
     (): LiveRun => ({
       isLive,
+      liveSteps,
       label: hasLiveSteps ? timelineTexts.planning : timelineTexts.thinking,
       lastRunDiffs,
     }),
-    [isLive, hasLiveSteps, lastRunDiffs],
+    [isLive, liveSteps, hasLiveSteps, lastRunDiffs],
   );
   return { isSessionActive, last, hasLiveSteps, live };
 }
