@@ -15,8 +15,10 @@ export const SECTIONS = {
   notes: lazy(() => import('./sections/Notes.tsx')),
   notices: lazy(() => import('./sections/Notices.tsx')),
   provision: lazy(() => import('./sections/Provision.tsx')),
+  results: lazy(() => import('./sections/Results.tsx')),
   shortcuts: lazy(() => import('./sections/Shortcuts.tsx')),
   signIn: lazy(() => import('./sections/SignIn.tsx')),
+  steps: lazy(() => import('./sections/Steps.tsx')),
   workspace: lazy(() => import('./sections/Workspace.tsx')),
 };
 
