@@ -7,7 +7,8 @@ export function createPageBase64(): Base64 {
       let binary = '';
       // Longer argument lists overflow the stack.
       for (let start = 0; start < bytes.length; start += 0x8000) {
-        binary += String.fromCharCode(...bytes.subarray(start, start + 0x8000));
+        // Spread instead, the same takes a hundred times as long.
+        binary += String.fromCharCode.apply(null, bytes.subarray(start, start + 0x8000) as never);
       }
       return btoa(binary);
     },

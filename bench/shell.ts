@@ -1,0 +1,67 @@
+import { readFileSync } from 'node:fs';
+import { mkdtemp, rm } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import path from 'node:path';
+import { type ShellApp, startShellApp } from '../e2e/shell-app/start.ts';
+
+/**
+ * What the desktop runtime adds: to the start, to each call between page and host, to each file that
+ * a page loads, and in memory. Without a screen, on a page with next to nothing in it.
+ */
+
+const STARTS = 5;
+
+const userData = await mkdtemp(path.join(tmpdir(), 'bench-'));
+// The first start of all installs the runtime's own page, so it counts for nothing.
+let app = await startShellApp({ userData });
+try {
+  const startsMs: number[] = [];
+  for (let start = 0; start < STARTS; start += 1) {
+    await app.stop();
+    app = await startShellApp({ userData });
+    startsMs.push(app.startMs);
+  }
+  const memory = await memoryMb(app);
+  const call = await medianMs(`host.invoke('echo', 1)`, 500);
+  const bigCall = await medianMs(`host.invoke('echo', bytes)`, 5);
+  const file = await medianMs(`fetch('/x').then((answer) => answer.text())`, 500);
+  console.table([
+    row('start until the page has loaded, best of 5, ms', Math.min(...startsMs), 1000),
+    row('call from page to host and back, median ms', call, 1),
+    row('the same with 5 MB both ways, median ms', bigCall, 1000),
+    row('packaged file, median ms', file, 5),
+    row('memory of host and browser with one window, MB', memory, 400),
+  ]);
+} finally {
+  await app.stop();
+  await rm(userData, { recursive: true, force: true });
+}
+
+function row(what: string, measured: number, aim: number) {
+  return { what, measured: Number(measured.toPrecision(3)), aim };
+}
+
+/** How long an expression in the page takes to settle. */
+async function medianMs(expression: string, times: number): Promise<number> {
+  const durations = (await app.evaluate(`(async () => {
+    const bytes = new Uint8Array(5 * 1024 * 1024);
+    const durations = [];
+    for (let time = 0; time < ${times}; time += 1) {
+      const startedMs = performance.now();
+      await ${expression};
+      durations.push(performance.now() - startedMs);
+    }
+    return durations;
+  })()`)) as number[];
+  return durations.toSorted((a, b) => a - b)[Math.floor(times / 2)]!;
+}
+
+/** Memory that processes share counts once. Only Linux tells it: elsewhere NaN. */
+async function memoryMb({ run, process: host }: ShellApp): Promise<number> {
+  if (process.platform !== 'linux') return NaN;
+  const { processInfo } = await run(({ browser }) => browser.send('SystemInfo.getProcessInfo'));
+  const kilobytes = [host.pid!, ...processInfo.map(({ id }) => id)].map((pid) =>
+    Number(/^Pss:\s+(\d+)/m.exec(readFileSync(`/proc/${pid}/smaps_rollup`, 'utf8'))?.[1]),
+  );
+  return kilobytes.reduce((sum, own) => sum + own, 0) / 1024;
+}
