@@ -5,6 +5,7 @@ import type { PersistedEvent } from '@qd/contracts/events.ts';
 import type { FetchMessagesResponse } from '@qd/contracts/realtime.ts';
 import type { Session } from '@qd/contracts/session.ts';
 import { createApiClient } from '@qd/core/api/client.ts';
+import { isApiErrorCode } from '@qd/core/api/errors.ts';
 import type { KelvaneToken } from '@qd/core/platform/auth.ts';
 import { RealtimeClient } from '@qd/core/realtime/client.ts';
 import { Outbox } from '@qd/core/realtime/outbox.ts';
@@ -12,17 +13,18 @@ import { syncSession } from '@qd/core/realtime/session-sync.ts';
 import { createStores } from '@qd/core/stores/index.ts';
 import { selectRows } from '@qd/core/stores/rows.ts';
 import { startLocalService, type LocalService } from '@qd/local-service';
-import { afterAll, beforeAll, expect, it } from 'vitest';
+import { afterEach, expect, it } from 'vitest';
 
 const TEXTS = ['#subagents', '#plan', '#permission', '#markdown', '#thinking', 'Add a test'];
 
 let service: LocalService;
 let token: KelvaneToken;
-beforeAll(async () => {
-  service = await startLocalService({ pace: 0.02, log: () => {} });
+afterEach(() => service.close());
+
+async function startService(pace: number): Promise<void> {
+  service = await startLocalService({ pace, log: () => {} });
   token = await createClient().api.call<KelvaneToken>('stubs.IssueDevToken', {});
-});
-afterAll(() => service.close());
+}
 
 /** The client core as a page runs it, with shorter waits between attempts to connect. */
 function createClient() {
@@ -58,7 +60,16 @@ function createClient() {
   const outbox = new Outbox({ api, scheduler: runtime.scheduler, retryDelayMs: 20 });
   const follow = (sessionId: string) =>
     syncSession({ client, stores, scheduler: runtime.scheduler, outbox }, sessionId, 0);
-  return { api, stores, client, outbox, follow };
+  /** New sessions, which the client follows from the start. */
+  async function open(count: number): Promise<string[]> {
+    const sessions = Array.from({ length: count }, () =>
+      api.call<Session>('session.CreateSession'),
+    );
+    const sessionIds = (await Promise.all(sessions)).map(({ session_id }) => session_id);
+    sessionIds.forEach(follow);
+    return sessionIds;
+  }
+  return { api, stores, client, outbox, follow, open };
 }
 
 /** Draws from [0, 1), the same ones for the same seed. */
@@ -106,10 +117,23 @@ async function converse(client: Client, sessionId: string, texts: string[]): Pro
   await client.api.call('session.StopTurn', { session_id: sessionId, scope: 'turn' });
   await turnEnd(client, sessionId);
 
-  const { seq } = eventsOf(sessionId).findLast(isUserMessage)!;
-  const message = { clientMsgId: randomUUID(), text: texts[2]! };
-  await client.api.call('session.EditMessage', { session_id: sessionId, seq, ...message });
+  // Nobody edits what hasn't come back yet.
+  await until(() => client.outbox.list(sessionId).length === 0);
+  await edit(client, sessionId, texts[2]!);
   await turnEnd(client, sessionId);
+}
+
+/** Replaces the last message once the agent rests, which may begin another turn by itself. */
+async function edit(client: Client, sessionId: string, text: string): Promise<void> {
+  const { seq } = eventsOf(sessionId).findLast(isUserMessage)!;
+  const message = { session_id: sessionId, seq, clientMsgId: randomUUID(), text };
+  try {
+    await client.api.call('session.EditMessage', message);
+  } catch (error) {
+    if (!isApiErrorCode(error, 'CONFLICT')) throw error;
+    await turnEnd(client, sessionId);
+    await edit(client, sessionId, text);
+  }
 }
 
 function isUserMessage({ type, payload }: PersistedEvent): boolean {
@@ -137,14 +161,9 @@ function rowsOf({ stores }: Client, sessionId: string): unknown[] {
 it('shows what a fresh load shows, whatever breaks while the sessions run', async () => {
   const seed = 1 + Math.floor(Math.random() * 2_147_483_645);
   const random = createRandom(seed);
+  await startService(0.02);
   const client = createClient();
-  const sessionIds = await Promise.all(
-    TEXTS.map(async () => {
-      const session = await client.api.call<Session>('session.CreateSession', {});
-      return session.session_id;
-    }),
-  );
-  for (const sessionId of sessionIds) client.follow(sessionId);
+  const sessionIds = await client.open(TEXTS.length);
 
   let isRunning = true;
   const conversations = sessionIds.map((sessionId, index) =>
@@ -173,4 +192,31 @@ it('shows what a fresh load shows, whatever breaks while the sessions run', asyn
   }
   client.client.close();
   fresh.client.close();
+});
+
+it('sends a thousand messages, each once and in order, when every tenth is refused at first', async () => {
+  await startService(0);
+  const client = createClient();
+  const sessionIds = await client.open(20);
+  const sent = sessionIds.map(() => Array.from({ length: 50 }, () => randomUUID()));
+  for (const [index, key] of sent.flat().entries()) {
+    const target = 'session.SendMessage';
+    if (index % 10 === 0) service.switches.fail({ target, key, status: 503 });
+  }
+
+  const results = sessionIds.flatMap((sessionId, index) =>
+    sent[index]!.map((id) => client.outbox.send(sessionId, id, 'Hello')),
+  );
+  expect((await Promise.all(results)).filter(({ ok }) => !ok)).toEqual([]);
+
+  const arrived = () =>
+    sessionIds.map((sessionId) =>
+      eventsOf(sessionId)
+        .filter(isUserMessage)
+        .map(({ clientMsgId }) => clientMsgId),
+    );
+  await until(() => arrived().flat().length >= 1000);
+  await until(() => sessionIds.every((sessionId) => client.outbox.list(sessionId).length === 0));
+  expect(arrived()).toEqual(sent);
+  client.client.close();
 });

@@ -9,6 +9,8 @@ import { ServiceError, type Language } from './operation.ts';
 export interface Fault {
   /** An operation's id, or how the address begins: `/gateway/call/desktop/token`, `/` for all. */
   target: string;
+  /** Spoils only calls with this idempotency key. */
+  key?: string;
   /** How many answers it spoils; one when absent. */
   times?: number;
   /** Answers with this error in place of doing anything. */
@@ -32,10 +34,12 @@ export function createFaults() {
   const waiting = new Set<Fault>();
 
   /** The fault that is meant for a call, which uses it up. */
-  function take(method: string, path: string): Fault | undefined {
+  function take(method: string, path: string, callKey?: string | null): Fault | undefined {
     const operation = matchOperation(method, path)?.id;
     const fault = [...waiting].find(
-      ({ target }) => target === operation || (target.startsWith('/') && path.startsWith(target)),
+      ({ target, key = callKey }) =>
+        key === callKey &&
+        (target === operation || (target.startsWith('/') && path.startsWith(target))),
     );
     if (!fault) return undefined;
     fault.times = (fault.times ?? 1) - 1;
@@ -44,11 +48,12 @@ export function createFaults() {
   }
 
   async function spoil(request: Request, run: () => Promise<Response>): Promise<Response> {
-    const fault = take(request.method, new URL(request.url).pathname);
+    const { method, url, headers } = request;
+    const fault = take(method, new URL(url).pathname, headers.get('idempotency-key'));
     if (!fault) return run();
 
     if (fault.cut === 'before') throw new ConnectionCut();
-    const answer = faultAnswer(fault, languageOf(request.headers)) ?? (await run());
+    const answer = faultAnswer(fault, languageOf(headers)) ?? (await run());
     await sleep(fault.delay_ms, undefined, { ref: false });
     if (fault.cut === 'after') throw new ConnectionCut();
     return answer;
