@@ -57,6 +57,19 @@ describe('lexTail', () => {
   });
 
   it.each([
+    '| a | *b',
+    '| a | *b* |',
+    '| a | *b* |\n',
+    '| a | *b* |\n| -',
+    '| a | *b* |\n|--|-:|\n',
+  ])('shows a table from its first line on: %j', (tail) => {
+    expect(lexTail(tail)[0]).toMatchObject({
+      type: 'table',
+      header: [{ text: 'a' }, { text: '*b*' }],
+    });
+  });
+
+  it.each([
     ['```js title\nconst a', { lang: 'js title', text: 'const a', open: true }],
     ['~~~\n```\n', { lang: '', text: '```', open: true }],
     ['```js\nx\n```', { lang: 'js', text: 'x', open: false }],

@@ -57,9 +57,24 @@ export function lexTail(tail: string, refs: MarkdownRefs = EMPTY_REFS): Token[] 
 }
 
 function complete(text: string): string {
+  const table = newTable(text);
+  if (table) return `${closeMarks(table.head)}\n|${'-|'.repeat(table.columns)}`;
   const start = lastLineStart(text);
-  if (text.length - start > MAX_COMPLETED_LENGTH) return text;
-  return text.slice(0, start) + remend(text.slice(start), { linkMode: 'text-only' });
+  return text.slice(0, start) + closeMarks(text.slice(start));
+}
+
+function closeMarks(text: string): string {
+  return text.length > MAX_COMPLETED_LENGTH ? text : remend(text, { linkMode: 'text-only' });
+}
+
+/** A table whose second line, which makes it one, is still on its way. */
+function newTable(text: string): { head: string; columns: number } | undefined {
+  const [head = '', secondLine = '', rest = ''] = text.split('\n', 3);
+  if (!/^ {0,3}\|./.test(head) || /[^ |:-]/.test(secondLine) || rest !== '') return undefined;
+  const [, ...cells] = head.trimEnd().replaceAll('\\|', '').split('|');
+  const columns = cells.at(-1) === '' ? cells.length - 1 : cells.length;
+  const isThere = secondLine.split(/-+/).length > columns;
+  return isThere ? undefined : { head, columns };
 }
 
 /** Where the last item of a list or row of a table begins: nothing before can still be open. */
