@@ -10,8 +10,10 @@ import type { AppWindow, FolderOptions, WindowOptions } from '../window.ts';
 import { type BrowserPage, createBrowserPage } from './browserPage.ts';
 import { type BrowserPartition, createBrowserPartition } from './browserPartition.ts';
 import { type BrowserWindow, createBrowserWindow } from './browserWindow.ts';
+import { hookDownloads } from './downloads.ts';
 import { type Engine, startEngine } from './engine.ts';
 import type { IsolatedApp } from './isolatedApp.ts';
+import { keepEngine, type KeptEngine } from './keepEngine.ts';
 import { type Loopback, startLoopback } from './loopback.ts';
 import { useSystemNetwork } from './network.ts';
 import { sourceOfCall } from './page/source.ts';
@@ -21,7 +23,7 @@ import type { PageReport } from './page/watchPage.ts';
 import { settlePermissions } from './permissions.ts';
 import type { Connection } from './protocol.ts';
 import { hookRequests } from './requests.ts';
-import { primaryDisplayCentre } from './system/screen.ts';
+import { type Point, primaryDisplayCentre } from './system/screen.ts';
 import { roleOfShortcut, watchOptions } from './shortcuts.ts';
 
 export interface BrowserStart {
@@ -61,24 +63,18 @@ export interface BrowserHost {
   openWindow: (options: WindowOptions) => AppWindow;
   /** See `NativeWindow`. Rejects without a window. */
   evaluate: (expression: string, focused: boolean) => Promise<unknown>;
-  placeOf: (window: AppWindow) => Promise<{ x: number; y: number } | null>;
+  centreOf: (window: AppWindow) => Promise<Point | null>;
   close: () => Promise<void>;
 }
-
-/** So many crashes within this time, and another start won't help. */
-const MAX_CRASHES = 3;
-const CRASH_WINDOW_MS = 60_000;
 
 export function createBrowserHost(options: BrowserHostOptions): BrowserHost {
   const partitions = new Map<string, BrowserPartition>();
   const pages = new Set<BrowserPage>();
   const windows = new Map<AppWindow, BrowserWindow>();
-  let engine: Engine | null = null;
+  let kept: KeptEngine | null = null;
   let loopback: Loopback | null = null;
   let userAgent = '';
-  let isClosing = false;
   let isWatchingLock = false;
-  let crashTimesMs: number[] = [];
   const network = Promise.withResolvers<void>();
 
   function partitionOf(name: string): BrowserPartition {
@@ -94,59 +90,40 @@ export function createBrowserHost(options: BrowserHostOptions): BrowserHost {
   }
 
   async function start({ program, profile, name }: BrowserStart): Promise<string> {
-    const server = await startLoopback({
-      name,
-      icon: options.icon,
-      socketHeaders,
-      onArguments: options.onArguments,
-    });
+    const { isHeadless, texts, app, icon, onArguments } = options;
+    const server = await startLoopback({ name, icon, socketHeaders, onArguments });
     loopback = server;
-    const displayCentre = options.isHeadless ? null : await primaryDisplayCentre();
+    const displayCentre = isHeadless ? null : await primaryDisplayCentre();
 
-    async function startNext(): Promise<void> {
-      const started = await startEngine({
-        program,
-        profile,
-        title: name,
-        app: options.app,
-        windowClass: options.app.windowClass,
-        displayCentre,
-        isHeadless: options.isHeadless,
-        texts: options.texts,
-        loopbackPort: server.port,
-        storageName: (partition) => partitionOf(partition).storageName,
-        mayUse,
-        prepare: (connection) => prepare(connection, server),
-      });
-      engine = started;
-      void started.exited.then(async ({ code, signal }) => {
-        engine = null;
-        if (isClosing) return;
-        const exitCode = code ?? -1;
-        const reason = signal ? 'killed' : exitCode === 0 ? 'clean-exit' : 'crashed';
-        options.onChildGone({ type: 'browser', reason, exitCode });
-        for (const window of windows.values()) window.lose(exitCode);
-        await restart(startNext);
-      });
-      await Promise.all([...windows.values()].map((window) => openIn(started, window)));
-    }
-
-    const starting = startNext();
+    const starting = keepEngine({
+      start: () =>
+        startEngine({
+          program,
+          profile,
+          title: name,
+          app,
+          windowClass: app.windowClass,
+          displayCentre,
+          isHeadless,
+          texts,
+          loopbackPort: server.port,
+          storageName: (partition) => partitionOf(partition).storageName,
+          mayUse,
+          prepare: (connection) => prepare(connection, server),
+        }),
+      async onReplaced(engine) {
+        await Promise.all([...windows.values()].map((window) => openIn(engine, window)));
+      },
+      onGone(child) {
+        options.onChildGone(child);
+        for (const window of windows.values()) window.lose(child.exitCode);
+      },
+      onFailure: options.onFailure,
+    });
     // Reading the system's certificates takes a while, in which the browser starts.
     setImmediate(() => void useSystemNetwork().then(network.resolve, network.resolve));
-    await starting;
+    kept = await starting;
     return server.argumentsUrl;
-  }
-
-  async function restart(startNext: () => Promise<void>): Promise<void> {
-    const nowMs = performance.now();
-    crashTimesMs = [...crashTimesMs.filter((time) => nowMs - time < CRASH_WINDOW_MS), nowMs];
-    try {
-      if (crashTimesMs.length > MAX_CRASHES) throw new Error('The browser keeps crashing.');
-      await startNext();
-    } catch (error) {
-      options.onFailure(error);
-    }
   }
 
   /** The window that the runtime's own errands go through. */
@@ -168,36 +145,28 @@ export function createBrowserHost(options: BrowserHostOptions): BrowserHost {
     isWatchingLock = false;
   }
 
-  async function openIn(started: Engine, window: BrowserWindow): Promise<void> {
+  async function openIn(engine: Engine, window: BrowserWindow): Promise<void> {
+    // Told before the window, so known before its page.
+    void settlePermissions(
+      engine.connection,
+      partitionOf(window.partition).rules.mayUse,
+      options.app.origin,
+    );
     try {
-      await window.open(started);
+      await window.open(engine);
       void watchLock();
     } catch (error) {
-      // Otherwise the browser has gone, and the next one opens the window.
-      if (engine === started && !isClosing) options.onFailure(error);
+      // Should the browser have died, the next one opens the window.
+      if (await kept?.isAlive(engine)) options.onFailure(error);
     }
   }
 
   async function prepare(connection: Connection, { relayOrigin }: Loopback): Promise<void> {
     options.onConnection(connection);
-    connection.on('Browser.downloadWillBegin', ({ frameId, guid, url }) => {
-      const page = [...pages].find((candidate) => candidate.hasFrame(frameId));
-      const frame = page?.frame(frameId) ?? null;
-      const download = { url: toAppUrl(url), initiatorOrigin: frame?.origin ?? '', frame };
-      if (!page?.rules.mayDownload(download)) {
-        connection.send('Browser.cancelDownload', { guid }).catch(() => {});
-      }
-    });
-    connection.on('Browser.downloadProgress', ({ state, filePath }) => {
-      if (state === 'completed' && filePath) options.onDownloaded(filePath);
-    });
     const [version] = await Promise.all([
       connection.send('Browser.getVersion'),
       hookRequests({ connection, pages: () => pages, relay: relayOrigin }),
-      connection.send('Browser.setDownloadBehavior', {
-        behavior: 'default',
-        eventsEnabled: true,
-      }),
+      hookDownloads({ connection, pages: () => pages, onDownloaded: options.onDownloaded }),
     ]);
     ({ userAgent } = version);
   }
@@ -249,7 +218,8 @@ export function createBrowserHost(options: BrowserHostOptions): BrowserHost {
   }
 
   function openWindow(window: WindowOptions): AppWindow {
-    if (!engine) throw new Error('The app is not ready.');
+    if (!kept) throw new Error('The app is not ready.');
+    const engine = kept.current;
     const bridgeScript =
       window.bridgeScript === undefined ? null : readFileSync(window.bridgeScript, 'utf8');
     const created = createBrowserWindow({
@@ -271,16 +241,14 @@ export function createBrowserHost(options: BrowserHostOptions): BrowserHost {
     });
     windows.set(created.window, created);
     options.onWindowOpened(created);
-    // Told before the window, so known before its page.
-    const { mayUse: mayPageUse } = partitionOf(window.partition).rules;
-    void settlePermissions(engine.connection, mayPageUse, options.app.origin);
-    void openIn(engine, created);
+    // Between two browsers the next one opens it.
+    if (engine) void openIn(engine, created);
     return created.window;
   }
 
   const features: ShellFeatures = {
     get previewViews() {
-      return engine?.mode !== 'plain';
+      return kept?.current?.mode !== 'plain';
     },
     get hiddenWindows() {
       return [...windows.values()].some(({ canHide }) => canHide);
@@ -297,10 +265,9 @@ export function createBrowserHost(options: BrowserHostOptions): BrowserHost {
       if (!window) throw new Error('There is no window.');
       return window.evaluate(expression, { focused });
     },
-    placeOf: async (window) => (await windows.get(window)?.place()) ?? null,
+    centreOf: async (window) => (await windows.get(window)?.centre()) ?? null,
     async close() {
-      isClosing = true;
-      await engine?.close();
+      await kept?.close();
       loopback?.close();
     },
   };

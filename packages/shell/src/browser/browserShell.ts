@@ -103,7 +103,7 @@ export function createBrowserShell(options: BrowserShellOptions): Shell {
     platform: getPlatform,
     startedPlatform: () => startedPlatform,
     evaluate: (expression) => browser.evaluate(expression, true),
-    placeOf: browser.placeOf,
+    centreOf: browser.centreOf,
   });
 
   /** The window says nothing of what it has saved. */

@@ -18,8 +18,7 @@ export interface BrowserSystemOptions {
   startedPlatform: () => Platform | null;
   /** Runs a script in a document that only the runtime reaches. Rejects without a window. */
   evaluate: (expression: string) => Promise<unknown>;
-  /** The middle of the window on the screen. */
-  placeOf: (window: AppWindow) => Promise<Point | null>;
+  centreOf: (window: AppWindow) => Promise<Point | null>;
 }
 
 const WAKE_CHECK_MS = 5_000;
@@ -53,7 +52,7 @@ export function createBrowserSystem(options: BrowserSystemOptions): {
       const { captureScreen } = await platform();
       const picture = await captureScreen?.();
       if (picture !== undefined) return picture;
-      return captureDisplay(window && (await options.placeOf(window)));
+      return captureDisplay(window && (await options.centreOf(window)));
     },
     async toJpeg(png, quality) {
       const source = Buffer.from(png.buffer, png.byteOffset, png.byteLength).toString('base64');

@@ -44,7 +44,7 @@ export function hookRequests({ connection, pages, relay }: RequestHookOptions): 
       const url = toAppUrl(request.url);
       const isRedirect = paused.redirectedRequestId !== undefined;
       // "Aborted" leaves the page as it is. Any other reason would show an error in its place.
-      if (!page?.mayNavigate({ frameId, url, isRedirect })) return fail(requestId, 'Aborted');
+      if (!page?.navigation?.mayGo({ frameId, url, isRedirect })) return fail(requestId, 'Aborted');
     }
     if (!isPrivate) {
       await connection.send('Fetch.continueRequest', { requestId });
@@ -67,7 +67,7 @@ export function hookRequests({ connection, pages, relay }: RequestHookOptions): 
   async function answer(page: BrowserPage, paused: Paused): Promise<PageReply | null> {
     const { request, frameId, resourceType, networkId } = paused;
     const url = toAppUrl(request.url);
-    const frameOrigin = originOfRequest(page.frame(frameId), request);
+    const frameOrigin = originOfRequest(page.navigation?.frame(frameId) ?? null, request);
     const info: RequestInfo = { url, frameOrigin, resourceType: resourceType.toLowerCase() };
     // The packaged pages load in a window's own frame alone, and only they get their files.
     const isFile =
@@ -76,7 +76,9 @@ export function hookRequests({ connection, pages, relay }: RequestHookOptions): 
 
     const abort = new AbortController();
     const isRead = request.method === 'GET' || request.method === 'HEAD';
-    const settled = page.onCancel(networkId, isRead ? frameId : '', () => abort.abort());
+    const settled = page.navigation?.onCancel(networkId, isRead ? frameId : '', () =>
+      abort.abort(),
+    );
     try {
       const pageRequest: PageRequest = {
         url,
@@ -87,7 +89,7 @@ export function hookRequests({ connection, pages, relay }: RequestHookOptions): 
       };
       return await page.rules.answer(info, pageRequest);
     } finally {
-      settled();
+      settled?.();
     }
   }
 

@@ -1,0 +1,143 @@
+import type { Emitter } from '../emitter.ts';
+import { originOf, toAppUrl, toPageUrl } from '../origin.ts';
+import type { Frame, PageEvents } from '../page.ts';
+import type { PageTarget } from './browserPage.ts';
+import type { Frames } from './frames.ts';
+import { netError } from './netErrors.ts';
+
+/** Where a page's main frame goes, and what its documents have under way. */
+export interface Navigation {
+  /** Whether another document is about to take the place of this one. */
+  readonly isUnderWay: boolean;
+  /** The host or the runtime sends the page on its way: nobody is asked whether it may go. */
+  begin: (url?: string) => void;
+  /** Asks the host, and tells of the start. */
+  mayGo: (request: { frameId: string; url: string; isRedirect: boolean }) => boolean;
+  /** As it is for requests, also while one document takes the place of another. */
+  frame: (frameId: string) => Frame | null;
+  /** Calls back when the page gives the request up. Returns the removal of the call. */
+  onCancel: (networkId: string | undefined, frameId: string, cancel: () => void) => () => void;
+  cancelAll: () => void;
+}
+
+export interface NavigationOptions {
+  target: PageTarget;
+  frames: Frames;
+  events: Emitter<PageEvents>;
+  /** The main frame has another document. */
+  onDocument: () => void;
+}
+
+export function followNavigation(options: NavigationOptions): Navigation {
+  const { target, frames, events } = options;
+  const { session, targetId } = target;
+  let isAtStart = true;
+  let isUnderWay = false;
+  /** The load of the host's own. */
+  let expectedUrl: string | null = null;
+  /** Where the main frame is on its way to, once it may go there. */
+  let nextUrl: string | null = null;
+  const documentRequests = new Map<string, { frameId: string; url: string }>();
+  const cancels = new Map<string, { frameId: string; cancel: () => void }>();
+
+  session.on('Page.frameStartedNavigating', ({ frameId, url, navigationType }) => {
+    const sameDocument = /sameDocument/i.test(navigationType);
+    // Those with a request are told of once it may go.
+    if (frameId === targetId && (sameDocument || !/^https?:/.test(url))) {
+      events.emit('navigate-start', { isMainFrame: true, sameDocument });
+    }
+  });
+  session.on('Page.frameRequestedNavigation', ({ frameId, disposition }) => {
+    if (frameId === targetId && disposition === 'currentTab') isUnderWay = true;
+  });
+  session.on('Page.frameStoppedLoading', ({ frameId }) => {
+    if (frameId === targetId) isUnderWay = false;
+  });
+  session.on('Page.frameNavigated', ({ frame }) => {
+    if (frame.id !== targetId) return;
+    isAtStart = frame.url + (frame.urlFragment ?? '') === target.startUrl;
+    if (isAtStart) return;
+    nextUrl = null;
+    isUnderWay = false;
+    cancelReads();
+    options.onDocument();
+    const { url } = frames.get(targetId)!;
+    if (frame.unreachableUrl === undefined) events.emit('navigated', { url });
+  });
+  session.on('Page.navigatedWithinDocument', ({ frameId, url }) => {
+    const isMainFrame = frameId === targetId;
+    events.emit('navigated-in-page', { url: toAppUrl(url), isMainFrame });
+  });
+  session.on('Page.loadEventFired', () => {
+    if (nextUrl === null && !isAtStart) events.emit('load-finished');
+  });
+
+  session.on('Network.requestWillBeSent', ({ requestId, frameId, type, request }) => {
+    if (type !== 'Document' || frameId === undefined) return;
+    documentRequests.set(requestId, { frameId, url: toAppUrl(request.url) });
+  });
+  session.on('Network.loadingFinished', ({ requestId }) => documentRequests.delete(requestId));
+  session.on('Network.loadingFailed', ({ requestId, errorText, canceled }) => {
+    if (canceled) cancels.get(requestId)?.cancel();
+    const request = documentRequests.get(requestId);
+    documentRequests.delete(requestId);
+    if (!request) return;
+    const isMainFrame = request.frameId === targetId;
+    events.emit('load-failed', { ...netError(errorText), url: request.url, isMainFrame });
+    if (isMainFrame && canceled && nextUrl !== null) {
+      // The document that was there stays, as ready as before.
+      nextUrl = null;
+      if (!isAtStart) events.emit('load-finished');
+    }
+  });
+
+  /** Writes may have been sent to outlive their document; reads have nobody left to read them. */
+  function cancelReads(): void {
+    for (const { frameId, cancel } of cancels.values()) if (frameId === targetId) cancel();
+  }
+
+  return {
+    get isUnderWay() {
+      return isUnderWay;
+    },
+    begin(url) {
+      isUnderWay = true;
+      if (url !== undefined) expectedUrl = requestUrl(url);
+    },
+    mayGo({ frameId, url, isRedirect }) {
+      const isMainFrame = frameId === targetId;
+      const isExpected = isMainFrame && !isRedirect && url === expectedUrl;
+      if (isExpected) expectedUrl = null;
+      const frame = frames.get(frameId);
+      const mayGo = isExpected || events.ask('will-navigate', { url, isMainFrame, frame });
+      if (!mayGo) return false;
+      if (isMainFrame) nextUrl = url;
+      if (!isRedirect) events.emit('navigate-start', { isMainFrame, sameDocument: false });
+      return true;
+    },
+    frame(frameId) {
+      const frame = frames.get(frameId);
+      if (!frame || frameId !== targetId || nextUrl === null) return frame;
+      // The next document's first requests can be faster than the news that it is there. So what was
+      // there before counts no more, unless the two are of one origin.
+      const origin = originOf(nextUrl);
+      return { ...frame, origin: ['null', origin].includes(frame.origin) ? origin : 'null' };
+    },
+    onCancel(networkId, frameId, cancel) {
+      if (networkId === undefined) return () => {};
+      cancels.set(networkId, { frameId, cancel });
+      return () => cancels.delete(networkId);
+    },
+    cancelAll() {
+      for (const { cancel } of cancels.values()) cancel();
+    },
+  };
+}
+
+/** The address as its request will name it. */
+function requestUrl(url: string): string {
+  const parsed = URL.parse(toPageUrl(url));
+  if (!parsed) return url;
+  parsed.hash = '';
+  return toAppUrl(parsed.href);
+}
