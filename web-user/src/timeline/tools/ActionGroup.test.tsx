@@ -98,10 +98,12 @@ it('opens a call’s output, and copies all of it', async () => {
     dataset: { tip: command },
   });
   fireEvent.click(line!);
-  expect(container.querySelector('pre')?.innerHTML).toBe(
-    '<span class="cmd">cd web &amp;&amp; npm test</span>\nok\nfine\n' +
-      '<span class="add">+ added</span>\n<span class="bad">  ✗ refused</span>',
-  );
+  const well = container.querySelector('pre');
+  expect([...(well?.children ?? [])].map(({ textContent }) => textContent)).toEqual([
+    command,
+    'ok\nfine\n+ added\n  ✗ refused',
+  ]);
+  expect(well?.querySelector('.bad')?.textContent).toBe('  ✗ refused');
   await act(async () => void fireEvent.click(screen.getByRole('button', { name: 'Copy' })));
   expect(writeText).toHaveBeenCalledWith(`$ ${command}\n${output}`);
 });

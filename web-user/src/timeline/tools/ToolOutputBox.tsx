@@ -1,11 +1,11 @@
 import type { ToolPayload } from '@qd/contracts/events.ts';
-import { Fragment, useMemo } from 'react';
+import { Fragment, useMemo, type CSSProperties } from 'react';
 import { textOrEmpty } from '@qd/core/json.ts';
 import { useLang, useT } from '../../text/useT.ts';
 import { CopyButton } from '../../ui/index.ts';
 import { timelineTexts as texts } from '../timelineTexts.ts';
 import { useWriteClipboard } from '../writeClipboard.ts';
-import { outputParts } from './outputParts.ts';
+import { outputGroups } from './outputGroups.ts';
 import { commandText, isShellKind, TOOL_WORDS, toolKindOf } from './toolKind.ts';
 import { outputText, toolTitle } from './toolText.ts';
 
@@ -14,7 +14,7 @@ export function ToolOutputBox({ tool }: { tool: ToolPayload }) {
   const writeClipboard = useWriteClipboard();
   const command = isShellKind(toolKindOf(tool)) ? commandText(tool) : '';
   const output = outputText(tool);
-  const parts = useMemo(() => outputParts(output), [output]);
+  const groups = useMemo(() => outputGroups(output), [output]);
   const copied = () =>
     [command && `$ ${command}`, textOrEmpty(tool.output)].filter(Boolean).join('\n');
 
@@ -26,11 +26,15 @@ export function ToolOutputBox({ tool }: { tool: ToolPayload }) {
       </header>
       <pre>
         {command && <span className="cmd">{command}</span>}
-        {parts.map(({ mark, text }, index) => (
-          <Fragment key={index}>
-            {(command !== '' || index > 0) && '\n'}
-            {mark ? <span className={mark}>{text}</span> : text}
-          </Fragment>
+        {groups.map(({ lineCount, parts }, group) => (
+          <span key={group} className="ar-lines" style={{ '--lines': lineCount } as CSSProperties}>
+            {parts.map(({ mark, text }, index) => (
+              <Fragment key={index}>
+                {index > 0 && '\n'}
+                {mark ? <span className={mark}>{text}</span> : text}
+              </Fragment>
+            ))}
+          </span>
         ))}
       </pre>
     </div>
