@@ -25,6 +25,7 @@ it.each([
   'data:text/html,x',
   'file:///etc/passwd',
   '//evil.example',
+  '\u3000//evil.example',
   '\\\\evil.example',
   '/\\evil.example',
   '/\n/evil.example',

@@ -25,6 +25,11 @@ describe('lexMarkdown', () => {
     expect(inline('**注意：**请看')).toEqual(['strong:**注意：**', 'text:请看']);
   });
 
+  it('strikes out between two tildes, not between ranges', () => {
+    expect(inline('20~25 分钟，30~35 分钟 ~~40~~')).toContain('del:~~40~~');
+    expect(inline('20~25 分钟，30~35 分钟')?.join('')).not.toContain('del');
+  });
+
   it('knows the definitions of the whole answer', () => {
     const refs = collectRefs('[docs]: https://a.example\n[^1]: note');
     expect(inline('[Docs] and [^1]', lexMarkdown('[Docs] and [^1]', refs))).toEqual([

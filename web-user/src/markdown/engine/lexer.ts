@@ -6,8 +6,12 @@ import { bareUrl } from './bareUrl.ts';
 import { footnoteDef, footnoteRef } from './footnotes.ts';
 import { lexWithinBudget } from './inlineBudget.ts';
 import { EMPTY_REFS, type MarkdownRefs } from './refs.ts';
+import { singleTilde } from './singleTilde.ts';
 
-const OPTIONS: MarkedExtension = { gfm: true, extensions: [bareUrl, footnoteRef, footnoteDef] };
+const OPTIONS: MarkedExtension = {
+  gfm: true,
+  extensions: [bareUrl, footnoteRef, footnoteDef, singleTilde],
+};
 const standardParser = new Marked(OPTIONS);
 /** Lets emphasis open and close beside Chinese characters and marks. Slower, so only where needed. */
 const cjkParser = new Marked(markedCjkFriendly(), OPTIONS);
