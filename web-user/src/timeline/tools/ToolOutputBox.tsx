@@ -1,7 +1,8 @@
 import type { ToolPayload } from '@qd/contracts/events.ts';
-import { Fragment, useMemo, type CSSProperties } from 'react';
 import { textOrEmpty } from '@qd/core/json.ts';
-import { useLang, useT } from '../../text/useT.ts';
+import type { Language } from '@qd/core/text.ts';
+import { Fragment, useMemo, type CSSProperties } from 'react';
+import { useLang } from '../../text/useT.ts';
 import { CopyButton } from '../../ui/index.ts';
 import { timelineTexts as texts } from '../timelineTexts.ts';
 import { useWriteClipboard } from '../writeClipboard.ts';
@@ -11,6 +12,7 @@ import { outputText, toolTitle } from './toolText.ts';
 
 /** What a call ran and what came back. */
 export function ToolOutputBox({ tool }: { tool: ToolPayload }) {
+  const language = useLang();
   const writeClipboard = useWriteClipboard();
   const command = isShellKind(toolKindOf(tool)) ? commandText(tool) : '';
   const output = outputText(tool);
@@ -21,7 +23,7 @@ export function ToolOutputBox({ tool }: { tool: ToolPayload }) {
   return (
     <div className="ar-out">
       <header>
-        <span className="cut">{useBoxTitle(tool)}</span>
+        <span className="cut">{boxTitle(tool, language)}</span>
         <CopyButton size="sm" feedback="fade" text={copied} copy={writeClipboard} />
       </header>
       <pre>
@@ -41,22 +43,20 @@ export function ToolOutputBox({ tool }: { tool: ToolPayload }) {
   );
 }
 
-function useBoxTitle(tool: ToolPayload): string {
-  const t = useT();
-  const language = useLang();
+function boxTitle(tool: ToolPayload, language: Language): string {
   const kind = toolKindOf(tool);
   switch (kind) {
     case 'run':
     case 'test':
     case 'shot':
-      return t(texts.terminal);
+      return texts.terminal[language];
     case 'search':
-      return t(texts.matches);
+      return texts.matches[language];
     case 'read':
     case 'edit':
     case 'image':
       return toolTitle(tool, language);
     default:
-      return t(TOOL_WORDS[kind].verb);
+      return TOOL_WORDS[kind].verb[language];
   }
 }

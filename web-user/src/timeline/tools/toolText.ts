@@ -12,8 +12,14 @@ import { middleEllipsis } from '../../text/width.ts';
 import type { LineCounts } from '../diffCounts.ts';
 import { timelineTexts as texts } from '../timelineTexts.ts';
 import { isFailedTool, isToolRunning } from '../toolState.ts';
-import { commandText, isShellKind, targetPath, TOOL_WORDS, toolKindOf } from './toolKind.ts';
-import type { ToolKind } from './toolKind.ts';
+import {
+  commandText,
+  isShellKind,
+  targetPath,
+  TOOL_WORDS,
+  toolKindOf,
+  type ToolKind,
+} from './toolKind.ts';
 
 /** A tool call with what is known of its time. */
 export interface ToolCall {
