@@ -3,6 +3,7 @@ import { existsSync, mkdirSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import type { Readable, Writable } from 'node:stream';
 import { setTimeout as delay } from 'node:timers/promises';
+import { BrowserStartError } from './findBrowser.ts';
 import { INSTALL_HOST } from './isolatedApp.ts';
 import { connect, type Connection } from './protocol.ts';
 import type { Point } from './system/screen.ts';
@@ -72,7 +73,10 @@ export async function startBrowser(options: BrowserOptions): Promise<BrowserProc
       return browser;
     } catch (error) {
       // The browser before it may still be leaving the profile.
-      if (attempt === START_TRIES) throw error;
+      if (attempt === START_TRIES) {
+        const message = `${options.program} doesn't start. Name another browser in CHROMIUM.`;
+        throw new BrowserStartError(message, { cause: error });
+      }
       await delay(START_DELAY_MS);
     }
   }

@@ -9,7 +9,7 @@ import type { MenuItem } from '../menu.ts';
 import type { Shell } from '../shell.ts';
 import { createBrowserHost } from './browser.ts';
 import { createBrowserSystem } from './browserSystem.ts';
-import { findBrowser } from './findBrowser.ts';
+import { BrowserStartError, findBrowser } from './findBrowser.ts';
 import { handOverArguments, lockFolder, publishAddress } from './instance.ts';
 import { isolatedApp } from './isolatedApp.ts';
 import { countryCode, preferredLanguages } from './locale.ts';
@@ -75,6 +75,12 @@ export function createBrowserShell(options: BrowserShellOptions): Shell {
     Promise.all([browser.close(), handingOver]).then(done, done);
   }
 
+  /** Without a browser the app has no way to say so but this. */
+  function fail(error: unknown): void {
+    console.error(error instanceof BrowserStartError ? error.message : error);
+    exit(1);
+  }
+
   const lifecycle = createLifecycle({ events, exit });
   const browser = createBrowserHost({
     app: installed,
@@ -93,10 +99,7 @@ export function createBrowserShell(options: BrowserShellOptions): Shell {
     onUnlock: () => emitSystem('unlock'),
     onDownloaded: announceDownload,
     onChildGone: (child) => events.emit('child-gone', child),
-    onFailure(error) {
-      console.error(error);
-      exit(1);
-    },
+    onFailure: fail,
   });
   const { system, emit: emitSystem } = createBrowserSystem({
     appId,
@@ -173,7 +176,10 @@ export function createBrowserShell(options: BrowserShellOptions): Shell {
     },
     whenReady() {
       fix();
-      ready ??= start();
+      if (!ready) {
+        ready = start();
+        ready.catch(fail);
+      }
       return ready;
     },
     isReady: () => isReady,

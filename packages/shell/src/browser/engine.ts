@@ -43,7 +43,7 @@ export async function startEngine(options: EngineOptions): Promise<Engine> {
   const { connection } = browser;
   const isOwnPage = (url: string) =>
     url.startsWith(app.manifestId) || url.startsWith('data:') || url.startsWith('devtools:');
-  const x11 = options.isHeadless ? null : await connectX11();
+  const connectingX11 = options.isHeadless ? null : connectX11();
   const claimed = new Set<number>();
   const targets = await watchTargets(connection, ({ targetId, url }) => {
     // A shortcut or a menu of the browser's own has opened it.
@@ -90,6 +90,7 @@ export async function startEngine(options: EngineOptions): Promise<Engine> {
     connection,
     targets,
     async claimHiding() {
+      const x11 = await connectingX11;
       const windows = await x11?.windowsOf(browser.pid);
       const newest = windows?.findLast((window) => !claimed.has(window));
       if (!x11 || newest === undefined) return null;

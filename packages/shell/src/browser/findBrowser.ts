@@ -17,20 +17,20 @@ const WINDOWS_PROGRAMS = [
   'Microsoft\\Edge\\Application\\msedge.exe',
 ];
 
-/** There is no browser that the app could run on. */
-export class BrowserMissingError extends Error {
-  override name = 'BrowserMissingError';
-
-  constructor() {
-    super('No browser found. Install Chromium, Chrome or Edge, or name yours in CHROMIUM.');
-  }
+/** There is no browser that the app could run on. The message tells its user what to do. */
+export class BrowserStartError extends Error {
+  override name = 'BrowserStartError';
 }
 
 /** The program that CHROMIUM names, else an installed browser of the Chromium family. */
 export function findBrowser(env: NodeJS.ProcessEnv = process.env): string {
   if (env.CHROMIUM) return env.CHROMIUM;
   const found = candidates(env).find(isProgram);
-  if (found === undefined) throw new BrowserMissingError();
+  if (found === undefined) {
+    throw new BrowserStartError(
+      'No browser found. Install Chromium, Chrome or Edge, or name yours in CHROMIUM.',
+    );
+  }
   return found;
 }
 
