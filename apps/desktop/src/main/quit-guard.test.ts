@@ -67,8 +67,8 @@ it.each([
 });
 
 it('asks about busy sessions, and anew at each attempt', async () => {
-  await tryQuit();
-  await tryQuit();
+  const attempts = [guard.beforeQuit(), guard.beforeQuit(), await tryQuit(), await tryQuit()];
+  expect(attempts).toEqual([false, false, false, false]);
   guard.reply('cancel');
   expect(guard.state()).toBe('idle');
   await tryQuit();
@@ -113,6 +113,12 @@ it.each([
 ])('lets an update wait through 19 polls that fail to give $what', async ({ change }) => {
   await tryQuit(true);
   expect(told).toEqual(['waiting a']);
+  const answering = { ...local };
+  Object.assign(local, change);
+  for (let poll = 1; poll <= 19; poll += 1) await nextPoll();
+  // An answer in between, and they count anew.
+  Object.assign(local, answering);
+  await nextPoll();
   Object.assign(local, change);
   for (let poll = 1; poll <= 19; poll += 1) await nextPoll();
   expect(guard.state()).toBe('waiting');
@@ -120,7 +126,30 @@ it.each([
   expect(told.at(-1)).toBe('quit true');
 });
 
+it('has an update wait for a program that doesn’t answer at first', async () => {
+  local.sessions = new Error('busy');
+  await tryQuit(true);
+  expect(told).toEqual([
+    '[quit] 查询本机任务失败，继续等待：busy',
+    'waiting ',
+    '[quit] 等待本机任务结束时查询失败，下一轮再查：busy',
+  ]);
+  expect(guard.state()).toBe('waiting');
+});
+
+it('tells an update that joins a wait what it waits for', async () => {
+  await tryQuit();
+  guard.reply('whenDone');
+  await settle();
+  expect(await tryQuit(true)).toBe(false);
+  expect(told).toEqual(['ask a', 'waiting a', 'waiting a']);
+});
+
 it('lets the user call an update’s restart off', async () => {
+  guard.beforeQuit({ confirmed: true });
+  expect(guard.cancelWait()).toBe(true);
+  expect(guard.state()).toBe('idle');
+
   await tryQuit(true);
   expect(guard.cancelWait()).toBe(true);
   local.sessions = {};

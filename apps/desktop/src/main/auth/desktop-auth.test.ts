@@ -147,13 +147,27 @@ describe('signing in', () => {
     expect([auth.signedIn, gateway.refreshToken]).toEqual([false, null]);
   });
 
-  it('says so when no browser opens', async () => {
+  it('says so when no browser opens, and no longer listens for one', async () => {
     initMainLang(['en']);
-    const openExternal = () => Promise.reject(new TypeError('no browser'));
+    let redirectUri = '';
+    const openExternal = async (url: string) => {
+      redirectUri = new URL(url).searchParams.get('redirect_uri')!;
+      throw new TypeError('no browser');
+    };
     const message = 'Couldn’t open your browser.';
     const result = await createAuth({ openExternal }).startLogin();
     expect(result).toEqual({ ok: false, reason: 'error', message });
     expect(log).toEqual(['[auth] 无法打开系统浏览器：TypeError']);
+    await expect(fetch(redirectUri)).rejects.toThrow('fetch failed');
+  });
+
+  it('ends with a sign-out', async () => {
+    const open = vi.fn(() => new Promise<void>(() => {}));
+    const auth = createAuth({ openExternal: open });
+    const signingIn = auth.startLogin();
+    await vi.waitFor(() => expect(open).toHaveBeenCalled());
+    await auth.signOut();
+    expect(await signingIn).toEqual({ ok: false, reason: 'cancelled' });
   });
 
   it('gives way to the next sign-in', async () => {
@@ -229,6 +243,29 @@ describe('tokens', () => {
     // Nothing was lost: the next request goes through.
     if (signedIn) expect(await auth.getToken()).not.toBeNull();
   });
+
+  it.each<{ call: 'refresh' | 'exchange'; answer: string; failures: number[] }>([
+    { call: 'refresh', answer: 'refusal', failures: [401] },
+    { call: 'exchange', answer: 'refusal', failures: [403] },
+    { call: 'exchange', answer: 'token', failures: [] },
+  ])(
+    'of an earlier sign-in change nothing: a late $answer at $call',
+    async ({ call, failures }) => {
+      const auth = await restartedAuth();
+      gateway.failures[call] = failures;
+      const release = gateway.hold(call);
+      const token = auth.getToken();
+      await vi.waitFor(() => expect(gateway.calls).toContain(call));
+      // Only this one answer is late.
+      gateway.hold(call)();
+      await auth.signOut();
+      expect(await auth.startLogin()).toMatchObject({ ok: true });
+
+      release();
+      expect(await token).toBeNull();
+      expect([auth.signedIn, store.value]).toEqual([true, gateway.refreshToken]);
+    },
+  );
 
   it('outlive one refusal of the access token', async () => {
     const auth = await restartedAuth();
