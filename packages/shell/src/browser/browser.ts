@@ -21,7 +21,7 @@ import type { Texts } from './texts.ts';
 import { waitForUnlock } from './page/systemAccess.ts';
 import type { PageReport } from './page/watchPage.ts';
 import { settlePermissions } from './permissions.ts';
-import type { Connection } from './protocol.ts';
+import { type Connection, GoneError } from './protocol.ts';
 import { hookRequests } from './requests.ts';
 import { type Point, primaryDisplayCentre } from './system/screen.ts';
 import { roleOfShortcut, watchOptions } from './shortcuts.ts';
@@ -157,7 +157,10 @@ export function createBrowserHost(options: BrowserHostOptions): BrowserHost {
       void watchLock();
     } catch (error) {
       // Should the browser have died, the next one opens the window.
-      if (await kept?.isAlive(engine)) options.onFailure(error);
+      if (!(await kept?.isAlive(engine))) return;
+      // The user may close a window faster than it opens.
+      if (error instanceof GoneError) window.finish();
+      else options.onFailure(error);
     }
   }
 

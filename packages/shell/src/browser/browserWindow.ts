@@ -46,6 +46,8 @@ export interface BrowserWindow extends ClosableWindow {
   readonly native: NativeWindow | null;
   /** Opens the window in this browser. */
   open: (browser: WindowBrowser) => Promise<void>;
+  /** It is closed, whoever closed it. */
+  finish: () => void;
   /** The browser has gone, and the window with it. */
   lose: (exitCode: number) => void;
   reload: () => void;
@@ -240,6 +242,7 @@ export function createBrowserWindow(options: BrowserWindowOptions): BrowserWindo
     partition: options.window.partition,
     tryClose,
     open,
+    finish,
     get canHide() {
       return canHide;
     },

@@ -7,7 +7,7 @@ import type { WindowBrowser } from './browserWindow.ts';
 import { INSTALL_URL, type IsolatedApp, removeLauncher } from './isolatedApp.ts';
 import { type IsolatedWindowOptions, openIsolatedWindow } from './isolatedWindow.ts';
 import { openPlainWindow } from './plainWindow.ts';
-import { type Connection, ProtocolError } from './protocol.ts';
+import { type Connection, GoneError, ProtocolError } from './protocol.ts';
 import { connectX11 } from './system/x11.ts';
 import { watchTargets } from './targets.ts';
 
@@ -43,11 +43,14 @@ export async function startEngine(options: EngineOptions): Promise<Engine> {
   const { connection } = browser;
   const isOwnPage = (url: string) =>
     url.startsWith(app.manifestId) || url.startsWith('data:') || url.startsWith('devtools:');
+  const closeTarget = (targetId: string): void => {
+    connection.send('Target.closeTarget', { targetId }).catch(() => {});
+  };
   const connectingX11 = options.isHeadless ? null : connectX11();
   const claimed = new Set<number>();
   const targets = await watchTargets(connection, ({ targetId, url }) => {
     // A shortcut or a menu of the browser's own has opened it.
-    if (!isOwnPage(url)) connection.send('Target.closeTarget', { targetId }).catch(() => {});
+    if (!isOwnPage(url)) closeTarget(targetId);
   });
   await options.prepare(connection);
 
@@ -104,14 +107,18 @@ export async function startEngine(options: EngineOptions): Promise<Engine> {
     },
     async open(window) {
       if (mode === 'isolated') {
+        const opening = openIsolated(window);
         try {
-          const opened = await withTimeout(openIsolated(window));
+          const opened = await withTimeout(opening);
           writeFileSync(modeFile, mode);
           return opened;
         } catch (error) {
+          // Plain mode would fare no better, and the profile must stay as it is.
+          if (error instanceof GoneError) throw error;
           mode = 'plain';
-          // One that is merely slow today may do better next time.
           if (error instanceof ProtocolError) writeFileSync(modeFile, mode);
+          // Merely slow today, it may still come, and do better next time.
+          else opening.then(({ top }) => closeTarget(top.targetId)).catch(() => {});
         }
       }
       return openPlainWindow({

@@ -11,7 +11,7 @@ type ProtocolEvents = ProtocolMapping.Events;
 /** One end of the browser's control: the browser itself, or one of its pages. */
 export interface Session {
   readonly id: string | undefined;
-  /** Rejects with `ProtocolError` when the browser refuses or the session has ended. */
+  /** Rejects with `ProtocolError` when the browser refuses, with `GoneError` when nobody is there. */
   send: <Method extends keyof Commands>(
     method: Method,
     ...params: Commands[Method]['paramsType']
@@ -28,9 +28,14 @@ export interface Connection extends Session {
   session: (id: string) => Session;
 }
 
-/** The browser refused a command, or was gone before it answered. */
+/** The browser refused a command. */
 export class ProtocolError extends Error {
   override name = 'ProtocolError';
+}
+
+/** The page or the browser went before it could answer. */
+export class GoneError extends Error {
+  override name = 'GoneError';
 }
 
 interface Message {
@@ -100,7 +105,7 @@ export function connect(output: Writable, input: Readable): Connection {
     for (const [id, call] of waiting) {
       if (!isLost(call)) continue;
       waiting.delete(id);
-      call.reject(new ProtocolError(`${call.method}: the page or the browser is gone.`));
+      call.reject(new GoneError(`${call.method}: the page or the browser is gone.`));
     }
   }
 
@@ -109,7 +114,7 @@ export function connect(output: Writable, input: Readable): Connection {
       id,
       send: (method, ...[params]) =>
         new Promise((resolve, reject) => {
-          if (!isOpen) return reject(new ProtocolError(`${method}: the browser is gone.`));
+          if (!isOpen) return reject(new GoneError(`${method}: the browser is gone.`));
           lastId += 1;
           waiting.set(lastId, { method, sessionId: id, resolve, reject });
           output.write(`${JSON.stringify({ id: lastId, method, params, sessionId: id })}\0`);
