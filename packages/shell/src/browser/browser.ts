@@ -21,7 +21,7 @@ import type { Texts } from './texts.ts';
 import { waitForUnlock } from './page/systemAccess.ts';
 import type { PageReport } from './page/watchPage.ts';
 import { settlePermissions } from './permissions.ts';
-import { type Connection, GoneError } from './protocol.ts';
+import { type Connection, GoneError, type Protocol } from './protocol.ts';
 import { hookRequests } from './requests.ts';
 import { type Point, primaryDisplayCentre } from './system/screen.ts';
 import { roleOfShortcut, watchOptions } from './shortcuts.ts';
@@ -63,6 +63,8 @@ export interface BrowserHost {
   openWindow: (options: WindowOptions) => AppWindow;
   /** See `NativeWindow`. Rejects without a window. */
   evaluate: (expression: string, focused: boolean) => Promise<unknown>;
+  /** macOS only. */
+  setDockTile: (tile: Protocol.Browser.SetDockTileRequest) => void;
   centreOf: (window: AppWindow) => Promise<Point | null>;
   close: () => Promise<void>;
 }
@@ -267,6 +269,9 @@ export function createBrowserHost(options: BrowserHostOptions): BrowserHost {
       const window = anyWindow();
       if (!window) throw new Error('There is no window.');
       return window.evaluate(expression, { focused });
+    },
+    setDockTile: (tile) => {
+      kept?.current?.connection.send('Browser.setDockTile', tile).catch(() => {});
     },
     centreOf: async (window) => (await windows.get(window)?.centre()) ?? null,
     async close() {

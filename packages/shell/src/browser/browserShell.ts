@@ -187,10 +187,14 @@ export function createBrowserShell(options: BrowserShellOptions): Shell {
     exit,
     registerScheme: async (scheme) => (await getPlatform()).registerScheme(scheme),
     setBadge(count) {
-      // Only an installed page may have one, and not on every system.
-      browser.evaluate(`navigator.setAppBadge?.(${Number(count)})`, false).catch(() => {});
+      if (process.platform === 'darwin') {
+        browser.setDockTile({ badgeLabel: count === 0 ? '' : String(count) });
+      } else {
+        // Not every system has a place for it.
+        browser.evaluate(`navigator.setAppBadge?.(${count})`, false).catch(() => {});
+      }
     },
-    setDockIcon: (file) => void readFileSync(file),
+    setDockIcon: (file) => browser.setDockTile({ image: readFileSync(file, 'base64') }),
     setMenu: (items) => {
       menu = items;
     },
