@@ -49,7 +49,7 @@ function renderPanel(tabs: DrawerTabType[], props: Partial<DrawerPanelProps> = {
   return store;
 }
 
-const tab = (name: string) => screen.getByRole('tab', { name: new RegExp(name) });
+const tab = (name: string) => screen.getByRole('tab', { name });
 const tabNames = () => screen.queryAllByRole('tab').map(({ dataset }) => dataset.tab);
 
 it('makes a pane when it is first seen, and keeps it behind the others until its tab closes', () => {

@@ -86,6 +86,8 @@ export function DrawerTabBar({
               id={tabElementId(baseId, id)}
               className={classNames('dw-tab', isActive && 'on', newIds.has(id) && 'nw')}
               role="tab"
+              // Without the name of the button inside.
+              aria-label={label}
               aria-selected={isActive}
               aria-controls={paneElementId(baseId, id)}
               tabIndex={isActive ? 0 : -1}

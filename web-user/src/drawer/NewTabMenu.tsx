@@ -1,7 +1,6 @@
 import { DrawerTabUnavailableError } from '@qd/core/commands/drawer.ts';
 import { Fragment, useRef, useState, type ReactNode } from 'react';
 import { useAppServices } from '../app/AppServicesProvider.tsx';
-import { rightPanelTexts } from '../session-display/index.ts';
 import { commonWords } from '../text/commonWords.ts';
 import { useT } from '../text/useT.ts';
 import { IconButton, Menu, MenuItem, MenuSection, useToast } from '../ui/index.ts';
@@ -37,7 +36,7 @@ export function NewTabMenu({ sessionId, arrange }: NewTabMenuProps) {
   const t = useT();
   const button = useRef<HTMLButtonElement>(null);
   const [isOpen, setIsOpen] = useState(false);
-  const label = t(rightPanelTexts.newTab);
+  const label = t(drawerPanelTexts.newTab);
   return (
     <>
       <IconButton

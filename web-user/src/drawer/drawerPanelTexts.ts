@@ -2,6 +2,7 @@ import type { TextPair } from '@qd/core/text.ts';
 
 export const drawerPanelTexts = {
   tabs: { zh: '右侧面板标签页', en: 'Panel tabs' },
+  newTab: { zh: '新建标签页', en: 'New tab' },
   fullScreen: { zh: '全屏', en: 'Full screen' },
   unavailable: { zh: '这个标签页在当前端不可用', en: 'This tab isn’t available here' },
   openFailed: { zh: '打开标签页失败', en: 'Couldn’t open the tab' },

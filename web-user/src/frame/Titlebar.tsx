@@ -50,7 +50,7 @@ export function useTitlebarSlots(): [TitlebarSlots, TitlebarProps['slotRefs']] {
   ];
 }
 
-export function leftPaddingPx(state: WindowState | null): number | undefined {
+function leftPaddingPx(state: WindowState | null): number | undefined {
   if (!state) return undefined;
   const { trafficLights } = state;
   if (!trafficLights) return WITHOUT_TRAFFIC_LIGHTS_PX;

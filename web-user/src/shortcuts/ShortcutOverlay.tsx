@@ -5,6 +5,7 @@ import {
   type PointerEvent,
   type ReactNode,
 } from 'react';
+import { isComposing } from '../text/composing.ts';
 import { classNames, closeByEscape, useLatest } from '../ui/index.ts';
 import './shortcuts.css';
 
@@ -32,7 +33,7 @@ export function ShortcutOverlay({ label, className, onClose, children }: Shortcu
   }
 
   function keepFocus(event: KeyboardEvent): void {
-    if (event.key !== 'Tab' || event.nativeEvent.isComposing) return;
+    if (event.key !== 'Tab' || isComposing(event.nativeEvent)) return;
     const stops = [...(dialog.current?.querySelectorAll<HTMLElement>(FOCUSABLE) ?? [])].filter(
       (element) => element.checkVisibility(),
     );

@@ -29,6 +29,28 @@ it('can’t be pressed while it is busy, and shows that unless it is bare', () =
   expect(button.querySelector('.qd-spinner')).toBeNull();
 });
 
+it('has the focus again after its work, unless the user has gone on', async () => {
+  const page = (busy: boolean) => (
+    <>
+      <Button busy={busy}>Save</Button>
+      <input aria-label="Name" />
+    </>
+  );
+  const { rerender } = render(page(false));
+  const [button, field] = [screen.getByRole('button'), screen.getByLabelText('Name')];
+
+  button.focus();
+  rerender(page(true));
+  await vi.waitFor(() => expect(document.activeElement).toBe(document.body));
+  rerender(page(false));
+  expect(document.activeElement).toBe(button);
+
+  rerender(page(true));
+  field.focus();
+  rerender(page(false));
+  expect(document.activeElement).toBe(field);
+});
+
 it('keeps a button focusable while it does nothing', () => {
   const action = vi.fn();
   const { rerender } = render(<button {...disabledClickProps(true, action)}>Send</button>);

@@ -2,6 +2,7 @@ import type { ComponentProps, MouseEvent } from 'react';
 import './Button.css';
 import { classNames } from './classNames.ts';
 import { Spinner } from './Spinner.tsx';
+import { useFocusAfterWork } from './useFocusAfterWork.ts';
 
 export interface ButtonLook {
   /**
@@ -25,15 +26,20 @@ export function Button({
   className,
   disabled,
   children,
+  ref,
   ...rest
 }: ButtonProps) {
+  const isWorking = busy || rest['aria-busy'] || undefined;
+  const button = useFocusAfterWork(Boolean(isWorking), ref);
+
   return (
     <button
       type="button"
       {...rest}
+      ref={button}
       className={buttonClass({ variant, size, className })}
       disabled={disabled || busy}
-      aria-busy={busy || rest['aria-busy'] || undefined}
+      aria-busy={isWorking}
     >
       {busy && variant !== 'bare' && <Spinner size={12} />}
       {children}

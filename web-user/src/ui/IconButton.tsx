@@ -3,6 +3,7 @@ import { classNames } from './classNames.ts';
 import './IconButton.css';
 import { Icon } from './icons/Icon.tsx';
 import type { IconName } from './icons/icons.ts';
+import { useFocusAfterWork } from './useFocusAfterWork.ts';
 
 export interface IconButtonProps extends ComponentProps<'button'> {
   /** Names the button for assistive technology, and in its tooltip. */
@@ -35,16 +36,20 @@ export function IconButton({
   disabled,
   children,
   title,
+  ref,
   ...rest
 }: IconButtonProps) {
+  const isWorking = busy || rest['aria-busy'] || undefined;
+  const button = useFocusAfterWork(Boolean(isWorking), ref);
   if (!label.trim()) console.error('IconButton 需要非空的 label（可访问名称）');
   const shared = {
     type: 'button',
     ...rest,
+    ref: button,
     disabled: disabled || busy,
     'aria-label': label,
     'aria-pressed': pressed,
-    'aria-busy': busy || rest['aria-busy'] || undefined,
+    'aria-busy': isWorking,
   } as const;
 
   // A drawing of the caller's own as the button's content: no look and no tooltip of the kit.

@@ -44,6 +44,17 @@ it('stays open until its owner closes it, however often Escape is pressed', asyn
   ]);
 });
 
+it('leaves Escape to an input method, also when the composition has just ended', () => {
+  const onClose = vi.fn();
+  render(
+    <Dialog title="Name" onClose={onClose}>
+      <Input aria-label="Name" />
+    </Dialog>,
+  );
+  fireEvent.keyDown(screen.getByRole('textbox'), { key: 'Escape', keyCode: 229 });
+  expect(onClose).not.toHaveBeenCalled();
+});
+
 it('asks to close when the area around it is pressed, not its content', () => {
   const onClose = vi.fn();
   render(
@@ -65,10 +76,10 @@ it('asks to close when the area around it is pressed, not its content', () => {
 it('says what it is about where several things are in view', () => {
   render(
     <DialogTitleScope label="Upload">
-      <Dialog title="Fork?" titleBadge="New" onClose={() => undefined} />
+      <Dialog title="Fork?" titleBadge="New" desc="Files stay." onClose={() => undefined} />
     </DialogTitleScope>,
   );
-  expect(screen.getByRole('dialog', { name: '「Upload」：Fork?' })).toBeTruthy();
+  screen.getByRole('dialog', { name: '「Upload」：Fork?', description: 'Files stay.' });
 });
 
 it('leaves a copy to fade out that has no life, no ids and no password', async () => {

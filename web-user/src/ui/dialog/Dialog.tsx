@@ -62,6 +62,7 @@ export function Dialog({
   const t = useT();
   const dialog = useRef<HTMLDialogElement>(null);
   const titleId = useId();
+  const descId = useId();
   const scopedTitle = useScopedTitle();
   const latestClose = useLatest(onClose);
 
@@ -108,6 +109,7 @@ export function Dialog({
       ref={dialog}
       className={classNames('qd-settings', 'sheet', wide && 'wide', className)}
       aria-labelledby={titleId}
+      aria-describedby={desc ? descId : undefined}
       tabIndex={-1}
       style={style}
       data-fixed={height === undefined ? undefined : ''}
@@ -124,7 +126,7 @@ export function Dialog({
             <div className="bad">{hero}</div>
           )}
           <h3 id={titleId}>{words}</h3>
-          {desc && <p>{desc}</p>}
+          {desc && <p id={descId}>{desc}</p>}
           {children}
         </div>
       ) : (
@@ -138,7 +140,7 @@ export function Dialog({
             ) : (
               <h2 id={titleId}>{words}</h2>
             )}
-            {desc && <p>{desc}</p>}
+            {desc && <p id={descId}>{desc}</p>}
           </div>
           <div className="sheet-bd">{children}</div>
         </>

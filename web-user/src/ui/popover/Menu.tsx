@@ -8,6 +8,7 @@ import {
   type RefObject,
 } from 'react';
 import { createPortal } from 'react-dom';
+import { isComposing } from '../../text/composing.ts';
 import { classNames } from '../classNames.ts';
 import { useLatest } from '../useLatest.ts';
 import './Menu.css';
@@ -111,7 +112,7 @@ function OpenMenu({
 
   function moveByKey(event: KeyboardEvent): void {
     // A control in the header may have used the key already.
-    if (event.defaultPrevented || event.nativeEvent.isComposing) return;
+    if (event.defaultPrevented || isComposing(event.nativeEvent)) return;
     if (event.key === 'Tab') {
       // The browser goes on from here to what follows the trigger.
       anchor.current?.focus();

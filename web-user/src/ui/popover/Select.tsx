@@ -1,5 +1,6 @@
 import type { TextPair } from '@qd/core/text.ts';
 import { useId, useRef, useState, type KeyboardEvent } from 'react';
+import { isComposing } from '../../text/composing.ts';
 import { useT } from '../../text/useT.ts';
 import { classNames } from '../classNames.ts';
 import { Icon } from '../icons/Icon.tsx';
@@ -56,7 +57,7 @@ export function Select<Value extends string>({
   }
 
   function openByKey(event: KeyboardEvent): void {
-    if (event.nativeEvent.isComposing || !['ArrowDown', 'ArrowUp'].includes(event.key)) return;
+    if (isComposing(event.nativeEvent) || !['ArrowDown', 'ArrowUp'].includes(event.key)) return;
     event.preventDefault();
     event.stopPropagation();
     open(event.key === 'ArrowDown' ? 'selected' : 'last');

@@ -7,6 +7,7 @@ import {
   type RefObject,
 } from 'react';
 import { createPortal } from 'react-dom';
+import { isComposing } from '../../text/composing.ts';
 import { classNames } from '../classNames.ts';
 import { Icon } from '../icons/Icon.tsx';
 import { prefersReducedMotion } from '../motion/motion.ts';
@@ -96,7 +97,7 @@ export function SelectList<Value extends string>({
     if (!isOpen) return undefined;
     // Caught before anything beneath sees it: neither a dialog nor a menu closes along.
     function closeByEscape(event: globalThis.KeyboardEvent): void {
-      if (event.key !== 'Escape' || event.isComposing) return;
+      if (event.key !== 'Escape' || isComposing(event)) return;
       event.preventDefault();
       event.stopPropagation();
       latest.current.onClose({ focusTrigger: true });
@@ -112,7 +113,7 @@ export function SelectList<Value extends string>({
   }, [isOpen, latest]);
 
   function moveByKey(event: KeyboardEvent): void {
-    if (event.nativeEvent.isComposing || !list.current) return;
+    if (isComposing(event.nativeEvent) || !list.current) return;
     if (event.key === 'Tab') {
       event.preventDefault();
       onClose({ focusTrigger: true });

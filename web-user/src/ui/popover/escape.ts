@@ -1,3 +1,5 @@
+import { isComposing } from '../../text/composing.ts';
+
 // One press of Escape closes one thing: what opened last.
 
 interface Layer {
@@ -20,7 +22,7 @@ export function closeByEscape(close: () => void): () => void {
 
 function closeTopLayer(event: KeyboardEvent): void {
   // An input method uses the key to drop what is being composed.
-  if (event.key !== 'Escape' || event.defaultPrevented || event.isComposing) return;
+  if (event.key !== 'Escape' || event.defaultPrevented || isComposing(event)) return;
   // Prevented, the key neither closes a dialog by itself nor stops the running task.
   event.preventDefault();
   layers.at(-1)?.close();
