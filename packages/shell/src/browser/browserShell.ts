@@ -119,10 +119,10 @@ export function createBrowserShell(options: BrowserShellOptions): Shell {
   }
 
   async function start(): Promise<void> {
-    const [argumentsUrl] = await Promise.all([
-      browser.start({ program: findBrowser(), profile: path.join(userData, 'browser'), name }),
-      getPlatform(),
-    ]);
+    const profile = path.join(userData, 'browser');
+    const argumentsUrl = await browser.start({ program: findBrowser(), profile, name });
+    // Whoever needs it later hears of a failure.
+    getPlatform().catch(() => {});
     if (hasLock) publishAddress(userData, { url: argumentsUrl });
     isReady = true;
   }

@@ -43,7 +43,7 @@ export async function startLinux(options: PlatformOptions): Promise<Platform> {
       const hasPortal = bus !== null && (await bus.hasOwner(PORTAL.destination));
       return hasPortal ? pickByPortal(bus, folder) : pickByZenity(folder);
     },
-    notifications: await linuxNotifications(bus, options),
+    notifications: linuxNotifications(bus, options),
     createTray: (tray) => createLinuxTray(bus, options.appId, tray),
     captureScreen: async () =>
       bus && process.env.XDG_SESSION_TYPE === 'wayland' ? captureByPortal(bus) : undefined,

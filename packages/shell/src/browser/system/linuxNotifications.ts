@@ -12,13 +12,19 @@ const SERVICE: BusTarget = {
 /** The action that a click on the notification itself stands for. */
 const DEFAULT_ACTION = 'default';
 
-export async function linuxNotifications(
+export function linuxNotifications(
   bus: Bus | null,
   app: { name: () => string; icon: string },
-): Promise<Notifications> {
+): Notifications {
   const shown = new Map<unknown, ReturnType<typeof createEmitter<NotificationEvents>>>();
+  let supported = false;
   // Asking starts the service where it is installed but has had nothing to do yet.
-  const supported = bus !== null && (await isThere(bus));
+  bus?.call(SERVICE, 'GetCapabilities').then(
+    () => {
+      supported = true;
+    },
+    () => {},
+  );
 
   bus?.onSignal({ ...SERVICE, member: 'ActionInvoked' }, ([id]) => shown.get(id)?.emit('click'));
   bus?.onSignal({ ...SERVICE, member: 'NotificationClosed' }, ([id]) => {
@@ -27,7 +33,9 @@ export async function linuxNotifications(
   });
 
   return {
-    supported,
+    get supported() {
+      return supported;
+    },
     create({ title, body = '', silent = false }) {
       const events = createEmitter<NotificationEvents>();
       let id: Promise<unknown> | null = null;
@@ -62,15 +70,6 @@ export async function linuxNotifications(
       };
     },
   };
-}
-
-async function isThere(bus: Bus): Promise<boolean> {
-  try {
-    await bus.call(SERVICE, 'GetCapabilities');
-    return true;
-  } catch {
-    return false;
-  }
 }
 
 /** The service takes a body for markup. */

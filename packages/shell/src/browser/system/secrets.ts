@@ -1,5 +1,4 @@
 import { createCipheriv, createDecipheriv, randomBytes } from 'node:crypto';
-import { AsyncEntry } from '@napi-rs/keyring';
 import type { Secrets } from '../../system.ts';
 
 const ALGORITHM = 'aes-256-gcm';
@@ -13,17 +12,18 @@ export interface KeyEntry {
   setPassword: (password: string) => Promise<void>;
 }
 
-export function systemKeyEntry(appId: string): KeyEntry {
+export async function systemKeyEntry(appId: string): Promise<KeyEntry> {
+  const { AsyncEntry } = await import('@napi-rs/keyring');
   // The other store of Linux, the kernel's, forgets everything with the next start of the computer.
   return new AsyncEntry(appId, 'encryption-key', { linux: { store: 'secret-service' } });
 }
 
 /** Encrypts by one random key in the system's key store, made at the first use. */
-export function createSecrets(entry: () => KeyEntry): Secrets {
+export function createSecrets(openEntry: () => Promise<KeyEntry>): Secrets {
   let key: Promise<Buffer> | null = null;
 
   async function readKey(): Promise<Buffer> {
-    const store = entry();
+    const store = await openEntry();
     const known = await store.getPassword();
     if (known) return Buffer.from(known, 'base64');
     const fresh = randomBytes(KEY_BYTES);

@@ -1,15 +1,13 @@
-import { startLinux } from './linux.ts';
-import { startMacos } from './macos.ts';
 import type { Platform, PlatformOptions } from './platform.ts';
-import { startWindows } from './windows.ts';
 
+/** Loads only what this system needs, and not before the browser has been started. */
 export async function startPlatform(options: PlatformOptions): Promise<Platform> {
   switch (process.platform) {
     case 'darwin':
-      return startMacos();
+      return (await import('./macos.ts')).startMacos();
     case 'win32':
-      return startWindows(options);
+      return (await import('./windows.ts')).startWindows(options);
     default:
-      return startLinux(options);
+      return (await import('./linux.ts')).startLinux(options);
   }
 }
