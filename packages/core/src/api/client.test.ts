@@ -254,6 +254,14 @@ describe('a refused sign-in', () => {
     expect(auth.onUnauthenticated).toHaveBeenCalledTimes(2);
   });
 
+  it('is news again after an answer that came through', async () => {
+    const answers = [UNAUTHENTICATED, {}, UNAUTHENTICATED];
+    const auth = fakeAuth({ refresh: async () => false });
+    const client = createClient((_request, count) => answers[count - 1]!, { auth });
+    for (const _answer of answers) await client.call('account.GetMe').catch(() => {});
+    expect(counts(auth)).toEqual({ refreshes: 2, told: 2 });
+  });
+
   it('needs no further refresh when another call’s has just ended', async () => {
     const auth = fakeAuth();
     const slow = Promise.withResolvers<void>();
@@ -307,6 +315,31 @@ describe('equal GET calls', () => {
       client.call('account.GetMe', {}, { signal: new AbortController().signal }),
     ]);
     expect(requests.filter(({ method }) => method === 'GET')).toHaveLength(3);
+  });
+
+  it('are sent apart when a write ended between them', async () => {
+    const written = Promise.withResolvers<Answer>();
+    const read = Promise.withResolvers<Answer>();
+    const client = createClient(({ method }) =>
+      method === 'POST' ? written.promise : read.promise,
+    );
+    const write = client.call('session.Pin', { session_id: 's1' });
+    const calls = [client.call('account.GetMe')];
+    written.resolve({});
+    await write;
+    calls.push(client.call('account.GetMe'));
+    read.resolve({});
+    await Promise.all(calls);
+    expect(requests).toHaveLength(3);
+  });
+
+  it('never share an answer between two users', async () => {
+    const auth = { ...fakeAuth(), onChange: vi.fn((_listener: () => void) => () => {}) };
+    const client = createClient(() => ({}), { auth });
+    const first = client.call('account.GetMe');
+    auth.onChange.mock.lastCall![0]();
+    await Promise.all([first, client.call('account.GetMe')]);
+    expect(requests).toHaveLength(2);
   });
 
   it('fail together, and the failure is told once', async () => {

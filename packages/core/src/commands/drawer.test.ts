@@ -45,7 +45,7 @@ describe('drawer.open', () => {
     expect(tabs()).toEqual([{ id, type, params, openSeq: 1 }]);
   });
 
-  it('changes nothing when asked twice, and only the parameters when they differ', async () => {
+  it('changes nothing when asked twice, and only what differs otherwise', async () => {
     await open({ type: 'changes', path: 'a.ts', line: 1 });
     const listener = vi.fn();
     drawer.subscribe(listener);
@@ -54,6 +54,10 @@ describe('drawer.open', () => {
 
     await open({ type: 'changes', path: 'b.ts' });
     expect(tabs()).toMatchObject([{ id: 'changes', params: { path: 'b.ts' }, openSeq: 1 }]);
+
+    drawer.setOpen('s1', false);
+    await open({ type: 'changes', path: 'b.ts' });
+    expect(selectDrawer('s1')(drawer.getState())).toMatchObject({ open: true, tabs: tabs() });
   });
 
   it('keeps eight tabs and drops the one opened earliest, but never the active one', async () => {

@@ -291,10 +291,10 @@ describe('what arrives', () => {
     receive({ stream: 'ephemeral', type: 'thinking', session_id: 's1' });
     receive({ type: 'message', session_id: 's1' });
     receive({ type: 'message', session_id: 's2', seq: 1 });
-    sockets.latest.send({
-      type: 'error',
-      data: { code: 'CONFLICT', message: 'Busy', session_id: 's1' },
-    });
+    for (const session_id of ['s2', 's1']) {
+      const data = { code: 'CONFLICT', message: `Busy ${session_id}`, session_id };
+      sockets.latest.send({ type: 'error', data });
+    }
     sockets.latest.send('null');
 
     expect(told).toEqual([
@@ -303,7 +303,7 @@ describe('what arrives', () => {
       'any s1 running',
       'any s2 idle',
       'ephemeral thinking',
-      'Busy',
+      'Busy s1',
     ]);
   });
 

@@ -119,6 +119,15 @@ describe('clear', () => {
     expect(storage.dump('sessionCache')).toEqual({});
   });
 
+  it('keeps what was being read from the next user', async () => {
+    const { cache, storage, store } = setUp();
+    await storage.set('sessionCache', 's1', { v: 1, events: [event(1)] });
+    const hydrated = cache.hydrate(store, 's1');
+    await cache.clear();
+    expect(await hydrated).toBe(0);
+    expect(store.getState().bySession).toEqual({});
+  });
+
   it('resolves when a delete fails, and later writes go on', async () => {
     const onError = vi.fn();
     const storage = createFakeStorage({ sessionCache: { s1: {} } });

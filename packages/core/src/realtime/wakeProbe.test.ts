@@ -15,12 +15,16 @@ it.each<{ reason: WakeReason; host: string; outcome: string; ms: number }>([
   { reason: 'foreground', host: 'up', outcome: 'reconnect', ms: 30_000 },
   { reason: 'resume', host: 'up', outcome: 'silent-socket', ms: 500 },
   { reason: 'resume', host: 'down', outcome: 'reconnect', ms: 2000 },
+  { reason: 'resume', host: 'out of reach', outcome: 'reconnect', ms: 2000 },
   { reason: 'network-changed', host: 'up', outcome: 'silent-socket', ms: 2500 },
   { reason: 'network-changed', host: 'down', outcome: 'reconnect', ms: 3000 },
 ])(
   '$reason with the host $host: $outcome after $ms ms of silence',
   async ({ reason, host, ...end }) => {
-    const { scheduler, onEnd, probe } = setUp(() => host === 'up');
+    const { scheduler, onEnd, probe } = setUp(() => {
+      if (host === 'out of reach') throw new TypeError('Failed to fetch');
+      return host === 'up';
+    });
     probe.start(reason);
     await scheduler.advance(60_000);
     expect(onEnd.mock.calls).toEqual([[{ reason, ...end }]]);
