@@ -1,5 +1,5 @@
 import type { TextPair } from '@qd/core/text.ts';
-import { useState, type ComponentProps } from 'react';
+import { useState, type ComponentProps, type ReactNode } from 'react';
 import { commonWords } from '../../text/commonWords.ts';
 import { useT } from '../../text/useT.ts';
 import {
@@ -9,6 +9,7 @@ import {
   CopyButton,
   ErrorBanner,
   Field,
+  Icon,
   IconButton,
   Input,
   JumpToLatestButton,
@@ -78,19 +79,19 @@ export default function Controls() {
           <IconButton icon="more" label={t(commonWords.more)} />
           <IconButton icon="more" shape="round" className="is-hover" label={t(commonWords.more)} />
           <CopyButton text="npm run check" />
+          <CopyButton text="" className="is-done" />
+          <CopyButton text="" className="is-failed" />
         </div>
         <h2>{t(texts.chips)}</h2>
         <Chips />
         <h2>{t(texts.waiting)}</h2>
-        <div className="gal-line">
+        <div className="gal-line gal-still">
           <Spinner size={12} />
           <Spinner />
           <LoadingIndicator label={t(texts.loadingChat)} />
           <kbd>⌘</kbd>
           <kbd>Shift</kbd>
           <kbd>P</kbd>
-        </div>
-        <div className="gal-line gal-still">
           <JumpToLatestButton visible onClick={() => undefined} />
           <JumpToLatestButton visible busy onClick={() => undefined} />
         </div>
@@ -153,7 +154,20 @@ function ButtonStates() {
   );
 }
 
+/** Shows the control inside as if the keyboard were on it. */
+function Focused({ children }: { children: ReactNode }) {
+  function focus(element: HTMLElement | null): void {
+    element?.querySelector('button, input')?.classList.add('is-focus');
+  }
+  return (
+    <span ref={focus} style={{ display: 'contents' }}>
+      {children}
+    </span>
+  );
+}
+
 function Chips() {
+  const t = useT();
   return (
     <div className="gal-line">
       <button type="button" className="qd-chip">
@@ -161,6 +175,11 @@ function Chips() {
       </button>
       <button type="button" className="qd-chip is-hover">
         <ModelChip harness="codex" label="GPT-6.1" />
+      </button>
+      <button type="button" className="qd-chip warn is-focus">
+        <Icon name="warn" />
+        {t(texts.full)}
+        <Icon name="chev-down" size={12} />
       </button>
       <button type="button" className="qd-chip" disabled>
         <ModelChip harness="hermes" vendor="deepseek" label="DeepSeek V4 Pro" />
@@ -190,7 +209,9 @@ function Fields() {
         <Input mono defaultValue="API KEY" />
       </Field>
       <Select value={days} options={options} onChange={setDays} aria-label="Days" />
-      <Select value="" options={options} onChange={setDays} aria-label="None chosen" />
+      <Focused>
+        <Select value="" options={options} onChange={setDays} aria-label="None chosen" />
+      </Focused>
       <Select value="0" options={options} onChange={setDays} disabled aria-label="Disabled" />
     </div>
   );
@@ -214,10 +235,24 @@ function Choices() {
             { value: 'staged', label: t(texts.staged), disabled: true },
           ]}
         />
+        <Focused>
+          <SegmentedControl
+            label="Scope, focus"
+            value="all"
+            onChange={setScope}
+            options={[
+              { value: 'all', label: t(commonWords.all) },
+              { value: 'turn', label: t(texts.lastTurn), unavailable: true },
+            ]}
+          />
+        </Focused>
       </div>
       <div className="gal-line">
         <Switch checked={isOn} onChange={setIsOn} label="Live" />
         <Switch checked={false} onChange={setIsOn} label="Off" />
+        <Focused>
+          <Switch checked onChange={setIsOn} label="Focus" />
+        </Focused>
         <Switch checked disabled onChange={setIsOn} label="On, disabled" />
         <Switch checked={false} disabled onChange={setIsOn} label="Off, disabled" />
         <Switch checked small onChange={setIsOn} label="Small, on" />
@@ -237,19 +272,31 @@ function Choices() {
           { value: 'full', title: t(texts.full), desc: t(texts.fullSub) },
         ]}
       />
-      <RadioChoices
-        inline
-        size="sm"
-        label="Days"
-        name="days"
-        value="7"
-        onChange={() => undefined}
-        options={[
-          { value: '7', title: t(texts.after7) },
-          { value: '30', title: t(texts.after30) },
-        ]}
-      />
+      <div className="gal-line">
+        <Focused>
+          <Days name="focus" />
+        </Focused>
+        <Days name="disabled" disabled />
+      </div>
     </div>
+  );
+}
+
+function Days(props: { name: string; disabled?: boolean }) {
+  const t = useT();
+  return (
+    <RadioChoices
+      {...props}
+      inline
+      size="sm"
+      label="Days"
+      value="7"
+      onChange={() => undefined}
+      options={[
+        { value: '7', title: t(texts.after7) },
+        { value: '30', title: t(texts.after30) },
+      ]}
+    />
   );
 }
 
