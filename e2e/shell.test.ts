@@ -197,6 +197,21 @@ describe('a hostile page reaches neither the host nor the private origin', () =>
   );
 });
 
+it('forgets what a preview has stored when its partition is cleared', async () => {
+  const url = outside('<title>Storing</title>');
+  const stored = '[document.cookie, localStorage.length]';
+  const closeView = await openView(url);
+  expect(await app.evaluate(`document.cookie = 'a=1'; localStorage.b = 2; ${stored}`, url)).toEqual(
+    ['a=1', 1],
+  );
+  await closeView();
+  await app.run(({ shell }) => shell.partition('qd-preview').clear());
+
+  const closeNext = await openView(url);
+  expect(await app.evaluate(stored, url)).toEqual(['', 0]);
+  await closeNext();
+});
+
 describe('the window', () => {
   /** Presses a button of the box above all pages. */
   const press = (label: string) =>

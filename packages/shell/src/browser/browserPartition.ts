@@ -1,5 +1,6 @@
 import type { Partition } from '../partition.ts';
 import { createPartitionRules, type PartitionRules } from '../partitionRules.ts';
+import { GoneError } from './protocol.ts';
 
 export interface BrowserPartition {
   readonly partition: Partition;
@@ -28,13 +29,17 @@ export function createBrowserPartition(
   let timesCleared = 0;
 
   async function clear(): Promise<void> {
+    if (name.startsWith('persist:')) return options.clearStorage(name);
     const cleared = storageName;
-    if (!name.startsWith('persist:')) {
-      // The browser forgets remembered logins only with the partition that they belong to.
-      timesCleared += 1;
-      storageName = `${name}~${timesCleared}`;
+    // The browser forgets remembered logins only with the partition that they belong to.
+    timesCleared += 1;
+    storageName = `${name}~${timesCleared}`;
+    try {
+      await options.clearStorage(cleared);
+    } catch (error) {
+      // What lived in its memory has gone with it.
+      if (!(error instanceof GoneError)) throw error;
     }
-    await options.clearStorage(cleared);
   }
 
   return {
