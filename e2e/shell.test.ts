@@ -4,7 +4,7 @@ import http from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
-import { afterAll, afterEach, beforeAll, describe, expect, it, vi } from 'vitest';
+import { afterAll, beforeAll, describe, expect, it, vi } from 'vitest';
 import { WebSocketServer } from 'ws';
 import { findBrowser } from '@qd/shell/browser/findBrowser.ts';
 import type { View } from '@qd/shell/window.ts';
@@ -21,7 +21,7 @@ beforeAll(async () => {
   folder = await mkdtemp(path.join(tmpdir(), 'qd-shell-'));
   service = http.createServer(answer);
   new WebSocketServer({ server: service }).on('connection', (socket, { headers }) => {
-    socket.on('message', (text) => socket.send(`${headers.origin} ${String(text)}`));
+    socket.on('message', (text: Buffer) => socket.send(`${headers.origin} ${text.toString()}`));
   });
   await new Promise<void>((resolve) => service.listen(0, '127.0.0.1', resolve));
   serviceUrl = `http://127.0.0.1:${(service.address() as AddressInfo).port}`;
