@@ -17,6 +17,14 @@ it.each([
     nowActive: 'changes',
   },
   {
+    why: 'keeps the lone tab while there is no preview',
+    tabs: ['preview:', 'preview:1'],
+    active: 'preview:1',
+    previews: [],
+    becomes: ['preview:'],
+    nowActive: 'preview:',
+  },
+  {
     why: 'follows the previews to the active one',
     tabs: ['preview:1', 'files'],
     active: 'preview:1',

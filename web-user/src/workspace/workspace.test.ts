@@ -17,7 +17,7 @@ it('gives a new user the workspace that the service makes at the first look', as
       if (!hasWorkspace) throw notFound;
       return { workspace_id: 'w1' };
     }
-    await Promise.resolve();
+    await new Promise((resolve) => setTimeout(resolve));
     hasWorkspace = true;
     return { user_id: 'u1' };
   };

@@ -130,6 +130,7 @@ it('closes when something else opens or is pressed', async () => {
   render(
     <>
       <p>Text</p>
+      <iframe title="Preview" />
       <WithMenu />
       <WithMenu name="Other" />
       <Select value="a" options={options} onChange={() => undefined} aria-label="Letter" />
@@ -141,6 +142,11 @@ it('closes when something else opens or is pressed', async () => {
   screen.getByRole('button', { name: 'Letter: A' }).click();
   await vi.waitFor(() => expect(menu()).toBeNull());
   expect(screen.getByRole('listbox')).toBeTruthy();
-  await userEvent.click(screen.getByText('Text'));
+  screen.getByTitle('Preview').focus();
+  window.dispatchEvent(new Event('blur'));
   await vi.waitFor(() => expect(screen.queryByRole('listbox')).toBeNull());
+
+  await open();
+  await userEvent.click(screen.getByText('Text'));
+  await vi.waitFor(() => expect(menu()).toBeNull());
 });
