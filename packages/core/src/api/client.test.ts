@@ -262,8 +262,11 @@ describe('a refused sign-in', () => {
     expect(counts(auth)).toEqual({ refreshes: 2, told: 2 });
   });
 
-  it('needs no further refresh when another call’s has just ended', async () => {
-    const auth = fakeAuth();
+  it.each([
+    { refresh: renewToken, outcome: { ok: true } },
+    { refresh: async () => false, outcome: 'refused' },
+  ])('needs no further refresh when another call’s has just ended: $outcome', async (given) => {
+    const auth = fakeAuth({ refresh: given.refresh });
     const slow = Promise.withResolvers<void>();
     const client = createClient(
       async (request, count) => {
@@ -272,12 +275,14 @@ describe('a refused sign-in', () => {
       },
       { auth },
     );
-    const late = client.call('session.GetSession', { session_id: 'a' });
+    const outcomeOf = (session_id: string) =>
+      client.call('session.GetSession', { session_id }).catch(() => 'refused');
+    const late = outcomeOf('a');
     await settlePromises();
-    await client.call('session.GetSession', { session_id: 'b' });
+    await outcomeOf('b');
     slow.resolve();
 
-    await expect(late).resolves.toEqual({ ok: true });
+    expect(await late).toEqual(given.outcome);
     expect(auth.refresh).toHaveBeenCalledTimes(1);
   });
 

@@ -9,6 +9,7 @@ it('makes the tab that moves into the place of a closed one active, and closes w
   for (const id of ['a', 'b', 'c']) store.openTab('s1', tab(id), { multiple: true });
 
   store.setActiveTab('s1', 'b');
+  store.setActiveTab('s1', 'unknown');
   store.closeTab('s1', 'unknown');
   store.closeTab('s1', 'b');
   expect(drawer()).toMatchObject({ open: true, activeTabId: 'c' });

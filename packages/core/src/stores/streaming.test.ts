@@ -35,8 +35,9 @@ const thought = (payload: object): Streamed => ({
 
 describe('a streamed answer', () => {
   it('grows by deltas until a whole text replaces it', () => {
-    apply([status(7, 'turn_started')], [answer({ message_id: 'm1', text: 'He' })]);
-    apply([], [answer({ message_id: 'm1', text: 'llo', parent_tool_use_id: 'p1' })]);
+    apply([], [answer({ message_id: 'm1', text: 'He' })]);
+    const rest = answer({ message_id: 'm1', text: 'llo', parent_tool_use_id: 'p1' });
+    apply([status(7, 'turn_started')], [rest]);
     expect(state()).toMatchObject({
       turnId: '7',
       answers: { m1: { messageId: 'm1', text: 'Hello', parent: 'p1' } },
@@ -71,11 +72,13 @@ describe('a streamed answer', () => {
 
   it('ends with its turn; what follows in the same batch starts anew', () => {
     apply([status(7, 'turn_started')], [answer({ message_id: 'm1', text: 'a' }), thought({})]);
+    const stored = fakeEvent(8, 'message', { role: 'assistant', message_id: 'm1', text: 'a' });
     apply(
-      [status(8, 'turn_stopped'), status(9, 'turn_started')],
+      [stored, status(9, 'turn_stopped'), status(10, 'turn_started')],
       [answer({ message_id: 'm2', text: 'b' })],
     );
-    expect(state()).toMatchObject({ turnId: '9', thinking: {}, order: ['m2'] });
+    expect(state()).toMatchObject({ turnId: '10', order: ['m2'] });
+    expect(state()?.thinking).toEqual({});
   });
 });
 
@@ -101,6 +104,12 @@ it('keeps when a thought began, and how long it took', () => {
 
   apply([fakeEvent(1, 'thinking', { message_id: 't1', text: 'Hmm' })]);
   expect(state()).toBeUndefined();
+});
+
+it('keeps the place that a thought and an answer share until both are stored', () => {
+  apply([], [thought({ text: 'Hm' }), answer({ message_id: 't1', text: 'a' })]);
+  apply([fakeEvent(1, 'thinking', { message_id: 't1', text: 'Hm' })]);
+  expect(state()).toMatchObject({ answers: { t1: { text: 'a' } }, thinking: {}, order: ['t1'] });
 });
 
 it('wakes nobody for events that change no text', () => {
