@@ -1,5 +1,6 @@
 import type { PlatformStorage } from '@qd/core/platform/storage.ts';
 import { SESSION_DATA_OWNER_KEY } from '@qd/core/realtime/local-data.ts';
+import { createFakeScheduler } from '@qd/core/testing/fakeScheduler.ts';
 import { createFakeStorage } from '@qd/core/testing/fakeStorage.ts';
 import { fakeEvent, fakeSession } from '@qd/core/testing/fixtures.ts';
 import { insertEvents } from '@qd/core/stores/events.ts';
@@ -10,6 +11,7 @@ import { fakePlatform } from '../testing/fakePlatform.ts';
 import { resetApp } from './appReset.ts';
 import { appDataReady } from './dataOwner.ts';
 import type { Feature } from './feature.ts';
+import { heldThreadStore } from './heldThreads.ts';
 import { startApp } from './startApp.ts';
 
 function signIn(user_id: string, access_token = user_id): void {
@@ -17,8 +19,16 @@ function signIn(user_id: string, access_token = user_id): void {
 }
 
 function start(storage: PlatformStorage = createFakeStorage(), features: Feature[] = []) {
-  const services = createServices({ wsUrl: 'ws://localhost', deviceId: () => 'd1' });
-  return startApp({ services, platform: fakePlatform({ storage }), features });
+  const fetchImpl = vi.fn(() => Promise.reject(new TypeError('Failed to fetch')));
+  const services = createServices({ wsUrl: 'ws://localhost', deviceId: () => 'd1', fetchImpl });
+  const scheduler = createFakeScheduler();
+  const started = startApp({
+    services,
+    platform: fakePlatform({ storage }),
+    features,
+    scheduler,
+  });
+  return { ...started, fetchImpl, scheduler };
 }
 
 const dataOf = (owner: string | undefined) =>
@@ -38,6 +48,8 @@ it.each([
   { whose: 'a revoked device', owner: '', isKept: false },
 ])('finds stored data of $whose: kept is $isKept', async ({ owner, isKept }) => {
   const storage = dataOf(owner);
+  const held = heldThreadStore('u1');
+  held.set({ id: 'local_1', title: 'Hi', group: 'p1', unpaid: true, msgs: [] });
   signIn('u1');
   const { app } = start(storage);
   await appDataReady(app);
@@ -45,6 +57,7 @@ it.each([
   const areas = ['outbox', 'sessionCache', 'drafts'] as const;
   expect(areas.map((area) => 's1' in storage.dump(area))).toEqual(areas.map(() => isKept));
   expect(app.outbox.list('s1').map(({ text }) => text)).toEqual(isKept ? ['hi'] : []);
+  expect(held.get() !== null).toBe(isKept);
   expect(storage.dump('prefs')).toEqual({ [SESSION_DATA_OWNER_KEY]: 'u1' });
 });
 
@@ -80,6 +93,8 @@ it('leaves nothing of a user in memory or storage for the next one', async () =>
   expect(storage.dump('drafts')).toEqual({});
 
   fill();
+  signIn('u2', 'renewed');
+  expect(hasEvents()).toBe(true);
   clearWebAuth();
   expect([hasEvents(), stores.account.getState().status]).toEqual([false, 'signedOut']);
 
@@ -87,6 +102,18 @@ it('leaves nothing of a user in memory or storage for the next one', async () =>
   fill();
   signIn('u3');
   expect(hasEvents()).toBe(true);
+});
+
+it('sends nothing for a user whose interface is gone', async () => {
+  signIn('u1');
+  const { app, stop, fetchImpl, scheduler } = start();
+  const sent = app.outbox.send('s1', 'm1', 'Hi');
+  await vi.waitFor(() => expect(scheduler.pendingCount()).toBe(1));
+  stop();
+  signIn('u2');
+  await scheduler.advance(60_000);
+  expect(await sent).toMatchObject({ ok: false });
+  expect(fetchImpl).toHaveBeenCalledOnce();
 });
 
 it('empties everything local before a sign-out, whatever fails', async () => {

@@ -183,24 +183,43 @@ it('leaves full screen before it hides, unless it is wanted again meanwhile', as
   expect(shell.calls.filter((call) => call === 'window.hide')).toHaveLength(1);
 });
 
-it('ends what the page began once it is gone, not when it only tries to leave', async () => {
+it.each<{ way: string; go: (window: FakeWindow) => void; isGone: boolean }>([
+  {
+    way: 'a download',
+    go: ({ page }) => {
+      page.navigate('app://bundle/file.zip');
+      page.failLoad(-3, 'ERR_ABORTED');
+    },
+    isGone: false,
+  },
+  {
+    way: 'a route',
+    go: ({ page }) => page.navigateWithin('app://bundle/index.html#/new'),
+    isGone: false,
+  },
+  {
+    way: 'a reload',
+    go: ({ page }) => {
+      page.navigate('app://bundle/index.html');
+      page.finishLoad();
+    },
+    isGone: true,
+  },
+  { way: 'a crash', go: ({ page }) => page.crash(), isGone: true },
+  { way: 'closing the window', go: (window) => window.close(), isGone: true },
+])('ends what the page began with $way: $isGone', async ({ go, isGone }) => {
   const uploader = { ...unavailableServices.uploader, cancelAll: vi.fn() };
-  const { window } = await open({ local: { ...unavailableServices, uploader } });
+  const local = { ...unavailableServices, uploader };
+  const { window } = await open({ local, platform: 'darwin' }, false);
   const bounds = { x: 0, y: 0, width: 10, height: 10 };
   const url = 'https://a.test/';
   await window.page.invoke('preview:show', { tabId: 't', url, bounds });
   uploader.cancelAll.mockClear();
 
-  window.page.navigate('app://bundle/file.zip');
-  window.page.failLoad(-3, 'ERR_ABORTED');
-  window.page.navigateWithin('app://bundle/index.html#/new');
-  expect(uploader.cancelAll).not.toHaveBeenCalled();
-  expect(window.views).toHaveLength(1);
-
-  window.page.navigate('app://bundle/index.html');
-  window.page.finishLoad();
-  expect(uploader.cancelAll).toHaveBeenCalledOnce();
-  expect(window.views).toEqual([]);
+  go(window);
+  await Promise.resolve();
+  expect(uploader.cancelAll).toHaveBeenCalledTimes(isGone ? 1 : 0);
+  expect(window.views).toHaveLength(isGone ? 0 : 1);
 });
 
 it('brings a page back that has crashed, but not one that crashes while it loads', async () => {

@@ -99,9 +99,14 @@ it('lets nothing from before the sign-out through, and keeps nobody waiting for 
   expect(await token.getToken()).toMatchObject({ access_token: 't3' });
 });
 
-it('takes "nobody is signed in" for an answer', async () => {
-  const { token, host, scheduler } = startSupplier();
+it('takes "nobody is signed in" for an answer, also when it renews', async () => {
+  const { token, host, scheduler, push } = startSupplier();
+  await Promise.all([token.getToken(), token.getToken()]);
+  expect(scheduler.pendingCount()).toBe(1);
+
   host.answer = async () => null;
+  await scheduler.advance(2 * HOUR_MS);
+  expect(push).not.toHaveBeenCalled();
   expect(await token.getToken()).toBeNull();
   expect(scheduler.pendingCount()).toBe(0);
 });

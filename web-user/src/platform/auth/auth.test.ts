@@ -96,12 +96,13 @@ describe('with a host that signs in', () => {
     return { auth: createHostAuth(source), source };
   }
 
-  it('asks the host once for all who need the token', async () => {
+  it('asks the host once for all who need the token, which signs the page in', async () => {
     const token = fakeToken('a');
     const { auth, source } = startAuth(token);
 
     expect(await Promise.all([auth.getToken(), auth.getToken()])).toEqual([token, token]);
     expect(source.getToken).toHaveBeenCalledOnce();
+    expect(getWebToken()).toBe(token);
   });
 
   it('never hands out a token again that the service refused', async () => {
