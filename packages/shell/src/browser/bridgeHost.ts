@@ -146,7 +146,7 @@ export function createBridgeHost(options: BridgeHostOptions): BridgeHost {
     if (objectId === undefined) return '';
     try {
       const { path } = await session.send('DOM.getFileInfo', { objectId });
-      options.onPath(path);
+      if (path) options.onPath(path);
       return path;
     } catch {
       // Made in memory, so no file.

@@ -120,8 +120,9 @@ function relay(target: URL, headers: Headers, page: Duplex, head: Buffer): void 
     page.write(serviceHead);
     service.write(head);
     service.on('error', () => page.destroy());
-    service.on('close', () => page.destroy());
-    page.on('close', () => service.destroy());
+    // Not destroyed: the last frame, which says why, may still be on its way.
+    service.on('close', () => page.end());
+    page.on('close', () => service.end());
     service.pipe(page).pipe(service);
   });
   upstream.end();

@@ -96,7 +96,14 @@ export function connect(output: Writable, input: Readable): Connection {
       rejectWaiting((call) => call.sessionId === ended);
     }
     for (const listener of [...(listeners.get(`${sessionId ?? ''} ${method}`) ?? [])]) {
-      listener(params as never);
+      try {
+        listener(params as never);
+      } catch (error) {
+        // Told as uncaught, while the messages behind this one are still read.
+        queueMicrotask(() => {
+          throw error;
+        });
+      }
     }
   }
 

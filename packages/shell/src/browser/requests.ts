@@ -131,6 +131,10 @@ async function bytesOf(body: PageReply['body']): Promise<Uint8Array> {
 
 function bodyOf({ postDataEntries }: Protocol.Network.Request): PageRequest['body'] {
   if (!postDataEntries) return null;
-  const parts = postDataEntries.map(({ bytes = '' }) => Buffer.from(bytes, 'base64'));
+  const parts = postDataEntries.map(({ bytes }) => {
+    // The browser keeps the content of a file in a form to itself. Better no request than a torn one.
+    if (bytes === undefined) throw new Error('A form with a file in it can’t be passed on.');
+    return Buffer.from(bytes, 'base64');
+  });
   return new Blob(parts).stream();
 }
