@@ -17,14 +17,14 @@ import { keepEngine, type KeptEngine } from './keepEngine.ts';
 import { type Loopback, startLoopback } from './loopback.ts';
 import { useSystemNetwork } from './network.ts';
 import { sourceOfCall } from './page/source.ts';
-import type { Texts } from './texts.ts';
 import { waitForUnlock } from './page/systemAccess.ts';
 import type { PageReport } from './page/watchPage.ts';
 import { settlePermissions } from './permissions.ts';
 import { type Connection, GoneError, type Protocol } from './protocol.ts';
 import { hookRequests } from './requests.ts';
-import { type Point, primaryDisplayCentre } from './system/screen.ts';
 import { roleOfShortcut, watchOptions } from './shortcuts.ts';
+import { type Point, primaryDisplayCentre } from './system/screen.ts';
+import type { Texts } from './texts.ts';
 
 export interface BrowserStart {
   program: string;

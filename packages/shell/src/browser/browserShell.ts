@@ -136,7 +136,15 @@ export function createBrowserShell(options: BrowserShellOptions): Shell {
   }
 
   keepAlive();
-  for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, lifecycle.quit);
+  let hasSignal = false;
+  for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) {
+    process.on(signal, () => {
+      // Sent again, it allows no refusal.
+      if (hasSignal) exit(0);
+      else lifecycle.quit();
+      hasSignal = true;
+    });
+  }
 
   const paths: AppPaths = {
     get userData() {

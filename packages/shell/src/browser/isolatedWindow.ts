@@ -1,13 +1,13 @@
 import type { PageTarget } from './browserPage.ts';
+import { evaluateTrusted } from './evaluate.ts';
 import type { NativeWindow } from './nativeWindow.ts';
 import { showQuestionBox } from './page/questionBox.ts';
-import { evaluateTrusted } from './evaluate.ts';
 import { createReportQueue } from './page/reportQueue.ts';
 import { sourceOfCall } from './page/source.ts';
 import { createStage, type Stage } from './page/stage.ts';
-import type { Texts } from './texts.ts';
 import type { Connection, Protocol, Session } from './protocol.ts';
 import { documentLoaded, type Targets } from './targets.ts';
+import type { Texts } from './texts.ts';
 
 export interface IsolatedWindowOptions {
   connection: Connection;

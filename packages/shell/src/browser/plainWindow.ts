@@ -109,7 +109,7 @@ async function askInWindow(
       awaitPromise: true,
       returnByValue: true,
     });
-    return Number(result.value);
+    return typeof result.value === 'number' ? result.value : question.cancelButton;
   } catch {
     // Closed by its title bar.
     return question.cancelButton;

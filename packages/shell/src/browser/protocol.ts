@@ -94,7 +94,13 @@ export function connect(output: Writable, input: Readable): Connection {
     if (method === 'Target.detachedFromTarget') {
       const ended = (params as { sessionId: string }).sessionId;
       rejectWaiting((call) => call.sessionId === ended);
+      // The session itself hears of its end, too.
+      tell(ended, method, params);
     }
+    tell(sessionId, method!, params);
+  }
+
+  function tell(sessionId: string | undefined, method: string, params: unknown): void {
     for (const listener of [...(listeners.get(`${sessionId ?? ''} ${method}`) ?? [])]) {
       try {
         listener(params as never);

@@ -1,4 +1,4 @@
-import type { Connection, Protocol, Session } from './protocol.ts';
+import { type Connection, GoneError, type Protocol, type Session } from './protocol.ts';
 
 /** What the browser shows: windows, pages in them, and whatever else it opens by itself. */
 export interface Targets {
@@ -58,17 +58,28 @@ export async function watchTargets(
 
 /** Resolves when a page has loaded the document whose address begins so, if need be in the past. */
 export async function documentLoaded(session: Session, address: string): Promise<void> {
-  const loads = new Promise<void>((resolve, reject) => {
+  const loaded = Promise.withResolvers<void>();
+  // Should a command below fail first, nobody awaits this any more.
+  loaded.promise.catch(() => {});
+  const removals = [
     session.on('Page.lifecycleEvent', ({ name }) => {
       if (name !== 'load') return;
       // A new window has an empty document before its own.
       session.send('Page.getFrameTree').then(({ frameTree }) => {
-        if (frameTree.frame.url.startsWith(address)) resolve();
-      }, reject);
-    });
-  });
-  await session.send('Page.enable');
-  // Tells of what has happened already, too.
-  await session.send('Page.setLifecycleEventsEnabled', { enabled: true });
-  await loads;
+        if (frameTree.frame.url.startsWith(address)) loaded.resolve();
+      }, loaded.reject);
+    }),
+    session.on('Target.detachedFromTarget', ({ sessionId }) => {
+      if (sessionId === session.id) loaded.reject(new GoneError('The page is gone.'));
+    }),
+  ];
+  try {
+    await session.send('Page.enable');
+    // Tells of what has happened already, too.
+    await session.send('Page.setLifecycleEventsEnabled', { enabled: true });
+    await loaded.promise;
+    await session.send('Page.setLifecycleEventsEnabled', { enabled: false });
+  } finally {
+    for (const remove of removals) remove();
+  }
 }
