@@ -102,6 +102,26 @@ describe.skipIf(!hasDaemon())('on a Linux desktop', () => {
     await vi.waitFor(() => expect(clicked).toHaveBeenCalledOnce());
   });
 
+  it('lets the user pick a folder in the desktop’s own dialog', async () => {
+    bus.addMethodHandler((call: dbus.Message) => {
+      if (call.member !== 'OpenFile') return false;
+      const options = call.body[2] as Record<string, dbus.Variant>;
+      const sender = call.sender.slice(1).replaceAll('.', '_');
+      const request = `/org/freedesktop/portal/desktop/request/${sender}/${options.handle_token!.value}`;
+      const isPicked = call.body[1] === '选择文件夹' && options.directory!.value === true;
+      const uris = new dbus.Variant('as', ['file:///home/me/%E9%A1%B9%E7%9B%AE']);
+      // The answer first, as a quick user's may come.
+      const answer = isPicked ? [0, { uris }] : [1, {}];
+      const portalRequest = 'org.freedesktop.portal.Request';
+      bus.send(dbus.Message.newSignal(request, portalRequest, 'Response', 'ua{sv}', answer));
+      bus.send(dbus.Message.newMethodReturn(call, 'o', [request]));
+      return true;
+    });
+    await bus.requestName('org.freedesktop.portal.Desktop', 0);
+    expect(await platform.pickFolder({ title: '选择文件夹' })).toBe('/home/me/项目');
+    expect(await platform.pickFolder({ title: 'Cancelled' })).toBeNull();
+  });
+
   it('has an icon with a menu among the desktop’s others', async () => {
     writeFileSync(path.join(folder, 'icon.png'), onePixel([10, 20, 30, 128]));
     const opened = vi.fn();

@@ -133,6 +133,8 @@ async function captureByPortal(bus: Bus): Promise<Uint8Array | null> {
   return picture;
 }
 
+const ZENITY_CANCELLED = 1;
+
 async function pickByZenity({ title, message }: FolderOptions): Promise<string | null> {
   const heading = title ?? message;
   const titleArgs = heading ? [`--title=${heading}`] : [];
@@ -140,9 +142,11 @@ async function pickByZenity({ title, message }: FolderOptions): Promise<string |
     const { stdout } = await run('zenity', ['--file-selection', '--directory', ...titleArgs]);
     return stdout.replace(/\n$/, '') || null;
   } catch (error) {
-    const CANCELLED = 1;
-    if ((error as { code?: unknown }).code === CANCELLED) return null;
-    throw error;
+    const { code } = error as { code?: unknown };
+    if (code === ZENITY_CANCELLED) return null;
+    if (code !== 'ENOENT') throw error;
+    const message = 'This desktop has no dialog for folders. Install a desktop portal or zenity.';
+    throw new Error(message, { cause: error });
   }
 }
 
