@@ -43,7 +43,10 @@ beforeEach(() => {
 
 it('changes from help to command menu, and gives the focus back to where it was at first', async () => {
   renderPage();
+  const closePopovers = vi.fn();
+  document.addEventListener('qd:pop-open', closePopovers, { once: true });
   await userEvent.keyboard(OPEN_HELP);
+  expect(closePopovers).toHaveBeenCalledOnce();
   const help = screen.getByRole('dialog', { name: 'Keyboard shortcuts' });
   expect(document.activeElement).toBe(screen.getByRole('button', { name: 'Close' }));
 

@@ -123,7 +123,7 @@ it('lays the sidebar over a narrow page until the user is done with it', async (
   press('Escape');
   expect(document.activeElement).toBe(menu);
 
-  fireEvent.click(menu);
+  press('KeyB', { ctrlKey: true });
   fireEvent.click(screen.getByRole('link', { name: 'Projects' }));
   expect(path()).toBe('/projects');
   screen.getByRole('main');

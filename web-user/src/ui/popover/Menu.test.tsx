@@ -62,6 +62,17 @@ it('walks with the arrow keys over what can be chosen', async () => {
   expect(visited).toEqual(['Rename', 'Pin', 'Delete', 'Rename', 'Delete', 'Rename', 'Delete']);
 });
 
+it('moves its highlight to the item with the focus or the pointer, if that can be chosen', async () => {
+  render(<WithMenu />);
+  await open();
+  await userEvent.keyboard('{End}');
+  const { dataset, style } = screen.getByRole('menu');
+  const last = screen.getByRole('menuitem', { name: 'Delete' });
+  expect([dataset.gl, style.getPropertyValue('--gl-y')]).toEqual(['on', `${last.offsetTop}px`]);
+  await userEvent.hover(screen.getByRole('menuitem', { name: 'Share' }));
+  expect(dataset.gl).toBe('off');
+});
+
 it('opens beside its trigger and tells it so', async () => {
   render(<WithMenu autoFocus={false} />);
   const trigger = screen.getByRole('button');
@@ -148,5 +159,9 @@ it('closes when something else opens or is pressed', async () => {
 
   await open();
   await userEvent.click(screen.getByText('Text'));
+  await vi.waitFor(() => expect(menu()).toBeNull());
+
+  await open();
+  window.dispatchEvent(new Event('resize'));
   await vi.waitFor(() => expect(menu()).toBeNull());
 });
