@@ -339,10 +339,10 @@ describe('equal GET calls', () => {
   });
 
   it('never share an answer between two users', async () => {
-    const auth = { ...fakeAuth(), onChange: vi.fn((_listener: () => void) => () => {}) };
+    const auth = { ...fakeAuth(), onChange: vi.fn<NonNullable<ApiAuth['onChange']>>() };
     const client = createClient(() => ({}), { auth });
     const first = client.call('account.GetMe');
-    auth.onChange.mock.lastCall![0]();
+    auth.onChange.mock.lastCall![0](true);
     await Promise.all([first, client.call('account.GetMe')]);
     expect(requests).toHaveLength(2);
   });

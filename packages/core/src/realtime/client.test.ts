@@ -83,7 +83,8 @@ describe('a session’s events', () => {
     const { client, handlers, fetchSince, told, connect, sent, receive } = setUp();
     fetchSince.mockResolvedValueOnce(page([7, 6], { has_more: true }));
     fetchSince.mockResolvedValueOnce(page([8]));
-    client.subscribeSession('s1', 5, handlers);
+    const onBackfillDone = vi.fn();
+    client.subscribeSession('s1', 5, { ...handlers, onBackfillDone });
     await connect();
     receive(event(8));
     receive(event(9));
@@ -94,6 +95,7 @@ describe('a session’s events', () => {
     ]);
     expect(told).toEqual(['history 6', 'history 7', 'history 8', 'live 9']);
     expect(sent()).toEqual([subscribeFrom(8), ack(8), ack(9)]);
+    expect(onBackfillDone.mock.calls).toEqual([[{ delivered: 3 }]]);
   });
 
   it('begin with the tail window, whose gaps are no holes', async () => {
@@ -305,6 +307,16 @@ describe('what arrives', () => {
       'ephemeral thinking',
       'Busy s1',
     ]);
+  });
+
+  it('is asked for again when the service refuses the position of one session', async () => {
+    const { client, handlers, fetchSince, told, connect, sockets } = setUp();
+    client.subscribeSession('s1', 4, handlers);
+    await connect();
+    fetchSince.mockResolvedValueOnce(page([5]));
+    sockets.latest.send({ type: 'error', data: { code: 'STALE_EPOCH', session_id: 's1' } });
+    await settlePromises();
+    expect(told.at(-1)).toBe('history 5');
   });
 
   it('gets the time of day when the service names none, and no fields beyond its own', async () => {

@@ -201,6 +201,7 @@ describe('reconnecting', () => {
     connection.retryNow();
     await settlePromises();
     sockets.latest.accept();
+    expect(connection.info.status).toBe('open');
     refuse();
     expect(connection.info.status).toBe('closed');
     expect(scheduler.pendingCount()).toBe(0);
@@ -280,12 +281,16 @@ describe('waking up', () => {
     expect(connection.info).toMatchObject({ status: 'reconnecting', lastDrop: 'handshake' });
   });
 
-  it('replaces a connection that does not answer a probe', async () => {
-    const { sockets, scheduler, connection, connect, metrics } = setUp();
+  it.each([
+    { host: 'down', reason: 'probe timeout' },
+    { host: 'up', reason: 'silent socket' },
+  ])('replaces a connection that does not answer, the host being $host', async (row) => {
+    const checkHost = async () => row.host === 'up';
+    const { sockets, scheduler, connection, connect, metrics } = setUp({ checkHost });
     await connect();
     connection.checkAlive('resume');
     await scheduler.advance(2000);
-    expect(sockets.latest.closed).toEqual({ code: 4000, reason: 'probe timeout' });
+    expect(sockets.all[0]!.closed).toEqual({ code: 4000, reason: row.reason });
 
     await scheduler.advance(125);
     sockets.latest.accept();

@@ -117,6 +117,7 @@ describe('what a frame delivers', () => {
     told.onEphemeral?.(delta('old'));
     deliver(turn(1).slice(2));
     told.onEphemeral?.(delta('new'));
+    deliver([said(5, 'user')]);
     await frame();
     expect(streamed()).toBe('new');
   });
