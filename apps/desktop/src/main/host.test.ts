@@ -4,6 +4,7 @@ import path from 'node:path';
 import { createFakeShell, type FakeShellOptions } from '@qd/shell/testing/fakeShell.ts';
 import type { FakeWindow } from '@qd/shell/testing/fakeWindow.ts';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { DesktopAuth } from './auth/desktop-auth.ts';
 import { startHost, type HostOptions } from './host.ts';
 import { setMainLang } from './i18n.ts';
 import type { Site, SiteId } from './site.ts';
@@ -150,6 +151,24 @@ it('keeps links until the page is there, however early they come', async () => {
   ]);
 });
 
+it('opens links that macOS hands over, and notifications that are clicked', async () => {
+  const { shell, window } = await open({ platform: 'darwin' });
+  expect(shell.app.ask('open-url', { url: 'tolvenar://session/s1' })).toBe(false);
+  await window.page.invoke('notify:show', { title: 'Done', sessionId: 's2' });
+  await window.page.invoke('notify:show', { title: 'News', route: '/inbox' });
+  window.close();
+  await vi.waitFor(() => expect(window.state.visible).toBe(false));
+
+  for (const notification of shell.system.shownNotifications) notification.emit('click');
+  await Promise.resolve();
+  expect(window.state.visible).toBe(true);
+  expect(opened(window)).toEqual([
+    { channel: 'app:openSession', payload: { sessionId: 's1' } },
+    { channel: 'app:openSession', payload: { sessionId: 's2' } },
+    { channel: 'app:openRoute', payload: { route: '/inbox' } },
+  ]);
+});
+
 it('comes back from the tray for a second start, and opens its link', async () => {
   const { shell, window } = await open();
   window.close();
@@ -262,6 +281,48 @@ it.each<{ road: string; hasTray?: boolean; leave: (run: Opened) => void }>([
   leave(run);
   await vi.waitFor(() => expect(shell.app.exitCode).toBe(0));
   expect(shell.system.tray).toBeNull();
+});
+
+it('leaves the tray as soon as the user wants it to, and then ends with its window', async () => {
+  const { shell, window } = await open();
+  await window.page.invoke('app:setSystemPrefs', { keepInMenuBar: false });
+  expect(shell.system.tray).toBeNull();
+  window.close();
+  await vi.waitFor(() => expect(shell.app.exitCode).toBe(0));
+});
+
+it('finishes its work before the process ends', async () => {
+  const saveSignIn = vi.spyOn(DesktopAuth.prototype, 'persistUnsaved');
+  const helper = { ...unavailableServices.helper, stop: vi.fn(async () => {}) };
+  const { shell, window } = await open({ local: { ...unavailableServices, helper } });
+  shell.system.clipboard = new Uint8Array([1]);
+  const image = (await window.page.invoke('clipboard:saveImage')) as string;
+
+  window.page.emit('unresponsive');
+  shell.app.quit();
+  await vi.waitFor(() => expect(shell.app.exitCode).toBe(0));
+  expect(saveSignIn).toHaveBeenCalledOnce();
+  expect(helper.stop).toHaveBeenCalledOnce();
+  await expect(readFile(image)).rejects.toThrow('ENOENT');
+  expect(await readLog()).toContain('[crash] main 页面无响应');
+});
+
+it('tells the page and the local program when the computer wakes', async () => {
+  const helper = { ...unavailableServices.helper, reconnectExec: vi.fn() };
+  const { shell, window } = await open({ local: { ...unavailableServices, helper } });
+  shell.system.emit('resume');
+  shell.system.emit('unlock');
+  const kinds = ['resume', 'unlock'];
+  expect(window.page.sent.filter(({ channel }) => channel === 'system:resume')).toEqual(
+    kinds.map((kind) => ({ channel: 'system:resume', payload: { kind } })),
+  );
+  expect(helper.reconnectExec.mock.calls).toEqual(kinds.map((kind) => [kind]));
+});
+
+it('holds pages that nobody guards', async () => {
+  const { shell } = await open();
+  const { page } = shell.openWindow({ partition: 'other', width: 1, height: 1 });
+  expect(page.navigate('https://a.test/')).toBe(false);
 });
 
 it('stays without a window on macOS, and opens a new one from the dock', async () => {
