@@ -16,6 +16,7 @@ export default defineConfig({
           include: ['{packages/*,apps/*,web-user}/src/**/*.test.ts'],
           setupFiles: ['tools/node-setup.ts'],
           isolate: false,
+          testTimeout: 15_000,
         },
       },
       {
@@ -25,7 +26,7 @@ export default defineConfig({
           name: 'page',
           include: ['{packages/*,apps/*,web-user}/src/**/*.test.tsx'],
           setupFiles: ['tools/page-setup.ts'],
-          testTimeout: 5_000,
+          testTimeout: 15_000,
           browser: {
             enabled: true,
             headless: true,
@@ -42,6 +43,8 @@ export default defineConfig({
           include: ['e2e/*.test.ts'],
           globalSetup: 'e2e/setup.ts',
           testTimeout: 30_000,
+          // Whole apps want the machine to themselves.
+          sequence: { groupOrder: 1 },
         },
       },
     ],

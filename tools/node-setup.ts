@@ -1,5 +1,8 @@
+import { initI18n } from '@qd/web-user/text/language.ts';
 import { afterEach, vi } from 'vitest';
 
+// Files share their modules, so what a test changes there would reach the next.
 afterEach(() => {
   vi.useRealTimers();
+  initI18n({ initial: 'zh' });
 });

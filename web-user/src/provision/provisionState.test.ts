@@ -1,9 +1,9 @@
 import type { Environment } from '@qd/contracts/workspace.ts';
-import { beforeAll, expect, it } from 'vitest';
+import { beforeEach, expect, it } from 'vitest';
 import { initI18n } from '../text/language.ts';
 import { provisionState } from './provisionState.ts';
 
-beforeAll(() => void initI18n({ initial: 'en' }));
+beforeEach(() => void initI18n({ initial: 'en' }));
 
 const resume = { kind: 'resume' };
 const provision = { kind: 'provision' };
