@@ -164,7 +164,7 @@ export function createBrowserPage(options: BrowserPageOptions): BrowserPage {
     // by then, so a script installed just before would miss the document.
     void installed.then(() => {
       if (wantedUrl !== url || session !== target?.session) return;
-      navigation?.begin(url);
+      navigation?.expect(url);
       session.send('Page.navigate', { url: toPageUrl(url) }).catch(ignore);
     });
   }
@@ -237,7 +237,7 @@ export function createBrowserPage(options: BrowserPageOptions): BrowserPage {
     },
     attach,
     reload() {
-      navigation?.begin();
+      navigation?.expect(mainFrame().url);
       target?.reload();
     },
     detach() {

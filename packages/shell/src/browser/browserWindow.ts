@@ -114,7 +114,7 @@ export function createBrowserWindow(options: BrowserWindowOptions): BrowserWindo
     session.on('Page.javascriptDialogOpening', ({ type }) => {
       if (type !== 'beforeunload') return;
       // In plain mode the page's own way elsewhere brings it up, too.
-      const isLeaving = page.isTop && mainPage.navigation?.isUnderWay;
+      const isLeaving = page.isTop && mainPage.navigation?.isLeaving;
       const accept = isLeaving || closing !== null || events.ask('close', {});
       if (accept && !isLeaving) closing ??= closed.promise.then(() => true);
       session.send('Page.handleJavaScriptDialog', { accept }).catch(() => {});

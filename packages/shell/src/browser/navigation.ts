@@ -7,10 +7,13 @@ import { netError } from './netErrors.ts';
 
 /** Where a page's main frame goes, and what its documents have under way. */
 export interface Navigation {
-  /** Whether another document is about to take the place of this one. */
-  readonly isUnderWay: boolean;
-  /** The host or the runtime sends the page on its way: nobody is asked whether it may go. */
-  begin: (url?: string) => void;
+  /**
+   * Whether the page has been told to go elsewhere and still may not want to leave. Only in this time
+   * is its unloading no sign that the window closes.
+   */
+  readonly isLeaving: boolean;
+  /** The host sends the page to this address: nobody is asked whether it may go. */
+  expect: (url: string) => void;
   /** Asks the host, and tells of the start. */
   mayGo: (request: { frameId: string; url: string; isRedirect: boolean }) => boolean;
   /** As it is for requests, also while one document takes the place of another. */
@@ -32,8 +35,9 @@ export function followNavigation(options: NavigationOptions): Navigation {
   const { target, frames, events } = options;
   const { session, targetId } = target;
   let isAtStart = true;
-  let isUnderWay = false;
-  /** The load of the host's own. */
+  /** A script or the user has sent it elsewhere, and no request has come of it yet. */
+  let isSent = false;
+  /** The host has. */
   let expectedUrl: string | null = null;
   /** Where the main frame is on its way to, once it may go there. */
   let nextUrl: string | null = null;
@@ -48,17 +52,18 @@ export function followNavigation(options: NavigationOptions): Navigation {
     }
   });
   session.on('Page.frameRequestedNavigation', ({ frameId, disposition }) => {
-    if (frameId === targetId && disposition === 'currentTab') isUnderWay = true;
+    if (frameId === targetId && disposition === 'currentTab') isSent = true;
   });
   session.on('Page.frameStoppedLoading', ({ frameId }) => {
-    if (frameId === targetId) isUnderWay = false;
+    if (frameId === targetId) isSent = false;
   });
   session.on('Page.frameNavigated', ({ frame }) => {
     if (frame.id !== targetId) return;
     isAtStart = frame.url + (frame.urlFragment ?? '') === target.startUrl;
     if (isAtStart) return;
     nextUrl = null;
-    isUnderWay = false;
+    expectedUrl = null;
+    isSent = false;
     cancelReads();
     options.onDocument();
     const { url } = frames.get(targetId)!;
@@ -97,17 +102,19 @@ export function followNavigation(options: NavigationOptions): Navigation {
   }
 
   return {
-    get isUnderWay() {
-      return isUnderWay;
+    get isLeaving() {
+      return isSent || expectedUrl !== null;
     },
-    begin(url) {
-      isUnderWay = true;
-      if (url !== undefined) expectedUrl = requestUrl(url);
+    expect(url) {
+      expectedUrl = requestUrl(url);
     },
     mayGo({ frameId, url, isRedirect }) {
       const isMainFrame = frameId === targetId;
       const isExpected = isMainFrame && !isRedirect && url === expectedUrl;
-      if (isExpected) expectedUrl = null;
+      if (isMainFrame) {
+        expectedUrl = null;
+        isSent = false;
+      }
       const frame = frames.get(frameId);
       const mayGo = isExpected || events.ask('will-navigate', { url, isMainFrame, frame });
       if (!mayGo) return false;
