@@ -49,8 +49,7 @@ export function watchPage(options: WatchOptions, makeQueue: () => ReportQueue<Pa
     );
   }
 
-  // Not while capturing: the page comes first, and what it has handled stays its own.
-  addEventListener('keydown', (event) => {
+  function takeShortcut(event: KeyboardEvent): void {
     if (event.defaultPrevented || !event.isTrusted || event.isComposing) return;
     const shortcut = shortcutOf(event);
     if (options.browserShortcuts.includes(shortcut)) return;
@@ -58,7 +57,14 @@ export function watchPage(options: WatchOptions, makeQueue: () => ReportQueue<Pa
     if (!isWanted && !belongsToBrowser(event)) return;
     event.preventDefault();
     if (isWanted && top === window) report({ type: 'shortcut', shortcut });
-  });
+  }
+  // The page comes first, and what it has handled stays its own. It may listen here as well, so this
+  // goes behind all its listeners at each press.
+  const goLast = (): void => {
+    removeEventListener('keydown', takeShortcut);
+    addEventListener('keydown', takeShortcut);
+  };
+  addEventListener('keydown', goLast, { capture: true });
   if (!options.contextMenu) addEventListener('contextmenu', (event) => event.preventDefault());
 
   if (top !== window) return;
