@@ -76,6 +76,27 @@ describe('history', () => {
     expect(seqsOf(conversation)).toEqual([1]);
     await page.deliver([said(3)]);
     expect(seqsOf(conversation)).toEqual([1, 2, 3]);
+
+    await page.deliver([said(4)], true);
+    await page.scheduler.advance(5000);
+    expect(seqsOf(conversation)).toEqual([1, 2, 3, 4]);
+    await page.backfill(said(5));
+    expect(seqsOf(conversation)).toEqual([1, 2, 3, 4, 5]);
+  });
+
+  it('gives what edits have replaced, page by page', async () => {
+    const note = fakeEvent(4, 'status', { status: 'messages_superseded' });
+    const pages: Record<number, object> = {
+      2: { messages: [said(5), said(3), note], has_more: true },
+      5: { messages: [{ ...said(6), superseded_by_seq: 7 }, said(7)], has_more: true },
+    };
+    const page = startPage({
+      answers: { 'messaging.FetchMessages': ({ since_seq }) => pages[since_seq as number] },
+    });
+    const { loadSuperseded } = await page.open();
+    const items = await loadSuperseded(3, 7);
+    expect(items.map((item) => 'seq' in item && item.seq)).toEqual([3, 5, 6]);
+    expect(page.bodiesOf('messaging.FetchMessages')).toHaveLength(2);
   });
 
   it('can’t be exported before it is there', async () => {
@@ -122,6 +143,17 @@ describe('turn ends', () => {
   );
 });
 
+it('counts a stop of the user once, and goes on stopping while the turn does', async () => {
+  const page = startPage();
+  const { facts, stop } = await page.open();
+  await stop();
+  page.emitState({ session_id: 's1', type: 'running', payload: {} });
+  expect(facts().stopping).toBe(true);
+  await page.deliver([ended(1, 'turn_stopped')]);
+  await page.deliver([ended(2, 'turn_stopped')]);
+  expect(facts()).toMatchObject({ stopping: false, stopDrains: 1 });
+});
+
 describe('the session’s record', () => {
   it('keeps its fields when a change names only some', async () => {
     const page = startPage();
@@ -147,6 +179,7 @@ describe('the session’s record', () => {
     answer = () => fakeSession({ revision: 6 });
     await facts().banner?.retry?.();
     expect(facts().session?.revision).toBe(6);
+    expect(page.app.stores.sessions.getState().byId.s1?.revision).toBe(6);
   });
 
   it('of a user who has signed out doesn’t come back late', async () => {
@@ -168,6 +201,15 @@ describe('messages', () => {
     expect(await sent).toMatchObject({ ok: true, queued: true });
     expect(facts().conv.outbox).toEqual([]);
     expect(page.bodiesOf('session.SendMessage')).toMatchObject([{ text: 'Hi', delivery: 'queue' }]);
+    expect(page.realtime.resync).toHaveBeenCalledWith('s1');
+  });
+
+  it('say when they wait for a paid plan', async () => {
+    const answer = { delivery_state: 'awaiting_plan' };
+    const page = startPage({ answers: { 'session.SendMessage': () => answer } });
+    const { facts, send } = await page.open();
+    await send('Hi');
+    expect(facts().conv.outbox).toMatchObject([{ status: 'sent', awaitingPlan: true }]);
   });
 
   it.each([
@@ -273,9 +315,17 @@ describe('answers', () => {
     },
     { failure: refusal('INVALID_ARGUMENT', 400, 'constructor'), status: 'failed', error: /^No$/ },
   ])('say why they were refused: $failure.code', async ({ failure, status, error }) => {
-    const answers = { 'session.AnswerApproval': () => Promise.reject(failure) };
-    const conversation = await startPage({ answers }).open();
-    await conversation.answer('a1', 'answer', 'x');
+    const page = startPage({
+      answers: { 'session.AnswerApproval': () => Promise.reject(failure) },
+    });
+    const conversation = await page.open();
+    const answers = [{ question_id: 'q1', answers: ['x'] }];
+    await conversation.answer('a1', 'answer', undefined, undefined, answers);
+    expect(page.bodiesOf('session.AnswerApproval')).toMatchObject([{ approval_id: 'a1', answers }]);
+    // What somebody else has answered has changed the session as well.
+    const isNews = status === 'conflict';
+    expect(page.bodiesOf('session.GetSession')).toHaveLength(isNews ? 2 : 1);
+    expect(page.realtime.resync).toHaveBeenCalledTimes(isNews ? 1 : 0);
     expect(answerOf(conversation)).toMatchObject({
       status,
       error: expect.stringMatching(error),
