@@ -45,6 +45,8 @@ export interface BrowserHostOptions {
   onPageCreated: (page: Page) => void;
   onWindowOpened: (window: ClosableWindow) => void;
   onWindowClosed: (window: ClosableWindow) => void;
+  /** The browser starts: a good time for what takes this process a while. */
+  onStarting: () => void;
   onConnection: (connection: Connection) => void;
   onQuit: () => void;
   onUnlock: () => void;
@@ -122,8 +124,10 @@ export function createBrowserHost(options: BrowserHostOptions): BrowserHost {
       },
       onFailure: options.onFailure,
     });
-    // Reading the system's certificates takes a while, in which the browser starts.
-    setImmediate(() => void useSystemNetwork().then(network.resolve, network.resolve));
+    setImmediate(() => {
+      void useSystemNetwork().then(network.resolve, network.resolve);
+      options.onStarting();
+    });
     kept = await starting;
     return server.argumentsUrl;
   }

@@ -94,6 +94,8 @@ export function createBrowserShell(options: BrowserShellOptions): Shell {
     onPageCreated: (page) => events.emit('page-created', page),
     onWindowOpened: lifecycle.windowOpened,
     onWindowClosed: lifecycle.windowClosed,
+    // Whoever needs it later hears of a failure.
+    onStarting: () => void getPlatform().catch(() => {}),
     onConnection: options.onConnection ?? (() => {}),
     onQuit: lifecycle.quit,
     onUnlock: () => emitSystem('unlock'),
@@ -121,8 +123,6 @@ export function createBrowserShell(options: BrowserShellOptions): Shell {
   async function start(): Promise<void> {
     const profile = path.join(userData, 'browser');
     const argumentsUrl = await browser.start({ program: findBrowser(), profile, name });
-    // Whoever needs it later hears of a failure.
-    getPlatform().catch(() => {});
     if (hasLock) publishAddress(userData, { url: argumentsUrl });
     isReady = true;
   }
