@@ -15,8 +15,7 @@ export interface Stage {
   /** Empty and invisible at first, at the address `about:blank#` and the name. */
   addFrame: (name: string, partition: string) => void;
   removeFrame: (name: string) => void;
-  /** Null fills the window. */
-  place: (name: string, bounds: Bounds | null) => void;
+  place: (name: string, bounds: Bounds) => void;
   setVisible: (name: string, on: boolean) => void;
   setMuted: (name: string, on: boolean) => void;
   reload: (name: string) => void;
@@ -152,15 +151,12 @@ export function createStage(
       frames.get(name)?.remove();
       frames.delete(name);
     },
-    place(name, bounds) {
-      const { x, y, width, height } = bounds ?? { x: 0, y: 0, width: 0, height: 0 };
-      const size = bounds ? [`${width}px`, `${height}px`] : ['100vw', '100vh'];
-      const [frameWidth, frameHeight] = size;
+    place(name, { x, y, width, height }) {
       Object.assign(frames.get(name)?.style ?? {}, {
         left: `${x}px`,
         top: `${y}px`,
-        width: frameWidth,
-        height: frameHeight,
+        width: `${width}px`,
+        height: `${height}px`,
       });
     },
     setVisible(name, on) {
