@@ -1,3 +1,4 @@
+import { selectEventWindow } from '@qd/core/stores/events.ts';
 import { selectRows } from '@qd/core/stores/rows.ts';
 import type { TimelineRow } from '@qd/core/timeline/rows.ts';
 import { useCallback, useMemo, useRef, useState, type ReactNode, type Ref } from 'react';
@@ -28,6 +29,7 @@ import { PlanningLine } from './stream/PlanningLine.tsx';
 import { sessionStream, useStreamed, type StreamSource } from './stream/streamSource.ts';
 import { hasTopLevelStream } from './transcriptEnd.ts';
 import { CLAMP_LINES, createClampMeasurer } from './user/clampMeasurer.ts';
+import { withoutCutSteps } from './view/cutTurn.ts';
 import { RowContexts } from './view/RowContexts.tsx';
 import { useAnswers } from './view/useAnswers.ts';
 import { useLiveRun, type SessionRun } from './view/useLiveRun.ts';
@@ -91,7 +93,12 @@ function SessionTimeline({
 }: TimelineProps) {
   const { stores, registries } = useAppServices();
   const storedRows = useStore(stores.rows, selectRows(sessionId));
-  const allRows = givenRows ?? storedRows;
+  const history = useStore(stores.events, selectEventWindow(sessionId));
+  const isCut = givenRows === undefined && history?.cutMidTurn === true;
+  const allRows = useMemo(
+    () => givenRows ?? (isCut ? withoutCutSteps(storedRows) : storedRows),
+    [givenRows, isCut, storedRows],
+  );
   const stream = useMemo(() => sessionStream(stores.streaming, sessionId), [stores, sessionId]);
   const run = useLiveRun(sessionId, allRows, answer.lastTurnFiles);
   const { rows: unfoldedRows, fold } = useRunFold(allRows, run.live.isLive);
@@ -119,7 +126,7 @@ function SessionTimeline({
       stream={stream}
       liveRun={run.live}
       planOwner={plan}
-      answer={useAnswers(allRows, answer)}
+      answer={useAnswers(allRows, isCut, answer)}
       edit={edit}
       user={useMemo(() => ({ ...user, sessionId }), [user, sessionId])}
       openKeys={edited}

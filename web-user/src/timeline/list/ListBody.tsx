@@ -45,9 +45,6 @@ export interface ListBodyProps extends Pick<FindBarProps, 'registerFind' | 'part
   ref?: Ref<TimelineHandle>;
 }
 
-/** Few rows in the first frame, so that it comes soon. */
-const FIRST_OVERSCAN = 1;
-const OVERSCAN = 8;
 /** Up to this width the space before and behind the rows is smaller. */
 const NARROW_WIDTH = 560;
 
@@ -77,7 +74,7 @@ export function ListBody({
     () => entriesOf({ rows, slots: readStreamSlots(slotsText), hasTail, after }),
     [entriesOf, rows, slotsText, hasTail, after],
   );
-  const { keys, liveIndexes } = entries;
+  const { keys, steadyKeys, liveIndexes } = entries;
 
   const selectedRow = useSelectedRow(scrollElement);
   const pinned = useMemo(() => {
@@ -91,18 +88,17 @@ export function ListBody({
   const [isNarrow, setIsNarrow] = useState(scrollElement.clientWidth <= NARROW_WIDTH);
   const { virtualizer, indexes } = useRowVirtualizer({
     scrollElement,
-    keys,
+    keys: steadyKeys,
     pinned,
-    overscan: useOverscan(),
     padding: isNarrow ? 20 : 24,
     sizes: knownSizes,
-    onMeasured(rowKey) {
-      recorder.note(rowKey);
+    onMeasured(key) {
+      recorder.note(key);
       keeper.onRowResized();
     },
   });
   const [keeper] = useState(() => createEndKeeper(virtualizer, scrollElement));
-  useLayoutEffect(() => keeper.onNewRows(), [keeper, keys]);
+  useLayoutEffect(() => keeper.onNewRows(), [keeper, steadyKeys]);
 
   useEffect(() => {
     scrollElement.addEventListener('scroll', keeper.onScroll, { passive: true });
@@ -127,7 +123,7 @@ export function ListBody({
     [virtualizer, scrollElement, keeper, latest],
   );
   useEffect(
-    () => () => recorder.save(virtualizer.itemSizeCache, latest.current.entries.isPassing),
+    () => () => recorder.save(virtualizer.itemSizeCache, latest.current.entries.rowKeyOf),
     [recorder, virtualizer, latest],
   );
 
@@ -158,7 +154,12 @@ export function ListBody({
             case 'row': {
               const { row } = entry;
               return (
-                <ListItem {...place} key={rowKey} kind={row.kind} className={rowClass?.(row)}>
+                <ListItem
+                  {...place}
+                  key={steadyKeys[index]}
+                  kind={row.kind}
+                  className={rowClass?.(row)}
+                >
                   <RowView row={row} renderers={renderers} refs={answerRefs.refsAt(rows, index)} />
                 </ListItem>
               );
@@ -168,7 +169,7 @@ export function ListBody({
               return (
                 <ListItem
                   {...place}
-                  key={rowKey}
+                  key={steadyKeys[index]}
                   kind={slot.kind}
                   className={rowClass?.(slot)}
                   streaming
@@ -179,7 +180,7 @@ export function ListBody({
             }
             case 'tail':
               return (
-                <ListItem {...place} key={rowKey} kind="tail">
+                <ListItem {...place} key={steadyKeys[index]} kind="tail">
                   {tail}
                 </ListItem>
               );
@@ -188,13 +189,4 @@ export function ListBody({
       </div>
     </>
   );
-}
-
-function useOverscan(): number {
-  const [overscan, setOverscan] = useState(FIRST_OVERSCAN);
-  useEffect(() => {
-    const frame = requestAnimationFrame(() => setOverscan(OVERSCAN));
-    return () => cancelAnimationFrame(frame);
-  }, []);
-  return overscan;
 }

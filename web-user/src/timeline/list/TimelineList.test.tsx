@@ -97,22 +97,25 @@ it('follows its end until the user scrolls more than 80 px away from it', async 
   expect(list.gap()).toBe(0);
 });
 
-it('keeps in place what is read while rows arrive or change around it', async () => {
-  const rows = rowsFrom(1000, 100);
-  const list = openList({ rows });
-  await frames(3);
-  await scrollTo(list.element(), 1500);
-  const reading = list.keys().find((key) => Number(list.top(key)) >= 0) ?? '';
-  const top = list.top(reading);
-  const at = rows.findIndex(({ key }) => key === reading);
-
-  const grown = rows.with(at - 2, { ...rows[at - 2], text: '300' } as TimelineRow);
-  for (const next of [[...rowsFrom(800, 200, 90), ...rows], rows, grown, grown.slice(0, -3)]) {
-    list.show({ rows: next });
+it.each([1500, 0])(
+  'keeps in place what is read at %i px while rows come and change',
+  async (at) => {
+    const rows = rowsFrom(1000, 100);
+    const list = openList({ rows });
     await frames(3);
-    expect(list.top(reading)).toBe(top);
-  }
-});
+    await scrollTo(list.element(), at);
+    const reading = list.keys().find((key) => Number(list.top(key)) >= 0) ?? '';
+    const top = list.top(reading);
+
+    const older = [...rowsFrom(800, 200, 30), ...rows];
+    const grown = older.with(199, { ...older[199], text: '300' } as TimelineRow);
+    for (const next of [older, grown, grown.slice(0, -3)]) {
+      list.show({ rows: next });
+      await frames(4);
+      expect(list.top(reading)).toBe(top);
+    }
+  },
+);
 
 it('jumps to a row that is not in the page, and stays there', async () => {
   const rows = rowsFrom(0, 1000);

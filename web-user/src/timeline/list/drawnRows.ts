@@ -7,6 +7,8 @@ export interface DrawnRows {
   choose: (range: Range, pinned: readonly number[]) => number[];
   /** Called by each render, with the indexes it draws as the answer. */
   draw: (virtualizer: RowVirtualizer) => readonly number[];
+  /** Whether the view shows none of the rows drawn last: it has just opened, or jumped. */
+  isElsewhere: (virtualizer: RowVirtualizer) => boolean;
 }
 
 /**
@@ -17,6 +19,11 @@ export function createDrawnRows(): DrawnRows {
   let drawn: readonly number[] = [];
 
   return {
+    isElsewhere({ range }) {
+      if (!range) return false;
+      const { startIndex, endIndex } = range;
+      return !drawn.some((index) => index >= startIndex && index <= endIndex);
+    },
     choose: (range, pinned) => rowsToDraw(range, pinned, drawn),
     draw(virtualizer) {
       drawn = virtualizer.getVirtualIndexes();

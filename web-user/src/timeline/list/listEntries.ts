@@ -1,6 +1,7 @@
 import { sameElements } from '@qd/core/deepEqual.ts';
 import type { TimelineRow } from '@qd/core/timeline/rows.ts';
 import type { StreamSlot } from '../stream/streamSlots.ts';
+import { createSteadyKeys } from './steadyKeys.ts';
 
 export interface ListParts {
   /** What is stored. */
@@ -21,11 +22,13 @@ export type ListEntry =
 export interface ListEntries {
   /** The same list as before, as long as they are the same keys. */
   keys: readonly string[];
+  /** By which the entries keep their place and height, see `SteadyKeys`. As `keys` otherwise. */
+  steadyKeys: readonly string[];
   at: (index: number) => ListEntry | undefined;
   /** What happens at the end now: the last slot and the tail. */
   liveIndexes: readonly number[];
-  /** Slots and tail, which are gone soon. */
-  isPassing: (key: string) => boolean;
+  /** The key of the row that has a steady key. Slots and the tail have no row. */
+  rowKeyOf: (steadyKey: string) => string | undefined;
 }
 
 const TAIL_KEY = 'tail';
@@ -36,16 +39,20 @@ const TAIL_KEY = 'tail';
  */
 export function createListEntries(): (parts: ListParts) => ListEntries {
   let keys: readonly string[] = [];
+  let steadyKeys: readonly string[] = [];
+  const steady = createSteadyKeys();
 
   return ({ rows, slots: streamed, hasTail, after }) => {
     const slots = notStored(streamed, rows);
     const tailAt = rows.length + slots.length;
     const afterAt = hasTail ? tailAt + 1 : tailAt;
 
-    const newKeys = [...rows, ...slots].map(({ key }) => key);
-    if (hasTail) newKeys.push(TAIL_KEY);
-    newKeys.push(...after.map(({ key }) => key));
-    if (!sameElements(newKeys, keys)) keys = newKeys;
+    const atEnd = slots.map(({ key }) => key);
+    if (hasTail) atEnd.push(TAIL_KEY);
+    atEnd.push(...after.map(({ key }) => key));
+    steady.follow(rows);
+    keys = sameIfEqual(keys, rows.map(({ key }) => key).concat(atEnd));
+    steadyKeys = sameIfEqual(steadyKeys, rows.map(steady.of).concat(atEnd));
 
     const liveIndexes: number[] = [];
     if (slots.length > 0) liveIndexes.push(tailAt - 1);
@@ -53,8 +60,12 @@ export function createListEntries(): (parts: ListParts) => ListEntries {
 
     return {
       keys,
+      steadyKeys,
       liveIndexes,
-      isPassing: (key) => key === TAIL_KEY || slots.some((slot) => slot.key === key),
+      rowKeyOf(steadyKey) {
+        const isPassing = steadyKey === TAIL_KEY || slots.some(({ key }) => key === steadyKey);
+        return isPassing ? undefined : steady.rowKeyOf(steadyKey);
+      },
       at(index) {
         const slot = slots[index - rows.length];
         if (slot) return { type: 'slot', slot };
@@ -74,4 +85,8 @@ function notStored(
   if (keys.size === 0) return slots;
   for (const { key } of rows) keys.delete(key);
   return keys.size === slots.length ? slots : slots.filter(({ key }) => keys.has(key));
+}
+
+function sameIfEqual(before: readonly string[], now: readonly string[]): readonly string[] {
+  return sameElements(before, now) ? before : now;
 }

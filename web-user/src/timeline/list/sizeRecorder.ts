@@ -1,12 +1,15 @@
-import { widthBucket, type SizeCache } from './sizeCache.ts';
+import { widthBucket, type RowSize, type SizeCache } from './sizeCache.ts';
 
 export interface SizeRecorder {
   /** The width of the list changed. */
   setWidth: (width: number) => void;
   /** A row was measured, at the width of now. */
-  note: (rowKey: string) => void;
-  /** Keeps those heights that belong to the width of now. */
-  save: (heights: ReadonlyMap<string, number>, isPassing: (rowKey: string) => boolean) => void;
+  note: (key: string) => void;
+  /** Keeps those heights that belong to the width of now. Some are of nothing that stays. */
+  save: (
+    heights: ReadonlyMap<string, number>,
+    rowKeyOf: (key: string) => string | undefined,
+  ) => void;
 }
 
 /** Knows at which width each row was measured last, so that no height is kept for another. */
@@ -18,13 +21,15 @@ export function createSizeRecorder(cache: SizeCache, firstWidth: number): SizeRe
     setWidth(newWidth) {
       width = newWidth;
     },
-    note(rowKey) {
-      buckets.set(rowKey, widthBucket(width));
+    note(key) {
+      buckets.set(key, widthBucket(width));
     },
-    save(heights, isPassing) {
-      const current = [...heights].filter(
-        ([rowKey]) => buckets.get(rowKey) === widthBucket(width) && !isPassing(rowKey),
-      );
+    save(heights, rowKeyOf) {
+      const current: RowSize[] = [];
+      for (const [key, height] of heights) {
+        const rowKey = buckets.get(key) === widthBucket(width) ? rowKeyOf(key) : undefined;
+        if (rowKey !== undefined) current.push([rowKey, height]);
+      }
       cache.write(width, current);
     },
   };

@@ -4,28 +4,31 @@ import { answerTextBefore } from '../results/answerTextBefore.ts';
 import type { AnswerContextValue, AnswerEnv } from '../rows/rowContexts.ts';
 
 /** What the results of turns need: the answers above them, and what the page lends. */
-export function useAnswers(rows: readonly TimelineRow[], env: AnswerEnv): AnswerContextValue {
+export function useAnswers(
+  rows: readonly TimelineRow[],
+  /** The beginning of the first turn isn't loaded yet. */
+  isCut: boolean,
+  env: AnswerEnv,
+): AnswerContextValue {
   return useMemo(() => {
-    let indexByKey: ReadonlyMap<string, number> | undefined;
-    const indexOf = (rowKey: string) => {
-      indexByKey ??= new Map(rows.map(({ key }, index) => [key, index]));
-      return indexByKey.get(rowKey) ?? -1;
-    };
+    // Those who ask are in the page, and that is mostly at the end.
+    const indexOf = (rowKey: string) => rows.findLastIndex(({ key }) => key === rowKey);
     return {
       env,
       lastResult: rows.findLast(({ kind }) => kind === 'result')?.key,
       summaryOf: (rowKey) => answerTextBefore(rows, rowKey, indexOf(rowKey)),
-      standalone: (rowKey) => hasNoRun(rows, indexOf(rowKey)),
+      standalone: (rowKey) => hasNoRun(rows, isCut, indexOf(rowKey)),
     };
-  }, [rows, env]);
+  }, [rows, isCut, env]);
 }
 
 /** Whether a row stands in a turn without a run above it. */
-function hasNoRun(rows: readonly TimelineRow[], index: number): boolean {
+function hasNoRun(rows: readonly TimelineRow[], isCut: boolean, index: number): boolean {
   const row = rows[index];
   if (!row) return false;
-  for (let at = index - 1; rows[at]?.turnId === row.turnId; at -= 1) {
+  let at = index - 1;
+  for (; rows[at]?.turnId === row.turnId; at -= 1) {
     if (rows[at]?.kind === 'runHead') return false;
   }
-  return true;
+  return at !== -1 || !isCut;
 }
