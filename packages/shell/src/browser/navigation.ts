@@ -5,6 +5,14 @@ import type { PageTarget } from './browserPage.ts';
 import type { Frames } from './frames.ts';
 import { netError } from './netErrors.ts';
 
+export interface DocumentRequest {
+  frameId: string;
+  url: string;
+  isRedirect: boolean;
+  /** The same for the request and all its redirects. */
+  networkId: string | undefined;
+}
+
 /** Where a page's main frame goes, and what its documents have under way. */
 export interface Navigation {
   /**
@@ -15,7 +23,7 @@ export interface Navigation {
   /** The host sends the page to this address: nobody is asked whether it may go. */
   expect: (url: string) => void;
   /** Asks the host, and tells of the start. */
-  mayGo: (request: { frameId: string; url: string; isRedirect: boolean }) => boolean;
+  mayGo: (request: DocumentRequest) => boolean;
   /** As it is for requests, also while one document takes the place of another. */
   frame: (frameId: string) => Frame | null;
   /** Calls back when the page gives the request up. Returns the removal of the call. */
@@ -40,7 +48,7 @@ export function followNavigation(options: NavigationOptions): Navigation {
   /** The host has. */
   let expectedUrl: string | null = null;
   /** Where the main frame is on its way to, once it may go there. */
-  let nextUrl: string | null = null;
+  let next: { url: string; networkId: string | undefined } | null = null;
   const documentRequests = new Map<string, { frameId: string; url: string }>();
   const cancels = new Map<string, { frameId: string; cancel: () => void }>();
 
@@ -61,7 +69,7 @@ export function followNavigation(options: NavigationOptions): Navigation {
     if (frame.id !== targetId) return;
     isAtStart = frame.url + (frame.urlFragment ?? '') === target.startUrl;
     if (isAtStart) return;
-    nextUrl = null;
+    next = null;
     expectedUrl = null;
     isSent = false;
     cancelReads();
@@ -74,7 +82,7 @@ export function followNavigation(options: NavigationOptions): Navigation {
     events.emit('navigated-in-page', { url: toAppUrl(url), isMainFrame });
   });
   session.on('Page.loadEventFired', () => {
-    if (nextUrl === null && !isAtStart) events.emit('load-finished');
+    if (next === null && !isAtStart) events.emit('load-finished');
   });
 
   session.on('Network.requestWillBeSent', ({ requestId, frameId, type, request }) => {
@@ -89,9 +97,10 @@ export function followNavigation(options: NavigationOptions): Navigation {
     if (!request) return;
     const isMainFrame = request.frameId === targetId;
     events.emit('load-failed', { ...netError(errorText), url: request.url, isMainFrame });
-    if (isMainFrame && canceled && nextUrl !== null) {
-      // The document that was there stays, as ready as before.
-      nextUrl = null;
+    // Another load may have taken this one's place. If none has, the document that was there stays, as
+    // ready as before.
+    if (canceled && next?.networkId === requestId) {
+      next = null;
       if (!isAtStart) events.emit('load-finished');
     }
   });
@@ -108,7 +117,7 @@ export function followNavigation(options: NavigationOptions): Navigation {
     expect(url) {
       expectedUrl = requestUrl(url);
     },
-    mayGo({ frameId, url, isRedirect }) {
+    mayGo({ frameId, url, isRedirect, networkId }) {
       const isMainFrame = frameId === targetId;
       const isExpected = isMainFrame && !isRedirect && url === expectedUrl;
       if (isMainFrame) {
@@ -118,16 +127,16 @@ export function followNavigation(options: NavigationOptions): Navigation {
       const frame = frames.get(frameId);
       const mayGo = isExpected || events.ask('will-navigate', { url, isMainFrame, frame });
       if (!mayGo) return false;
-      if (isMainFrame) nextUrl = url;
+      if (isMainFrame) next = { url, networkId };
       if (!isRedirect) events.emit('navigate-start', { isMainFrame, sameDocument: false });
       return true;
     },
     frame(frameId) {
       const frame = frames.get(frameId);
-      if (!frame || frameId !== targetId || nextUrl === null) return frame;
+      if (!frame || frameId !== targetId || next === null) return frame;
       // The next document's first requests can be faster than the news that it is there. So what was
       // there before counts no more, unless the two are of one origin.
-      const origin = originOf(nextUrl);
+      const origin = originOf(next.url);
       return { ...frame, origin: ['null', origin].includes(frame.origin) ? origin : 'null' };
     },
     onCancel(networkId, frameId, cancel) {

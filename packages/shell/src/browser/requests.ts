@@ -35,7 +35,7 @@ export function hookRequests({ connection, pages, relay }: RequestHookOptions): 
   });
 
   async function decide(paused: Paused): Promise<void> {
-    const { requestId, request, frameId, resourceType } = paused;
+    const { requestId, request, frameId, resourceType, networkId } = paused;
     const isPrivate = request.url.startsWith(`${PAGE_ORIGIN}/`);
     const isDocument = resourceType === 'Document';
     const page = await pageOf(frameId);
@@ -44,7 +44,8 @@ export function hookRequests({ connection, pages, relay }: RequestHookOptions): 
       const url = toAppUrl(request.url);
       const isRedirect = paused.redirectedRequestId !== undefined;
       // "Aborted" leaves the page as it is. Any other reason would show an error in its place.
-      if (!page?.navigation?.mayGo({ frameId, url, isRedirect })) return fail(requestId, 'Aborted');
+      if (!page?.navigation?.mayGo({ frameId, url, isRedirect, networkId }))
+        return fail(requestId, 'Aborted');
     }
     if (!isPrivate) {
       await connection.send('Fetch.continueRequest', { requestId });

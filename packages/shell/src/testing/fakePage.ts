@@ -1,6 +1,6 @@
 import { createEmitter, type Emitter } from '../emitter.ts';
 import { originOf } from '../origin.ts';
-import type { Frame, Page, PageEvents } from '../page.ts';
+import { type Frame, LOAD_ABORTED, type Page, type PageEvents } from '../page.ts';
 import { nodeWire } from '../wire.ts';
 
 export interface FakePage extends Page {
@@ -62,13 +62,18 @@ export function createFakePage(options: FakePageOptions): { page: FakePage; dest
   }
 
   function startLoad(target: string): void {
-    if (loading !== null) fail(endLoad(), -3, 'ERR_ABORTED');
+    const replaced = loading;
     loading = target;
+    if (replaced !== null) fail(replaced, LOAD_ABORTED, 'ERR_ABORTED');
     events.emit('navigate-start', { isMainFrame: true, sameDocument: false });
   }
 
   function fail(target: string, code: number, text: string): void {
     events.emit('load-failed', { code, text, url: target, isMainFrame: true });
+    // The document that was there stays, as ready as before.
+    if (code === LOAD_ABORTED && loading === null && url !== 'about:blank') {
+      events.emit('load-finished');
+    }
   }
 
   const page: FakePage = {
@@ -136,7 +141,7 @@ export function createFakePage(options: FakePageOptions): { page: FakePage; dest
         frame: frame ?? page.mainFrame,
       });
       if (!mayGo) {
-        if (isMainFrame && loading !== null) fail(endLoad(), -3, 'ERR_ABORTED');
+        if (isMainFrame && loading !== null) fail(endLoad(), LOAD_ABORTED, 'ERR_ABORTED');
         return false;
       }
       if (!isMainFrame) events.emit('navigate-start', { isMainFrame, sameDocument: false });
