@@ -36,7 +36,7 @@ export function FindPanel({
   const input = useRef<HTMLInputElement>(null);
   useEffect(() => {
     const frame = requestAnimationFrame(() => {
-      input.current?.focus();
+      input.current?.focus({ preventScroll: true });
       input.current?.select();
     });
     return () => cancelAnimationFrame(frame);

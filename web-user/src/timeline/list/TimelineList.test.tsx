@@ -108,7 +108,7 @@ it.each([1500, 0])(
     const top = list.top(reading);
 
     const older = [...rowsFrom(800, 200, 30), ...rows];
-    const grown = older.with(199, { ...older[199], text: '300' } as TimelineRow);
+    const grown = older.with(190, { ...older[190], text: '300' } as TimelineRow);
     for (const next of [older, grown, grown.slice(0, -3)]) {
       list.show({ rows: next });
       await frames(4);
