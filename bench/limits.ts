@@ -1,0 +1,27 @@
+// What the transcript must keep to on an ordinary computer with 8 cores.
+
+export interface Limit {
+  what: string;
+  /** The most that is allowed. */
+  limit: number;
+  unit: string;
+}
+
+export const TIMELINE_LIMITS = {
+  open: { what: 'open for the first time', limit: 300, unit: 'ms' },
+  reopen: { what: 'open again', limit: 150, unit: 'ms' },
+  rowsInPage: { what: 'rows in the page', limit: 40, unit: '' },
+  openGap: { what: 'distance from the end after opening', limit: 1, unit: 'px' },
+  wheelFrame: { what: 'longest frame while the wheel turns', limit: 50, unit: 'ms' },
+  wheelEmpty: { what: 'frames with an empty strip', limit: 1, unit: '%' },
+  delta: { what: 'work for a piece of an answer, 95 %', limit: 8, unit: 'ms' },
+  deltaGap: { what: 'distance from the end while it arrives', limit: 1, unit: 'px' },
+  deltaRows: { what: 'stored rows drawn again meanwhile', limit: 0, unit: '' },
+  deltaList: { what: 'times the list is drawn for each new part', limit: 2, unit: '' },
+  stored: { what: 'lines move when the answer is stored', limit: 1, unit: 'px' },
+  older: { what: 'lines move when older rows arrive', limit: 1, unit: 'px' },
+  growing: { what: 'lines move when the last row grows', limit: 1, unit: 'px' },
+  hostile: { what: 'longest work for marks that nothing closes', limit: 100, unit: 'ms' },
+  find: { what: 'longest task while finding a letter', limit: 100, unit: 'ms' },
+  heap: { what: 'memory that ten more sessions leave behind', limit: 1, unit: 'MB' },
+} satisfies Record<string, Limit>;

@@ -1,0 +1,109 @@
+import type { CDPSession, Page } from 'playwright';
+import { TIMELINE_LIMITS, type Limit } from './limits.ts';
+import { openPage } from './openPage.ts';
+
+/**
+ * The transcript of long sessions, as a page shows it: how soon it opens, how it scrolls, and what an
+ * answer costs that arrives below it. Fails when a limit is broken.
+ */
+
+type Name = keyof typeof TIMELINE_LIMITS;
+type Measured = Partial<Record<Name, number>>;
+
+/** Other programs only ever add to a time, so the best round counts. */
+const ROUNDS = 3;
+const WHEEL_PX = 48_000;
+const WHEEL_PX_PER_S = 6000;
+const SESSIONS = 20;
+
+const { page, close } = await openPage('timelineView');
+try {
+  const devtools = await page.context().newCDPSession(page);
+  for (const rowCount of [5000, 50_000]) {
+    const rows = await page.evaluate((count) => bench.load(count), rowCount);
+    const rounds: Measured[] = [];
+    while (rounds.length < ROUNDS) rounds.push(await measure(page, devtools));
+    report(`${rows} rows`, best(rounds));
+  }
+  report(`${SESSIONS} sessions`, { heap: await heapGrowth(page, devtools) });
+} finally {
+  await close();
+}
+
+async function measure(page: Page, devtools: CDPSession): Promise<Measured> {
+  const reopen = async (forgetSizes = false) => {
+    await page.evaluate((forget) => bench.close(forget), forgetSizes);
+    return page.evaluate(() => bench.open());
+  };
+  const first = await reopen(true);
+  const again = await reopen();
+
+  await page.evaluate(() => bench.watchFrames());
+  await devtools.send('Input.synthesizeScrollGesture', {
+    x: 600,
+    y: 450,
+    yDistance: WHEEL_PX,
+    speed: WHEEL_PX_PER_S,
+    gestureSourceType: 'mouse',
+  });
+  const wheel = await page.evaluate(() => bench.stopWatching());
+
+  await reopen();
+  const answer = await page.evaluate(() => bench.stream('prose', 60_000));
+  const stored = await page.evaluate(() => bench.storeAnswer());
+  const reading = await page.evaluate(() => bench.readWhileRowsArrive());
+  await reopen();
+  const hostile = await page.evaluate(() => bench.stream('hostile', 60_000));
+  await page.evaluate(() => bench.dropAnswer());
+  await reopen();
+  await page.evaluate(() => bench.beginFind());
+  await page.getByRole('search').getByRole('textbox').fill('e');
+  await page.getByText('1/2000+').waitFor();
+  const find = await page.evaluate(() => bench.longestTask());
+
+  return {
+    open: first.ms,
+    reopen: again.ms,
+    rowsInPage: first.rows,
+    openGap: first.gap,
+    wheelFrame: wheel.longest,
+    wheelEmpty: (100 * wheel.empty) / wheel.frames,
+    delta: answer.times.toSorted((a, b) => a - b)[Math.floor(answer.times.length * 0.95)],
+    deltaGap: answer.gap,
+    deltaRows: answer.rowRenders,
+    deltaList: answer.listRenders / answer.slots,
+    stored,
+    ...reading,
+    hostile: Math.max(...hostile.times),
+    find,
+  };
+}
+
+/** Opens session after session, and gives by how many megabytes the second half of them adds. */
+async function heapGrowth(page: Page, devtools: CDPSession): Promise<number> {
+  const used: number[] = [];
+  for (let session = 1; session <= SESSIONS; session += 1) {
+    await page.evaluate((id) => bench.visit(`visit-${id}`), session);
+    await devtools.send('HeapProfiler.collectGarbage');
+    used.push((await devtools.send('Runtime.getHeapUsage')).usedSize);
+  }
+  return ((used.at(-1) ?? 0) - (used[SESSIONS / 2 - 1] ?? 0)) / 1024 ** 2;
+}
+
+function best(rounds: readonly Measured[]): Measured {
+  const names = Object.keys(rounds[0] ?? {}) as Name[];
+  return Object.fromEntries(
+    names.map((name) => [name, Math.min(...rounds.map((round) => round[name] ?? NaN))]),
+  );
+}
+
+function report(title: string, measured: Measured): void {
+  console.log(`\n${title}`);
+  const lines = Object.entries(measured).map(([name, value]) => {
+    const { what, limit, unit }: Limit = TIMELINE_LIMITS[name as Name];
+    const isKept = value <= limit;
+    if (!isKept) process.exitCode = 1;
+    return { what, measured: Number(value.toFixed(1)), limit, unit, kept: isKept };
+  });
+  console.table(lines);
+}
