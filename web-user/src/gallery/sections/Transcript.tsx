@@ -1,6 +1,6 @@
 import type { Session } from '@qd/contracts/session.ts';
 import type { KelvaneToken } from '@qd/core/platform/auth.ts';
-import { useEffect, useRef, useState } from 'react';
+import { useRef, useState } from 'react';
 import type { AppServices } from '../../app/appServices.ts';
 import { AppServicesProvider } from '../../app/AppServicesProvider.tsx';
 import { startApp } from '../../app/startApp.ts';
@@ -17,31 +17,24 @@ const SAMPLES = ['s_orders', 's_notes', 's_review', 's_import', 's_hours', 's_ou
 
 /** A real session of the local service. A word such as #plan in a message plays what it names. */
 export default function Transcript() {
-  const [app, setApp] = useState<AppServices>();
-  useEffect(() => {
-    const { app: started, stop } = startSignedIn();
-    setApp(started);
-    return stop;
-  }, []);
+  const [app] = useState(() => startSignedIn());
   return (
-    app && (
-      <PlatformProvider platform={app.platform}>
-        <AppServicesProvider value={app}>
-          <Sessions app={app} />
-        </AppServicesProvider>
-      </PlatformProvider>
-    )
+    <PlatformProvider platform={app.platform}>
+      <AppServicesProvider value={app}>
+        <Sessions app={app} />
+      </AppServicesProvider>
+    </PlatformProvider>
   );
 }
 
-function startSignedIn() {
+function startSignedIn(): AppServices {
   const getToken = async () => {
     const answer = await fetch('/dev/v1/token', { method: 'POST', body: '{}' });
     return (await answer.json()) as KelvaneToken;
   };
   const platform = { ...definePlatform(), auth: createHostAuth({ getToken }) };
   const { auth, deviceId } = platform;
-  return startApp({ services: createServices({ auth, deviceId }), platform, features: [] });
+  return startApp({ services: createServices({ auth, deviceId }), platform, features: [] }).app;
 }
 
 function Sessions({ app }: { app: AppServices }) {
