@@ -83,6 +83,9 @@ it('refreshes once for failing calls and the realtime connection', async () => {
 
   // Null says that the handshake had no token; nothing would condemn the one held now.
   expect(auth.refresh.mock.calls).toEqual([[null, { reason: 'expired' }]]);
+
+  await expect(services.call('account.GetMe')).rejects.toMatchObject({ code: 'UNAUTHENTICATED' });
+  expect(auth.refresh).toHaveBeenCalledTimes(2);
 });
 
 it('connects with the token of the page, beside the API', async () => {
