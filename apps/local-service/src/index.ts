@@ -1,6 +1,10 @@
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http';
 import type { AddressInfo, Server } from 'node:net';
+import { FolderInUseError, lockFolder } from './folderLock.ts';
 import { createService, type Service, type ServiceOptions } from './service.ts';
+
+export { FolderInUseError } from './folderLock.ts';
+export { SERVICE_PATHS } from './service.ts';
 
 export interface LocalServiceOptions extends ServiceOptions {
   /** A free one when absent. */
@@ -15,7 +19,7 @@ export interface LocalService extends Service {
 
 /** Starts the service by itself; it listens on this machine alone. */
 export async function startLocalService(options: LocalServiceOptions = {}): Promise<LocalService> {
-  const service = await createService(options);
+  const { publish, ...service } = await openService(options);
   const server = createServer((request, response) => {
     void service.handle(request, response).then((isAnswered) => {
       if (!isAnswered) response.writeHead(404).end();
@@ -27,11 +31,16 @@ export async function startLocalService(options: LocalServiceOptions = {}): Prom
   await new Promise<void>((resolve, reject) => {
     server.once('error', reject);
     server.listen(options.port ?? 0, '127.0.0.1', resolve);
+  }).catch(async (error: unknown) => {
+    await service.stop();
+    throw error;
   });
+  const url = `http://127.0.0.1:${portOf(server)}`;
+  publish(url);
 
   return {
     ...service,
-    url: `http://127.0.0.1:${(server.address() as AddressInfo).port}`,
+    url,
     async close() {
       const closed = new Promise((resolve) => server.close(resolve));
       server.closeAllConnections();
@@ -44,22 +53,53 @@ export async function startLocalService(options: LocalServiceOptions = {}): Prom
 type Next = (error?: unknown) => void;
 type Handler = (request: IncomingMessage, response: ServerResponse, next: Next) => void;
 
-/** Lets another server answer the service's addresses. What it doesn't know goes on to `next`. */
+/**
+ * Lets another server answer the service's addresses. What it doesn't know goes on to `next`. While
+ * another service has the folder, this one starts fresh and keeps nothing.
+ */
 export async function attachLocalService(
   middlewares: { use: (handler: Handler) => unknown },
   httpServer: Server | null,
   options: ServiceOptions = {},
 ): Promise<Service> {
-  const service = await createService(options);
+  const { publish, ...service } = await openService(options).catch((error: unknown) => {
+    if (!(error instanceof FolderInUseError)) throw error;
+    console.warn(`${error.message} Until then this one starts afresh and keeps nothing.`);
+    return openService({ ...options, folder: undefined });
+  });
   middlewares.use((request, response, next) => {
     service.handle(request, response).then((isAnswered) => {
       if (!isAnswered) next();
     }, next);
   });
   httpServer?.on('upgrade', service.upgrade);
+  httpServer?.on('listening', () => publish(`http://localhost:${portOf(httpServer)}`));
   const forget = atProcessEnd(service.leave);
   httpServer?.on('close', () => void service.stop().then(forget));
   return service;
+}
+
+/** A service with its folder to itself. */
+async function openService(options: ServiceOptions) {
+  const lock = options.folder === undefined ? undefined : lockFolder(options.folder);
+  try {
+    const service = await createService(options);
+    return {
+      ...service,
+      publish: (url: string): void => lock?.publish(url),
+      async stop(): Promise<void> {
+        await service.stop();
+        lock?.release();
+      },
+    };
+  } catch (error) {
+    lock?.release();
+    throw error;
+  }
+}
+
+function portOf(server: Server): number {
+  return (server.address() as AddressInfo).port;
 }
 
 /** Ctrl+C ends a development server without closing it. Returns the removal of the listeners. */

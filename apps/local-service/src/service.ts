@@ -41,7 +41,7 @@ export interface ServiceOptions {
 }
 
 /** The addresses that the service answers, all of them below `/api`, too. */
-const OWN_PATH =
+export const SERVICE_PATHS =
   /^(\/api)?(?=\/(v1|dev\/v1|auth\/v1|callbacks|relay-api|\.well-known|console|gateway|uploads|updates|healthz)(\/|$))/;
 const SOCKET_PATH = '/v1/ws';
 
@@ -108,9 +108,9 @@ export async function createService(options: ServiceOptions = {}) {
   /** Answers what is the service's; resolves to false for every other address. */
   async function handle(message: IncomingMessage, response: ServerResponse): Promise<boolean> {
     const address = message.url ?? '';
-    if (!OWN_PATH.test(address)) return false;
+    if (!SERVICE_PATHS.test(address)) return false;
     try {
-      const request = requestOf(message, address.replace(OWN_PATH, ''));
+      const request = requestOf(message, address.replace(SERVICE_PATHS, ''));
       const found = await answer(request, new URL(request.url));
       // Reading may change something, too: the first look at an account makes its workspace.
       saver?.change();
@@ -124,7 +124,7 @@ export async function createService(options: ServiceOptions = {}) {
 
   /** Takes over the socket of the realtime address; answers false for every other. */
   function upgrade(request: IncomingMessage, stream: Duplex, head: Buffer): boolean {
-    if (request.url?.replace(OWN_PATH, '') !== SOCKET_PATH) return false;
+    if (request.url?.replace(SERVICE_PATHS, '') !== SOCKET_PATH) return false;
     if (faults.take('GET', SOCKET_PATH)) stream.destroy();
     else sockets.upgrade(request, stream, head);
     return true;

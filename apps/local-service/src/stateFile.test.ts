@@ -2,7 +2,7 @@ import { mkdtemp, readdir, readFile, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
-import { startLocalService } from './index.ts';
+import { FolderInUseError, startLocalService } from './index.ts';
 import { createStateSaver } from './stateFile.ts';
 import { callOperation, createTestClient } from './testing/client.ts';
 
@@ -57,4 +57,14 @@ it('does not start over a damaged file, which it would then replace', async () =
   await writeFile(file, '{"tables":');
   await expect(startLocalService({ folder })).rejects.toThrow(`${file} can't be read`);
   expect(await readFile(file, 'utf8')).toBe('{"tables":');
+});
+
+it('leaves a folder to the service that has it, and says where that one answers', async () => {
+  const first = await startLocalService({ folder });
+  const second = startLocalService({ folder });
+  await expect(second).rejects.toThrow(FolderInUseError);
+  await expect(second).rejects.toMatchObject({ url: first.url });
+  await first.close();
+  const third = await startLocalService({ folder });
+  await third.close();
 });
