@@ -1,6 +1,13 @@
 import { spawn } from 'node:child_process';
 import path from 'node:path';
-import { startLocalService, type LocalService } from '@qd/local-service';
+import { createInterface } from 'node:readline';
+import {
+  FolderInUseError,
+  SERVICE_PATHS,
+  startLocalService,
+  type LocalService,
+} from '@qd/local-service';
+import { tellInstance } from '@qd/shell/browser/instance.ts';
 import { preview } from 'vite';
 import { build } from './build.ts';
 
@@ -9,56 +16,102 @@ import { build } from './build.ts';
  * the same interface for an ordinary browser. Ends everything that it started.
  */
 const root = path.join(import.meta.dirname, '..');
+const stateFolder = path.join(root, '.local');
 const SERVICE_PORT = 4100;
 const WEB_PORT = 4173;
 
 const wantsWeb = process.argv.includes('--web');
 const hasDisplay =
-  process.platform !== 'linux' || Boolean(process.env.DISPLAY ?? process.env.WAYLAND_DISPLAY);
-if (wantsWeb) await startWeb();
-else if (hasDisplay) await startDesktop();
-else {
+  process.platform !== 'linux' || Boolean(process.env.DISPLAY || process.env.WAYLAND_DISPLAY);
+if (!wantsWeb && !hasDisplay) {
   console.log('There is no display for a window, so the web version starts.');
-  await startWeb();
+}
+try {
+  await (wantsWeb || !hasDisplay ? startWeb() : startDesktop());
+} catch (error) {
+  console.error((error as Error).message);
+  process.exit(1);
 }
 
 async function startWeb(): Promise<void> {
   console.log('Building the interface …');
-  await build(['web']);
-  const server = await preview({ root, preview: { port: WEB_PORT } });
+  const [service] = await Promise.all([useService(), build(['web'])]);
+  const server = await preview({
+    configFile: false,
+    // A service that pauses is nothing to report for each of the page's attempts.
+    logLevel: 'silent',
+    root,
+    build: { outDir: 'dist/web' },
+    preview: {
+      port: WEB_PORT,
+      proxy: { [SERVICE_PATHS.source]: { target: service.url, ws: true } },
+    },
+  });
+  onEnd(() => void service.close().then(() => process.exit()));
   console.log(`Open ${server.resolvedUrls?.local[0]} in a browser. Ctrl+C ends it.`);
 }
 
 async function startDesktop(): Promise<void> {
+  if (await tellInstance(path.join(stateFolder, 'desktop'), process.argv)) {
+    console.log('The app runs already, so its window comes up. Quit it first to start it anew.');
+    return;
+  }
   console.log('Building the app …');
-  await build(['desktopPage', 'host']);
-
-  const service = await localService();
+  const [service] = await Promise.all([useService(), build(['desktopPage', 'host'])]);
   console.log('Opening the window. Quit the app or press Ctrl+C to end everything.');
-  const host = spawn(process.execPath, [path.join(root, 'apps/desktop/dist/index.js')], {
+  const program = path.join(root, 'apps/desktop/dist/index.js');
+  const host = spawn(process.execPath, [program, ...process.argv.slice(2)], {
     // The host quits when this channel closes, so it never outlives its service.
-    stdio: ['inherit', 'inherit', 'inherit', 'ipc'],
+    stdio: ['ignore', 'inherit', 'pipe', 'ipc'],
     env: { ...process.env, QD_LOCAL_SERVICE: service.url },
+    // Else Ctrl+C would reach it, and the browser behind it, a second time.
+    detached: process.platform !== 'win32',
   });
-  for (const signal of ['SIGINT', 'SIGTERM'] as const) process.on(signal, () => host.kill());
-  host.on('exit', (code) => void service.close().then(() => process.exit(code ?? 1)));
+  showErrors(host.stderr!);
+  onEnd(() => host.kill());
+  host.on('exit', (code) => {
+    if (code !== 0) console.error('The app has failed. See .local/desktop/logs/main.log');
+    void service.close().then(() => process.exit(code ?? 1));
+  });
 }
 
-/** The service, or the one that an earlier start still runs: two would overwrite each other. */
-async function localService(): Promise<Pick<LocalService, 'url' | 'close'>> {
-  const folder = path.join(root, '.local');
+/** The service on this folder's state: a new one, or the one that runs already. */
+async function useService(): Promise<Pick<LocalService, 'url' | 'close'>> {
+  const options = { folder: stateFolder, withSamples: true };
   try {
-    const service = await startLocalService({ folder, port: SERVICE_PORT, withSamples: true });
+    const service = await startLocalService({ ...options, port: SERVICE_PORT }).catch(
+      (error: NodeJS.ErrnoException) => {
+        if (error.code !== 'EADDRINUSE') throw error;
+        return startLocalService(options);
+      },
+    );
     console.log(`The local service answers at ${service.url} and keeps its state in .local`);
     return service;
   } catch (error) {
-    const url = `http://127.0.0.1:${SERVICE_PORT}`;
-    const isRunning = await fetch(`${url}/healthz`).then(
-      (answer) => answer.ok,
-      () => false,
-    );
-    if (!isRunning) throw error;
-    console.log(`The local service runs already at ${url}`);
-    return { url, close: async () => {} };
+    if (!(error instanceof FolderInUseError) || !error.url) throw error;
+    console.log(`The local service runs already at ${error.url}`);
+    return { url: error.url, close: async () => {} };
   }
+}
+
+/** Leaves out the app's diagnostic lines, which its log keeps as well. */
+function showErrors(output: NodeJS.ReadableStream): void {
+  let isDiagnostic = false;
+  createInterface(output).on('line', (line) => {
+    // Further lines of one message are indented.
+    isDiagnostic = /^\[[\w-]+\] /.test(line) || (isDiagnostic && /^\s/.test(line));
+    if (!isDiagnostic) console.error(line);
+  });
+}
+
+/** At every signal, and when the shell that npm has started this with is gone. */
+function onEnd(end: () => void): void {
+  for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, end);
+  const shell = process.ppid;
+  const watch = setInterval(() => {
+    if (process.ppid === shell) return;
+    clearInterval(watch);
+    end();
+  }, 1_000);
+  watch.unref();
 }

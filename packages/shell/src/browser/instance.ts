@@ -42,14 +42,19 @@ export function publishAddress(folder: string, address: InstanceAddress): void {
 /** Gives this process's arguments to the instance that holds the folder. It may only just start. */
 export async function handOverArguments(folder: string, argv: readonly string[]): Promise<void> {
   for (let attempt = 0; attempt < HAND_OVER_TRIES; attempt += 1) {
-    try {
-      const { url } = JSON.parse(readFileSync(addressFile(folder), 'utf8')) as InstanceAddress;
-      const { ok } = await fetch(url, { method: 'POST', body: JSON.stringify(argv) });
-      if (ok) return;
-    } catch {
-      // Not listening yet.
-    }
+    if (await tellInstance(folder, argv)) return;
     await delay(HAND_OVER_DELAY_MS);
+  }
+}
+
+/** False while no instance takes any arguments. */
+export async function tellInstance(folder: string, argv: readonly string[]): Promise<boolean> {
+  try {
+    const { url } = JSON.parse(readFileSync(addressFile(folder), 'utf8')) as InstanceAddress;
+    const { ok } = await fetch(url, { method: 'POST', body: JSON.stringify(argv) });
+    return ok;
+  } catch {
+    return false;
   }
 }
 
