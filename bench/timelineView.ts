@@ -10,7 +10,14 @@ import { openPage } from './openPage.ts';
 type Name = keyof typeof TIMELINE_LIMITS;
 type Measured = Partial<Record<Name, number>>;
 
-/** Other programs only ever add to a time, so the best round counts. */
+interface Round {
+  values: Measured;
+  /** What each piece of an answer costs. */
+  prose: number[];
+  hostile: number[];
+}
+
+/** Other programs only ever add to a time, so the best of several counts. */
 const ROUNDS = 3;
 const WHEEL_PX = 48_000;
 const WHEEL_PX_PER_S = 6000;
@@ -21,16 +28,21 @@ try {
   const devtools = await page.context().newCDPSession(page);
   for (const rowCount of [5000, 50_000]) {
     const rows = await page.evaluate((count) => bench.load(count), rowCount);
-    const rounds: Measured[] = [];
+    const rounds: Round[] = [];
     while (rounds.length < ROUNDS) rounds.push(await measure(page, devtools));
-    report(`${rows} rows`, best(rounds));
+    const prose = fastest(rounds.map((round) => round.prose)).toSorted((a, b) => a - b);
+    report(`${rows} rows`, {
+      ...best(rounds.map(({ values }) => values)),
+      delta: prose[Math.floor(prose.length * 0.95)],
+      hostile: Math.max(...fastest(rounds.map((round) => round.hostile))),
+    });
   }
   report(`${SESSIONS} sessions`, { heap: await heapGrowth(page, devtools) });
 } finally {
   await close();
 }
 
-async function measure(page: Page, devtools: CDPSession): Promise<Measured> {
+async function measure(page: Page, devtools: CDPSession): Promise<Round> {
   const reopen = async (forgetSizes = false) => {
     await page.evaluate((forget) => bench.close(forget), forgetSizes);
     return page.evaluate(() => bench.open());
@@ -61,22 +73,21 @@ async function measure(page: Page, devtools: CDPSession): Promise<Measured> {
   await page.getByText('1/2000+').waitFor();
   const find = await page.evaluate(() => bench.longestTask());
 
-  return {
+  const values = {
     open: first.ms,
     reopen: again.ms,
     rowsInPage: first.rows,
     openGap: first.gap,
     wheelFrame: wheel.longest,
     wheelEmpty: (100 * wheel.empty) / wheel.frames,
-    delta: answer.times.toSorted((a, b) => a - b)[Math.floor(answer.times.length * 0.95)],
     deltaGap: answer.gap,
     deltaRows: answer.rowRenders,
     deltaList: answer.listRenders / answer.slots,
     stored,
     ...reading,
-    hostile: Math.max(...hostile.times),
     find,
   };
+  return { values, prose: answer.times, hostile: hostile.times };
 }
 
 /** Opens session after session, and gives by how many megabytes the second half of them adds. */
@@ -95,6 +106,11 @@ function best(rounds: readonly Measured[]): Measured {
   return Object.fromEntries(
     names.map((name) => [name, Math.min(...rounds.map((round) => round[name] ?? NaN))]),
   );
+}
+
+/** The best time of each piece. */
+function fastest(rounds: readonly number[][]): number[] {
+  return (rounds[0] ?? []).map((_, at) => Math.min(...rounds.map((times) => times[at] ?? NaN)));
 }
 
 function report(title: string, measured: Measured): void {

@@ -1,4 +1,5 @@
 import '@qd/web-user/ui/theme/base.css';
+import { splitAnswerChunks } from '@qd/core/domain/answerChunks.ts';
 import { AppServicesProvider } from '@qd/web-user/app/AppServicesProvider.tsx';
 import { createAppServices } from '@qd/web-user/app/createAppServices.ts';
 import { definePlatform } from '@qd/web-user/platform/definePlatform.ts';
@@ -114,7 +115,7 @@ const api = {
     return {
       times,
       gap,
-      slots: app.stores.streaming.getState().bySession[SESSION] ? text.length / 1500 : 0,
+      slots: splitAnswerChunks(text).chunks.length,
       rowRenders: after.rowRenders - before.rowRenders,
       listRenders: after.chatViewRenders - before.chatViewRenders,
     };
