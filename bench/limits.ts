@@ -22,6 +22,6 @@ export const TIMELINE_LIMITS = {
   older: { what: 'lines move when older rows arrive', limit: 1, unit: 'px' },
   growing: { what: 'lines move when the last row grows', limit: 1, unit: 'px' },
   hostile: { what: 'longest work for marks that nothing closes', limit: 100, unit: 'ms' },
-  find: { what: 'longest task while finding a letter', limit: 100, unit: 'ms' },
+  find: { what: 'longest frame while finding a letter', limit: 100, unit: 'ms' },
   heap: { what: 'memory that ten more sessions leave behind', limit: 1, unit: 'MB' },
 } satisfies Record<string, Limit>;

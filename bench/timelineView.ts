@@ -50,6 +50,7 @@ async function measure(page: Page, devtools: CDPSession): Promise<Round> {
   const first = await reopen(true);
   const again = await reopen();
 
+  await page.evaluate(() => bench.takeLongest());
   await page.evaluate(() => bench.watchFrames());
   await devtools.send('Input.synthesizeScrollGesture', {
     x: 600,
@@ -58,7 +59,8 @@ async function measure(page: Page, devtools: CDPSession): Promise<Round> {
     speed: WHEEL_PX_PER_S,
     gestureSourceType: 'mouse',
   });
-  const wheel = await page.evaluate(() => bench.stopWatching());
+  const wheelEmpty = await page.evaluate(() => bench.stopWatching());
+  const wheelFrame = await page.evaluate(() => bench.takeLongest());
 
   await reopen();
   const answer = await page.evaluate(() => bench.stream('prose', 60_000));
@@ -68,18 +70,19 @@ async function measure(page: Page, devtools: CDPSession): Promise<Round> {
   const hostile = await page.evaluate(() => bench.stream('hostile', 60_000));
   await page.evaluate(() => bench.dropAnswer());
   await reopen();
-  await page.evaluate(() => bench.beginFind());
+  await page.evaluate(() => bench.takeLongest());
+  await page.evaluate(() => bench.openFind());
   await page.getByRole('search').getByRole('textbox').fill('e');
   await page.getByText('1/2000+').waitFor();
-  const find = await page.evaluate(() => bench.longestTask());
+  const find = await page.evaluate(() => bench.takeLongest());
 
   const values = {
     open: first.ms,
     reopen: again.ms,
     rowsInPage: first.rows,
     openGap: first.gap,
-    wheelFrame: wheel.longest,
-    wheelEmpty: (100 * wheel.empty) / wheel.frames,
+    wheelFrame,
+    wheelEmpty,
     deltaGap: answer.gap,
     deltaRows: answer.rowRenders,
     deltaList: answer.listRenders / answer.slots,

@@ -18,10 +18,10 @@ const PIECE_LENGTH = 64;
 const app = createAppServices(createServices(), definePlatform());
 let session = createSession(app.stores, SESSION);
 let root: Root | undefined;
-let frames = { frames: 0, empty: 0, longest: 0 };
+let frames = { all: 0, empty: 0 };
 let isWatching = false;
-/** Of the tasks that the browser calls long: those over 50 ms. */
-let longestTask = 0;
+/** What the browser has called long since it was last asked: more than 50 ms. */
+let longest = 0;
 let answer = { id: '', text: '' };
 let answerCount = 0;
 
@@ -75,23 +75,27 @@ const api = {
 
   watchFrames(): void {
     isWatching = true;
-    frames = { frames: 0, empty: 0, longest: 0 };
-    let last = performance.now();
+    frames = { all: 0, empty: 0 };
     const check = async (): Promise<void> => {
       await afterFrame();
-      const now = performance.now();
-      frames.frames += 1;
+      frames.all += 1;
       frames.empty += isCovered() ? 0 : 1;
-      frames.longest = Math.max(frames.longest, now - last);
-      last = now;
       if (isWatching) await check();
     };
     void check();
   },
 
-  stopWatching() {
+  /** Gives the share of frames with a part of the view empty, in percent. */
+  stopWatching(): number {
     isWatching = false;
-    return frames;
+    return (100 * frames.empty) / frames.all;
+  },
+
+  /** The longest time since the last call for which the page kept a frame waiting; 0 under 50 ms. */
+  takeLongest(): number {
+    const taken = longest;
+    longest = 0;
+    return taken;
   },
 
   /** Writes an answer in small pieces, and gives for each how long the page works for it. */
@@ -155,18 +159,12 @@ const api = {
     return { older, growing };
   },
 
-  /** Opens the find bar, and watches tasks from now on. */
-  beginFind(): void {
-    longestTask = 0;
-    app.registries.commands.get('timeline.find')?.run();
-  },
-
-  longestTask: () => longestTask,
+  openFind: () => app.registries.commands.get('timeline.find')?.run(),
 };
 
 new PerformanceObserver((list) => {
-  for (const { duration } of list.getEntries()) longestTask = Math.max(longestTask, duration);
-}).observe({ type: 'longtask' });
+  for (const { duration } of list.getEntries()) longest = Math.max(longest, duration);
+}).observe({ type: 'long-animation-frame' });
 
 declare global {
   var bench: typeof api;
