@@ -11,7 +11,7 @@ export function ThinkingRow({ row }: RowProps<'thinking'>) {
 
   return (
     <RunPart kind="think">
-      <ThinkingBlock text={text} durationMs={durationMs} />
+      <ThinkingBlock messageId={row.messageId} text={text} durationMs={durationMs} />
     </RunPart>
   );
 }

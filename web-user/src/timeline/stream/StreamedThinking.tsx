@@ -25,7 +25,7 @@ export function StreamedThinking({ stream, messageId }: StreamedThinkingProps) {
     if (durationMs < THINKING_MIN_MS || thinkingLines(text).length === 0) return null;
     return (
       <RunPart kind="think" streaming>
-        <ThinkingBlock text={text} durationMs={durationMs} />
+        <ThinkingBlock messageId={messageId} text={text} durationMs={durationMs} />
       </RunPart>
     );
   }
@@ -40,7 +40,7 @@ export function StreamedThinking({ stream, messageId }: StreamedThinkingProps) {
   }
   return (
     <RunPart kind="think" streaming>
-      <ThinkingBlock text={lines.join('\n')} streaming label={title} />
+      <ThinkingBlock messageId={messageId} text={lines.join('\n')} streaming label={title} />
     </RunPart>
   );
 }

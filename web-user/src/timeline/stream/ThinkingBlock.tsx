@@ -1,8 +1,10 @@
-import { useMemo, useState } from 'react';
+import { use, useEffect, useId, useMemo, useState } from 'react';
 import { durationText } from '../../session-display/index.ts';
 import { useT } from '../../text/useT.ts';
 import { classNames, Pixels, RowIcon } from '../../ui/index.ts';
+import { createPageMemory, memoryKey, useRemembered } from '../pageMemory.ts';
 import { Collapse } from '../rows/Collapse.tsx';
+import { UserContext } from '../rows/rowContexts.ts';
 import { StepRow } from '../rows/StepRow.tsx';
 import { useLingering } from '../rows/useLingering.ts';
 import { timelineTexts as texts } from '../timelineTexts.ts';
@@ -11,6 +13,7 @@ import './stream.css';
 import { boldTitleOf, thinkingLines } from './thinkingText.ts';
 
 export interface ThinkingBlockProps {
+  messageId?: string;
   text: string;
   streaming?: boolean;
   durationMs?: number;
@@ -18,13 +21,31 @@ export interface ThinkingBlockProps {
   label?: string;
 }
 
+/** Thoughts that the user has opened or closed. */
+const choices = createPageMemory<boolean>();
+/** When text was last added to a thought. */
+const writtenAtMs = createPageMemory<number>();
+/** A thought is stored this soon after its last words. */
+const TAKEOVER_MS = 2000;
+
 /** What the agent thought: open while it thinks, then one line that the user can open again. */
-export function ThinkingBlock({ text, streaming = false, durationMs, label }: ThinkingBlockProps) {
+export function ThinkingBlock({
+  messageId: givenId,
+  text,
+  streaming = false,
+  durationMs,
+  label,
+}: ThinkingBlockProps) {
   const t = useT();
+  const ownId = useId();
+  const messageId = givenId ?? ownId;
   const lines = useMemo(() => thinkingLines(text), [text]);
   const [isFresh] = useState(streaming);
-  const [openedByUser, setOpenedByUser] = useState<boolean>();
-  const isOpenByItself = useLingering(streaming, '--tv-duration-loop', 1200);
+  const wasOpen = useStreamedBefore(messageId, streaming && text);
+  const isOpenByItself = useLingering(streaming, '--tv-duration-loop', 1200, wasOpen);
+  const { sessionId } = use(UserContext);
+  const memory = memoryKey(sessionId, messageId);
+  const openedByUser = useRemembered(choices, memory);
 
   const hasText = lines.length > 0;
   const open = hasText && (openedByUser ?? isOpenByItself);
@@ -38,7 +59,7 @@ export function ThinkingBlock({ text, streaming = false, durationMs, label }: Th
       <StepRow
         icon={streaming && label === undefined ? <Pixels /> : <RowIcon name="brain" />}
         open={open}
-        onToggle={hasText ? () => setOpenedByUser(!open) : undefined}
+        onToggle={hasText ? () => choices.set(memory, !open) : undefined}
       >
         {streaming ? (
           <LiveText label={label ?? t(texts.thinking)} />
@@ -63,4 +84,15 @@ export function ThinkingBlock({ text, streaming = false, durationMs, label }: Th
       )}
     </div>
   );
+}
+
+/** Whether a thought takes the place of one that was being written, which then closes slowly. */
+function useStreamedBefore(messageId: string, streamedText: string | false): boolean {
+  const [wasStreamed] = useState(
+    () => performance.now() - (writtenAtMs.get(messageId) ?? -Infinity) < TAKEOVER_MS,
+  );
+  useEffect(() => {
+    if (streamedText !== false) writtenAtMs.set(messageId, performance.now());
+  }, [messageId, streamedText]);
+  return wasStreamed;
 }

@@ -5,6 +5,7 @@ import { initI18n } from '../../text/language.ts';
 import { StreamChunkCache } from './StreamChunkCache.ts';
 import { StreamSlotView } from './StreamSlotView.tsx';
 import { sessionStream } from './streamSource.ts';
+import { ThinkingBlock } from './ThinkingBlock.tsx';
 
 beforeEach(() => {
   initI18n({ initial: 'en' });
@@ -52,6 +53,17 @@ it('opens thoughts that have a title, and closes them a moment after their end',
 
   fireEvent.click(header);
   expect(header.ariaExpanded).toBe('true');
+});
+
+it('lets a thought close slowly when it is stored while it was open', () => {
+  const thought = { messageId: 't2', text: 'One line' };
+  const { unmount } = render(<ThinkingBlock {...thought} streaming label="Reading" />);
+  unmount();
+  render(<ThinkingBlock {...thought} durationMs={3000} />);
+  const header = screen.getByRole('button', { name: 'Thought for 3s' });
+  expect(header.ariaExpanded).toBe('true');
+  act(() => void vi.advanceTimersByTime(1200));
+  expect(header.ariaExpanded).toBe('false');
 });
 
 it.each([{ durationMs: 2999 }, { durationMs: 5000, text: ' \n' }])(
