@@ -98,7 +98,7 @@ export function ListBody({
     },
   });
   const [keeper] = useState(() => createEndKeeper(virtualizer, scrollElement));
-  useLayoutEffect(() => keeper.onNewRows(), [keeper, steadyKeys]);
+  useLayoutEffect(() => keeper.onNewRows(steadyKeys), [keeper, steadyKeys]);
 
   useEffect(() => {
     scrollElement.addEventListener('scroll', keeper.onScroll, { passive: true });

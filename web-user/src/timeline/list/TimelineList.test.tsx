@@ -117,6 +117,17 @@ it.each([1500, 0])(
   },
 );
 
+it('goes to the row before when what is read folds away', async () => {
+  const rows = rowsFrom(0, 200);
+  const list = openList({ rows });
+  await frames(3);
+  list.handle.current?.scrollToSeq(60);
+  await frames(4);
+  list.show({ rows: rows.toSpliced(41, 50) });
+  await frames(4);
+  expect(list.top('r40')).toBe(0);
+});
+
 it('jumps to a row that is not in the page, and stays there', async () => {
   const rows = rowsFrom(0, 1000);
   const list = openList({ rows });

@@ -16,7 +16,7 @@ export interface EndKeeper {
   toEnd: () => void;
   jumpTo: (index: number, align: RowAlign) => void;
   /** Rows came or went. */
-  onNewRows: () => void;
+  onNewRows: (keys: readonly string[]) => void;
   /** A row has another height. */
   onRowResized: () => void;
   onScroll: () => void;
@@ -24,7 +24,10 @@ export interface EndKeeper {
 }
 
 export function createEndKeeper(
-  virtualizer: Pick<RowVirtualizer, 'getOffsetForIndex' | 'scrollToIndex' | 'scrollToEnd'>,
+  virtualizer: Pick<
+    RowVirtualizer,
+    'range' | 'getOffsetForIndex' | 'scrollToIndex' | 'scrollToEnd'
+  >,
   element: Pick<HTMLElement, 'scrollTop' | 'scrollHeight' | 'clientHeight'>,
 ): EndKeeper {
   let isFollowing = true;
@@ -33,6 +36,9 @@ export function createEndKeeper(
   /** The way to a row on which the list is. A later one takes its place. */
   let jump: object | undefined;
   let isCheckQueued = false;
+  let keys: readonly string[] = [];
+  /** Of the first row in view. */
+  let topKey: string | undefined;
   let lastTop = element.scrollTop;
   let lastHeight = element.clientHeight;
 
@@ -47,28 +53,36 @@ export function createEndKeeper(
     virtualizer.scrollToEnd();
   }
 
+  function jumpTo(index: number, align: RowAlign): void {
+    // A row on the last screen is in view already.
+    const [top = -Infinity] = virtualizer.getOffsetForIndex(index, align) ?? [];
+    isFollowing &&= maxTop() - top <= END_THRESHOLD;
+
+    const ownJump = {};
+    jump = ownJump;
+    virtualizer.scrollToIndex(index, {
+      align,
+      onSettled() {
+        if (jump !== ownJump) return;
+        jump = undefined;
+        isFollowing = isNearEnd();
+      },
+    });
+  }
+
   return {
     toEnd,
+    jumpTo,
 
-    jumpTo(index, align) {
-      // A row on the last screen is in view already.
-      const [top = -Infinity] = virtualizer.getOffsetForIndex(index, align) ?? [];
-      isFollowing &&= maxTop() - top <= END_THRESHOLD;
-
-      const ownJump = {};
-      jump = ownJump;
-      virtualizer.scrollToIndex(index, {
-        align,
-        onSettled() {
-          if (jump !== ownJump) return;
-          jump = undefined;
-          isFollowing = isNearEnd();
-        },
-      });
-    },
-
-    onNewRows() {
-      if (isFollowing) toEnd();
+    onNewRows(newKeys) {
+      const keysBefore = keys;
+      keys = newKeys;
+      if (isFollowing) {
+        toEnd();
+      } else if (topKey !== undefined && !keys.includes(topKey)) {
+        const heir = rowBefore(topKey, keysBefore, keys);
+        if (heir !== -1) jumpTo(heir, 'start');
+      }
     },
 
     onRowResized() {
@@ -82,6 +96,7 @@ export function createEndKeeper(
 
     onScroll() {
       const { scrollTop } = element;
+      topKey = keys[virtualizer.range?.startIndex ?? -1];
       // Rows that grow take the end away as well, but don't move the view up.
       const isMovingUp = scrollTop < lastTop;
       lastTop = scrollTop;
@@ -98,4 +113,12 @@ export function createEndKeeper(
       if (clientHeight > 0 && (isFollowing || wasNear) && distance() > 1) toEnd();
     },
   };
+}
+
+/** Where the row stands that came before one that is gone: for folded steps, the head of their run. */
+function rowBefore(key: string, keysBefore: readonly string[], keys: readonly string[]): number {
+  const left = new Set(keys);
+  const end = keysBefore.indexOf(key);
+  const heir = keysBefore.findLast((other, index) => index < end && left.has(other));
+  return heir === undefined ? -1 : keys.indexOf(heir);
 }
