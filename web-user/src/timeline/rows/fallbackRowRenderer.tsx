@@ -4,6 +4,7 @@ import { MarkdownBlocks, type MarkdownRefs } from '../../markdown/index.ts';
 import type { Translate } from '../../text/useT.ts';
 import { classNames } from '../../ui/index.ts';
 import { timelineBaseTexts as texts } from '../timelineBaseTexts.ts';
+import { AnswerText } from './AnswerText.tsx';
 import './fallbackRowRenderer.css';
 
 /** Draws the kinds of rows that have no renderer of their own, above all answers. */
@@ -15,9 +16,9 @@ export function fallbackRowRenderer(
   switch (row.kind) {
     case 'answerChunk':
       return (
-        <div className="tl-answer md">
+        <AnswerText index={row.index}>
           <MarkdownBlocks raw={row.markdown} hash={row.hash} refs={refs} />
-        </div>
+        </AnswerText>
       );
     case 'user':
       return (

@@ -1,5 +1,6 @@
 import type { StreamingState } from '@qd/core/stores/streaming.ts';
 import { MarkdownBlocks, StreamingMarkdown } from '../../markdown/index.ts';
+import { AnswerText } from '../rows/AnswerText.tsx';
 import type { StreamChunkCache } from './StreamChunkCache.ts';
 import { useStreamed, type StreamSource } from './streamSource.ts';
 
@@ -26,12 +27,12 @@ export function StreamedAnswerChunk({ stream, messageId, index, cache }: Streame
 
   const { markdown, hash } = chunk;
   return (
-    <div className="tl-answer md">
+    <AnswerText index={index}>
       {isGrowing ? (
         <StreamingMarkdown text={markdown} refs={refs} />
       ) : (
         <MarkdownBlocks raw={markdown} hash={hash} refs={refs} />
       )}
-    </div>
+    </AnswerText>
   );
 }
