@@ -44,6 +44,8 @@ export interface ServiceOptions {
 export const SERVICE_PATHS =
   /^(\/api)?(?=\/(v1|dev\/v1|auth\/v1|callbacks|relay-api|\.well-known|console|gateway|uploads|updates|healthz)(\/|$))/;
 const SOCKET_PATH = '/v1/ws';
+/** Answers with tokens that clients keep. */
+const SIGN_IN_PATH = /^\/(gateway|auth)\//;
 
 /** The whole service but for the server that it answers in. */
 export async function createService(options: ServiceOptions = {}) {
@@ -111,9 +113,11 @@ export async function createService(options: ServiceOptions = {}) {
     if (!SERVICE_PATHS.test(address)) return false;
     try {
       const request = requestOf(message, address.replace(SERVICE_PATHS, ''));
-      const found = await answer(request, new URL(request.url));
-      // Reading may change something, too: the first look at an account makes its workspace.
-      saver?.change();
+      const url = new URL(request.url);
+      const found = await answer(request, url);
+      // Reading may change something, too: the first look at an account makes its workspace. A token
+      // that the client keeps and a service killed right now has forgotten would sign the user out.
+      saver?.change(SIGN_IN_PATH.test(url.pathname));
       await send(found, response);
     } catch (error) {
       if (error instanceof ConnectionCut || response.headersSent) message.socket.destroy();

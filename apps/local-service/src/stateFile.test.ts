@@ -1,4 +1,4 @@
-import { mkdtemp, readdir, readFile, rm, writeFile } from 'node:fs/promises';
+import { cp, mkdtemp, readdir, readFile, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
@@ -34,6 +34,21 @@ it('keeps everything over a restart: sign-ins, sessions, uploads and answered ke
   expect(await (await fetch(url)).text()).toBe('remember');
   expect(await call('session.CreateSession', {}, key)).toEqual({ session_id });
   await after.close();
+});
+
+it('knows a sign-in again though it was killed right after its answer', async () => {
+  const killed = await startLocalService({ folder });
+  const login = `${killed.url}/auth/v1/tolvenar/login`;
+  const { headers } = await fetch(login, { redirect: 'manual' });
+  const copy = path.join(folder, 'copy');
+  await cp(path.join(folder, 'state.json'), path.join(copy, 'state.json'));
+  await killed.close();
+
+  const cookie = headers.getSetCookie().map((line) => line.split(';')[0]);
+  const next = await startLocalService({ folder: copy });
+  const refresh = { method: 'POST', headers: { cookie: cookie.join('; ') } };
+  expect(await fetch(`${next.url}/auth/v1/refresh`, refresh)).toMatchObject({ ok: true });
+  await next.close();
 });
 
 it('writes many changes at once, and the last of them at the end', async () => {

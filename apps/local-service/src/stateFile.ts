@@ -26,17 +26,18 @@ export interface StateSaverOptions {
   delayMs?: number;
 }
 
-/** Saves the state some time after a possible change. Call `flush` at the end. */
+/** Saves the state some time after a possible change, an urgent one at once. Call `flush` at the end. */
 export function createStateSaver({ file, snapshot, log, delayMs = 1000 }: StateSaverOptions) {
   let timer: NodeJS.Timeout | undefined;
   let saved = '';
 
-  function change(): void {
+  function change(isUrgent = false): void {
     // Not put off by later changes: a long turn changes something all the time.
-    timer ??= setTimeout(saveInTime, delayMs);
+    timer ??= setTimeout(save, delayMs);
+    if (isUrgent) save();
   }
 
-  function saveInTime(): void {
+  function save(): void {
     try {
       flush();
     } catch (error) {
