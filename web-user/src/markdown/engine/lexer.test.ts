@@ -47,6 +47,14 @@ describe('lexMarkdown', () => {
     );
   });
 
+  it('leaves a table as text that would grow into far more cells than it has', () => {
+    const table = (rows: string) => `${'|a'.repeat(200)}\n${'|-'.repeat(200)}\n${rows}`;
+    const kinds = (text: string) => lexMarkdown(text).map(({ type }) => type);
+    expect(kinds(table('|a\n'.repeat(50)))).toEqual(['table']);
+    expect(kinds(table(`${'|a'.repeat(200)}\n`.repeat(200)))).toEqual(['table']);
+    expect(kinds(table('|a\n'.repeat(999)))).toEqual(['paragraph']);
+  });
+
   it('shows what is nested too deeply as it is written', () => {
     const text = '> '.repeat(100_000);
     expect(lexMarkdown(text)).toEqual([{ type: 'plainText', raw: text }]);

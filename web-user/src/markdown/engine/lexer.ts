@@ -7,10 +7,12 @@ import { footnoteDef, footnoteRef } from './footnotes.ts';
 import { lexWithinBudget } from './inlineBudget.ts';
 import { EMPTY_REFS, type MarkdownRefs } from './refs.ts';
 import { singleTilde } from './singleTilde.ts';
+import { tableLimit } from './tableLimit.ts';
 
 const OPTIONS: MarkedExtension = {
   gfm: true,
   extensions: [bareUrl, footnoteRef, footnoteDef, singleTilde],
+  tokenizer: tableLimit,
 };
 const standardParser = new Marked(OPTIONS);
 /** Lets emphasis open and close beside Chinese characters and marks. Slower, so only where needed. */
