@@ -52,6 +52,8 @@ describe('lexTail', () => {
     ['a [b](https://exa', ['text:a b']],
     ['a [^1', ['text:a']],
     ['a <deta', ['text:a']],
+    ['a\n-', ['text:a']],
+    ['a\n``', ['text:a']],
   ])('reads "%s" as if it were complete', (tail, expected) => {
     expect(kinds(tail)).toEqual(expected);
   });
@@ -73,9 +75,16 @@ describe('lexTail', () => {
     ['```js title\nconst a', { lang: 'js title', text: 'const a', open: true }],
     ['~~~\n```\n', { lang: '', text: '```', open: true }],
     ['```js\nx\n```', { lang: 'js', text: 'x', open: false }],
-    ['```js\nx\n``', { text: 'x\n``', open: true }],
+    ['```js\nx\n``', { text: 'x', open: true }],
+    ['~~~\nx\n``', { text: 'x\n``', open: true }],
   ])('knows whether code has ended: %j', (tail, expected) => {
     expect(lexTail(tail)[0]).toMatchObject({ type: 'code', ...expected });
+  });
+
+  it('never takes words for a heading, nor marks for words, on the way to a list or code', () => {
+    const text = 'Items:\n- one\n  - two\n- three\n\n---\n\n***\n\n```js\nx\n```';
+    const steps = Array.from(text, (_, index) => lexTail(splitStream(text.slice(0, index)).tail));
+    expect(JSON.stringify(steps)).not.toMatch(/"heading"|"paragraph","raw":"\W+"/);
   });
 
   it('knows it in a list and in a quote, too', () => {

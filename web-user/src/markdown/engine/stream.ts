@@ -20,6 +20,11 @@ const MAX_PIECE_LENGTH = 4000;
 const MAX_COMPLETED_LENGTH = 10_000;
 const ITEM_OR_ROW = /^\s*(?:\||(?:[-*+]|\d+[.)])(?:\s|$))/;
 const UNFINISHED_FOOTNOTE = /\[\^[^[\]\s^]*$/;
+/**
+ * A line that may still become a list item, a table, code or a tag. Shown at once, a dash under a
+ * paragraph would make a heading of it for a moment.
+ */
+const UNDECIDED_LINE = /^(?:[-=|*_][-=|*_: ]*|`{1,2}|~{1,2}|<)$/;
 
 /** The tail is the last block, together with an HTML container that is open around it. */
 export function splitStream(source: string): StreamSplit {
@@ -51,9 +56,15 @@ export function lexTail(tail: string, refs: MarkdownRefs = EMPTY_REFS): Token[] 
   const openCode = openCodeBlock(tail);
   if (openCode) return [openCode];
 
-  const tokens = lexMarkdown(complete(tail.replace(UNFINISHED_FOOTNOTE, '')), refs);
+  const text = withoutUndecidedLine(tail).replace(UNFINISHED_FOOTNOTE, '');
+  const tokens = lexMarkdown(complete(text), refs);
   markOpenCode(tokens);
   return tokens;
+}
+
+function withoutUndecidedLine(text: string): string {
+  const start = text.lastIndexOf('\n') + 1;
+  return UNDECIDED_LINE.test(text.slice(start).trim()) ? text.slice(0, start) : text;
 }
 
 function complete(text: string): string {
@@ -98,7 +109,10 @@ function openCodeBlock(text: string): CodeToken | undefined {
   const closer = new RegExp(`^ {0,3}\\${fence.char}{${fence.length},}[ \\t]*$`, 'm');
   if (closer.test(code)) return undefined;
   const lang = firstLine.trim().slice(fence.length);
-  return { type: 'code', raw: text, text: code.replace(/\n$/, ''), lang: lang, open: true };
+  // The last line may be the beginning of the end.
+  const unfinishedEnd = new RegExp(`(?:^|\\n) {0,3}\\${fence.char}{1,${fence.length - 1}}$`);
+  const shown = code.replace(/\n$/, '').replace(unfinishedEnd, '');
+  return { type: 'code', raw: text, text: shown, lang, open: true };
 }
 
 /** Code in a list or a quote is open too, as long as its end is missing. */
