@@ -26,7 +26,7 @@ function show(props: MarkdownProps, cache?: MarkdownCache): HTMLElement {
   return container;
 }
 
-/** What a document shows, with ‹previews›, [links](address), `code` and *bold words*. */
+/** What a document shows, with ‹previews›, [links](address), `code` and *bold* and ~struck~ words. */
 function read(text: string): string {
   const container = show({ text });
   const marked: [selector: string, mark: (element: Element) => string][] = [
@@ -34,6 +34,7 @@ function read(text: string): string {
     ['a[href]', (link) => `[${link.textContent}](${link.getAttribute('href')})`],
     ['code', ({ textContent }) => `\`${textContent}\``],
     ['strong', ({ textContent }) => `*${textContent}*`],
+    ['del', ({ textContent }) => `~${textContent}~`],
   ];
   for (const [selector, mark] of marked) {
     for (const element of container.querySelectorAll(selector)) element.replaceWith(mark(element));
@@ -98,6 +99,7 @@ it.each([
     'a c \n\n',
   ],
   ['它是**“重点”**的', '它是*“重点”*的'],
+  ['20~25 分钟，或 30~35 分钟，~~不是 40~~', '20~25 分钟，或 30~35 分钟，~不是 40~'],
 ])('shows %s as %s', (text, shown) => {
   initI18n({ initial: 'en' });
   expect(read(text)).toBe(shown);

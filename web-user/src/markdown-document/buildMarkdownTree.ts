@@ -12,11 +12,14 @@ import { isTooDeep, limitBlocks, limitMarks } from './limits.ts';
 import { linkifyPreviews } from './linkifyPreviews.ts';
 import type { ElementTree, MarkdownNode, MarkdownTree } from './trees.ts';
 
+/** One tilde stays a character, as in answers: `20~25 minutes or 30~35` is no strike. */
+const STRIKES = { singleTilde: false };
+
 const processor = unified()
   .use(remarkParse)
-  .use(remarkGfm)
+  .use(remarkGfm, STRIKES)
   .use(remarkCjkFriendly)
-  .use(remarkCjkFriendlyStrikethrough)
+  .use(remarkCjkFriendlyStrikethrough, STRIKES)
   .use(limitMarks)
   .use(() => removeUrlEnds)
   .use(() => linkifyPreviews)
