@@ -1,5 +1,6 @@
 import { lazy, Suspense } from 'react';
 import '../markdown/markdown.css';
+import { AnyText } from '../ui/index.ts';
 import type { MarkdownProps } from './Markdown.tsx';
 
 // The parser is large, and most sessions never show a document.
@@ -9,7 +10,9 @@ const Markdown = lazy(() => import('./Markdown.tsx'));
 export function LazyMarkdown(props: MarkdownProps) {
   const plainText = (
     <div className="md">
-      <p className="md-plain">{props.text}</p>
+      <p className="md-plain">
+        <AnyText>{props.text}</AnyText>
+      </p>
     </div>
   );
   return (

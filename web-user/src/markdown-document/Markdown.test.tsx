@@ -169,6 +169,12 @@ it.each([
   expect(show({ text }).textContent).not.toBe('');
 });
 
+it('sets data without blanks apart, which would hold up the page', () => {
+  const data = 'x'.repeat(5_000);
+  const container = show({ text: `words **${data}** words` });
+  expect(container.querySelector('.long-word')?.textContent).toBe(data);
+});
+
 it('shows the plain text until the parser is loaded', async () => {
   const { container } = render(<LazyMarkdown text="**a**" />);
   expect(container.querySelector('p.md-plain')?.textContent).toBe('**a**');

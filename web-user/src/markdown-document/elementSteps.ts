@@ -1,5 +1,6 @@
 import { lookUp } from '@qd/core/lookUp.ts';
 import { safeUrl } from '../platform/safeUrl.ts';
+import { hasLongWord } from '../text/longWord.ts';
 import { splitPhrases } from '../ui/index.ts';
 import type { ElementNode, ElementTree } from './trees.ts';
 
@@ -35,27 +36,37 @@ export function makeSafe(parent: ElementTree | ElementNode): void {
   }
 }
 
+/** Sets data apart from prose, as `AnyText` does. */
+export function wrapLongWords(tree: ElementTree): void {
+  wrapTexts(tree, 'long-word', (text) => (hasLongWord(text) ? [text] : undefined));
+}
+
 /** Puts each phrase into an element of its own, so that streamed text can appear phrase by phrase. */
 export function wrapPhrases(tree: ElementTree): void {
   const size = phraseSize();
+  wrapTexts(tree, 'ar-ck', (text) => (text.trim() ? splitPhrases(text, { size }) : undefined));
+}
 
-  function wrapIn(parent: ElementTree | ElementNode): void {
-    if (!('children' in parent)) return;
-    parent.children = parent.children.flatMap((node): ElementNode[] => {
-      if (node.type === 'text' && node.value.trim()) {
-        return splitPhrases(node.value, { size }).map((value) => ({
-          type: 'element',
-          tagName: 'span',
-          properties: { className: ['ar-ck'] },
-          children: [{ type: 'text', value }],
-        }));
-      }
-      wrapIn(node);
+/** Puts the pieces of each text into elements with a class. A text without pieces stays as it is. */
+function wrapTexts(
+  parent: ElementTree | ElementNode,
+  className: string,
+  piecesOf: (text: string) => string[] | undefined,
+): void {
+  if (!('children' in parent)) return;
+  parent.children = parent.children.flatMap((node): ElementNode[] => {
+    const pieces = node.type === 'text' ? piecesOf(node.value) : undefined;
+    if (!pieces) {
+      wrapTexts(node, className, piecesOf);
       return [node];
-    });
-  }
-
-  wrapIn(tree);
+    }
+    return pieces.map((value) => ({
+      type: 'element',
+      tagName: 'span',
+      properties: { className: [className] },
+      children: [{ type: 'text', value }],
+    }));
+  });
 }
 
 function phraseSize(): number {

@@ -1,6 +1,7 @@
 import type { ReactNode } from 'react';
 import { commonWords } from '../text/commonWords.ts';
 import { useT } from '../text/useT.ts';
+import { AnyText } from './AnyText.tsx';
 import './Banner.css';
 import { Button } from './Button.tsx';
 import { failureText } from './errorMessage.ts';
@@ -15,7 +16,9 @@ export interface BannerProps {
 export function Banner({ tone = 'info', children, action }: BannerProps) {
   return (
     <div className={`qd-banner qd-banner--${tone}`} role={tone === 'danger' ? 'alert' : 'status'}>
-      <div className="qd-banner__body">{children}</div>
+      <div className="qd-banner__body">
+        <AnyText>{children}</AnyText>
+      </div>
       {action}
     </div>
   );

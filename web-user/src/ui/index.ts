@@ -1,5 +1,6 @@
 // The control kit. Screens import its parts from here.
 
+export { AnyText } from './AnyText.tsx';
 export { Badge } from './Badge.tsx';
 export { Banner, ErrorBanner } from './Banner.tsx';
 export { Button, buttonClass, disabledClickProps } from './Button.tsx';

@@ -1,7 +1,7 @@
+import { hasLongWord } from '../../text/longWord.ts';
 import { classNames } from '../../ui/index.ts';
 import type { MarkdownEnv } from '../env.ts';
 import { linkEvents } from './linkEvents.ts';
-import { hasLongWord } from './renderText.tsx';
 
 export interface HtmlBlockProps {
   /** Sanitised. */
@@ -12,7 +12,7 @@ export interface HtmlBlockProps {
 export function HtmlBlock({ html, env }: HtmlBlockProps) {
   return (
     <div
-      className={classNames('md-html', hasLongWord(html) && 'md-data')}
+      className={classNames('md-html', hasLongWord(html) && 'long-word')}
       dangerouslySetInnerHTML={{ __html: html }}
       {...linkEvents(env, ({ target }) => (target instanceof Element ? target.closest('a') : null))}
     />

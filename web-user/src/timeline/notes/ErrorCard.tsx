@@ -3,7 +3,7 @@ import type { ErrorRow } from '@qd/core/timeline/rows.ts';
 import { use, useEffect, useState } from 'react';
 import { commonWords } from '../../text/commonWords.ts';
 import { useLang, useT } from '../../text/useT.ts';
-import { Button, Chevron } from '../../ui/index.ts';
+import { AnyText, Button, Chevron } from '../../ui/index.ts';
 import { NotesContext, UserContext } from '../rows/rowContexts.ts';
 import type { RowProps } from '../rows/rowRenderer.ts';
 import { timelineTexts as texts } from '../timelineTexts.ts';
@@ -36,14 +36,18 @@ function OpenError({ row }: RowProps<'error'>) {
 
   return (
     <StoppedCard>
-      <p>{text}</p>
+      <p>
+        <AnyText>{text}</AnyText>
+      </p>
       {detail && (
         <details className="tl-err-detail">
           <summary>
             {t(commonWords.details)}
             <Chevron dir="right" size={12} />
           </summary>
-          <p>{detail}</p>
+          <p>
+            <AnyText>{detail}</AnyText>
+          </p>
         </details>
       )}
       {(canGoOn || row.action) && (

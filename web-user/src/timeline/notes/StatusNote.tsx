@@ -1,7 +1,7 @@
 import { regroupNoticeText } from '@qd/core/domain/regroup.ts';
 import { use } from 'react';
 import { useT } from '../../text/useT.ts';
-import { isIconName } from '../../ui/index.ts';
+import { AnyText, isIconName } from '../../ui/index.ts';
 import { NotesContext } from '../rows/rowContexts.ts';
 import type { RowOf, RowProps } from '../rows/rowRenderer.ts';
 import { EnvWakeStep } from './EnvWakeStep.tsx';
@@ -45,7 +45,9 @@ function PlainNote({ row: { tone = 'info', icon = '', msg, text, action } }: Row
   const usualIcon = tone === 'warning' ? 'warnline' : 'stopc';
   return (
     <Note icon={isIconName(icon) ? icon : usualIcon} look={tone}>
-      <span>{msg ? t(msg) : text}</span>
+      <span>
+        <AnyText>{msg ? t(msg) : text}</AnyText>
+      </span>
       {action && <NoteActionLink action={action} />}
     </Note>
   );

@@ -1,7 +1,7 @@
 import { use, useEffect, useId, useMemo, useState } from 'react';
 import { durationText } from '../../session-display/index.ts';
 import { useT } from '../../text/useT.ts';
-import { classNames, Pixels, RowIcon } from '../../ui/index.ts';
+import { AnyText, classNames, Pixels, RowIcon } from '../../ui/index.ts';
 import { createPageMemory, memoryKey, useRemembered } from '../pageMemory.ts';
 import { Collapse } from '../rows/Collapse.tsx';
 import { UserContext } from '../rows/rowContexts.ts';
@@ -75,7 +75,7 @@ export function ThinkingBlock({
               const hasJustCome = streaming && isFresh && index === lines.length - 1;
               return (
                 <p key={index} className={hasJustCome ? 'nw' : undefined}>
-                  {title === undefined ? line : <b>{title}</b>}
+                  {title === undefined ? <AnyText>{line}</AnyText> : <b>{title}</b>}
                 </p>
               );
             })}

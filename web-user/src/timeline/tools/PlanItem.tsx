@@ -3,7 +3,7 @@ import type { TextPair } from '@qd/core/text.ts';
 import { use, useState } from 'react';
 import { commonWords } from '../../text/commonWords.ts';
 import { useT } from '../../text/useT.ts';
-import { classNames, RowIcon, type RowIconName } from '../../ui/index.ts';
+import { AnyText, classNames, RowIcon, type RowIconName } from '../../ui/index.ts';
 import { Collapse } from '../rows/Collapse.tsx';
 import { PlanOwnerContext } from '../rows/rowContexts.ts';
 import { timelineTexts as texts } from '../timelineTexts.ts';
@@ -56,7 +56,7 @@ export function PlanItem({ item, number, live }: PlanItemProps) {
       >
         <PlanStatusBadge status={status} number={number} turns={live && isActive} />
         <span className="ar-pi-t">
-          {(isActive && activeTitle) || title}
+          <AnyText>{(isActive && activeTitle) || title}</AnyText>
           {ownerLabel && <small>{ownerLabel}</small>}
         </span>
         <span className={isOver ? classNames('ar-pi-s', STATUS_CLASSES[status]) : 'sr-only'}>
@@ -66,7 +66,9 @@ export function PlanItem({ item, number, live }: PlanItemProps) {
       </button>
       {detail && (
         <Collapse open={open}>
-          <p className="ar-pi-d">{detail}</p>
+          <p className="ar-pi-d">
+            <AnyText>{detail}</AnyText>
+          </p>
         </Collapse>
       )}
     </div>

@@ -3,7 +3,7 @@ import type { TextPair } from '@qd/core/text.ts';
 import { useState } from 'react';
 import { commonWords } from '../../text/commonWords.ts';
 import { useT } from '../../text/useT.ts';
-import { Chevron, type IconName } from '../../ui/index.ts';
+import { AnyText, Chevron, type IconName } from '../../ui/index.ts';
 import { Note } from '../notes/Note.tsx';
 import { userRowTexts } from '../userRowTexts.ts';
 import './user.css';
@@ -38,7 +38,11 @@ export function AutoResumeNote({ text, label, labelMsg, icon = 'info' }: AutoRes
           </button>
         )}
       </Note>
-      {isOpen && <p className="ar-detail">{text}</p>}
+      {isOpen && (
+        <p className="ar-detail">
+          <AnyText>{text}</AnyText>
+        </p>
+      )}
     </div>
   );
 }

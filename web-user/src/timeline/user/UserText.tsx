@@ -1,6 +1,6 @@
 import { useRef } from 'react';
 import { useT } from '../../text/useT.ts';
-import { Chevron, classNames } from '../../ui/index.ts';
+import { AnyText, Chevron, classNames } from '../../ui/index.ts';
 import { createPageMemory, useRemembered } from '../pageMemory.ts';
 import { userRowTexts as texts } from '../userRowTexts.ts';
 import { CLAMP_LINES } from './clampMeasurer.ts';
@@ -40,7 +40,7 @@ export function UserText({ text, id }: UserTextProps) {
   return (
     <div className="tl-user-b" ref={bubble} data-huge={isHuge ? '' : undefined}>
       <div className={classNames('tl-me-tx', isClamped && 'is-clamp')} ref={content}>
-        {isClamped && isHuge ? text.slice(0, HUGE_LENGTH) : text}
+        <AnyText>{isClamped && isHuge ? text.slice(0, HUGE_LENGTH) : text}</AnyText>
       </div>
       {isClamped && (
         <span className="tl-me-ell" aria-hidden>

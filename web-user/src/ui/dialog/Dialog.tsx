@@ -10,6 +10,7 @@ import {
 import { createPortal } from 'react-dom';
 import { commonWords } from '../../text/commonWords.ts';
 import { useT } from '../../text/useT.ts';
+import { AnyText } from '../AnyText.tsx';
 import { classNames } from '../classNames.ts';
 import { IconButton } from '../IconButton.tsx';
 import { closeByEscape } from '../popover/escape.ts';
@@ -98,7 +99,12 @@ export function Dialog({
     if (event.target === event.currentTarget && isOutside(event)) onClose();
   }
 
-  const words = scopedTitle(title);
+  const words = <AnyText>{scopedTitle(title)}</AnyText>;
+  const description = desc && (
+    <p id={descId}>
+      <AnyText>{desc}</AnyText>
+    </p>
+  );
   const style = {
     '--dlg-h': height === undefined ? undefined : `${height}px`,
     '--dlg-w': width === undefined ? undefined : `${width}px`,
@@ -126,7 +132,7 @@ export function Dialog({
             <div className="bad">{hero}</div>
           )}
           <h3 id={titleId}>{words}</h3>
-          {desc && <p id={descId}>{desc}</p>}
+          {description}
           {children}
         </div>
       ) : (
@@ -140,7 +146,7 @@ export function Dialog({
             ) : (
               <h2 id={titleId}>{words}</h2>
             )}
-            {desc && <p id={descId}>{desc}</p>}
+            {description}
           </div>
           <div className="sheet-bd">{children}</div>
         </>

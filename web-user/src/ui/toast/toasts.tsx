@@ -7,6 +7,7 @@ import {
   type ReactNode,
   type SetStateAction,
 } from 'react';
+import { AnyText } from '../AnyText.tsx';
 import { Button } from '../Button.tsx';
 import { classNames } from '../classNames.ts';
 import { prefersReducedMotion } from '../motion/motion.ts';
@@ -70,7 +71,8 @@ interface ToastViewProps {
 }
 
 function ToastView({ toast, onDismiss }: ToastViewProps) {
-  const { id, message, error, action, leaving } = toast;
+  const { id, error, action, leaving } = toast;
+  const message = <AnyText>{toast.message}</AnyText>;
   return (
     <div
       className={classNames('toast', error && 'toast--error', action && 'toast--action')}

@@ -1,3 +1,4 @@
+import { hasLongWord } from '../../text/longWord.ts';
 import { prefersReducedMotion } from '../motion/motion.ts';
 import { leaveTopLayer, showInTopLayer } from '../popover/topLayer.ts';
 import { placeTip, type TipSide } from './place.ts';
@@ -55,6 +56,7 @@ function createTooltips({ narrow }: TooltipOptions): Tooltips {
     if (hasSub) tip.append(sub);
     else sub.remove();
     tip.classList.toggle('two', hasSub);
+    tip.classList.toggle('long-word', hasLongWord(tip.textContent));
   }
 
   function place(element: HTMLElement): void {
