@@ -34,6 +34,15 @@ describe('sanitizeHtml', () => {
       '<math><mspace width="-1em" height="veryverythickmathspace"></mspace><mi>x</mi></math>',
     ],
     [
+      '<math><mspace depth="9999px"></mspace><mo lspace="-9em">+</mo><mstyle scriptlevel="-9" mathsize="4em">x</mstyle></math>',
+      '<math><mspace></mspace><mo>+</mo><mstyle>x</mstyle></math>',
+    ],
+    [
+      '<math><mpadded voffset="9em" lspace="-9em"><mi>x</mi></mpadded></math><hr size="9999">',
+      '<math><mi>x</mi></math><hr>',
+    ],
+    ['<label for="composer">a</label><b tabindex="1">b</b>', 'a<b>b</b>'],
+    [
       '<svg viewBox="0 0 1 1" onload="x()"><path d="M0 0"></path><use href="#a"></use><script>x()</script></svg>',
       '<svg viewBox="0 0 1 1"><path d="M0 0"></path></svg>',
     ],

@@ -12,6 +12,8 @@ const CONFIG = {
   FORBID_TAGS: [
     ...['style', 'form', 'dialog', 'video', 'audio', 'source', 'track', 'picture', 'button'],
     ...['textarea', 'select', 'option', 'optgroup', 'datalist', 'fieldset', 'legend', 'output'],
+    // A label presses a control elsewhere in the page. The others move or grow out of their place.
+    ...['label', 'mpadded', 'marquee', 'big'],
   ],
   FORBID_CONTENTS: ['style', 'script'],
   FORBID_ATTR: [
@@ -19,7 +21,11 @@ const CONFIG = {
     ...['popovertarget', 'popovertargetaction', 'download', 'placeholder'],
     // The interface finds its own parts by these: a reply with a modal dialog in it would stop every
     // shortcut, and one with marked links would have them clicked.
-    'role',
+    ...['role', 'for'],
+    // Would come before everything else in the order of the Tab key.
+    'tabindex',
+    // Each multiplies the size of the one around it.
+    'mathsize',
   ],
   ALLOW_ARIA_ATTR: false,
   ALLOW_DATA_ATTR: false,
@@ -28,6 +34,11 @@ const CONFIG = {
   SANITIZE_NAMED_PROPS: true,
 } satisfies Config;
 
+/** Attributes that take up room. */
+const SIZES = [
+  ...['width', 'height', 'size', 'border', 'cellpadding', 'cellspacing'],
+  ...['depth', 'lspace', 'rspace', 'minsize', 'maxsize', 'linethickness'],
+];
 const ALLOWED_CLASS = /^(?:md-[\w-]+|language-[\w+#.-]+)$/;
 
 let sanitizer: DOMPurify | null | undefined;
@@ -56,10 +67,12 @@ function getSanitizer(): DOMPurify | null {
 
 function cleanElement(element: Element): void {
   keepOwnClasses(element);
-  for (const name of ['width', 'height']) {
+  for (const name of SIZES) {
     const size = element.getAttribute(name);
     if (size !== null && !isAllowedSize(size, element.localName)) element.removeAttribute(name);
   }
+  // Below zero, a formula grows without end.
+  if (element.getAttribute('scriptlevel')?.includes('-')) element.removeAttribute('scriptlevel');
 
   if (element.localName === 'input') keepCheckbox(element);
   else if (element.localName === 'img') element.replaceWith(linkToImage(element));
