@@ -1,4 +1,4 @@
-// What the transcript must keep to on an ordinary computer with 8 cores.
+// What the app must keep to on an ordinary computer with 8 cores. `bench/run.ts` measures it.
 
 export interface Limit {
   what: string;
@@ -6,6 +6,30 @@ export interface Limit {
   limit: number;
   unit: string;
 }
+
+export const APP_LIMITS = {
+  start: { what: 'start of the app until one can sign in', limit: 2000, unit: 'ms' },
+} satisfies Record<string, Limit>;
+
+export const RUNTIME_LIMITS = {
+  start: { what: 'start until an empty page has loaded', limit: 1000, unit: 'ms' },
+  call: { what: 'call from page to host and back', limit: 2, unit: 'ms' },
+  bigCall: { what: 'the same with 5 MB both ways', limit: 1000, unit: 'ms' },
+  file: { what: 'packaged file', limit: 5, unit: 'ms' },
+  memory: { what: 'memory of host and browser with one window', limit: 400, unit: 'MB' },
+} satisfies Record<string, Limit>;
+
+export const FOLD_LIMITS = {
+  append: { what: 'append one event', limit: 100, unit: 'µs' },
+  read: { what: 'read the list of all rows', limit: 1000, unit: 'µs' },
+  load: { what: 'load all at once, per event', limit: 20, unit: 'µs' },
+} satisfies Record<string, Limit>;
+
+export const MARKDOWN_LIMITS = {
+  prose: { what: 'work for 32 characters of prose, 95 %', limit: 3, unit: 'ms' },
+  code: { what: 'the same in one open code block of 64 KB, 95 %', limit: 3, unit: 'ms' },
+  hostile: { what: 'longest work for marks that nothing closes', limit: 100, unit: 'ms' },
+} satisfies Record<string, Limit>;
 
 export const TIMELINE_LIMITS = {
   open: { what: 'open for the first time', limit: 300, unit: 'ms' },

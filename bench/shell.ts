@@ -3,6 +3,8 @@ import { mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { type ShellApp, startShellApp } from '../e2e/shell-app/start.ts';
+import { type Figure, figures } from './figure.ts';
+import { RUNTIME_LIMITS } from './limits.ts';
 
 /**
  * What the desktop runtime adds: to the start, to each call between page and host, to each file that
@@ -11,38 +13,32 @@ import { type ShellApp, startShellApp } from '../e2e/shell-app/start.ts';
 
 const STARTS = 5;
 
-const userData = await mkdtemp(path.join(tmpdir(), 'bench-'));
-// The first start of all installs the runtime's own page, so it counts for nothing.
-let app = await startShellApp({ userData });
-try {
-  const startsMs: number[] = [];
-  for (let start = 0; start < STARTS; start += 1) {
+export default async function measureRuntime(): Promise<Figure[]> {
+  const userData = await mkdtemp(path.join(tmpdir(), 'bench-'));
+  // The first start of all installs the runtime's own page, so it counts for nothing.
+  let app = await startShellApp({ userData });
+  try {
+    const startsMs: number[] = [];
+    for (let start = 0; start < STARTS; start += 1) {
+      await app.stop();
+      app = await startShellApp({ userData });
+      startsMs.push(app.startMs);
+    }
+    return figures('runtime', RUNTIME_LIMITS, {
+      start: Math.min(...startsMs),
+      memory: await memoryMb(app),
+      call: await medianMs(app, `host.invoke('echo', 1)`, 500),
+      bigCall: await medianMs(app, `host.invoke('echo', bytes)`, 5),
+      file: await medianMs(app, `fetch('/x').then((answer) => answer.text())`, 500),
+    });
+  } finally {
     await app.stop();
-    app = await startShellApp({ userData });
-    startsMs.push(app.startMs);
+    await rm(userData, { recursive: true, force: true });
   }
-  const memory = await memoryMb(app);
-  const call = await medianMs(`host.invoke('echo', 1)`, 500);
-  const bigCall = await medianMs(`host.invoke('echo', bytes)`, 5);
-  const file = await medianMs(`fetch('/x').then((answer) => answer.text())`, 500);
-  console.table([
-    row('start until the page has loaded, best of 5, ms', Math.min(...startsMs), 1000),
-    row('call from page to host and back, median ms', call, 1),
-    row('the same with 5 MB both ways, median ms', bigCall, 1000),
-    row('packaged file, median ms', file, 5),
-    row('memory of host and browser with one window, MB', memory, 400),
-  ]);
-} finally {
-  await app.stop();
-  await rm(userData, { recursive: true, force: true });
-}
-
-function row(what: string, measured: number, aim: number) {
-  return { what, measured: Number(measured.toPrecision(3)), aim };
 }
 
 /** How long an expression in the page takes to settle. */
-async function medianMs(expression: string, times: number): Promise<number> {
+async function medianMs(app: ShellApp, expression: string, times: number): Promise<number> {
   const durations = (await app.evaluate(`(async () => {
     const bytes = new Uint8Array(5 * 1024 * 1024);
     const durations = [];

@@ -1,6 +1,8 @@
 import type { PersistedEvent } from '@qd/contracts/events.ts';
 import { SubagentViews } from '@qd/core/domain/subagents.ts';
 import { TimelineDeriver } from '@qd/core/domain/timelineDeriver.ts';
+import { type Figure, figures } from './figure.ts';
+import { FOLD_LIMITS } from './limits.ts';
 
 /**
  * Shows that an event costs the same however long its session is: 500 or 50,000 stored events. The
@@ -10,10 +12,12 @@ import { TimelineDeriver } from '@qd/core/domain/timelineDeriver.ts';
 const APPENDED = 3000;
 const TURN_LENGTH = 25;
 
-measure(5000); // lets the engine compile everything first
-console.table([500, 5000, 50_000].map(measure));
+export default async function measureFolding(): Promise<Figure[]> {
+  measure(5000); // lets the engine compile everything first
+  return [500, 50_000].flatMap(measure);
+}
 
-function measure(storedEvents: number) {
+function measure(storedEvents: number): Figure[] {
   const log = Array.from({ length: storedEvents + APPENDED }, (_, position) => eventAt(position));
   const deriver = new TimelineDeriver();
   const subagents = new SubagentViews();
@@ -29,12 +33,11 @@ function measure(storedEvents: number) {
     appendMs.push(timeOf(() => append([event])));
     readMs.push(timeOf(() => deriver.rows()));
   }
-  return {
-    'stored events': storedEvents,
-    'append one (µs)': microseconds(median(appendMs)),
-    'read all rows (µs)': microseconds(median(readMs)),
-    'load at once (µs per event)': microseconds(loadMs / storedEvents),
-  };
+  return figures(`${storedEvents} events`, FOLD_LIMITS, {
+    append: 1000 * median(appendMs),
+    read: 1000 * median(readMs),
+    load: (1000 * loadMs) / storedEvents,
+  });
 }
 
 /** Turns of a message, thinking, tool calls of the agent and of a subagent, and an answer. */
@@ -79,8 +82,4 @@ function timeOf(run: () => void): number {
 
 function median(values: number[]): number {
   return values.toSorted((a, b) => a - b)[values.length >> 1] ?? 0;
-}
-
-function microseconds(ms: number): number {
-  return Math.round(ms * 10_000) / 10;
 }

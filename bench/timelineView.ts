@@ -1,10 +1,11 @@
 import type { CDPSession, Page } from 'playwright';
-import { TIMELINE_LIMITS, type Limit } from './limits.ts';
+import { type Figure, figures } from './figure.ts';
+import { TIMELINE_LIMITS } from './limits.ts';
 import { openPage } from './openPage.ts';
 
 /**
  * The transcript of long sessions, as a page shows it: how soon it opens, how it scrolls, and what an
- * answer costs that arrives below it. Fails when a limit is broken.
+ * answer costs that arrives below it.
  */
 
 type Name = keyof typeof TIMELINE_LIMITS;
@@ -23,23 +24,28 @@ const WHEEL_PX = 48_000;
 const WHEEL_PX_PER_S = 6000;
 const SESSIONS = 20;
 
-const { page, close } = await openPage('timelineView');
-try {
-  const devtools = await page.context().newCDPSession(page);
-  for (const rowCount of [5000, 50_000]) {
-    const rows = await page.evaluate((count) => bench.load(count), rowCount);
-    const rounds: Round[] = [];
-    while (rounds.length < ROUNDS) rounds.push(await measure(page, devtools));
-    const prose = fastest(rounds.map((round) => round.prose)).toSorted((a, b) => a - b);
-    report(`${rows} rows`, {
-      ...best(rounds.map(({ values }) => values)),
-      delta: prose[Math.floor(prose.length * 0.95)],
-      hostile: Math.max(...fastest(rounds.map((round) => round.hostile))),
-    });
+export default async function measureTranscript(): Promise<Figure[]> {
+  const { page, close } = await openPage('timelineView');
+  try {
+    const devtools = await page.context().newCDPSession(page);
+    const found: Figure[] = [];
+    for (const rowCount of [5000, 50_000]) {
+      const rows = await page.evaluate((count) => bench.load(count), rowCount);
+      const rounds: Round[] = [];
+      while (rounds.length < ROUNDS) rounds.push(await measure(page, devtools));
+      const prose = fastest(rounds.map((round) => round.prose)).toSorted((a, b) => a - b);
+      const measured = {
+        ...best(rounds.map(({ values }) => values)),
+        delta: prose[Math.floor(prose.length * 0.95)],
+        hostile: Math.max(...fastest(rounds.map((round) => round.hostile))),
+      };
+      found.push(...figures(`${rows} rows`, TIMELINE_LIMITS, measured));
+    }
+    const heap = await heapGrowth(page, devtools);
+    return [...found, ...figures(`${SESSIONS} sessions`, TIMELINE_LIMITS, { heap })];
+  } finally {
+    await close();
   }
-  report(`${SESSIONS} sessions`, { heap: await heapGrowth(page, devtools) });
-} finally {
-  await close();
 }
 
 async function measure(page: Page, devtools: CDPSession): Promise<Round> {
@@ -114,15 +120,4 @@ function best(rounds: readonly Measured[]): Measured {
 /** The best time of each piece. */
 function fastest(rounds: readonly number[][]): number[] {
   return (rounds[0] ?? []).map((_, at) => Math.min(...rounds.map((times) => times[at] ?? NaN)));
-}
-
-function report(title: string, measured: Measured): void {
-  console.log(`\n${title}`);
-  const lines = Object.entries(measured).map(([name, value]) => {
-    const { what, limit, unit }: Limit = TIMELINE_LIMITS[name as Name];
-    const isKept = value <= limit;
-    if (!isKept) process.exitCode = 1;
-    return { what, measured: Number(value.toFixed(1)), limit, unit, kept: isKept };
-  });
-  console.table(lines);
 }

@@ -1,0 +1,27 @@
+import type { Figure } from './figure.ts';
+
+/**
+ * Measures everything, or what the arguments name, and fails when a limit is broken. Nothing else
+ * should run meanwhile.
+ */
+const BENCHES: Record<string, () => Promise<{ default: () => Promise<Figure[]> }>> = {
+  app: () => import('./app.ts'),
+  runtime: () => import('./shell.ts'),
+  fold: () => import('./timeline.ts'),
+  markdown: () => import('./markdown.ts'),
+  timeline: () => import('./timelineView.ts'),
+};
+
+const chosen = process.argv.slice(2);
+const lines = [];
+for (const [name, load] of Object.entries(BENCHES)) {
+  if (chosen.length > 0 && !chosen.includes(name)) continue;
+  console.log(`Measuring: ${name} …`);
+  const bench = await load();
+  for (const { subject, what, measured, limit, unit } of await bench.default()) {
+    const isKept = measured <= limit;
+    if (!isKept) process.exitCode = 1;
+    lines.push({ subject, what, measured: Number(measured.toFixed(1)), limit, unit, kept: isKept });
+  }
+}
+console.table(lines);
