@@ -53,6 +53,16 @@ it('keeps the finished lines of a long open code block', () => {
   expect(getSelection()?.toString()).toBe(`${lines.join('\n')}\nmore`);
 });
 
+it('leaves open what the user has opened in HTML that still grows', () => {
+  const show = (text: string) => (
+    <StreamingMarkdown text={`<details><summary>More</summary>\n\n${text}`} />
+  );
+  const { container, rerender } = render(show('one'));
+  container.querySelector('summary')?.click();
+  rerender(show('one two'));
+  expect(container.querySelector('details[open]')?.textContent).toContain('one two');
+});
+
 it('ends up as the same text would look at once', () => {
   const { elements } = ANSWERS.en;
   const refs = collectRefs(elements);
