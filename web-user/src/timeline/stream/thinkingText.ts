@@ -1,8 +1,8 @@
-const BOLD_LINE = /^\s*(?:\*\*|__)(.+?)(?:\*\*|__)\s*[:：]?\s*$/;
+const BOLD_LINE = /^(?:\*\*|__)(.+?)(?:\*\*|__)\s*[:：]?$/;
 
 /** What a line says that is bold as a whole: a title that the agent gave to its thoughts. */
 export function boldTitleOf(line: string): string | undefined {
-  const title = BOLD_LINE.exec(line)?.[1]?.trim() ?? '';
+  const title = BOLD_LINE.exec(line.trim())?.[1]?.trim() ?? '';
   return title === '' || title.includes('**') ? undefined : title;
 }
 
