@@ -6,8 +6,8 @@ import type { MarkdownNode, MarkdownTree } from './trees.ts';
 
 /** How many of each mark a paragraph, heading or cell may have. The rest of them is text. */
 const MAX_MARKS = { '*': 500, _: 500, '~': 500, '!': 200, '[': 1_000, ']': 1_000 };
-/** Longer code stays plain: with an element for each word it would take seconds to show. */
-const MAX_COLORED_CODE = 200_000;
+/** Longer code stays plain: with an element for each word it would hold up the page for a second. */
+const MAX_COLORED_CODE = 100_000;
 /** Cells of a table whose rows are filled up to the width of its head. */
 const MAX_FILLED_CELLS = 20_000;
 /** A line within a hundred quotes or lists, or indented as far. */
