@@ -30,8 +30,8 @@ export function FindPanel({
   const t = useT();
   const query = typed.trim();
   const { matches, isComplete } = useMatches(target, query);
-  const { position, current, go, goToFirst } = useCurrentMatch(target, matches);
-  useMatchInView(target, query, matches, current);
+  const { position, current, chosenId, go, goToFirst } = useCurrentMatch(matches);
+  useMatchInView(target, query, matches, current, chosenId);
 
   const input = useRef<HTMLInputElement>(null);
   useEffect(() => {
@@ -105,40 +105,42 @@ export function FindPanel({
 }
 
 /** The match on which the user is. It stays the same while rows come and go around it. */
-function useCurrentMatch({ keys }: FindTarget, matches: readonly FindMatch[]) {
-  const idOf = (match: FindMatch) => matchId(keys, match);
+function useCurrentMatch(matches: readonly FindMatch[]) {
   const [chosen, setChosen] = useState<{ id: string; position: number }>();
+  const choose = (position: number) => {
+    const match = matches[position];
+    if (match) setChosen({ id: matchId(match), position });
+  };
+  // The first one too: showing it may load older rows, with matches before it.
+  if (!chosen) choose(0);
 
-  const found = chosen ? matches.findIndex((match) => idOf(match) === chosen.id) : 0;
+  const found = matches.findIndex((match) => matchId(match) === chosen?.id);
   const position = found === -1 ? Math.min(chosen?.position ?? 0, matches.length - 1) : found;
   return {
     position,
     current: matches[position],
+    chosenId: chosen?.id,
     goToFirst: () => setChosen(undefined),
-    go: (step: 1 | -1) => {
-      const next = (position + step + matches.length) % matches.length;
-      const match = matches[next];
-      if (match) setChosen({ id: idOf(match), position: next });
-    },
+    go: (step: 1 | -1) => choose((position + step + matches.length) % matches.length),
   };
 }
 
-/** Brings the current match into view, and paints all that are in the page. */
+/** Brings a match into view when it is chosen, and paints all that are in the page. */
 function useMatchInView(
   target: FindTarget,
   query: string,
   matches: readonly FindMatch[],
   current: FindMatch | undefined,
+  chosenId: string | undefined,
 ): void {
-  const { container, keys } = target;
+  const { container } = target;
   const latest = useLatest({ target, current });
   const [paint] = useState(createFindPaint);
-  const currentId = current && matchId(keys, current);
 
   useEffect(() => {
     const { target: list, current: match } = latest.current;
-    if (currentId !== undefined && match) list.reveal(match.index);
-  }, [latest, currentId, query]);
+    if (chosenId !== undefined && match) list.reveal(match.index);
+  }, [latest, chosenId]);
 
   useEffect(() => {
     const repaint = () => paint.paint(container, query, latest.current.current);
@@ -155,12 +157,11 @@ function useMatchInView(
       cancelAnimationFrame(frame);
       container.removeEventListener('scroll', onScroll);
     };
-  }, [paint, container, latest, query, matches, currentId]);
+  }, [paint, container, latest, query, matches, chosenId]);
 
   useEffect(() => paint.clear, [paint]);
 }
 
-/** Names a match while the rows around it come and go. */
-function matchId(keys: readonly string[], { index, occurrence }: FindMatch): string {
-  return `${occurrence}:${keys[index]}`;
+function matchId({ rowKey, occurrence }: FindMatch): string {
+  return `${occurrence}:${rowKey}`;
 }

@@ -25,22 +25,24 @@ const rows = Array.from({ length: 300 }, (_, seq) =>
   answer(seq, seq % 100 === 5 ? `Here is the **needle** of ${seq}` : `Straw ${seq}`),
 );
 
-function openTranscript(partialHistory = false) {
-  render(
+function transcript(shownRows: readonly TimelineRow[], partialHistory: boolean) {
+  return (
     <>
       <textarea aria-label="Composer" />
       <div style={{ display: 'flex', height: 600 }}>
         <TimelineList
           listId="s1"
-          rows={rows}
+          rows={shownRows}
           sizes={createSizeCache(createRowsStore(), 's1')}
           renderers={{}}
           partialHistory={partialHistory}
         />
       </div>
-    </>,
+    </>
   );
 }
+
+const openTranscript = (partialHistory = false) => render(transcript(rows, partialHistory));
 
 const pressFind = (target: Element) =>
   fireEvent.keyDown(target, { key: 'f', code: 'KeyF', ctrlKey: true });
@@ -83,6 +85,21 @@ it('says when there is more to search than what is loaded', async () => {
   const input = screen.getByRole('textbox', { name: 'Find in loaded messages' });
   fireEvent.change(input, { target: { value: 'pin' } });
   await screen.findByText('No results in loaded messages. Scroll up to load earlier ones');
+});
+
+it('stays at the match while older rows with others arrive', async () => {
+  const { rerender } = render(transcript(rows.slice(100), true));
+  pressFind(document.body);
+  const input = screen.getByRole('textbox', { name: 'Find in loaded messages' });
+  fireEvent.change(input, { target: { value: 'needle' } });
+  await screen.findByText('1/2');
+  await screen.findByText(/of 105$/);
+
+  rerender(transcript(rows, false));
+  await screen.findByText('2/3');
+  await act(() => new Promise((resolve) => setTimeout(resolve, 100)));
+  screen.getByText(/of 105$/);
+  expect(screen.queryByText(/of 5$/)).toBeNull();
 });
 
 it('copies a selection with the rows that have left the page', async () => {

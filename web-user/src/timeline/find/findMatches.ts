@@ -3,6 +3,8 @@ import { foldCase, occurrencesOf } from './occurrences.ts';
 
 export interface FindMatch {
   index: number;
+  /** Names the row while others come and go. */
+  rowKey: string;
   /** Counts the matches before it in the same row. */
   occurrence: number;
 }
@@ -31,7 +33,7 @@ export async function findMatches(
   if (needle === '') return matches;
 
   let pauseAt = performance.now() + SLICE_MS;
-  for (let index = 0; index < keys.length; index += 1) {
+  for (const [index, rowKey] of keys.entries()) {
     if (performance.now() > pauseAt) {
       onProgress([...matches]);
       await new Promise((resolve) => setTimeout(resolve));
@@ -40,7 +42,7 @@ export async function findMatches(
     }
     let occurrence = 0;
     for (const _at of occurrencesOf(needle, foldCase(textAt(index)))) {
-      matches.push({ index, occurrence });
+      matches.push({ index, rowKey, occurrence });
       if (matches.length === MAX_MATCHES) return matches;
       occurrence += 1;
     }

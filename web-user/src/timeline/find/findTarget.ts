@@ -1,6 +1,6 @@
 /** A list of rows as finding and copying see it, whether they are in the page or not. */
 export interface FindTarget {
-  /** One for each row. */
+  /** One for each row, which it keeps while others come and go. */
   keys: readonly string[];
   /** What the row at an index says. */
   textAt: (index: number) => string;

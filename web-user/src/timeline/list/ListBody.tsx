@@ -130,12 +130,12 @@ export function ListBody({
   const language = useLang();
   const findTarget = useMemo(
     (): FindTarget => ({
-      keys,
+      keys: steadyKeys,
       container: scrollElement,
       reveal: (index) => keeper.jumpTo(index, 'center'),
       textAt: (index) => entryText(entries.at(index), { language, state: stream.get(), chunks }),
     }),
-    [keys, scrollElement, keeper, entries, language, stream, chunks],
+    [steadyKeys, scrollElement, keeper, entries, language, stream, chunks],
   );
   useRowCopy(findTarget);
 

@@ -150,6 +150,15 @@ it('jumps to a row that is not in the page, and stays there', async () => {
   expect(list.gap()).toBe(0);
 });
 
+it('arrives at the row to which it jumps when older rows come meanwhile', async () => {
+  const list = openList({ rows: rowsFrom(1000, 200) });
+  await frames(3);
+  list.handle.current?.scrollToSeq(1001);
+  list.show({ rows: rowsFrom(900, 300) });
+  await frames(6);
+  expect(list.top('r1001')).toBe(0);
+});
+
 it('keeps the end in view when the window gets smaller', async () => {
   const list = openList({ rows: rowsFrom(0, 100) });
   await frames(3);

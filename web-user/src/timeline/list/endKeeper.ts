@@ -34,7 +34,7 @@ export function createEndKeeper(
   /** The very end is in view, and stays there. Else the list keeps its distance. */
   let isAtEnd = true;
   /** The way to a row on which the list is. A later one takes its place. */
-  let jump: object | undefined;
+  let jump: { key: string | undefined; align: RowAlign } | undefined;
   let isCheckQueued = false;
   let keys: readonly string[] = [];
   /** Of the first row in view. */
@@ -58,7 +58,7 @@ export function createEndKeeper(
     const [top = -Infinity] = virtualizer.getOffsetForIndex(index, align) ?? [];
     isFollowing &&= maxTop() - top <= END_THRESHOLD;
 
-    const ownJump = {};
+    const ownJump = { key: keys[index], align };
     jump = ownJump;
     virtualizer.scrollToIndex(index, {
       align,
@@ -77,8 +77,12 @@ export function createEndKeeper(
     onNewRows(newKeys) {
       const keysBefore = keys;
       keys = newKeys;
+      const target = jump?.key === undefined ? -1 : keys.indexOf(jump.key);
       if (isFollowing) {
         toEnd();
+      } else if (jump && target !== -1) {
+        // Older rows that arrive on the way would leave the list at one of them.
+        if (keysBefore[target] !== jump.key) jumpTo(target, jump.align);
       } else if (topKey !== undefined && !keys.includes(topKey)) {
         const heir = rowBefore(topKey, keysBefore, keys);
         if (heir !== -1) jumpTo(heir, 'start');
