@@ -5,16 +5,21 @@ export {
   type TranscriptExportOptions,
 } from './export/exportTranscript.ts';
 export type { TimelineHandle } from './list/timelineHandle.ts';
+export { PlanGateCard, type PlanGateCardProps } from './notes/PlanGateCard.tsx';
 export { answerTextBefore } from './results/index.ts';
-export type {
-  AnswerEnv,
-  EditEnv,
-  FileDiff,
-  NotesEnv,
-  PlanOwner,
-  PlusEnv,
-  UserEnv,
+export {
+  UserContext,
+  type AnswerEnv,
+  type EditEnv,
+  type FileDiff,
+  type NotesEnv,
+  type PlanOwner,
+  type PlusEnv,
+  type UserEnv,
 } from './rows/rowContexts.ts';
 export type { RowProps, RowRendererMap } from './rows/rowRenderer.ts';
+export { spawnNoteText } from './spawnNoteText.ts';
 export { Timeline, type TimelineProps } from './Timeline.tsx';
 export { toolActivitySummary, toolKindOf, type ToolKind } from './tools/index.ts';
+export { UserBubble } from './user/UserBubble.tsx';
+export { isEditableUserRow } from './user/UserMessage.tsx';
