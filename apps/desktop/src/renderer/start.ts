@@ -24,6 +24,7 @@ const connectorOAuth = createConnectorOAuthPort(bridge);
  * whenever the host tells of a sign-in or sign-out.
  */
 export async function start(root: Element): Promise<void> {
+  preparePage();
   const [info, firstDeviceId, helperStatus] = await Promise.all([
     bridge.invoke('app:getInfo'),
     bridge.invoke('app:getDeviceId'),
@@ -93,7 +94,6 @@ export async function start(root: Element): Promise<void> {
     web?.unmount();
     web = undefined;
 
-    preparePage();
     removeLogin ??= renderLogin(root, {
       bridge,
       onSignedIn: showWeb,

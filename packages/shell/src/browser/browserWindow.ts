@@ -131,7 +131,11 @@ export function createBrowserWindow(options: BrowserWindowOptions): BrowserWindo
     opened.resolve(window);
     next.targets.onDestroyed(top.targetId, finish);
     const { background, width, height } = options.window;
-    if (background !== undefined) window.setLook({ background, colorScheme: 'light' });
+    if (background !== undefined) {
+      // Meant for light systems, and dazzling on dark ones.
+      const either = `light-dark(${background}, Canvas)`;
+      window.setLook({ background: either, colorScheme: 'light dark' });
+    }
     mainPage.attach(window.page);
     window.focusPage();
     window.onResponding((targetId, isResponding) => {
