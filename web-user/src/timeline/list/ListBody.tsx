@@ -31,6 +31,7 @@ import type { SizeCache } from './sizeCache.ts';
 import { createSizeRecorder } from './sizeRecorder.ts';
 import { createTimelineHandle, type TimelineHandle } from './timelineHandle.ts';
 import { useRowVirtualizer } from './useRowVirtualizer.ts';
+import { useToggling } from './useToggling.ts';
 
 export interface ListBodyProps extends Pick<FindBarProps, 'registerFind' | 'partialHistory'> {
   scrollElement: HTMLElement;
@@ -86,18 +87,21 @@ export function ListBody({
   const [recorder] = useState(() => createSizeRecorder(sizes, scrollElement.clientWidth));
   const [knownSizes] = useState(() => sizes.read(scrollElement.clientWidth) ?? {});
   const [isNarrow, setIsNarrow] = useState(scrollElement.clientWidth <= NARROW_WIDTH);
+  const isToggling = useToggling(scrollElement);
   const { virtualizer, indexes } = useRowVirtualizer({
     scrollElement,
     keys: steadyKeys,
     pinned,
     padding: isNarrow ? 20 : 24,
     sizes: knownSizes,
+    keepsEnd: !isToggling,
     onMeasured(key) {
       recorder.note(key);
       keeper.onRowResized();
     },
   });
   const [keeper] = useState(() => createEndKeeper(virtualizer, scrollElement));
+  useLayoutEffect(() => keeper.onToggling(isToggling), [keeper, isToggling]);
   useLayoutEffect(() => keeper.onNewRows(steadyKeys), [keeper, steadyKeys]);
 
   useEffect(() => {

@@ -1,8 +1,8 @@
 import { createRowsStore, setSessionRows } from '@qd/core/stores/rows.ts';
 import { createStreamingStore } from '@qd/core/stores/streaming.ts';
 import type { TimelineRow } from '@qd/core/timeline/rows.ts';
-import { act, render } from '@testing-library/react';
-import { createRef } from 'react';
+import { act, fireEvent, render, screen } from '@testing-library/react';
+import { createRef, useState } from 'react';
 import { expect, it } from 'vitest';
 import type { RowProps } from '../rows/rowRenderer.ts';
 import { sessionStream } from '../stream/streamSource.ts';
@@ -157,6 +157,34 @@ it('arrives at the row to which it jumps when older rows come meanwhile', async 
   list.show({ rows: rowsFrom(900, 300) });
   await frames(6);
   expect(list.top('r1001')).toBe(0);
+});
+
+it('leaves what the user opens at its place, also at the end', async () => {
+  function Opening({ row }: RowProps<'user'>) {
+    const [open, setOpen] = useState(false);
+    return (
+      <button
+        type="button"
+        aria-expanded={open}
+        style={{ display: 'block', height: open ? 400 : 50 }}
+        onClick={() => setOpen(!open)}
+      >
+        {row.key}
+      </button>
+    );
+  }
+  const list = openList({ rows: rowsFrom(0, 100), renderers: { user: Opening } });
+  await frames(15);
+  const top = list.top('r97');
+  fireEvent.click(screen.getByRole('button', { name: 'r97' }));
+  await frames(4);
+  expect(list.top('r97')).toBe(top);
+
+  fireEvent.click(screen.getByRole('button', { name: 'r97' }));
+  await act(() => new Promise((resolve) => setTimeout(resolve, 600)));
+  list.show({ rows: rowsFrom(0, 110), renderers: { user: Opening } });
+  await frames(4);
+  expect(list.gap()).toBe(0);
 });
 
 it('keeps the end in view when the window gets smaller', async () => {

@@ -2,8 +2,8 @@ import { END_THRESHOLD, type RowVirtualizer } from './useRowVirtualizer.ts';
 
 // Whether the list follows its end:
 //
-//   following ──the user scrolls up, or jumps──→ resting
-//       ↑───────the end comes within 80 px───────┘
+//   following ──the user scrolls up, jumps or opens a part──→ resting
+//       ↑─────────────the end comes within 80 px─────────────┘
 //
 // While it rests, nothing that arrives moves what the user reads.
 
@@ -19,6 +19,8 @@ export interface EndKeeper {
   onNewRows: (keys: readonly string[]) => void;
   /** A row has another height. */
   onRowResized: () => void;
+  /** The user begins or has ended to open or close a part of the transcript. */
+  onToggling: (isToggling: boolean) => void;
   onScroll: () => void;
   onResized: () => void;
 }
@@ -96,6 +98,13 @@ export function createEndKeeper(
         isCheckQueued = false;
         if (isFollowing && !jump && distance() > (isAtEnd ? 1 : END_THRESHOLD)) toEnd();
       });
+    },
+
+    onToggling(isToggling) {
+      // What was pressed stays where it is. Following the end, it could leave the view, and with it
+      // what it opens.
+      if (isToggling) isFollowing = false;
+      else isFollowing ||= !jump && isNearEnd();
     },
 
     onScroll() {

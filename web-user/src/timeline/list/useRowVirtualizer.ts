@@ -23,6 +23,8 @@ export interface RowVirtualizerOptions {
   padding: number;
   /** Heights that are known from before. */
   sizes: RowSizes;
+  /** A list at its end stays there when a row changes its height. */
+  keepsEnd: boolean;
   onMeasured: (key: string) => void;
 }
 
@@ -33,6 +35,7 @@ export function useRowVirtualizer({
   pinned,
   padding,
   sizes,
+  keepsEnd,
   onMeasured,
 }: RowVirtualizerOptions) {
   const [drawn] = useState(createDrawnRows);
@@ -51,7 +54,8 @@ export function useRowVirtualizer({
     initialOffset: Number.MAX_SAFE_INTEGER,
     anchorTo: 'end',
     followOnAppend: true,
-    scrollEndThreshold: END_THRESHOLD,
+    // No distance is as small as the second.
+    scrollEndThreshold: keepsEnd ? END_THRESHOLD : -Infinity,
     paddingStart: padding,
     paddingEnd: padding,
     overscan,
