@@ -108,10 +108,12 @@ it('stands as a card for a turn without a run', () => {
   first.unmount();
 
   const older = { standalone, lastResult: 'later' };
-  const second = show({ turn: 2, files: ['a.ts'] }, older);
-  expect(second.container.textContent).toBe(
-    '1 file changedOnly files written in this session are countedView diffa.ts',
-  );
-  second.unmount();
+  for (const answer of [older, { standalone, env: { ...env, lastTurnFiles: [] } }]) {
+    const card = show({ turn: 2, files: ['a.ts'] }, answer);
+    expect(card.container.textContent).toBe(
+      '1 file changedOnly files written in this session are countedView diffa.ts',
+    );
+    card.unmount();
+  }
   expect(show({}, older).container.textContent).toBe('');
 });

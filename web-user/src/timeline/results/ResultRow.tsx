@@ -22,9 +22,9 @@ export function ResultRow({ row }: RowProps<'result'>) {
 
 function ResultCardRow({ row }: RowProps<'result'>) {
   const { env, lastResult } = use(AnswerContext);
-  const diffs = row.key === lastResult ? env.lastTurnFiles : undefined;
-  const count = diffs?.length ?? row.files?.length ?? 0;
-  if (env.standalone || count === 0) return null;
+  // Without any changes at hand, the row still knows its files.
+  const diffs = row.key === lastResult && env.lastTurnFiles?.length ? env.lastTurnFiles : undefined;
+  if (env.standalone || !(diffs ?? row.files)?.length) return null;
 
   return (
     <div className="tl-card">
