@@ -99,7 +99,10 @@ function launch(options: BrowserOptions): BrowserProcess {
       ...sandboxFlags,
       ...(options.isHeadless ? ['--headless=new'] : []),
     ],
-    { stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'] },
+    {
+      stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'],
+      env: { ...process.env, PATH: pathWithoutLaunchers(options.profile) },
+    },
   );
   const exited = new Promise<BrowserExit>((resolve) => {
     child.on('exit', (code, signal) => resolve({ code, signal }));
@@ -134,6 +137,21 @@ function preparePreferences(profile: string): void {
   if (existsSync(file)) return;
   mkdirSync(path.dirname(file), { recursive: true, mode: 0o700 });
   writeFileSync(file, JSON.stringify({ browser: { enable_spellchecking: false } }));
+}
+
+/**
+ * A Linux browser adds the page it installs to the desktop's programs, by tools that take longer than
+ * all the rest of the first start. It finds these in their place, which do nothing.
+ */
+function pathWithoutLaunchers(profile: string): string | undefined {
+  const { PATH } = process.env;
+  if (process.platform !== 'linux') return PATH;
+  const folder = path.join(profile, 'launcher-tools');
+  mkdirSync(folder, { recursive: true, mode: 0o700 });
+  for (const tool of ['xdg-icon-resource', 'xdg-desktop-menu']) {
+    writeFileSync(path.join(folder, tool), '#!/bin/sh\n', { mode: 0o700 });
+  }
+  return `${folder}:${PATH}`;
 }
 
 /** A browser that was killed leaves a folder with its socket among the temporary files. */
