@@ -29,7 +29,7 @@ it('lists the sessions of both tools, the newest first, without what can’t be 
   const { scan } = startImport(
     {
       sessions: [
-        fakeEntry({ title: '', cwd: '/work/a', message_count: -1, too_large: 1 }),
+        fakeEntry({ title: '', cwd: '/code/a', message_count: -1, too_large: 1 }),
         fakeEntry({ id: 'b', source: 'claude_code', modified_at: 7, too_large: true, model: 'm' }),
         fakeEntry({ id: CODEX_ID }),
         fakeEntry({ id: 'no time', modified_at: '5' }),
@@ -65,7 +65,7 @@ it('lists the sessions of both tools, the newest first, without what can’t be 
     sessions: [
       session('b', { modifiedAt: 7000, tooLarge: true, model: 'm' }),
       session(CODEX_ID, { source: 'codex', modifiedAt: 6000 }),
-      session('a', { cwd: '/work/a' }),
+      session('a', { cwd: '/code/a' }),
     ],
     maxBytes: 80 * MIB,
     internalCount: 2,

@@ -127,7 +127,7 @@ export function stepRows(language: Language): Record<string, TimelineRow[]> {
         'edit',
         [
           call('e1', 'Edit', {
-            path: '/work/src/net/upload-client.ts',
+            path: '/code/src/net/upload-client.ts',
             output: '-  const answer = await put(part);\n+  const answer = await tryPut(part);',
           }),
           call('e2', 'Write', { path: 'src/net/backoff.ts', output: '+\n+export' }),

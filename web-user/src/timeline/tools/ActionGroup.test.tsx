@@ -70,7 +70,7 @@ it('says what goes on, and then what was done', () => {
 });
 
 it('counts changed lines once for each file, at its last edit', () => {
-  const edit = { tool: 'Edit', path: '/work/src/a.ts' };
+  const edit = { tool: 'Edit', path: '/code/src/a.ts' };
   const diffs = [
     { path: 'a.ts', patch: '@@ @@\n+other' },
     { path: 'src/a.ts', patch: '@@ @@\n+x\n+y\n-z' },

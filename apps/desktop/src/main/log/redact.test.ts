@@ -27,7 +27,7 @@ describe('takes the secret out of', () => {
     [`ghp_${random} github_pat_${random}_1`, '*** ***'],
     [`${'AKIA'}${'A1'.repeat(8)}, ${'xoxb'}-${'1'.repeat(12)}`, '***, ***'],
     [`${'AIza'}${'a-'.repeat(17)}b`, '***'],
-    ['open /Users/anna.b/work/a.ts', 'open ~/work/a.ts'],
+    ['open /Users/anna.b/code/a.ts', 'open ~/code/a.ts'],
     ['file:///Users/anna/a.ts:3', 'file://~/a.ts:3'],
     [String.raw`C:\Users\anna\a and "D:\\Users\\bob\\b"`, String.raw`~\a and "~\\b"`],
   ])('%j', (text, scrubbed) => {
