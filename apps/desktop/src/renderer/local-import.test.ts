@@ -8,7 +8,7 @@ const MIB = 1024 * 1024;
 
 const fakeEntry = (fields: object = {}) => ({
   id: 'a',
-  project_dir: '/work',
+  project_dir: '/code',
   original_session_id: 'o1',
   modified_at: 5,
   byte_size: 10,
@@ -52,7 +52,7 @@ it('lists the sessions of both tools, the newest first, without what can’t be 
   const session = (id: string, fields: Partial<LocalSession>): LocalSession => ({
     id,
     source: 'claude_code',
-    projectDir: '/work',
+    projectDir: '/code',
     originalSessionId: 'o1',
     modifiedAt: 5000,
     messageCount: 0,
