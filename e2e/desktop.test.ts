@@ -6,6 +6,7 @@ import { tmpdir } from 'node:os';
 import path from 'node:path';
 import type { KelvaneToken } from '@qd/core/platform/auth.ts';
 import { startLocalService, type LocalService } from '@qd/local-service';
+import type { Connection } from '@qd/local-service/realtime/socketServer.ts';
 import { chromium, type Browser } from 'playwright';
 import { afterAll, afterEach, beforeAll, beforeEach, expect, it, vi } from 'vitest';
 import { chromiumOptions } from '../tools/chromium.ts';
@@ -15,13 +16,23 @@ import { type RemoteApp, startRemoteApp } from './remote-app/start.ts';
 const PROGRAM = path.join(import.meta.dirname, 'desktop-app/main.ts');
 const TIMEOUT_MS = 90_000;
 
+let serviceFolder: string;
 let service: LocalService;
 let systemBrowser: Browser;
 beforeAll(async () => {
-  service = await startLocalService({ withSamples: true, log: () => {} });
+  serviceFolder = await mkdtemp(path.join(tmpdir(), 'qd-service-'));
+  await startService();
   systemBrowser = await chromium.launch(chromiumOptions);
 });
-afterAll(() => Promise.all([service.close(), systemBrowser.close()]));
+afterAll(async () => {
+  await Promise.all([service.close(), systemBrowser.close()]);
+  await rm(serviceFolder, { recursive: true, force: true });
+});
+
+async function startService(port?: number): Promise<void> {
+  const options = { folder: serviceFolder, withSamples: true, log: () => {} };
+  service = await startLocalService({ ...options, port });
+}
 
 let userData: string;
 let app: RemoteApp<AppContext>;
@@ -67,6 +78,27 @@ async function signIn(): Promise<void> {
   await expectGate(false);
 }
 
+/** What the page shows contains this text. */
+const expectText = (text: string): Promise<void> =>
+  eventually(async () => expect(await app.evaluate('document.body.innerText')).toContain(text));
+
+/** The interface's realtime connection: another one than before, if there was one. */
+async function nextConnection(last?: Connection): Promise<Connection> {
+  const next = () => [...service.sockets.connections].find((connection) => connection !== last);
+  return vi.waitUntil(next, { timeout: 20_000 });
+}
+
+/** Opens the command menu by real key presses. The interface listens once it is connected. */
+async function openCommandMenu(): Promise<void> {
+  await app.run(async ({ control }) => {
+    const page = await control('https://bundle.invalid/');
+    const keys = { modifiers: 2 + 8, key: 'P', code: 'KeyP', windowsVirtualKeyCode: 80 };
+    await page.send('Input.dispatchKeyEvent', { type: 'rawKeyDown', ...keys });
+    await page.send('Input.dispatchKeyEvent', { type: 'keyUp', ...keys });
+  });
+  await expectText('Toggle sidebar');
+}
+
 async function quit(): Promise<void> {
   await app.run(({ shell }) => shell.app.quit());
   expect(await app.exited).toBe(0);
@@ -105,6 +137,22 @@ it(
     expect(log).not.toMatch(/[\w-]{30}|cookie|bearer/i);
   },
 );
+
+it('goes on by itself when the service is back', { timeout: TIMEOUT_MS }, async () => {
+  await signIn();
+  await nextConnection();
+  await openCommandMenu();
+  const port = Number(new URL(service.url).port);
+  await service.close();
+  await app.evaluate('location.reload()');
+  await expectText('Couldn’t load your account');
+  await startService(port);
+  await app.evaluate(`document.querySelector('button').click()`);
+  const connection = await nextConnection();
+  service.switches.cutSockets();
+  await nextConnection(connection);
+  await openCommandMenu();
+});
 
 it('gives a hostile page nothing, wherever it tries', { timeout: TIMEOUT_MS }, async () => {
   const requests: string[] = [];

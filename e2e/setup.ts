@@ -1,6 +1,7 @@
-import { preview } from 'vite';
+import { startLocalService } from '@qd/local-service';
 import type { TestProject } from 'vitest/node';
 import { build } from '../tools/build.ts';
+import { serveWeb } from '../tools/serveWeb.ts';
 
 declare module 'vitest' {
   interface ProvidedContext {
@@ -8,10 +9,11 @@ declare module 'vitest' {
   }
 }
 
-/** Builds everything and serves the interface with the local service. */
+/** Builds everything and serves the interface with a local service. */
 export default async function setup(project: TestProject) {
   await build(['web', 'desktopPage', 'host']);
-  const server = await preview({ preview: { port: 0 } });
-  project.provide('url', server.resolvedUrls!.local[0]!);
-  return () => server.close();
+  const service = await startLocalService({ withSamples: true, log: () => {} });
+  const server = await serveWeb({ serviceUrl: service.url, port: 0 });
+  project.provide('url', server.url);
+  return () => Promise.all([server.close(), service.close()]);
 }

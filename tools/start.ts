@@ -1,15 +1,10 @@
 import { spawn } from 'node:child_process';
 import path from 'node:path';
 import { createInterface } from 'node:readline';
-import {
-  FolderInUseError,
-  SERVICE_PATHS,
-  startLocalService,
-  type LocalService,
-} from '@qd/local-service';
+import { FolderInUseError, startLocalService, type LocalService } from '@qd/local-service';
 import { tellInstance } from '@qd/shell/browser/instance.ts';
-import { preview } from 'vite';
 import { build } from './build.ts';
+import { serveWeb } from './serveWeb.ts';
 
 /**
  * Starts the app with the local service in place of the cloud: the desktop window, or with `--web`
@@ -36,19 +31,9 @@ try {
 async function startWeb(): Promise<void> {
   console.log('Building the interface …');
   const [service] = await Promise.all([useService(), build(['web'])]);
-  const server = await preview({
-    configFile: false,
-    // A service that pauses is nothing to report for each of the page's attempts.
-    logLevel: 'silent',
-    root,
-    build: { outDir: 'dist/web' },
-    preview: {
-      port: WEB_PORT,
-      proxy: { [SERVICE_PATHS.source]: { target: service.url, ws: true } },
-    },
-  });
+  const { url } = await serveWeb({ serviceUrl: service.url, port: WEB_PORT });
   onEnd(() => void service.close().then(() => process.exit()));
-  console.log(`Open ${server.resolvedUrls?.local[0]} in a browser. Ctrl+C ends it.`);
+  console.log(`Open ${url} in a browser. Ctrl+C ends it.`);
 }
 
 async function startDesktop(): Promise<void> {
