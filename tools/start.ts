@@ -52,10 +52,16 @@ async function startDesktop(): Promise<void> {
     // Else Ctrl+C would reach it, and the browser behind it, a second time.
     detached: process.platform !== 'win32',
   });
-  showErrors(host.stderr!);
+  let hasSaidWhy = false;
+  onError(host.stderr!, (line) => {
+    hasSaidWhy = true;
+    console.error(line);
+  });
   onEnd(() => host.kill());
-  host.on('exit', (code) => {
-    if (code !== 0) console.error('The app has failed. See .local/desktop/logs/main.log');
+  host.on('close', (code) => {
+    if (code !== 0 && !hasSaidWhy) {
+      console.error('The app has ended by a failure. See .local/desktop/logs/main.log');
+    }
     void service.close().then(() => process.exit(code ?? 1));
   });
 }
@@ -80,12 +86,12 @@ async function useService(): Promise<Pick<LocalService, 'url' | 'close'>> {
 }
 
 /** Leaves out the app's diagnostic lines, which its log keeps as well. */
-function showErrors(output: NodeJS.ReadableStream): void {
+function onError(output: NodeJS.ReadableStream, listener: (line: string) => void): void {
   let isDiagnostic = false;
   createInterface(output).on('line', (line) => {
     // Further lines of one message are indented.
     isDiagnostic = /^\[[\w-]+\] /.test(line) || (isDiagnostic && /^\s/.test(line));
-    if (!isDiagnostic) console.error(line);
+    if (!isDiagnostic) listener(line);
   });
 }
 

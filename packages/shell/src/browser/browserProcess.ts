@@ -75,12 +75,18 @@ export async function startBrowser(options: BrowserOptions): Promise<BrowserProc
     } catch (error) {
       // The browser before it may still be leaving the profile.
       if (attempt === START_TRIES) {
-        const message = `${options.program} doesn't start. Name another browser in CHROMIUM.`;
-        throw new BrowserStartError(message, { cause: error });
+        throw new BrowserStartError(startFailure(options), { cause: error });
       }
       await delay(START_DELAY_MS);
     }
   }
+}
+
+function startFailure({ program, isHeadless }: BrowserOptions): string {
+  const { DISPLAY } = process.env;
+  return DISPLAY && !isHeadless
+    ? `${program} doesn't start on display ${DISPLAY}. Is that one there? Else name another browser in CHROMIUM.`
+    : `${program} doesn't start. Name another browser in CHROMIUM.`;
 }
 
 function launch(options: BrowserOptions): BrowserProcess {
