@@ -1,5 +1,5 @@
 import { type ChildProcess, execFileSync, spawn } from 'node:child_process';
-import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { crc32, deflateSync } from 'node:zlib';
@@ -100,6 +100,19 @@ describe.skipIf(!hasDaemon())('on a Linux desktop', () => {
 
     desktop.ActionInvoked();
     await vi.waitFor(() => expect(clicked).toHaveBeenCalledOnce());
+  });
+
+  it('opens links in the app’s browser where the desktop has none', async () => {
+    const opened = path.join(folder, 'opened');
+    const program = (name: string, script: string) =>
+      writeFileSync(path.join(folder, name), `#!/bin/sh\n${script}\n`, { mode: 0o700 });
+    program('xdg-open', 'exit 3');
+    program('browser', `echo "$@" > ${opened}`);
+    vi.stubEnv('PATH', folder);
+    vi.stubEnv('CHROMIUM', path.join(folder, 'browser'));
+    await platform.openExternal('https://example.test/sign-in');
+    expect(readFileSync(opened, 'utf8')).toMatch(/(^| )https:\/\/example\.test\/sign-in\n$/);
+    await expect(platform.openExternal('mailto:me@example.test')).rejects.toThrow('xdg-open');
   });
 
   it('lets the user pick a folder in the desktop’s own dialog', async () => {

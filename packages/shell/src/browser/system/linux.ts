@@ -7,6 +7,8 @@ import { fileURLToPath, pathToFileURL } from 'node:url';
 import { promisify } from 'node:util';
 import dbus from 'dbus-next';
 import type { FolderOptions } from '../../window.ts';
+import { sandboxFlags } from '../browserProcess.ts';
+import { findBrowser } from '../findBrowser.ts';
 import { type Bus, type BusTarget, connectBus } from './dbus.ts';
 import { linuxNotifications } from './linuxNotifications.ts';
 import { createLinuxTray } from './linuxTray.ts';
@@ -29,7 +31,15 @@ export async function startLinux(options: PlatformOptions): Promise<Platform> {
   const schemes = new Set<string>();
 
   return {
-    openExternal: open,
+    async openExternal(url) {
+      try {
+        await open(url);
+      } catch (error) {
+        // No default browser, or one that refuses root. The app's own has a profile for the user, too.
+        if (!/^https?:/.test(url)) throw error;
+        await launch(findBrowser(), [...sandboxFlags, url]);
+      }
+    },
     openFile: open,
     async showFile(file) {
       try {
@@ -57,15 +67,17 @@ export async function startLinux(options: PlatformOptions): Promise<Platform> {
 /** Some programs start within the launcher and keep it for as long as they run. */
 const LAUNCH_TIMEOUT_MS = 3_000;
 
-async function open(target: string): Promise<void> {
+const open = (target: string): Promise<void> => launch('xdg-open', [target]);
+
+async function launch(program: string, args: string[]): Promise<void> {
   await new Promise<void>((resolve, reject) => {
-    const child = spawn('xdg-open', [target], { stdio: 'ignore', detached: true });
+    const child = spawn(program, args, { stdio: 'ignore', detached: true });
     const timer = setTimeout(resolve, LAUNCH_TIMEOUT_MS).unref();
     child.on('error', reject);
     child.on('exit', (code) => {
       clearTimeout(timer);
       if (code === 0) resolve();
-      else reject(new Error(`xdg-open ended with code ${code}.`));
+      else reject(new Error(`${program} ended with code ${code}.`));
     });
     child.unref();
   });
