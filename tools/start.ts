@@ -48,7 +48,12 @@ async function startDesktop(): Promise<void> {
   const host = spawn(process.execPath, [program, ...process.argv.slice(2)], {
     // The host quits when this channel closes, so it never outlives its service.
     stdio: ['ignore', 'inherit', 'pipe', 'ipc'],
-    env: { ...process.env, QD_LOCAL_SERVICE: service.url },
+    env: {
+      ...process.env,
+      QD_LOCAL_SERVICE: service.url,
+      // Compiled once, the program starts a fifth of a second sooner.
+      NODE_COMPILE_CACHE: path.join(root, 'node_modules/.cache/compile'),
+    },
     // Else Ctrl+C would reach it, and the browser behind it, a second time.
     detached: process.platform !== 'win32',
   });

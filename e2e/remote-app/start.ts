@@ -1,4 +1,5 @@
 import { type ChildProcess, fork } from 'node:child_process';
+import path from 'node:path';
 import type { AppMessage, RemoteContext, RunMessage } from './serve.ts';
 
 export interface RemoteApp<Context> {
@@ -32,7 +33,11 @@ export async function startRemoteApp<Context extends RemoteContext>(
   options: RemoteAppOptions,
 ): Promise<RemoteApp<Context>> {
   const startedMs = performance.now();
-  const env = { ...process.env, ...options.env };
+  const env = {
+    ...process.env,
+    NODE_COMPILE_CACHE: path.join(import.meta.dirname, '../../node_modules/.cache/compile'),
+    ...options.env,
+  };
   const child = fork(options.program, options.args, { env, execArgv: [] });
   const waiting = new Map<number, PromiseWithResolvers<unknown>>();
   const started = Promise.withResolvers<void>();
