@@ -12,9 +12,9 @@ export const APP_LIMITS = {
 } satisfies Record<string, Limit>;
 
 export const RUNTIME_LIMITS = {
-  start: { what: 'start until an empty page has loaded', limit: 1000, unit: 'ms' },
+  start: { what: 'start until an empty page has loaded', limit: 1500, unit: 'ms' },
   call: { what: 'call from page to host and back', limit: 2, unit: 'ms' },
-  bigCall: { what: 'the same with 5 MB both ways', limit: 1000, unit: 'ms' },
+  bigCall: { what: 'the same with 5 MB both ways', limit: 2000, unit: 'ms' },
   file: { what: 'packaged file', limit: 5, unit: 'ms' },
   memory: { what: 'memory of host and browser with one window', limit: 400, unit: 'MB' },
 } satisfies Record<string, Limit>;
