@@ -11,6 +11,7 @@ export interface InstanceAddress {
 const SQLITE_BUSY = 5;
 const HAND_OVER_TRIES = 50;
 const HAND_OVER_DELAY_MS = 100;
+const ANSWER_TIMEOUT_MS = 2_000;
 
 /**
  * Holds a folder for one process. The system itself drops the lock when the process ends, however it
@@ -51,7 +52,9 @@ export async function handOverArguments(folder: string, argv: readonly string[])
 export async function tellInstance(folder: string, argv: readonly string[]): Promise<boolean> {
   try {
     const { url } = JSON.parse(readFileSync(addressFile(folder), 'utf8')) as InstanceAddress;
-    const { ok } = await fetch(url, { method: 'POST', body: JSON.stringify(argv) });
+    // After a crash the address may be another program's, who need not answer.
+    const signal = AbortSignal.timeout(ANSWER_TIMEOUT_MS);
+    const { ok } = await fetch(url, { method: 'POST', body: JSON.stringify(argv), signal });
     return ok;
   } catch {
     return false;
