@@ -3,7 +3,7 @@ import react from '@vitejs/plugin-react';
 import { attachLocalService } from '@qd/local-service';
 import { defineConfig, type Plugin } from 'vite';
 
-// The development server and `vite preview` answer the service's addresses themselves.
+// The development server answers the service's addresses itself.
 const localService: Plugin = {
   name: 'local-service',
   async configureServer({ middlewares, httpServer }) {
@@ -11,9 +11,6 @@ const localService: Plugin = {
       folder: path.join(import.meta.dirname, '.local'),
       withSamples: true,
     });
-  },
-  async configurePreviewServer({ middlewares, httpServer }) {
-    await attachLocalService(middlewares, httpServer, { withSamples: true });
   },
 };
 
