@@ -1,4 +1,4 @@
-import type { Attachment, ToolPayload } from '@qd/contracts/events.ts';
+import type { ApprovalQuestion, Attachment, ToolPayload } from '@qd/contracts/events.ts';
 
 /** The events that a session's log may hold, with their payloads. */
 export interface EventPayloads {
@@ -84,16 +84,6 @@ export interface ApprovalPayload {
     command?: string;
   };
   secret_request?: { reason?: string; label?: string; env_name?: string };
-}
-
-export interface ApprovalQuestion {
-  question_id: string;
-  header?: string;
-  question: string;
-  options?: { label: string; description?: string }[];
-  multi_select?: boolean;
-  allow_other?: boolean;
-  secret?: boolean;
 }
 
 export type Decision = 'allow' | 'deny' | 'answer';

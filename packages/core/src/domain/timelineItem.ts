@@ -1,4 +1,4 @@
-import type { Attachment, ToolPayload } from '@qd/contracts/events.ts';
+import type { ApprovalQuestion, Attachment, ToolPayload } from '@qd/contracts/events.ts';
 import type { TextPair } from '../text.ts';
 import type { RegroupNote } from './regroup.ts';
 import type { SpawnNote } from './spawn.ts';
@@ -113,16 +113,6 @@ export interface PlanItem extends Item<'plan'> {
   explanation?: string;
   at?: string;
   parent?: string;
-}
-
-export interface ApprovalQuestion {
-  question_id: string;
-  header?: string;
-  question: string;
-  options?: { label: string; description?: string }[];
-  multi_select?: boolean;
-  allow_other?: boolean;
-  secret?: boolean;
 }
 
 export interface ApprovalPayload {
