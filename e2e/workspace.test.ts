@@ -2,15 +2,18 @@ import type { Project } from '@qd/contracts/project.ts';
 import type { KelvaneToken } from '@qd/core/platform/auth.ts';
 import { startLocalService, type LocalService } from '@qd/local-service';
 import { callOperation } from '@qd/local-service/testing/client.ts';
-import { createHostAuth } from '@qd/web-user/platform/auth/hostAuth.ts';
+import { createHostAuth } from '@qd/web-user/app/platform/auth/hostAuth.ts';
 import {
   readDefaultPermission,
   writeDefaultPermission,
-} from '@qd/web-user/preferences/userConfig.ts';
-import { createServices } from '@qd/web-user/services/createServices.ts';
-import { PROJECT_STATE_EVENT, STANDALONE_STATE_EVENT } from '@qd/web-user/services/userEvents.ts';
-import { createShellSessions } from '@qd/web-user/shell/createShellSessions.ts';
-import { loadAccount } from '@qd/web-user/workspace/account.ts';
+} from '@qd/web-user/app/preferences/userConfig.ts';
+import { createServices } from '@qd/web-user/app/services/createServices.ts';
+import {
+  PROJECT_STATE_EVENT,
+  STANDALONE_STATE_EVENT,
+} from '@qd/web-user/app/services/userEvents.ts';
+import { createShellSessions } from '@qd/web-user/app/shell/createShellSessions.ts';
+import { loadAccount } from '@qd/web-user/app/workspace/account.ts';
 import { afterAll, beforeAll, beforeEach, expect, it, vi } from 'vitest';
 
 let service: LocalService;

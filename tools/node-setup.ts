@@ -1,4 +1,4 @@
-import { initI18n } from '@qd/web-user/text/language.ts';
+import { initI18n } from '@qd/web-user/kit/text/language.ts';
 import { afterEach, vi } from 'vitest';
 
 // Files share their modules, so what a test changes there would reach the next.

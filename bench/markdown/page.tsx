@@ -1,6 +1,6 @@
-import '@qd/web-user/ui/theme/base.css';
+import '@qd/web-user/kit/ui/theme/base.css';
 import { splitAnswerChunks, type AnswerChunks } from '@qd/core/domain/answerChunks.ts';
-import { MarkdownBlocks, StreamingMarkdown } from '@qd/web-user/markdown/index.ts';
+import { MarkdownBlocks, StreamingMarkdown } from '@qd/web-user/kit/markdown/index.ts';
 import { flushSync } from 'react-dom';
 import { createRoot } from 'react-dom/client';
 import { hostileLine, longCode, prose } from './texts.ts';

@@ -1,11 +1,11 @@
-import '@qd/web-user/ui/theme/base.css';
+import '@qd/web-user/kit/ui/theme/base.css';
 import { splitAnswerChunks } from '@qd/core/domain/answerChunks.ts';
 import { AppServicesProvider } from '@qd/web-user/app/AppServicesProvider.tsx';
 import { createAppServices } from '@qd/web-user/app/createAppServices.ts';
-import { definePlatform } from '@qd/web-user/platform/definePlatform.ts';
-import { createServices } from '@qd/web-user/services/createServices.ts';
-import { renderCounters } from '@qd/web-user/timeline/renderCounters.ts';
-import { Timeline } from '@qd/web-user/timeline/index.ts';
+import { definePlatform } from '@qd/web-user/app/platform/definePlatform.ts';
+import { createServices } from '@qd/web-user/app/services/createServices.ts';
+import { renderCounters } from '@qd/web-user/session/timeline/renderCounters.ts';
+import { Timeline } from '@qd/web-user/session/timeline/index.ts';
 import { createRoot, type Root } from 'react-dom/client';
 import { hostileLine } from '../markdown/texts.ts';
 import { createSession } from './session.ts';

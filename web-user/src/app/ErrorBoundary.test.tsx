@@ -1,6 +1,6 @@
 import { fireEvent, render, screen } from '@testing-library/react';
 import { beforeEach, expect, it, vi } from 'vitest';
-import { initI18n } from '../text/language.ts';
+import { initI18n } from '#kit/text/language.ts';
 import { pageReloader } from './chunkReload.ts';
 import { ErrorBoundary } from './ErrorBoundary.tsx';
 

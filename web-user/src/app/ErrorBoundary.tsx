@@ -1,7 +1,7 @@
 import { Component, type ErrorInfo, type ReactNode } from 'react';
-import { NOTICE_TEXTS } from '../notices/index.ts';
-import { useT } from '../text/useT.ts';
-import { Button } from '../ui/index.ts';
+import { NOTICE_TEXTS } from './notices/index.ts';
+import { useT } from '#kit/text/useT.ts';
+import { Button } from '#kit/ui/index.ts';
 import { isChunkLoadError, pageReloader, reloadOnceAfterChunkError } from './chunkReload.ts';
 import './ErrorBoundary.css';
 import { goTo } from './goTo.ts';

@@ -6,8 +6,8 @@ import type { SessionCache } from '@qd/core/realtime/session-cache.ts';
 import type { Registries } from '@qd/core/registry/index.ts';
 import type { AppStores } from '@qd/core/stores/index.ts';
 import type { ReactNode } from 'react';
-import type { Highlighter } from '../highlight/createHighlighter.ts';
-import type { Services } from '../services/services.ts';
+import type { Highlighter } from '#kit/highlight/createHighlighter.ts';
+import type { Services } from './services/services.ts';
 
 /** What every feature shares: the app object. */
 export interface AppServices {

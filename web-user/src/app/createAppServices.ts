@@ -7,15 +7,15 @@ import { createRegistries } from '@qd/core/registry/index.ts';
 import type { Scheduler } from '@qd/core/runtime.ts';
 import { sortedEvents } from '@qd/core/stores/events.ts';
 import { createStores, type AppStores } from '@qd/core/stores/index.ts';
-import { createHighlighter } from '../highlight/createHighlighter.ts';
-import { currentWebUserId, isWebSignedIn } from '../platform/auth/webAuthStore.ts';
-import type { Services } from '../services/services.ts';
+import { createHighlighter } from '#kit/highlight/createHighlighter.ts';
+import { currentWebUserId, isWebSignedIn } from './platform/auth/webAuthStore.ts';
+import type { Services } from './services/services.ts';
 import { onAppReset } from './appReset.ts';
 import type { AppServices } from './appServices.ts';
 import { prepareAppData, switchSessionDataOwner } from './dataOwner.ts';
 import { clearHeldThreads } from './heldThreads.ts';
 import { clearSessionStores } from './sessionMemory.ts';
-import { sharedScheduler } from './sharedScheduler.ts';
+import { sharedScheduler } from '#kit/page/sharedScheduler.ts';
 
 /** Sessions with more events than this always open from the service. */
 export const SESSION_CACHE_MAX_EVENTS = 2000;

@@ -1,5 +1,5 @@
 import { clearNamespace, SESSION_DATA_OWNER_KEY } from '@qd/core/realtime/local-data.ts';
-import { currentWebUserId } from '../platform/auth/webAuthStore.ts';
+import { currentWebUserId } from './platform/auth/webAuthStore.ts';
 import type { AppServices } from './appServices.ts';
 import { clearHeldThreads } from './heldThreads.ts';
 

@@ -1,5 +1,5 @@
 import { expect, it, vi } from 'vitest';
-import { initI18n } from '../text/language.ts';
+import { initI18n } from '#kit/text/language.ts';
 import { helperErrorText, parseHelperError } from './helperErrors.ts';
 
 it.each([

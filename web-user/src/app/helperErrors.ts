@@ -1,7 +1,7 @@
 import { isRecord } from '@qd/core/json.ts';
 import { lookUp } from '@qd/core/lookUp.ts';
 import type { Language, TextPair } from '@qd/core/text.ts';
-import { currentLang } from '../text/language.ts';
+import { currentLang } from '#kit/text/language.ts';
 
 // Failures of the local execution program and of the host reach the page as plain errors. Their
 // message begins with a code and may end in a reason: `CODE: text [reason=some_reason]`.

@@ -1,5 +1,5 @@
 import { BRAND } from '@qd/brand/brand.ts';
-import { pageHost, siteUrlFor } from '../services/siteHosts.ts';
+import { pageHost, siteUrlFor } from './services/siteHosts.ts';
 
 // Addresses that several screens lead to.
 

@@ -1,8 +1,8 @@
 import type { AppInfo } from '@qd/core/ipc/records.ts';
 import type { PlatformCaps } from '@qd/core/platform/platform.ts';
 import { useSyncExternalStore } from 'react';
-import { usePlatform } from '../platform/PlatformProvider.tsx';
-import { pageHost } from '../services/siteHosts.ts';
+import { usePlatform } from './platform/PlatformProvider.tsx';
+import { pageHost } from './services/siteHosts.ts';
 import { useAppServices, useOptionalAppServices } from './AppServicesProvider.tsx';
 import { useAsyncData } from './useAsyncData.ts';
 

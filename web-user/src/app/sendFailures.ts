@@ -1,6 +1,6 @@
 import { ApiError, isApiErrorCode, NetworkError } from '@qd/core/api/errors.ts';
-import { NOTICE_TEXTS } from '../notices/index.ts';
-import { translate } from '../text/language.ts';
+import { NOTICE_TEXTS } from './notices/index.ts';
+import { translate } from '#kit/text/language.ts';
 
 /** The service can't use the chosen model source at the moment. */
 export function isSourceUnavailable(error: unknown): boolean {

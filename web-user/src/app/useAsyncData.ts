@@ -1,5 +1,5 @@
 import { useCallback, useEffect, useMemo, useRef, useState, type DependencyList } from 'react';
-import { useLatest } from '../ui/index.ts';
+import { useLatest } from '#kit/ui/index.ts';
 
 export interface AsyncData<Data> {
   data: Data | undefined;

@@ -1,5 +1,5 @@
 import { useSyncExternalStore } from 'react';
-import { currentWebUserId, isWebSignedIn, onWebAuthChange } from '../platform/auth/webAuthStore.ts';
+import { currentWebUserId, isWebSignedIn, onWebAuthChange } from './platform/auth/webAuthStore.ts';
 
 // Asking the sign-in store drops an expired token and tells everybody. While React renders, that must
 // not happen, so views read what the latest change left here.

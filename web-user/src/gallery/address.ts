@@ -1,4 +1,4 @@
-import { isPaletteId, type PaletteId, type ThemeMode, isThemeMode } from '../ui/index.ts';
+import { isPaletteId, type PaletteId, type ThemeMode, isThemeMode } from '#kit/ui/index.ts';
 import { SECTIONS, type SectionName } from './sections.ts';
 
 /** What the page shows, as its address says: `#sand-dark,en,controls`, each part optional. */

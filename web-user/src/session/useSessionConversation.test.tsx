@@ -2,8 +2,8 @@ import { fakeEvent } from '@qd/core/testing/fixtures.ts';
 import { act, renderHook } from '@testing-library/react';
 import { StrictMode, type ReactNode } from 'react';
 import { expect, it } from 'vitest';
-import { AppServicesProvider } from '../app/AppServicesProvider.tsx';
-import { startFakeSessionApp } from '../testing/fakeSessionApp.ts';
+import { AppServicesProvider } from '#app/AppServicesProvider.tsx';
+import { startFakeSessionApp } from '#testing/fakeSessionApp.ts';
 import { useSessionConversation } from './useSessionConversation.ts';
 
 it('follows the session that it is given, for as long as the view is there', async () => {

@@ -1,5 +1,5 @@
 import { useEffect, useMemo, useSyncExternalStore } from 'react';
-import { useAppServices } from '../app/AppServicesProvider.tsx';
+import { useAppServices } from '#app/AppServicesProvider.tsx';
 import type { ConversationFacts } from './conversation/board.ts';
 import {
   createConversation,

@@ -1,7 +1,7 @@
 import type { Platform } from '@qd/core/platform/platform.ts';
 import { createFakeStorage } from '@qd/core/testing/fakeStorage.ts';
-import { createHostAuth } from '../platform/auth/hostAuth.ts';
-import { webCapsDefaults } from '../platform/webPlatform.ts';
+import { createHostAuth } from '#app/platform/auth/hostAuth.ts';
+import { webCapsDefaults } from '#app/platform/webPlatform.ts';
 
 /** A platform that needs no page: nobody is signed in, and nothing happens by itself. */
 export function fakePlatform(fields: Partial<Platform> = {}): Platform {

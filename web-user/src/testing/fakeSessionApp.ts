@@ -7,8 +7,8 @@ import { createFakeScheduler } from '@qd/core/testing/fakeScheduler.ts';
 import { createFakeStorage } from '@qd/core/testing/fakeStorage.ts';
 import { fakeSession } from '@qd/core/testing/fixtures.ts';
 import { vi } from 'vitest';
-import { createAppServices } from '../app/createAppServices.ts';
-import type { Services } from '../services/services.ts';
+import { createAppServices } from '#app/createAppServices.ts';
+import type { Services } from '#app/services/services.ts';
 import { fakePlatform } from './fakePlatform.ts';
 
 export interface FakeSessionAppOptions {

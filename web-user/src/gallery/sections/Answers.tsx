@@ -1,5 +1,5 @@
 import { useEffect, useMemo, useRef, useState } from 'react';
-import { createHighlighter } from '../../highlight/createHighlighter.ts';
+import { createHighlighter } from '#kit/highlight/createHighlighter.ts';
 import {
   CodeCopyButton,
   CodeFrame,
@@ -8,8 +8,8 @@ import {
   MarkdownEnvProvider,
   StreamingMarkdown,
   type MarkdownEnv,
-} from '../../markdown/index.ts';
-import { useLang } from '../../text/useT.ts';
+} from '#kit/markdown/index.ts';
+import { useLang } from '#kit/text/useT.ts';
 import { ANSWERS } from './answerTexts.ts';
 
 const highlighter = createHighlighter();

@@ -1,6 +1,6 @@
 import type { TextPair } from '@qd/core/text.ts';
-import { commonWords } from '../../text/commonWords.ts';
-import { useT } from '../../text/useT.ts';
+import { commonWords } from '#kit/text/commonWords.ts';
+import { useT } from '#kit/text/useT.ts';
 import {
   Button,
   ConnectorLogo,
@@ -13,7 +13,7 @@ import {
   SettingsRow,
   SettingsSection,
   Switch,
-} from '../../ui/index.ts';
+} from '#kit/ui/index.ts';
 
 const texts = {
   title: { zh: '连接器', en: 'Connectors' },

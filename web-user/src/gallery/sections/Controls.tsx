@@ -1,7 +1,7 @@
 import type { TextPair } from '@qd/core/text.ts';
 import { useState, type ComponentProps, type ReactNode } from 'react';
-import { commonWords } from '../../text/commonWords.ts';
-import { useT } from '../../text/useT.ts';
+import { commonWords } from '#kit/text/commonWords.ts';
+import { useT } from '#kit/text/useT.ts';
 import {
   Badge,
   Banner,
@@ -20,7 +20,7 @@ import {
   Select,
   Spinner,
   Switch,
-} from '../../ui/index.ts';
+} from '#kit/ui/index.ts';
 
 const texts = {
   buttons: { zh: '按钮', en: 'Buttons' },

@@ -1,7 +1,7 @@
-import { fencedCode } from '../../markdown-document/fencedCode.ts';
-import { LazyMarkdown } from '../../markdown-document/LazyMarkdown.tsx';
-import { PreviewOpenProvider, type PreviewOpener } from '../../preview-links/SitePreviewLink.tsx';
-import { useLang } from '../../text/useT.ts';
+import { fencedCode } from '#panel/document/fencedCode.ts';
+import { LazyMarkdown } from '#panel/document/LazyMarkdown.tsx';
+import { PreviewOpenProvider, type PreviewOpener } from '#panel/preview-links/SitePreviewLink.tsx';
+import { useLang } from '#kit/text/useT.ts';
 import { README, SOURCE } from './documentTexts.ts';
 
 const opener: PreviewOpener = {

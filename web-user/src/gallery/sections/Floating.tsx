@@ -1,7 +1,7 @@
 import type { TextPair } from '@qd/core/text.ts';
 import { useRef, useState } from 'react';
-import { commonWords } from '../../text/commonWords.ts';
-import { useT } from '../../text/useT.ts';
+import { commonWords } from '#kit/text/commonWords.ts';
+import { useT } from '#kit/text/useT.ts';
 import {
   Button,
   Dialog,
@@ -15,7 +15,7 @@ import {
   useConfirmDialog,
   useFileDrop,
   useToast,
-} from '../../ui/index.ts';
+} from '#kit/ui/index.ts';
 
 const texts = {
   menu: { zh: '菜单', en: 'Menu' },

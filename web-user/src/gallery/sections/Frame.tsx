@@ -6,23 +6,23 @@ import { createStores } from '@qd/core/stores/index.ts';
 import { selectDrawer, selectDrawerLayout } from '@qd/core/stores/drawer.ts';
 import { useEffect, useRef, useState, type ReactNode, type RefObject } from 'react';
 import { MemoryRouter } from 'react-router';
-import type { AppServices } from '../../app/appServices.ts';
-import { AppServicesProvider, useAppServices } from '../../app/AppServicesProvider.tsx';
-import { useStore } from '../../app/useStore.ts';
+import type { AppServices } from '#app/appServices.ts';
+import { AppServicesProvider, useAppServices } from '#app/AppServicesProvider.tsx';
+import { useStore } from '#app/useStore.ts';
 import {
   DEFAULT_DRAWER_WIDTH,
   DrawerPanel,
   hasHiddenTabs,
   useDrawerResize,
-} from '../../drawer/index.ts';
-import { AppFrame, hasTitlebar, inertProps, TitlebarPortal } from '../../frame/index.ts';
-import { definePlatform } from '../../platform/definePlatform.ts';
-import { PlatformProvider } from '../../platform/PlatformProvider.tsx';
-import { rightPanelTexts } from '../../session-display/index.ts';
-import { PageHeader, ShellContextProvider, type ShellValue } from '../../shell/index.ts';
-import { translate } from '../../text/language.ts';
-import { useT } from '../../text/useT.ts';
-import { classNames, Icon, IconButton } from '../../ui/index.ts';
+} from '#app/drawer/index.ts';
+import { AppFrame, hasTitlebar, inertProps, TitlebarPortal } from '#app/frame/index.ts';
+import { definePlatform } from '#app/platform/definePlatform.ts';
+import { PlatformProvider } from '#app/platform/PlatformProvider.tsx';
+import { rightPanelTexts } from '#app/sessions/index.ts';
+import { PageHeader, ShellContextProvider, type ShellValue } from '#app/shell/index.ts';
+import { translate } from '#kit/text/language.ts';
+import { useT } from '#kit/text/useT.ts';
+import { classNames, Icon, IconButton } from '#kit/ui/index.ts';
 
 const SESSION = 'gallery';
 const TRAFFIC_LIGHTS = { x: 19, y: 16, width: 52, height: 14 };

@@ -3,10 +3,10 @@ import { createStores } from '@qd/core/stores/index.ts';
 import type { Language } from '@qd/core/text.ts';
 import type { MediaRow, TimelineRow, UserRow } from '@qd/core/timeline/rows.ts';
 import { useMemo, useState, type ReactNode } from 'react';
-import type { AppServices } from '../../app/appServices.ts';
-import { AppServicesProvider } from '../../app/AppServicesProvider.tsx';
-import { useLang } from '../../text/useT.ts';
-import { noteRenderers } from '../../timeline/notes/index.ts';
+import type { AppServices } from '#app/appServices.ts';
+import { AppServicesProvider } from '#app/AppServicesProvider.tsx';
+import { useLang } from '#kit/text/useT.ts';
+import { noteRenderers } from '#session/timeline/notes/index.ts';
 import {
   EditContext,
   SupersededContext,
@@ -15,11 +15,11 @@ import {
   type EditEnv,
   type SupersededLoader,
   type UserContextValue,
-} from '../../timeline/rows/rowContexts.ts';
-import { RowView } from '../../timeline/rows/RowView.tsx';
-import { CLAMP_LINES, createClampMeasurer } from '../../timeline/user/clampMeasurer.ts';
-import { userRenderers } from '../../timeline/user/index.ts';
-import { Badge, Button } from '../../ui/index.ts';
+} from '#session/timeline/rows/rowContexts.ts';
+import { RowView } from '#session/timeline/rows/RowView.tsx';
+import { CLAMP_LINES, createClampMeasurer } from '#session/timeline/user/clampMeasurer.ts';
+import { userRenderers } from '#session/timeline/user/index.ts';
+import { Badge, Button } from '#kit/ui/index.ts';
 
 const RENDERERS = { ...noteRenderers, ...userRenderers };
 const MINUTE_MS = 60_000;

@@ -3,17 +3,17 @@ import { TimelineDeriver } from '@qd/core/domain/timelineDeriver.ts';
 import { createStores } from '@qd/core/stores/index.ts';
 import type { StatusRow, TimelineRow } from '@qd/core/timeline/rows.ts';
 import { useMemo, useState } from 'react';
-import type { AppServices } from '../../app/appServices.ts';
-import { AppServicesProvider } from '../../app/AppServicesProvider.tsx';
-import { useLang } from '../../text/useT.ts';
-import { noteRenderers } from '../../timeline/notes/index.ts';
+import type { AppServices } from '#app/appServices.ts';
+import { AppServicesProvider } from '#app/AppServicesProvider.tsx';
+import { useLang } from '#kit/text/useT.ts';
+import { noteRenderers } from '#session/timeline/notes/index.ts';
 import {
   NotesContext,
   PlusContext,
   type NotesContextValue,
-} from '../../timeline/rows/rowContexts.ts';
-import { RowView } from '../../timeline/rows/RowView.tsx';
-import { userRenderers } from '../../timeline/user/index.ts';
+} from '#session/timeline/rows/rowContexts.ts';
+import { RowView } from '#session/timeline/rows/RowView.tsx';
+import { userRenderers } from '#session/timeline/user/index.ts';
 import { noteEvents } from './noteEvents.ts';
 
 const RENDERERS = { ...noteRenderers, ...userRenderers };

@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import { TOPUP_HREF } from '../../app/pageLinks.ts';
+import { TOPUP_HREF } from '#app/pageLinks.ts';
 import {
   noticeFromError,
   NoticeProvider,
@@ -7,11 +7,11 @@ import {
   useErrorNotice,
   usePushNotice,
   type ErrorNotice,
-} from '../../notices/index.ts';
-import { createServices } from '../../services/createServices.ts';
-import { uiErrorText } from '../../services/errorText.ts';
-import type { Services } from '../../services/services.ts';
-import { Button, useToast } from '../../ui/index.ts';
+} from '#app/notices/index.ts';
+import { createServices } from '#app/services/createServices.ts';
+import { uiErrorText } from '#app/services/errorText.ts';
+import type { Services } from '#app/services/services.ts';
+import { Button, useToast } from '#kit/ui/index.ts';
 
 /** What the local service is told to do wrong, once. */
 const FAILURES = {

@@ -1,9 +1,9 @@
 import type { Environment } from '@qd/contracts/workspace.ts';
 import { useState } from 'react';
-import { ProvisionSheetHost, provisionState } from '../../provision/index.ts';
-import { useT } from '../../text/useT.ts';
-import { Button } from '../../ui/index.ts';
-import { WorkspaceContext, type WorkspaceState } from '../../workspace/workspaceContext.ts';
+import { ProvisionSheetHost, provisionState } from '#server/provision/index.ts';
+import { useT } from '#kit/text/useT.ts';
+import { Button } from '#kit/ui/index.ts';
+import { WorkspaceContext, type WorkspaceState } from '#app/workspace/workspaceContext.ts';
 
 const ENVIRONMENTS: Environment[] = [
   { state: 'provisioning' },

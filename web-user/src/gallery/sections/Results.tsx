@@ -1,13 +1,13 @@
 import type { TextPair } from '@qd/core/text.ts';
 import type { ResultRow, TimelineRow } from '@qd/core/timeline/rows.ts';
 import { useMemo } from 'react';
-import { useT } from '../../text/useT.ts';
-import { useToast } from '../../ui/index.ts';
-import { countedDiff } from '../../timeline/diffCounts.ts';
-import { ChangedFileList } from '../../timeline/results/ChangedFileList.tsx';
-import { resultRenderers } from '../../timeline/results/index.ts';
-import { AnswerContext, type AnswerContextValue } from '../../timeline/rows/rowContexts.ts';
-import { RowView } from '../../timeline/rows/RowView.tsx';
+import { useT } from '#kit/text/useT.ts';
+import { useToast } from '#kit/ui/index.ts';
+import { countedDiff } from '#session/timeline/diffCounts.ts';
+import { ChangedFileList } from '#session/timeline/results/ChangedFileList.tsx';
+import { resultRenderers } from '#session/timeline/results/index.ts';
+import { AnswerContext, type AnswerContextValue } from '#session/timeline/rows/rowContexts.ts';
+import { RowView } from '#session/timeline/rows/RowView.tsx';
 import { LAST_RUN_DIFFS } from './stepRows.ts';
 
 const texts = {

@@ -1,21 +1,16 @@
 import { createCommandBus } from '@qd/core/commands/index.ts';
 import { createRegistries } from '@qd/core/registry/index.ts';
 import { useEffect, useMemo, type ReactNode } from 'react';
-import type { AppServices } from '../../app/appServices.ts';
-import { AppServicesProvider } from '../../app/AppServicesProvider.tsx';
-import { usePlatform } from '../../platform/PlatformProvider.tsx';
-import {
-  ShortcutsProvider,
-  SHORTCUTS,
-  useShortcut,
-  useShortcutEnv,
-} from '../../shortcuts/index.ts';
-import { ShortcutList } from '../../shortcuts/ShortcutList.tsx';
-import { ShortcutsPane } from '../../shortcuts/ShortcutsPane.tsx';
-import type { ShortcutDef } from '../../shortcuts/shortcutTable.ts';
-import { shortcutTexts } from '../../shortcuts/shortcutTexts.ts';
-import { useT } from '../../text/useT.ts';
-import { Button, useToast } from '../../ui/index.ts';
+import type { AppServices } from '#app/appServices.ts';
+import { AppServicesProvider } from '#app/AppServicesProvider.tsx';
+import { usePlatform } from '#app/platform/PlatformProvider.tsx';
+import { ShortcutsProvider, SHORTCUTS, useShortcut, useShortcutEnv } from '#app/shortcuts/index.ts';
+import { ShortcutList } from '#app/shortcuts/ShortcutList.tsx';
+import { ShortcutsPane } from '#app/shortcuts/ShortcutsPane.tsx';
+import type { ShortcutDef } from '#app/shortcuts/shortcutTable.ts';
+import { shortcutTexts } from '#app/shortcuts/shortcutTexts.ts';
+import { useT } from '#kit/text/useT.ts';
+import { Button, useToast } from '#kit/ui/index.ts';
 
 const HANDLED = [
   'sidebar',

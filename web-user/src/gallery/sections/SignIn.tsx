@@ -1,5 +1,5 @@
-import '../../app/gate.css';
-import { SignInView, type SignInViewProps } from '../../sign-in/SignInView.tsx';
+import '#start/gate.css';
+import { SignInView, type SignInViewProps } from '#account/sign-in/SignInView.tsx';
 
 const STATES: readonly Partial<SignInViewProps>[] = [
   {},

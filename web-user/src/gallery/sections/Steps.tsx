@@ -4,13 +4,17 @@ import type { RealtimeClient } from '@qd/core/realtime/client.ts';
 import { createStores } from '@qd/core/stores/index.ts';
 import type { TimelineRow } from '@qd/core/timeline/rows.ts';
 import { useMemo, useState } from 'react';
-import type { AppServices } from '../../app/appServices.ts';
-import { AppServicesProvider } from '../../app/AppServicesProvider.tsx';
-import { useLang } from '../../text/useT.ts';
-import { LiveRunContext, PlanOwnerContext, type LiveRun } from '../../timeline/rows/rowContexts.ts';
-import { toolRenderers } from '../../timeline/tools/index.ts';
-import { RowView } from '../../timeline/rows/RowView.tsx';
-import { timelineTexts } from '../../timeline/timelineTexts.ts';
+import type { AppServices } from '#app/appServices.ts';
+import { AppServicesProvider } from '#app/AppServicesProvider.tsx';
+import { useLang } from '#kit/text/useT.ts';
+import {
+  LiveRunContext,
+  PlanOwnerContext,
+  type LiveRun,
+} from '#session/timeline/rows/rowContexts.ts';
+import { toolRenderers } from '#session/timeline/tools/index.ts';
+import { RowView } from '#session/timeline/rows/RowView.tsx';
+import { timelineTexts } from '#session/timeline/timelineTexts.ts';
 import { LAST_RUN_DIFFS, spawnedSessions, stepRows } from './stepRows.ts';
 
 const LIVE_RUN: LiveRun = {

@@ -1,7 +1,7 @@
-import { HarnessIcon, VendorIcon, ConnectorLogo, HARNESS_NAMES, Icon } from '../../ui/index.ts';
-import { ICONS, type IconName } from '../../ui/icons/icons.ts';
-import { VENDOR_LOGOS } from '../../ui/logos/agents.ts';
-import { PRODUCT_LOGOS } from '../../ui/logos/products.ts';
+import { HarnessIcon, VendorIcon, ConnectorLogo, HARNESS_NAMES, Icon } from '#kit/ui/index.ts';
+import { ICONS, type IconName } from '#kit/ui/icons/icons.ts';
+import { VENDOR_LOGOS } from '#kit/ui/logos/agents.ts';
+import { PRODUCT_LOGOS } from '#kit/ui/logos/products.ts';
 
 export default function Symbols() {
   return (

@@ -1,17 +1,17 @@
 import type { Session } from '@qd/contracts/session.ts';
 import type { KelvaneToken } from '@qd/core/platform/auth.ts';
 import { useRef, useState } from 'react';
-import type { AppServices } from '../../app/appServices.ts';
-import { AppServicesProvider } from '../../app/AppServicesProvider.tsx';
-import { startApp } from '../../app/startApp.ts';
-import { createHostAuth } from '../../platform/auth/hostAuth.ts';
-import { definePlatform } from '../../platform/definePlatform.ts';
-import { PlatformProvider } from '../../platform/PlatformProvider.tsx';
-import { createServices } from '../../services/createServices.ts';
-import { useSessionConversation } from '../../session/useSessionConversation.ts';
-import type { TimelineHandle } from '../../timeline/list/timelineHandle.ts';
-import { Timeline } from '../../timeline/Timeline.tsx';
-import { Button, Input, Select } from '../../ui/index.ts';
+import type { AppServices } from '#app/appServices.ts';
+import { AppServicesProvider } from '#app/AppServicesProvider.tsx';
+import { startApp } from '#start/startApp.ts';
+import { createHostAuth } from '#app/platform/auth/hostAuth.ts';
+import { definePlatform } from '#app/platform/definePlatform.ts';
+import { PlatformProvider } from '#app/platform/PlatformProvider.tsx';
+import { createServices } from '#app/services/createServices.ts';
+import { useSessionConversation } from '#session/useSessionConversation.ts';
+import type { TimelineHandle } from '#session/timeline/list/timelineHandle.ts';
+import { Timeline } from '#session/timeline/Timeline.tsx';
+import { Button, Input, Select } from '#kit/ui/index.ts';
 
 const SAMPLES = ['s_orders', 's_notes', 's_review', 's_import', 's_hours', 's_outage', 's_caching'];
 

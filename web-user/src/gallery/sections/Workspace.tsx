@@ -2,10 +2,14 @@ import type { ApiClient } from '@qd/core/api/client.ts';
 import { NetworkError, toApiError } from '@qd/core/api/errors.ts';
 import type { TextPair } from '@qd/core/text.ts';
 import { MemoryRouter } from 'react-router';
-import '../../app/gate.css';
-import { PlanGuideCard, planGuideForError, planGuideForSession } from '../../plan-guide/index.ts';
-import { useT } from '../../text/useT.ts';
-import { WorkspaceProvider } from '../../workspace/index.ts';
+import '#start/gate.css';
+import {
+  PlanGuideCard,
+  planGuideForError,
+  planGuideForSession,
+} from '#account/plan-guide/index.ts';
+import { useT } from '#kit/text/useT.ts';
+import { WorkspaceProvider } from '#app/workspace/index.ts';
 
 const texts = {
   gates: { zh: '工作空间加载与失败', en: 'A workspace that loads, and one that fails' },

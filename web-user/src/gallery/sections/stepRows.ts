@@ -3,7 +3,7 @@ import type { Session } from '@qd/contracts/session.ts';
 import type { PlanEntry } from '@qd/core/domain/timelineItem.ts';
 import type { Language } from '@qd/core/text.ts';
 import type { ActionGroupRow, PlanRow, TimelineRow } from '@qd/core/timeline/rows.ts';
-import type { FileDiff } from '../../timeline/rows/rowContexts.ts';
+import type { FileDiff } from '#session/timeline/rows/rowContexts.ts';
 
 const START_MS = Date.parse('2026-03-27T10:00:00Z');
 

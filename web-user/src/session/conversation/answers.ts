@@ -2,9 +2,9 @@ import { ApiError, isApiErrorCode } from '@qd/core/api/errors.ts';
 import { ANSWER_TIMEOUT_MS } from '@qd/core/domain/conversation.ts';
 import { lookUp } from '@qd/core/lookUp.ts';
 import type { Scheduler } from '@qd/core/runtime.ts';
-import type { AppServices } from '../../app/appServices.ts';
-import { uiErrorText } from '../../services/errorText.ts';
-import { translate } from '../../text/language.ts';
+import type { AppServices } from '#app/appServices.ts';
+import { uiErrorText } from '#app/services/errorText.ts';
+import { translate } from '#kit/text/language.ts';
 import type { ConversationBoard } from './board.ts';
 import { ANSWER_ERRORS, conversationTexts } from './conversationTexts.ts';
 

@@ -10,8 +10,8 @@ import type { ConversationOutboxEntry } from '@qd/core/domain/timelineItem.ts';
 import type { ConnectionStatus } from '@qd/core/realtime/connectionInfo.ts';
 import type { OutboxItem } from '@qd/core/realtime/outboxItem.ts';
 import { createStore, withEntry, type Store } from '@qd/core/stores/store.ts';
-import type { AppServices } from '../../app/appServices.ts';
-import { sessionAnswers, syncedSessions } from '../../app/sessionMemory.ts';
+import type { AppServices } from '#app/appServices.ts';
+import { sessionAnswers, syncedSessions } from '#app/sessionMemory.ts';
 import { hydrationState } from './hydration.ts';
 
 /** What an open session's page reads. */

@@ -2,9 +2,9 @@ import { ApiError, NetworkError } from '@qd/core/api/errors.ts';
 import { settlePromises } from '@qd/core/testing/fakeScheduler.ts';
 import { fakeEvent, fakeSession } from '@qd/core/testing/fixtures.ts';
 import { beforeEach, describe, expect, it, vi } from 'vitest';
-import { clearWebAuth } from '../../platform/auth/webAuthStore.ts';
-import { startFakeSessionApp, type FakeSessionAppOptions } from '../../testing/fakeSessionApp.ts';
-import { initI18n } from '../../text/language.ts';
+import { clearWebAuth } from '#app/platform/auth/webAuthStore.ts';
+import { startFakeSessionApp, type FakeSessionAppOptions } from '#testing/fakeSessionApp.ts';
+import { initI18n } from '#kit/text/language.ts';
 import { createConversation } from './createConversation.ts';
 
 const said = (seq: number) =>

@@ -1,8 +1,8 @@
 import type { Scheduler } from '@qd/core/runtime.ts';
 import { removeSessionEvents } from '@qd/core/stores/events.ts';
-import type { AppServices } from '../../app/appServices.ts';
-import { markSessionOpen, releaseSession, syncedSessions } from '../../app/sessionMemory.ts';
-import { sharedScheduler } from '../../app/sharedScheduler.ts';
+import type { AppServices } from '#app/appServices.ts';
+import { markSessionOpen, releaseSession, syncedSessions } from '#app/sessionMemory.ts';
+import { sharedScheduler } from '#kit/page/sharedScheduler.ts';
 import { createAnswerApproval, type AnswerApproval } from './answers.ts';
 import { createBoard, type ConversationBoard } from './board.ts';
 import { feedEvents } from './eventFeed.ts';

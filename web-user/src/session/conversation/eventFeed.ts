@@ -6,11 +6,11 @@ import { syncSession, type SessionSyncHandlers } from '@qd/core/realtime/session
 import type { Scheduler, TimerHandle } from '@qd/core/runtime.ts';
 import { insertEvents } from '@qd/core/stores/events.ts';
 import { withTimeout } from '@qd/core/timeout.ts';
-import type { AppServices } from '../../app/appServices.ts';
-import { SESSION_CACHE_MAX_EVENTS } from '../../app/createAppServices.ts';
-import { appDataReady } from '../../app/dataOwner.ts';
-import { syncedSessions } from '../../app/sessionMemory.ts';
-import { uiErrorText } from '../../services/errorText.ts';
+import type { AppServices } from '#app/appServices.ts';
+import { SESSION_CACHE_MAX_EVENTS } from '#app/createAppServices.ts';
+import { appDataReady } from '#app/dataOwner.ts';
+import { syncedSessions } from '#app/sessionMemory.ts';
+import { uiErrorText } from '#app/services/errorText.ts';
 import type { ConversationBoard } from './board.ts';
 
 /** How long history may arrive before what there is of it shows. */

@@ -4,8 +4,8 @@ import { INITIAL_CONVERSATION, type ConversationState } from '@qd/core/domain/co
 import { deriveConversationItems } from '@qd/core/domain/conversationItems.ts';
 import type { SessionEvent } from '@qd/core/domain/sessionEvent.ts';
 import type { TimelineItem } from '@qd/core/domain/timelineItem.ts';
-import type { AppServices } from '../../app/appServices.ts';
-import { syncedSessions } from '../../app/sessionMemory.ts';
+import type { AppServices } from '#app/appServices.ts';
+import { syncedSessions } from '#app/sessionMemory.ts';
 import type { ConversationBoard } from './board.ts';
 import { hydrationState } from './hydration.ts';
 

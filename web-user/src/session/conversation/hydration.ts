@@ -5,7 +5,7 @@ import {
 } from '@qd/core/domain/conversation.ts';
 import { sortedEvents } from '@qd/core/stores/events.ts';
 import type { AppStores } from '@qd/core/stores/index.ts';
-import { syncedSessions } from '../../app/sessionMemory.ts';
+import { syncedSessions } from '#app/sessionMemory.ts';
 
 /** The conversation as the stores hold it. Of a session that isn't complete there, nothing. */
 export function hydrationState(stores: AppStores, sessionId: string): ConversationState {

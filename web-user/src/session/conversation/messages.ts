@@ -3,10 +3,10 @@ import type { MessageDelivery, MessageOptions } from '@qd/contracts/messages.ts'
 import { isApiErrorCode } from '@qd/core/api/errors.ts';
 import type { SendResult } from '@qd/core/realtime/outbox.ts';
 import { sendFailureMsg } from '@qd/core/realtime/outboxItem.ts';
-import type { AppServices } from '../../app/appServices.ts';
-import { isSourceUnavailable, sourceUnavailableText } from '../../app/sendFailures.ts';
-import { randomUuid } from '../../platform/auth/deviceId.ts';
-import { translate } from '../../text/language.ts';
+import type { AppServices } from '#app/appServices.ts';
+import { isSourceUnavailable, sourceUnavailableText } from '#app/sendFailures.ts';
+import { randomUuid } from '#app/platform/auth/deviceId.ts';
+import { translate } from '#kit/text/language.ts';
 import type { ConversationBoard } from './board.ts';
 import { conversationTexts } from './conversationTexts.ts';
 

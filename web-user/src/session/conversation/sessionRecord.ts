@@ -1,10 +1,10 @@
 import type { Session } from '@qd/contracts/session.ts';
 import { isStaleSessionRecord, withSessionState } from '@qd/core/realtime/sessionRecord.ts';
 import type { Scheduler } from '@qd/core/runtime.ts';
-import type { AppServices } from '../../app/appServices.ts';
-import { uiErrorText } from '../../services/errorText.ts';
-import { translate } from '../../text/language.ts';
-import { isQuiet } from '../sessionState.ts';
+import type { AppServices } from '#app/appServices.ts';
+import { uiErrorText } from '#app/services/errorText.ts';
+import { translate } from '#kit/text/language.ts';
+import { isQuiet } from '#app/sessions/sessionState.ts';
 import type { ConversationBoard } from './board.ts';
 import { conversationTexts } from './conversationTexts.ts';
 import { coalesceRuns, withLoadRetry } from './retry.ts';

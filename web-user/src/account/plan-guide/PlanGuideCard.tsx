@@ -1,0 +1,45 @@
+import type { TextPair } from '@qd/core/text.ts';
+import { Link } from 'react-router';
+import { ExternalLink } from '#app/platform/ExternalLink.tsx';
+import { usePlatform } from '#app/platform/PlatformProvider.tsx';
+import { useT, type Translate } from '#kit/text/useT.ts';
+import { buttonClass } from '#kit/ui/index.ts';
+import './PlanGuideCard.css';
+import type { PlanGuide } from './planGuides.ts';
+
+/** Says what the plan doesn't allow, in the place where it would be. */
+export function PlanGuideCard({ guide: { title, text, action } }: { guide: PlanGuide }) {
+  const t = useT();
+  return (
+    <div className="guide" role="alert">
+      <div className="guide-tx">
+        <b>{guideText(title, t)}</b>
+        <span>{guideText(text, t)}</span>
+      </div>
+      {action && 'href' in action && <GuideLink href={action.href}>{t(action.label)}</GuideLink>}
+    </div>
+  );
+}
+
+function GuideLink({ href, children }: { href: string; children: string }) {
+  const { site } = usePlatform().appInfo();
+  const className = buttonClass({ variant: 'primary', size: 'lg' });
+  if (href.startsWith('#')) {
+    return (
+      <Link className={className} to={href.slice(1)}>
+        {children}
+      </Link>
+    );
+  }
+  // The desktop app's own pages have no such address; the site that it works with has.
+  const { href: url } = new URL(href, site?.apiBase ?? window.location.href);
+  return (
+    <ExternalLink className={className} href={url}>
+      {children}
+    </ExternalLink>
+  );
+}
+
+function guideText(text: string | TextPair, t: Translate): string {
+  return typeof text === 'string' ? text : t(text);
+}

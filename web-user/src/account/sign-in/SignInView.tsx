@@ -1,0 +1,59 @@
+import googleLogo from '@lobehub/icons-static-svg/icons/google-color.svg?inline';
+import { legalLinks } from '#app/pageLinks.ts';
+import { webLoginErrorText } from '#app/platform/auth/webLogin.ts';
+import { ExternalLink } from '#app/platform/ExternalLink.tsx';
+import { uiErrorText } from '#app/services/errorText.ts';
+import { BRAND_TEXT } from '#kit/text/brand.ts';
+import { useT } from '#kit/text/useT.ts';
+import { Banner, BrandMark } from '#kit/ui/index.ts';
+import './sign-in.css';
+import { GOOGLE_SIGN_IN_TEXT, SIGN_IN_TEXT } from './signInTexts.ts';
+
+/** Whether the window is on its way to the service's sign-in. */
+export type SignInStart = { state: 'idle' | 'busy' } | { state: 'failed'; error: unknown };
+
+export interface SignInViewProps {
+  /** Whose accounts they are. */
+  provider?: string;
+  /** The code with which the last sign-in came back, if it failed. */
+  loginError: string | null;
+  start: SignInStart;
+  onSignIn: () => void;
+}
+
+export function SignInView({ provider, loginError, start, onSignIn }: SignInViewProps) {
+  const t = useT();
+  const isGoogle = provider === 'google';
+  const { sso, ssoBusy } = isGoogle ? GOOGLE_SIGN_IN_TEXT : SIGN_IN_TEXT;
+  const isBusy = start.state === 'busy';
+  const links = legalLinks();
+
+  return (
+    <main className="gate">
+      <div className="gate-in">
+        <BrandMark size={52} alt={BRAND_TEXT.title} />
+        <h1 className="gate-h">{t(SIGN_IN_TEXT.title)}</h1>
+        {loginError && <Banner tone="danger">{t(webLoginErrorText(loginError, provider))}</Banner>}
+        {start.state === 'failed' && (
+          <Banner tone="danger">
+            {t(SIGN_IN_TEXT.failed, { reason: uiErrorText(start.error) })}
+          </Banner>
+        )}
+        <button type="button" className="gate-soc" disabled={isBusy} onClick={onSignIn}>
+          {isGoogle ? (
+            <img src={googleLogo} width={18} height={18} alt="" />
+          ) : (
+            <BrandMark size={18} />
+          )}
+          {t(isBusy ? ssoBusy : sso)}
+        </button>
+        <p className="gate-legal">
+          {t(SIGN_IN_TEXT.legalPre)}
+          <ExternalLink href={links.terms}>{t(SIGN_IN_TEXT.terms)}</ExternalLink>
+          {t(SIGN_IN_TEXT.and)}
+          <ExternalLink href={links.privacy}>{t(SIGN_IN_TEXT.privacy)}</ExternalLink>
+        </p>
+      </div>
+    </main>
+  );
+}

@@ -1,0 +1,155 @@
+import { useEffect, useLayoutEffect, useMemo, useRef, type ReactNode, type RefObject } from 'react';
+import { useAppServices } from '../AppServicesProvider.tsx';
+import { useCaps } from '../platformHooks.ts';
+import { useT } from '#kit/text/useT.ts';
+import { useLatest } from '#kit/ui/index.ts';
+import './frame.css';
+import { frameTexts } from './frameTexts.ts';
+import { inertProps } from './inertProps.ts';
+import { Rail, type NavItem } from './Rail.tsx';
+import { SidebarToggle } from './SidebarToggle.tsx';
+import { Titlebar, useTitlebarSlots } from './Titlebar.tsx';
+import { TitlebarContext } from './titlebarSlots.tsx';
+import { useRestMode } from './useRestMode.ts';
+import { useSidebarCollapsed, type SidebarState } from './useSidebarCollapsed.ts';
+import { useWindowState } from './useWindowState.ts';
+
+export interface AppFrameProps {
+  sidebar: ReactNode;
+  nav: readonly NavItem[];
+  account: ReactNode;
+  /** The page. */
+  children: ReactNode;
+  /** By default one that this computer remembers. */
+  sidebarState?: SidebarState;
+  /** The page has no sidebar. What the user has chosen holds again on the next one. */
+  sidebarHidden?: boolean;
+  /** What takes the place of the sidebar's own buttons while it is put away. */
+  collapsedActions?: ReactNode;
+}
+
+/**
+ * The frame around the signed-in interface.
+ *
+ *   ┌ title bar (desktop app) ──────────┐
+ *   │ rail │ sidebar │ main column      │
+ *   └──────┴─────────┴──────────────────┘
+ */
+export function AppFrame({
+  sidebar,
+  nav,
+  account,
+  children,
+  sidebarState,
+  sidebarHidden = false,
+  collapsedActions,
+}: AppFrameProps) {
+  const t = useT();
+  const { hasSystemTitlebar: hasTitlebar } = useCaps();
+  const windowState = useWindowState();
+  useRestMode(windowState);
+
+  const ownState = useSidebarCollapsed();
+  const [isCollapsed, setCollapsed] = sidebarState ?? ownState;
+  const toggleSidebar = () => setCollapsed((collapsed) => !collapsed);
+  useToggleCommand(toggleSidebar);
+
+  const frame = useRef<HTMLDivElement>(null);
+  const keepToggleFocus = useToggleFocus(frame, isCollapsed);
+  const toggle = (
+    <SidebarToggle
+      isCollapsed={isCollapsed}
+      onToggle={() => {
+        keepToggleFocus();
+        toggleSidebar();
+      }}
+    />
+  );
+
+  const [{ page, drawer, end }, slotRefs] = useTitlebarSlots();
+  const slots = useMemo(
+    () => (hasTitlebar ? { page, drawer, end } : null),
+    [hasTitlebar, page, drawer, end],
+  );
+  const isOff = isCollapsed || sidebarHidden;
+  const isPutAway = isCollapsed && !sidebarHidden;
+
+  return (
+    <div
+      ref={frame}
+      className="qd-shell"
+      data-chrome={hasTitlebar ? 'titlebar' : 'rail'}
+      data-sb={isOff ? 'off' : 'on'}
+      data-sb-page={sidebarHidden ? 'none' : undefined}
+    >
+      {hasTitlebar && (
+        <Titlebar windowState={windowState} slotRefs={slotRefs}>
+          {!sidebarHidden && toggle}
+          {isPutAway && collapsedActions}
+        </Titlebar>
+      )}
+      <Rail items={nav} account={account} />
+      <div className="qd-body">
+        <aside className="qd-side" aria-label={t(frameTexts.sidebar)} {...inertProps(isOff)}>
+          {!hasTitlebar && <div className="qd-side-tg">{toggle}</div>}
+          {sidebar}
+        </aside>
+        {!hasTitlebar && isPutAway && (
+          <div className="qd-sb-open">
+            {toggle}
+            {collapsedActions}
+          </div>
+        )}
+        <main className="qd-main">
+          <TitlebarContext value={slots}>{children}</TitlebarContext>
+        </main>
+      </div>
+    </div>
+  );
+}
+
+/** Offers the toggle in the command menu and by its keys. */
+function useToggleCommand(toggle: () => void): void {
+  const t = useT();
+  const { commands, shortcuts } = useAppServices().registries;
+  const latestToggle = useLatest(toggle);
+
+  useEffect(() => {
+    const id = 'shell.toggleSidebar';
+    const removeCommand = commands.register({
+      id,
+      label: t(frameTexts.toggle),
+      group: 'view',
+      run: () => latestToggle.current(),
+    });
+    const removeShortcut = shortcuts.register({
+      id,
+      keys: 'mod+\\',
+      command: id,
+      scope: 'global',
+      menu: true,
+    });
+    return () => {
+      removeShortcut();
+      removeCommand();
+    };
+  }, [commands, shortcuts, t, latestToggle]);
+}
+
+/**
+ * The toggle stands elsewhere once the sidebar is put away or back. Returns what to call before a
+ * change, so that the focus goes with it.
+ */
+function useToggleFocus(frame: RefObject<HTMLElement | null>, isCollapsed: boolean): () => void {
+  const isMoving = useRef(false);
+  useLayoutEffect(() => {
+    if (!isMoving.current) return;
+    isMoving.current = false;
+    const place = isCollapsed ? '.qd-sb-open' : '.qd-side-tg';
+    frame.current?.querySelector<HTMLElement>(`:is(${place}, .qd-tb) .qd-sb-tg`)?.focus();
+  }, [frame, isCollapsed]);
+
+  return () => {
+    isMoving.current = document.activeElement?.matches('.qd-sb-tg') ?? false;
+  };
+}

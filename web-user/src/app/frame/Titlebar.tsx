@@ -1,0 +1,101 @@
+import type { WindowState } from '@qd/core/ipc/records.ts';
+import { slotEntries } from '@qd/core/registry/index.ts';
+import type { SlotContribution } from '@qd/core/registry/entries.ts';
+import { useState, type ReactNode, type RefCallback } from 'react';
+import { useNavigate } from 'react-router';
+import { useAppServices } from '../AppServicesProvider.tsx';
+import { useCaps } from '../platformHooks.ts';
+import { useRegistryList } from '../useStore.ts';
+import { useT } from '#kit/text/useT.ts';
+import { Icon, IconButton } from '#kit/ui/index.ts';
+import { frameTexts } from './frameTexts.ts';
+import type { TitlebarSlots } from './titlebarSlots.tsx';
+import { useHistoryNav } from './useHistoryNav.ts';
+
+/** Between the window's own buttons and the first of ours. */
+const AFTER_TRAFFIC_LIGHTS_PX = 22;
+const WITHOUT_TRAFFIC_LIGHTS_PX = 10;
+
+export interface TitlebarProps {
+  windowState: WindowState | null;
+  slotRefs: Record<keyof TitlebarSlots, RefCallback<HTMLElement>>;
+  /** What stands beside back and forward. */
+  children: ReactNode;
+}
+
+/** The row at the top of the desktop window. Pages and the right drawer fill most of it. */
+export function Titlebar({ windowState, slotRefs, children }: TitlebarProps) {
+  return (
+    <header className="qd-tb">
+      <div className="qd-tb-l" style={{ paddingLeft: leftPaddingPx(windowState) }}>
+        <HistoryButtons />
+        {children}
+      </div>
+      <div className="qd-tb-page" ref={slotRefs.page} />
+      <TrailingSlots />
+      <div className="qd-tb-dw" ref={slotRefs.drawer} />
+      <div className="qd-tb-end" ref={slotRefs.end} />
+    </header>
+  );
+}
+
+/** The slots of a title bar, and what catches their elements. */
+export function useTitlebarSlots(): [TitlebarSlots, TitlebarProps['slotRefs']] {
+  const [page, setPage] = useState<HTMLElement | null>(null);
+  const [drawer, setDrawer] = useState<HTMLElement | null>(null);
+  const [end, setEnd] = useState<HTMLElement | null>(null);
+  return [
+    { page, drawer, end },
+    { page: setPage, drawer: setDrawer, end: setEnd },
+  ];
+}
+
+function leftPaddingPx(state: WindowState | null): number | undefined {
+  if (!state) return undefined;
+  const { trafficLights } = state;
+  if (!trafficLights) return WITHOUT_TRAFFIC_LIGHTS_PX;
+  return trafficLights.x + trafficLights.width + AFTER_TRAFFIC_LIGHTS_PX;
+}
+
+function HistoryButtons() {
+  const t = useT();
+  const navigate = useNavigate();
+  const { canBack, canForward } = useHistoryNav();
+  return (
+    <>
+      <IconButton
+        className="qd-tb-nav"
+        label={t(frameTexts.back)}
+        icon={<Icon name="arrow-left" size={17} />}
+        disabled={!canBack}
+        onClick={() => void navigate(-1)}
+      />
+      <IconButton
+        className="qd-tb-nav"
+        label={t(frameTexts.forward)}
+        icon={<Icon name="arrow-right" size={17} />}
+        disabled={!canForward}
+        onClick={() => void navigate(1)}
+      />
+    </>
+  );
+}
+
+/** What features add to the title bar. */
+function TrailingSlots() {
+  const { slots } = useAppServices().registries;
+  const caps = useCaps();
+  useRegistryList(slots);
+  return slotEntries(slots, 'titlebar.trailing')
+    .filter(({ when }) => when?.(caps) ?? true)
+    .map((entry) => (
+      <div key={entry.id} className="qd-tb-slot">
+        <TrailingSlot entry={entry} />
+      </div>
+    ));
+}
+
+/** Of its own, so that what the feature draws may use hooks. */
+function TrailingSlot({ entry }: { entry: SlotContribution<ReactNode> }) {
+  return entry.render({});
+}

@@ -1,0 +1,141 @@
+import { useReducer } from 'react';
+import { useT } from '#kit/text/useT.ts';
+import {
+  Badge,
+  Button,
+  classNames,
+  CopyButton,
+  Icon,
+  IconButton,
+  useInterval,
+} from '#kit/ui/index.ts';
+import { noticeAge, noticeDetails } from './describeNotice.ts';
+import type { NoticeAction, NoticeItem } from './noticeStack.ts';
+import { NOTICE_TEXTS } from './noticeTexts.ts';
+
+export interface NoticeCardProps {
+  item: NoticeItem;
+  /** How many others lie under it. */
+  more?: number;
+  dispatch: (action: NoticeAction) => void;
+  onRetry: () => void;
+  onExpand?: () => void;
+}
+
+/** One failure: what it is, what to do, one button. */
+export function NoticeCard({ item, more = 0, dispatch, onRetry, onExpand }: NoticeCardProps) {
+  const t = useT();
+  const { id, state, look, effect, count, raw = false } = item;
+  const isOk = state === 'ok';
+
+  return (
+    <div
+      className={classNames('ce', isOk ? 'ok' : look.tone === 'warn' && 'warn', effect)}
+      data-ce={id}
+      role={look.tone === 'warn' ? 'status' : 'alert'}
+    >
+      <Icon name={isOk ? 'okcircle' : state === 'busy' ? 'loader' : look.icon} />
+      <div className="ce-t">
+        {t(isOk ? NOTICE_TEXTS.resolved : look.title)}
+        {count > 1 && !isOk && <CountBadge key={count} count={count} at={item.at} />}
+        {more > 0 && (
+          <Button
+            variant="ghost"
+            size="sm"
+            className="ce-fold"
+            aria-label={t(NOTICE_TEXTS.moreExpand, { n: more })}
+            onClick={onExpand}
+          >
+            {t(NOTICE_TEXTS.more, { n: more })}
+          </Button>
+        )}
+      </div>
+      <div className="ce-a">
+        {!isOk && (
+          <Button
+            variant="ghost"
+            size="sm"
+            aria-expanded={raw}
+            onClick={() => dispatch({ type: 'raw', id })}
+          >
+            {t(NOTICE_TEXTS.details)}
+          </Button>
+        )}
+        <ActionButton item={item} onRetry={onRetry} />
+        <IconButton
+          size="sm"
+          icon="close"
+          label={t(NOTICE_TEXTS.dismiss)}
+          onClick={() => dispatch({ type: 'leave', id })}
+        />
+      </div>
+      <NoticeHint item={item} />
+      {raw && !isOk && <NoticeDetails item={item} />}
+    </div>
+  );
+}
+
+const AGE_REFRESH_MS = 30_000;
+
+function CountBadge({ count, at }: Pick<NoticeItem, 'count' | 'at'>) {
+  const t = useT();
+  const [, refresh] = useReducer((tick: number) => tick + 1, 0);
+  useInterval(refresh, AGE_REFRESH_MS, true);
+  return <Badge title={t(NOTICE_TEXTS.seen, { n: count, ago: t(noticeAge(at)) })}>×{count}</Badge>;
+}
+
+/** Only with something behind it. */
+function ActionButton({ item, onRetry }: { item: NoticeItem; onRetry: () => void }) {
+  const t = useT();
+  const { look, handlers, state } = item;
+  const { act } = look;
+  if (!act || state === 'ok' || !(act === 'retry' ? handlers.retry : handlers.act)) return null;
+
+  const isBusy = state === 'busy';
+  return (
+    <Button
+      size="sm"
+      disabled={isBusy}
+      aria-busy={isBusy || undefined}
+      onClick={() => (act === 'retry' ? onRetry() : handlers.act?.(act))}
+    >
+      {t(isBusy ? NOTICE_TEXTS.retrying : NOTICE_TEXTS[act])}
+    </Button>
+  );
+}
+
+function NoticeHint({ item: { look, state, left, handlers } }: { item: NoticeItem }) {
+  const t = useT();
+  if (state === 'ok') {
+    const isPreview = look.kind === 'preview';
+    return <p className="ce-h">{t(isPreview ? NOTICE_TEXTS.previewOk : NOTICE_TEXTS.doneOk)}</p>;
+  }
+  if (left !== undefined && handlers.retry) {
+    return (
+      // Nobody wants to hear every second.
+      <p className="ce-h" aria-live="off">
+        {state === 'busy' ? t(NOTICE_TEXTS.retrying) : t(NOTICE_TEXTS.countdown, { left })}
+      </p>
+    );
+  }
+  if (look.hint.length === 0) return null;
+  return (
+    <p className="ce-h">
+      {look.hint.map(({ text, code }) => {
+        const words = typeof text === 'string' ? text : t(text);
+        return code ? <code key={words}>{words}</code> : words;
+      })}
+    </p>
+  );
+}
+
+function NoticeDetails({ item }: { item: NoticeItem }) {
+  const t = useT();
+  const details = noticeDetails(item);
+  return (
+    <div className="ce-raw" aria-live="off">
+      <pre>{details}</pre>
+      <CopyButton size="sm" text={details} label={t(NOTICE_TEXTS.copyDetails)} />
+    </div>
+  );
+}

@@ -1,0 +1,24 @@
+import type { StagedFile } from '../heldThreads.ts';
+
+/** A new task's first message that couldn't be sent. The session's composer takes it over. */
+export interface HandoffDraft {
+  text: string;
+  files: readonly StagedFile[];
+  /** Says why it is there. */
+  notice: string;
+}
+
+/** Files live as long as the page, and so do the drafts that hold them. */
+const drafts = new Map<string, HandoffDraft>();
+
+export function handoffDraft(sessionId: string, draft: HandoffDraft): void {
+  drafts.set(sessionId, draft);
+}
+
+export function getHandoffDraft(sessionId: string): HandoffDraft | undefined {
+  return drafts.get(sessionId);
+}
+
+export function dropHandoffDraft(sessionId: string): void {
+  drafts.delete(sessionId);
+}

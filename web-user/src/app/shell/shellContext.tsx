@@ -1,0 +1,101 @@
+import type { Project } from '@qd/contracts/project.ts';
+import type { Session } from '@qd/contracts/session.ts';
+import { createContext, use, useMemo, type ReactNode } from 'react';
+import type { AsyncData } from '../useAsyncData.ts';
+import { useLatest } from '#kit/ui/index.ts';
+
+/** What the signed-in shell shares with its pages. */
+export interface ShellValue {
+  projects: AsyncData<readonly Project[]>;
+  sessions: ShellSessions;
+  reloadSessions: () => Promise<void>;
+  /** Opens the sidebar of the narrow layout. */
+  openDrawer: () => void;
+  /** Rises after each action on a session, so that pages read their data again. */
+  actionTick: number;
+  showToast: (message: string) => void;
+  /** The settings fill the window, with a way back of their own. */
+  settingsWeb: boolean;
+  exitSettings: () => void;
+  settingsBack: SettingsBack;
+  /** The chat that is being created. */
+  pendingNew: PendingNewTask | null;
+  setPendingNew: (pending: PendingNewTask | null) => void;
+}
+
+/** Recent sessions by project id; those outside any project under the empty text. */
+export type ShellSessions = Readonly<Record<string, readonly Session[]>>;
+
+/** What waits behind the settings, for their back button. */
+export interface SettingsBack {
+  kind: 'wait' | 'unread' | 'run' | null;
+  count: number;
+  label: string;
+}
+
+export interface PendingNewTask {
+  /** Set as soon as the session exists. */
+  sessionId?: string;
+}
+
+/** The part of the shell that hardly ever changes, for pages that only act. */
+export type ShellActions = Pick<
+  ShellValue,
+  | 'projects'
+  | 'reloadSessions'
+  | 'openDrawer'
+  | 'actionTick'
+  | 'showToast'
+  | 'settingsWeb'
+  | 'exitSettings'
+>;
+
+const ShellContext = createContext<ShellValue | null>(null);
+const ShellActionsContext = createContext<ShellActions | null>(null);
+
+export interface ShellContextProviderProps {
+  value: ShellValue;
+  children: ReactNode;
+}
+
+export function ShellContextProvider({ value, children }: ShellContextProviderProps) {
+  const latest = useLatest(value);
+  const { projects, actionTick, settingsWeb } = value;
+  const actions = useMemo<ShellActions>(
+    () => ({
+      projects,
+      actionTick,
+      settingsWeb,
+      reloadSessions: () => latest.current.reloadSessions(),
+      openDrawer: () => latest.current.openDrawer(),
+      showToast: (message) => latest.current.showToast(message),
+      exitSettings: () => latest.current.exitSettings(),
+    }),
+    [projects, actionTick, settingsWeb, latest],
+  );
+  return (
+    <ShellContext value={value}>
+      <ShellActionsContext value={actions}>{children}</ShellActionsContext>
+    </ShellContext>
+  );
+}
+
+export function useShell(): ShellValue {
+  return inShell(use(ShellContext));
+}
+
+export function useShellActions(): ShellActions {
+  return inShell(use(ShellActionsContext));
+}
+
+/** The shell's toast. Outside the shell nothing happens. */
+export function useShowToast(): ShellValue['showToast'] {
+  return use(ShellActionsContext)?.showToast ?? showNothing;
+}
+
+const showNothing = () => undefined;
+
+function inShell<Value>(value: Value | null): Value {
+  if (value === null) throw new Error('缺少 Shell');
+  return value;
+}

@@ -1,0 +1,112 @@
+import type { PlusSummary, SubscriptionDetail } from '@qd/contracts/workspace.ts';
+import type { ApiClient } from '@qd/core/api/client.ts';
+import type { PlanRequiredEvent } from '@qd/core/api/planGate.ts';
+import { useCallback, useEffect, useMemo, useRef, useState } from 'react';
+import { useAsyncData } from '../useAsyncData.ts';
+import type { Signal } from '../services/signal.ts';
+import { useInterval, useLatest } from '#kit/ui/index.ts';
+import {
+  isPlanGated,
+  isUnpaid,
+  planSheetInfo,
+  type PlanSheetInfo,
+  type PlanState,
+} from './plan.ts';
+
+const PLAN_POLL_MS = 5000;
+
+export interface PlanOptions {
+  call: ApiClient['call'];
+  workspaceId: string;
+  /** Calls that the service refused for want of the plan. */
+  planRequired?: Pick<Signal<PlanRequiredEvent>, 'subscribe'>;
+  /** Takes over what waited for the plan. */
+  onResume: (run: () => void) => void;
+}
+
+export function usePlan({ call, workspaceId, planRequired, onResume }: PlanOptions): PlanState {
+  const { data, loading, reload } = useAsyncData(
+    () => call<SubscriptionDetail>('billing.GetSubscription', { workspace_id: workspaceId }),
+    [call, workspaceId],
+  );
+  const summary = useSummary(data?.plus);
+  const loaded = data !== undefined;
+  const gated = isPlanGated(summary);
+  const unpaid = data !== undefined && isUnpaid(data);
+
+  const [info, setInfo] = useState<PlanSheetInfo | null>(null);
+  const [sheet, setSheet] = useState(false);
+  const resume = useRef<() => void>(undefined);
+
+  const open = useCallback<PlanState['open']>(({ resume: run, ...options } = {}) => {
+    resume.current = run;
+    setInfo(planSheetInfo(options));
+    setSheet(true);
+  }, []);
+  const close = useCallback(() => setSheet(false), []);
+  const dropResume = useCallback(() => {
+    resume.current = undefined;
+  }, []);
+  const isSheetOpen = useLatest(sheet);
+  const attach = useCallback<PlanState['attach']>(
+    (purpose) => {
+      if (!isSheetOpen.current) return;
+      setInfo((held) => planSheetInfo({ reason: held?.reason, planId: held?.planId, ...purpose }));
+    },
+    [isSheetOpen],
+  );
+
+  // A payment is made on another page, or in another window.
+  const mayChange = gated || unpaid;
+  useInterval(() => void reload(), PLAN_POLL_MS, mayChange && sheet && !loading);
+  useEffect(() => {
+    if (!mayChange) return undefined;
+    const reloadNow = () => void reload();
+    window.addEventListener('focus', reloadNow);
+    return () => window.removeEventListener('focus', reloadNow);
+  }, [mayChange, reload]);
+
+  useEffect(
+    () =>
+      planRequired?.subscribe(({ reason, planId }) => {
+        // An open sheet offers the plan already, and knows what waits for it.
+        if (!isSheetOpen.current) open({ reason, planId });
+        void reload();
+      }),
+    [planRequired, isSheetOpen, open, reload],
+  );
+
+  const latestOnResume = useLatest(onResume);
+  useEffect(() => {
+    if (!loaded || gated || sheet) return;
+    const run = resume.current;
+    resume.current = undefined;
+    if (run) latestOnResume.current(run);
+  }, [loaded, gated, sheet, latestOnResume]);
+
+  return useMemo(
+    () => ({
+      summary,
+      gated,
+      unpaid,
+      loaded,
+      sheet,
+      info,
+      open,
+      close,
+      attach,
+      dropResume,
+      reload,
+    }),
+    [summary, gated, unpaid, loaded, sheet, info, open, close, attach, dropResume, reload],
+  );
+}
+
+/** The same object until one of its fields changes. */
+function useSummary(plus: PlusSummary | null | undefined): PlusSummary | null {
+  const { state, runnable, plan_id } = plus ?? {};
+  return useMemo(
+    () => (state === undefined ? null : { state, runnable, plan_id }),
+    [state, runnable, plan_id],
+  );
+}

@@ -1,0 +1,81 @@
+// The control kit. Screens import its parts from here.
+
+export { AnyText } from './AnyText.tsx';
+export { Badge } from './Badge.tsx';
+export { Banner, ErrorBanner } from './Banner.tsx';
+export { Button, buttonClass, disabledClickProps } from './Button.tsx';
+export { classNames } from './classNames.ts';
+export { copyResetMs, tryCopy, useCopy, type CopyState, type CopyWriter } from './copy/copy.ts';
+export { CopyButton } from './copy/CopyButton.tsx';
+export {
+  DelegatedCopyButton,
+  installDelegatedCopy,
+  useDelegatedCopy,
+} from './copy/delegatedCopy.tsx';
+export { ConfirmDialog, useConfirmDialog, type ConfirmOptions } from './dialog/ConfirmDialog.tsx';
+export { Dialog, type DialogProps } from './dialog/Dialog.tsx';
+export { DialogTitleScope, scopedTitle, useScopedTitle } from './dialog/DialogTitleScope.tsx';
+export { errorMessage } from './errorMessage.ts';
+export { Field, Input } from './Field.tsx';
+export {
+  formatCents,
+  formatDateTime,
+  formatDateTimeZh,
+  formatDateZh,
+  formatUsd,
+} from './format.ts';
+export { IconButton } from './IconButton.tsx';
+export { EditIcon, TrashIcon } from './icons/ActionIcons.tsx';
+export { Chevron } from './icons/Chevron.tsx';
+export { Icon } from './icons/Icon.tsx';
+export { isIconName, type IconName } from './icons/icons.ts';
+export { ROW_ICON_BY_KIND, RowIcon, type RowIconName } from './icons/RowIcon.tsx';
+export { JumpToLatestButton } from './JumpToLatestButton.tsx';
+export { HarnessIcon, VendorIcon } from './logos/AgentLogos.tsx';
+export { HARNESS_NAMES, harnessDisplayName } from './logos/agents.ts';
+export { BrandGlyph } from './logos/BrandGlyph.tsx';
+export { BrandMark } from './logos/BrandMark.tsx';
+export { ConnectorLogo } from './logos/ConnectorLogo.tsx';
+export { connectorLogoKey, LOGO_ALIASES, logoFor } from './logos/connectorLogos.ts';
+export { LogoShape } from './logos/LogoShape.tsx';
+export { PRODUCT_LOGOS } from './logos/products.ts';
+export { useMediaQuery, useReducedMotion, useWideLayout } from './media.ts';
+export { ModelChip } from './ModelChip.tsx';
+export { LoadingIndicator, Pixels } from './motion/LoadingIndicator.tsx';
+export { cssTimeVar, prefersReducedMotion } from './motion/motion.ts';
+export { LONG_WAIT_MS, useDelayedFlag } from './motion/useDelayedFlag.ts';
+export { usePendingTransition } from './motion/usePendingTransition.ts';
+export { nodeText } from './nodeText.ts';
+export { autoPlace, useAutoPlace } from './popover/autoPlace.ts';
+export { closeByEscape } from './popover/escape.ts';
+export { Menu } from './popover/Menu.tsx';
+export { MenuItem, MenuSection, MenuSeparator } from './popover/MenuItem.tsx';
+export { menuItemsOf } from './popover/menuItems.ts';
+export { choosePopoverSide, placePopover } from './popover/placement.ts';
+export { Select } from './popover/Select.tsx';
+export { showInTopLayer } from './popover/topLayer.ts';
+export { closeAllPopovers, useDismiss } from './popover/useDismiss.ts';
+export { useGlideHighlight } from './popover/useGlideHighlight.ts';
+export { PageTitle } from './PageTitle.tsx';
+export { RadioChoices } from './RadioChoices.tsx';
+export { SegmentedControl } from './SegmentedControl.tsx';
+export { LoadingRow, SettingsRow, SettingsSection } from './SettingsRow.tsx';
+export { Spinner } from './Spinner.tsx';
+export { splitPhrases } from './splitPhrases.ts';
+export { Switch } from './Switch.tsx';
+export { applyTheme } from './theme/applyTheme.ts';
+export {
+  isPaletteId,
+  isThemeMode,
+  PALETTES,
+  type PaletteId,
+  type ThemeMode,
+} from './theme/palettes.ts';
+export { markScrollActivity } from './theme/scrollActivity.ts';
+export { ToastBridge, ToastProvider, useToast, type PushToast } from './toast/toasts.tsx';
+export { InfoTip } from './tooltip/InfoTip.tsx';
+export { installTooltips } from './tooltip/tooltips.ts';
+export { useFileDrop } from './useFileDrop.ts';
+export { useInterval } from './useInterval.ts';
+export { useLatest } from './useLatest.ts';
+export { useRefElement } from './useRefElement.ts';

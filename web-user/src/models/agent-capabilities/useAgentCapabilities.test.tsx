@@ -1,0 +1,53 @@
+import type { Environment } from '@qd/contracts/workspace.ts';
+import { act, renderHook } from '@testing-library/react';
+import type { ReactNode } from 'react';
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import type { Services } from '#app/services/services.ts';
+import { ServicesProvider } from '#app/services/ServicesProvider.tsx';
+import { AppWorkspaceProvider, useWorkspace } from '#app/workspace/index.ts';
+import { useAgentCapabilities } from './useAgentCapabilities.ts';
+
+beforeEach(() => void vi.useFakeTimers());
+afterEach(() => void vi.useRealTimers());
+
+it('looks again when the cloud server changes, and when a session begins or ends', async () => {
+  const env: Environment = { state: 'running' };
+  let capabilityCalls = 0;
+  const call = async (operation: string) => {
+    if (operation === 'lifecycle.GetEnvironment') return { ...env };
+    if (operation !== 'catalog.GetEffectiveCapabilities') return { workspace_id: 'w1' };
+    capabilityCalls += 1;
+    return { items: [{ harness: 'codex', reported: true }] };
+  };
+  const services = { call } as unknown as Services;
+  const wrapper = ({ children }: { children: ReactNode }) => (
+    <ServicesProvider services={services}>
+      <AppWorkspaceProvider>{children}</AppWorkspaceProvider>
+    </ServicesProvider>
+  );
+  const pass = (ms: number) => act(async () => vi.advanceTimersByTimeAsync(ms));
+  const { result, rerender } = renderHook(
+    ({ sessionState }: { sessionState?: string }) => ({
+      ...useWorkspace(),
+      ...useAgentCapabilities('w1', 'codex', { sessionState }),
+    }),
+    { wrapper, initialProps: {} },
+  );
+  await pass(0);
+  expect(result.current).toMatchObject({ loaded: true, reported: true, supports_images: false });
+  expect(capabilityCalls).toBe(1);
+
+  env.harness_capabilities = { codex: { supports_images: true } };
+  await act(async () => result.current.reloadEnv());
+  expect(capabilityCalls).toBe(2);
+
+  // The first known state is none to compare with.
+  rerender({ sessionState: 'running' });
+  await pass(10_000);
+  expect(capabilityCalls).toBe(2);
+  rerender({ sessionState: 'waiting' });
+  await pass(0);
+  rerender({ sessionState: 'idle' });
+  await pass(10_000);
+  expect(capabilityCalls).toBe(4);
+});

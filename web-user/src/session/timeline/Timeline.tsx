@@ -1,0 +1,186 @@
+import { selectEventWindow } from '@qd/core/stores/events.ts';
+import { selectRows } from '@qd/core/stores/rows.ts';
+import type { TimelineRow } from '@qd/core/timeline/rows.ts';
+import { useCallback, useMemo, useRef, useState, type ReactNode, type Ref } from 'react';
+import { useAppServices } from '#app/AppServicesProvider.tsx';
+import { useStore } from '#app/useStore.ts';
+import { CodeCopyButton } from '#kit/markdown/index.ts';
+import { emptyKeyList } from './emptyState.ts';
+import { registerFindCommand } from './find/registerFindCommand.ts';
+import { useOlderHistory } from './history/useOlderHistory.ts';
+import { useReadMarks } from './history/useReadMarks.ts';
+import { createSizeCache } from './list/sizeCache.ts';
+import type { TimelineHandle } from './list/timelineHandle.ts';
+import { TimelineList } from './list/TimelineList.tsx';
+import { rowClassOf } from './rows/rowClass.ts';
+import type {
+  AnswerEnv,
+  EditEnv,
+  NotesEnv,
+  PlanOwner,
+  PlusEnv,
+  RunFold,
+  UserEnv,
+} from './rows/rowContexts.ts';
+import type { RowRendererMap } from './rows/rowRenderer.ts';
+import { RowRenderers } from './rows/rowRenderers.ts';
+import { useRunFold } from './rows/useRunFold.ts';
+import { PlanningLine } from './stream/PlanningLine.tsx';
+import { sessionStream, useStreamed, type StreamSource } from './stream/streamSource.ts';
+import { hasTopLevelStream } from './transcriptEnd.ts';
+import { CLAMP_LINES, createClampMeasurer } from './user/clampMeasurer.ts';
+import { withoutCutSteps } from './view/cutTurn.ts';
+import { RowContexts } from './view/RowContexts.tsx';
+import { useAnswers } from './view/useAnswers.ts';
+import { useLiveRun, type SessionRun } from './view/useLiveRun.ts';
+import { useNotes } from './view/useNotes.ts';
+import { useOpenKeys } from './view/useOpenKeys.ts';
+import { useOwnRows } from './view/useOwnRows.ts';
+import { useSuperseded } from './view/useSuperseded.ts';
+import { useTimelineHandle } from './view/useTimelineHandle.ts';
+import { useTimelineMarkdown, type TimelineMarkdownOptions } from './view/useTimelineMarkdown.tsx';
+import { useWriteClipboard } from './writeClipboard.ts';
+
+export interface TimelineProps extends TimelineMarkdownOptions {
+  /** Shown in place of the session's own rows. */
+  rows?: readonly TimelineRow[];
+  /** What only the page knows of. Stands at the end. */
+  localRows?: readonly TimelineRow[];
+  /** Whether the session counts as read once its end is in view. */
+  markRead?: boolean;
+  /** They go before the transcript's own. */
+  renderers?: RowRendererMap;
+  answer?: AnswerEnv;
+  /** Without it, no message can be edited. */
+  edit?: EditEnv;
+  user?: UserEnv;
+  notes?: NotesEnv;
+  plus?: PlusEnv;
+  plan?: PlanOwner;
+  /** Ends the transcript. */
+  notice?: ReactNode;
+  /** Rows that stay in the page wherever the user scrolls. */
+  pinnedKeys?: readonly string[];
+  className?: string;
+  ref?: Ref<TimelineHandle>;
+}
+
+const NO_ROWS: readonly TimelineRow[] = [];
+const NOTHING = {};
+
+/** The transcript of a session, live. Another session begins with nothing opened or remembered. */
+export function Timeline(props: TimelineProps) {
+  return <SessionTimeline key={props.sessionId} {...props} />;
+}
+
+function SessionTimeline({
+  sessionId,
+  rows: givenRows,
+  localRows = NO_ROWS,
+  markRead = true,
+  renderers: ownRenderers,
+  answer = NOTHING,
+  edit,
+  user,
+  notes,
+  plus = NOTHING,
+  plan = NOTHING,
+  notice,
+  pinnedKeys = emptyKeyList,
+  className,
+  ref,
+  ...markdownOptions
+}: TimelineProps) {
+  const { stores, registries } = useAppServices();
+  const storedRows = useStore(stores.rows, selectRows(sessionId));
+  const history = useStore(stores.events, selectEventWindow(sessionId));
+  const isCut = givenRows === undefined && history?.cutMidTurn === true;
+  const allRows = useMemo(
+    () => givenRows ?? (isCut ? withoutCutSteps(storedRows) : storedRows),
+    [givenRows, isCut, storedRows],
+  );
+  const stream = useMemo(() => sessionStream(stores.streaming, sessionId), [stores, sessionId]);
+  const run = useLiveRun(sessionId, allRows, answer.lastTurnFiles);
+  const { rows: unfoldedRows, fold } = useRunFold(allRows, run.live.isLive);
+  const { rows, after } = useOwnRows({ sessionId, allRows, rows: unfoldedRows, localRows });
+
+  const renderers = useMemo(() => ({ ...RowRenderers, ...ownRenderers }), [ownRenderers]);
+  const edited = useOpenKeys();
+  const discarded = useOpenKeys();
+  const keptKeys = useMemo(
+    () => [...pinnedKeys, ...edited.keys, ...discarded.keys],
+    [pinnedKeys, edited.keys, discarded.keys],
+  );
+  const [clamp] = useState(() => createClampMeasurer(CLAMP_LINES));
+  const { markdown, linkMenu } = useTimelineMarkdown({ sessionId, ...markdownOptions });
+
+  const [scrollElement, setScrollElement] = useState<HTMLElement | null>(null);
+  useReadMarks(sessionId, scrollElement, markRead);
+  const partialHistory = useOlderHistory(sessionId, scrollElement, rows.length);
+  const list = useRef<TimelineHandle>(null);
+  useTimelineHandle(ref, list, allRows, fold);
+
+  return (
+    <RowContexts
+      fold={fold}
+      stream={stream}
+      liveRun={run.live}
+      planOwner={plan}
+      answer={useAnswers(allRows, isCut, answer)}
+      edit={edit}
+      user={useMemo(() => ({ ...user, sessionId }), [user, sessionId])}
+      openKeys={edited}
+      superseded={useSuperseded(sessionId, renderers, discarded)}
+      notes={useNotes(sessionId, allRows, run.isSessionActive === true, notes)}
+      plus={plus}
+      clamp={clamp}
+    >
+      <TimelineList
+        ref={list}
+        listId={sessionId}
+        rows={rows}
+        after={after}
+        stream={stream}
+        sizes={useMemo(() => createSizeCache(stores.rows, sessionId), [stores, sessionId])}
+        tail={useTail(run, stream, fold, notice)}
+        pinnedKeys={keptKeys}
+        renderers={renderers}
+        rowClass={useMemo(() => rowClassOf(allRows), [allRows])}
+        markdown={markdown}
+        registerFind={useCallback((open) => registerFindCommand(registries, open), [registries])}
+        partialHistory={partialHistory}
+        onReady={setScrollElement}
+        className={className}
+      />
+      <CodeCopyButton
+        container={useMemo(() => ({ current: scrollElement }), [scrollElement])}
+        copy={useWriteClipboard()}
+      />
+      {linkMenu}
+    </RowContexts>
+  );
+}
+
+/** What ends the transcript: that the agent plans, while nothing else shows its work, and a notice. */
+function useTail(
+  { last, hasLiveSteps }: SessionRun,
+  stream: StreamSource,
+  fold: RunFold,
+  notice: ReactNode,
+): ReactNode {
+  const isWriting = useStreamed(stream, (state) => state !== undefined && hasTopLevelStream(state));
+  const isPlanning =
+    hasLiveSteps &&
+    last.head !== undefined &&
+    last.atEnd &&
+    !last.toolRunning &&
+    !isWriting &&
+    fold.isOpen(last.head);
+  if (!isPlanning) return notice;
+  return (
+    <>
+      <PlanningLine />
+      {notice}
+    </>
+  );
+}

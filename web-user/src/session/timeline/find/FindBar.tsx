@@ -1,0 +1,67 @@
+import { useEffect, useState } from 'react';
+import { useLatest } from '#kit/ui/index.ts';
+import { FindPanel } from './FindPanel.tsx';
+import type { FindTarget } from './findTarget.ts';
+
+export interface FindBarProps {
+  target: FindTarget;
+  /** Offers finding elsewhere too, such as among the app's commands. Returns the undo. */
+  registerFind?: (open: () => void) => () => void;
+  /** Only the rows loaded so far can be searched. */
+  partialHistory?: boolean;
+}
+
+/** Finds words in a transcript, also in rows that aren't in the page. Shows nothing until asked. */
+export function FindBar({ target, registerFind, partialHistory = false }: FindBarProps) {
+  const { container } = target;
+  const [query, setQuery] = useState('');
+  /** Counts the requests to find something. */
+  const [request, setRequest] = useState({ count: 0, focusedBefore: null as Element | null });
+  const isOpen = request.count > 0;
+
+  const open = useLatest(() =>
+    setRequest(({ count, focusedBefore }) => ({
+      count: count + 1,
+      focusedBefore: count > 0 ? focusedBefore : document.activeElement,
+    })),
+  );
+  useEffect(() => registerFind?.(() => open.current()), [registerFind, open]);
+  useEffect(() => {
+    const openByKey = (event: KeyboardEvent) => {
+      if (!isFindKey(event) || !isFor(container, event)) return;
+      event.preventDefault();
+      open.current();
+    };
+    document.addEventListener('keydown', openByKey);
+    return () => document.removeEventListener('keydown', openByKey);
+  }, [container, open]);
+
+  if (!isOpen) return null;
+  return (
+    <FindPanel
+      target={target}
+      query={query}
+      setQuery={setQuery}
+      focusRequest={request.count}
+      partialHistory={partialHistory}
+      onClose={() => {
+        const { focusedBefore } = request;
+        setRequest({ count: 0, focusedBefore: null });
+        if (focusedBefore instanceof HTMLElement && focusedBefore.isConnected)
+          focusedBefore.focus();
+      }}
+    />
+  );
+}
+
+function isFindKey({ metaKey, ctrlKey, altKey, shiftKey, code, key }: KeyboardEvent): boolean {
+  const isF = code === 'KeyF' || key.toLowerCase() === 'f';
+  return isF && (metaKey || ctrlKey) && !altKey && !shiftKey;
+}
+
+/** Of several transcripts on screen, and of the fields beside them, only one is meant. */
+function isFor(container: HTMLElement, { target, defaultPrevented }: KeyboardEvent): boolean {
+  if (defaultPrevented || !container.isConnected || container.clientHeight === 0) return false;
+  const isPage = target === document.body || target === document.documentElement;
+  return isPage || target === document || (target instanceof Node && container.contains(target));
+}

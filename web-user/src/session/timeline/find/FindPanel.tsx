@@ -1,0 +1,167 @@
+import { useEffect, useRef, useState, type KeyboardEvent } from 'react';
+import { isComposing } from '#kit/text/composing.ts';
+import { useT } from '#kit/text/useT.ts';
+import { useLatest } from '#kit/ui/index.ts';
+import { timelineBaseTexts as texts } from '../timelineBaseTexts.ts';
+import { MAX_MATCHES, type FindMatch } from './findMatches.ts';
+import './FindPanel.css';
+import { createFindPaint } from './findPaint.ts';
+import type { FindTarget } from './findTarget.ts';
+import { useMatches } from './useMatches.ts';
+
+export interface FindPanelProps {
+  target: FindTarget;
+  query: string;
+  setQuery: (query: string) => void;
+  /** Another number asks for the input once more. */
+  focusRequest: number;
+  partialHistory: boolean;
+  onClose: () => void;
+}
+
+export function FindPanel({
+  target,
+  query: typed,
+  setQuery,
+  focusRequest,
+  partialHistory,
+  onClose,
+}: FindPanelProps) {
+  const t = useT();
+  const query = typed.trim();
+  const { matches, isComplete } = useMatches(target, query);
+  const { position, current, chosenId, go, goToFirst } = useCurrentMatch(matches);
+  useMatchInView(target, query, matches, current, chosenId);
+
+  const input = useRef<HTMLInputElement>(null);
+  useEffect(() => {
+    const frame = requestAnimationFrame(() => {
+      input.current?.focus({ preventScroll: true });
+      input.current?.select();
+    });
+    return () => cancelAnimationFrame(frame);
+  }, [focusRequest]);
+
+  function onKeyDown(event: KeyboardEvent): void {
+    if (isComposing(event.nativeEvent)) return;
+    if (event.key === 'Escape') onClose();
+    else if (event.key === 'Enter' && event.target === input.current) go(event.shiftKey ? -1 : 1);
+    else return;
+    // Escape has another meaning for the page around.
+    event.preventDefault();
+    event.stopPropagation();
+  }
+
+  const label = t(partialHistory ? texts.findLoaded : texts.find);
+  const isEmpty = matches.length === 0;
+  return (
+    <div className="tl-find-host">
+      <div className="tl-find" role="search" onKeyDown={onKeyDown}>
+        <input
+          ref={input}
+          className="tl-find-input"
+          aria-label={label}
+          placeholder={label}
+          value={typed}
+          onChange={({ target: { value } }) => {
+            setQuery(value);
+            goToFirst();
+          }}
+        />
+        <span className="tl-find-count" aria-live="polite">
+          {!isEmpty &&
+            `${position + 1}/${matches.length}${matches.length === MAX_MATCHES ? '+' : ''}`}
+          {isEmpty && isComplete && t(partialHistory ? texts.noResultsLoaded : texts.noResults)}
+        </span>
+        <button
+          type="button"
+          className="tl-find-btn"
+          aria-label={t(texts.prev)}
+          disabled={isEmpty}
+          onClick={() => go(-1)}
+        >
+          ↑
+        </button>
+        <button
+          type="button"
+          className="tl-find-btn"
+          aria-label={t(texts.next)}
+          disabled={isEmpty}
+          onClick={() => go(1)}
+        >
+          ↓
+        </button>
+        <button
+          type="button"
+          className="tl-find-btn"
+          aria-label={t(texts.closeFind)}
+          onClick={onClose}
+        >
+          ×
+        </button>
+      </div>
+    </div>
+  );
+}
+
+/** The match on which the user is. It stays the same while rows come and go around it. */
+function useCurrentMatch(matches: readonly FindMatch[]) {
+  const [chosen, setChosen] = useState<{ id: string; position: number }>();
+  const choose = (position: number) => {
+    const match = matches[position];
+    if (match) setChosen({ id: matchId(match), position });
+  };
+  // The first one too: showing it may load older rows, with matches before it.
+  if (!chosen) choose(0);
+
+  const found = matches.findIndex((match) => matchId(match) === chosen?.id);
+  const position = found === -1 ? Math.min(chosen?.position ?? 0, matches.length - 1) : found;
+  return {
+    position,
+    current: matches[position],
+    chosenId: chosen?.id,
+    goToFirst: () => setChosen(undefined),
+    go: (step: 1 | -1) => choose((position + step + matches.length) % matches.length),
+  };
+}
+
+/** Brings a match into view when it is chosen, and paints all that are in the page. */
+function useMatchInView(
+  target: FindTarget,
+  query: string,
+  matches: readonly FindMatch[],
+  current: FindMatch | undefined,
+  chosenId: string | undefined,
+): void {
+  const { container } = target;
+  const latest = useLatest({ target, current });
+  const [paint] = useState(createFindPaint);
+
+  useEffect(() => {
+    const { target: list, current: match } = latest.current;
+    if (chosenId !== undefined && match) list.reveal(match.index);
+  }, [latest, chosenId]);
+
+  useEffect(() => {
+    const repaint = () => paint.paint(container, query, latest.current.current);
+    // The list needs a frame to bring rows into the page.
+    let frame = requestAnimationFrame(() => {
+      frame = requestAnimationFrame(repaint);
+    });
+    const onScroll = () => {
+      cancelAnimationFrame(frame);
+      frame = requestAnimationFrame(repaint);
+    };
+    container.addEventListener('scroll', onScroll, { passive: true });
+    return () => {
+      cancelAnimationFrame(frame);
+      container.removeEventListener('scroll', onScroll);
+    };
+  }, [paint, container, latest, query, matches, chosenId]);
+
+  useEffect(() => paint.clear, [paint]);
+}
+
+function matchId({ rowKey, occurrence }: FindMatch): string {
+  return `${occurrence}:${rowKey}`;
+}

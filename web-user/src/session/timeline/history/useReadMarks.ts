@@ -1,0 +1,59 @@
+import { useEffect } from 'react';
+import { useAppServices } from '#app/AppServicesProvider.tsx';
+import { END_THRESHOLD } from '../list/useRowVirtualizer.ts';
+import { createReadMarker } from './readMarker.ts';
+
+/** Tells the service and the sidebar how far the user has read a session. */
+export function useReadMarks(
+  sessionId: string,
+  scrollElement: HTMLElement | null,
+  enabled: boolean,
+): void {
+  const { stores, realtime, bus } = useAppServices();
+
+  useEffect(() => {
+    if (!enabled || !scrollElement) return undefined;
+    const { sessions, events } = stores;
+    const marker = createReadMarker({
+      latestSeq: () =>
+        Math.max(
+          sessions.getState().byId[sessionId]?.last_seq ?? 0,
+          events.getState().bySession[sessionId]?.maxSeq ?? 0,
+        ),
+      isEndInView: () => !document.hidden && isAtEnd(scrollElement),
+      listeners: [
+        (seq) => {
+          realtime.markRead(sessionId, seq);
+          return true;
+        },
+        (seq) => {
+          if (!bus.has('session.seen')) return false;
+          // The next news tells the sidebar again.
+          bus.call('session.seen', { sessionId, seq }).catch(() => {});
+          return true;
+        },
+      ],
+    });
+
+    let frame = 0;
+    const onScroll = () => {
+      cancelAnimationFrame(frame);
+      frame = requestAnimationFrame(marker.update);
+    };
+    marker.update();
+    scrollElement.addEventListener('scroll', onScroll, { passive: true });
+    document.addEventListener('visibilitychange', marker.update);
+    const unsubscribe = [sessions.subscribe(marker.update), events.subscribe(marker.update)];
+    return () => {
+      marker.stop();
+      cancelAnimationFrame(frame);
+      scrollElement.removeEventListener('scroll', onScroll);
+      document.removeEventListener('visibilitychange', marker.update);
+      for (const end of unsubscribe) end();
+    };
+  }, [sessionId, scrollElement, enabled, stores, realtime, bus]);
+}
+
+function isAtEnd({ scrollHeight, scrollTop, clientHeight }: HTMLElement): boolean {
+  return clientHeight > 0 && scrollHeight - scrollTop - clientHeight <= END_THRESHOLD;
+}

@@ -1,0 +1,73 @@
+import type { RunEnvMark } from '@qd/core/domain/timelineItem.ts';
+import { selectRows } from '@qd/core/stores/rows.ts';
+import { selectLocalExecHint } from '@qd/core/stores/sessions.ts';
+import { use, useSyncExternalStore } from 'react';
+import { useAppServices } from '#app/AppServicesProvider.tsx';
+import { useStore } from '#app/useStore.ts';
+import { useT } from '#kit/text/useT.ts';
+import { Button } from '#kit/ui/index.ts';
+import { createPageMemory, memoryKey, useRemembered } from '../pageMemory.ts';
+import { NotesContext, UserContext } from '../rows/rowContexts.ts';
+import type { RowProps } from '../rows/rowRenderer.ts';
+import { timelineTexts as texts } from '../timelineTexts.ts';
+import { Note } from './Note.tsx';
+
+const ICONS = {
+  upgrading: 'ring',
+  dormant: 'info',
+  helper_offline: 'info',
+  upgraded: 'warnline',
+  shutdown: 'warnline',
+} as const satisfies Record<RunEnvMark, string>;
+
+/** Notes whose message was sent again. */
+const resent = createPageMemory<true>();
+
+/** What became of the computer on which the task runs. */
+export function RunEnvNote({ row }: RowProps<'status'>) {
+  const t = useT();
+  const { sessionId = '' } = use(UserContext);
+  const { resend } = use(NotesContext);
+  const ownKey = memoryKey(sessionId, row.key);
+  const isResent = useRemembered(resent, ownKey);
+  const needsFolder = useNeedFolderPause(sessionId, row.key);
+
+  const ownText = row.msg ? t(row.msg) : row.text;
+  return (
+    <Note look="rn" icon={ICONS[row.runEnv ?? 'shutdown']}>
+      <span>{needsFolder ? t(texts.needFolderPause) : ownText}</span>
+      {row.runEnv === 'upgraded' && resend && !isResent && (
+        <Button
+          variant="plain"
+          size="sm"
+          onClick={() => {
+            resent.set(ownKey, true);
+            resend();
+          }}
+        >
+          {t(texts.resend)}
+        </Button>
+      )}
+    </Note>
+  );
+}
+
+/**
+ * Whether this note tells of the pause that the session is in, and the reason is that its project has
+ * no folder on this computer yet.
+ */
+function useNeedFolderPause(sessionId: string, rowKey: string): boolean {
+  const { sessions, rows } = useAppServices().stores;
+  const needsFolder = useStore(sessions, selectLocalExecHint(sessionId)) === 'need_folder';
+
+  // The rows of a session at work change all the time.
+  return useSyncExternalStore(needsFolder ? rows.subscribe : neverChanges, () => {
+    if (!needsFolder) return false;
+    const pause = selectRows(sessionId)(rows.getState()).findLast(
+      (row) => row.kind === 'status' && row.runEnv === 'helper_offline',
+    );
+    return pause?.key === rowKey;
+  });
+}
+
+const neverChanges = () => () => {};

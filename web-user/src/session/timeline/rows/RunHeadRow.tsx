@@ -1,0 +1,102 @@
+import type { StreamingState } from '@qd/core/stores/streaming.ts';
+import { use, useEffect, useState } from 'react';
+import { turnDurationMs, turnPhase, turnStatusText } from '#app/sessions/index.ts';
+import { useT } from '#kit/text/useT.ts';
+import { classNames, RowIcon } from '#kit/ui/index.ts';
+import { LiveLabel } from '../stream/LiveLabel.tsx';
+import { useStreamed } from '../stream/streamSource.ts';
+import { timelineTexts } from '../timelineTexts.ts';
+import { LiveRunContext, RunFoldContext, StreamContext } from './rowContexts.ts';
+import type { RowProps } from './rowRenderer.ts';
+import './RunHeadRow.css';
+import { RunPart } from './RunPart.tsx';
+
+const CLOCK_STEP_MS = 500;
+
+/** Heads the steps of a run: says how it stands, and folds them away. */
+export function RunHeadRow({ row }: RowProps<'runHead'>) {
+  const t = useT();
+  const { isLive } = use(LiveRunContext);
+  const fold = use(RunFoldContext);
+  const isThinking = useStreamed(use(StreamContext), hasOpenThought);
+
+  const live = isLive(row);
+  const phase = turnPhase(live, row.end, row.approvals);
+  const hasSteps = row.process.length > 0;
+  const [first] = useState({ isActive: live, hasSteps });
+  const changes = useChanges(phase);
+  const nowMs = useClock(phase === 'run' && hasSteps);
+
+  if (!hasSteps) {
+    if (!live || isThinking) return null;
+    return (
+      <RunPart kind="live" state={phase}>
+        <LiveLabel label={t(timelineTexts.thinking)} />
+      </RunPart>
+    );
+  }
+
+  const open = fold.isOpen(row);
+  const times = {
+    startAt: row.startedAt,
+    endAt: row.endedAt ?? (live ? undefined : row.lastAt),
+    durationMs: row.durationMs,
+    approvals: row.approvals,
+  };
+  return (
+    <div
+      className={classNames(
+        'ar',
+        'tl-run',
+        'has-out',
+        !first.isActive && 'is-history',
+        first.isActive && !first.hasSteps && 'hd-in',
+      )}
+      data-state={phase}
+    >
+      <button
+        type="button"
+        className={classNames('ar-hd', changes > 0 && 'land')}
+        aria-expanded={open}
+        onClick={() => fold.toggle(row)}
+      >
+        {phase === 'wait' && (
+          <span className="ar-ico">
+            <RowIcon name="shield" />
+          </span>
+        )}
+        <span key={changes} className="ar-lb">
+          {t(turnStatusText(phase, turnDurationMs(times, phase, nowMs)))}
+        </span>
+        <RowIcon name="chev" className="ar-cv" />
+      </button>
+    </div>
+  );
+}
+
+/** How often a value has changed since the row came into the page. */
+function useChanges(value: unknown): number {
+  const [seen, setSeen] = useState({ value, changes: 0 });
+  if (seen.value !== value) setSeen({ value, changes: seen.changes + 1 });
+  return seen.changes;
+}
+
+/** The time, as long as somebody sees it pass. */
+function useClock(runs: boolean): number {
+  const [nowMs, setNowMs] = useState(Date.now);
+  useEffect(() => {
+    if (!runs) return undefined;
+    const tick = () => setNowMs(Date.now());
+    const first = setTimeout(tick);
+    const timer = setInterval(tick, CLOCK_STEP_MS);
+    return () => {
+      clearTimeout(first);
+      clearInterval(timer);
+    };
+  }, [runs]);
+  return nowMs;
+}
+
+function hasOpenThought(state: StreamingState | undefined): boolean {
+  return Object.values(state?.thinking ?? {}).some(({ ended, parent }) => !ended && !parent);
+}

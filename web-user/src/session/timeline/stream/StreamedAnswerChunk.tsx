@@ -1,0 +1,38 @@
+import type { StreamingState } from '@qd/core/stores/streaming.ts';
+import { MarkdownBlocks, StreamingMarkdown } from '#kit/markdown/index.ts';
+import { AnswerText } from '../rows/AnswerText.tsx';
+import type { StreamChunkCache } from './StreamChunkCache.ts';
+import { useStreamed, type StreamSource } from './streamSource.ts';
+
+export interface StreamedAnswerChunkProps {
+  stream: StreamSource;
+  messageId: string;
+  index: number;
+  cache: StreamChunkCache;
+}
+
+/** One chunk of an answer that is being written. Only the last chunk grows. */
+export function StreamedAnswerChunk({ stream, messageId, index, cache }: StreamedAnswerChunkProps) {
+  const textOf = (state: StreamingState | undefined) => state?.answers[messageId]?.text ?? '';
+  const chunk = useStreamed(
+    stream,
+    (state) => cache.chunks(messageId, textOf(state)).chunks[index],
+  );
+  const isGrowing = useStreamed(
+    stream,
+    (state) => index >= cache.chunks(messageId, textOf(state)).committed,
+  );
+  const refs = useStreamed(stream, (state) => cache.refs(messageId, textOf(state)));
+  if (!chunk) return null;
+
+  const { markdown, hash } = chunk;
+  return (
+    <AnswerText index={index}>
+      {isGrowing ? (
+        <StreamingMarkdown text={markdown} refs={refs} />
+      ) : (
+        <MarkdownBlocks raw={markdown} hash={hash} refs={refs} />
+      )}
+    </AnswerText>
+  );
+}

@@ -1,0 +1,46 @@
+import { THINKING_MIN_MS } from '@qd/core/domain/thinkSeg.ts';
+import { use } from 'react';
+import { useT } from '#kit/text/useT.ts';
+import { LiveRunContext } from '../rows/rowContexts.ts';
+import { RunPart } from '../rows/RunPart.tsx';
+import { LiveLabel } from './LiveLabel.tsx';
+import { useStreamed, type StreamSource } from './streamSource.ts';
+import { ThinkingBlock } from './ThinkingBlock.tsx';
+import { splitThinkingTitle, thinkingLines } from './thinkingText.ts';
+
+export interface StreamedThinkingProps {
+  stream: StreamSource;
+  messageId: string;
+}
+
+/** What the agent is thinking, or has just thought. Short thoughts leave nothing behind. */
+export function StreamedThinking({ stream, messageId }: StreamedThinkingProps) {
+  const t = useT();
+  const { label } = use(LiveRunContext);
+  const thinking = useStreamed(stream, (state) => state?.thinking[messageId]);
+  if (!thinking) return null;
+
+  const { text, ended, durationMs = 0 } = thinking;
+  if (ended) {
+    if (durationMs < THINKING_MIN_MS || thinkingLines(text).length === 0) return null;
+    return (
+      <RunPart kind="think" streaming>
+        <ThinkingBlock messageId={messageId} text={text} durationMs={durationMs} />
+      </RunPart>
+    );
+  }
+
+  const { title, lines } = splitThinkingTitle(text);
+  if (title === undefined) {
+    return (
+      <RunPart kind="live" streaming>
+        <LiveLabel label={lines.at(-1) ?? t(label)} />
+      </RunPart>
+    );
+  }
+  return (
+    <RunPart kind="think" streaming>
+      <ThinkingBlock messageId={messageId} text={lines.join('\n')} streaming label={title} />
+    </RunPart>
+  );
+}

@@ -1,0 +1,45 @@
+import type { TextTemplate } from '@qd/core/text.ts';
+import { pluralWord } from '#kit/text/brand.ts';
+
+/** Words of the transcript itself: plain rows, its find bar and the menu of its links. */
+export const timelineBaseTexts = {
+  durSec: { zh: '{s} 秒', en: '{s}s' },
+  durMinSec: { zh: '{m} 分 {s} 秒', en: '{m}m {s}s' },
+  turnDur: { zh: '本轮 {d}', en: 'This turn {d}' },
+  thinkingSummary: { zh: '思考摘要', en: 'Thinking summary' },
+  thinking: { zh: '思考', en: 'Thinking' },
+  tool: { zh: '工具', en: 'Tool' },
+  actions: {
+    zh: '{n} 个动作 · {names}',
+    en: ({ n = 0, names }) => `${n} ${pluralWord(n, 'action', 'actions')} · ${names}`,
+  },
+  nameSep: { zh: '、', en: ', ' },
+  subagentSteps: {
+    zh: '子代理 · {n} 步',
+    en: ({ n = 0 }) => `Subagent · ${n} ${pluralWord(n, 'step', 'steps')}`,
+  },
+  approvalResolved: { zh: '已处理的审批', en: 'Resolved approval' },
+  approvalNeeded: { zh: '等待批准', en: 'Approval needed' },
+  supersededCount: {
+    zh: '已作废 {n} 条记录',
+    en: ({ n = 0 }) => `${n} ${pluralWord(n, 'record', 'records')} discarded`,
+  },
+  schedule: { zh: '定时任务', en: 'Scheduled' },
+  codeBlock: { zh: '代码块', en: 'Code block' },
+  find: { zh: '在对话中查找', en: 'Find in chat' },
+  noResults: { zh: '无结果', en: 'No results' },
+  findLoaded: { zh: '在已加载的对话中查找', en: 'Find in loaded messages' },
+  noResultsLoaded: {
+    zh: '已加载部分无结果，往上滚动可加载更早内容',
+    en: 'No results in loaded messages. Scroll up to load earlier ones',
+  },
+  prev: { zh: '上一个', en: 'Previous' },
+  next: { zh: '下一个', en: 'Next' },
+  closeFind: { zh: '关闭查找', en: 'Close find' },
+  linkMenu: { zh: '链接操作', en: 'Link actions' },
+  linkNewTab: { zh: '在新标签页中打开', en: 'Open in new tab' },
+  linkDefaultBrowser: { zh: '用默认浏览器打开', en: 'Open in default browser' },
+  linkCopy: { zh: '复制链接', en: 'Copy link' },
+  linkCopied: { zh: '已复制链接', en: 'Link copied' },
+  linkCopyFailed: { zh: '复制失败，请重试', en: 'Couldn’t copy. Try again' },
+} satisfies Record<string, TextTemplate>;

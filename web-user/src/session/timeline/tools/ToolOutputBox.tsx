@@ -1,0 +1,62 @@
+import type { ToolPayload } from '@qd/contracts/events.ts';
+import { textOrEmpty } from '@qd/core/json.ts';
+import type { Language } from '@qd/core/text.ts';
+import { Fragment, useMemo, type CSSProperties } from 'react';
+import { useLang } from '#kit/text/useT.ts';
+import { CopyButton } from '#kit/ui/index.ts';
+import { timelineTexts as texts } from '../timelineTexts.ts';
+import { useWriteClipboard } from '../writeClipboard.ts';
+import { outputGroups } from './outputGroups.ts';
+import { commandText, isShellKind, TOOL_WORDS, toolKindOf } from './toolKind.ts';
+import { outputText, toolTitle } from './toolText.ts';
+
+/** What a call ran and what came back. */
+export function ToolOutputBox({ tool }: { tool: ToolPayload }) {
+  const language = useLang();
+  const writeClipboard = useWriteClipboard();
+  const command = isShellKind(toolKindOf(tool)) ? commandText(tool) : '';
+  const output = outputText(tool);
+  const groups = useMemo(() => outputGroups(output), [output]);
+  const copied = () =>
+    [command && `$ ${command}`, textOrEmpty(tool.output)].filter(Boolean).join('\n');
+
+  return (
+    <div className="ar-out">
+      <header>
+        <span className="cut">{boxTitle(tool, language)}</span>
+        <CopyButton size="sm" feedback="fade" text={copied} copy={writeClipboard} />
+      </header>
+      <pre>
+        {command && <span className="cmd">{command}</span>}
+        {groups.map(({ lineCount, parts }, group) => (
+          <span key={group} className="ar-lines" style={{ '--lines': lineCount } as CSSProperties}>
+            {parts.map(({ mark, text }, index) => (
+              <Fragment key={index}>
+                {index > 0 && '\n'}
+                {mark ? <span className={mark}>{text}</span> : text}
+              </Fragment>
+            ))}
+          </span>
+        ))}
+      </pre>
+    </div>
+  );
+}
+
+function boxTitle(tool: ToolPayload, language: Language): string {
+  const kind = toolKindOf(tool);
+  switch (kind) {
+    case 'run':
+    case 'test':
+    case 'shot':
+      return texts.terminal[language];
+    case 'search':
+      return texts.matches[language];
+    case 'read':
+    case 'edit':
+    case 'image':
+      return toolTitle(tool, language);
+    default:
+      return TOOL_WORDS[kind].verb[language];
+  }
+}

@@ -1,0 +1,52 @@
+import { use } from 'react';
+import { commonWords } from '#kit/text/commonWords.ts';
+import { useT } from '#kit/text/useT.ts';
+import { Button } from '#kit/ui/index.ts';
+import { RecoveredCard, StoppedCard } from '../notes/StoppedCard.tsx';
+import { createPageMemory, useRemembered } from '../pageMemory.ts';
+import { UserContext } from '../rows/rowContexts.ts';
+import type { RowProps } from '../rows/rowRenderer.ts';
+import { timelineTexts } from '../timelineTexts.ts';
+import { userRowTexts as texts } from '../userRowTexts.ts';
+
+/** The messages that the user sent once more, by their client message id. */
+const retried = createPageMemory<true>();
+
+/**
+ * What the user has to know about a message that didn't arrive at once.
+ *
+ *   failed ──retry──→ sending ──→ arrived after all
+ *      ↑─────────────────┘
+ */
+export function SendState({ row }: RowProps<'user'>) {
+  const t = useT();
+  const { retry } = use(UserContext);
+  const { clientMsgId, outbox, outboxError, outboxErrorMsg } = row;
+  const isRetried = useRemembered(retried, clientMsgId ?? '') === true;
+  const hasFailed = outbox === 'failed';
+
+  if (!outbox) return isRetried ? <RecoveredCard className="tl-me-err" /> : null;
+  if (!hasFailed && !isRetried) return null;
+
+  const reason = outboxErrorMsg ? t(outboxErrorMsg) : outboxError;
+  return (
+    <StoppedCard className="tl-me-err">
+      <p>{(hasFailed && reason) || t(texts.sendFailed)}</p>
+      {retry && clientMsgId && (
+        <div className="tl-err-acts">
+          <Button
+            size="sm"
+            className="tl-err-btn"
+            busy={!hasFailed}
+            onClick={() => {
+              retried.set(clientMsgId, true);
+              retry(clientMsgId);
+            }}
+          >
+            {t(hasFailed ? commonWords.retry : timelineTexts.retrying)}
+          </Button>
+        </div>
+      )}
+    </StoppedCard>
+  );
+}

@@ -1,0 +1,79 @@
+import { use, useState } from 'react';
+import { useT } from '#kit/text/useT.ts';
+import { CopyButton, Icon, IconButton } from '#kit/ui/index.ts';
+import { EditContext, OpenKeysContext, UserContext } from '../rows/rowContexts.ts';
+import type { RowOf, RowProps } from '../rows/rowRenderer.ts';
+import { TimeStamp } from '../TimeStamp.tsx';
+import { userRowTexts as texts } from '../userRowTexts.ts';
+import { useWriteClipboard } from '../writeClipboard.ts';
+import { SendState } from './SendState.tsx';
+import './user.css';
+import { UserText } from './UserText.tsx';
+
+/** What the user wrote and attached, or the page's editor in its place. */
+export function UserMessage({ row }: RowProps<'user'>) {
+  const edit = use(EditContext);
+  const { sessionId = '', renderAttachments } = use(UserContext);
+  const [isEditing, setIsEditing] = useEditing(row.key);
+  const attachments = row.attachments?.length ? renderAttachments?.(row) : undefined;
+  const attachmentList = attachments && <div className="tl-me-atts">{attachments}</div>;
+
+  if (isEditing && edit) {
+    return (
+      <div className="tl-user tl-me">
+        {attachmentList}
+        {edit.renderEditor(row, () => setIsEditing(false))}
+      </div>
+    );
+  }
+  const canEdit = edit !== undefined && isEditableUserRow(row);
+  return (
+    <div className="tl-user tl-me" data-status={row.outbox}>
+      {attachmentList}
+      {row.text && <UserText text={row.text} id={`${sessionId}:${row.key}`} />}
+      {row.text && !row.outbox && (
+        <MessageTools row={row} onEdit={canEdit ? () => setIsEditing(true) : undefined} />
+      )}
+      <SendState row={row} />
+    </div>
+  );
+}
+
+/** Whether the user can take back a message and write another in its place. */
+export function isEditableUserRow({ seq, outbox, autoResume, text }: RowOf<'user'>): boolean {
+  return seq !== undefined && !outbox && !autoResume && text !== '';
+}
+
+interface MessageToolsProps extends RowProps<'user'> {
+  onEdit: (() => void) | undefined;
+}
+
+function MessageTools({ row, onEdit }: MessageToolsProps) {
+  const t = useT();
+  const writeClipboard = useWriteClipboard();
+  return (
+    <div className="tl-me-tools">
+      {row.edited && <span className="tl-me-tag qd-badge">{t(texts.edited)}</span>}
+      <TimeStamp at={row.at} className="tl-me-time" />
+      <CopyButton text={row.text} copy={writeClipboard} size="sm" className="tl-me-ib" />
+      {onEdit && (
+        <IconButton
+          label={t(texts.edit)}
+          icon={<Icon name="edit" size={15} />}
+          size="sm"
+          className="tl-me-ib"
+          data-act="edit"
+          onClick={onEdit}
+        />
+      )}
+    </div>
+  );
+}
+
+/** The list keeps a row that is being edited in the page, if there is a list. */
+function useEditing(rowKey: string): [isEditing: boolean, set: (isEditing: boolean) => void] {
+  const openKeys = use(OpenKeysContext);
+  const own = useState(false);
+  if (!openKeys) return own;
+  return [openKeys.keys.includes(rowKey), (isEditing) => openKeys.set(rowKey, isEditing)];
+}

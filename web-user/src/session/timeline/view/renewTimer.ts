@@ -1,0 +1,22 @@
+import type { ScheduleTask } from '@qd/contracts/schedule.ts';
+import { ZhEnError } from '@qd/core/api/errors.ts';
+import { isSessionScopedTimer, timerRenewalRequest } from '@qd/core/domain/sessionTimers.ts';
+import { SESSION_TIMER_MSG } from '@qd/core/domain/sessionTimerTexts.ts';
+import type { AppServices } from '#app/appServices.ts';
+
+const MAX_TIMERS = 200;
+
+/** Lets a timer of the session run for longer. */
+export async function renewTimer(
+  api: AppServices['api'],
+  sessionId: string,
+  taskId: string,
+): Promise<void> {
+  const { items } = await api.call<{ items: ScheduleTask[] }>('schedule.ListSchedules', {
+    session_id: sessionId,
+    limit: MAX_TIMERS,
+  });
+  const timer = items.find((item) => item.task_id === taskId && isSessionScopedTimer(item));
+  if (!timer) throw new ZhEnError(SESSION_TIMER_MSG.gone);
+  await api.call('schedule.UpsertSchedule', timerRenewalRequest(timer));
+}

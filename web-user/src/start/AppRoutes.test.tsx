@@ -1,0 +1,85 @@
+import { act, render, screen } from '@testing-library/react';
+import { useState } from 'react';
+import { MemoryRouter, useLocation } from 'react-router';
+import { beforeEach, expect, it, vi } from 'vitest';
+import { clearWebAuth, setCookieSession } from '#app/platform/auth/webAuthStore.ts';
+import { definePlatform } from '#app/platform/definePlatform.ts';
+import { PlatformProvider } from '#app/platform/PlatformProvider.tsx';
+import { createServices } from '#app/services/createServices.ts';
+import { ServicesProvider } from '#app/services/ServicesProvider.tsx';
+import { fakePlatform } from '#testing/fakePlatform.ts';
+import { initI18n } from '#kit/text/language.ts';
+import { AppRoutes } from './AppRoutes.tsx';
+
+const signInAs = (user_id: string) => setCookieSession({ user_id, display_name: user_id });
+
+function Path() {
+  const { pathname, search } = useLocation();
+  return <p data-testid="path">{pathname + search}</p>;
+}
+const path = () => screen.getByTestId('path').textContent;
+
+let drawCount = 0;
+function Inside() {
+  const [ownNumber] = useState(() => (drawCount += 1));
+  return <p>Inside {ownNumber}</p>;
+}
+
+function open(address: string, { platform = definePlatform(), check = async () => false } = {}) {
+  const services = createServices();
+  vi.spyOn(services.auth, 'check').mockImplementation(check);
+  render(
+    <PlatformProvider platform={platform}>
+      <ServicesProvider services={services}>
+        <MemoryRouter initialEntries={[address]}>
+          <Path />
+          <AppRoutes>
+            <Inside />
+          </AppRoutes>
+        </MemoryRouter>
+      </ServicesProvider>
+    </PlatformProvider>,
+  );
+}
+
+beforeEach(() => {
+  clearWebAuth();
+  initI18n({ initial: 'en' });
+  drawCount = 0;
+});
+
+it('finds the sign-in of an earlier visit', async () => {
+  const answer = Promise.withResolvers<boolean>();
+  open('/sessions/s1', { check: () => answer.promise });
+  screen.getByRole('status', { name: 'Checking sign-in…' });
+  await act(async () => {
+    signInAs('u1');
+    answer.resolve(true);
+  });
+  screen.getByText('Inside 1');
+  expect(path()).toBe('/sessions/s1');
+});
+
+it('leads to the sign-in and back to where the user wanted to go', async () => {
+  open('/sessions/s1?seq=4');
+  await screen.findByRole('heading', { name: 'Sign in to Tolvenar Cloud' });
+  expect(path()).toBe('/login');
+  act(() => signInAs('u1'));
+  screen.getByText('Inside 1');
+  expect(path()).toBe('/sessions/s1?seq=4');
+});
+
+it('has no sign-in page where the host signs in', () => {
+  open('/login', { platform: fakePlatform() });
+  expect(path()).toBe('/');
+  screen.getByRole('status', { name: 'Signing in…' });
+});
+
+it('begins afresh for another user, but not for a renewed sign-in', () => {
+  signInAs('u1');
+  open('/');
+  act(() => signInAs('u1'));
+  screen.getByText('Inside 1');
+  act(() => signInAs('u2'));
+  screen.getByText('Inside 2');
+});

@@ -1,0 +1,59 @@
+import type { PlatformAuth } from '@qd/core/platform/auth.ts';
+import type { TextPair } from '@qd/core/text.ts';
+import { Fragment, useEffect, useState, type ReactNode } from 'react';
+import { Navigate, useLocation } from 'react-router';
+import { usePlatform } from '#app/platform/PlatformProvider.tsx';
+import { useT } from '#kit/text/useT.ts';
+import { Spinner } from '#kit/ui/index.ts';
+import { useSignedIn, useSignedInUserId } from '#app/useSignedIn.ts';
+
+export const AUTH_GATE_TEXT = {
+  hostError: {
+    zh: '未能从客户端取得登录状态，请在客户端重新登录',
+    en: 'Couldn’t get your sign-in from the app. Sign in again in the app',
+  },
+  signingIn: { zh: '正在登录…', en: 'Signing in…' },
+  checking: { zh: '正在检查登录状态…', en: 'Checking sign-in…' },
+} satisfies Record<string, TextPair>;
+
+/** Shows its children to a signed-in user, and to another user as if for the first time. */
+export function AuthGate({ children }: { children: ReactNode }) {
+  const { auth } = usePlatform();
+  const isSignedIn = useSignedIn();
+  const userId = useSignedInUserId();
+  const { pathname, search } = useLocation();
+
+  if (isSignedIn) return <Fragment key={userId}>{children}</Fragment>;
+  if (auth.mode === 'token') return <HostSignIn auth={auth} />;
+  return <Navigate to="/login" replace state={{ from: pathname + search }} />;
+}
+
+/** Asks the host for a token. One that comes signs the user in, and this view is gone. */
+function HostSignIn({ auth }: { auth: PlatformAuth }) {
+  const t = useT();
+  const [hasFailed, setHasFailed] = useState(false);
+
+  useEffect(() => {
+    let isCurrent = true;
+    const settle = (hasToken: boolean) => {
+      if (isCurrent && !hasToken) setHasFailed(true);
+    };
+    auth.getToken().then(
+      (token) => settle(token !== null),
+      () => settle(false),
+    );
+    return () => {
+      isCurrent = false;
+    };
+  }, [auth]);
+
+  return (
+    <div className="gate">
+      {hasFailed ? (
+        <p className="muted">{t(AUTH_GATE_TEXT.hostError)}</p>
+      ) : (
+        <Spinner label={t(AUTH_GATE_TEXT.signingIn)} />
+      )}
+    </div>
+  );
+}

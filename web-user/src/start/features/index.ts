@@ -1,0 +1,21 @@
+import type { Feature } from '#app/feature.ts';
+import { drawerFeature } from '#app/drawer/drawerFeature.ts';
+import { navFeature } from '../navFeature.ts';
+import { preferencesFeature } from '#app/preferences/preferencesFeature.tsx';
+import { shortcutsFeature } from '#app/shortcuts/shortcutsFeature.ts';
+import { FEATURE_ORDER, type FeatureName } from './order.ts';
+
+/** Where a feature joins the interface: one line here. Its place is in `order.ts`. */
+const records: Partial<Record<FeatureName, Feature>> = {
+  shell: { name: 'shell' },
+  drawer: drawerFeature,
+  markdown: { name: 'markdown' },
+  chat: { name: 'chat' },
+  shellBridge: { name: 'shellBridge' },
+  sidebar: { name: 'sidebar' },
+  preferences: preferencesFeature,
+  shortcuts: shortcutsFeature,
+  nav: navFeature,
+};
+
+export const FEATURES: readonly Feature[] = FEATURE_ORDER.flatMap((name) => records[name] ?? []);

@@ -1,0 +1,30 @@
+import type { AppServices } from '#app/appServices.ts';
+import type { Feature } from '#app/feature.ts';
+import { goTo } from '#app/goTo.ts';
+
+/** Opens the sessions and pages that the host, a notification or another feature asks for. */
+export const navFeature: Feature = { name: 'nav', register: registerNav };
+
+export function registerNav({ bus, platform }: AppServices): () => void {
+  const stopFocus = bus.handle('session.focus', ({ sessionId }) =>
+    goTo(`/sessions/${encodeURIComponent(sessionId)}`),
+  );
+  const stopSessions = platform.onOpenSession((link) => {
+    // Nobody waits for it, and a failure leaves the page where it is.
+    bus.call('session.focus', link).catch(() => undefined);
+  });
+  const stopRoutes = platform.onOpenRoute?.(openHostRoute);
+
+  return () => {
+    stopRoutes?.();
+    stopSessions();
+    stopFocus();
+  };
+}
+
+/** Opens a page of the interface. Anything that might lead out of it is ignored. */
+export function openHostRoute(route: string): void {
+  const isInside =
+    route.startsWith('/') && !route.startsWith('//') && !route.startsWith('/account/');
+  if (isInside) goTo(route);
+}

@@ -1,0 +1,15 @@
+import { applyAppearance, readAppearance } from '#app/preferences/index.ts';
+import { installTooltips, markScrollActivity } from '#kit/ui/index.ts';
+import '#kit/ui/theme/base.css';
+import './gate.css';
+
+let isPrepared = false;
+
+/** Readies the page, once, for whatever is drawn first: the interface, or a host's own sign-in. */
+export function preparePage(): void {
+  if (isPrepared) return;
+  isPrepared = true;
+  applyAppearance(readAppearance());
+  installTooltips();
+  markScrollActivity();
+}

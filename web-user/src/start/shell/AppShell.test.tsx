@@ -1,0 +1,186 @@
+import type { Session } from '@qd/contracts/session.ts';
+import { fakeSession } from '@qd/core/testing/fixtures.ts';
+import { act, fireEvent, render, screen } from '@testing-library/react';
+import { MemoryRouter, Route, useLocation } from 'react-router';
+import { beforeEach, expect, it, vi } from 'vitest';
+import { page } from 'vitest/browser';
+import { AppServicesProvider } from '#app/AppServicesProvider.tsx';
+import { createAppServices } from '#app/createAppServices.ts';
+import type { Feature } from '#app/feature.ts';
+import { SignedInRoutes } from '../SignedInRoutes.tsx';
+import { PlatformProvider } from '#app/platform/PlatformProvider.tsx';
+import { preferencesFeature } from '#app/preferences/preferencesFeature.tsx';
+import type { Services } from '#app/services/services.ts';
+import { ServicesProvider } from '#app/services/ServicesProvider.tsx';
+import { createUserEventRouter } from '#app/services/userEvents.ts';
+import { shortcutsFeature } from '#app/shortcuts/shortcutsFeature.ts';
+import { fakePlatform } from '#testing/fakePlatform.ts';
+import { initI18n } from '#kit/text/language.ts';
+import { useToast } from '#kit/ui/index.ts';
+import { WorkspaceProvider } from '#app/workspace/index.ts';
+import { PageHeader } from '#app/shell/PageHeader.tsx';
+import { ShellRoot } from './ShellRoot.tsx';
+
+const undo = vi.fn();
+
+function Page() {
+  const { pathname } = useLocation();
+  const toast = useToast();
+  return (
+    <>
+      <PageHeader>{pathname}</PageHeader>
+      <input aria-label="Message" />
+      <button onClick={() => toast('Archived', { action: { label: 'Undo', onClick: undo } })}>
+        Archive
+      </button>
+    </>
+  );
+}
+
+/** Has a page for new chats, for sessions, for projects and for settings. */
+const pages: Feature = {
+  name: 'pages',
+  routes: () => [
+    <Route key="index" index element={<Page />} />,
+    ...['sessions/:sessionId', 'projects', 'settings/:tab?'].map((path) => (
+      <Route key={path} path={path} element={<Page />} />
+    )),
+  ],
+};
+const features = [preferencesFeature, shortcutsFeature, pages];
+
+async function openShell(path: string, sessions: Session[] = []) {
+  const answers: Record<string, object> = {
+    'account.GetMe': { user_id: 'u1' },
+    'workspace.Get': { workspace_id: 'w1' },
+    'lifecycle.GetEnvironment': { state: 'running' },
+    'project.ListProjects': { projects: [{ project_id: 'p1' }] },
+    'session.ListRecentSessions': { sessions },
+  };
+  const realtime = { open: () => {}, connectionStatus: 'open', onStatusChange: () => () => {} };
+  const services = {
+    call: async (operation: string) => answers[operation] ?? {},
+    userEvents: createUserEventRouter(),
+    socket: () => realtime,
+  } as unknown as Services;
+  const platform = fakePlatform();
+  render(
+    <MemoryRouter initialEntries={[path]}>
+      <PlatformProvider platform={platform}>
+        <ServicesProvider services={services}>
+          <AppServicesProvider value={createAppServices(services, platform)}>
+            <WorkspaceProvider>
+              <ShellRoot features={features}>
+                <SignedInRoutes features={features} />
+              </ShellRoot>
+            </WorkspaceProvider>
+          </AppServicesProvider>
+        </ServicesProvider>
+      </PlatformProvider>
+    </MemoryRouter>,
+  );
+  await screen.findByText(path);
+  // The lists come after the page.
+  await act(async () => {});
+}
+
+const links = () => screen.getAllByRole('link').map((link) => link.ariaLabel ?? link.textContent);
+const sidebar = () => screen.queryByRole('navigation', { name: 'Sidebar' });
+const path = () => document.querySelector('.head-ttl')?.textContent;
+const press = (code: string, keys: KeyboardEventInit = {}) =>
+  fireEvent.keyDown(document.activeElement ?? document.body, { code, key: code, ...keys });
+
+beforeEach(async () => {
+  initI18n({ initial: 'en' });
+  undo.mockClear();
+  await page.viewport(1200, 800);
+});
+
+it('leads only to pages that exist', async () => {
+  await openShell('/');
+  expect(links()).toEqual(['Cloud Tasks', 'Projects']);
+});
+
+it('is made for narrow windows where it can’t tell how wide the page is', async () => {
+  vi.stubGlobal('matchMedia', undefined);
+  await openShell('/');
+  expect(links()).toEqual(['Tolvenar Cloud home', 'Projects']);
+  fireEvent.click(screen.getByRole('button', { name: 'Hide sidebar' }));
+  expect(sidebar()).toBeNull();
+  fireEvent.click(screen.getByRole('button', { name: 'Show sidebar' }));
+  expect(sidebar()).not.toBeNull();
+});
+
+it('lays the sidebar over a narrow page until the user is done with it', async () => {
+  await page.viewport(400, 800);
+  await openShell('/');
+  expect(sidebar()).toBeNull();
+  const menu = screen.getByRole('button', { name: 'Open menu' });
+  menu.focus();
+  fireEvent.click(menu);
+  expect(sidebar()?.contains(document.activeElement)).toBe(true);
+  expect(screen.queryByRole('main')).toBeNull();
+  press('Escape');
+  expect(document.activeElement).toBe(menu);
+
+  press('KeyB', { ctrlKey: true });
+  fireEvent.click(screen.getByRole('link', { name: 'Projects' }));
+  expect(path()).toBe('/projects');
+  screen.getByRole('main');
+});
+
+it('leaves the settings by Escape, but not while the user types', async () => {
+  await openShell('/settings/general');
+  screen.getByLabelText('Message').focus();
+  press('Escape');
+  expect(path()).toBe('/settings/general');
+  screen.getByLabelText('Message').blur();
+  press('Escape');
+  expect(path()).toBe('/');
+});
+
+it('closes a toast before its action runs', async () => {
+  await openShell('/');
+  fireEvent.click(screen.getByRole('button', { name: 'Archive' }));
+  expect(screen.getByRole('status').textContent).toBe('ArchivedUndo');
+  fireEvent.click(screen.getByRole('button', { name: 'Undo' }));
+  expect(screen.getByRole('status').textContent).toBe('');
+  expect(undo).toHaveBeenCalledOnce();
+});
+
+it('goes through the chats by keyboard, the newest first', async () => {
+  const chat = (id: string, day: number, fields: Partial<Session> = {}) =>
+    fakeSession({ session_id: id, updated_at: `2026-01-0${day}T00:00:00Z`, ...fields });
+  await openShell('/', [chat('old', 1, { state: 'waiting' }), chat('new', 3), chat('mid', 2)]);
+
+  const seen = [
+    () => press('BracketRight', { ctrlKey: true, shiftKey: true }),
+    () => press('BracketRight', { ctrlKey: true, shiftKey: true }),
+    () => press('Digit1', { ctrlKey: true }),
+    () => press('Digit9', { ctrlKey: true }),
+    () => press('BracketLeft', { ctrlKey: true, shiftKey: true }),
+    () => press('KeyA', { ctrlKey: true, altKey: true }),
+    () => press('KeyW', { ctrlKey: true }),
+  ].map((step) => {
+    step();
+    return path();
+  });
+  const [oldest, middle, newest] = ['old', 'mid', 'new'].map((id) => `/sessions/${id}`);
+  expect(seen).toEqual([newest, middle, newest, newest, oldest, oldest, '/']);
+});
+
+it('lists a command only when there is something for it to do', async () => {
+  await openShell('/sessions/s1', [fakeSession()]);
+  const commands = () => {
+    press('KeyP', { ctrlKey: true, shiftKey: true });
+    const titles = screen.getAllByRole('option').map((option) => option.textContent);
+    press('Escape');
+    return titles.filter((title) => /^(Close current|Rename|Go to ·)/.test(title));
+  };
+  expect(commands()).toEqual([
+    expect.stringMatching('Close current'),
+    expect.stringMatching('Go to · Projects'),
+  ]);
+  press('KeyW', { ctrlKey: true });
+  expect(commands()).toEqual([expect.stringMatching('Go to · Projects')]);
+});

@@ -1,0 +1,85 @@
+import { useMemo, type ReactNode } from 'react';
+import { useMatch } from 'react-router';
+import type { Feature } from '#app/feature.ts';
+import { useCaps } from '#app/platformHooks.ts';
+import { createPageFinder } from '../features/findPage.ts';
+import { FeatureShellInners } from '../features/nesting.tsx';
+import { useSidebarCollapsed } from '#app/frame/index.ts';
+import { ProvisionDoneToast } from '#server/provision/index.ts';
+import {
+  classNames,
+  ToastBridge,
+  useMediaQuery,
+  useReducedMotion,
+  useWideLayout,
+} from '#kit/ui/index.ts';
+import { useWorkspace } from '#app/workspace/index.ts';
+import { settingsTabsFor } from './commands/settingsTabs.ts';
+import { useShellCommands } from './commands/useShellCommands.ts';
+import { byNewest, listedSessions, uniqueSessions } from '#app/shell/sessionLists.ts';
+import { ShellContextProvider } from '#app/shell/shellContext.tsx';
+import { useShellData } from '#app/shell/useShellData.ts';
+import { NarrowFrame } from './NarrowFrame.tsx';
+import './shell.css';
+import { ShellToast } from './ShellToast.tsx';
+import { useSettingsEscape } from './useSettingsEscape.ts';
+import { useSideDrawer } from './useSideDrawer.ts';
+import { WideFrame } from './WideFrame.tsx';
+
+export interface AppShellProps {
+  features?: readonly Feature[];
+  /** The page. */
+  children: ReactNode;
+}
+
+/** What surrounds every page of the signed-in interface, and what all of them share. */
+export function AppShell({ features, children }: AppShellProps) {
+  const shell = useShellData();
+  const { toast, clearToast, pushToast, showToast, settingsWeb, exitSettings } = shell;
+  useSettingsEscape(settingsWeb, exitSettings);
+
+  const { user_id: userId } = useWorkspace().user;
+  const sessions = useMemo(() => uniqueSessions(listedSessions(shell.sessions)), [shell.sessions]);
+  const order = useMemo(() => sessions.toSorted(byNewest), [sessions]);
+  const openId = useMatch('/sessions/:sessionId')?.params.sessionId;
+
+  const isWide = useWideLayout();
+  const isPhone = useMediaQuery('(max-width: 767px)');
+  const sidebarState = useSidebarCollapsed();
+  const [, setCollapsed] = sidebarState;
+  const drawer = useSideDrawer();
+
+  const hasPage = useMemo(() => createPageFinder(features), [features]);
+  useShellCommands({
+    cur: sessions.find(({ session_id }) => session_id === openId),
+    order,
+    settingsTabs: settingsTabsFor(false),
+    hasPage,
+    toggleSidebar: () => (isPhone ? drawer.toggle() : setCollapsed((isCollapsed) => !isCollapsed)),
+    toast: showToast,
+  });
+
+  const { isClient } = useCaps();
+  const hasMotion = !useReducedMotion();
+  const className = classNames(settingsWeb && 'st-web', !isClient && hasMotion && 'st-anim');
+  return (
+    <ShellContextProvider value={{ ...shell, openDrawer: drawer.open }}>
+      <ToastBridge push={pushToast}>
+        <FeatureShellInners features={features} shell={{ userId, sessions }}>
+          <ProvisionDoneToast>
+            {isWide ? (
+              <WideFrame className={className} hasPage={hasPage} sidebarState={sidebarState}>
+                {children}
+              </WideFrame>
+            ) : (
+              <NarrowFrame className={className} hasPage={hasPage} drawer={drawer}>
+                {children}
+              </NarrowFrame>
+            )}
+            <ShellToast toast={toast} onClose={clearToast} />
+          </ProvisionDoneToast>
+        </FeatureShellInners>
+      </ToastBridge>
+    </ShellContextProvider>
+  );
+}

@@ -1,0 +1,34 @@
+import { Button, classNames } from '#kit/ui/index.ts';
+import type { ShellToast as Toast } from '#app/shell/useShellToast.ts';
+
+export interface ShellToastProps {
+  toast: Toast | null;
+  onClose: () => void;
+}
+
+/** The short confirmation at the bottom of the window. */
+export function ShellToast({ toast, onClose }: ShellToastProps) {
+  const { msg, error, action } = toast ?? {};
+  return (
+    <div className="toasts" role="status">
+      {toast && (
+        <div className={classNames('toast', error && 'toast--error', action && 'toast--action')}>
+          {action ? <span>{msg}</span> : msg}
+          {action && (
+            <Button
+              variant="ghost"
+              size="sm"
+              className="toast-act"
+              onClick={() => {
+                onClose();
+                action.onClick();
+              }}
+            >
+              {action.label}
+            </Button>
+          )}
+        </div>
+      )}
+    </div>
+  );
+}

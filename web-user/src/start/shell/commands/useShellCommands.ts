@@ -1,0 +1,211 @@
+import type { Session } from '@qd/contracts/session.ts';
+import { useNavigate } from 'react-router';
+import { useCaps } from '#app/platformHooks.ts';
+import type { HasPage } from '../../features/findPage.ts';
+import { usePreferences, type Scheme } from '#app/preferences/index.ts';
+import { sessionUrl } from '#app/sessions/sessionLinks.ts';
+import {
+  usePaletteCommands,
+  useShortcut,
+  type PaletteCommand,
+  type ShortcutHandler,
+} from '#app/shortcuts/index.ts';
+import { LANGUAGES, setLanguage } from '#kit/text/language.ts';
+import { useLang, useT } from '#kit/text/useT.ts';
+import { PALETTES } from '#kit/ui/index.ts';
+import { neighbourChat, nextChatInNeed } from './chatOrder.ts';
+import type { SettingsTab } from './settingsTabs.ts';
+import { SHELL_COMMAND_TEXT } from './shellCommandTexts.ts';
+
+export type SessionOperation =
+  | 'session.Pin'
+  | 'session.Unpin'
+  | 'session.Archive'
+  | 'session.Fork'
+  | 'session.Delete';
+
+/** What the user may copy of a session. */
+export interface CopyTarget {
+  link: string;
+  workdir: string;
+}
+
+export interface ShellCommandsInput {
+  /** The session whose page is open. */
+  cur: Session | undefined;
+  /** All listed sessions, the newest first. */
+  order: readonly Session[];
+  settingsTabs: readonly SettingsTab[];
+  hasPage: HasPage;
+  toggleSidebar: () => void;
+  toast: (message: string) => void;
+
+  // A command whose means are missing isn't there at all.
+  openSearch?: () => void;
+  openNewProject?: (kind: 'any') => void;
+  rename?: (session: Session) => void;
+  act?: (session: Session, operation: SessionOperation) => void;
+  sidebarCopy?: (session: Session) => CopyTarget;
+  copy?: (target: CopyTarget, kind: keyof CopyTarget) => void;
+  /** Split view has commands of its own for some of the keys. */
+  inSplit?: () => boolean;
+}
+
+/** Display modes in the order in which their shortcut goes through them. */
+const DISPLAY_MODES = ['light', 'dark', 'system'] as const satisfies readonly Scheme[];
+
+/** What the shell does for the keys and for the command menu. */
+export function useShellCommands(input: ShellCommandsInput): void {
+  useGeneralCommands(input);
+  useChatListCommands(input);
+  useOpenChatCommands(input);
+  usePaletteCommands([...usePageEntries(input), ...useLookEntries()]);
+}
+
+function useGeneralCommands(input: ShellCommandsInput): void {
+  const { hasPage, toggleSidebar, toast, openSearch, openNewProject } = input;
+  const t = useT();
+  const navigate = useNavigate();
+  const { scheme, chooseTheme } = usePreferences();
+
+  function pageCommand(path: string, state?: object): ShortcutHandler | null {
+    return hasPage(path) ? { run: () => void navigate(path, { state }) } : null;
+  }
+
+  function openLooseChat(): void {
+    // Another time each time, so that the page begins anew.
+    void navigate('/', { state: { loose: Date.now() } });
+  }
+
+  function cycleDisplayMode(): void {
+    const next = DISPLAY_MODES[(DISPLAY_MODES.indexOf(scheme) + 1) % DISPLAY_MODES.length]!;
+    chooseTheme(next);
+    toast(t(SHELL_COMMAND_TEXT[next]));
+  }
+
+  useShortcut('settings', pageCommand('/settings'));
+  useShortcut('inbox', pageCommand('/settings/inbox'));
+  useShortcut('newChat', pageCommand('/'));
+  useShortcut('newLoose', hasPage('/') ? { run: openLooseChat } : null);
+  useShortcut('newSched', pageCommand('/schedules', { plusResume: 'schedule' }));
+  useShortcut('sidebar', { run: toggleSidebar });
+  useShortcut('back', { run: () => void navigate(-1) });
+  useShortcut('forward', { run: () => void navigate(1) });
+  useShortcut('appearance', { run: cycleDisplayMode });
+  useShortcut('search', openSearch && { run: openSearch });
+  useShortcut('newProject', openNewProject && { run: () => openNewProject('any') });
+}
+
+function useChatListCommands({ cur, order, hasPage, toast, inSplit }: ShellCommandsInput): void {
+  const t = useT();
+  const navigate = useNavigate();
+  const hasChats = hasPage(chatPath('any'));
+
+  function openChat(session: Session | undefined): void {
+    if (session) void navigate(chatPath(session.session_id));
+  }
+  function openNextInNeed(): void {
+    const session = nextChatInNeed(order, cur);
+    if (session) openChat(session);
+    else toast(t(SHELL_COMMAND_TEXT.noneNeedsYou));
+  }
+  const stepCommand = (step: 1 | -1): ShortcutHandler => ({
+    when: () => !inSplit?.(),
+    run: () => openChat(neighbourChat(order, cur, step)),
+  });
+
+  useShortcut('prevChat', hasChats ? stepCommand(-1) : null);
+  useShortcut('nextChat', hasChats ? stepCommand(1) : null);
+  useShortcut('gotoChat', hasChats ? { run: (digit = 0) => openChat(order[digit - 1]) } : null);
+  useShortcut('needsYou', hasChats ? { run: openNextInNeed } : null);
+}
+
+/** Without an open chat none of these exists. */
+function useOpenChatCommands(input: ShellCommandsInput): void {
+  const { cur, hasPage, rename, act, copy, sidebarCopy, inSplit } = input;
+  const navigate = useNavigate();
+  const { isClient } = useCaps();
+
+  function actCommand(operation: SessionOperation): ShortcutHandler | undefined {
+    return cur && act && { run: () => act(cur, operation) };
+  }
+  function copyCommand(kind: keyof CopyTarget): ShortcutHandler | undefined {
+    return cur && copy && sidebarCopy && { run: () => copy(sidebarCopy(cur), kind) };
+  }
+
+  useShortcut('rename', cur && rename && { run: () => rename(cur) });
+  useShortcut('pin', actCommand(cur?.pinned ? 'session.Unpin' : 'session.Pin'));
+  useShortcut('archive', actCommand('session.Archive'));
+  useShortcut('forkBlank', actCommand('session.Fork'));
+  useShortcut('delete', actCommand('session.Delete'));
+  useShortcut('copyLink', copyCommand('link'));
+  // The folder of a standalone chat is temporary.
+  useShortcut('copyDir', cur?.standalone ? null : copyCommand('workdir'));
+  // The desktop app has one window, and its pages open nowhere else.
+  useShortcut(
+    'newWindow',
+    cur && !isClient
+      ? { run: () => void window.open(sessionUrl(cur.session_id), '_blank', 'noopener,noreferrer') }
+      : null,
+  );
+  useShortcut(
+    'close',
+    cur && hasPage('/') ? { when: () => !inSplit?.(), run: () => void navigate('/') } : null,
+  );
+}
+
+/** Entries that lead to the pages of the settings and of the interface. */
+function usePageEntries({ settingsTabs, hasPage }: ShellCommandsInput): PaletteCommand[] {
+  const t = useT();
+  const navigate = useNavigate();
+  const text = SHELL_COMMAND_TEXT;
+  const settings = [
+    ...settingsTabs.map(({ id, label }) => ({ path: `/settings/${id}`, label })),
+    { path: '/settings/account?anchor=models', label: text.modelSources },
+    { path: '/settings/account?anchor=billing', label: text.billing },
+  ].map((page) => ({ ...page, group: text.settings, title: text.settingsItem }));
+  const pages = [
+    { path: '/projects', label: text.projects },
+    { path: '/schedules', label: text.schedules },
+    { path: '/computer', label: text.computer },
+    { path: '/activity', label: text.activity },
+  ].map((page) => ({ ...page, group: text.goTo, title: text.goToItem }));
+
+  return [...settings, ...pages]
+    .filter(({ path }) => hasPage(path))
+    .map(({ path, label, group, title }) => ({
+      group: t(group),
+      title: t(title, { name: t(label) }),
+      run: () => void navigate(path),
+    }));
+}
+
+/** Entries that change the language and the look. */
+function useLookEntries(): PaletteCommand[] {
+  const t = useT();
+  const lang = useLang();
+  const { chooseTheme, chooseFamily } = usePreferences();
+  const text = SHELL_COMMAND_TEXT;
+  const appearance = t(text.appearance);
+  return [
+    ...LANGUAGES.filter(({ code }) => code !== lang).map(({ code, name }) => ({
+      group: t(text.general),
+      title: t(text.switchLang, { name }),
+      run: () => setLanguage(code),
+    })),
+    ...DISPLAY_MODES.map((mode) => ({
+      group: appearance,
+      title: t(text.modeItem, { name: t(text[mode]) }),
+      run: () => chooseTheme(mode),
+    })),
+    ...PALETTES.map(({ id, name }) => ({
+      group: appearance,
+      title: t(text.themeItem, { name: t(name) }),
+      run: () => chooseFamily(id),
+    })),
+  ];
+}
+
+function chatPath(sessionId: string): string {
+  return `/sessions/${encodeURIComponent(sessionId)}`;
+}

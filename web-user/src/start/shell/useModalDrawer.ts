@@ -1,0 +1,24 @@
+import { useLayoutEffect, useRef, type RefObject } from 'react';
+import { closeByEscape, useLatest } from '#kit/ui/index.ts';
+
+/** Gives the keyboard to a drawer while it lies over the page, and back to where it was after that. */
+export function useModalDrawer(
+  drawer: RefObject<HTMLElement | null>,
+  isOpen: boolean,
+  onClose: () => void,
+): void {
+  const latestClose = useLatest(onClose);
+  const cameFrom = useRef<Element>(null);
+
+  useLayoutEffect(() => {
+    if (!isOpen) {
+      // Not earlier: until now the page took no focus.
+      if (cameFrom.current instanceof HTMLElement) cameFrom.current.focus({ preventScroll: true });
+      cameFrom.current = null;
+      return undefined;
+    }
+    cameFrom.current = document.activeElement;
+    drawer.current?.querySelector<HTMLElement>('a, button')?.focus();
+    return closeByEscape(() => latestClose.current());
+  }, [drawer, isOpen, latestClose]);
+}

@@ -1,0 +1,57 @@
+import type { Platform } from '@qd/core/platform/platform.ts';
+import { registerFeatures } from './features/registerFeatures.ts';
+import { currentWebUserId, onWebAuthChange } from '#app/platform/auth/webAuthStore.ts';
+import type { Services } from '#app/services/services.ts';
+import type { AppServices } from '#app/appServices.ts';
+import {
+  createAppServices,
+  syncAccountStatus,
+  type AppServicesOptions,
+} from '#app/createAppServices.ts';
+import { prepareAppData, switchSessionDataOwner } from '#app/dataOwner.ts';
+import type { Feature } from '#app/feature.ts';
+import { clearSessionStores } from '#app/sessionMemory.ts';
+
+export interface StartAppOptions extends AppServicesOptions {
+  services: Services;
+  platform: Platform;
+  features?: readonly Feature[];
+}
+
+/**
+ * Makes the app object, registers the features on it and follows who is signed in. `stop` takes all
+ * of that back: the platform outlives the app, and must not call into one that is gone.
+ */
+export function startApp({ services, platform, features, ...options }: StartAppOptions): {
+  app: AppServices;
+  stop: () => void;
+} {
+  const app = createAppServices(services, platform, options);
+  syncAccountStatus(app);
+  const unregister = registerFeatures(app, features);
+  const unfollow = followSignIn(app);
+  return {
+    app,
+    stop() {
+      unfollow();
+      unregister();
+      app.outbox.end();
+      app.highlighter.dispose();
+    },
+  };
+}
+
+/** Leaves nothing of a user in memory for the next one. */
+function followSignIn(app: AppServices): () => void {
+  let userId = currentWebUserId();
+  return onWebAuthChange(() => {
+    const newUserId = currentWebUserId();
+    syncAccountStatus(app);
+    if (newUserId === userId) return;
+
+    userId = newUserId;
+    // Views that close with a sign-out write once more, so a sign-in clears as well.
+    clearSessionStores(app.stores);
+    if (newUserId !== null) prepareAppData(app, () => switchSessionDataOwner(app));
+  });
+}
