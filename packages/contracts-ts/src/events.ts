@@ -89,14 +89,3 @@ export interface QueuedMessage {
   /** Set when a session timer sent the message. */
   timer?: { name?: string };
 }
-
-/** One of the questions that an agent asks at once. */
-export interface ApprovalQuestion {
-  question_id: string;
-  header?: string;
-  question: string;
-  options?: { label: string; description?: string }[];
-  multi_select?: boolean;
-  allow_other?: boolean;
-  secret?: boolean;
-}

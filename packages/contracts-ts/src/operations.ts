@@ -1156,8 +1156,21 @@ const PUBLIC_ROWS = [
   ['sync.RegisterDevice', 'POST', '/v1/devices', 'RegisterDeviceRequest', 'Device'],
 ] as const satisfies readonly Row[];
 
+const PENDING_ROWS = [
+  [
+    'account.SetAutoSourceFallback',
+    'PUT',
+    '/v1/me/model-config/auto-fallback',
+    'SetAutoSourceFallbackRequest',
+    'ModelConfig',
+  ],
+] as const satisfies readonly Row[];
+
 /** The id of an operation that the client may call. */
-export type OperationId = (typeof ANONYMOUS_ROWS)[number][0] | (typeof PUBLIC_ROWS)[number][0];
+export type OperationId =
+  | (typeof ANONYMOUS_ROWS)[number][0]
+  | (typeof PUBLIC_ROWS)[number][0]
+  | (typeof PENDING_ROWS)[number][0];
 
 function specs(exposure: OperationExposure, rows: readonly Row[]): [string, OperationSpec][] {
   return rows.map(([id, method, path, request, response, query = []]) => [
@@ -1181,3 +1194,8 @@ export const kelvaneOperations: Readonly<Record<string, OperationSpec>> = Object
   ...specs('anonymous', ANONYMOUS_ROWS),
   ...specs('public', PUBLIC_ROWS),
 ]);
+
+/** Operations that the service offers and its table doesn't list yet. A row of the table counts first. */
+export const PENDING_OPERATIONS: Readonly<Record<string, OperationSpec>> = Object.fromEntries(
+  specs('public', PENDING_ROWS),
+);

@@ -1,10 +1,74 @@
 /** A project as the service reports it. */
 export interface Project {
   project_id: string;
+  workspace_id?: string;
   name?: string;
-  state?: 'creating' | 'initializing' | 'failed' | 'deleted' | (string & {});
+  description?: string;
+  state?: 'creating' | 'initializing' | 'failed' | 'deleted' | 'published' | (string & {});
+  pinned?: boolean;
+  created_at?: string;
+  updated_at?: string;
+  /** Its folder on the machine where it runs. */
+  dir?: string;
+  sources?: ProjectSource[];
+
   /** `local` for a project that lives in a folder of one computer. */
   run_location?: 'local' | (string & {});
+  /** How a project came from a computer. Absent for one that began in the cloud. */
+  local_origin?: 'new' | 'github' | 'folder' | (string & {});
+  /** The computer of a local project, or the one that a cloud project is linked to. */
+  local_device_id?: string;
+  /** The name of its folder there. */
+  local_display_name?: string;
+  /** SHA-256 of the folder's path, in hex: the path itself stays on the computer. */
+  local_path_hash?: string;
+  /** The remote repository of a local project. */
+  local_source_url?: string;
+  /** How far a local project is on its way to the cloud. */
+  cloud_attach?: 'attaching' | 'failed' | 'attached' | (string & {});
+
   /** How far the setup of its cloud environment is. */
   env_status?: 'ready' | 'pending' | 'running' | 'failed' | 'published' | (string & {});
+  env_publish_pending?: boolean;
+  /** Why the setup failed. */
+  env_error?: string;
+  /** Names of the variables that the environment still lacks. */
+  missing_env?: string[];
+  /** The latest run of the setup. */
+  setup_execution_id?: string;
+
+  default_branch?: string;
+  base_branch?: string;
+  /** What an agent does with finished work. `custom` follows `ship_prompt`. */
+  commit_mode?: 'pr' | 'push' | 'custom';
+  ship_prompt?: string;
+  commit_author?: 'agent' | 'me';
+}
+
+/** Where a part of a project's files comes from. */
+export interface ProjectSource {
+  source_id?: string;
+  kind?: 'github' | 'local_folder' | 'upload' | (string & {});
+  /** Owner and name of a GitHub repository, with a slash between. */
+  repo_full_name?: string;
+  /** The branch or commit that was taken. */
+  ref?: string;
+  local_display_name?: string;
+  path?: string;
+  upload_id?: string;
+}
+
+export interface ListProjectsResponse {
+  projects: Project[];
+}
+
+/** A copy of a project on one of the user's machines. */
+export interface ProjectReplica {
+  machine_id: string;
+  /** `removed` once the copy is gone. */
+  state?: 'removed' | (string & {});
+}
+
+export interface ListReplicasResponse {
+  replicas: ProjectReplica[];
 }

@@ -1,3 +1,6 @@
+import type { PermissionMode } from './config.ts';
+import type { PermissionCap } from './machine.ts';
+
 export const SESSION_STATES = [
   'queued',
   'starting',
@@ -22,6 +25,8 @@ export interface Session {
   project_id?: string;
   standalone?: boolean;
   workspace_id?: string;
+  /** A user's id. */
+  created_by?: string;
   title?: string;
   title_pending?: boolean;
   created_at?: string;
@@ -29,6 +34,7 @@ export interface Session {
   last_activity_at?: string;
   last_turn_at?: string;
   last_seq?: number;
+  turn_count?: number;
   last_turn_outcome?: 'failed' | 'stopped' | 'interrupted';
 
   harness?: string;
@@ -37,8 +43,12 @@ export interface Session {
   credential_source?: string;
   subscription_provider?: string;
   source_ref?: string;
-  source_fallback?: { exhausted?: boolean; tried?: unknown };
+  source_fallback?: { exhausted?: boolean; tried?: unknown[] };
   permission_mode?: string;
+  /** The most that the machine of its tools lets it do without asking. */
+  permission_cap?: PermissionCap;
+  /** The mode on this computer, where it differs from the chat's. */
+  local_permission_mode?: PermissionMode;
   ultracode?: boolean;
   context_tokens?: number;
 
@@ -78,4 +88,23 @@ export interface Session {
   git_branch?: string;
   git_ahead?: number;
   pull_request?: { url: string; number: number };
+}
+
+/** The answer of `session.ListSessions` and `session.ListRecentSessions`. */
+export interface ListSessionsResponse {
+  sessions: Session[];
+  page?: { next_cursor?: string };
+}
+
+/** Something that a session's agent read: a page, a file or an attachment. */
+export interface SessionSource {
+  kind: string;
+  title: string;
+  url?: string;
+  attachment_id?: string;
+  content_type?: string;
+}
+
+export interface ListSessionSourcesResponse {
+  items: SessionSource[];
 }

@@ -1,5 +1,3 @@
-import type { SubscriptionState } from './common.ts';
-
 /** The signed-in user: the answer of `account.GetMe`. */
 export interface User {
   user_id: string;
@@ -7,6 +5,8 @@ export interface User {
   email?: string;
   /** How the user can sign in, such as `google`. */
   login_methods?: string[];
+  /** What is open to this user, such as `local_exec`. */
+  features?: string[];
 }
 
 /** What a user's projects and sessions belong to. */
@@ -14,17 +14,41 @@ export interface Workspace {
   workspace_id: string;
   name?: string;
   region?: string;
+  type?: 'team' | (string & {});
+  owner_user_id?: string;
+  settings?: WorkspaceSettings;
+}
+
+/** What counts for the whole workspace. A change carries only the fields that it sets. */
+export interface WorkspaceSettings {
+  /** After how many quiet days a chat is archived; 0 for never. */
+  auto_archive_days?: number;
+  /** Agents may administer the cloud server. Absent means yes. */
+  vm_admin_enabled?: boolean;
 }
 
 /** A workspace's cloud server. */
 export interface Environment {
   state: EnvironmentState;
   /** What the service is doing with it. */
-  pending_operation?: { kind: 'provision' | 'resume' | 'replace' | (string & {}) };
+  pending_operation?: {
+    kind: 'provision' | 'resume' | 'replace' | (string & {});
+    started_at?: string;
+  };
   provision_phase?: 'creating_instance' | 'initializing' | (string & {});
   failure_reason?: string;
   /** What its agents can do, as it reports them. */
   harness_capabilities?: unknown;
+  region?: string;
+  /** The region in words. */
+  region_display?: string;
+  /** The region that its traffic comes from. */
+  geo?: string;
+  egress_ip?: string;
+  storage?: { used_bytes?: number; total_bytes?: number };
+  /** What became of `vm_admin_enabled`. Absent until the server has reported. */
+  vm_admin_state?: 'on' | 'off' | 'failed' | 'unsupported' | (string & {});
+  vm_admin_reported_at?: string;
 }
 
 export type EnvironmentState =
@@ -35,20 +59,6 @@ export type EnvironmentState =
   | 'failed'
   | 'deleted'
   | (string & {});
-
-/** What a workspace pays for: the answer of `billing.GetSubscription`. */
-export interface SubscriptionDetail {
-  /** Absent where the service knows no Plus plan. */
-  plus?: PlusSummary;
-  subscription?: { status?: 'active' | 'deleted' | (string & {}) };
-}
-
-export interface PlusSummary {
-  state: SubscriptionState | (string & {});
-  /** The cloud server may run tasks now. */
-  runnable?: boolean;
-  plan_id?: string;
-}
 
 /** Where cloud servers can run: the answer of `lifecycle.ListGeos`. */
 export interface ListGeosResponse {

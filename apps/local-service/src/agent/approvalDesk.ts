@@ -1,5 +1,6 @@
+import type { ApprovalPayload } from '@qd/contracts/approval.ts';
 import type { SessionLog } from '../sessionLog.ts';
-import type { ApprovalPayload, Decision } from './events.ts';
+import type { Decision } from './events.ts';
 import { allowsForSession, openApprovals } from './history.ts';
 import { nextNews } from './nextNews.ts';
 

@@ -1,4 +1,5 @@
-import type { ApprovalQuestion, Attachment, ToolPayload } from '@qd/contracts/events.ts';
+import type { AnswerApprovalRequest, ApprovalPayload } from '@qd/contracts/approval.ts';
+import type { Attachment, ToolPayload } from '@qd/contracts/events.ts';
 
 /** The events that a session's log may hold, with their payloads. */
 export interface EventPayloads {
@@ -64,29 +65,7 @@ export interface PlanPayload {
   parent_tool_use_id?: string;
 }
 
-export interface ApprovalPayload {
-  approval_id: string;
-  kind: 'permission' | 'question' | 'desktop_help' | 'sensitive_path' | 'secret_request';
-  tool?: string;
-  tool_call_id?: string;
-  question?: string;
-  detail?: string;
-  options?: string[];
-  questions?: ApprovalQuestion[];
-  /** Confirms something that leaves the machine, an e-mail for instance. */
-  action?: { type: string };
-  expires_at?: string;
-  sensitive_path?: {
-    reason?: string;
-    machine_name?: string;
-    path?: string;
-    op?: 'read' | 'write' | 'exec';
-    command?: string;
-  };
-  secret_request?: { reason?: string; label?: string; env_name?: string };
-}
-
-export type Decision = 'allow' | 'deny' | 'answer';
+export type Decision = AnswerApprovalRequest['decision'];
 
 interface ModelRef {
   model: string;

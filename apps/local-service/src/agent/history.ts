@@ -1,13 +1,8 @@
+import type { ApprovalPayload } from '@qd/contracts/approval.ts';
 import type { PersistedEvent, ToolPayload } from '@qd/contracts/events.ts';
 import type { Session } from '@qd/contracts/session.ts';
 import type { SessionLog } from '../sessionLog.ts';
-import {
-  endsTurn,
-  type ApprovalPayload,
-  type Decision,
-  type MessagePayload,
-  type StatusPayload,
-} from './events.ts';
+import { endsTurn, type Decision, type MessagePayload, type StatusPayload } from './events.ts';
 import { firstLine } from './firstLine.ts';
 
 /** What a session's log says about its present. Nothing here is kept elsewhere. */

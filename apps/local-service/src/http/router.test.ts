@@ -13,6 +13,7 @@ describe('matchOperation', () => {
 
   it.each([
     ['POST', '/v1/sessions/a%2Fb:stop-turn', 'session.StopTurn', { session_id: 'a%2Fb' }],
+    ['PUT', '/v1/me/model-config/auto-fallback', 'account.SetAutoSourceFallback', {}],
     ['GET', '/v1/connectors/catalog', 'connector.ListConnectorCatalog', {}],
     [
       'POST',

@@ -1,5 +1,5 @@
 import type { OperationId, OperationSpec } from '@qd/contracts/operations.ts';
-import { kelvaneOperations } from '@qd/contracts/operations.ts';
+import { kelvaneOperations, PENDING_OPERATIONS } from '@qd/contracts/operations.ts';
 
 export interface Match {
   id: OperationId;
@@ -13,9 +13,11 @@ interface Route {
   pattern: RegExp;
 }
 
-/** The operation table by method; fixed paths stand before those with fields. */
+const specs = [...Object.values(kelvaneOperations), ...Object.values(PENDING_OPERATIONS)];
+
+/** All operations by method; fixed paths stand before those with fields. */
 const routes = new Map<string, Route[]>();
-for (const spec of Object.values(kelvaneOperations).toSorted(byFieldCount)) {
+for (const spec of specs.toSorted(byFieldCount)) {
   if (spec.webSocket) continue;
   routes.set(spec.method, [...(routes.get(spec.method) ?? []), { spec, pattern: patternOf(spec) }]);
 }

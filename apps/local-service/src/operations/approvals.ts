@@ -1,6 +1,6 @@
 import type { Agent } from '../agent/agent.ts';
-import type { ApprovalQuestion } from '@qd/contracts/events.ts';
-import type { ApprovalPayload, Decision } from '../agent/events.ts';
+import type { ApprovalPayload, ApprovalQuestion } from '@qd/contracts/approval.ts';
+import type { Decision } from '../agent/events.ts';
 import { findApproval, findResolution } from '../agent/history.ts';
 import {
   owns,

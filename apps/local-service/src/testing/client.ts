@@ -1,5 +1,9 @@
 import { randomUUID } from 'node:crypto';
-import { kelvaneOperations, type OperationId } from '@qd/contracts/operations.ts';
+import {
+  kelvaneOperations,
+  PENDING_OPERATIONS,
+  type OperationId,
+} from '@qd/contracts/operations.ts';
 
 /** A frame as it came; what its `data` holds is for the test to say. */
 export interface Frame {
@@ -51,7 +55,7 @@ export async function callOperation(
   params: Record<string, unknown> = {},
   headers: Record<string, string> = {},
 ): Promise<any> {
-  const { method, path } = kelvaneOperations[id]!;
+  const { method, path } = (kelvaneOperations[id] ?? PENDING_OPERATIONS[id])!;
   const address = new URL(
     path.replaceAll(/\{(\w+)\}/g, (_field, name: string) =>
       encodeURIComponent(String(params[name])),

@@ -1,8 +1,8 @@
 import {
   kelvaneOperations,
+  PENDING_OPERATIONS,
   type HttpMethod,
   type OperationId,
-  type OperationSpec,
 } from '@qd/contracts/operations.ts';
 import { isRecord } from '../json.ts';
 import { lookUp } from '../lookUp.ts';
@@ -18,24 +18,13 @@ export interface RequestPlan {
 
 type Params = Readonly<Record<string, unknown>>;
 
-type PlannedOperation = Pick<OperationSpec, 'method' | 'path' | 'query'>;
-
-/** Operations that the service offers and its table doesn't list yet. */
-export const PENDING_OPERATIONS = {
-  'account.SetAutoSourceFallback': {
-    method: 'PUT',
-    path: '/v1/me/model-config/auto-fallback',
-    query: [],
-  },
-} as const satisfies Record<string, PlannedOperation>;
-
-export type ApiOperation = OperationId | keyof typeof PENDING_OPERATIONS;
+/** What the client may call. */
+export type ApiOperation = OperationId;
 
 /** Fails for an unknown operation and for a path parameter that is missing or no single segment. */
 export function planRequest(operation: ApiOperation, request: object = {}): RequestPlan {
   const params = request as Params;
-  const spec =
-    lookUp(kelvaneOperations, operation) ?? lookUp<PlannedOperation>(PENDING_OPERATIONS, operation);
+  const spec = lookUp(kelvaneOperations, operation) ?? lookUp(PENDING_OPERATIONS, operation);
   if (!spec) throw new Error(`未知操作 ${operation}`);
 
   const pathNames = new Set<string>();

@@ -1,7 +1,7 @@
+import type { ApprovalPayload } from '@qd/contracts/approval.ts';
 import { isRecord, recordOf } from '../json.ts';
 import { lookUp } from '../lookUp.ts';
 import type { TextPair } from '../text.ts';
-import type { ApprovalPayload } from './timelineItem.ts';
 
 /** Who decided an approval: this user, another one, a rule of the task, the permission mode, or this computer. */
 export type ApprovalActor = 'self' | 'user' | 'runner' | 'system' | 'local';

@@ -1,3 +1,4 @@
+import type { ApprovalPayload } from '@qd/contracts/approval.ts';
 import type { PersistedEvent, ToolPayload } from '@qd/contracts/events.ts';
 import { parseQuestionAnswers } from './approvalRecord.ts';
 import { isAutoResumeMessage } from './autoResume.ts';
@@ -22,7 +23,7 @@ import type {
 } from './sessionEvent.ts';
 import { timerTriggeredText } from './sessionTimers.ts';
 import { isSpawnNoteId, parseSpawnNote } from './spawn.ts';
-import type { ApprovalPayload, DividerItem, TimelineItem, UserItem } from './timelineItem.ts';
+import type { DividerItem, TimelineItem, UserItem } from './timelineItem.ts';
 
 /** An approval resolved this soon after it was asked was allowed by a rule, not by the user. */
 export const AUTO_ALLOW_WINDOW_MS = 600;

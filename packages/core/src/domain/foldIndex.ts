@@ -1,9 +1,10 @@
+import type { ApprovalPayload } from '@qd/contracts/approval.ts';
 import type { PersistedEvent, ToolPayload } from '@qd/contracts/events.ts';
 import { isAutoResumeMessage } from './autoResume.ts';
 import { modelSwitchReason, RUNNER_UPGRADING_CODE } from './notices.ts';
 import { createPlanGateState, trackPlanGate, type PlanGateState } from './planGate.ts';
 import type { PlanPayload, SessionEvent, StatusPayload } from './sessionEvent.ts';
-import type { ApprovalPayload, StepRecord } from './timelineItem.ts';
+import type { StepRecord } from './timelineItem.ts';
 
 /**
  * What a fold knows across its blocks. A later event can change what an earlier block shows: a tool

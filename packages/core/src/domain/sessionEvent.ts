@@ -1,12 +1,6 @@
+import type { ApprovalPayload } from '@qd/contracts/approval.ts';
 import type { Attachment, PersistedEvent, ToolPayload } from '@qd/contracts/events.ts';
-import type {
-  ApprovalPayload,
-  ModelRef,
-  PlanEntry,
-  ScheduleDraft,
-  StepRecord,
-  TurnSource,
-} from './timelineItem.ts';
+import type { ModelRef, PlanEntry, ScheduleDraft, StepRecord, TurnSource } from './timelineItem.ts';
 
 /**
  * A stored event as the timeline reads it. Any payload may be missing, and any field of one: an

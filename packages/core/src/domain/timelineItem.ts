@@ -1,4 +1,5 @@
-import type { ApprovalQuestion, Attachment, ToolPayload } from '@qd/contracts/events.ts';
+import type { ApprovalPayload } from '@qd/contracts/approval.ts';
+import type { Attachment, ToolPayload } from '@qd/contracts/events.ts';
 import type { TextPair } from '../text.ts';
 import type { RegroupNote } from './regroup.ts';
 import type { SpawnNote } from './spawn.ts';
@@ -113,21 +114,6 @@ export interface PlanItem extends Item<'plan'> {
   explanation?: string;
   at?: string;
   parent?: string;
-}
-
-export interface ApprovalPayload {
-  approval_id: string;
-  kind?: string;
-  tool?: string;
-  tool_call_id?: string;
-  question?: string;
-  detail?: string;
-  options?: unknown;
-  questions?: ApprovalQuestion[];
-  action?: unknown;
-  expires_at?: string;
-  sensitive_path?: unknown;
-  secret_request?: unknown;
 }
 
 /** The user's own answer to an approval, until and after the service took it. */

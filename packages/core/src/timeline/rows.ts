@@ -1,9 +1,9 @@
+import type { ApprovalPayload } from '@qd/contracts/approval.ts';
 import type { ToolPayload } from '@qd/contracts/events.ts';
 import type { TextPair } from '../text.ts';
 import type { RegroupNote } from '../domain/regroup.ts';
 import type { SpawnNote } from '../domain/spawn.ts';
 import type {
-  ApprovalPayload,
   ModelSwitch,
   NoticeAction,
   NoticeTimer,

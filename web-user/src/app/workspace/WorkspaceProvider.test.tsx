@@ -1,4 +1,5 @@
-import type { Environment, SubscriptionDetail } from '@qd/contracts/workspace.ts';
+import type { SubscriptionDetail } from '@qd/contracts/billing.ts';
+import type { Environment } from '@qd/contracts/workspace.ts';
 import type { ApiClient } from '@qd/core/api/client.ts';
 import { NetworkError } from '@qd/core/api/errors.ts';
 import type { PlanRequiredEvent } from '@qd/core/api/planGate.ts';

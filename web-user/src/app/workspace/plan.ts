@@ -1,4 +1,4 @@
-import type { PlusSummary, SubscriptionDetail } from '@qd/contracts/workspace.ts';
+import type { PlusSummary, SubscriptionDetail } from '@qd/contracts/billing.ts';
 
 /** What the user wanted to do when the plan was found missing. */
 export type PlanAction = 'project' | 'schedule';

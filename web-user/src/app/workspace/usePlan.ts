@@ -1,4 +1,4 @@
-import type { PlusSummary, SubscriptionDetail } from '@qd/contracts/workspace.ts';
+import type { PlusSummary, SubscriptionDetail } from '@qd/contracts/billing.ts';
 import type { ApiClient } from '@qd/core/api/client.ts';
 import type { PlanRequiredEvent } from '@qd/core/api/planGate.ts';
 import { useCallback, useEffect, useMemo, useRef, useState } from 'react';
