@@ -36,12 +36,7 @@ export interface Agent {
   isBusy: (log: SessionLog) => boolean;
   /** Sends the next waiting message, if the session is free. */
   goOn: (log: SessionLog) => void;
-  /** `answers` are those to the agent's questions, by the question's text. */
-  resolveApproval: (
-    log: SessionLog,
-    answer: ApprovalAnswer,
-    answers: Record<string, string | string[]>,
-  ) => void;
+  resolveApproval: (log: SessionLog, answer: ApprovalAnswer, reply?: Reply) => void;
   /** A paid plan is there: answers all messages that waited for one. */
   openPlanGate: () => void;
   /** Stops everything that plays, in one session or in all, without another event. */
@@ -52,6 +47,14 @@ export interface Agent {
 export type Delivery = 'steer' | 'queue';
 
 export type UserMessage = Pick<QueuedMessage, 'clientMsgId' | 'text' | 'attachments' | 'timer'>;
+
+/** What the user wrote in answer to one of the agent's requests. */
+export interface Reply {
+  /** To the agent's questions, by the question's text. */
+  answers?: Record<string, string | string[]>;
+  /** What the agent is to do in place of what the user denied. */
+  wish?: string;
+}
 
 export interface SendAnswer {
   queued?: true;
@@ -89,6 +92,7 @@ export function createAgent({ state, sleep, pace = 1, attach, report }: AgentOpt
       spawn: (spawn, language) => startChild(log, spawn, language),
       attach: (file) => attach(log.session.session_id, file),
       report,
+      fulfil: (wish) => fulfil(log, { text: wish }),
       // A paused session holds its queue until somebody sends a message on.
       onIdle: () => log.session.state === 'idle' && goOn(log),
     });
@@ -127,6 +131,11 @@ export function createAgent({ state, sleep, pace = 1, attach, report }: AgentOpt
   /** Begins the turn that answers a stored message. */
   function begin(log: SessionLog, message: Omit<UserMessage, 'clientMsgId'>): void {
     agentOf(log).begin(chooseScenario(state, log, message), languageOf(message));
+  }
+
+  /** Goes on with an open turn, now in answer to this message. */
+  function fulfil(log: SessionLog, message: Omit<UserMessage, 'clientMsgId'>): void {
+    agentOf(log).begin(realWork(state, log, message), languageOf(message));
   }
 
   function store(log: SessionLog, message: UserMessage, payload = {}, fields = {}): void {
@@ -203,10 +212,10 @@ export function createAgent({ state, sleep, pace = 1, attach, report }: AgentOpt
   function resolveApproval(
     log: SessionLog,
     approvalAnswer: ApprovalAnswer,
-    answers: Record<string, string | string[]>,
+    { answers = {}, wish }: Reply = {},
   ): void {
     const agent = agentOf(log);
-    agent.resolveApproval(approvalAnswer);
+    agent.resolveApproval(approvalAnswer, wish);
     // The agent asked through a tool, so the answers are that call's output.
     const { kind, tool_call_id = '' } = findApproval(log.events, approvalAnswer.approval_id) ?? {};
     const call = toolCalls(log.events).get(tool_call_id);
@@ -217,8 +226,9 @@ export function createAgent({ state, sleep, pace = 1, attach, report }: AgentOpt
     if (agent.isPlaying() || openApprovals(log.events).length > 0) return;
     // Asked before a restart: what the agent wanted to do is gone, the user's request is not.
     const message = lastUserMessage(log.events) ?? { text: '' };
-    const isDenied = approvalAnswer.decision === 'deny';
-    agent.begin(isDenied ? decline() : realWork(state, log, message), languageOf(message));
+    if (wish) fulfil(log, { text: wish });
+    else if (approvalAnswer.decision === 'deny') agent.begin(decline(), languageOf(message));
+    else fulfil(log, message);
   }
 
   function openPlanGate(): void {

@@ -18,7 +18,7 @@ export interface ApprovalDesk {
 export interface ApprovalAnswer {
   approval_id: string;
   decision: Decision;
-  /** Allows all requests of the kind for the rest of the session. */
+  /** Allows the same tool for the rest of the session. */
   approval_scope?: 'session';
   answered_by: string;
 }
@@ -35,8 +35,8 @@ const RULE_DECISION_MS = 200;
 
 export function createApprovalDesk({ log, now, sleep }: ApprovalDeskOptions): ApprovalDesk {
   function watch(approval: ApprovalPayload, signal: AbortSignal): void {
-    const { approval_id, kind, action, expires_at } = approval;
-    if (kind === 'permission' && !action && allowsForSession(log.events)) {
+    const { approval_id, kind, tool, action, expires_at } = approval;
+    if (kind === 'permission' && !action && allowsForSession(log.events, tool)) {
       resolveLater(RULE_DECISION_MS, {
         approval_id,
         decision: 'allow',

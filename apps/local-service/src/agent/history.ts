@@ -112,10 +112,13 @@ export function openApprovals(events: Events): ApprovalPayload[] {
   return [...open.values()];
 }
 
-/** The user allowed one request and with it all of its kind in this session. */
-export function allowsForSession(events: Events): boolean {
+/** The user allowed this tool once and with it for the rest of the session. */
+export function allowsForSession(events: Events, tool: string | undefined): boolean {
   return resolutions(events).some(
-    ({ decision, approval_scope }) => decision === 'allow' && approval_scope === 'session',
+    ({ decision, approval_scope, approval_id }) =>
+      decision === 'allow' &&
+      approval_scope === 'session' &&
+      findApproval(events, approval_id)?.tool === tool,
   );
 }
 

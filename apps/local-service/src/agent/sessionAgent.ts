@@ -43,7 +43,8 @@ export interface SessionAgent {
   /** Ends the turn to go on at once with another scenario. */
   steer: (scenario: Scenario, language: Language) => void;
   stopSubagent: (toolCallId: string) => void;
-  resolveApproval: (answer: ApprovalAnswer) => void;
+  /** `wish` is what the user wants instead; it takes the place of the rest of the turn. */
+  resolveApproval: (answer: ApprovalAnswer, wish?: string) => void;
   /** Whether a scenario plays the open turn. */
   isPlaying: () => boolean;
   /** Drops everything that still plays, without another event. */
@@ -66,6 +67,8 @@ export interface SessionAgentOptions {
   spawn: (spawn: Spawn, language: Language) => string;
   /** Keeps a file that the agent made for this session; returns the attachment's id. */
   attach: (file: MadeFile) => Promise<string>;
+  /** Goes on with the turn, now in answer to what the user wants in place of something denied. */
+  fulfil: (wish: string) => void;
   /** Hears of what made a turn fail. */
   report: (error: unknown) => void;
   /** The turn has ended and the session can take its next message. */
@@ -78,6 +81,8 @@ interface Run {
   abort: AbortController;
   /** The session that it started last. */
   childId?: string;
+  /** What the user wants in place of something denied. */
+  wish?: string;
 }
 
 const DEFAULT_PAUSE_MS = 150;
@@ -95,7 +100,7 @@ const OUTCOMES: Record<TurnEnd['status'], Session['last_turn_outcome']> = {
 };
 
 export function createSessionAgent(options: SessionAgentOptions): SessionAgent {
-  const { log, now, sleep, pace, spawn, attach, report, onIdle } = options;
+  const { log, now, sleep, pace, spawn, attach, fulfil, report, onIdle } = options;
   const approvals = createApprovalDesk({ log, now, sleep });
   const runs = new Set<Run>();
   /** The run that plays the open turn. */
@@ -113,9 +118,17 @@ export function createSessionAgent(options: SessionAgentOptions): SessionAgent {
     const { signal } = run.abort;
     try {
       if (log.session.state !== 'running') await getReady(signal);
-      for await (const event of scenario) await playEvent(run, event);
+      for await (const event of scenario) {
+        // Requests that follow each other are asked together; some are decided without the user.
+        if (event.type !== 'approval' && !isResolution(event)) await approvals.allAnswered(signal);
+        if (run.wish) break;
+        await playEvent(run, event);
+      }
       await approvals.allAnswered(signal);
-      if (active === run) endTurn({ status: 'turn_completed' });
+      if (active !== run) return;
+      if (!run.wish) return endTurn({ status: 'turn_completed' });
+      interruptCalls(run);
+      fulfil(run.wish);
     } catch (error) {
       if (signal.aborted) return;
       // What went wrong may name folders of this machine, so it stays here.
@@ -140,8 +153,6 @@ export function createSessionAgent(options: SessionAgentOptions): SessionAgent {
 
   async function playEvent(run: Run, event: ScenarioEvent): Promise<void> {
     const { signal } = run.abort;
-    // Requests that follow each other are asked together; some are decided without the user.
-    if (event.type !== 'approval' && !isResolution(event)) await approvals.allAnswered(signal);
     if (event.when && event.when !== lastDecision(log.events)) return;
     await pause(event.afterMs ?? DEFAULT_PAUSE_MS, signal);
     while (active && active !== run) await nextNews(log, signal);
@@ -220,8 +231,11 @@ export function createSessionAgent(options: SessionAgentOptions): SessionAgent {
 
   function abandonActive(): void {
     if (!active) return;
-    const { id, abort } = active;
-    abort.abort();
+    active.abort.abort();
+    interruptCalls(active);
+  }
+
+  function interruptCalls({ id }: Run): void {
     interrupt(toolCalls(log.events.filter(({ run_id }) => run_id === id)).values());
   }
 
@@ -260,7 +274,10 @@ export function createSessionAgent(options: SessionAgentOptions): SessionAgent {
       interrupt(callsWithin(log.events, toolCallId));
       log.update({ background_subagents: countBackgroundSubagents(log.events) }, 'changes');
     },
-    resolveApproval: approvals.resolve,
+    resolveApproval(answer, wish) {
+      if (active && wish) active.wish = [active.wish, wish].filter(Boolean).join('\n');
+      approvals.resolve(answer);
+    },
     isPlaying: () => active !== undefined,
     close() {
       for (const { abort } of runs) abort.abort();

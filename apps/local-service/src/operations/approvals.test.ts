@@ -49,6 +49,45 @@ it('allows the next requests of a task by itself once the user has allowed all o
   ]);
 });
 
+it('asks again for another tool than the one that the user has allowed for the task', async () => {
+  const { answer, clock, log } = await askThrough('#rule');
+  answer({ decision: 'allow', scope: 'session' });
+  await settle();
+  await clock.advance(200);
+  await settle();
+  expect(openApprovals(log.events)).toMatchObject([{ tool: 'WebFetch' }]);
+  await clock.advance(10_000);
+  expect(log.session.state).toBe('waiting');
+});
+
+it('does what the user wants in place of what was denied, once all requests are answered', async () => {
+  const { answer, call, log } = await askThrough('#requests');
+  answer({ decision: 'deny', answer: 'Deploy by hand' });
+  await settle();
+  const rest = openApprovals(log.events);
+  for (const { approval_id } of rest) {
+    expect(log.session.state).toBe('waiting');
+    call('session.AnswerApproval', { approval_id, decision: 'deny' });
+  }
+  await settle();
+  expect(log.session.state).toBe('idle');
+  const answers = log.events.filter(({ type }) => type === 'message').slice(1);
+  expect(answers).toMatchObject([{ payload: { text: expect.stringContaining('Deploy by hand') } }]);
+});
+
+it('takes no empty secret, and keeps none', async () => {
+  const { answer, log } = await askThrough('#secret');
+  for (const secret_value of [undefined, '', ' \n']) {
+    expect(() => answer({ decision: 'answer', secret_value })).toThrow(
+      expect.objectContaining({ code: 'INVALID_ARGUMENT', details: { field: 'secret_value' } }),
+    );
+  }
+  answer({ decision: 'answer', secret_value: 't0p-s3cret' });
+  await settle();
+  expect(log.session.state).toBe('idle');
+  expect(JSON.stringify(log.events)).not.toContain('t0p-s3cret');
+});
+
 it.each([
   { question_id: 'gone', answers: ['Asia'], reason: 'unknown_question' },
   { question_id: 'region', answers: ['Asia', 'Europe'], reason: 'too_many_answers' },

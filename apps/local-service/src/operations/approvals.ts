@@ -24,7 +24,6 @@ export const approvalHandlers = (agent: Agent): OperationHandlers => ({
       throw new ServiceError('CONFLICT', undefined, details);
     }
     const decision = readDecision(params);
-    const answers = decision === 'answer' ? readAnswers(params, approval) : {};
     agent.resolveApproval(
       log,
       {
@@ -34,7 +33,9 @@ export const approvalHandlers = (agent: Agent): OperationHandlers => ({
           params.scope === 'session' && { approval_scope: 'session' as const }),
         answered_by: context.user.user_id,
       },
-      answers,
+      decision === 'answer'
+        ? { answers: readAnswers(params, approval) }
+        : { wish: (decision === 'deny' && readText(params, 'answer')?.trim()) || undefined },
     );
   },
 });
@@ -60,8 +61,13 @@ function readDecision(params: Params): Decision {
 /** The answers by the text of their question. Secrets stay out: the session's log keeps them all. */
 function readAnswers(
   params: Params,
-  { question = '', questions = [] }: ApprovalPayload,
+  { kind, question = '', questions = [] }: ApprovalPayload,
 ): Record<string, string | string[]> {
+  if (kind === 'secret_request') {
+    // It goes straight to the task's environment, which this service lacks, so it is kept nowhere.
+    if (readText(params, 'secret_value')?.trim()) return {};
+    throw new ServiceError('INVALID_ARGUMENT', undefined, { field: 'secret_value' });
+  }
   if (questions.length === 0) return { [question]: readText(params, 'answer') ?? '' };
 
   const given = Array.isArray(params.answers) ? params.answers : [];

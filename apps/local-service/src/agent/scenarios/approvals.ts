@@ -300,3 +300,99 @@ function decided(answered_by: string, approval_scope?: 'session'): ScenarioEvent
     ),
   ];
 }
+
+/** Requests of four kinds that are all open in the end, one after another. */
+export const requests = turn(
+  {
+    type: 'tool',
+    payload: { tool_call_id: 'ask', tool: 'AskUserQuestion', phase: 'started', input: {} },
+  },
+  {
+    type: 'approval',
+    payload: {
+      approval_id: 'deploy',
+      kind: 'permission',
+      tool: 'Bash',
+      detail: 'npm run build\nnpm run deploy -- --target staging',
+    },
+  },
+  {
+    type: 'approval',
+    payload: {
+      approval_id: 'ask',
+      kind: 'question',
+      tool_call_id: 'ask',
+      question: { zh: '旧版本保留多久？', en: 'How long does the old version stay?' },
+      options: [
+        { zh: '一天', en: 'A day' },
+        { zh: '一周', en: 'A week' },
+      ],
+    },
+    afterMs: 2_000,
+  },
+  {
+    type: 'approval',
+    payload: {
+      approval_id: 'key',
+      kind: 'secret_request',
+      secret_request: { label: { zh: '部署密钥', en: 'Deployment key' }, env_name: 'DEPLOY_KEY' },
+    },
+    afterMs: 2_000,
+  },
+  {
+    type: 'approval',
+    payload: {
+      approval_id: 'login',
+      kind: 'desktop_help',
+      detail: {
+        zh: '请在云主机的浏览器里登录部署后台。',
+        en: 'Please sign in to the deployment console, in the cloud server’s browser.',
+      },
+    },
+    afterMs: 2_000,
+  },
+  say({
+    zh: '四件事都有答复了，我按你的决定继续。',
+    en: 'That settles all four. I’ll go on as you decided.',
+  }),
+);
+
+/** "Allow for this task" covers the same tool from then on. Another one is still asked for. */
+export const rule = turn(
+  ask('install', 'Bash', 'npm install'),
+  ask('build', 'Bash', 'npm run build'),
+  ask('page', 'WebFetch', 'https://shop.example.com/'),
+  say({ zh: '三步都处理完了。', en: 'All three steps are settled.' }),
+);
+
+/** Work on the user's own device, then a question that only words can answer. */
+export const device = turn(
+  ask('run', 'mcp__qd_local__exec', 'git -C ~/shop status --short'),
+  ask('note', 'mcp__qd_local__write', '~/shop/NOTES.md'),
+  ask('other', 'mcp__qd_local__clipboard'),
+  {
+    type: 'tool',
+    payload: { tool_call_id: 'ask', tool: 'AskUserQuestion', phase: 'started', input: {} },
+  },
+  {
+    type: 'approval',
+    payload: {
+      approval_id: 'ask',
+      kind: 'question',
+      tool_call_id: 'ask',
+      question: {
+        zh: '你设备上的项目文件夹叫什么？',
+        en: 'What is the project’s folder on your device called?',
+      },
+    },
+  },
+  say({ zh: '好的，设备上的事都处理完了。', en: 'Thanks, that’s all I need from your device.' }),
+);
+
+/** A tool that runs only with the user's permission. */
+function ask(id: string, tool: string, detail?: string): ScenarioEvent[] {
+  return [
+    { type: 'approval', payload: { approval_id: id, kind: 'permission', tool, detail } },
+    ...ifAnswered('allow', call(id, tool, { detail }, { zh: '完成', en: 'Done' })),
+  ];
+}

@@ -6,7 +6,7 @@ import { errors, fallback, hints, upgrade } from './errors.ts';
 import * as notices from './notices.ts';
 import { plan } from './plans.ts';
 import { spawns } from './spawns.ts';
-import { background, subagents } from './subagents.ts';
+import { background, crew, subagents } from './subagents.ts';
 
 /** What a word in the user's message plays. Messages without one get real work. */
 export const SCENARIOS: Readonly<Record<string, readonly ScenarioEvent[]>> = {
@@ -23,8 +23,12 @@ export const SCENARIOS: Readonly<Record<string, readonly ScenarioEvent[]>> = {
   '#sensitive': approvals.sensitivePath,
   '#secret': approvals.secretRequest,
   '#decided': approvals.decidedElsewhere,
+  '#requests': approvals.requests,
+  '#rule': approvals.rule,
+  '#device': approvals.device,
 
   '#subagents': subagents,
+  '#crew': crew,
   '#background': background,
   '#spawn': spawns,
 

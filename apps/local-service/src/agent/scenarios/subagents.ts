@@ -126,6 +126,99 @@ export const subagents = turn(
   }),
 );
 
+/** Whom the agent sends out at once, in the order of their start. */
+const members = {
+  search: { zh: '加快商品搜索', en: 'Make the product search faster' },
+  prices: { zh: '核对价格换算', en: 'Check how prices are converted' },
+  mails: { zh: '改写订单邮件', en: 'Rewrite the order e-mails' },
+  images: { zh: '压缩商品图片', en: 'Compress the product pictures' },
+  access: { zh: '检查键盘操作', en: 'Check the shop by keyboard' },
+  stock: { zh: '修复库存同步', en: 'Mend the stock updates' },
+  logs: { zh: '整理错误日志', en: 'Sort the error log' },
+  guide: { zh: '补充部署说明', en: 'Complete the deployment guide' },
+};
+type Member = keyof typeof members;
+const memberIds = Object.keys(members) as Member[];
+
+/** More subagents than there are colours, with every kind of end. */
+export const crew = turn(
+  say({
+    zh: '这八件事互不影响，我让八个子代理同时做。',
+    en: 'These eight jobs don’t depend on each other, so eight subagents do them at once.',
+  }),
+  memberIds.map((id) => member(id, { state: 'running' })),
+  call('index', 'Read', { file_path: 'src/search.js' }, 'export function search(words) {', {
+    parent_tool_use_id: 'search',
+    path: 'src/search.js',
+  }),
+  subagent(
+    'measure',
+    {
+      state: 'running',
+      description: { zh: '测量搜索用时', en: 'Time the search' },
+      agent_type: 'tester',
+    },
+    { parent: 'search' },
+  ),
+  call('time', 'Bash', { command: 'node bench/search.js' }, '212 ms → 31 ms', {
+    parent_tool_use_id: 'measure',
+    ms: 1_500,
+  }),
+  subagent(
+    'measure',
+    {
+      state: 'completed',
+      summary: { zh: '从 212 毫秒降到 31 毫秒。', en: '31 ms, down from 212.' },
+    },
+    { parent: 'search', phase: 'finished' },
+  ),
+  call('edit', 'Edit', { file_path: 'src/search.js' }, '+18 −7', {
+    parent_tool_use_id: 'search',
+    path: 'src/search.js',
+  }),
+  member('prices', { state: 'completed' }),
+  member('stock', {
+    state: 'failed',
+    summary: { zh: '仓库接口没有响应。', en: 'The warehouse didn’t answer.' },
+  }),
+  member('mails', { state: 'stopped' }),
+  member('search', {
+    state: 'completed',
+    summary: {
+      zh: '搜索快了将近七倍：先查索引，再读商品。',
+      en: 'The search is nearly seven times as fast: it asks the index before it reads products.',
+    },
+    files: [
+      { path: 'src/search.js', added: 18, removed: 7 },
+      { path: 'src/searchIndex.js', added: 46, removed: 0 },
+    ],
+  }),
+  member('images', { state: 'completed' }),
+  member('access', { state: 'completed' }),
+  member('logs', { state: 'completed' }),
+  member('guide', { state: 'completed' }),
+  say({
+    zh: '六件事做完了，搜索从 212 毫秒降到 31 毫秒。库存同步没有修好，因为仓库接口没有响应；订单邮件的改写中途停了。',
+    en: 'Six of the eight are done; the search takes 31 ms instead of 212. The stock updates are still broken, because the warehouse didn’t answer, and the e-mails were stopped half way.',
+  }),
+);
+
+function member(id: Member, record: Scripted<SubagentRecord>): ScenarioEvent {
+  const order = memberIds.indexOf(id) + 1;
+  const phase = record.state === 'running' ? 'started' : 'finished';
+  return subagent(
+    id,
+    {
+      order,
+      description: members[id],
+      model: 'sonata-5',
+      ...(order % 2 === 1 && { effort: 'high' }),
+      ...record,
+    },
+    { phase: record.state === 'failed' ? 'failed' : phase },
+  );
+}
+
 const crawl: Scripted<SubagentRecord> = {
   background: true,
   description: { zh: '检查全站链接', en: 'Check every link on the site' },
