@@ -54,7 +54,7 @@ function developmentSettings(): BuildSettings {
     },
     fallbackSite: null,
     blobOrigin: '',
-    previewBaseDomain: '',
+    previewBaseDomain: 'preview.localhost',
   };
 }
 

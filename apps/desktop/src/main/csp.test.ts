@@ -24,6 +24,11 @@ it.each([
   { ...site, previewDomain: 'Previews.test', has: 'frame-src https://api.test blob:;' },
   {
     ...site,
+    previewDomain: 'previews.localhost',
+    has: 'frame-src https://api.test http://*.previews.localhost:* blob:;',
+  },
+  {
+    ...site,
     apiBase: 'http://localhost:5173',
     has: "connect-src 'self' http://localhost:5173 ws://localhost:5173;",
   },

@@ -1,4 +1,4 @@
-import { isPreviewBaseDomain } from '@qd/core/platform/preview-policy.ts';
+import { isLocalPreviewDomain, isPreviewBaseDomain } from '@qd/core/platform/preview-policy.ts';
 
 export interface CspOptions {
   apiBase: string;
@@ -11,9 +11,8 @@ export interface CspOptions {
 export function buildCsp({ apiBase, blobOrigin, previewDomain }: CspOptions): string {
   const api = new URL(apiBase);
   const socket = api.origin.replace(/^http/, 'ws');
-  const previews = isPreviewBaseDomain(previewDomain) ? [`https://*.${previewDomain}`] : [];
   const connect = [...uploadOrigins(apiBase, blobOrigin), socket];
-  const frames = [api.origin, ...previews, 'blob:'];
+  const frames = [api.origin, ...previewOrigins(previewDomain), 'blob:'];
 
   return [
     "default-src 'self'",
@@ -29,6 +28,11 @@ export function buildCsp({ apiBase, blobOrigin, previewDomain }: CspOptions): st
     "form-action 'none'",
     "frame-ancestors 'none'",
   ].join('; ');
+}
+
+function previewOrigins(domain: string): string[] {
+  if (!isPreviewBaseDomain(domain)) return [];
+  return [isLocalPreviewDomain(domain) ? `http://*.${domain}:*` : `https://*.${domain}`];
 }
 
 /** Where uploads may go: to the service, and to its blob store when that has a proper origin. */

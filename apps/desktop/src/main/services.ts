@@ -202,6 +202,7 @@ export function startServices(options: ServicesOptions): Services {
       dialogParent: createDialogParent({ mainWindow, showWindow }),
       home: app.paths.home,
       site: { apiBase: site.apiBase, legal: legalLinksOf(site) },
+      features: shell.features,
       helperBundled: !app.packaged,
       testLanguages: test?.languages,
     }),

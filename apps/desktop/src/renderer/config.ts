@@ -10,4 +10,4 @@ const build = typeof QD_BUILD === 'undefined' ? undefined : QD_BUILD;
 
 /** For a host that doesn't name its site. */
 export const PRIMARY_API_BASE = build?.primarySite.apiBase ?? 'http://localhost:5173';
-export const PREVIEW_BASE_DOMAIN = build?.previewBaseDomain ?? '';
+export const PREVIEW_BASE_DOMAIN = build?.previewBaseDomain ?? 'preview.localhost';

@@ -53,7 +53,11 @@ export async function createDesktopPlatform(
     confirm: (message) => bridge.invoke('dialog:confirm', { message }),
     deviceId,
     token,
-    caps: { ...DESKTOP_CAPS, ...helperCapsFor(helperStatus) },
+    caps: {
+      ...DESKTOP_CAPS,
+      ...helperCapsFor(helperStatus),
+      canNativePreview: info.previewViews !== false,
+    },
     onCapabilitiesChanged: helperCaps(helper, helperStatus),
     signOut: () => bridge.invoke('auth:signOut'),
   });
@@ -71,6 +75,7 @@ export async function createDesktopPlatform(
     ...createDesktopPorts(bridge, {
       ...openSessionRelay,
       embed: { apiBase: siteApiBase, previewDomain: PREVIEW_BASE_DOMAIN },
+      previewViews: info.previewViews,
     }),
     appInfo: () => info,
     storage: langSync.wrapStorage(platform.storage),

@@ -62,4 +62,8 @@ it('opens links in the app only when it knows the site', () => {
   expect(urls.map((url) => withSite.nativeFor?.(url))).toEqual([false, true, false]);
 
   expect(createDesktopPorts(createFakeBridge()).previewHost.embeddable).toBeUndefined();
+
+  const withoutViews = createDesktopPorts(createFakeBridge(), { embed, previewViews: false });
+  const framed = urls.map((url) => withoutViews.previewHost.embeddable?.(url));
+  expect(framed).toEqual([true, false, false]);
 });

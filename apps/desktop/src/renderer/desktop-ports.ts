@@ -5,9 +5,12 @@ import type { SessionLink, Subscribe } from '@qd/core/platform/ports.ts';
 import type { PreviewSite } from '@qd/core/platform/preview-policy.ts';
 import { createFilesPort } from './files-port.ts';
 import { createHostSender, type Log } from './host-sender.ts';
-import { createPreviewPort } from './preview-port.ts';
+import { createFramePort, createPreviewPort } from './preview-port.ts';
 
-/** The local execution program decides on the first three of them later. */
+/**
+ * The local execution program decides on the first three of them later, the window on
+ * `canNativePreview`.
+ */
 export const DESKTOP_CAPS: PlatformCaps = {
   canSync: false,
   canRunLocal: false,
@@ -28,6 +31,8 @@ export interface DesktopPortsOptions {
   onOpenRoute?: Subscribe<string>;
   /** Decides which links open in the app. */
   embed?: PreviewSite;
+  /** Whether the host can lay views of its own over the page. */
+  previewViews?: boolean;
 }
 
 export type DesktopPorts = Required<
@@ -51,15 +56,16 @@ const BADGE_MAX = 99_999;
 /** What the host does for the interface, in place of the browser. */
 export function createDesktopPorts(
   bridge: DesktopBridge,
-  { schedule = createBrowserScheduler().frame, log, embed, ...relays }: DesktopPortsOptions = {},
+  options: DesktopPortsOptions = {},
 ): DesktopPorts {
+  const { schedule = createBrowserScheduler().frame, log, embed, previewViews = true } = options;
   const { invoke, on } = bridge;
   const send = createHostSender(bridge, log);
 
   return {
-    onOpenSession: relays.onOpenSession ?? ((listener) => on('app:openSession', listener)),
+    onOpenSession: options.onOpenSession ?? ((listener) => on('app:openSession', listener)),
     onOpenRoute:
-      relays.onOpenRoute ?? ((listener) => on('app:openRoute', ({ route }) => listener(route))),
+      options.onOpenRoute ?? ((listener) => on('app:openRoute', ({ route }) => listener(route))),
     notify: {
       permission: () => invoke('notify:getPermission'),
       requestPermission: () => invoke('notify:requestPermission'),
@@ -67,7 +73,9 @@ export function createDesktopPorts(
       show: (notification) => invoke('notify:show', notification),
       setBadge: (count) => void send('notify:setBadge', { count: badgeCount(count) }),
     },
-    previewHost: createPreviewPort({ bridge, send, schedule, embed }),
+    previewHost: previewViews
+      ? createPreviewPort({ bridge, send, schedule, embed })
+      : createFramePort(embed),
     files: createFilesPort(bridge, send),
     window: {
       minimize: () => void send('window:minimize'),

@@ -1,9 +1,10 @@
 import type { DesktopBridge } from '@qd/core/ipc/calls.ts';
 import type { Rect } from '@qd/core/ipc/records.ts';
-import type { NativePreviewHost } from '@qd/core/platform/ports.ts';
+import type { NativePreviewHost, PreviewHostPort } from '@qd/core/platform/ports.ts';
 import {
   isEmbeddableUrl,
   isExternalBrowseUrl,
+  isFrameEmbeddableUrl,
   type PreviewSite,
 } from '@qd/core/platform/preview-policy.ts';
 import type { SendToHost } from './host-sender.ts';
@@ -15,6 +16,11 @@ export interface PreviewPortOptions {
   schedule: (run: () => void) => void;
   /** Without it, links open in the system browser. */
   embed?: PreviewSite;
+}
+
+/** Where the host has no views, the page's own frames show the previews that come from the service. */
+export function createFramePort(embed?: PreviewSite): PreviewHostPort {
+  return { mode: 'iframe', embeddable: (url) => !!embed && isFrameEmbeddableUrl(url, embed) };
 }
 
 /** Previews in views of the host. However often the page moves one, the host moves it once a frame. */

@@ -9,6 +9,8 @@ export interface AppInfo {
   terms?: { fileManager: 'finder' | 'explorer'; trayArea: 'menuBar' | 'notificationArea' };
   versionLabel?: string;
   site?: { apiBase: string; legal: { terms: string; privacy: string } };
+  /** The host can lay views of its own over the page. */
+  previewViews?: boolean;
 }
 
 export interface SystemPrefs {

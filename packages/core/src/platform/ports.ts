@@ -39,7 +39,8 @@ export type PreviewHostPort = FramePreviewHost | NativePreviewHost;
 
 interface FramePreviewHost {
   mode: 'iframe';
-  embeddable?: undefined;
+  /** Whether a frame may show the address; the host's policy refuses outside sites. */
+  embeddable?: (url: string) => boolean;
   nativeFor?: undefined;
 }
 

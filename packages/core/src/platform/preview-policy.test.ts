@@ -3,6 +3,7 @@ import {
   browserUserAgent,
   isAllowedFrameNavigation,
   isEmbeddableUrl,
+  isFrameEmbeddableUrl,
   isPreviewBaseDomain,
   nativeNavigation,
   previewKindOf,
@@ -82,6 +83,24 @@ it('knows no gateway and no share links without a valid preview domain', () => {
   const urls = ['https://3000-abc.preview.test/', 'https://s-abc.preview.test/'];
   const kinds = urls.map((url) => previewKindOf(url, { ...site, previewDomain: '' }));
   expect(kinds).toEqual(['external', 'external']);
+});
+
+describe('on this machine', () => {
+  const local = { apiBase: 'http://127.0.0.1:4100', previewDomain: 'preview.localhost' };
+
+  it.each([
+    ['http://3000-abc.preview.localhost:4101/x', 'preview', true],
+    ['https://3000-abc.preview.localhost/', 'external', false],
+    ['http://s-abc.preview.localhost:4101/', null, false],
+    ['http://127.0.0.1:3000/', 'external', false],
+    ['http://0.0.0.0:3000/', 'external', false],
+    ['http://127.0.0.1:4100/', 'preview', false],
+    ['http://localhost:4100/', null, false],
+    ['http://0.0.0.0:4100/', null, false],
+    ['http://[::1]:4100/', null, false],
+  ])('shows %s as %s, and in a frame: %s', (url, kind, isFramed) => {
+    expect([previewKindOf(url, local), isFrameEmbeddableUrl(url, local)]).toEqual([kind, isFramed]);
+  });
 });
 
 it('takes the test page for a preview in native views, never in a frame', () => {

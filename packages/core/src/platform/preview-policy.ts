@@ -9,7 +9,10 @@ export interface PreviewPolicy extends PreviewSite {
 
 export interface PreviewSite {
   apiBase: string;
-  /** Previews of sessions stand on hosts below it. With an invalid one there are none. */
+  /**
+   * Previews of sessions stand on hosts below it. With an invalid one there are none. A gateway on
+   * this machine, below `.localhost`, speaks http on any port.
+   */
   previewDomain: string;
 }
 
@@ -73,14 +76,19 @@ export function isPreviewBaseDomain(domain: string): boolean {
   return domain.length <= 253 && new RegExp(String.raw`^${label}(?:\.${label})+$`).test(domain);
 }
 
+/** Its hosts are this machine, which no certificate names. */
+export function isLocalPreviewDomain(domain: string): boolean {
+  return domain.endsWith('.localhost') && isPreviewBaseDomain(domain);
+}
+
 /** The user agent without the app's own token, so that outside sites see an ordinary browser. */
 export function browserUserAgent(userAgent: string, appName: string): string {
   const [start = '', ...others] = userAgent.split(` ${appName}/`);
   return start + others.map((rest) => rest.replace(/^\S+/, '')).join('');
 }
 
-/** The service's own pages are never embedded. */
-function isFrameEmbeddableUrl(url: string, site: PreviewSite): boolean {
+/** Whether a frame may show it. The service's own pages are never embedded. */
+export function isFrameEmbeddableUrl(url: string, site: PreviewSite): boolean {
   return isServicePreview(url, site) && URL.parse(url)?.origin !== URL.parse(site.apiBase)?.origin;
 }
 
@@ -112,7 +120,10 @@ function isAllowedExternalNavigation(url: string, site: PreviewSite): boolean {
 
 /** The name as it stands: with a dot at its end it is no host of the gateway. */
 function isPreviewGatewayHost(address: URL, { previewDomain }: PreviewSite): boolean {
-  if (address.protocol !== 'https:' || address.port !== '') return false;
+  const isReached = isLocalPreviewDomain(previewDomain)
+    ? address.protocol === 'http:'
+    : address.protocol === 'https:' && address.port === '';
+  if (!isReached) return false;
   return GATEWAY_LABEL.test(previewLabel(address.hostname, previewDomain) ?? '');
 }
 
@@ -122,10 +133,19 @@ function isShareUrl(address: URL, { previewDomain }: PreviewSite): boolean {
   return labels.some((label) => SHARE_LABEL.test(label));
 }
 
-/** Whatever the scheme and port. */
+/**
+ * Whatever the scheme and port. On this machine the port alone tells the service from a development
+ * server, under each of the machine's names.
+ */
 function isKelvaneHost(address: URL, { apiBase }: PreviewSite): boolean {
   const api = URL.parse(apiBase);
-  return api !== null && bareHost(address) === bareHost(api);
+  if (api === null) return false;
+  if (isLoopback(api)) return isLoopback(address) && address.port === api.port;
+  return bareHost(address) === bareHost(api);
+}
+
+function isLoopback(address: URL): boolean {
+  return /^(?:(?:.+\.)?localhost|127(?:\.\d+){3}|0\.0\.0\.0|\[::1?\])$/.test(bareHost(address));
 }
 
 /** What stands before the preview domain. */

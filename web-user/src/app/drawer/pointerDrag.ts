@@ -1,4 +1,7 @@
-export type PointerPress = Pick<PointerEvent, 'clientX' | 'pointerId'>;
+export interface PointerPress extends Pick<PointerEvent, 'clientX' | 'pointerId'> {
+  /** What was pressed; keeps the pointer while it is down. */
+  currentTarget: Element;
+}
 
 export interface PointerDragHandlers {
   /** Takes the newest place, at most once per frame. */
@@ -7,8 +10,12 @@ export interface PointerDragHandlers {
   onEnd: (x: number | null) => void;
 }
 
-/** Follows a pressed pointer across the page until it is let go. Returns the cancelling. */
+/**
+ * Follows a pressed pointer until it is let go, also across frames and views that lie over the page.
+ * Returns the cancelling.
+ */
 export function followPointer(press: PointerPress, handlers: PointerDragHandlers): () => void {
+  capturePointer(press);
   const listening = new AbortController();
   let x = press.clientX;
   let hasMoved = false;
@@ -45,4 +52,12 @@ export function followPointer(press: PointerPress, handlers: PointerDragHandlers
   listen('pointerup', follow);
   listen('pointercancel', () => end(false));
   return () => end(false);
+}
+
+function capturePointer({ currentTarget, pointerId }: PointerPress): void {
+  try {
+    currentTarget.setPointerCapture(pointerId);
+  } catch {
+    // It has been let go already. The drag ends with the next event.
+  }
 }

@@ -1,6 +1,7 @@
 import { fireEvent, render, screen } from '@testing-library/react';
 import { useRef, type RefObject } from 'react';
 import { expect, it, vi } from 'vitest';
+import { page, userEvent } from 'vitest/browser';
 import type { DrawerResizeOptions } from './drawerResizer.ts';
 import { useDrawerResize } from './useDrawerResize.ts';
 
@@ -55,6 +56,17 @@ it('moves the edge with the pointer and tells the owner once, at the end', async
   fireEvent.pointerUp(window, at(103, 0));
   expect(onCommit.mock.calls).toEqual([[{ width: 620, maximize: true }]]);
   expect(host().className).toBe('dw-on dw-max');
+});
+
+it('keeps the pointer over a framed page, which takes it otherwise', async () => {
+  await page.viewport(1000, 600);
+  renderPage();
+  handle().style.cssText = 'position: fixed; left: 597px; top: 0; width: 6px; height: 100px';
+  const frame = document.createElement('iframe');
+  frame.style.cssText = 'position: fixed; left: 300px; top: 0; width: 200px; border: 0';
+  host().append(frame);
+  await userEvent.dragAndDrop(handle(), frame);
+  expect(onCommit).toHaveBeenCalledWith({ width: 600, maximize: false });
 });
 
 it.each([

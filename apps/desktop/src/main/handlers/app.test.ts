@@ -21,6 +21,7 @@ it('lets a page change preferences no faster than a user would', async () => {
     systemPrefs: { get: vi.fn<() => never>(), set },
     quitGuard: { reply() {} },
     site: undefined,
+    features: { previewViews: true },
     helperBundled: true,
   });
   const change = async () => setPrefs({ keepInMenuBar: false });

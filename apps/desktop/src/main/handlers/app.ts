@@ -1,5 +1,6 @@
 import type { AppInfo } from '@qd/core/ipc/records.ts';
 import type { App } from '@qd/shell/app.ts';
+import type { ShellFeatures } from '@qd/shell/shell.ts';
 import { appPlatformOf, systemLanguages, systemTermsOf, versionLabelOf } from '../app-info.ts';
 import type { HostAuth } from '../auth/desktop-auth.ts';
 import type { DeviceIdStore } from '../device-id.ts';
@@ -22,6 +23,7 @@ export interface AppHandlerOptions extends Pick<LocalServices, 'helper'> {
   quitGuard: Pick<QuitControl, 'reply'>;
   /** The site of this run. */
   site: AppInfo['site'];
+  features: Pick<ShellFeatures, 'previewViews'>;
   /** Whether the local execution program ships with the app. */
   helperBundled: boolean;
   /** Laid down by the test mode. */
@@ -53,6 +55,7 @@ export function appHandlers(options: AppHandlerOptions): HandlersOf<'app'> {
       terms: systemTermsOf(platform),
       versionLabel: versionLabelOf(app.version, platform, options.helperBundled),
       site: options.site,
+      previewViews: options.features.previewViews,
     }),
     'app:getDeviceId': () => deviceId.get(),
     'app:getDeviceName': () => deviceName(),
