@@ -8,6 +8,7 @@ export const SAMPLE_USER: User = {
   display_name: 'Lin Mei',
   email: 'lin@example.com',
   login_methods: ['google', 'email'],
+  features: ['local_exec'],
 };
 
 /** The user with that address. Whoever signs in for the first time becomes one. */
@@ -20,6 +21,7 @@ export function userOf(state: ServiceState, email = SAMPLE_USER.email): User {
     display_name: email.split('@')[0] ?? email,
     email,
     login_methods: ['email'],
+    features: [],
   };
   state.users.set(user.user_id, user);
   return user;
@@ -35,6 +37,7 @@ export function ensureWorkspace(state: ServiceState, user: User): Workspace {
     user_id: user.user_id,
     name: user.display_name,
     region: HOME_REGION.region,
+    settings: { vm_admin_enabled: true },
   };
   state.workspaces.set(workspace.workspace_id, workspace);
   return workspace;

@@ -1,9 +1,14 @@
+import { SAMPLE_MACHINES } from './agent/seeds/machines.ts';
+import { SAMPLE_MODEL_CONFIG, SAMPLE_USED_WINDOWS } from './agent/seeds/models.ts';
+import { modelConfigs, usedWindows } from './modelChoices.ts';
 import { connectorGrants } from './operations/connectors.ts';
+import { machines } from './operations/machines.ts';
+import { balances } from './operations/modelConfig.ts';
 import { environments, subscriptions } from './operations/workspace.ts';
 import { ensureWorkspace, SAMPLE_USER } from './people.ts';
 import type { ServiceState, Workspace } from './state.ts';
 
-/** Gives the sample user all that a project needs to run: a plan, a server, a GitHub account. */
+/** Gives the sample user all that a project needs to run: a plan, machines, models, a GitHub account. */
 export function addSampleAccount(state: ServiceState): Workspace {
   const { user_id } = SAMPLE_USER;
   state.users.set(user_id, { ...SAMPLE_USER });
@@ -25,5 +30,16 @@ export function addSampleAccount(state: ServiceState): Workspace {
     status: 'active',
     account_login: 'lin-mei',
   });
+  modelConfigs(state).set(user_id, SAMPLE_MODEL_CONFIG);
+  for (const [account, windows] of Object.entries(SAMPLE_USED_WINDOWS)) {
+    usedWindows(state).set(account, windows);
+  }
+  balances(state).set(user_id, {
+    balance_usd: 18.4,
+    updated_at: new Date(state.now()).toISOString(),
+  });
+  for (const machine of SAMPLE_MACHINES) {
+    machines(state).set(machine.machine_id, { ...machine, workspace_id });
+  }
   return workspace;
 }

@@ -2,6 +2,8 @@
 export interface Settings {
   /** Messages wait until a paid plan is there. */
   planMissing: boolean;
+  /** Without a paid plan no session is made, either. */
+  sessionsNeedPlan: boolean;
   /** History pages lack what an older service didn't know. */
   oldHistory: boolean;
   /** How long a new connection waits for its `connected` frame. */
@@ -18,6 +20,7 @@ export interface Settings {
 
 export const USUAL_SETTINGS: Settings = {
   planMissing: false,
+  sessionsNeedPlan: false,
   oldHistory: false,
   connectedDelayMs: 0,
   tokenSeconds: 3600,

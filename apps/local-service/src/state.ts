@@ -1,5 +1,6 @@
 import type { PersistedEvent } from '@qd/contracts/events.ts';
 import type { Session } from '@qd/contracts/session.ts';
+import type { WorkspaceSettings } from '@qd/contracts/workspace.ts';
 import { createSessionLog, type Delivery, type SessionLog } from './sessionLog.ts';
 import { USUAL_SETTINGS, type Settings } from './settings.ts';
 
@@ -8,6 +9,8 @@ export interface User {
   display_name: string;
   email: string;
   login_methods: string[];
+  /** What is open to this user. */
+  features?: string[];
 }
 
 export interface Workspace {
@@ -15,6 +18,7 @@ export interface Workspace {
   user_id: string;
   name: string;
   region: string;
+  settings?: WorkspaceSettings;
 }
 
 export interface Project {

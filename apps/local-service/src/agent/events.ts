@@ -67,7 +67,8 @@ export interface PlanPayload {
 
 export type Decision = AnswerApprovalRequest['decision'];
 
-interface ModelRef {
+/** A model with the source that it runs on; `gid` is the subscription account or the key. */
+export interface ModelRef {
   model: string;
   src: 'gateway_issued' | 'user_api_key' | 'user_subscription';
   gid?: string;

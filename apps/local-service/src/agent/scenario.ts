@@ -87,6 +87,14 @@ export type PlayedEvent = {
   [Type in EventType]: { type: Type; payload: EventPayloads[Type] };
 }[EventType];
 
+/** The changes of the session's record that come with an event. */
+export function performChanges({ session = {} }: ScenarioEvent, cast: Cast): Partial<Session> {
+  const { pause_detail } = session;
+  if (!pause_detail?.resets_at) return session;
+  const resets_at = fillIn(pause_detail.resets_at, cast);
+  return { ...session, pause_detail: { ...pause_detail, resets_at } };
+}
+
 const ID_FIELDS: ReadonlySet<string> = new Set([
   'message_id',
   'tool_call_id',

@@ -49,7 +49,7 @@ export async function seedState(
         last_activity_at: last?.created_at,
         last_seq: last?.seq,
         harness: 'claude_code',
-        model: 'sonata-5',
+        model: 'claude-opus-5-5',
         credential_source: 'gateway_issued',
         permission_mode: 'ask',
         run_location: 'cloud',

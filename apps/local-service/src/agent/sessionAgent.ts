@@ -20,6 +20,8 @@ import {
 import { nextNews } from './nextNews.ts';
 import {
   perform,
+  performChanges,
+  type Cast,
   type PlayedEvent,
   type Scenario,
   type ScenarioEvent,
@@ -143,6 +145,8 @@ export function createSessionAgent(options: SessionAgentOptions): SessionAgent {
       state: 'queued',
       last_turn_outcome: undefined,
       pause_reason: undefined,
+      pause_detail: undefined,
+      source_fallback: undefined,
       suspend_reason: undefined,
       ...nameFields(log),
     });
@@ -158,20 +162,21 @@ export function createSessionAgent(options: SessionAgentOptions): SessionAgent {
     while (active && active !== run) await nextNews(log, signal);
 
     if (event.spawns) run.childId = spawn(event.spawns, run.language);
-    const played = perform(event, {
+    const cast: Cast = {
       runId: run.id,
       language: run.language,
       nowMs: now(),
       seq: log.nextSeq,
       projectId: log.session.project_id,
       childId: run.childId,
-    });
+    };
+    const played = perform(event, cast);
     if (belongsToInterrupted(played)) return;
     if (played.type === 'message' && event.charts) {
       played.payload.attachments = await drawCharts(event.charts, attach);
     }
     await stream(played, signal);
-    store(run, played, event.session);
+    store(run, played, performChanges(event, cast));
   }
 
   function belongsToInterrupted({ payload }: PlayedEvent): boolean {

@@ -1,4 +1,5 @@
 import { HARNESS_IDS } from '@qd/contracts/common.ts';
+import { MANIFESTS } from '../modelCatalog.ts';
 import type { OperationHandlers } from '../operation.ts';
 
 /** The same for every harness: one agent plays them all. What it can't do is left out. */
@@ -15,6 +16,8 @@ export const harnessCapabilities = () =>
   Object.fromEntries(HARNESS_IDS.map((harness) => [harness, CAPABILITIES]));
 
 export const catalogHandlers: OperationHandlers = {
+  'catalog.ListManifests': () => ({ items: MANIFESTS }),
+
   'catalog.GetEffectiveCapabilities': () => ({
     items: HARNESS_IDS.map((harness) => ({
       harness,

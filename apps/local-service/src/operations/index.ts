@@ -7,6 +7,9 @@ import { configHandlers } from './config.ts';
 import { connectorHandlers } from './connectors.ts';
 import { deviceHandlers } from './devices.ts';
 import { historyHandlers } from './history.ts';
+import { machineHandlers } from './machines.ts';
+import { modelConfigHandlers } from './modelConfig.ts';
+import { modelSwitchHandlers } from './modelSwitch.ts';
 import { previewHandlers } from './preview.ts';
 import { projectHandlers } from './projects.ts';
 import { sessionHandlers } from './sessions.ts';
@@ -24,10 +27,13 @@ export const createHandlers = ({ agent, uploads }: OperationsOptions): Operation
   ...workspaceHandlers,
   ...configHandlers,
   ...catalogHandlers,
+  ...modelConfigHandlers,
   ...connectorHandlers,
   ...deviceHandlers,
+  ...machineHandlers,
   ...projectHandlers,
   ...sessionHandlers(agent),
+  ...modelSwitchHandlers(agent),
   ...historyHandlers,
   ...uploadHandlers(uploads),
   ...previewHandlers,

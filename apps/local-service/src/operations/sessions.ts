@@ -4,6 +4,7 @@ import type { Session } from '@qd/contracts/session.ts';
 import type { Agent } from '../agent/agent.ts';
 import type { MessagePayload } from '../agent/events.ts';
 import { isStatus } from '../agent/history.ts';
+import { requireChoice } from '../modelChoices.ts';
 import {
   owns,
   projectOf,
@@ -17,6 +18,8 @@ import {
 import { readFlag, readInteger, readText, requireText } from '../params.ts';
 import { ensureWorkspace } from '../people.ts';
 import { listSessions } from '../sessionList.ts';
+import { refOf } from './modelSwitch.ts';
+import { hasPlan } from './workspace.ts';
 
 const MAX_TITLE_LENGTH = 80;
 
@@ -58,14 +61,25 @@ export const sessionHandlers = (agent: Agent): OperationHandlers => ({
   },
 
   'session.CreateSession'(params, context) {
+    const harness = readText(params, 'harness') ?? 'claude_code';
+    const model = readText(params, 'model');
+    requireConsent(params);
+    requirePlan(context);
+    requireChoice(context, {
+      harness,
+      model,
+      source: readText(params, 'credential_source'),
+      provider: readText(params, 'subscription_provider'),
+      ref: refOf(params),
+    });
     const session = newSession(context, {
       ...placeOf(params, context),
-      harness: readText(params, 'harness') ?? 'claude_code',
-      model: readText(params, 'model'),
+      harness,
+      model,
       reasoning_effort: readText(params, 'reasoning_effort'),
       credential_source: readText(params, 'credential_source'),
       subscription_provider: readText(params, 'subscription_provider'),
-      source_ref: readText(params, 'subscription_account_id') ?? readText(params, 'byok_key_id'),
+      source_ref: refOf(params),
       permission_mode: readText(params, 'permission_mode') ?? 'ask',
       ultracode: readFlag(params, 'ultracode'),
       run_location: readText(params, 'run_location') ?? 'cloud',
@@ -125,6 +139,18 @@ export const sessionHandlers = (agent: Agent): OperationHandlers => ({
     log.update({ state: 'deleted' });
   },
 });
+
+/** Full access is given on purpose or not at all. */
+function requireConsent(params: Params): void {
+  if (readText(params, 'permission_mode') !== 'full') return;
+  if (readFlag(params, 'confirm_full_access')) return;
+  throw new ServiceError('INVALID_ARGUMENT', undefined, { field: 'confirm_full_access' });
+}
+
+function requirePlan(context: CallContext): void {
+  const { sessionsNeedPlan } = context.state.settings;
+  if (sessionsNeedPlan && !hasPlan(context)) throw new ServiceError('PLAN_REQUIRED');
+}
 
 function change(fields: Partial<Session>): OperationHandler {
   return (params, context) => sessionOf(params, context).update(fields);

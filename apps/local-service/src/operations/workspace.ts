@@ -3,6 +3,7 @@ import {
   ServiceError,
   type CallContext,
   type OperationHandlers,
+  type Owner,
   type Params,
 } from '../operation.ts';
 import { readText } from '../params.ts';
@@ -68,6 +69,13 @@ export const workspaceHandlers: OperationHandlers = {
     default_geo: HOME_REGION.geo_id,
   }),
 };
+
+/** Whether the user has paid for what runs on the platform. */
+export function hasPlan({ state, user }: Owner): boolean {
+  const { workspace_id = '' } = workspaceOf(state, user) ?? {};
+  const isRunnable = subscriptions(state).get(workspace_id)?.plus.runnable === true;
+  return isRunnable && !state.settings.planMissing;
+}
 
 /** The workspace that the call names, else the user's own. */
 function ownWorkspace(params: Params, context: CallContext): Workspace {

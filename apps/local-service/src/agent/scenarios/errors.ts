@@ -30,13 +30,20 @@ export const fallback = [
       status: 'model_switched',
       model_switch: {
         reason: 'auto_fallback',
-        from: { model: 'sonata-5', src: 'user_subscription', gid: 'sub_main' },
-        to: { model: 'sonata-5', src: 'gateway_issued' },
+        from: { model: 'claude-opus-5-5', src: 'user_subscription', gid: 'sa_studio' },
+        to: { model: 'claude-opus-5-5', src: 'gateway_issued' },
         compacted: false,
         compact_result: 'skipped',
       },
     },
-    { session: { model: 'sonata-5', credential_source: 'gateway_issued' } },
+    {
+      session: {
+        model: 'claude-opus-5-5',
+        credential_source: 'gateway_issued',
+        subscription_provider: undefined,
+        source_ref: undefined,
+      },
+    },
   ),
   {
     type: 'message',

@@ -108,8 +108,8 @@ const VARIANTS: Variant[] = [
     { reason: 'user', compacted: true },
     {
       reason: 'user',
-      from: { model: 'cantata-2' },
-      to: { model: 'cantata-2', src: 'user_api_key' },
+      from: { model: 'claude-sonnet-5-5' },
+      to: { model: 'claude-sonnet-5-5', src: 'user_api_key' },
     },
     { reason: 'auto_fallback', compact_result: 'context_too_large' },
     { reason: 'auto_fallback_restore', compact_result: 'skipped' },

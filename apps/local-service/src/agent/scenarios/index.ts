@@ -5,6 +5,7 @@ import { endings, offline } from './endings.ts';
 import { errors, fallback, hints, upgrade } from './errors.ts';
 import * as notices from './notices.ts';
 import { plan } from './plans.ts';
+import { disconnected, exhausted, limit } from './sources.ts';
 import { spawns } from './spawns.ts';
 import { background, crew, subagents } from './subagents.ts';
 
@@ -38,6 +39,10 @@ export const SCENARIOS: Readonly<Record<string, readonly ScenarioEvent[]>> = {
   '#fallback': fallback,
   '#endings': endings,
   '#offline': offline,
+
+  '#limit': limit,
+  '#disconnected': disconnected,
+  '#exhausted': exhausted,
 
   '#models': notices.models,
   '#moves': notices.moves,

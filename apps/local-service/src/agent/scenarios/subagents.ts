@@ -19,14 +19,14 @@ const review: Scripted<SubagentRecord> = {
     zh: '逐个检查 src/orders 下的接口：输入校验、错误码、重复提交。只报告，不改代码。',
     en: 'Go through the endpoints in src/orders: input checks, error codes, double submits. Report only, change nothing.',
   },
-  model: 'sonata-5',
+  model: 'claude-opus-5-5',
   effort: 'high',
 };
 const tests: Scripted<SubagentRecord> = {
   description: { zh: '补下单测试', en: 'Write the missing order tests' },
   agent_type: 'tester',
   order: 2,
-  model: 'sonata-5-mini',
+  model: 'claude-haiku-5-5',
 };
 
 /** Two subagents side by side; the first hands a part of its work to a third. */

@@ -1,0 +1,122 @@
+import { afterAll, afterEach, beforeAll, describe, expect, it } from 'vitest';
+import type { ModelChoiceGroup, ModelChoices } from '@qd/contracts/models.ts';
+import { startLocalService, type LocalService } from '../index.ts';
+import { createTestClient, type TestClient } from '../testing/client.ts';
+
+let service: LocalService;
+let client: TestClient;
+
+beforeAll(async () => {
+  service = await startLocalService({ pace: 0 });
+  client = await createTestClient(service);
+});
+afterEach(() => service.switches.reset());
+afterAll(() => service.close());
+
+const choices = (harness: string): Promise<ModelChoices> =>
+  client.call('catalog.ListModelChoices', { harness });
+const refs = ({ groups = [] }: ModelChoices) =>
+  groups.map(({ source, source_ref }) => source_ref ?? source);
+
+it('offers each agent the sources that it can run on, and says why it can’t use the others', async () => {
+  const claude = await choices('claude_code');
+  const codex = await choices('codex');
+
+  expect(refs(claude)).toEqual([
+    ...['sa_personal', 'sa_studio', 'byok_plus', 'byok_router', 'gateway_issued'],
+  ]);
+  expect(claude.unavailable_subscriptions).toMatchObject([
+    { source_ref: 'sa_chatgpt', cause: 'harness_unsupported' },
+    { source_ref: 'sa_copilot', cause: 'harness_unsupported' },
+    { source_ref: 'sa_glm', cause: 'no_models' },
+  ]);
+  expect(refs(codex)).toEqual([
+    ...['sa_chatgpt', 'byok_plus', 'byok_openai', 'byok_openai_old', 'byok_router'],
+    'gateway_issued',
+  ]);
+  expect((await choices('pi')).unavailable_subscriptions).toContainEqual(
+    expect.objectContaining({ source_ref: 'sa_copilot', cause: 'plan_not_covered' }),
+  );
+});
+
+it('marks the models that a source can’t run, and those that wait for a plan', async () => {
+  const platformModels = async (harness: string) => {
+    const { groups = [] } = await choices(harness);
+    return groups.find(({ source }: ModelChoiceGroup) => source === 'gateway_issued')?.models;
+  };
+  expect(await platformModels('codex')).toContainEqual(
+    expect.objectContaining({
+      name: 'gemini-3.8-flash',
+      choice_unavailable_cause: 'gateway_responses_unsupported',
+    }),
+  );
+  service.switches.set({ planMissing: true });
+  expect(await platformModels('claude_code')).toContainEqual(
+    expect.objectContaining({
+      name: 'claude-opus-5-5',
+      choice_unavailable_cause: 'plan_required',
+    }),
+  );
+});
+
+it('keeps whether sources are switched by themselves', async () => {
+  const changed = await client.call('account.SetAutoSourceFallback', { enabled: true });
+  expect(changed).toMatchObject({ active_source: 'tolvenar', auto_source_fallback: true });
+  expect(await client.call('account.GetModelConfig')).toEqual(changed);
+});
+
+it('gives a new user the platform’s models alone, and no balance', async () => {
+  const newcomer = await createTestClient(service, { email: 'new@example.com' });
+  expect(refs(await newcomer.call('catalog.ListModelChoices', { harness: 'codex' }))).toEqual([
+    'gateway_issued',
+  ]);
+  await expect(newcomer.call('account.GetBalance')).rejects.toMatchObject({
+    body: { code: 'NOT_FOUND' },
+  });
+  expect(await newcomer.call('machine.ListMachines')).toEqual({ machines: [] });
+});
+
+describe('a new session', () => {
+  const subscription = { credential_source: 'user_subscription', subscription_provider: 'claude' };
+
+  it.each([
+    {
+      why: 'full access that nobody confirmed',
+      wanted: { permission_mode: 'full' },
+      details: { field: 'confirm_full_access' },
+    },
+    {
+      why: 'an account that is gone',
+      wanted: { ...subscription, subscription_account_id: 'sa_former' },
+      details: { reason: 'source_unavailable' },
+    },
+    {
+      why: 'a key that the agent can’t use',
+      wanted: { credential_source: 'user_api_key', byok_key_id: 'byok_openai' },
+      details: { reason: 'source_unavailable' },
+    },
+    {
+      why: 'a model that its source lacks',
+      wanted: { ...subscription, model: 'gpt-6.1-sol' },
+      details: { reason: 'model_choice_unavailable', harness: 'claude_code' },
+    },
+    {
+      why: 'a retired model',
+      wanted: { harness: 'codex', model: 'gpt-5' },
+      details: { reason: 'model_choice_unavailable', harness: 'codex' },
+    },
+  ])('is refused for $why', async ({ wanted, details }) => {
+    await expect(client.call('session.CreateSession', wanted)).rejects.toMatchObject({
+      body: { code: 'INVALID_ARGUMENT', details },
+    });
+  });
+
+  it('is refused without a plan only where the test asks for it', async () => {
+    service.switches.set({ planMissing: true });
+    await client.call('session.CreateSession', { model: 'claude-opus-5-5' });
+    service.switches.set({ sessionsNeedPlan: true });
+    await expect(client.call('session.CreateSession')).rejects.toMatchObject({
+      body: { code: 'PLAN_REQUIRED' },
+    });
+  });
+});
