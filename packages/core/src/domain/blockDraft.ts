@@ -19,8 +19,6 @@ export interface BlockDraft {
   readonly context: FoldContext;
   readonly items: TimelineItem[];
   readonly carry: FoldCarry;
-  /** Position of this block's turn item, -1 before it. */
-  turnIdx: number;
 }
 
 export function addNotice(draft: BlockDraft, seq: number, notice: Notice): void {
