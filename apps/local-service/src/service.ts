@@ -73,8 +73,8 @@ export async function createService(options: ServiceOptions = {}) {
   const uploads = createUploads({ state, folder: path.join(folder, 'uploads') });
   const sockets = createSocketServer({ state, authentication, log });
   const player = startAgent({ state, uploads, pace, log });
-  const { agent } = player;
-  const switches = createSwitches({ state, signIns, faults, sockets, agent });
+  const { agent, sideChats } = player;
+  const switches = createSwitches({ state, signIns, faults, sockets, agent, sideChats });
 
   const endpoints: Endpoint[] = [
     createSite(state),

@@ -2,6 +2,7 @@ import type { PersistedEvent } from '@qd/contracts/events.ts';
 import type { ServerFrame } from '@qd/contracts/realtime.ts';
 import type { Session } from '@qd/contracts/session.ts';
 import type { Agent } from './agent/agent.ts';
+import type { SideChats } from './agent/sideChats.ts';
 import { DEVICE_REVOKED, devices } from './devices.ts';
 import type { Fault, Faults } from './faults.ts';
 import type { Endpoint } from './http/endpoint.ts';
@@ -18,11 +19,12 @@ export interface SwitchesOptions {
   faults: Faults;
   sockets: SocketServer;
   agent: Agent;
+  sideChats: SideChats;
 }
 
 /** Lets tests bring about what rarely happens by itself. Each switch takes one record. */
 export function createSwitches(options: SwitchesOptions) {
-  const { state, signIns, faults, sockets, agent } = options;
+  const { state, signIns, faults, sockets, agent, sideChats } = options;
 
   function logOf(sessionId: string): SessionLog {
     const log = state.sessions.get(sessionId);
@@ -54,6 +56,9 @@ export function createSwitches(options: SwitchesOptions) {
       state.settings.planMissing = false;
       agent.openPlanGate();
     },
+
+    /** Whoever has a side chat open learns of it with the next call. */
+    expireSideChats: () => sideChats.expireAll(),
 
     /** Every token handed out so far is refused; refreshing still works. */
     expireTokens: ({ user_id }: { user_id?: string } = {}) => signIns.expireTokens(user_id),

@@ -6,8 +6,10 @@ import { approvalHandlers } from '../operations/approvals.ts';
 import { messageHandlers } from '../operations/messages.ts';
 import { queueHandlers } from '../operations/queue.ts';
 import { scheduleHandlers } from '../operations/schedules.ts';
+import { sideChatHandlers } from '../operations/sideChats.ts';
 import { addAttachment } from '../operations/uploads.ts';
 import { createAgent, type AgentOptions } from './agent.ts';
+import { createSideChats } from './sideChats.ts';
 import { createTimers } from './timers.ts';
 
 export interface StartOptions extends Pick<AgentOptions, 'state' | 'pace'> {
@@ -28,18 +30,27 @@ export function startAgent(options: StartOptions) {
     report: (error) => log(`a turn failed: ${inspect(error)}`),
   });
   const timers = createTimers({ state, agent, sleep });
+  const sideChats = createSideChats({
+    state,
+    pace,
+    sleep,
+    report: (error) => log(`a side chat failed: ${inspect(error)}`),
+  });
   const handlers: OperationHandlers = {
     ...messageHandlers(agent),
     ...queueHandlers(agent),
     ...approvalHandlers(agent),
     ...scheduleHandlers(timers),
+    ...sideChatHandlers(sideChats),
   };
 
   return {
     agent,
+    sideChats,
     handlers,
     close() {
       agent.close();
+      sideChats.expireAll();
       timers.close();
     },
   };

@@ -1,8 +1,8 @@
 import { firstLine } from './firstLine.ts';
 import type { ProjectFiles, SearchHit } from './projectFiles.ts';
+import { fileToRead, NOTES_FILE, searchProject, searchWords } from './projectSearch.ts';
 import { say, status, think, type ScenarioEvent, type TextPair } from './scenario.ts';
 
-const NOTES_FILE = 'NOTES.md';
 const MAX_LISTED_HITS = 20;
 
 /**
@@ -14,15 +14,13 @@ export async function* workOnProject(
   files: ProjectFiles,
 ): AsyncGenerator<ScenarioEvent> {
   const topic = firstLine(request, 48);
-  const words = searchWords(request);
   yield think(texts.plan(topic), 1_600);
 
-  yield started('search', 'Grep', { pattern: words.join('|') });
-  const found = words.length > 0 ? await files.search(words) : [];
-  const hits = found.filter(({ path }) => path !== NOTES_FILE);
+  yield started('search', 'Grep', { pattern: searchWords(request).join('|') });
+  const hits = await searchProject(request, files);
   yield finished('search', 'Grep', hits.slice(0, MAX_LISTED_HITS).map(hitLine).join('\n'));
 
-  const file = mostOftenHit(hits) ?? (await firstFileToRead(files));
+  const file = await fileToRead(hits, files);
   const text = file && (await files.read(file));
   if (text !== undefined) {
     yield started('read', 'Read', { file_path: file }, file);
@@ -83,33 +81,6 @@ function finished(id: string, tool: string, output: string): ScenarioEvent {
     payload: { tool_call_id: id, tool, phase: 'finished', output },
     afterMs: 400,
   };
-}
-
-const COMMON_WORDS: ReadonlySet<string> = new Set(
-  'about after also and are can could does for from have help how into its just like make more need not please should some that the then there this want was what when where which why will with would you your'.split(
-    ' ',
-  ),
-);
-
-/** Names and longer words; Chinese has no blanks between words, so each pair of signs counts. */
-function searchWords(request: string): string[] {
-  const latin = request.match(/[\w$-]{3,}/g) ?? [];
-  const chinese = (request.match(/\p{Script=Han}{2,}/gu) ?? []).flatMap(
-    (signs) => signs.match(/../gu) ?? [],
-  );
-  const words = [...latin.filter((word) => !COMMON_WORDS.has(word.toLowerCase())), ...chinese];
-  return [...new Set(words)].slice(0, 8);
-}
-
-function mostOftenHit(hits: readonly SearchHit[]): string | undefined {
-  const counts = new Map<string, number>();
-  for (const { path } of hits) counts.set(path, (counts.get(path) ?? 0) + 1);
-  return [...counts].toSorted(([, a], [, b]) => b - a)[0]?.[0];
-}
-
-async function firstFileToRead(files: ProjectFiles): Promise<string | undefined> {
-  const names = await files.list();
-  return names.find((name) => /^readme/i.test(name)) ?? names[0];
 }
 
 function hitLine({ path, line, text }: SearchHit): string {

@@ -14,8 +14,7 @@ export async function streamAnswer(
   { role, message_id, turn, text, parent_tool_use_id }: MessagePayload,
   { log, wait }: StreamOptions,
 ): Promise<void> {
-  for (const piece of piecesOf(text, PIECE_LENGTH)) {
-    await wait(PIECE_MS);
+  for await (const piece of writePieces(text, wait)) {
     log.broadcast('message', {
       role,
       message_id,
@@ -24,6 +23,17 @@ export async function streamAnswer(
       delta: true,
       parent_tool_use_id,
     });
+  }
+}
+
+/** A text piece by piece, as the model writes it. */
+export async function* writePieces(
+  text: string,
+  wait: StreamOptions['wait'],
+): AsyncGenerator<string> {
+  for (const piece of piecesOf(text, PIECE_LENGTH)) {
+    await wait(PIECE_MS);
+    yield piece;
   }
 }
 

@@ -13,6 +13,7 @@ import { modelSwitchHandlers } from './modelSwitch.ts';
 import { previewHandlers } from './preview.ts';
 import { projectHandlers } from './projects.ts';
 import { sessionHandlers } from './sessions.ts';
+import { sourceHandlers } from './sources.ts';
 import { uploadHandlers } from './uploads.ts';
 import { workspaceHandlers } from './workspace.ts';
 
@@ -35,6 +36,7 @@ export const createHandlers = ({ agent, uploads }: OperationsOptions): Operation
   ...sessionHandlers(agent),
   ...modelSwitchHandlers(agent),
   ...historyHandlers,
+  ...sourceHandlers,
   ...uploadHandlers(uploads),
   ...previewHandlers,
 });

@@ -119,3 +119,20 @@ it('serves an upload as a file, never as a page, and to a fork of its session, t
     'x-content-type-options': 'nosniff',
   });
 });
+
+it('lists what a session drew on, the latest first and each once', async () => {
+  const session_id = await createSession();
+  const log = service.state.sessions.get(session_id)!;
+  const page = { kind: 'web', url: 'https://example.com/a', title: 'A' };
+  const file = { kind: 'file', url: 'src/b.js', title: 'b.js' };
+  const photo = { kind: 'image', ref: 'att_1', name: 'c.png', content_type: 'image/png' };
+  log.append('status', { status: 'turn_completed', sources: [page] });
+  log.append('message', { role: 'user', text: 'look', attachments: [photo] });
+  log.append('status', { status: 'turn_completed', sources: [file, page] });
+
+  const list = (limit?: number) =>
+    client.call('session.ListSessionSources', { session_id, ...(limit && { limit }) });
+  const upload = { kind: 'upload', attachment_id: 'att_1', title: 'c.png' };
+  expect(await list()).toEqual({ items: [file, page, { ...upload, content_type: 'image/png' }] });
+  expect(await list(1)).toEqual({ items: [file] });
+});

@@ -3,7 +3,7 @@ import { say, status, think, turn } from '../scenario.ts';
 import { markdown } from '../scenarios/answers.ts';
 import { errors } from '../scenarios/errors.ts';
 import { plan } from '../scenarios/plans.ts';
-import { subagents } from '../scenarios/subagents.ts';
+import { crew, subagents } from '../scenarios/subagents.ts';
 import { longSession } from './longSession.ts';
 import type { Exchange } from './record.ts';
 
@@ -58,6 +58,46 @@ export const SAMPLE_SESSIONS: SampleSession[] = [
     fields: { project_id: 'p_tea_shop' },
     exchanges: () => [
       { text: '检查一下下单接口，顺便补上测试', language: 'zh', answer: subagents },
+    ],
+  },
+  {
+    id: 's_search',
+    title: '加快商品搜索',
+    hoursAgo: 4,
+    fields: {
+      project_id: 'p_tea_shop',
+      git_branch: 'faster-search',
+      git_ahead: 2,
+      pull_request: { url: 'https://git.example.com/tea-shop/pull/12', number: 12 },
+    },
+    exchanges: () => [
+      {
+        text: '搜索太慢了，想办法加快，顺便把手头的小问题都处理掉',
+        language: 'zh',
+        answer: [
+          ...crew,
+          {
+            type: 'plan',
+            payload: {
+              plan_id: 'search',
+              items: [
+                { id: '1', title: '加快商品搜索', status: 'completed' },
+                { id: '2', title: '修复库存同步', status: 'failed' },
+                { id: '3', title: '改写订单邮件', status: 'pending' },
+              ],
+            },
+          },
+          status({
+            status: 'turn_completed',
+            git_branch: 'faster-search',
+            sources: [
+              { kind: 'web', url: 'https://docs.example.com/search', title: '倒排索引入门' },
+              { kind: 'web', url: 'https://docs.example.com/words', title: '中文分词' },
+              { kind: 'file', url: 'src/search.js', title: 'search.js' },
+            ],
+          }),
+        ],
+      },
     ],
   },
   {
