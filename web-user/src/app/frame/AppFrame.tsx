@@ -26,6 +26,15 @@ export interface AppFrameProps {
   sidebarHidden?: boolean;
   /** What takes the place of the sidebar's own buttons while it is put away. */
   collapsedActions?: ReactNode;
+  /** Narrow windows: what stands there in place of title bar, rail and sidebar. */
+  narrow?: NarrowParts;
+}
+
+export interface NarrowParts {
+  side: ReactNode;
+  toggleSidebar: () => void;
+  /** The sidebar lies over the page. */
+  isPageCovered: boolean;
 }
 
 /**
@@ -34,6 +43,8 @@ export interface AppFrameProps {
  *   ┌ title bar (desktop app) ──────────┐
  *   │ rail │ sidebar │ main column      │
  *   └──────┴─────────┴──────────────────┘
+ *
+ * The page is the same element in narrow windows, so it keeps all it has when a window changes.
  */
 export function AppFrame({
   sidebar,
@@ -43,16 +54,18 @@ export function AppFrame({
   sidebarState,
   sidebarHidden = false,
   collapsedActions,
+  narrow,
 }: AppFrameProps) {
   const t = useT();
-  const { hasSystemTitlebar: hasTitlebar } = useCaps();
+  const caps = useCaps();
+  const hasTitlebar = caps.hasSystemTitlebar && !narrow;
   const windowState = useWindowState();
   useRestMode(windowState);
 
   const ownState = useSidebarCollapsed();
   const [isCollapsed, setCollapsed] = sidebarState ?? ownState;
   const toggleSidebar = () => setCollapsed((collapsed) => !collapsed);
-  useToggleCommand(toggleSidebar);
+  useToggleCommand(narrow?.toggleSidebar ?? toggleSidebar);
 
   const frame = useRef<HTMLDivElement>(null);
   const keepToggleFocus = useToggleFocus(frame, isCollapsed);
@@ -72,13 +85,13 @@ export function AppFrame({
     [hasTitlebar, page, drawer, end],
   );
   const isOff = isCollapsed || sidebarHidden;
-  const isPutAway = isCollapsed && !sidebarHidden;
+  const isPutAway = isCollapsed && !sidebarHidden && !narrow;
 
   return (
     <div
       ref={frame}
       className="qd-shell"
-      data-chrome={hasTitlebar ? 'titlebar' : 'rail'}
+      data-chrome={narrow ? 'none' : hasTitlebar ? 'titlebar' : 'rail'}
       data-sb={isOff ? 'off' : 'on'}
       data-sb-page={sidebarHidden ? 'none' : undefined}
     >
@@ -88,19 +101,23 @@ export function AppFrame({
           {isPutAway && collapsedActions}
         </Titlebar>
       )}
-      <Rail items={nav} account={account} />
+      {!narrow && <Rail items={nav} account={account} />}
       <div className="qd-body">
-        <aside className="qd-side" aria-label={t(frameTexts.sidebar)} {...inertProps(isOff)}>
-          {!hasTitlebar && <div className="qd-side-tg">{toggle}</div>}
-          {sidebar}
-        </aside>
+        {narrow ? (
+          narrow.side
+        ) : (
+          <aside className="qd-side" aria-label={t(frameTexts.sidebar)} {...inertProps(isOff)}>
+            {!hasTitlebar && <div className="qd-side-tg">{toggle}</div>}
+            {sidebar}
+          </aside>
+        )}
         {!hasTitlebar && isPutAway && (
           <div className="qd-sb-open">
             {toggle}
             {collapsedActions}
           </div>
         )}
-        <main className="qd-main">
+        <main className="qd-main" {...inertProps(narrow?.isPageCovered === true)}>
           <TitlebarContext value={slots}>{children}</TitlebarContext>
         </main>
       </div>

@@ -3,8 +3,15 @@
 export * from './changes.ts';
 export { rightPanelTexts } from './rightPanelTexts.ts';
 export * from './sessionOrder.ts';
+export { isSessionBusy, isSessionLive, readOnlyReasonText } from './sessionState.ts';
 export * from './sessionStatus.ts';
 export * from './sessionTitle.ts';
+export {
+  markSessionTitlePending,
+  setSessionTitleOverride,
+  useSessionTitle,
+} from './sessionTitles.ts';
 export { sessionViewTexts, ultracodeReasonTexts } from './sessionViewTexts.ts';
 export * from './times.ts';
+export { titleFromMessage } from './titleFromMessage.ts';
 export * from './turnStatus.ts';

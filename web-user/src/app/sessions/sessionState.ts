@@ -1,4 +1,5 @@
 import type { Session, SessionState } from '@qd/contracts/session.ts';
+import type { TextPair } from '@qd/core/text.ts';
 
 /** A run is under way or about to begin. */
 export const activeRunStates: readonly SessionState[] = [
@@ -7,6 +8,49 @@ export const activeRunStates: readonly SessionState[] = [
   'running',
   'waiting',
 ];
+
+const liveStates: readonly SessionState[] = ['idle', 'suspended', ...activeRunStates];
+const busyStates: readonly SessionState[] = ['starting', 'running', 'waiting'];
+
+/** The session takes messages. */
+export function isSessionLive(state: SessionState): boolean {
+  return liveStates.includes(state);
+}
+
+/** A turn is under way that the user can stop. */
+export function isSessionBusy(state: SessionState): boolean {
+  return busyStates.includes(state);
+}
+
+const readOnlyTexts = {
+  remoteLocal: {
+    zh: '在本机客户端运行，这里只能查看',
+    en: 'Running in the app on this computer. View only here',
+  },
+  remoteOther: {
+    zh: '会话在另一端运行，这里只能查看',
+    en: 'This session is running elsewhere. View only here',
+  },
+  archived: { zh: '会话已归档', en: 'Session archived' },
+  deleted: { zh: '会话已删除', en: 'Session deleted' },
+} satisfies Record<string, TextPair>;
+
+/** Why a session that isn't live takes no messages. A paused one shows the usual placeholder. */
+export function readOnlyReasonText(
+  { state, control_side }: Pick<Session, 'state' | 'control_side'>,
+  placeholder: TextPair,
+): TextPair {
+  switch (state) {
+    case 'paused':
+      return placeholder;
+    case 'remote':
+      return control_side === 'local' ? readOnlyTexts.remoteLocal : readOnlyTexts.remoteOther;
+    case 'archived':
+      return readOnlyTexts.archived;
+    default:
+      return readOnlyTexts.deleted;
+  }
+}
 
 /** No turn is running, and messages may be edited. */
 export function isQuiet({ state }: Pick<Session, 'state'>): boolean {

@@ -3,7 +3,7 @@ import type { TextPair } from '@qd/core/text.ts';
 import { commonWords } from '#kit/text/commonWords.ts';
 
 const NOTHING: TextPair = { zh: '', en: '' };
-const JUST_NOW: TextPair = { zh: '刚刚', en: 'Just now' };
+export const JUST_NOW: TextPair = { zh: '刚刚', en: 'Just now' };
 const TODAY: TextPair = { zh: '今天', en: 'Today' };
 const EARLIER: TextPair = { zh: '更早', en: 'Earlier' };
 

@@ -1,7 +1,12 @@
 // What the signed-in shell keeps for all of its pages.
 
 export type { SidebarSyncPort } from './advanceSeenMarks.ts';
-export { firstMessageRecord, type FirstMessage } from './firstMessage.ts';
+export {
+  peekFirstMessage,
+  stashFirstMessage,
+  takeFirstMessage,
+  type FirstMessage,
+} from './firstMessage.ts';
 export {
   dropHandoffDraft,
   getHandoffDraft,

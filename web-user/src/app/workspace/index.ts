@@ -1,6 +1,7 @@
 // The signed-in user's workspace, as every screen sees it.
 
 export { isChanging, isProvisioning } from './environment.ts';
+export { envStatusBadge, type EnvStatusBadge } from './envStatusBadge.ts';
 export type {
   PlanAction,
   PlanIntent,

@@ -4,6 +4,7 @@ import { NetworkError, toApiError } from '@qd/core/api/errors.ts';
 import { createFakeStorage } from '@qd/core/testing/fakeStorage.ts';
 import { describe, expect, it } from 'vitest';
 import { loadAccount } from './account.ts';
+import { envStatusBadge } from './envStatusBadge.ts';
 import { createEnvironmentLoader, isProvisioning } from './environment.ts';
 import { readLastWorkspace, rememberWorkspace } from './lastWorkspace.ts';
 import { isPlanGated, isUnpaid, planSheetInfo, type PlanIntent } from './plan.ts';
@@ -83,4 +84,27 @@ it('tells the plan sheet what the user wanted, and nothing that doesn’t belong
   expect(planSheetInfo({ intent })).toEqual({ action: 'project', intent });
   expect(planSheetInfo({ action: 'schedule', intent })).toEqual({ action: 'schedule' });
   expect(planSheetInfo({ reason: undefined })).toBeNull();
+});
+
+describe('the state of the cloud server in words', () => {
+  const now = Date.parse('2026-01-01T10:00:00Z');
+  const suspend = (started_at?: string) => ({ kind: 'suspend', started_at });
+  it.each([
+    { env: { state: 'running' }, text: 'Running', tone: 'success' },
+    { env: { state: 'melting' }, text: 'melting', tone: 'neutral' },
+    {
+      env: { state: 'running', pending_operation: suspend('2026-01-01T09:55:00Z') },
+      text: 'Pausing · Started 5 min ago',
+      tone: 'info',
+    },
+    {
+      env: { state: 'running', pending_operation: suspend('2026-01-01T09:59:50Z') },
+      text: 'Pausing · Just started',
+      tone: 'info',
+    },
+    { env: { state: 'running', pending_operation: suspend() }, text: 'Pausing', tone: 'info' },
+  ])('says “$text”', ({ env, text, tone }) => {
+    const badge = envStatusBadge(env, now);
+    expect([badge?.text.en, badge?.tone]).toEqual([text, tone]);
+  });
 });

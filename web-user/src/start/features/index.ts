@@ -1,5 +1,7 @@
 import type { Feature } from '#app/feature.ts';
 import { drawerFeature } from '#app/drawer/drawerFeature.ts';
+import { homeFeature } from '#session/new-task/homeFeature.tsx';
+import { sessionFeature } from '#session/session-page/sessionFeature.tsx';
 import { navFeature } from '../navFeature.ts';
 import { preferencesFeature } from '#app/preferences/preferencesFeature.tsx';
 import { shortcutsFeature } from '#app/shortcuts/shortcutsFeature.ts';
@@ -9,12 +11,14 @@ import { FEATURE_ORDER, type FeatureName } from './order.ts';
 const records: Partial<Record<FeatureName, Feature>> = {
   shell: { name: 'shell' },
   drawer: drawerFeature,
+  home: homeFeature,
   markdown: { name: 'markdown' },
   chat: { name: 'chat' },
   shellBridge: { name: 'shellBridge' },
   sidebar: { name: 'sidebar' },
   preferences: preferencesFeature,
   shortcuts: shortcutsFeature,
+  session: sessionFeature,
   nav: navFeature,
 };
 

@@ -129,6 +129,18 @@ it('lays the sidebar over a narrow page until the user is done with it', async (
   screen.getByRole('main');
 });
 
+it('keeps the page with all it has when the window becomes narrow', async () => {
+  await openShell('/');
+  const field = screen.getByLabelText('Message');
+  fireEvent.change(field, { target: { value: 'half a sentence' } });
+  field.focus();
+  await page.viewport(400, 800);
+  await screen.findByRole('button', { name: 'Open menu' });
+  await vi.waitFor(() => expect(document.querySelector('.qd-rail')).toBeNull());
+  expect(screen.getByLabelText('Message')).toBe(field);
+  expect(document.activeElement).toBe(field);
+});
+
 it('leaves the settings by Escape, but not while the user types', async () => {
   await openShell('/settings/general');
   screen.getByLabelText('Message').focus();

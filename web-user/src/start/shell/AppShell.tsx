@@ -19,12 +19,11 @@ import { useShellCommands } from './commands/useShellCommands.ts';
 import { byNewest, listedSessions, uniqueSessions } from '#app/shell/sessionLists.ts';
 import { ShellContextProvider } from '#app/shell/shellContext.tsx';
 import { useShellData } from '#app/shell/useShellData.ts';
-import { NarrowFrame } from './NarrowFrame.tsx';
 import './shell.css';
+import { ShellFrame } from './ShellFrame.tsx';
 import { ShellToast } from './ShellToast.tsx';
 import { useSettingsEscape } from './useSettingsEscape.ts';
 import { useSideDrawer } from './useSideDrawer.ts';
-import { WideFrame } from './WideFrame.tsx';
 
 export interface AppShellProps {
   features?: readonly Feature[];
@@ -67,15 +66,15 @@ export function AppShell({ features, children }: AppShellProps) {
       <ToastBridge push={pushToast}>
         <FeatureShellInners features={features} shell={{ userId, sessions }}>
           <ProvisionDoneToast>
-            {isWide ? (
-              <WideFrame className={className} hasPage={hasPage} sidebarState={sidebarState}>
-                {children}
-              </WideFrame>
-            ) : (
-              <NarrowFrame className={className} hasPage={hasPage} drawer={drawer}>
-                {children}
-              </NarrowFrame>
-            )}
+            <ShellFrame
+              className={className}
+              isWide={isWide}
+              hasPage={hasPage}
+              sidebarState={sidebarState}
+              drawer={drawer}
+            >
+              {children}
+            </ShellFrame>
             <ShellToast toast={toast} onClose={clearToast} />
           </ProvisionDoneToast>
         </FeatureShellInners>

@@ -7,6 +7,9 @@ export interface SideDrawer {
   open: () => void;
   close: () => void;
   toggle: () => void;
+  /** Put away where it stands beside the page. */
+  isHidden: boolean;
+  setHidden: (isHidden: boolean) => void;
 }
 
 export function useSideDrawer(): SideDrawer {
@@ -14,6 +17,7 @@ export function useSideDrawer(): SideDrawer {
   /** Where it was opened. */
   const [path, setPath] = useState<string | null>(null);
   if (path !== null && path !== pathname) setPath(null);
+  const [isHidden, setHidden] = useState(false);
 
   return useMemo(
     () => ({
@@ -21,7 +25,9 @@ export function useSideDrawer(): SideDrawer {
       open: () => setPath(pathname),
       close: () => setPath(null),
       toggle: () => setPath((openPath) => (openPath === null ? pathname : null)),
+      isHidden,
+      setHidden,
     }),
-    [path, pathname],
+    [path, pathname, isHidden],
   );
 }

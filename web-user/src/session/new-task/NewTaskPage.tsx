@@ -1,0 +1,49 @@
+import type { TextPair } from '@qd/core/text.ts';
+import { useNavigate } from 'react-router';
+import { useAppServices } from '#app/AppServicesProvider.tsx';
+import { randomUuid } from '#app/platform/auth/deviceId.ts';
+import { uiErrorText } from '#app/services/errorText.ts';
+import { markSessionTitlePending } from '#app/sessions/index.ts';
+import { PageHeader, stashFirstMessage, useShellActions } from '#app/shell/index.ts';
+import { useWorkspace } from '#app/workspace/index.ts';
+import { MessageBox } from '../MessageBox.tsx';
+import '../session-page/sessionPage.css';
+
+const placeholder: TextPair = { zh: '想做什么都可以', en: 'Do anything' };
+
+/** Begins a chat outside any project with what the user writes. */
+export function NewTaskPage() {
+  const { api, stores } = useAppServices();
+  const { workspace_id } = useWorkspace().workspace;
+  const { showToast } = useShellActions();
+  const navigate = useNavigate();
+
+  async function start(text: string): Promise<boolean> {
+    const sentAt = Date.now();
+    try {
+      const { session_id: id } = await api.call<{ session_id: string }>('session.CreateSession', {
+        workspace_id,
+        standalone: true,
+        harness: 'claude_code',
+        permission_mode: 'ask',
+      });
+      markSessionTitlePending(stores, id);
+      const firstToken = stashFirstMessage(id, { text, sentAt, clientMsgId: randomUuid() });
+      void navigate(`/sessions/${id}`, { state: { firstToken } });
+      return true;
+    } catch (error) {
+      showToast(uiErrorText(error));
+      return false;
+    }
+  }
+
+  return (
+    <div className="page-main">
+      <PageHeader />
+      <span className="sp" />
+      <div className="dock">
+        <MessageBox placeholder={placeholder} onSend={start} />
+      </div>
+    </div>
+  );
+}

@@ -1,0 +1,57 @@
+import type { TextPair } from '@qd/core/text.ts';
+import { useEffect, useRef } from 'react';
+import { useLocation, useNavigate } from 'react-router';
+import { isSessionLive, readOnlyReasonText, useSessionTitle } from '#app/sessions/index.ts';
+import { PageHeader, takeFirstMessage } from '#app/shell/index.ts';
+import { useT } from '#kit/text/useT.ts';
+import { MessageBox } from '../MessageBox.tsx';
+import { Timeline } from '../timeline/index.ts';
+import { useSessionConversation } from '../useSessionConversation.ts';
+import './sessionPage.css';
+
+const followUp: TextPair = { zh: '继续补充要求', en: 'Ask for follow-up changes' };
+
+/** A chat, live, and the place to write in it. */
+export function SessionPage({ sessionId }: { sessionId: string }) {
+  const t = useT();
+  const titleOf = useSessionTitle();
+  const { session, send } = useSessionConversation(sessionId);
+  useFirstMessage(sessionId, session !== undefined, send);
+
+  return (
+    <div className="page-main">
+      <PageHeader>{session && titleOf(session)}</PageHeader>
+      <Timeline sessionId={sessionId} />
+      <div className="dock">
+        {session && !isSessionLive(session.state) ? (
+          <p>{t(readOnlyReasonText(session, followUp))}</p>
+        ) : (
+          <MessageBox placeholder={followUp} onSend={async (text) => (await send(text)).ok} />
+        )}
+      </div>
+    </div>
+  );
+}
+
+/** Sends what the user wrote on the page that created the session, once. */
+function useFirstMessage(
+  sessionId: string,
+  isLoaded: boolean,
+  send: ReturnType<typeof useSessionConversation>['send'],
+): void {
+  const { pathname, state } = useLocation();
+  const navigate = useNavigate();
+  const hasTaken = useRef(false);
+  const token = (state as { firstToken?: string } | null)?.firstToken;
+
+  useEffect(() => {
+    if (!isLoaded || !token || hasTaken.current) return;
+    hasTaken.current = true;
+    const message = takeFirstMessage(token, sessionId);
+    // A reload, or the way back through the history, must not find the token again.
+    void navigate(pathname, { replace: true });
+    if (!message) return;
+    const { text, attachments, clientMsgId, sentAt: startedAt } = message;
+    void send(text, attachments, { clientMsgId, startedAt });
+  }, [isLoaded, token, sessionId, pathname, navigate, send]);
+}

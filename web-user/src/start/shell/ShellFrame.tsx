@@ -1,0 +1,70 @@
+import type { ReactNode } from 'react';
+import { useLocation } from 'react-router';
+import { AppFrame, type SidebarState } from '#app/frame/index.ts';
+import { useT } from '#kit/text/useT.ts';
+import { classNames } from '#kit/ui/index.ts';
+import type { HasPage } from '../features/findPage.ts';
+import { NarrowSide } from './NarrowSide.tsx';
+import { NewChatLink } from './NewChatLink.tsx';
+import { RecentChats } from './RecentChats.tsx';
+import { isChatPage, RAIL_ENTRIES, SHELL_NAV_TEXT, showsSidebar } from './shellNav.ts';
+import type { SideDrawer } from './useSideDrawer.ts';
+
+export interface ShellFrameProps {
+  isWide: boolean;
+  hasPage: HasPage;
+  /** Of wide windows. */
+  sidebarState: SidebarState;
+  /** The sidebar of narrow ones. */
+  drawer: SideDrawer;
+  className?: string;
+  children: ReactNode;
+}
+
+/** The frame around the pages, with the ways to them and to every chat. */
+export function ShellFrame(props: ShellFrameProps) {
+  const { isWide, hasPage, sidebarState, drawer, className, children } = props;
+  const t = useT();
+  const { pathname } = useLocation();
+  const nav = RAIL_ENTRIES.filter(({ to }) => hasPage(to)).map(({ id, icon, to }) => ({
+    id,
+    icon,
+    to,
+    label: t(SHELL_NAV_TEXT[id]),
+    // Every chat belongs to the first entry.
+    isActive: to === '/' ? isChatPage : undefined,
+  }));
+  const chats = hasPage('/sessions/any') && <RecentChats />;
+  const narrow = {
+    side: (
+      <NarrowSide hasPage={hasPage} drawer={drawer}>
+        {chats}
+      </NarrowSide>
+    ),
+    toggleSidebar: drawer.toggle,
+    isPageCovered: drawer.isOpen,
+  };
+  return (
+    <div
+      className={classNames(
+        'app',
+        isWide && 'app--shell',
+        !isWide && drawer.isHidden && 'sb-off',
+        !isWide && drawer.isOpen && 'drawer-open',
+        className,
+      )}
+    >
+      <AppFrame
+        sidebar={chats}
+        nav={nav}
+        account={null}
+        sidebarState={sidebarState}
+        sidebarHidden={!showsSidebar(pathname)}
+        collapsedActions={hasPage('/') && <NewChatLink />}
+        narrow={isWide ? undefined : narrow}
+      >
+        {children}
+      </AppFrame>
+    </div>
+  );
+}
