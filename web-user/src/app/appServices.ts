@@ -7,6 +7,7 @@ import type { Registries } from '@qd/core/registry/index.ts';
 import type { AppStores } from '@qd/core/stores/index.ts';
 import type { ReactNode } from 'react';
 import type { Highlighter } from '#kit/highlight/createHighlighter.ts';
+import type { AccountData } from './accounts/accountData.ts';
 import type { Services } from './services/services.ts';
 
 /** What every feature shares: the app object. */
@@ -21,4 +22,6 @@ export interface AppServices {
   readonly outbox: Outbox;
   readonly sessionCache: SessionCache;
   readonly highlighter: Highlighter;
+  /** The user's model sources and what can run on them. */
+  readonly account: AccountData;
 }

@@ -8,6 +8,7 @@ import type { Scheduler } from '@qd/core/runtime.ts';
 import { sortedEvents } from '@qd/core/stores/events.ts';
 import { createStores, type AppStores } from '@qd/core/stores/index.ts';
 import { createHighlighter } from '#kit/highlight/createHighlighter.ts';
+import { createAccountDataService } from './accounts/accountData.ts';
 import { currentWebUserId, isWebSignedIn } from './platform/auth/webAuthStore.ts';
 import type { Services } from './services/services.ts';
 import { onAppReset } from './appReset.ts';
@@ -53,6 +54,11 @@ export function createAppServices(
     outbox,
     sessionCache,
     highlighter: createHighlighter({ scheduler }),
+    account: createAccountDataService({
+      call: services.call,
+      now: Date.now,
+      store: stores.account,
+    }),
   };
 
   onAppReset(app, () => outbox.clear());

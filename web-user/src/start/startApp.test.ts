@@ -28,7 +28,7 @@ function start(storage: PlatformStorage = createFakeStorage(), features: Feature
     features,
     scheduler,
   });
-  return { ...started, fetchImpl, scheduler };
+  return { ...started, services, fetchImpl, scheduler };
 }
 
 const dataOf = (owner: string | undefined) =>
@@ -128,6 +128,18 @@ it('empties everything local before a sign-out, whatever fails', async () => {
   await resetApp(app);
   expect(storage.dump('drafts')).toEqual({});
   expect(app.stores.sessions.getState().ids).toEqual([]);
+});
+
+it('forgets what an agent may run with when the service refuses a model of it', () => {
+  const { app, services } = start();
+  const { account } = app.stores;
+  for (const harness of ['codex', 'pi']) {
+    account.setModelChoices(harness, { groups: null, fetchedAt: 0 });
+  }
+  services.modelChoiceRejected.emit('codex');
+  expect(Object.keys(account.getState().choicesByHarness)).toEqual(['pi']);
+  services.modelChoiceRejected.emit(undefined);
+  expect(account.getState().choicesByHarness).toEqual({});
 });
 
 it('registers features in order, and takes back in reverse what an end or a failure leaves', () => {

@@ -30,12 +30,17 @@ export function startApp({ services, platform, features, ...options }: StartAppO
   syncAccountStatus(app);
   const unregister = registerFeatures(app, features);
   const unfollow = followSignIn(app);
+  const unfollowModels = services.modelChoiceRejected.subscribe((harness) =>
+    app.account.invalidate({ harness }),
+  );
   return {
     app,
     stop() {
+      unfollowModels();
       unfollow();
       unregister();
       app.outbox.end();
+      app.account.dispose();
       app.highlighter.dispose();
     },
   };

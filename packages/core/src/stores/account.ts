@@ -7,6 +7,7 @@ import type {
   ModelConfig,
   UnavailableSubscription,
 } from '@qd/contracts/models.ts';
+import { lookUp } from '../lookUp.ts';
 import { createStore, withEntry, withoutEntry, type Store } from './store.ts';
 
 /** Who is signed in, and what models this account can use. A field without a value isn't loaded. */
@@ -107,7 +108,7 @@ export function selectModelConfig(state: AccountState): ModelConfig | undefined 
 }
 
 export function selectModelChoices(harness: string) {
-  return (state: AccountState): HarnessChoices | undefined => state.choicesByHarness[harness];
+  return (state: AccountState) => lookUp(state.choicesByHarness, harness);
 }
 
 export function selectAccountRevision(state: AccountState): number {
@@ -122,5 +123,5 @@ export function selectManifests(
 
 export function selectCatalogModels(harness: string, credentialSource: string) {
   const key = catalogKey(harness, credentialSource);
-  return (state: AccountState): CatalogModelList | undefined => state.catalogModels[key];
+  return (state: AccountState) => lookUp(state.catalogModels, key);
 }

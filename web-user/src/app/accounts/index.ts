@@ -1,0 +1,3 @@
+// The signed-in user's model sources, agents and balance, loaded once for all screens.
+
+export { createAccountDataService, type AccountData, type LoadOptions } from './accountData.ts';
