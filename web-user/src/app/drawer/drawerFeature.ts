@@ -1,6 +1,7 @@
 import { registerDrawerCommands } from '@qd/core/commands/drawer.ts';
 import type { AppServices } from '../appServices.ts';
 import type { Feature } from '../feature.ts';
+import { pageSessionStorage } from '../platform/storage/localStorage.ts';
 import { restoreDrawers } from './restoreDrawers.ts';
 
 /** Keeps the right drawers of all sessions, and opens their tabs for other features. */
@@ -22,14 +23,5 @@ function registerDrawer({ bus, registries, stores, platform }: AppServices): () 
   } catch (error) {
     stopKeeping();
     throw error;
-  }
-}
-
-function pageSessionStorage(): Storage | undefined {
-  try {
-    return globalThis.sessionStorage;
-  } catch {
-    // A page without an origin of its own is refused.
-    return undefined;
   }
 }

@@ -1,9 +1,10 @@
-import type { TextPair } from '@qd/core/text.ts';
 import { createContext, useContext, type MouseEvent } from 'react';
 import { noticeFromError, usePushNotice } from '#app/notices/index.ts';
 import { uiErrorText } from '#app/services/errorText.ts';
 import { useT } from '#kit/text/useT.ts';
 import { Icon } from '#kit/ui/index.ts';
+import { localPreviewUrl, previewAddressLabel } from '../preview/model/previewAddress.ts';
+import { previewTexts } from '../preview/model/previewTexts.ts';
 
 export interface SitePreview {
   port: number;
@@ -25,13 +26,6 @@ const PreviewOpenContext = createContext<PreviewOpener | undefined>(undefined);
 /** Lets the links below it open previews. Without it they are plain text. */
 export const PreviewOpenProvider = PreviewOpenContext.Provider;
 
-const texts = {
-  tip: {
-    zh: '预览 {addr}（⌘ / Ctrl + 点击在浏览器中打开）',
-    en: 'Preview {addr} (⌘ / Ctrl + click to open in browser)',
-  },
-} satisfies Record<string, TextPair>;
-
 export interface SitePreviewLinkProps extends SitePreview {
   /** What the link says. By default the address on this computer. */
   addr?: string;
@@ -42,8 +36,8 @@ export function SitePreviewLink({ addr, ...site }: SitePreviewLinkProps) {
   const t = useT();
   const pushNotice = usePushNotice();
   const opener = useContext(PreviewOpenContext);
-  const url = localPreviewUrl(site);
-  const target = url.replace(/^http:\/\/|\/$/g, '');
+  const url = localPreviewUrl(site.port, site.path);
+  const target = previewAddressLabel(url);
   const label = addr ?? target;
   if (!opener) return <span>{label}</span>;
 
@@ -62,15 +56,11 @@ export function SitePreviewLink({ addr, ...site }: SitePreviewLinkProps) {
     <a
       className="lr ar-fl pvw-ln"
       href={url}
-      data-tip={t(texts.tip, { addr: label })}
+      data-tip={t(previewTexts.siteTip, { addr: label })}
       onClick={handleClick}
     >
       <Icon name="globe" size={13} className="lr-i" />
       <span>{label}</span>
     </a>
   );
-}
-
-function localPreviewUrl({ port, path }: SitePreview): string {
-  return new URL(`http://localhost:${port}/${path.replace(/^[\s/\\]+/, '')}`).href;
 }

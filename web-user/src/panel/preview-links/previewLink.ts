@@ -1,6 +1,7 @@
-import { cutText, type TextPair } from '@qd/core/text.ts';
+import { cutText } from '@qd/core/text.ts';
 import { pageHost, siteHostAliases } from '#app/services/siteHosts.ts';
 import { translate } from '#kit/text/language.ts';
+import { previewTexts } from '../preview/model/previewTexts.ts';
 
 // An agent that serves a web app writes links to its preview: a route of this interface that names
 // the project and, in the query, the port and the path.
@@ -18,10 +19,6 @@ export const PREVIEW_LINK_PATTERN =
   /(?<![\w./:#-])\/p\/[\w-]+\/preview\/?(?:\?[\w\-.~!$&'()*+,;=:@%/?]*)?/g;
 const ROUTE = /^\/p\/([\w-]+)\/preview\/?$/;
 const MAX_TITLE_LENGTH = 80;
-
-const texts = {
-  port: { zh: '端口 {port}', en: 'Port {port}' },
-} satisfies Record<string, TextPair>;
 
 let serverHost = '';
 
@@ -58,7 +55,7 @@ export function parsePort(text: string): number | undefined {
 }
 
 export function previewLinkLabel({ port, path }: PreviewLinkTarget): string {
-  const label = translate(texts.port, { port });
+  const label = translate(previewTexts.port, { port });
   return path === '/' ? label : `${label} ${path}`;
 }
 

@@ -4,6 +4,7 @@ import { homeFeature } from '#session/new-task/homeFeature.tsx';
 import { sessionFeature } from '#session/session-page/sessionFeature.tsx';
 import { navFeature } from '../navFeature.ts';
 import { preferencesFeature } from '#app/preferences/preferencesFeature.tsx';
+import { previewLinkFeature } from '#panel/preview-links/previewLinkFeature.ts';
 import { shortcutsFeature } from '#app/shortcuts/shortcutsFeature.ts';
 import { FEATURE_ORDER, type FeatureName } from './order.ts';
 
@@ -19,6 +20,7 @@ const records: Partial<Record<FeatureName, Feature>> = {
   preferences: preferencesFeature,
   shortcuts: shortcutsFeature,
   session: sessionFeature,
+  previewLink: previewLinkFeature,
   nav: navFeature,
 };
 

@@ -8,6 +8,16 @@ export function pageLocalStorage(): Storage | undefined {
   }
 }
 
+/** The storage that lasts as long as the window, where the page may use it. */
+export function pageSessionStorage(): Storage | undefined {
+  try {
+    return globalThis.sessionStorage;
+  } catch {
+    // As above.
+    return undefined;
+  }
+}
+
 export function readLocalStorage(
   store: Pick<Storage, 'getItem'> | undefined,
   key: string,

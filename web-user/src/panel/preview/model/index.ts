@@ -1,0 +1,23 @@
+// The previews of a session, without their faces: tabs, addresses, notes on pages, and the messages
+// between the panel and a previewed page.
+
+export * from './annotations.ts';
+export {
+  annotationStore,
+  useAnnotationDraft,
+  type AnnotationDraftState,
+} from './annotationStore.ts';
+export * from './previewAddress.ts';
+export * from './previewDocking.ts';
+export * from './previewRunSite.ts';
+export * from './previewShellMessages.ts';
+export { previewStore, usePreviewState, type PreviewSessionState } from './previewStore.ts';
+export {
+  activePreviewTab,
+  previewTabLabel,
+  type PreviewSite,
+  type PreviewTab,
+  type PreviewTabs,
+} from './previewTabModel.ts';
+export { previewTexts } from './previewTexts.ts';
+export * from './previewView.ts';
