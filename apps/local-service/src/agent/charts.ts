@@ -29,7 +29,7 @@ export function drawCharts(
 }
 
 /** A bar chart as a PNG picture. */
-function drawChart(values: readonly number[]): Buffer<ArrayBuffer> {
+export function drawChart(values: readonly number[]): Buffer<ArrayBuffer> {
   const highest = Math.max(...values);
   const slot = WIDTH / values.length;
   const rows = Buffer.alloc((WIDTH + 1) * HEIGHT);

@@ -5,7 +5,9 @@ import type { UserMessage } from './agent.ts';
 import { createProjectFiles } from './projectFiles.ts';
 import { talk, workOnProject } from './projectWork.ts';
 import { status, type Scenario, type ScenarioEvent } from './scenario.ts';
+import { commitSamples } from './scenarios/changes.ts';
 import { findScenario } from './scenarios/index.ts';
+import { noteCommit } from './sessionCommits.ts';
 
 type Request = Pick<UserMessage, 'text' | 'attachments'>;
 
@@ -15,10 +17,15 @@ export function chooseScenario(state: ServiceState, log: SessionLog, message: Re
 }
 
 /** What the agent does for any message, without the start of the turn. */
-export function realWork(state: ServiceState, { session }: SessionLog, message: Request): Scenario {
-  const project = state.projects.get(session.project_id ?? '');
+export function realWork(state: ServiceState, log: SessionLog, message: Request): Scenario {
+  const project = state.projects.get(log.session.project_id ?? '');
   const text = textOf(message);
-  return project ? workOnProject(text, createProjectFiles(project.localDir)) : talk(text);
+  if (!project) return talk(text);
+
+  const files = createProjectFiles(project.localDir, {
+    onCommit: (commit) => noteCommit(state, log, commit),
+  });
+  return /#changes\b/.test(text) ? commitSamples(files) : workOnProject(text, files);
 }
 
 /** The agent answers in the language of the message, whatever the interface speaks. */

@@ -1,9 +1,7 @@
-import { execFile } from 'node:child_process';
-import { lstat, mkdir, readdir, readFile, realpath, writeFile } from 'node:fs/promises';
+import { lstat, mkdir, open, readdir, readFile, realpath, rm, writeFile } from 'node:fs/promises';
 import path from 'node:path';
-import { promisify } from 'node:util';
-
-const run = promisify(execFile);
+import type { ProjectFileEntry } from '@qd/contracts/projectFiles.ts';
+import { git } from './git.ts';
 
 /** Bigger files are neither read nor searched. */
 const MAX_FILE_BYTES = 256 * 1024;
@@ -19,6 +17,7 @@ export interface SearchHit {
 
 export interface Commit {
   sha: string;
+  shortSha: string;
   branch: string;
   added: number;
   removed: number;
@@ -29,10 +28,34 @@ export interface ProjectFiles {
   list: () => Promise<string[]>;
   /** `undefined` when there is no such text file. */
   read: (file: string) => Promise<string | undefined>;
+  /** The first bytes of any file, and how many it has in all. */
+  readStart: (file: string, maxBytes: number) => Promise<FileStart | undefined>;
+  /** What lies in a folder, folders first; `undefined` when there is no such folder. */
+  entries: (folder: string) => Promise<ProjectFileEntry[] | undefined>;
   search: (words: readonly string[]) => Promise<SearchHit[]>;
   write: (file: string, change: (text: string | undefined) => string) => Promise<void>;
   /** Commits the changes of one file. Others may have done so already. */
   commit: (file: string, message: string) => Promise<Commit>;
+  /** Replaces whole files, removes those without content, and commits all of it at once. */
+  replace: (contents: FileContents, message: string, author?: Author) => Promise<void>;
+}
+
+export interface FileStart {
+  bytes: Buffer;
+  size: number;
+}
+
+export type FileContents = Readonly<Record<string, string | Uint8Array | undefined>>;
+
+/** Somebody other than the agent. */
+export interface Author {
+  name: string;
+  email: string;
+}
+
+export interface ProjectFilesOptions {
+  /** Hears of each commit that the agent makes here. */
+  onCommit?: (commit: Pick<Commit, 'sha' | 'branch'>) => void;
 }
 
 export class OutsideProjectError extends Error {
@@ -40,7 +63,10 @@ export class OutsideProjectError extends Error {
 }
 
 /** Works in `root` alone: neither `..` nor a symbolic link leads out of it. */
-export function createProjectFiles(root: string): ProjectFiles {
+export function createProjectFiles(
+  root: string,
+  { onCommit }: ProjectFilesOptions = {},
+): ProjectFiles {
   async function list(): Promise<string[]> {
     const files: string[] = [];
     const folders = [''];
@@ -62,6 +88,30 @@ export function createProjectFiles(root: string): ProjectFiles {
     if (!found?.isFile() || found.size > MAX_FILE_BYTES) return undefined;
     const text = await readFile(target, 'utf8');
     return text.includes('\0') ? undefined : text;
+  }
+
+  async function readStart(file: string, maxBytes: number): Promise<FileStart | undefined> {
+    const target = await inside(root, file);
+    if (!(await lstat(target).catch(ignoreMissing))?.isFile()) return undefined;
+    await using handle = await open(target);
+    const { size } = await handle.stat();
+    const bytes = Buffer.alloc(Math.min(size, maxBytes));
+    const { bytesRead } = await handle.read(bytes, 0, bytes.length, 0);
+    return { bytes: bytes.subarray(0, bytesRead), size };
+  }
+
+  async function entries(folder: string): Promise<ProjectFileEntry[] | undefined> {
+    const target = await inside(root, folder);
+    if (!(await lstat(target).catch(ignoreMissing))?.isDirectory()) return undefined;
+    const found = await readdir(target, { withFileTypes: true });
+    return found
+      .filter(({ name }) => name !== '.git')
+      .map((entry): ProjectFileEntry => {
+        const { name } = entry;
+        const type = entry.isDirectory() ? 'dir' : 'file';
+        return { path: path.posix.join(folder, name), name, type };
+      })
+      .toSorted((a, b) => a.type.localeCompare(b.type) || byName.compare(a.name, b.name));
   }
 
   async function search(words: readonly string[]): Promise<SearchHit[]> {
@@ -91,35 +141,54 @@ export function createProjectFiles(root: string): ProjectFiles {
   async function commit(file: string, message: string): Promise<Commit> {
     await inside(root, file);
     return oneAtATime(root, async () => {
-      await git(root, 'add', '--', file);
-      if (await git(root, 'status', '--porcelain', '--', file)) {
-        await git(root, 'commit', '--quiet', '--no-verify', '-m', message, '--', file);
-      }
-      const [sha = '', numbers = ''] = (
-        await git(root, 'log', '-1', '--numstat', '--format=%h', '--', file)
+      await commitChanges([file], message);
+      const [names = '', numbers = ''] = (
+        await git(root, 'log', '-1', '--numstat', '--format=%H %h', '--', file)
       ).split('\n\n');
+      const [sha = '', shortSha = ''] = names.split(' ');
       const [added = 0, removed = 0] = numbers.split('\t').map(Number);
       const branch = await git(root, 'branch', '--show-current');
-      return { sha, branch, added, removed };
+      return { sha, shortSha, branch, added, removed };
     });
   }
 
-  return { list, read, search, write, commit };
-}
+  async function replace(contents: FileContents, message: string, author?: Author): Promise<void> {
+    await oneAtATime(root, async () => {
+      const changed: string[] = [];
+      for (const [file, content] of Object.entries(contents)) {
+        const target = await inside(root, file);
+        if (content !== undefined) {
+          await mkdir(path.dirname(target), { recursive: true });
+          await writeFile(target, content);
+        } else if (await lstat(target).catch(ignoreMissing)) await rm(target);
+        // Git refuses the name of a file that was never there.
+        else continue;
+        changed.push(file);
+      }
+      if (changed.length > 0) await commitChanges(changed, message, author);
+    });
+  }
 
-/** Nothing of the user's own Git settings may stop or change the commits made here. */
-const GIT_SETTINGS = [
-  'user.name=Agent',
-  'user.email=agent@localhost',
-  'commit.gpgSign=false',
-  'core.hooksPath=/dev/null',
-  'core.quotePath=false',
-].flatMap((setting) => ['-c', setting]);
+  async function commitChanges(
+    files: readonly string[],
+    message: string,
+    author?: Author,
+  ): Promise<void> {
+    await git(root, 'add', '--all', '--', ...files);
+    if (!(await git(root, 'status', '--porcelain', '--', ...files))) return;
+    const identity = author
+      ? ['-c', `user.name=${author.name}`, '-c', `user.email=${author.email}`]
+      : [];
+    const options = ['--quiet', '--no-verify', '-m', message];
+    await git(root, ...identity, 'commit', ...options, '--', ...files);
+    if (author) return;
+    const [sha = '', branch = ''] = (
+      await git(root, 'rev-parse', 'HEAD', '--abbrev-ref', 'HEAD')
+    ).split('\n');
+    onCommit?.({ sha, branch });
+  }
 
-/** Runs Git without a shell, so that no argument can become a command. */
-export async function git(folder: string, ...args: string[]): Promise<string> {
-  const { stdout } = await run('git', [...GIT_SETTINGS, ...args], { cwd: folder });
-  return stdout.trim();
+  return { list, read, readStart, entries, search, write, commit, replace };
 }
 
 const lastWork = new Map<string, Promise<void>>();
@@ -155,6 +224,8 @@ async function inside(root: string, file: string): Promise<string> {
   }
   return target;
 }
+
+const byName = new Intl.Collator('en', { numeric: true });
 
 function isWithin(folder: string, target: string): boolean {
   return target === folder || target.startsWith(folder + path.sep);

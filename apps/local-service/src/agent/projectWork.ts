@@ -37,7 +37,7 @@ export async function* workOnProject(
   const command = `git commit -m ${JSON.stringify(message)} ${NOTES_FILE}`;
   yield started('commit', 'Bash', { command });
   const commit = await files.commit(NOTES_FILE, message);
-  yield finished('commit', 'Bash', `[${commit.branch} ${commit.sha}] ${message}`);
+  yield finished('commit', 'Bash', `[${commit.branch} ${commit.shortSha}] ${message}`);
   yield {
     type: 'step',
     payload: {
@@ -92,7 +92,7 @@ interface Report {
   hits: readonly SearchHit[];
   file: string | undefined;
   lines: number;
-  commit: { sha: string; branch: string };
+  commit: { shortSha: string; branch: string };
 }
 
 const texts = {
@@ -110,7 +110,7 @@ const texts = {
       [
         ...(file ? [`- 读了 \`${file}\`（${lines} 行）`] : []),
         `- 把需求${hits.length > 0 ? '和上面的位置' : ''}记进 \`${NOTES_FILE}\``,
-        `- 提交到 \`${commit.branch}\` 分支：\`${commit.sha}\``,
+        `- 提交到 \`${commit.branch}\` 分支：\`${commit.shortSha}\``,
       ].join('\n'),
       '要我接着改代码的话，说一下期望的行为，最好带一个例子。',
     ].join('\n\n'),
@@ -122,7 +122,7 @@ const texts = {
       [
         ...(file ? [`- read \`${file}\` (${lines} lines)`] : []),
         `- noted the request${hits.length > 0 ? ' and these places' : ''} in \`${NOTES_FILE}\``,
-        `- committed the note to \`${commit.branch}\` as \`${commit.sha}\``,
+        `- committed the note to \`${commit.branch}\` as \`${commit.shortSha}\``,
       ].join('\n'),
       'If you want me to change the code next, tell me the behaviour you expect, ideally with an example.',
     ].join('\n\n'),

@@ -7,7 +7,8 @@ import { afterAll, beforeAll, expect, it } from 'vitest';
 import { ensureWorkspace, SAMPLE_USER } from '../people.ts';
 import { createAgentBench, heard } from '../testing/agentBench.ts';
 import { openApprovals } from './history.ts';
-import { createProjectFiles, git, OutsideProjectError } from './projectFiles.ts';
+import { git } from './git.ts';
+import { createProjectFiles, OutsideProjectError } from './projectFiles.ts';
 import { seedState } from './seeds.ts';
 
 const run = promisify(execFile);

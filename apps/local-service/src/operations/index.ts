@@ -6,6 +6,7 @@ import { catalogHandlers } from './catalog.ts';
 import { configHandlers } from './config.ts';
 import { connectorHandlers } from './connectors.ts';
 import { deviceHandlers } from './devices.ts';
+import { fileHandlers } from './files.ts';
 import { historyHandlers } from './history.ts';
 import { machineHandlers } from './machines.ts';
 import { modelConfigHandlers } from './modelConfig.ts';
@@ -33,6 +34,7 @@ export const createHandlers = ({ agent, uploads }: OperationsOptions): Operation
   ...deviceHandlers,
   ...machineHandlers,
   ...projectHandlers,
+  ...fileHandlers,
   ...sessionHandlers(agent),
   ...modelSwitchHandlers(agent),
   ...historyHandlers,

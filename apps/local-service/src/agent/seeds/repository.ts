@@ -2,7 +2,7 @@ import { execFile } from 'node:child_process';
 import { mkdir, writeFile } from 'node:fs/promises';
 import path from 'node:path';
 import { promisify } from 'node:util';
-import { git } from '../projectFiles.ts';
+import { git } from '../git.ts';
 
 export interface SampleCommit {
   message: string;
