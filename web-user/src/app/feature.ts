@@ -1,5 +1,5 @@
 import type { Session } from '@qd/contracts/session.ts';
-import type { ComponentType, ReactElement, ReactNode } from 'react';
+import type { ComponentType, ReactElement, ReactNode, RefObject } from 'react';
 import type { RouteProps } from 'react-router';
 import type { AppServices } from './appServices.ts';
 
@@ -23,4 +23,14 @@ export interface Feature {
 export interface ShellFacts {
   userId: string;
   sessions: readonly Session[];
+  /** Filled by the split view, for the shell's own commands. */
+  splitRef: RefObject<SplitHandle | null>;
+}
+
+/** What the shell asks of the split view. */
+export interface SplitHandle {
+  /** `n` is the number of panes, 0 while there is one page. */
+  readonly view: { readonly n: number };
+  /** Takes a session out of the panes, and leads home when it is the one that is open. */
+  remove: (sessionId: string) => void;
 }

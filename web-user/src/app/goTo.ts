@@ -1,14 +1,19 @@
 import { useLayoutEffect } from 'react';
 import { useLocation, useNavigate } from 'react-router';
 
-let navigateInRouter: ((path: string) => void) | undefined;
+interface GoToOptions {
+  /** The link means a place in the page, so it leads there each time. */
+  again?: boolean;
+}
+
+let navigateInRouter: typeof goTo | undefined;
 
 /**
  * Opens a path of the interface from outside its components. Setting the address would do as well,
  * but the router takes that for a step through the history, and Back no longer knows the way.
  */
-export function goTo(path: string): void {
-  if (navigateInRouter) navigateInRouter(path);
+export function goTo(path: string, options?: GoToOptions): void {
+  if (navigateInRouter) navigateInRouter(path, options);
   else window.location.hash = path;
 }
 
@@ -19,9 +24,10 @@ export function useGoTo(): void {
   const current = pathname + search + hash;
 
   useLayoutEffect(() => {
-    const navigateHere = (path: string) => {
-      // As with an address that is set again, nothing happens.
+    const navigateHere: typeof goTo = (path, { again = false } = {}) => {
       if (path !== current) void navigate(path);
+      // An address that is set again makes no step through the history.
+      else if (again) void navigate(path, { replace: true });
     };
     navigateInRouter = navigateHere;
     return () => {

@@ -59,6 +59,10 @@ it('opens what the host asks for, as steps of the page’s own history', () => {
   follow(() => links.emit({ sessionId: 'a/b' }));
   expect(window.history.length).toBe(length);
   expect(window.history.state).toMatchObject({ key: expect.any(String) });
+  follow(() => links.emit({ sessionId: 'a/b', seq: 12 }));
+  const { key } = window.history.state;
+  act(() => links.emit({ sessionId: 'a/b', seq: 12 }));
+  expect(window.history.state.key).not.toBe(key);
   follow(() => routes.emit('/account/billing'));
   follow(() => routes.emit('//evil.example'));
   follow(() => routes.emit('/settings/usage?x=1'));
@@ -68,8 +72,9 @@ it('opens what the host asks for, as steps of the page’s own history', () => {
   expect(seen).toEqual([
     '#/sessions/a%2Fb',
     '#/sessions/a%2Fb',
-    '#/sessions/a%2Fb',
-    '#/sessions/a%2Fb',
+    '#/sessions/a%2Fb?seq=12',
+    '#/sessions/a%2Fb?seq=12',
+    '#/sessions/a%2Fb?seq=12',
     '#/settings/usage?x=1',
     '#/settings/a%2Fb',
     '#/settings/general',

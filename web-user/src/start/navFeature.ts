@@ -6,9 +6,11 @@ import { goTo } from '#app/goTo.ts';
 export const navFeature: Feature = { name: 'nav', register: registerNav };
 
 export function registerNav({ bus, platform }: AppServices): () => void {
-  const stopFocus = bus.handle('session.focus', ({ sessionId }) =>
-    goTo(`/sessions/${encodeURIComponent(sessionId)}`),
-  );
+  const stopFocus = bus.handle('session.focus', ({ sessionId, seq }) => {
+    const path = `/sessions/${encodeURIComponent(sessionId)}`;
+    if (seq && Number.isInteger(seq) && seq > 0) goTo(`${path}?seq=${seq}`, { again: true });
+    else goTo(path);
+  });
   const stopSessions = platform.onOpenSession((link) => {
     // Nobody waits for it, and a failure leaves the page where it is.
     bus.call('session.focus', link).catch(() => undefined);

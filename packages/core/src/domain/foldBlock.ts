@@ -75,6 +75,7 @@ function addForkDivider({ context, items, carry }: BlockDraft, seq: number): voi
 
 function addEvent(draft: BlockDraft, event: SessionEvent): void {
   if (!event.payload) return;
+  if (event.type !== 'status') draft.carry.failureShown = false;
   switch (event.type) {
     case 'message':
       addMessage(draft, event, event.payload);
@@ -273,7 +274,11 @@ function addError(draft: BlockDraft, seq: number, error: ErrorPayload): void {
   const { upgradingSeq, quotaMerged } = draft.context.index;
   if (error.code === RUNNER_UPGRADING_CODE) {
     if (seq === upgradingSeq) addNotice(draft, seq, upgradingNotice(error));
-  } else if (!quotaMerged.has(seq)) {
-    addNotice(draft, seq, errorEventNotice(error));
+    return;
   }
+  // A merged one shows on the card of its usage limit.
+  const isMerged = quotaMerged.has(seq);
+  const notice = errorEventNotice(error);
+  if (!isMerged) addNotice(draft, seq, notice);
+  draft.carry.failureShown = isMerged || notice.tone === 'danger';
 }

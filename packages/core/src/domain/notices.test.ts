@@ -12,7 +12,12 @@ import {
 const NOT_LOGGED_IN = 'Not logged in · Please run /login';
 
 describe('stopNotice', () => {
-  const running = { turnOpen: true, turnEnded: false, upgradeNoticed: false };
+  const running = {
+    turnOpen: true,
+    turnEnded: false,
+    upgradeNoticed: false,
+    failureShown: false,
+  };
   const resting = { ...running, turnOpen: false };
 
   it.each([

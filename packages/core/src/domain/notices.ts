@@ -16,6 +16,8 @@ export interface TurnProgress {
   turnOpen: boolean;
   turnEnded: boolean;
   upgradeNoticed: boolean;
+  /** The user has just been told of the failure, by a card that knows how to go on. */
+  failureShown: boolean;
 }
 
 /** The code of the passing error that a session reports while its cloud server updates. */
@@ -125,7 +127,7 @@ export function stopNotice(payload: StatusPayload, turn: TurnProgress): Notice |
     case 'turn_stopped':
       return turn.turnEnded ? undefined : turnStopNotice(payload.reason);
     case 'run_failed':
-      return notice('danger', RUN_FAILED_MSG);
+      return turn.failureShown ? undefined : notice('danger', RUN_FAILED_MSG);
     default:
       return undefined;
   }

@@ -204,6 +204,9 @@ describe('errors that pass', () => {
     'status',
     { status: 'model_switched', model_switch: { reason: 'auto_fallback', to: { model: 'b' } } },
   ];
+  const failed: Entry = ['status', { status: 'run_failed' }];
+  const broken: Entry = ['error', { message: 'Broken' }];
+  const reply: Entry = ['message', { role: 'assistant', text: 'So' }];
   const resumed: Entry = ['message', { role: 'user', clientMsgId: 'qd_auto_resume_1' }];
 
   it.each([
@@ -217,6 +220,21 @@ describe('errors that pass', () => {
     {
       why: 'a used-up quota stays when the user wrote first',
       entries: [quota, user, fallback],
+      keys: ['s1', 's2', 's3'],
+    },
+    {
+      why: 'a failed run needs no card beside the error that ended it',
+      entries: [started, broken, ['status', {}] as Entry, failed],
+      keys: ['tn1', 's2'],
+    },
+    {
+      why: 'a failed run needs no card beside the limit that another model has lifted',
+      entries: [quota, failed, resumed, fallback],
+      keys: ['s4'],
+    },
+    {
+      why: 'a failed run has its card when the agent went on after the error',
+      entries: [broken, reply, failed],
       keys: ['s1', 's2', 's3'],
     },
   ])('$why', ({ entries, keys }) => {

@@ -1,6 +1,8 @@
 import type { Project } from '@qd/contracts/project.ts';
 import type { Session } from '@qd/contracts/session.ts';
+import type { TextPair } from '@qd/core/text.ts';
 import { createContext, use, useMemo, type ReactNode } from 'react';
+import type { HeldMessage, HeldThread, StagedFile } from '../heldThreads.ts';
 import type { AsyncData } from '../useAsyncData.ts';
 import { useLatest } from '#kit/ui/index.ts';
 
@@ -33,9 +35,31 @@ export interface SettingsBack {
   label: string;
 }
 
+/** The chat that is being created, from the moment when the user sends its first message. */
 export interface PendingNewTask {
+  /** Of the first message. */
+  clientMsgId: string;
+  /** The same for each try to create the session, so that there is only one. */
+  createKey: string;
+  /** The project's id, or the group of chats outside any project. */
+  group: string;
+  /** The page that shows the message until the session opens. */
+  home: string;
+  text: string;
+  staged: readonly StagedFile[];
+  status: 'sending' | 'failed';
+  /** What the user wrote meanwhile. */
+  followUps?: readonly HeldMessage[];
+  /** The held chat that it came from. */
+  fromHeld?: string;
+  form?: HeldThread['form'];
   /** Set as soon as the session exists. */
   sessionId?: string;
+  /** Why it failed: in the language of that moment, and in both. */
+  error?: string;
+  errorMsg?: TextPair;
+  /** The failure left no session behind, so no list shows it. */
+  noSession?: true;
 }
 
 /** The part of the shell that hardly ever changes, for pages that only act. */

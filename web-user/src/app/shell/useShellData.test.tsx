@@ -11,6 +11,7 @@ import { ServicesProvider } from '../services/ServicesProvider.tsx';
 import { createUserEventRouter, PROJECT_STATE_EVENT } from '../services/userEvents.ts';
 import { fakePlatform } from '#testing/fakePlatform.ts';
 import { WorkspaceProvider } from '../workspace/index.ts';
+import type { PendingNewTask } from './shellContext.tsx';
 import { useShellData } from './useShellData.ts';
 
 /** The shell's data over a service that answers the same until the test says otherwise. */
@@ -81,9 +82,18 @@ it('looks at a project that is being prepared until it is ready', async () => {
 
 it('drops the chat that is being created once it is listed', async () => {
   const { result } = await openShell();
-  act(() => result.current.setPendingNew({}));
-  expect(result.current.pendingNew).toEqual({});
-  act(() => result.current.setPendingNew({ sessionId: 's1' }));
+  const pending: PendingNewTask = {
+    clientMsgId: 'm1',
+    createKey: 'k1',
+    group: '',
+    home: '/',
+    text: 'Go',
+    staged: [],
+    status: 'sending',
+  };
+  act(() => result.current.setPendingNew(pending));
+  expect(result.current.pendingNew).toBe(pending);
+  act(() => result.current.setPendingNew({ ...pending, sessionId: 's1' }));
   expect(result.current.pendingNew).toBeNull();
 });
 

@@ -31,7 +31,10 @@ it('nests the first feature outermost', () => {
   ];
   render(
     <FeatureShellProviders features={features}>
-      <FeatureShellInners features={features} shell={{ userId: 'u1', sessions: [] }}>
+      <FeatureShellInners
+        features={features}
+        shell={{ userId: 'u1', sessions: [], splitRef: { current: null } }}
+      >
         Page
       </FeatureShellInners>
     </FeatureShellProviders>,

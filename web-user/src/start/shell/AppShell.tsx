@@ -1,6 +1,6 @@
-import { useMemo, type ReactNode } from 'react';
+import { useMemo, useRef, type ReactNode } from 'react';
 import { useMatch } from 'react-router';
-import type { Feature } from '#app/feature.ts';
+import type { Feature, SplitHandle } from '#app/feature.ts';
 import { useCaps } from '#app/platformHooks.ts';
 import { createPageFinder } from '../features/findPage.ts';
 import { FeatureShellInners } from '../features/nesting.tsx';
@@ -49,6 +49,7 @@ export function AppShell({ features, children }: AppShellProps) {
   const drawer = useSideDrawer();
 
   const hasPage = useMemo(() => createPageFinder(features), [features]);
+  const splitRef = useRef<SplitHandle>(null);
   useShellCommands({
     cur: sessions.find(({ session_id }) => session_id === openId),
     order,
@@ -56,6 +57,7 @@ export function AppShell({ features, children }: AppShellProps) {
     hasPage,
     toggleSidebar: () => (isPhone ? drawer.toggle() : setCollapsed((isCollapsed) => !isCollapsed)),
     toast: showToast,
+    inSplit: () => (splitRef.current?.view.n ?? 0) > 0,
   });
 
   const { isClient } = useCaps();
@@ -64,7 +66,7 @@ export function AppShell({ features, children }: AppShellProps) {
   return (
     <ShellContextProvider value={{ ...shell, openDrawer: drawer.open }}>
       <ToastBridge push={pushToast}>
-        <FeatureShellInners features={features} shell={{ userId, sessions }}>
+        <FeatureShellInners features={features} shell={{ userId, sessions, splitRef }}>
           <ProvisionDoneToast>
             <ShellFrame
               className={className}
