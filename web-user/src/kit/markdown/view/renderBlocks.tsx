@@ -12,7 +12,6 @@ export function renderBlocks(
   tokens: readonly Token[],
   env: MarkdownEnv,
   refs: MarkdownRefs,
-  keyPrefix = '',
 ): ReactNode[] {
   const context = { env, refs, inLink: false, depth: 0 };
   const elements: ReactNode[] = [];
@@ -20,16 +19,15 @@ export function renderBlocks(
   let groupEnd = -1;
   for (const [index, token] of tokens.entries()) {
     if (index <= groupEnd) continue;
-    const key = keyPrefix + index;
     const end = needsHtml(token) ? htmlGroupEnd(tokens, index) : -1;
     const html =
       end === -1 ? null : htmlGroupHtml(tokens.slice(index, end + 1), refs, env.headingShift ?? 1);
     if (html === null) {
-      elements.push(renderBlock(token, key, context));
+      elements.push(renderBlock(token, index, context));
       continue;
     }
     groupEnd = end;
-    if (html) elements.push(<HtmlBlock key={key} html={html} env={env} />);
+    if (html) elements.push(<HtmlBlock key={index} html={html} env={env} />);
   }
   return elements;
 }
