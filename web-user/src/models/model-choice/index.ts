@@ -1,0 +1,31 @@
+// Which models a task can run with, on whose account, and how hard they think: the words and rules
+// behind every picker.
+
+export type {
+  ModelChoice,
+  ModelChoicePart,
+  ModelChoiceSection,
+  ModelChoiceSections,
+  NewTaskChoice,
+  SourcePick,
+  TabEntry,
+} from './choice.ts';
+export { EffortLabel, type EffortLabelProps } from './EffortLabel.tsx';
+export * from './effortLevels.ts';
+export { enrichModels } from './enrichModels.ts';
+export { harnessesOf, harnessList } from './harnesses.ts';
+export * from './lookups.ts';
+export { ModelName } from './ModelName.tsx';
+export { modelUnavailability, type ModelUnavailability } from './modelUnavailability.ts';
+export { isQuotaPaused, pausedSourceKind } from './pausedSource.ts';
+export { buildModelChoiceSections, groupCatalogModels, NO_SECTIONS } from './sections.ts';
+export * from './sourceNames.ts';
+export * from './switchRequests.ts';
+export * from './ultracode.ts';
+export { rememberUltraSkip, ultraSkipped } from './ultraSkip.ts';
+export {
+  useHarnessModelSections,
+  useOtherHarnessSections,
+  type HarnessModelSections,
+  type OtherHarnessSections,
+} from './useHarnessModels.ts';
