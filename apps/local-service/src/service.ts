@@ -136,7 +136,7 @@ export async function createService(options: ServiceOptions = {}) {
 
   /** At the end, which may come at once: keeps what is to be kept and removes the rest. */
   function leave(): void {
-    if (saver) saver.flush();
+    if (saver) saver.close();
     else rmSync(folder, { recursive: true, force: true });
   }
 

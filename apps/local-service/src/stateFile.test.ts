@@ -61,11 +61,31 @@ it('writes many changes at once, and the last of them at the end', async () => {
     vi.advanceTimersByTime(40);
   }
   expect(snapshot).toHaveBeenCalledTimes(1);
-  saver.flush();
-  saver.flush();
+  saver.close();
+  saver.close();
   expect(snapshot).toHaveBeenCalledTimes(2);
   expect(await readdir(path.dirname(file))).toEqual(['state.json']);
 });
+
+it('tells once that it can’t save, and tries again until it can', async () => {
+  vi.useFakeTimers();
+  const file = path.join(folder, 'state.json');
+  const log = vi.fn();
+  const snapshot = vi.fn(() => ({ tables: {}, sessions: [] }));
+  snapshot.mockImplementationOnce(failToWrite).mockImplementationOnce(failToWrite);
+  const saver = createStateSaver({ file, snapshot, log, delayMs: 100 });
+  saver.change();
+  vi.advanceTimersByTime(6_000);
+  expect(log.mock.calls).toEqual([[expect.stringContaining('state not saved')]]);
+
+  vi.advanceTimersByTime(6_000);
+  expect(log).toHaveBeenLastCalledWith('state saved again');
+  expect(await readFile(file, 'utf8')).toBe('{"tables":{},"sessions":[]}');
+});
+
+function failToWrite(): never {
+  throw new RangeError('too deep');
+}
 
 it('does not start over a damaged file, which it would then replace', async () => {
   const file = path.join(folder, 'state.json');

@@ -2,6 +2,9 @@ import { mkdirSync, readFileSync, renameSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import type { StateSnapshot } from './state.ts';
 
+/** Until a failed save is tried again. */
+const RETRY_MS = 5_000;
+
 /** What was saved last, if anything was. A damaged file fails: starting afresh would replace it. */
 export function loadSnapshot(file: string): StateSnapshot | undefined {
   let text: string;
@@ -26,10 +29,11 @@ export interface StateSaverOptions {
   delayMs?: number;
 }
 
-/** Saves the state some time after a possible change, an urgent one at once. Call `flush` at the end. */
+/** Saves the state some time after a possible change, an urgent one at once. */
 export function createStateSaver({ file, snapshot, log, delayMs = 1000 }: StateSaverOptions) {
   let timer: NodeJS.Timeout | undefined;
   let saved = '';
+  let failure: string | undefined;
 
   function change(isUrgent = false): void {
     // Not put off by later changes: a long turn changes something all the time.
@@ -38,19 +42,23 @@ export function createStateSaver({ file, snapshot, log, delayMs = 1000 }: StateS
   }
 
   function save(): void {
+    clearTimeout(timer);
+    timer = undefined;
     try {
-      flush();
+      write();
+      if (failure) log('state saved again');
+      failure = undefined;
     } catch (error) {
-      // A full disk ends no session. The next change tries again.
-      log(`state not saved: ${String(error)}`);
+      // A full disk ends no session.
+      const told = failure;
+      failure = String(error);
+      if (failure !== told) log(`state not saved, so changes may get lost: ${failure}`);
+      timer = setTimeout(save, RETRY_MS).unref();
     }
   }
 
   /** In one go and under another name first, so that the file is always whole. */
-  function flush(): void {
-    if (!timer) return;
-    clearTimeout(timer);
-    timer = undefined;
+  function write(): void {
     const text = JSON.stringify(snapshot());
     if (text === saved) return;
 
@@ -60,5 +68,12 @@ export function createStateSaver({ file, snapshot, log, delayMs = 1000 }: StateS
     saved = text;
   }
 
-  return { change, flush };
+  /** At the end: saves what isn't saved yet. */
+  function close(): void {
+    if (timer) save();
+    clearTimeout(timer);
+    timer = undefined;
+  }
+
+  return { change, close };
 }

@@ -57,6 +57,33 @@ it('answers a malformed body or address as the caller’s mistake', async () => 
   expect(answers.map(({ status }) => status)).toEqual([400, 400, 400, 400]);
 });
 
+it('refuses what nobody can have meant, before it reads or keeps all of it', async () => {
+  const send = (body: RequestInit['body']) =>
+    fetch(`${service.url}/v1/sessions`, {
+      method: 'POST',
+      headers: signedIn(),
+      body,
+      ...(body instanceof ReadableStream && { duplex: 'half' }),
+    });
+  const deep = `${'['.repeat(9_000)}${']'.repeat(9_000)}`;
+  expect((await send(`{"harness":${deep}}`)).status).toBe(400);
+
+  const megabyte = new Uint8Array(1024 * 1024).fill(32);
+  let sent = 0;
+  const endless = new ReadableStream({
+    pull(controller) {
+      sent += 1;
+      if (sent > 64) controller.close();
+      else controller.enqueue(megabyte);
+    },
+  });
+  for (const body of [new Blob(Array(64).fill(megabyte)), endless]) {
+    expect(await (await send(body)).json()).toMatchObject({
+      details: { reason: 'body_too_large' },
+    });
+  }
+});
+
 it('repeats the answer of a key, though never an error', async () => {
   const headers = { 'idempotency-key': 'create-1' };
   service.switches.fail({ target: 'session.CreateSession', code: 'UPSTREAM_UNAVAILABLE' });

@@ -9,6 +9,7 @@ import type { ServiceState } from '../state.ts';
 import { failureAnswer, languageOf } from './answers.ts';
 import type { Endpoint } from './endpoint.ts';
 import { createIdempotency } from './idempotency.ts';
+import { readJsonBody } from './jsonBody.ts';
 import { matchOperation, type Match } from './router.ts';
 
 export interface ApiOptions {
@@ -72,11 +73,7 @@ export function createApi(options: ApiOptions): Endpoint {
 }
 
 async function paramsOf(match: Match, request: Request, url: URL): Promise<Params> {
-  const body = parseJson((await request.text()) || '{}');
-  if (typeof body !== 'object' || body === null || Array.isArray(body)) {
-    throw new ServiceError('INVALID_ARGUMENT');
-  }
-
+  const body = await readJsonBody(request);
   const params: Record<string, unknown> = { ...Object.fromEntries(url.searchParams), ...body };
   for (const [name, encoded] of Object.entries(match.fields)) {
     const text = decodeURIComponent(encoded);
@@ -84,12 +81,4 @@ async function paramsOf(match: Match, request: Request, url: URL): Promise<Param
     if (`${params[name] as string}` !== text) params[name] = text;
   }
   return params;
-}
-
-function parseJson(text: string): unknown {
-  try {
-    return JSON.parse(text);
-  } catch {
-    throw new ServiceError('INVALID_ARGUMENT', undefined, { reason: 'not_json' });
-  }
 }

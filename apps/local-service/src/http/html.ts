@@ -17,6 +17,24 @@ export function htmlPage(title: string, content: string, status = 200): Response
   return new Response(html, { status, headers: { 'content-type': 'text/html; charset=utf-8' } });
 }
 
+/** A page whose buttons act: no other site may lay it invisibly below its own. */
+export function actionPage(title: string, content: string): Response {
+  const page = htmlPage(title, content);
+  page.headers.set('content-security-policy', "frame-ancestors 'none'");
+  return page;
+}
+
+/** Lets a form ask for the same address again, but for the fields that it has itself. */
+export function hiddenFields(query: URLSearchParams, own: readonly string[] = []): string {
+  return [...query]
+    .filter(([name]) => !own.includes(name))
+    .map(
+      ([name, value]) =>
+        `<input type="hidden" name="${escapeHtml(name)}" value="${escapeHtml(value)}">`,
+    )
+    .join('');
+}
+
 export function escapeHtml(text: string): string {
   return text.replaceAll(/[&<>"']/g, (character) => `&#${character.charCodeAt(0)};`);
 }

@@ -33,6 +33,11 @@ export function forLocalPages(
   };
 }
 
+/** Whether a page of another site has led here, by a link for instance. */
+export function isFromOtherSite({ headers }: Request): boolean {
+  return headers.get('sec-fetch-site') === 'cross-site';
+}
+
 export function isLocalAddress(address: string): boolean {
   const url = URL.parse(address);
   if (!url) return false;

@@ -1,7 +1,7 @@
-import type { Attachment } from '@qd/contracts/events.ts';
 import type { Agent, Delivery, UserMessage } from '../agent/agent.ts';
 import { ServiceError, sessionOf, type OperationHandlers, type Params } from '../operation.ts';
 import { readInteger, readText, requireText } from '../params.ts';
+import { readAttachments } from './attachments.ts';
 
 /** Messages to a session's agent, and what stops it. */
 export const messageHandlers = (agent: Agent): OperationHandlers => ({
@@ -33,12 +33,6 @@ export const messageHandlers = (agent: Agent): OperationHandlers => ({
   },
 });
 
-const MAX_ATTACHMENTS = 10;
-const MEGABYTE = 1024 * 1024;
-const MAX_IMAGE_BYTES = 5 * MEGABYTE;
-const MAX_FILE_BYTES = 25 * MEGABYTE;
-const MAX_TOTAL_BYTES = 100 * MEGABYTE;
-
 /** Ids that the service alone gives, to messages that it sends in the user's place. */
 const OWN_ID_PREFIXES = ['qd_auto_resume_', 'qd_timer_', 'spawn-note:'];
 
@@ -48,24 +42,11 @@ function readMessage(params: Params): UserMessage {
     throw new ServiceError('INVALID_ARGUMENT', undefined, { field: 'clientMsgId' });
   }
   const text = readText(params, 'text') ?? '';
-  const attachments = (params.attachments ?? []) as Attachment[];
-  const reason = Array.isArray(attachments) ? attachmentFault(attachments) : 'not_a_list';
-  if (reason) throw new ServiceError('INVALID_ARGUMENT', undefined, { reason });
+  const attachments = readAttachments(params);
   if (text.trim() === '' && attachments.length === 0) {
     throw new ServiceError('INVALID_ARGUMENT', undefined, { field: 'text' });
   }
   return { clientMsgId, text, ...(attachments.length > 0 && { attachments }) };
-}
-
-/** The reason by which clients explain the refusal. */
-function attachmentFault(attachments: readonly Attachment[]): string | undefined {
-  if (attachments.length > MAX_ATTACHMENTS) return 'too_many_attachments';
-  const isTooLarge = attachments.some(
-    ({ kind, size = 0 }) => size > (kind === 'image' ? MAX_IMAGE_BYTES : MAX_FILE_BYTES),
-  );
-  if (isTooLarge) return 'attachment_too_large';
-  const total = attachments.reduce((sum, { size = 0 }) => sum + size, 0);
-  return total > MAX_TOTAL_BYTES ? 'attachments_too_large' : undefined;
 }
 
 /** The message may come with another choice of model, which the session keeps. */

@@ -101,13 +101,16 @@ describe('a connection', () => {
   });
 
   it('is refused to pages of another site, which would ride on the user’s cookie', async () => {
-    const outcome = (origin: string) =>
-      once(new WebSocket(`${service.url}/v1/ws`, { origin }), 'open').then(
+    const outcome = (origin: string, headers = {}) =>
+      once(new WebSocket(`${service.url}/v1/ws`, { origin, headers }), 'open').then(
         () => 'open',
         (error: Error) => error.message,
       );
 
     expect(await outcome('app://bundle')).toBe('Unexpected server response: 403');
+    // A name of the other site that leads to this computer.
+    const host = 'rebound.example:4100';
+    expect(await outcome(`http://${host}`, { host })).toBe('Unexpected server response: 403');
     expect(await outcome(service.url)).toBe('open');
   });
 

@@ -5,6 +5,7 @@ import type { ClientFrame, ServerFrame } from '@qd/contracts/realtime.ts';
 import { WebSocketServer, type WebSocket } from 'ws';
 import { languageOf } from '../http/answers.ts';
 import { headersOf } from '../http/endpoint.ts';
+import { isLocalAddress } from '../http/origins.ts';
 import { ServiceError } from '../operation.ts';
 import { ACCESS_COOKIE, cookieOf, type Authentication } from '../signIn/authentication.ts';
 import type { ServiceState } from '../state.ts';
@@ -40,8 +41,9 @@ export function createSocketServer({ state, authentication, log }: SocketServerO
 
   function upgrade(request: IncomingMessage, stream: Duplex, head: Buffer): void {
     const { origin, host } = request.headers;
-    // Pages of other sites must not ride on the user's cookie.
-    if (origin && URL.parse(origin)?.host !== host) {
+    // Pages of other sites must not ride on the user's cookie, nor those whose name leads here.
+    const isOwnPage = !origin || URL.parse(origin)?.host === host;
+    if (!isOwnPage || !isLocalAddress(`http://${host}`)) {
       stream.end('HTTP/1.1 403 Forbidden\r\nContent-Length: 0\r\nConnection: close\r\n\r\n');
       return;
     }

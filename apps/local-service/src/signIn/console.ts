@@ -1,5 +1,6 @@
 import { redirectTo, type Endpoint } from '../http/endpoint.ts';
-import { escapeHtml, htmlPage } from '../http/html.ts';
+import { actionPage, escapeHtml, hiddenFields, htmlPage } from '../http/html.ts';
+import { isFromOtherSite } from '../http/origins.ts';
 import { SAMPLE_USER, userOf } from '../people.ts';
 import type { ServiceState } from '../state.ts';
 import type { AuthorizationCodes } from './authorizationCodes.ts';
@@ -16,7 +17,7 @@ const CLIENT_ID = 'tolvenar-desktop';
  * both languages, since the app asks for Chinese whatever its own language is.
  */
 export function createConsole({ state, codes }: ConsoleOptions): Endpoint {
-  function begin({ searchParams: query }: URL): Response {
+  function begin({ searchParams: query }: URL, mayDecide: boolean): Response {
     const redirectUri = query.get('redirect_uri') ?? '';
     const challenge = query.get('code_challenge') ?? '';
     const isGood =
@@ -27,7 +28,7 @@ export function createConsole({ state, codes }: ConsoleOptions): Endpoint {
     if (!isGood) return htmlPage('这个登录链接不对 This sign-in link isn’t right', '', 400);
 
     const decision = state.settings.consentAtOnce ? 'continue' : query.get('decision');
-    if (!decision) return consentPage(query);
+    if (!decision || !mayDecide) return consentPage(query);
 
     const answer = new URL(redirectUri);
     if (decision === 'continue') {
@@ -46,19 +47,15 @@ export function createConsole({ state, codes }: ConsoleOptions): Endpoint {
 
   /** The form asks this address again, with the decision and an account, known or new. */
   function consentPage(query: URLSearchParams): Response {
-    const fields = [...query].map(
-      ([name, value]) =>
-        `<input type="hidden" name="${escapeHtml(name)}" value="${escapeHtml(value)}">`,
-    );
     const accounts = [...state.users.values()].map(
       ({ email, display_name }) =>
         `<option value="${escapeHtml(email)}">${escapeHtml(display_name)}</option>`,
     );
-    return htmlPage(
+    return actionPage(
       '登录桌面应用 Sign in to the desktop app',
       `<p>${escapeHtml(query.get('device_name') ?? '')}</p>
       <form>
-        ${fields.join('')}
+        ${hiddenFields(query, ['decision', 'email'])}
         <input name="email" type="email" required value="${SAMPLE_USER.email}" list="accounts"
           aria-label="账号 Account">
         <datalist id="accounts">${accounts.join('')}</datalist>
@@ -72,7 +69,8 @@ export function createConsole({ state, codes }: ConsoleOptions): Endpoint {
     if (request.method !== 'GET') return undefined;
     switch (url.pathname) {
       case '/console/desktop-auth':
-        return begin(url);
+        // A link on another site can't agree in the user's place.
+        return begin(url, !isFromOtherSite(request));
       case '/console/desktop-auth/done':
         return url.searchParams.get('result') === 'success'
           ? htmlPage('已登录 You’re signed in', '<p>可以回到应用了 You can go back to the app.</p>')

@@ -1,4 +1,6 @@
 import { redirectTo, type Endpoint } from '../http/endpoint.ts';
+import { actionPage, hiddenFields } from '../http/html.ts';
+import { isFromOtherSite } from '../http/origins.ts';
 import { userOf } from '../people.ts';
 import type { ServiceState } from '../state.ts';
 import { ACCESS_COOKIE, cookieOf } from './authentication.ts';
@@ -31,6 +33,12 @@ export function createCookieSession({ state, signIns }: CookieSessionOptions): E
     setCookie(answer, ACCESS_COOKIE, access_token, expires_in);
     setCookie(answer, REFRESH_COOKIE, signIns.issueRefreshToken(signIn), REFRESH_LIFETIME_S);
     return answer;
+  }
+
+  /** A link on another site could sign the user in to an account of its author. */
+  function confirmPage({ searchParams: query }: URL): Response {
+    const fields = hiddenFields(query);
+    return actionPage('登录 Sign in', `<form>${fields}<button>继续 Continue</button></form>`);
   }
 
   /** Keeps the refresh token: all tabs share it, and two of them may refresh at once. */
@@ -68,7 +76,7 @@ export function createCookieSession({ state, signIns }: CookieSessionOptions): E
   return (request, url) => {
     switch (`${request.method} ${url.pathname}`) {
       case 'GET /auth/v1/tolvenar/login':
-        return login(url);
+        return isFromOtherSite(request) ? confirmPage(url) : login(url);
       case 'GET /auth/v1/session':
         return Response.json(sessionOf(cookieOf(request.headers, ACCESS_COOKIE)));
       case 'POST /auth/v1/refresh':

@@ -1,4 +1,5 @@
 import type { Endpoint } from '../http/endpoint.ts';
+import { readJsonBody } from '../http/jsonBody.ts';
 import type { AuthorizationCodes } from './authorizationCodes.ts';
 import type { SignIn, SignIns } from './signIns.ts';
 
@@ -77,8 +78,11 @@ class Refusal extends Error {
 }
 
 async function fieldsOf(request: Request): Promise<Fields> {
-  const body: unknown = await request.json().catch(() => undefined);
-  if (typeof body !== 'object' || body === null) throw new Refusal(400, 'invalid_request');
-  const texts = Object.entries(body).filter(([, value]) => typeof value === 'string');
+  const body = await readJsonBody(request).catch(() => {
+    throw new Refusal(400, 'invalid_request');
+  });
+  const texts = Object.entries(body).filter(
+    (entry): entry is [string, string] => typeof entry[1] === 'string',
+  );
   return Object.fromEntries(texts);
 }

@@ -17,6 +17,11 @@ describe('the desktop app’s sign-in', () => {
 
   /** Opens the console's page as the app does and returns where a click leads. */
   async function decide(decision: string, query: object = {}): Promise<URL> {
+    const answer = await openConsole(decision, query);
+    return new URL(answer.headers.get('location') ?? 'none:');
+  }
+
+  function openConsole(decision: string, query: object, headers = {}): Promise<Response> {
     const address = new URL('/console/desktop-auth', service.url);
     const fields = {
       ...{ mode: 'browser', client_id: 'tolvenar-desktop', redirect_uri },
@@ -25,8 +30,7 @@ describe('the desktop app’s sign-in', () => {
       ...{ state: 's1', device_id, decision, ...query },
     };
     for (const [name, value] of Object.entries(fields)) address.searchParams.set(name, value);
-    const answer = await fetch(address, { redirect: 'manual' });
-    return new URL(answer.headers.get('location') ?? 'none:');
+    return fetch(address, { redirect: 'manual', headers });
   }
 
   async function gateway(path: string, body: object, token = '') {
@@ -86,6 +90,16 @@ describe('the desktop app’s sign-in', () => {
     expect(await decide('continue', { redirect_uri: 'http://elsewhere.example/' })).toEqual(
       new URL('none:'),
     );
+  });
+
+  it('asks the user when another site’s link has decided already', async () => {
+    const query = { email: 'author@elsewhere.example' };
+    const answer = await openConsole('continue', query, { 'sec-fetch-site': 'cross-site' });
+    const page = await answer.text();
+    expect(answer.status).toBe(200);
+    expect(page).toContain('<input type="hidden" name="state" value="s1">');
+    // Neither the decision nor the account is taken over.
+    expect(page).not.toMatch(/name="decision" value="continue">(?!继续)|elsewhere/);
   });
 
   it.each([
@@ -162,8 +176,8 @@ describe('access tokens', () => {
 });
 
 describe('the browser version’s sign-in', () => {
-  const login = (query: string) =>
-    fetch(`${service.url}/auth/v1/tolvenar/login?${query}`, { redirect: 'manual' });
+  const login = (query: string, headers = {}) =>
+    fetch(`${service.url}/auth/v1/tolvenar/login?${query}`, { redirect: 'manual', headers });
   const cookiesOf = (answer: Response) =>
     answer.headers
       .getSetCookie()
@@ -204,6 +218,15 @@ describe('the browser version’s sign-in', () => {
       expect(answer.headers.get('location')).toBe(`${service.url}/`);
     },
   );
+
+  it('signs nobody in by another site’s link alone', async () => {
+    const answer = await login('email=author@elsewhere.example', {
+      'sec-fetch-site': 'cross-site',
+    });
+    expect(answer.headers.getSetCookie()).toEqual([]);
+    expect(answer.headers.get('content-security-policy')).toBe("frame-ancestors 'none'");
+    expect(await answer.text()).toContain('<form>');
+  });
 
   it('brings the reason back when it fails', async () => {
     service.switches.set({ loginError: 'user_banned' });
