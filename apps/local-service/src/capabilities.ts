@@ -23,9 +23,13 @@ const CAPABILITIES: Record<HarnessId, HarnessCapabilities> = {
     supports_local_exec: false,
   },
   pi: { ...USUAL, supports_side_chat: false, supports_local_exec: false },
+  hermes: { ...USUAL, supports_images: false, supports_local_exec: false },
   // Takes one message after the other, and nothing back.
-  hermes: { supports_images: true, supports_file_attachments: true, supports_local_exec: false },
-  deepseek_dsh: { ...USUAL, supports_images: false, supports_local_exec: false },
+  deepseek_dsh: {
+    supports_images: true,
+    supports_file_attachments: true,
+    supports_local_exec: false,
+  },
 };
 
 /** Sessions from before there was a choice have the first agent. */

@@ -1,4 +1,5 @@
 import type { PersistedEvent } from '@qd/contracts/events.ts';
+import type { Project as ProjectRecord } from '@qd/contracts/project.ts';
 import type { Session } from '@qd/contracts/session.ts';
 import type { WorkspaceSettings } from '@qd/contracts/workspace.ts';
 import { createSessionLog, type Delivery, type SessionLog } from './sessionLog.ts';
@@ -21,17 +22,10 @@ export interface Workspace {
   settings?: WorkspaceSettings;
 }
 
-export interface Project {
-  project_id: string;
+export interface Project extends ProjectRecord {
   workspace_id: string;
-  name: string;
-  /** The project's folder as the service names it. */
-  dir: string;
   /** The real folder on this machine, a git repository; never sent to clients. */
   localDir: string;
-  state: string;
-  run_location: string;
-  env_status: string;
 }
 
 /** What the service tells its connected clients. */

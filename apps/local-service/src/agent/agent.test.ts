@@ -4,10 +4,11 @@ import { createAgentBench, heard } from '../testing/agentBench.ts';
 import { openApprovals } from './history.ts';
 import { settle } from '../testing/fakeClock.ts';
 import type { Delivery } from '../sessionLog.ts';
+import { environments, type Environment } from '../operations/workspace.ts';
 import { createState, type Project } from '../state.ts';
 
-function openSession(fields: Partial<Session> = {}) {
-  const bench = createAgentBench();
+function openSession(fields: Partial<Session> = {}, pace = 0) {
+  const bench = createAgentBench({ pace });
   const log = bench.addSession(fields);
   const told: string[] = [];
   log.subscribe((delivery) => told.push(...outline(delivery)));
@@ -162,6 +163,8 @@ describe('a message', () => {
       params: { attachments: [{ kind: 'image', size: 6e6 }] },
       error: reason('attachment_too_large'),
     },
+    { params: { attachments: [null] }, error: reason('not_a_list') },
+    { params: { attachments: [{ name: [] }] }, error: { code: 'INVALID_ARGUMENT' } },
     {
       params: { attachments: Array(5).fill({ size: 25e6 }) },
       error: reason('attachments_too_large'),
@@ -170,6 +173,38 @@ describe('a message', () => {
     const { send, log } = openSession({ control_epoch: 4 });
     expect(() => send('m1', 'Hello', params)).toThrow(expect.objectContaining(error));
     expect(log.events).toEqual([]);
+  });
+
+  it('keeps what is known of its attachments, and nothing else', () => {
+    const { send, log } = openSession();
+    const pos = { x: 1, y: 2, w: 3, h: 4 };
+    const note = { url: 'https://shop.example/', text: 'Too big', pos };
+    const attachment = { kind: 'annotations', ref: 'ann_1', size: 3, annotations: [note] };
+    const more = { previewUrl: 'blob:1', annotations: [{ ...note, pos: { ...pos, z: [[]] } }] };
+    send('m1', '', { attachments: [{ ...attachment, ...more }] });
+    expect(log.events[0]?.payload).toMatchObject({ attachments: [attachment] });
+    expect(JSON.stringify(log.events[0])).not.toMatch(/previewUrl|"z"/);
+  });
+
+  it('wakes the cloud server that its session sleeps on', async () => {
+    const { send, log, clock, state } = openSession({ state: 'suspended' }, 1);
+    const servers = environments(state);
+    const running: Environment = { state: 'running', egress_ip: '203.0.113.24' };
+    servers.set(log.session.workspace_id!, running);
+    send('m1', 'Good morning');
+    await clock.advance(4_000);
+    expect([...servers.values()]).toMatchObject([
+      { state: 'retained', pending_operation: { kind: 'resume' }, egress_ip: '203.0.113.24' },
+    ]);
+    expect(log.session.state).toBe('queued');
+
+    const restarted = createState({ now: clock.now, snapshot: structuredClone(state.snapshot()) });
+    createAgentBench({ state: restarted });
+    await clock.advance(2_000);
+    expect(log.session.state).toBe('running');
+    for (const known of [state, restarted]) {
+      expect([...environments(known).values()]).toEqual([running]);
+    }
   });
 
   it('without a paid plan waits until there is one', async () => {
@@ -234,6 +269,26 @@ describe('an edit', () => {
       expect.objectContaining({ code: 'CONFLICT' }),
     );
   });
+});
+
+it('an agent that only takes one message after the other refuses all else, with the reason', async () => {
+  const { send, ask } = openSession({ harness: 'deepseek_dsh' });
+  const refused = (code: string, text: string) =>
+    expect.objectContaining({ code, ...reason(text) });
+  send('m1', '#sensitive');
+  await settle();
+  send('m2', 'And this', { attachments: [{ kind: 'attached_file', ref: 'att_1' }] });
+  expect(() => ask('session.SteerQueuedMessage', { clientMsgId: 'm2' })).toThrow(
+    refused('CONFLICT', 'steer_unsupported'),
+  );
+  // It still can be changed where it waits, even to its file alone.
+  expect(ask('session.UpdateQueuedMessage', { clientMsgId: 'm2', text: '' })).toMatchObject({
+    text: '',
+  });
+  ask('session.StopTurn');
+  expect(() => ask('session.EditMessage', { seq: 1, clientMsgId: 'm3', text: 'x' })).toThrow(
+    refused('INVALID_ARGUMENT', 'capability_not_available'),
+  );
 });
 
 describe('stopping', () => {
@@ -301,7 +356,9 @@ describe('a restart', () => {
     await settle();
 
     const snapshot = JSON.parse(JSON.stringify(before.state.snapshot()));
-    const { state, call } = createAgentBench(createState({ now: before.clock.now, snapshot }));
+    const { state, call } = createAgentBench({
+      state: createState({ now: before.clock.now, snapshot }),
+    });
     expect(state.sessions.get('running')?.session).toMatchObject({
       state: 'idle',
       last_turn_outcome: 'interrupted',

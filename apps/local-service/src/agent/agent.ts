@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import type { QueuedMessage } from '@qd/contracts/events.ts';
+import { capabilitiesOf } from '../capabilities.ts';
 import { ServiceError, type Language } from '../operation.ts';
 import type { SessionLog } from '../sessionLog.ts';
 import type { ServiceState } from '../state.ts';
@@ -20,6 +21,7 @@ import {
 import { decline } from './projectWork.ts';
 import { createQueues, withoutMessage, type Queues } from './queues.ts';
 import type { Spawn } from './scenario.ts';
+import { finishWaking, wakeServer } from './serverSleep.ts';
 import { createSessionAgent, type SessionAgent } from './sessionAgent.ts';
 
 /** Takes the users' messages to the sessions' agents. Sessions come from `state`. */
@@ -89,6 +91,7 @@ export function createAgent({ state, sleep, pace = 1, attach, report }: AgentOpt
       now: state.now,
       sleep,
       pace,
+      wakeServer: (wait) => wakeServer(state, log.session.workspace_id, wait),
       spawn: (spawn, language) => startChild(log, spawn, language),
       attach: (file) => attach(log.session.session_id, file),
       report,
@@ -151,6 +154,9 @@ export function createAgent({ state, sleep, pace = 1, attach, report }: AgentOpt
   function edit(log: SessionLog, seq: number, message: UserMessage): void {
     if (isBusy(log)) throw new ServiceError('CONFLICT');
     if (findUserMessage(log.events, message.clientMsgId)) return;
+    if (!capabilitiesOf(log.session.harness).supports_rewind) {
+      throw new ServiceError('INVALID_ARGUMENT', undefined, { reason: 'capability_not_available' });
+    }
     const edited = log.events.find((event) => event.seq === seq);
     if (!edited || !isUserMessage(edited) || edited.superseded_by_seq) {
       throw new ServiceError('NOT_FOUND');
@@ -245,17 +251,20 @@ export function createAgent({ state, sleep, pace = 1, attach, report }: AgentOpt
     }
   }
 
-  function canSteer(log: SessionLog): boolean {
-    return log.session.state === 'running' && openTurn(log.events) !== undefined;
+  function canSteer({ session, events }: SessionLog): boolean {
+    const isAble = capabilitiesOf(session.harness).supports_steer === true;
+    return isAble && session.state === 'running' && openTurn(events) !== undefined;
   }
 
   function isBusy({ session }: SessionLog): boolean {
     return BUSY_STATES.has(session.state);
   }
 
+  finishWaking(state);
   // A restart ends what ran. What waits for the user can still wait, unless it was to expire.
   for (const log of state.sessions.values()) {
     const open = openApprovals(log.events);
+    if (waitsForComputer(log)) continue;
     const canWait = open.length > 0 && open.every(({ expires_at }) => !expires_at);
     if (!isBusy(log) || canWait) continue;
     agentOf(log).stop({ status: 'run_interrupted', reason: 'runner_restarted' });
@@ -276,4 +285,9 @@ export function createAgent({ state, sleep, pace = 1, attach, report }: AgentOpt
       for (const [known, agent] of sessionAgents) if (!log || known === log) agent.close();
     },
   };
+}
+
+/** The computer that is to run the task hasn't connected yet. */
+function waitsForComputer({ session, events }: SessionLog): boolean {
+  return session.state === 'queued' && session.exec_machine_id !== undefined && !openTurn(events);
 }

@@ -1,6 +1,9 @@
 import type { QueuedMessage } from '@qd/contracts/events.ts';
 import type { SessionLog } from '../sessionLog.ts';
-import type { ServiceState } from '../state.ts';
+import { defineTable, type ServiceState } from '../state.ts';
+
+/** The queue of each session, by its id. */
+export const queuedMessages = defineTable<readonly QueuedMessage[]>('queued messages');
 
 /** The messages that wait for their session. Each change tells the session's clients. */
 export interface Queues {
@@ -11,7 +14,7 @@ export interface Queues {
 }
 
 export function createQueues(state: ServiceState): Queues {
-  const queues = state.table<readonly QueuedMessage[]>('queued messages');
+  const queues = queuedMessages(state);
 
   function list({ session }: SessionLog): readonly QueuedMessage[] {
     return queues.get(session.session_id) ?? [];

@@ -4,6 +4,8 @@ import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { promisify } from 'node:util';
 import { afterAll, beforeAll, expect, it } from 'vitest';
+import type { PersistedEvent } from '@qd/contracts/events.ts';
+import { createState } from '../state.ts';
 import { ensureWorkspace, SAMPLE_USER } from '../people.ts';
 import { createAgentBench, heard } from '../testing/agentBench.ts';
 import { openApprovals } from './history.ts';
@@ -39,6 +41,24 @@ it('has a long session of 5,000 events, every one in its place', () => {
   expect(events.map(({ seq }) => seq)).toEqual(Array.from({ length: 5_000 }, (_, i) => i + 1));
   expect(session).toMatchObject({ last_seq: 5_000, updated_at: events.at(-1)?.created_at });
   expect(events.at(-1)?.payload).toMatchObject({ status: 'turn_completed' });
+});
+
+it('has a fork that goes on behind the last reply of the chat it comes from', () => {
+  const { session, events } = state.sessions.get('s_caching_fork')!;
+  const parent = state.sessions.get(session.parent_session_id!)!;
+  const copied = events.slice(0, session.fork_last_seq);
+  const outline = (event: PersistedEvent) => [
+    event.type,
+    (event.payload as { text?: string }).text,
+  ];
+  expect(copied.map(outline)).toEqual(parent.events.map(outline));
+  expect(events[session.fork_point_seq! - 1]).toMatchObject({ payload: { role: 'assistant' } });
+});
+
+it('shows a task that waits for its computer, also after a restart', () => {
+  const restarted = createState({ now: state.now, snapshot: structuredClone(state.snapshot()) });
+  createAgentBench({ state: restarted });
+  expect(restarted.sessions.get('s_queued')?.session.state).toBe('queued');
 });
 
 it('lets the user answer the session that waits, which then really works in its project', async () => {

@@ -1,9 +1,13 @@
 import path from 'node:path';
 import type { ServiceState, Workspace } from '../state.ts';
+import { addedCommands } from '../operations/slashCommands.ts';
+import { queuedMessages } from './queues.ts';
 import { SAMPLE_PROJECTS } from './seeds/projects.ts';
 import { recordHistory } from './seeds/record.ts';
 import { createRepository } from './seeds/repository.ts';
 import { SAMPLE_SESSIONS } from './seeds/sessions.ts';
+import { SAMPLE_COMMANDS } from './seeds/slashCommands.ts';
+import { specialSessions } from './seeds/specialSessions.ts';
 
 const HOUR_MS = 60 * 60_000;
 
@@ -19,23 +23,32 @@ export async function seedState(
   state: ServiceState,
   { workspace: { workspace_id }, folder }: SeedOptions,
 ): Promise<void> {
-  for (const { id, name, dir } of SAMPLE_PROJECTS) {
+  for (const { id, name, dir, sources } of SAMPLE_PROJECTS) {
     state.projects.set(id, {
       project_id: id,
       workspace_id,
       name,
       dir,
       localDir: path.join(folder, dir),
+      sources,
       state: 'ready',
       run_location: 'cloud',
       env_status: 'published',
     });
   }
-  for (const { id, title, hoursAgo, fields, exchanges } of SAMPLE_SESSIONS) {
+  for (const command of SAMPLE_COMMANDS) {
+    const id = [command.machine_id ?? command.project_id, command.name].join('/');
+    addedCommands(state).set(id, { ...command, workspace_id });
+  }
+  for (const { id, title, hoursAgo, fields, exchanges, queue = [] } of [
+    ...SAMPLE_SESSIONS,
+    ...specialSessions(state.now()),
+  ]) {
     const startMs = state.now() - hoursAgo * HOUR_MS;
     const { project_id } = fields;
     const events = recordHistory(exchanges(), { session_id: id, project_id, startMs });
-    const last = events.at(-1);
+    const createdAt = new Date(startMs).toISOString();
+    const lastAt = events.at(-1)?.created_at ?? createdAt;
     state.addSession(
       {
         session_id: id,
@@ -44,10 +57,10 @@ export async function seedState(
         control_epoch: 1,
         workspace_id,
         title,
-        created_at: new Date(startMs).toISOString(),
-        updated_at: last?.created_at,
-        last_activity_at: last?.created_at,
-        last_seq: last?.seq,
+        created_at: createdAt,
+        updated_at: lastAt,
+        last_activity_at: lastAt,
+        last_seq: events.length,
         harness: 'claude_code',
         model: 'claude-opus-5-5',
         credential_source: 'gateway_issued',
@@ -58,6 +71,15 @@ export async function seedState(
       },
       events,
     );
+    const waiting = queue.map(({ text, isHeld }, index) => ({
+      clientMsgId: `${id}-queued-${index + 1}`,
+      session_id: id,
+      text,
+      position: index + 1,
+      created_at: new Date(state.now()).toISOString(),
+      ...(isHeld && { state: 'paused' }),
+    }));
+    if (waiting.length > 0) queuedMessages(state).set(id, waiting);
   }
   await Promise.all(
     SAMPLE_PROJECTS.map(({ dir, commits }) =>

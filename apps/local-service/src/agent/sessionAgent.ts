@@ -65,6 +65,8 @@ export interface SessionAgentOptions {
   sleep: (ms: number, signal: AbortSignal) => Promise<void>;
   /** The length of the pauses inside a turn: 1 is lifelike, 0 leaves them out. */
   pace: number;
+  /** Brings the server back that the session sleeps on; `wait` lasts as long as that takes. */
+  wakeServer: (wait: () => Promise<void>) => Promise<void>;
   /** Starts a session that reports to this one; returns its id. */
   spawn: (spawn: Spawn, language: Language) => string;
   /** Keeps a file that the agent made for this session; returns the attachment's id. */
@@ -88,6 +90,7 @@ interface Run {
 }
 
 const DEFAULT_PAUSE_MS = 150;
+const WAKING_MS = 5_000;
 
 const FAILURE = {
   zh: '处理这条消息时出了错，可以重试',
@@ -102,7 +105,7 @@ const OUTCOMES: Record<TurnEnd['status'], Session['last_turn_outcome']> = {
 };
 
 export function createSessionAgent(options: SessionAgentOptions): SessionAgent {
-  const { log, now, sleep, pace, spawn, attach, fulfil, report, onIdle } = options;
+  const { log, now, sleep, pace, wakeServer, spawn, attach, fulfil, report, onIdle } = options;
   const approvals = createApprovalDesk({ log, now, sleep });
   const runs = new Set<Run>();
   /** The run that plays the open turn. */
@@ -141,6 +144,7 @@ export function createSessionAgent(options: SessionAgentOptions): SessionAgent {
   }
 
   async function getReady(signal: AbortSignal): Promise<void> {
+    const isAsleep = log.session.state === 'suspended';
     log.update({
       state: 'queued',
       last_turn_outcome: undefined,
@@ -151,6 +155,7 @@ export function createSessionAgent(options: SessionAgentOptions): SessionAgent {
       ...nameFields(log),
     });
     await pause(100, signal);
+    if (isAsleep) await wakeServer(() => pause(WAKING_MS, signal));
     log.update({ state: 'starting' }, 'state');
     await pause(250, signal);
   }

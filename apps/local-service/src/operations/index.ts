@@ -13,7 +13,9 @@ import { modelConfigHandlers } from './modelConfig.ts';
 import { modelSwitchHandlers } from './modelSwitch.ts';
 import { previewHandlers } from './preview.ts';
 import { projectHandlers } from './projects.ts';
+import { sessionControlHandlers } from './sessionControls.ts';
 import { sessionHandlers } from './sessions.ts';
+import { slashCommandHandlers } from './slashCommands.ts';
 import { sourceHandlers } from './sources.ts';
 import { uploadHandlers } from './uploads.ts';
 import { workspaceHandlers } from './workspace.ts';
@@ -37,6 +39,8 @@ export const createHandlers = ({ agent, uploads }: OperationsOptions): Operation
   ...fileHandlers,
   ...sessionHandlers(agent),
   ...modelSwitchHandlers(agent),
+  ...sessionControlHandlers,
+  ...slashCommandHandlers,
   ...historyHandlers,
   ...sourceHandlers,
   ...uploadHandlers(uploads),

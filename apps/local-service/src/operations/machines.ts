@@ -47,6 +47,12 @@ export const machineHandlers: OperationHandlers = {
   },
 };
 
+/** The most that tasks may do on a machine without asking. */
+export function permissionCapOf(owner: Owner, machineId: string | undefined) {
+  const machine = ownMachines(owner).find(({ machine_id }) => machine_id === machineId);
+  return machine?.policy?.permission_cap ?? undefined;
+}
+
 function ownMachines(owner: Owner, workspaceId?: string): KeptMachine[] {
   return [...machines(owner.state).values()].filter(
     ({ workspace_id }) =>

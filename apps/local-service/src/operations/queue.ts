@@ -1,8 +1,21 @@
 import type { QueuedMessage } from '@qd/contracts/events.ts';
 import type { Agent } from '../agent/agent.ts';
+import { capabilitiesOf } from '../capabilities.ts';
 import { ServiceError, sessionOf, type OperationHandlers } from '../operation.ts';
-import { requireText } from '../params.ts';
+import { readText, requireText } from '../params.ts';
 import type { SessionLog } from '../sessionLog.ts';
+
+/** Shown as they are, beside a message that stays in the queue. */
+const STEER_REFUSALS = {
+  not_steerable: {
+    zh: '现在还不能插话，这条消息会按排队发出',
+    en: 'You can’t steer right now, so this message stays in the queue',
+  },
+  steer_unsupported: {
+    zh: '这个 Agent 不支持插话，这条消息会按排队发出',
+    en: 'This agent can’t steer, so this message stays in the queue',
+  },
+};
 
 /** The messages that wait for their session. */
 export const queueHandlers = (agent: Agent): OperationHandlers => {
@@ -32,8 +45,15 @@ export const queueHandlers = (agent: Agent): OperationHandlers => {
 
     'session.UpdateQueuedMessage'(params, context) {
       const log = sessionOf(params, context);
-      const { clientMsgId } = findMessage(log, requireText(params, 'clientMsgId'));
-      const text = requireText(params, 'text');
+      const { clientMsgId, attachments = [] } = findMessage(
+        log,
+        requireText(params, 'clientMsgId'),
+      );
+      const text = readText(params, 'text') ?? '';
+      // Files need no words.
+      if (text.trim() === '' && attachments.length === 0) {
+        throw new ServiceError('INVALID_ARGUMENT', undefined, { field: 'text' });
+      }
       queues.change(
         log,
         queues
@@ -68,7 +88,9 @@ export const queueHandlers = (agent: Agent): OperationHandlers => {
       const log = sessionOf(params, context);
       const message = findMessage(log, requireText(params, 'clientMsgId'));
       if (!agent.canSteer(log)) {
-        throw new ServiceError('CONFLICT', undefined, { reason: 'not_steerable' });
+        const { supports_steer } = capabilitiesOf(log.session.harness);
+        const reason = supports_steer ? 'not_steerable' : 'steer_unsupported';
+        throw new ServiceError('CONFLICT', STEER_REFUSALS[reason], { reason });
       }
       queues.change(
         log,

@@ -1,35 +1,34 @@
+import { PERMISSION_MODES, type PermissionMode } from '@qd/contracts/config.ts';
+import type { PermissionCap } from '@qd/contracts/machine.ts';
+import { CREDENTIAL_SOURCES } from '@qd/contracts/models.ts';
 import type { Session } from '@qd/contracts/session.ts';
 import { capabilitiesOf } from '../capabilities.ts';
+import { MODELS } from '../modelCatalog.ts';
 import { ServiceError, sessionOf, type OperationHandlers } from '../operation.ts';
-import { readFlag, requireText } from '../params.ts';
+import { readFlag } from '../params.ts';
+import { requireConsent } from './sessions.ts';
 
-/** From the one that asks for everything to the one that asks for nothing. */
-const PERMISSION_MODES = ['ask', 'auto', 'full'];
-
-/** What a computer's owner lets tasks do there at most, as the place of a mode. */
-const PERMISSION_CAPS: Record<string, number> = { default: 0, auto: 1, full: 2 };
-
-const ULTRACODE_SOURCES: ReadonlySet<string> = new Set([
-  'user_subscription',
-  'user_api_key',
-  'gateway_issued',
-]);
+/** The highest mode that the owner of a machine lets tasks have there. */
+const HIGHEST_MODES: Record<PermissionCap, PermissionMode> = {
+  default: 'ask',
+  auto: 'auto',
+  full: 'full',
+};
 
 /** How a session works, from its next step on. */
 export const sessionControlHandlers: OperationHandlers = {
   'session.SetPermissionMode'(params, context) {
     const log = sessionOf(params, context);
-    const permission_mode = requireText(params, 'permission_mode');
-    const place = PERMISSION_MODES.indexOf(permission_mode);
-    if (place < 0) throw invalid({ field: 'permission_mode' });
-    if (permission_mode === 'full' && readFlag(params, 'confirm_full_access') !== true) {
-      throw invalid({ field: 'confirm_full_access' });
-    }
+    const permission_mode = PERMISSION_MODES.find((mode) => mode === params.permission_mode);
+    if (!permission_mode) throw invalid({ field: 'permission_mode' });
+    requireConsent(params);
     const { session } = log;
     if (session.state === 'archived') throw new ServiceError('CONFLICT');
     const isFixed = session.origin === 'assistant' || session.kind === 'system_repair';
-    const highest = PERMISSION_CAPS[session.permission_cap ?? 'full'] ?? PERMISSION_MODES.length;
-    if (isFixed || place > highest) throw new ServiceError('FORBIDDEN');
+    const highest = HIGHEST_MODES[session.permission_cap ?? 'full'];
+    if (isFixed || PERMISSION_MODES.indexOf(permission_mode) > PERMISSION_MODES.indexOf(highest)) {
+      throw new ServiceError('FORBIDDEN');
+    }
     log.update({ permission_mode });
     return log.session;
   },
@@ -50,7 +49,11 @@ function ultracodeFault({ harness, model, credential_source }: Session): string 
   if (harness !== 'claude_code') return 'not_claude_code';
   if (!capabilitiesOf(harness).supports_ultracode) return 'capability_missing';
   if (!model) return 'model_not_selected';
-  return ULTRACODE_SOURCES.has(credential_source ?? '') ? undefined : 'source_not_eligible';
+  const isEligible = CREDENTIAL_SOURCES.some((source) => source === credential_source);
+  if (!isEligible) return 'source_not_eligible';
+  const efforts = MODELS.find(({ name }) => name === model)?.reasoning_efforts;
+  if (!efforts) return 'model_efforts_unknown';
+  return efforts.includes('xhigh') ? undefined : 'no_xhigh';
 }
 
 function invalid(details: Record<string, string>): ServiceError {

@@ -31,6 +31,14 @@ it('forks behind the last reply of a completed turn, and nowhere else', async ()
       body: { code: 'INVALID_ARGUMENT', details: { reason: 'fork_point_invalid' } },
     });
   }
+  for (const [fields, reason] of [
+    [{ harness: 'deepseek_dsh' }, 'capability_not_available'],
+    [{ harness: 'claude_code', fork_supported: false }, 'fork_not_supported_local'],
+  ] as const) {
+    log.update(fields);
+    await expect(fork(4)).rejects.toMatchObject({ body: { details: { reason } } });
+  }
+  log.update({ fork_supported: undefined });
   const copy = await fork(4);
   const empty = await fork();
 
@@ -78,6 +86,21 @@ it('shows nobody the sessions of another user', async () => {
   expect((await other.call('session.ListRecentSessions')).sessions).toEqual([]);
 });
 
+it('tells what an agent can do, all of it only once the server has run', async () => {
+  const { workspace_id } = await client.call('workspace.Get');
+  const ask = async () => {
+    const params = { workspace_id, harness: 'claude_code' };
+    return (await client.call('catalog.GetEffectiveCapabilities', params)).items;
+  };
+  const capabilities = { supports_steer: true, supports_ultracode: true };
+  expect(await ask()).toMatchObject([{ reported: true, capabilities }]);
+
+  service.switches.put({ table: 'environments', id: workspace_id, row: { state: 'provisioning' } });
+  const [unknown] = await ask();
+  expect(unknown).toMatchObject({ reported: false, capabilities: { supports_steer: true } });
+  expect(unknown.capabilities).not.toHaveProperty('supports_ultracode');
+});
+
 it('gives a new user a workspace with the first look at the account, but no server', async () => {
   const newcomer = await createTestClient(service, { email: 'newcomer@example.com' });
   await expect(newcomer.call('workspace.Get')).rejects.toMatchObject({ status: 404 });
@@ -107,6 +130,14 @@ it('serves an upload as a file, never as a page, and to a fork of its session, t
   const { upload_url, attachment_id } = await client.call('session.CreateAttachmentUpload', file);
   const headers = { 'content-type': 'text/html' };
   await fetch(upload_url, { method: 'PUT', headers, body: '<script>alert(1)</script>' });
+
+  // Older messages name their pictures by the upload.
+  const upload_id = upload_url.split('/').at(-1);
+  expect(await client.call('upload.GetDownloadURL', { upload_id })).toEqual({ url: upload_url });
+  const other = await createTestClient(service, { email: 'other@example.com' });
+  await expect(other.call('upload.GetDownloadURL', { upload_id })).rejects.toMatchObject({
+    status: 404,
+  });
 
   const fork = await client.call('session.Fork', { session_id });
   await client.call('session.Delete', { session_id });

@@ -4,6 +4,7 @@ import type { Session } from '@qd/contracts/session.ts';
 import type { Agent } from '../agent/agent.ts';
 import type { MessagePayload } from '../agent/events.ts';
 import { isStatus } from '../agent/history.ts';
+import { canFork } from '../capabilities.ts';
 import { requireChoice } from '../modelChoices.ts';
 import {
   owns,
@@ -18,6 +19,7 @@ import {
 import { readFlag, readInteger, readText, requireText } from '../params.ts';
 import { ensureWorkspace } from '../people.ts';
 import { listSessions } from '../sessionList.ts';
+import { permissionCapOf } from './machines.ts';
 import { refOf } from './modelSwitch.ts';
 import { hasPlan } from './workspace.ts';
 
@@ -35,6 +37,8 @@ const INHERITED_FIELDS = [
   'subscription_provider',
   'source_ref',
   'permission_mode',
+  'permission_cap',
+  'exec_machine_id',
   'run_location',
 ] as const;
 
@@ -63,6 +67,7 @@ export const sessionHandlers = (agent: Agent): OperationHandlers => ({
   'session.CreateSession'(params, context) {
     const harness = readText(params, 'harness') ?? 'claude_code';
     const model = readText(params, 'model');
+    const machineId = readText(params, 'exec_machine_id');
     requireConsent(params);
     requirePlan(context);
     requireChoice(context, {
@@ -83,7 +88,8 @@ export const sessionHandlers = (agent: Agent): OperationHandlers => ({
       permission_mode: readText(params, 'permission_mode') ?? 'ask',
       ultracode: readFlag(params, 'ultracode'),
       run_location: readText(params, 'run_location') ?? 'cloud',
-      exec_machine_id: readText(params, 'exec_machine_id'),
+      exec_machine_id: machineId,
+      permission_cap: permissionCapOf(context, machineId),
       client_request_id: context.idempotencyKey,
     });
     return { session_id: session.session_id };
@@ -92,6 +98,8 @@ export const sessionHandlers = (agent: Agent): OperationHandlers => ({
   'session.Fork'(params, context) {
     const { session: parent, events } = sessionOf(params, context);
     const replySeq = readInteger(params, 'up_to_seq');
+    const reason = replySeq === undefined ? undefined : forkFault(parent);
+    if (reason) throw new ServiceError('INVALID_ARGUMENT', undefined, { reason });
     const copied = replySeq === undefined ? [] : eventsUntil(events, replySeq);
     const session = newSession(
       context,
@@ -141,7 +149,7 @@ export const sessionHandlers = (agent: Agent): OperationHandlers => ({
 });
 
 /** Full access is given on purpose or not at all. */
-function requireConsent(params: Params): void {
+export function requireConsent(params: Params): void {
   if (readText(params, 'permission_mode') !== 'full') return;
   if (readFlag(params, 'confirm_full_access')) return;
   throw new ServiceError('INVALID_ARGUMENT', undefined, { field: 'confirm_full_access' });
@@ -192,6 +200,12 @@ function newSession(
   // Tells the lists, which know nothing of it yet.
   log.update({});
   return log.session;
+}
+
+/** Why a chat can't be copied up to one of its replies. */
+function forkFault({ fork_supported, control_side, harness }: Session): string | undefined {
+  if (fork_supported === false || control_side === 'local') return 'fork_not_supported_local';
+  return canFork(harness) ? undefined : 'capability_not_available';
 }
 
 /**

@@ -1,3 +1,4 @@
+import type { ListSlashCommandsResponse, SlashCommand } from '@qd/contracts/slashCommand.ts';
 import {
   owns,
   projectOf,
@@ -47,7 +48,10 @@ interface Place {
 const BUILT_IN = [
   {
     name: 'compact',
-    description: { zh: '压缩上文，给后面的对话腾出空间', en: 'Shorten the chat so far to make room' },
+    description: {
+      zh: '压缩上文，给后面的对话腾出空间',
+      en: 'Shorten the chat so far to make room',
+    },
     args_hint: '[保留什么]',
   },
   {
@@ -66,7 +70,7 @@ const BUILT_IN = [
 ];
 
 export const slashCommandHandlers: OperationHandlers = {
-  'session.ListSlashCommands'(params, context) {
+  'session.ListSlashCommands'(params, context): ListSlashCommandsResponse {
     const place = placeOf(params, context);
     const language = readText(params, 'lang') === 'en' ? 'en' : 'zh';
     const added = [...addedCommands(context.state).values()].filter(
@@ -90,7 +94,7 @@ export const slashCommandHandlers: OperationHandlers = {
   },
 };
 
-function addedCommand(command: AddedCommand, place: Place, language: Language): object {
+function addedCommand(command: AddedCommand, place: Place, language: Language): SlashCommand {
   const { name, description, args_hint, kind, version, project_id, machine_id } = command;
   const unavailable_reason = command.unavailable_reason ?? reasonAt(command, place);
   const isKnown = !command.needs_session || place.hasSession;

@@ -47,6 +47,18 @@ export const uploadHandlers = (uploads: Uploads): OperationHandlers => ({
     return { url: uploads.addressOf(context.origin, attachment.upload_id) };
   },
 
+  /** For files that messages name by their upload. */
+  'upload.GetDownloadURL'(params, context) {
+    const uploadId = requireText(params, 'upload_id');
+    const isOwn = [...attachments(context.state).values()].some(
+      ({ upload_id, session_id }) =>
+        upload_id === uploadId &&
+        owns(context, context.state.sessions.get(session_id)?.session.workspace_id),
+    );
+    if (!isOwn) throw new ServiceError('NOT_FOUND');
+    return { url: uploads.addressOf(context.origin, uploadId) };
+  },
+
   'session.CreateSessionImport'(params, { state, user, origin }) {
     const format = requireText(params, 'format');
     const upload_id = uploads.expect({ name: `import.${format}`, content_type: BYTES });

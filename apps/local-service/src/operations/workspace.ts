@@ -1,3 +1,5 @@
+import { HARNESS_IDS } from '@qd/contracts/common.ts';
+import { capabilitiesOf } from '../capabilities.ts';
 import {
   owns,
   ServiceError,
@@ -10,12 +12,11 @@ import { readText } from '../params.ts';
 import { workspaceOf } from '../people.ts';
 import { REGIONS, HOME_REGION, regionOf } from '../regions.ts';
 import { defineTable, type Workspace } from '../state.ts';
-import { harnessCapabilities } from './catalog.ts';
 
 /** The user's cloud server. */
 export interface Environment {
   state: 'running' | 'provisioning' | 'replacing' | 'retained' | 'failed' | 'deleted';
-  pending_operation?: { kind: string };
+  pending_operation?: { kind: string; started_at?: string };
   provision_phase?: string;
   failure_reason?: string;
   egress_ip?: string;
@@ -47,7 +48,9 @@ export const workspaceHandlers: OperationHandlers = {
       region,
       region_display: city[context.language],
       geo: geo_id,
-      harness_capabilities: harnessCapabilities(),
+      harness_capabilities: Object.fromEntries(
+        HARNESS_IDS.map((harness) => [harness, capabilitiesOf(harness)]),
+      ),
     };
   },
 

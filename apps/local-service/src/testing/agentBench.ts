@@ -7,8 +7,14 @@ import type { Delivery, SessionLog } from '../sessionLog.ts';
 import { createState, type ServiceState } from '../state.ts';
 import { createFakeClock } from './fakeClock.ts';
 
+export interface AgentBenchOptions {
+  state?: ServiceState;
+  /** 1 for pauses, which pass by the bench's clock. */
+  pace?: number;
+}
+
 /** An agent without pauses and a way to call its operations, without a server. */
-export function createAgentBench(state?: ServiceState) {
+export function createAgentBench({ state, pace = 0 }: AgentBenchOptions = {}) {
   const clock = createFakeClock(Date.parse('2026-03-02T08:00:00.000Z'));
   const ownState = state ?? createState({ now: clock.now });
   const { user_id } = SAMPLE_USER;
@@ -17,7 +23,7 @@ export function createAgentBench(state?: ServiceState) {
   const logged: string[] = [];
   const player = startAgent({
     state: ownState,
-    pace: 0,
+    pace,
     sleep: clock.sleep,
     uploads: { keep: async () => 'upload' },
     log: (line) => logged.push(line),

@@ -97,7 +97,21 @@ The average wait is about $0.1 \\times 420 + 0.9 \\times 35 = 73.5$ ms. The rule
   }),
 );
 
-/** An answer that comes with pictures. */
+/** Names files of the tea shop by their paths, in words and as a picture. */
+export const projectPicture = say({
+  zh: `同样的数据也画进了项目里的说明：
+
+![每月订单](docs/orders.png)
+
+图由 \`src/orders.js\` 的数字生成，价格见 \`src/products.js:3\`，说明在 \`README.md\`。`,
+  en: `The project’s notes have a chart of their own:
+
+![Orders a month](docs/orders.png)
+
+It comes from the numbers of \`src/orders.js\`. Prices are in \`src/products.js:3\`, the notes in \`README.md\`.`,
+});
+
+/** An answer that comes with pictures, and shows one of the project’s own. */
 export const pictures = turn(
   call('measure', 'Bash', { command: 'node tools/measure.js --runs 8' }, '8 runs, median 212 ms', {
     ms: 1_500,
@@ -112,4 +126,16 @@ export const pictures = turn(
       'after.png': [214, 208, 231, 199, 212, 220, 205, 216],
     },
   },
+  projectPicture,
+);
+
+/** A minute of work with little to draw: time to queue, steer and stop. */
+export const long = turn(
+  think({ zh: '一个文件一个文件地看。', en: 'One file after the other.' }, 900),
+  ...Array.from({ length: 12 }, (_, index) =>
+    call(`file${index}`, 'Read', { file_path: `src/part${index + 1}.js` }, 'export {};', {
+      ms: 4_600,
+    }),
+  ),
+  say({ zh: '十二个文件都看完了，没有问题。', en: 'All twelve files are fine.' }),
 );

@@ -19,11 +19,19 @@ export const endings = [
     turn(work(), status({ status: 'run_interrupted', reason }, { afterMs: 800 })),
   ),
   ...turn(work(), status({ status: 'run_failed' }, { afterMs: 800 })),
-  // Between turns the same status says that the session went to sleep.
-  status(
-    { status: 'run_interrupted', reason: 'planned_offline' },
-    { afterMs: 2_000, session: { state: 'suspended', suspend_reason: 'planned_offline' } },
+  fallAsleep(),
+];
+
+/** The cloud server goes to sleep. The next message wakes it. */
+export const sleep = [
+  ...turn(
+    say({
+      zh: '这一轮没有别的事了。云主机马上休眠，发下一条消息就会醒来。',
+      en: 'That’s all for now. The cloud server goes to sleep in a moment; your next message wakes it.',
+    }),
+    status({ status: 'turn_completed' }),
   ),
+  fallAsleep(),
 ];
 
 /** The computer that runs the task goes offline and comes back. */
@@ -50,6 +58,14 @@ export const offline = [
     }),
   ),
 ];
+
+/** Between turns this status says that the session sleeps. */
+function fallAsleep(): ScenarioEvent {
+  return status(
+    { status: 'run_interrupted', reason: 'planned_offline' },
+    { afterMs: 2_000, session: { state: 'suspended', suspend_reason: 'planned_offline' } },
+  );
+}
 
 function work(): ScenarioEvent {
   return say({ zh: '正在逐个处理文件…', en: 'Going through the files one by one…' });

@@ -1,7 +1,7 @@
 import type { ScenarioEvent } from '../scenario.ts';
-import { markdown, pictures, thinking } from './answers.ts';
+import { long, markdown, pictures, thinking } from './answers.ts';
 import * as approvals from './approvals.ts';
-import { endings, offline } from './endings.ts';
+import { endings, offline, sleep } from './endings.ts';
 import { errors, fallback, hints, upgrade } from './errors.ts';
 import * as notices from './notices.ts';
 import { plan } from './plans.ts';
@@ -14,6 +14,7 @@ export const SCENARIOS: Readonly<Record<string, readonly ScenarioEvent[]>> = {
   '#thinking': thinking,
   '#markdown': markdown,
   '#pictures': pictures,
+  '#long': long,
   '#plan': plan,
 
   '#permission': approvals.permission,
@@ -39,6 +40,7 @@ export const SCENARIOS: Readonly<Record<string, readonly ScenarioEvent[]>> = {
   '#fallback': fallback,
   '#endings': endings,
   '#offline': offline,
+  '#sleep': sleep,
 
   '#limit': limit,
   '#disconnected': disconnected,

@@ -1,9 +1,12 @@
+import type { ProjectSource } from '@qd/contracts/project.ts';
+import { drawChart } from '../charts.ts';
 import type { SampleCommit } from './repository.ts';
 
 export interface SampleProject {
   id: string;
   name: string;
   dir: string;
+  sources: ProjectSource[];
   commits: SampleCommit[];
 }
 
@@ -136,6 +139,7 @@ export const SAMPLE_PROJECTS: SampleProject[] = [
     id: 'p_tea_shop',
     name: '茶铺网店',
     dir: 'tea-shop',
+    sources: [{ source_id: 'src_tea_shop', kind: 'github', repo_full_name: 'lin-mei/tea-shop' }],
     commits: [
       {
         message: '搭好服务器和商品列表',
@@ -149,12 +153,17 @@ export const SAMPLE_PROJECTS: SampleProject[] = [
       },
       { message: '计算订单总价', files: { 'src/orders.js': ORDERS } },
       { message: '补上总价的测试', files: { 'test/orders.test.js': ORDERS_TEST } },
+      {
+        message: '画出每月订单',
+        files: { 'docs/orders.png': drawChart([31, 38, 35, 52, 61, 58, 74, 90]) },
+      },
     ],
   },
   {
     id: 'p_trail_notes',
     name: 'Trail notes',
     dir: 'trail-notes',
+    sources: [{ source_id: 'src_trail_notes', kind: 'upload', path: 'trail-notes' }],
     commits: [
       {
         message: 'Read trails from a file',
@@ -173,6 +182,7 @@ export const SAMPLE_PROJECTS: SampleProject[] = [
     id: 'p_status_page',
     name: 'Status page',
     dir: 'status-page',
+    sources: [],
     commits: [
       { message: 'Show the services', files: { 'index.html': PAGE, 'status.js': PAGE_SCRIPT } },
       { message: 'Mark what is down', files: { 'style.css': PAGE_STYLE } },

@@ -6,8 +6,8 @@ import { git } from '../git.ts';
 
 export interface SampleCommit {
   message: string;
-  /** Whole texts by path. Files that a commit doesn't name stay as they are. */
-  files: Record<string, string>;
+  /** Whole contents by path. Files that a commit doesn't name stay as they are. */
+  files: Record<string, string | Buffer>;
 }
 
 const run = promisify(execFile);
@@ -32,20 +32,27 @@ export async function createRepository(
   await git(folder, 'reset', '--quiet', '--hard');
 }
 
-function importStream(commits: readonly SampleCommit[], nowMs: number): string {
-  return commits
-    .flatMap(({ message, files }, index) => {
-      const atS = Math.floor(nowMs / 1000) - (commits.length - index) * DAY_S;
-      return [
-        'commit refs/heads/main',
-        `committer Lin Mei <lin@example.com> ${atS} +0000`,
-        data(message),
-        ...Object.entries(files).flatMap(([name, text]) => [`M 100644 inline ${name}`, data(text)]),
-      ];
-    })
-    .join('\n');
+function importStream(commits: readonly SampleCommit[], nowMs: number): Buffer {
+  const parts = commits.flatMap(({ message, files }, index) => {
+    const atS = Math.floor(nowMs / 1000) - (commits.length - index) * DAY_S;
+    return [
+      line('commit refs/heads/main'),
+      line(`committer Lin Mei <lin@example.com> ${atS} +0000`),
+      data(message),
+      ...Object.entries(files).flatMap(([name, content]) => [
+        line(`M 100644 inline ${name}`),
+        data(content),
+      ]),
+    ];
+  });
+  return Buffer.concat(parts);
 }
 
-function data(text: string): string {
-  return `data ${Buffer.byteLength(text)}\n${text}`;
+function line(text: string): Buffer {
+  return Buffer.from(`${text}\n`);
+}
+
+function data(content: string | Buffer): Buffer {
+  const bytes = typeof content === 'string' ? Buffer.from(content) : content;
+  return Buffer.concat([line(`data ${bytes.length}`), bytes, line('')]);
 }

@@ -14,6 +14,8 @@ export interface SampleSession {
   hoursAgo: number;
   fields: Partial<Session>;
   exchanges: () => Iterable<Exchange>;
+  /** Messages that wait; the held ones until the user sends them on. */
+  queue?: { text: string; isHeld?: boolean }[];
 }
 
 const DAY = 24;

@@ -24,34 +24,35 @@ const PARTS = [
 ];
 
 const teaShop = TASKS.flatMap((task) =>
-  PARTS.map(
-    (part): SampleCommand => ({
-      name: `${task.name}-${part.name}`,
-      description: {
-        zh: task.zh.replace('{part}', part.zh),
-        en: task.en.replace('{part}', part.en),
-      },
-      kind: 'command',
-      project_id: 'p_tea_shop',
-    }),
-  ),
+  PARTS.map((part): SampleCommand => ({
+    name: `${task.name}-${part.name}`,
+    description: {
+      zh: task.zh.replace('{part}', part.zh),
+      en: task.en.replace('{part}', part.en),
+    },
+    kind: 'command',
+    project_id: 'p_tea_shop',
+  })),
 );
 
 /** Commands of all sources, some of which can't be used here. */
 export const SAMPLE_COMMANDS: readonly SampleCommand[] = [
   {
     name: 'scan-receipts',
-    description: { zh: '把桌面上的收据整理成表格', en: 'Turn the receipts on the desktop into a table' },
+    description: {
+      zh: '把桌面上的收据整理成表格',
+      en: 'Turn the receipts on the desktop into a table',
+    },
     kind: 'skill',
     version: '0.3.0',
-    machine_id: 'm_mac',
+    machine_id: 'm_mac_studio',
     machine_name: 'Mac',
   },
   {
     name: 'photo-library',
     description: { zh: '在本机照片里查找', en: 'Search the photos on that computer' },
     kind: 'mcp',
-    machine_id: 'm_mac',
+    machine_id: 'm_mac_home',
     machine_name: 'Mac',
     unavailable_reason: 'source_offline',
   },
