@@ -1,4 +1,5 @@
 import { isRecord, parseJson } from '@qd/core/json.ts';
+import { decodeBase64 } from '#kit/page/base64.ts';
 import type { HeldMessage, HeldThread, StagedFile } from './heldThreads.ts';
 
 // Held chats stand in the page's session storage as JSON, with their files as data addresses. That
@@ -169,11 +170,4 @@ function decodeFile({ name, type, data }: StoredFile): StagedFile | undefined {
   } catch {
     return undefined;
   }
-}
-
-function decodeBase64(text: string): Uint8Array<ArrayBuffer> {
-  const binary = atob(text);
-  const bytes = new Uint8Array(binary.length);
-  for (let index = 0; index < binary.length; index += 1) bytes[index] = binary.charCodeAt(index);
-  return bytes;
 }

@@ -12,6 +12,11 @@ export const TOPUP_HREF = `${ACCOUNT_URL}#/balance`;
 /** The page of the cloud server, inside the interface. */
 export const COMPUTER_HREF = '#/computer';
 
+/** The route of a project's files: of one folder or file with a path. */
+export function projectTreePath(projectId: string, path = ''): string {
+  return `/projects/${projectId}/tree${path && `?path=${encodeURIComponent(path)}`}`;
+}
+
 /** Terms and privacy policy as the given site has them. */
 export function legalLinks(siteHost = pageHost()): { terms: string; privacy: string } {
   const { terms, privacy } = BRAND.links;

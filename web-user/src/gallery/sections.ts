@@ -9,6 +9,7 @@ export const SECTIONS = {
   blocks: lazy(() => import('./sections/Blocks.tsx')),
   symbols: lazy(() => import('./sections/Symbols.tsx')),
   answers: lazy(() => import('./sections/Answers.tsx')),
+  code: lazy(() => import('./sections/Code.tsx')),
   documents: lazy(() => import('./sections/Documents.tsx')),
   frame: lazy(() => import('./sections/Frame.tsx')),
   messages: lazy(() => import('./sections/Messages.tsx')),

@@ -1,4 +1,5 @@
 import type { TextPair } from '@qd/core/text.ts';
+import type { PatchLine } from '#kit/code-view/index.ts';
 import { commonWords } from '#kit/text/commonWords.ts';
 
 export const CHANGE_KIND_TEXTS = {
@@ -12,12 +13,6 @@ export const CHANGE_SCOPES = [
   ['all', commonWords.all],
   ['last_turn', { zh: '最近一轮', en: 'Last turn' }],
 ] as const satisfies readonly (readonly [string, TextPair])[];
-
-export interface PatchLine {
-  /** `meta` are the lines around the hunks, and remarks inside them. */
-  kind: 'meta' | 'hunk' | 'add' | 'del' | 'ctx';
-  text: string;
-}
 
 /** The lines of a unified diff. One without hunk headers is read by how its lines begin. */
 export function diffLines(patch: string | undefined): PatchLine[] {

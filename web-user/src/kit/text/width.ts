@@ -10,7 +10,14 @@ export function charWidth(character: string): 1 | 2 {
 }
 
 export function displayWidth(text: string): number {
-  return Array.from(text).reduce((width, character) => width + charWidth(character), 0);
+  let width = text.length;
+  for (let index = 0; index < text.length; index += 1) {
+    const unit = text.charCodeAt(index);
+    // An emoji has two units already.
+    const isHalf = unit >= 0xd800 && unit <= 0xdfff;
+    if (unit >= 0x1100 && !isHalf) width += 1;
+  }
+  return width;
 }
 
 /** Cuts names and paths in the middle: their beginning and their end tell most. */
