@@ -92,6 +92,14 @@ export interface ModelChoices {
   groups?: ModelChoiceGroup[];
   default_choice?: DefaultChoice;
   unavailable_subscriptions?: UnavailableSubscription[];
+  /** The sources that take over, one after the other, when an allowance is used up. */
+  fallback_order?: FallbackStep[];
+}
+
+export interface FallbackStep {
+  credential_source: CredentialSource | (string & {});
+  group: 'subscription' | 'byok' | (string & {});
+  label?: string;
 }
 
 /** The models of one source. */
