@@ -25,6 +25,8 @@ export interface ListMachinesResponse {
 
 /** What cloud agents may do on a machine. A change carries only the fields that it sets. */
 export interface MachinePolicy {
+  /** Named in answers alone. */
+  machine_id?: string;
   exec_enabled?: boolean;
   /** Where tools may work: anywhere, in the projects' folders, or in `exec_roots`. */
   exec_scope?: 'global' | 'project' | 'custom';

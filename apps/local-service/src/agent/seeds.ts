@@ -1,5 +1,6 @@
 import path from 'node:path';
 import type { ServiceState, Workspace } from '../state.ts';
+import { projectReplicas } from '../operations/machines.ts';
 import { addedCommands } from '../operations/slashCommands.ts';
 import { queuedMessages } from './queues.ts';
 import { SAMPLE_PROJECTS } from './seeds/projects.ts';
@@ -23,7 +24,7 @@ export async function seedState(
   state: ServiceState,
   { workspace: { workspace_id }, folder }: SeedOptions,
 ): Promise<void> {
-  for (const { id, name, dir, sources } of SAMPLE_PROJECTS) {
+  for (const { id, name, dir, sources, fields, replicas = [] } of SAMPLE_PROJECTS) {
     state.projects.set(id, {
       project_id: id,
       workspace_id,
@@ -34,7 +35,9 @@ export async function seedState(
       state: 'ready',
       run_location: 'cloud',
       env_status: 'published',
+      ...fields,
     });
+    if (replicas.length > 0) projectReplicas(state).set(id, replicas);
   }
   for (const command of SAMPLE_COMMANDS) {
     const id = [command.machine_id ?? command.project_id, command.name].join('/');

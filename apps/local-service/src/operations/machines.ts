@@ -20,7 +20,7 @@ const USUAL_POLICY: MachinePolicy = {
 };
 
 /** The copies of each project on the user's machines, by project. */
-export const replicas = defineTable<ProjectReplica[]>('replicas');
+export const projectReplicas = defineTable<ProjectReplica[]>('replicas');
 
 export const machineHandlers: OperationHandlers = {
   'machine.ListMachines': (params, context) => ({
@@ -43,7 +43,7 @@ export const machineHandlers: OperationHandlers = {
 
   'project.ListReplicas'(params, context) {
     const { project_id } = projectOf(params, context);
-    return { replicas: replicas(context.state).get(project_id) ?? [] };
+    return { replicas: projectReplicas(context.state).get(project_id) ?? [] };
   },
 };
 

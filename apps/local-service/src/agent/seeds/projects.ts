@@ -1,5 +1,6 @@
-import type { ProjectSource } from '@qd/contracts/project.ts';
+import type { Project, ProjectReplica, ProjectSource } from '@qd/contracts/project.ts';
 import { drawChart } from '../charts.ts';
+import { SAMPLE_DEVICE } from './machines.ts';
 import type { SampleCommit } from './repository.ts';
 
 export interface SampleProject {
@@ -7,6 +8,10 @@ export interface SampleProject {
   name: string;
   dir: string;
   sources: ProjectSource[];
+  /** Where it differs from a cloud project that is ready. */
+  fields?: Partial<Project>;
+  /** Its copies on the user's machines. */
+  replicas?: ProjectReplica[];
   commits: SampleCommit[];
 }
 
@@ -140,6 +145,11 @@ export const SAMPLE_PROJECTS: SampleProject[] = [
     name: '茶铺网店',
     dir: 'tea-shop',
     sources: [{ source_id: 'src_tea_shop', kind: 'github', repo_full_name: 'lin-mei/tea-shop' }],
+    replicas: [
+      { machine_id: 'm_laptop', state: 'ready' },
+      { machine_id: 'm_mac_studio', state: 'ready' },
+      { machine_id: 'm_mac_home', state: 'removed' },
+    ],
     commits: [
       {
         message: '搭好服务器和商品列表',
@@ -188,7 +198,46 @@ export const SAMPLE_PROJECTS: SampleProject[] = [
       { message: 'Mark what is down', files: { 'style.css': PAGE_STYLE } },
     ],
   },
+  {
+    id: 'p_field_notes',
+    name: '田野笔记',
+    dir: 'field-notes',
+    sources: [{ source_id: 'src_field_notes', kind: 'local_folder' }],
+    fields: {
+      run_location: 'local',
+      local_origin: 'folder',
+      local_device_id: SAMPLE_DEVICE,
+      local_display_name: 'field-notes',
+    },
+    commits: notes('三月：湖边新到了两对鸊鷉。', '四月：芦苇已经没过膝盖。'),
+  },
+  {
+    // From a time when projects didn't say on which device they are.
+    id: 'p_recipes',
+    name: 'Recipes',
+    dir: 'recipes',
+    sources: [{ source_id: 'src_recipes', kind: 'local_folder' }],
+    fields: { run_location: 'local', local_display_name: 'recipes' },
+    commits: notes('Plum cake: 500 g plums, 250 g flour.', 'Less sugar is enough.'),
+  },
+  {
+    id: 'p_price_list',
+    name: 'Price list',
+    dir: 'price-list',
+    sources: [
+      { source_id: 'src_price_list', kind: 'github', repo_full_name: 'lin-mei/price-list' },
+    ],
+    fields: { state: 'initializing', env_status: 'running' },
+    commits: notes('Longjing 128, Pu’er 96.', 'Jasmine 58.'),
+  },
 ];
+
+function notes(...lines: string[]): SampleCommit[] {
+  return lines.map((text, index) => ({
+    message: text,
+    files: { 'notes.md': `${lines.slice(0, index + 1).join('\n')}\n` },
+  }));
+}
 
 function packageJson(name: string, start: string): string {
   const scripts = { start, test: 'node --test' };

@@ -26,7 +26,8 @@ export const SAMPLE_SESSIONS: SampleSession[] = [
     id: 's_orders',
     title: '茶铺网店日常维护',
     hoursAgo: 16 * DAY,
-    fields: { project_id: 'p_tea_shop', pinned: true },
+    // Too long for some models, which get a summary of it.
+    fields: { project_id: 'p_tea_shop', pinned: true, context_tokens: 170_000 },
     exchanges: () => longSession({ length: 5_000, seed: 7 }),
   },
   {
