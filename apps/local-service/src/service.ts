@@ -17,6 +17,7 @@ import { ServiceError } from './operation.ts';
 import { anonymousHandlers } from './operations/anonymous.ts';
 import { createHandlers } from './operations/index.ts';
 import { createSocketServer } from './realtime/socketServer.ts';
+import { startPreviews } from './preview/index.ts';
 import { addSampleAccount } from './sampleAccount.ts';
 import { createAuthentication } from './signIn/authentication.ts';
 import { createAuthorizationCodes } from './signIn/authorizationCodes.ts';
@@ -72,16 +73,23 @@ export async function createService(options: ServiceOptions = {}) {
   const codes = createAuthorizationCodes({ now });
   const uploads = createUploads({ state, folder: path.join(folder, 'uploads') });
   const sockets = createSocketServer({ state, authentication, log });
-  const player = startAgent({ state, uploads, pace, log });
+  const previews = startPreviews({ state, log });
+  const player = startAgent({
+    state,
+    uploads,
+    pace,
+    log,
+    findWork: (text, session) => previews.findWork(text, session),
+  });
   const { agent, sideChats } = player;
-  const switches = createSwitches({ state, signIns, faults, sockets, agent, sideChats });
+  const switches = createSwitches({ state, signIns, faults, sockets, agent, sideChats, previews });
 
   const endpoints: Endpoint[] = [
     createSite(state),
     createApi({
       state,
       authentication,
-      handlers: { ...createHandlers({ agent, uploads }), ...player.handlers },
+      handlers: { ...createHandlers({ agent, uploads }), ...player.handlers, ...previews.handlers },
       anonymousHandlers: anonymousHandlers(signIns),
       log,
     }),
@@ -136,12 +144,14 @@ export async function createService(options: ServiceOptions = {}) {
 
   /** At the end, which may come at once: keeps what is to be kept and removes the rest. */
   function leave(): void {
+    previews.leave();
     if (saver) saver.close();
     else rmSync(folder, { recursive: true, force: true });
   }
 
   async function stop(): Promise<void> {
     player.close();
+    await previews.close();
     await sockets.close();
     leave();
   }

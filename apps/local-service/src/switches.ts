@@ -7,6 +7,7 @@ import { DEVICE_REVOKED, devices } from './devices.ts';
 import type { Fault, Faults } from './faults.ts';
 import type { Endpoint } from './http/endpoint.ts';
 import { ServiceError } from './operation.ts';
+import type { ListenRequest, Previews } from './preview/index.ts';
 import type { SocketServer } from './realtime/socketServer.ts';
 import type { NewsExtent, SessionLog } from './sessionLog.ts';
 import { USUAL_SETTINGS, type Settings } from './settings.ts';
@@ -20,11 +21,12 @@ export interface SwitchesOptions {
   sockets: SocketServer;
   agent: Agent;
   sideChats: SideChats;
+  previews: Previews;
 }
 
 /** Lets tests bring about what rarely happens by itself. Each switch takes one record. */
 export function createSwitches(options: SwitchesOptions) {
-  const { state, signIns, faults, sockets, agent, sideChats } = options;
+  const { state, signIns, faults, sockets, agent, sideChats, previews } = options;
 
   function logOf(sessionId: string): SessionLog {
     const log = state.sessions.get(sessionId);
@@ -51,6 +53,8 @@ export function createSwitches(options: SwitchesOptions) {
       if (row === null) state.table(table).delete(id);
       else state.table(table).set(id, row);
     },
+    /** Somebody runs a server of the project by themselves: it can be looked at like the agents’. */
+    listen: (server: ListenRequest) => previews.listen(server),
     /** The user pays for a plan: messages that waited for one are answered. */
     openPlanGate(): void {
       state.settings.planMissing = false;
@@ -140,7 +144,7 @@ export function createSwitchboard(switches: Switches): Endpoint {
 
     const text = await request.text();
     const flip = switches[name as keyof Switches] as (argument?: unknown) => unknown;
-    const answer = flip(text === '' ? undefined : JSON.parse(text));
+    const answer = await flip(text === '' ? undefined : JSON.parse(text));
     return Response.json(answer ?? {});
   };
 }

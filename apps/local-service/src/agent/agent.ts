@@ -6,7 +6,7 @@ import type { SessionLog } from '../sessionLog.ts';
 import type { ServiceState } from '../state.ts';
 import type { ApprovalAnswer } from './approvalDesk.ts';
 import type { MadeFile } from './charts.ts';
-import { chooseScenario, languageOf, realWork } from './chooseScenario.ts';
+import { chooseScenario, languageOf, realWork, type FindWork } from './chooseScenario.ts';
 import {
   findApproval,
   findUserMessage,
@@ -72,6 +72,8 @@ export interface AgentOptions {
   pace?: number;
   /** Keeps a file that the agent made for a session; returns the attachment's id. */
   attach: (sessionId: string, file: MadeFile) => Promise<string>;
+  /** Work of another kind than reading and noting, when the message asks for it. */
+  findWork?: FindWork;
   /** Hears of what made a turn fail. */
   report: (error: unknown) => void;
 }
@@ -79,7 +81,8 @@ export interface AgentOptions {
 const BUSY_STATES: ReadonlySet<string> = new Set(['queued', 'starting', 'running', 'waiting']);
 const CLOSED_STATES: ReadonlySet<string> = new Set(['archived', 'deleted', 'remote']);
 
-export function createAgent({ state, sleep, pace = 1, attach, report }: AgentOptions): Agent {
+export function createAgent(options: AgentOptions): Agent {
+  const { state, sleep, pace = 1, attach, findWork, report } = options;
   const queues = createQueues(state);
   const sessionAgents = new Map<SessionLog, SessionAgent>();
 
@@ -121,7 +124,7 @@ export function createAgent({ state, sleep, pace = 1, attach, report }: AgentOpt
     }
     if (delivery === 'steer' && canSteer(log)) {
       store(log, message);
-      agentOf(log).steer(chooseScenario(state, log, message), languageOf(message));
+      agentOf(log).steer(chooseScenario(state, log, message, findWork), languageOf(message));
       log.update({}, 'changes');
       return { delivery: 'steer' };
     }
@@ -133,7 +136,7 @@ export function createAgent({ state, sleep, pace = 1, attach, report }: AgentOpt
 
   /** Begins the turn that answers a stored message. */
   function begin(log: SessionLog, message: Omit<UserMessage, 'clientMsgId'>): void {
-    agentOf(log).begin(chooseScenario(state, log, message), languageOf(message));
+    agentOf(log).begin(chooseScenario(state, log, message, findWork), languageOf(message));
   }
 
   /** Goes on with an open turn, now in answer to this message. */

@@ -1,3 +1,4 @@
+import type { Session } from '@qd/contracts/session.ts';
 import type { Language } from '../operation.ts';
 import type { SessionLog } from '../sessionLog.ts';
 import type { ServiceState } from '../state.ts';
@@ -9,11 +10,22 @@ import { commitSamples } from './scenarios/changes.ts';
 import { findScenario } from './scenarios/index.ts';
 import { noteCommit } from './sessionCommits.ts';
 
+/** A whole turn for a message in a session; undefined leaves it to the agent itself. */
+export type FindWork = (text: string, session: Session) => Scenario | undefined;
+
 type Request = Pick<UserMessage, 'text' | 'attachments'>;
 
 /** The scenario that the message names, or a turn of real work. */
-export function chooseScenario(state: ServiceState, log: SessionLog, message: Request): Scenario {
-  return findScenario(textOf(message)) ?? wholeTurn(realWork(state, log, message));
+export function chooseScenario(
+  state: ServiceState,
+  log: SessionLog,
+  message: Request,
+  findWork?: FindWork,
+): Scenario {
+  const text = textOf(message);
+  return (
+    findScenario(text) ?? findWork?.(text, log.session) ?? wholeTurn(realWork(state, log, message))
+  );
 }
 
 /** What the agent does for any message, without the start of the turn. */

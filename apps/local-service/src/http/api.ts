@@ -21,10 +21,18 @@ export interface ApiOptions {
   log: (line: string) => void;
 }
 
+/** These tell an access token once. It must not stay behind in the file. */
+const SECRET_ANSWERS: ReadonlySet<string> = new Set([
+  'preview.CreateShare',
+  'preview.OpenSite',
+  'preview.OpenFile',
+]);
+
 /** Answers the operations of the table. */
 export function createApi(options: ApiOptions): Endpoint {
   const { state, authentication, handlers, anonymousHandlers, log } = options;
   const runOnce = createIdempotency({ answers: state.table('answers') });
+  const runSecretOnce = createIdempotency({ answers: new Map() });
   const reportedGaps = new Set<string>();
 
   async function call(match: Match, request: Request, url: URL): Promise<unknown> {
@@ -48,7 +56,8 @@ export function createApi(options: ApiOptions): Endpoint {
     const params = await paramsOf(match, request, url);
     const run = () => handler(params, { ...context, user });
     if (spec.method === 'GET' || !context.idempotencyKey) return run();
-    return runOnce(`${user.user_id} ${id} ${context.idempotencyKey}`, run);
+    const runOnceOf = SECRET_ANSWERS.has(id) ? runSecretOnce : runOnce;
+    return runOnceOf(`${user.user_id} ${id} ${context.idempotencyKey}`, run);
   }
 
   function notBuilt(operation: string): never {

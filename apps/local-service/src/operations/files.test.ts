@@ -158,6 +158,7 @@ it('keeps secrets, and everything outside the project, to itself', async () => {
   await symlink('/etc', path.join(folder, 'up'));
   for (const file of [
     '.env',
+    '.env/.',
     '.git/config',
     'deploy/id_rsa',
     '../x',

@@ -106,8 +106,9 @@ async function found<T>(looked: Promise<T | undefined>): Promise<T> {
 const SENSITIVE =
   /(^|\/)(\.git(\/|$)|\.env(\.(?!example$|sample$|template$)[^/]*)?$|id_(rsa|dsa|ecdsa|ed25519)$|[^/]*\.(pem|key|p12|pfx)$)/i;
 
-function isSensitive(file: string): boolean {
-  return SENSITIVE.test(file);
+export function isSensitive(file: string): boolean {
+  // `.env/.` is the same file as `.env`.
+  return SENSITIVE.test(path.posix.join('/', file).replace(/\/$/, ''));
 }
 
 const PICTURES: Record<string, string> = {

@@ -138,6 +138,42 @@ for (const { name, state } of services) {
 }
 `;
 
+const PAGE_SERVER = `import { createReadStream, watch } from 'node:fs';
+import { createServer } from 'node:http';
+import path from 'node:path';
+
+const types = { '.html': 'text/html', '.css': 'text/css', '.js': 'text/javascript' };
+const openPages = new Set();
+
+const server = createServer((request, response) => {
+  const { pathname } = new URL(request.url, 'http://localhost');
+  if (pathname === '/changes') {
+    response.writeHead(200, { 'content-type': 'text/event-stream' }).flushHeaders();
+    openPages.add(response);
+    response.on('close', () => openPages.delete(response));
+    return;
+  }
+  const file = pathname === '/' ? '/index.html' : pathname;
+  const type = types[path.extname(file)];
+  if (!type) return response.writeHead(404).end();
+  createReadStream(path.join(import.meta.dirname, file))
+    .on('open', () => response.writeHead(200, { 'content-type': type + '; charset=utf-8' }))
+    .on('error', () => response.writeHead(404).end())
+    .pipe(response);
+});
+
+watch(import.meta.dirname, (event, name) => {
+  if (!types[path.extname(name ?? '')]) return;
+  for (const page of openPages) page.write('data: ' + name + '\\n\\n');
+});
+
+server.listen(process.env.PORT ?? 3000);
+`;
+
+const LIVE_PAGE_SCRIPT = `${PAGE_SCRIPT}
+new EventSource('/changes').onmessage = () => location.reload();
+`;
+
 /** Small programs that run: a shop's server, a command line tool and a web page. */
 export const SAMPLE_PROJECTS: SampleProject[] = [
   {
@@ -196,6 +232,14 @@ export const SAMPLE_PROJECTS: SampleProject[] = [
     commits: [
       { message: 'Show the services', files: { 'index.html': PAGE, 'status.js': PAGE_SCRIPT } },
       { message: 'Mark what is down', files: { 'style.css': PAGE_STYLE } },
+      {
+        message: 'Serve the page, and reload it after changes',
+        files: {
+          'package.json': packageJson('status-page', 'node server.js'),
+          'server.js': PAGE_SERVER,
+          'status.js': LIVE_PAGE_SCRIPT,
+        },
+      },
     ],
   },
   {

@@ -1,0 +1,174 @@
+import { fork, type ChildProcess } from 'node:child_process';
+import { once } from 'node:events';
+import { connect, createServer } from 'node:net';
+
+/** A server of a project that listens, or did when it was last looked at. */
+export interface SiteServer {
+  projectId: string;
+  port: number;
+  /** Whose agent started it. */
+  sessionId?: string;
+  process?: string;
+  pid?: number;
+}
+
+/** How a server is started, and started again. */
+export interface Launch {
+  projectId: string;
+  sessionId: string;
+  folder: string;
+  /** A script for Node, with what follows it on the command line. */
+  script: readonly string[];
+}
+
+export type LaunchResult = { port: number } | { output: string };
+
+export interface SiteServersOptions {
+  /** Hears of each project in which a port opened or closed. */
+  onChange: (projectId: string, added: number[]) => void;
+  /** How often the ports are looked at that no child process tells about. */
+  watchMs?: number;
+}
+
+export type SiteServers = ReturnType<typeof createSiteServers>;
+
+/** Where the search for a free port begins: people expect a development server there. */
+const FIRST_PORT = 3000;
+const START_TIMEOUT_MS = 20_000;
+const MAX_OUTPUT = 2_000;
+const BEFORE_SCRIPT = ['--import', new URL('endWithService.ts', import.meta.url).href];
+
+/**
+ * The development servers of all projects: those that agents start as child processes, and those
+ * that somebody runs by themselves and has declared. No port is here twice, since all projects share
+ * this machine.
+ */
+export function createSiteServers({ onChange, watchMs = 1_000 }: SiteServersOptions) {
+  const open = new Map<number, SiteServer>();
+  const children = new Map<ChildProcess, number | undefined>();
+  /** How the server on a port was started, also when it has ended. */
+  const launches = new Map<number, Launch>();
+  const declared = new Map<number, SiteServer>();
+  let watch: NodeJS.Timeout | undefined;
+
+  function setOpen(server: SiteServer, isOpen: boolean): void {
+    const { port, projectId } = server;
+    if (open.has(port) === isOpen) return;
+    if (isOpen) open.set(port, server);
+    else open.delete(port);
+    onChange(projectId, isOpen ? [port] : []);
+  }
+
+  /** Starts the server, on the given port or a free one. Answers with its output if it only ends. */
+  async function start(launch: Launch, port?: number): Promise<LaunchResult> {
+    const { projectId, sessionId, folder, script } = launch;
+    const [file = '', ...args] = script;
+    const child = fork(file, args, {
+      cwd: folder,
+      env: { ...process.env, PORT: String(port ?? (await freePort())) },
+      execArgv: BEFORE_SCRIPT,
+      stdio: ['ignore', 'pipe', 'pipe', 'ipc'],
+    });
+    children.set(child, undefined);
+    let output = '';
+    for (const stream of [child.stdout, child.stderr]) {
+      stream?.setEncoding('utf8').on('data', (text: string) => {
+        output = (output + text).slice(-MAX_OUTPUT);
+      });
+    }
+
+    const { promise: result, resolve } = Promise.withResolvers<LaunchResult>();
+    const timer = setTimeout(() => child.kill('SIGKILL'), START_TIMEOUT_MS);
+    child.on('message', (message) => {
+      const heard = (message as { port: number }).port;
+      // It may open others, for its own use.
+      if (children.get(child) !== undefined) return;
+      clearTimeout(timer);
+      children.set(child, heard);
+      launches.set(heard, launch);
+      setOpen({ projectId, sessionId, port: heard, process: 'node', pid: child.pid }, true);
+      resolve({ port: heard });
+    });
+    child.on('error', (error) => resolve({ output: error.message }));
+    child.on('close', () => {
+      clearTimeout(timer);
+      const heard = children.get(child);
+      children.delete(child);
+      if (heard !== undefined) setOpen({ projectId, port: heard }, false);
+      resolve({ output: output.trim() });
+    });
+    const started = await result;
+    // Somebody else was quicker to take the port.
+    const isTaken = 'output' in started && started.output.includes('EADDRINUSE');
+    return isTaken && port === undefined ? start(launch) : started;
+  }
+
+  /** Ends the server that an agent started on the port; false when there is none. */
+  async function stop(port: number): Promise<boolean> {
+    const child = [...children.keys()].find((found) => children.get(found) === port);
+    if (!child) return false;
+    const closed = once(child, 'close');
+    child.kill('SIGKILL');
+    await closed;
+    return true;
+  }
+
+  /** Somebody runs a server of the project on that port, now or later. */
+  async function declare(server: SiteServer): Promise<void> {
+    declared.set(server.port, server);
+    watch ??= setInterval(() => void lookAtDeclared(), watchMs).unref();
+    await lookAtDeclared();
+  }
+
+  async function lookAtDeclared(): Promise<void> {
+    await Promise.all(
+      [...declared.values()].map(async (server) => setOpen(server, await isListening(server.port))),
+    );
+  }
+
+  /** Ends everything at once, so that it can also run when the process exits. */
+  function close(): void {
+    clearInterval(watch);
+    declared.clear();
+    for (const child of children.keys()) child.kill('SIGKILL');
+  }
+
+  return {
+    start,
+    stop,
+    declare,
+    close,
+    of: (projectId: string) =>
+      [...open.values()].filter((server) => server.projectId === projectId),
+    has: (projectId: string, port: number) => open.get(port)?.projectId === projectId,
+    /** How the project's server on that port was started last. */
+    launchOf(projectId: string, port: number): Launch | undefined {
+      const launch = launches.get(port);
+      return launch?.projectId === projectId ? launch : undefined;
+    },
+  };
+}
+
+/** Some servers listen on `::1` alone, others on `127.0.0.1`; the name leads to both. */
+export function isListening(port: number): Promise<boolean> {
+  return new Promise((resolve) => {
+    const socket = connect({ host: 'localhost', port });
+    socket.on('connect', () => resolve(true)).on('error', () => resolve(false));
+    socket.on('connect', () => socket.destroy());
+  });
+}
+
+async function freePort(): Promise<number> {
+  for (let port = FIRST_PORT; port < FIRST_PORT + 1_000; port += 1) {
+    if (!(await isListening(port)) && (await canListen(port))) return port;
+  }
+  throw new Error('No port is free');
+}
+
+function canListen(port: number): Promise<boolean> {
+  return new Promise((resolve) => {
+    const server = createServer();
+    server.on('error', () => resolve(false));
+    server.listen(port, () => server.close(() => resolve(true)));
+  });
+}
