@@ -187,7 +187,8 @@ describe('a message', () => {
   });
 
   it('wakes the cloud server that its session sleeps on', async () => {
-    const { send, log, clock, state } = openSession({ state: 'suspended' }, 1);
+    const bench = openSession({ state: 'suspended' }, 1);
+    const { send, log, clock, state, addSession, call } = bench;
     const servers = environments(state);
     const running: Environment = { state: 'running', egress_ip: '203.0.113.24' };
     servers.set(log.session.workspace_id!, running);
@@ -205,6 +206,12 @@ describe('a message', () => {
     for (const known of [state, restarted]) {
       expect([...environments(known).values()]).toEqual([running]);
     }
+
+    // Now that it works for one session, another one needn't wait.
+    const { session } = addSession({ session_id: 's2', state: 'suspended' });
+    call('session.SendMessage', { ...session, clientMsgId: 'm2', text: 'Me too' });
+    await clock.advance(200);
+    expect(state.sessions.get('s2')?.session.state).toBe('starting');
   });
 
   it('without a paid plan waits until there is one', async () => {

@@ -1,15 +1,23 @@
 import { environments } from '../operations/workspace.ts';
 import type { ServiceState } from '../state.ts';
 
+const WORKING_STATES: ReadonlySet<string> = new Set(['starting', 'running']);
+
 /**
- * Brings the workspace's cloud server back from its sleep. Clients see it in the server's record
- * until `wait` has settled. A server that doesn't run for another reason is left as it is.
+ * Brings the workspace's cloud server back from its sleep, unless another session works there.
+ * Clients see it in the server's record until `wait` has settled. A server that doesn't run for
+ * another reason is left as it is.
  */
 export async function wakeServer(
   state: ServiceState,
   workspaceId: string | undefined,
   wait: () => Promise<void>,
 ): Promise<void> {
+  const isAwake = [...state.sessions.values()].some(
+    ({ session }) => session.workspace_id === workspaceId && WORKING_STATES.has(session.state),
+  );
+  if (isAwake) return;
+
   const servers = environments(state);
   const id = workspaceId ?? '';
   const server = servers.get(id);

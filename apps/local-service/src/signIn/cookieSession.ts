@@ -1,7 +1,7 @@
 import { redirectTo, type Endpoint } from '../http/endpoint.ts';
-import { actionPage, hiddenFields } from '../http/html.ts';
+import { actionPage, escapeHtml, hiddenFields } from '../http/html.ts';
 import { isFromOtherSite } from '../http/origins.ts';
-import { userOf } from '../people.ts';
+import { SAMPLE_USER, userOf } from '../people.ts';
 import type { ServiceState } from '../state.ts';
 import { ACCESS_COOKIE, cookieOf } from './authentication.ts';
 import type { SignIns } from './signIns.ts';
@@ -37,8 +37,11 @@ export function createCookieSession({ state, signIns }: CookieSessionOptions): E
 
   /** A link on another site could sign the user in to an account of its author. */
   function confirmPage({ searchParams: query }: URL): Response {
-    const fields = hiddenFields(query);
-    return actionPage('登录 Sign in', `<form>${fields}<button>继续 Continue</button></form>`);
+    return actionPage(
+      '登录 Sign in',
+      `<p>${escapeHtml(query.get('email') ?? SAMPLE_USER.email)}</p>
+      <form>${hiddenFields(query)}<button>继续 Continue</button></form>`,
+    );
   }
 
   /** Keeps the refresh token: all tabs share it, and two of them may refresh at once. */

@@ -99,12 +99,12 @@ The average wait is about $0.1 \\times 420 + 0.9 \\times 35 = 73.5$ ms. The rule
 
 /** Names files of the tea shop by their paths, in words and as a picture. */
 export const projectPicture = say({
-  zh: `同样的数据也画进了项目里的说明：
+  zh: `项目的说明里有一张每月订单的图：
 
 ![每月订单](docs/orders.png)
 
 图由 \`src/orders.js\` 的数字生成，价格见 \`src/products.js:3\`，说明在 \`README.md\`。`,
-  en: `The project’s notes have a chart of their own:
+  en: `The project’s notes have a chart of the orders:
 
 ![Orders a month](docs/orders.png)
 

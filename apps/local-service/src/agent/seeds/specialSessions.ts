@@ -27,7 +27,7 @@ export function specialSessions(nowMs: number): SampleSession[] {
     {
       id: 's_limit',
       title: '整理商品图片',
-      hoursAgo: 8,
+      hoursAgo: 4,
       fields: {
         ...SUBSCRIPTION,
         project_id: 'p_tea_shop',
@@ -45,7 +45,7 @@ export function specialSessions(nowMs: number): SampleSession[] {
     {
       id: 's_plan_limit',
       title: 'Sort the trails by season',
-      hoursAgo: 9,
+      hoursAgo: 73,
       fields: { project_id: 'p_trail_notes', state: 'paused', pause_reason: 'quota_exhausted' },
       exchanges: () => [
         cutOff('Sort the trails by the best season', 'en', 'Spring and summer are done. For'),
@@ -54,7 +54,7 @@ export function specialSessions(nowMs: number): SampleSession[] {
     {
       id: 's_account_removed',
       title: 'Add a map to each trail',
-      hoursAgo: 10,
+      hoursAgo: 74,
       fields: {
         ...SUBSCRIPTION,
         source_ref: 'sa_removed',
@@ -71,7 +71,7 @@ export function specialSessions(nowMs: number): SampleSession[] {
     {
       id: 's_inactive',
       title: '故障时发短信',
-      hoursAgo: 11,
+      hoursAgo: 75,
       fields: {
         ...SUBSCRIPTION,
         project_id: 'p_status_page',
@@ -83,7 +83,7 @@ export function specialSessions(nowMs: number): SampleSession[] {
     {
       id: 's_disconnected',
       title: 'Rename the photos on my Mac',
-      hoursAgo: 12,
+      hoursAgo: 76,
       fields: {
         project_id: 'p_trail_notes',
         exec_machine_id: 'm_mac_home',
@@ -109,7 +109,7 @@ export function specialSessions(nowMs: number): SampleSession[] {
     {
       id: 's_paused',
       title: '核对本月账单',
-      hoursAgo: 13,
+      hoursAgo: 77,
       fields: { project_id: 'p_tea_shop', state: 'paused', last_turn_outcome: 'stopped' },
       exchanges: () => [cutOff('核对这个月的账单', 'zh', '已核对到 14 日')],
       queue: [{ text: '差额列成表格' }, { text: '发给会计之前先给我看', isHeld: true }],
@@ -117,7 +117,7 @@ export function specialSessions(nowMs: number): SampleSession[] {
     {
       id: 's_capped',
       title: 'Read the photos’ dates',
-      hoursAgo: 12.5,
+      hoursAgo: 75,
       fields: {
         project_id: 'p_trail_notes',
         exec_machine_id: 'm_mac_studio',
@@ -129,14 +129,14 @@ export function specialSessions(nowMs: number): SampleSession[] {
     {
       id: 's_queued',
       title: 'Back up the notes to my Mac',
-      hoursAgo: 14,
+      hoursAgo: 78,
       fields: { project_id: 'p_trail_notes', exec_machine_id: 'm_mac_home', state: 'queued' },
       exchanges: () => [{ text: 'Copy the notes to my Mac', language: 'en', answer: [] }],
     },
     {
       id: 's_remote',
       title: '在笔记本上调样式',
-      hoursAgo: 15,
+      hoursAgo: 79,
       fields: {
         project_id: 'p_status_page',
         state: 'remote',
@@ -150,7 +150,7 @@ export function specialSessions(nowMs: number): SampleSession[] {
     {
       id: 's_local',
       title: 'Try another font',
-      hoursAgo: 16,
+      hoursAgo: 80,
       fields: {
         project_id: 'p_status_page',
         run_location: 'local',
@@ -165,7 +165,7 @@ export function specialSessions(nowMs: number): SampleSession[] {
     {
       id: 's_assistant',
       title: 'Weekly summary',
-      hoursAgo: 17,
+      hoursAgo: 81,
       fields: { standalone: true, origin: 'assistant' },
       exchanges: () => [
         finished('Sum up the week', 'en', 'Three projects moved on, and nothing waits for you.'),
@@ -174,7 +174,7 @@ export function specialSessions(nowMs: number): SampleSession[] {
     {
       id: 's_unnamed',
       title: '',
-      hoursAgo: 18,
+      hoursAgo: 82,
       fields: { standalone: true, title_pending: true },
       exchanges: () => [],
     },
@@ -197,14 +197,14 @@ export function specialSessions(nowMs: number): SampleSession[] {
     {
       id: 's_orphan',
       title: '检查外部链接',
-      hoursAgo: 27,
+      hoursAgo: 91,
       fields: { project_id: 'p_status_page', spawned: true, parent_session_id: 's_deleted' },
       exchanges: () => [finished('检查所有外部链接', 'zh', '四个链接都能打开。')],
     },
     {
       id: 's_simple_agent',
       title: 'Words for the about page',
-      hoursAgo: 28,
+      hoursAgo: 92,
       fields: { standalone: true, harness: 'deepseek_dsh', model: 'deepseek-v4-pro' },
       exchanges: () => [
         finished('Two sentences about a tea shop', 'en', 'We sell tea. We also drink it.'),
@@ -213,7 +213,7 @@ export function specialSessions(nowMs: number): SampleSession[] {
     {
       id: 's_orders_chart',
       title: '每月订单图',
-      hoursAgo: 29,
+      hoursAgo: 93,
       fields: { project_id: 'p_tea_shop' },
       exchanges: () => [
         {
