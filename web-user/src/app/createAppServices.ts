@@ -1,6 +1,5 @@
 import { createCommandBus } from '@qd/core/commands/index.ts';
 import type { Platform } from '@qd/core/platform/platform.ts';
-import { clearNamespace } from '@qd/core/realtime/local-data.ts';
 import { Outbox, userMessageId } from '@qd/core/realtime/outbox.ts';
 import { SessionCache } from '@qd/core/realtime/session-cache.ts';
 import { createRegistries } from '@qd/core/registry/index.ts';
@@ -14,6 +13,7 @@ import type { Services } from './services/services.ts';
 import { onAppReset } from './appReset.ts';
 import type { AppServices } from './appServices.ts';
 import { prepareAppData, switchSessionDataOwner } from './dataOwner.ts';
+import { clearAllDrafts } from './drafts/index.ts';
 import { clearHeldThreads } from './heldThreads.ts';
 import { clearSessionStores } from './sessionMemory.ts';
 import { sharedScheduler } from '#kit/page/sharedScheduler.ts';
@@ -64,7 +64,7 @@ export function createAppServices(
   onAppReset(app, () => outbox.clear());
   onAppReset(app, () => sessionCache.clear());
   onAppReset(app, () => clearSessionStores(stores));
-  onAppReset(app, () => clearNamespace(storage, 'drafts'));
+  onAppReset(app, () => clearAllDrafts(storage));
   onAppReset(app, clearHeldThreads);
   prepareAppData(app, () => restoreLocalData(app));
   return app;

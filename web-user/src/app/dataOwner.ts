@@ -1,6 +1,7 @@
-import { clearNamespace, SESSION_DATA_OWNER_KEY } from '@qd/core/realtime/local-data.ts';
+import { SESSION_DATA_OWNER_KEY } from '@qd/core/realtime/local-data.ts';
 import { currentWebUserId } from './platform/auth/webAuthStore.ts';
 import type { AppServices } from './appServices.ts';
+import { clearAllDrafts } from './drafts/index.ts';
 import { clearHeldThreads } from './heldThreads.ts';
 
 // The page's storage outlives its users. Unsent messages, sessions and drafts belong to the one whose
@@ -37,11 +38,7 @@ export async function switchSessionDataOwner({
 
   if (owner !== undefined) {
     clearHeldThreads();
-    await Promise.allSettled([
-      outbox.clear(),
-      sessionCache.clear(),
-      clearNamespace(storage, 'drafts'),
-    ]);
+    await Promise.allSettled([outbox.clear(), sessionCache.clear(), clearAllDrafts(storage)]);
   }
   await storage.set('prefs', SESSION_DATA_OWNER_KEY, userId).catch(() => undefined);
 }

@@ -2,6 +2,9 @@ import type { Attachment } from '@qd/contracts/events.ts';
 import type { MessageDelivery } from '@qd/contracts/messages.ts';
 import type { StagedFile } from '#app/heldThreads.ts';
 
+/** How many messages may wait in a session's queue. */
+export const MAX_QUEUED = 10;
+
 /** What a composer hands its page. Each list is there only when it holds something. */
 export interface ComposerMessage {
   /** Without blanks around it. Empty when attachments go alone. */

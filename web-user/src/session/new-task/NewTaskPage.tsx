@@ -5,14 +5,16 @@ import { randomUuid } from '#app/platform/auth/deviceId.ts';
 import { uiErrorText } from '#app/services/errorText.ts';
 import { markSessionTitlePending } from '#app/sessions/index.ts';
 import { PageHeader, stashFirstMessage, useShellActions } from '#app/shell/index.ts';
+import { useT } from '#kit/text/useT.ts';
 import { useWorkspace } from '#app/workspace/index.ts';
-import { MessageBox } from '../MessageBox.tsx';
+import { ComposerHost } from '../composer/index.ts';
 import '../session-page/sessionPage.css';
 
 const placeholder: TextPair = { zh: '想做什么都可以', en: 'Do anything' };
 
 /** Begins a chat outside any project with what the user writes. */
 export function NewTaskPage() {
+  const t = useT();
   const { api, stores } = useAppServices();
   const { workspace_id } = useWorkspace().workspace;
   const { showToast } = useShellActions();
@@ -42,7 +44,7 @@ export function NewTaskPage() {
       <PageHeader />
       <span className="sp" />
       <div className="dock">
-        <MessageBox placeholder={placeholder} onSend={start} />
+        <ComposerHost placeholder={t(placeholder)} autoFocus onSend={({ text }) => start(text)} />
       </div>
     </div>
   );

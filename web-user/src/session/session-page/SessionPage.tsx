@@ -1,10 +1,15 @@
 import type { TextPair } from '@qd/core/text.ts';
 import { useEffect, useRef } from 'react';
 import { useLocation, useNavigate } from 'react-router';
-import { isSessionLive, readOnlyReasonText, useSessionTitle } from '#app/sessions/index.ts';
+import {
+  isSessionBusy,
+  isSessionLive,
+  readOnlyReasonText,
+  useSessionTitle,
+} from '#app/sessions/index.ts';
 import { PageHeader, takeFirstMessage } from '#app/shell/index.ts';
 import { useT } from '#kit/text/useT.ts';
-import { MessageBox } from '../MessageBox.tsx';
+import { ComposerHost, useSlashCommandSource } from '../composer/index.ts';
 import { Timeline } from '../timeline/index.ts';
 import { useSessionConversation } from '../useSessionConversation.ts';
 import './sessionPage.css';
@@ -15,7 +20,7 @@ const followUp: TextPair = { zh: '继续补充要求', en: 'Ask for follow-up ch
 export function SessionPage({ sessionId }: { sessionId: string }) {
   const t = useT();
   const titleOf = useSessionTitle();
-  const { session, send } = useSessionConversation(sessionId);
+  const { session, send, stop, stopping } = useSessionConversation(sessionId);
   useFirstMessage(sessionId, session !== undefined, send);
 
   return (
@@ -23,11 +28,18 @@ export function SessionPage({ sessionId }: { sessionId: string }) {
       <PageHeader>{session && titleOf(session)}</PageHeader>
       <Timeline sessionId={sessionId} />
       <div className="dock">
-        {session && !isSessionLive(session.state) ? (
-          <p>{t(readOnlyReasonText(session, followUp))}</p>
-        ) : (
-          <MessageBox placeholder={followUp} onSend={async (text) => (await send(text)).ok} />
-        )}
+        <ComposerHost
+          sessionId={sessionId}
+          placeholder={t(followUp)}
+          disabled={session && !isSessionLive(session.state)}
+          disabledReason={session && t(readOnlyReasonText(session, followUp))}
+          canStop={session && isSessionBusy(session.state)}
+          stopping={stopping}
+          onStop={stop}
+          slash={useSlashCommandSource({ session_id: sessionId })}
+          // A failure shows on the message, from where it can be sent again.
+          onSend={({ text }) => void send(text)}
+        />
       </div>
     </div>
   );

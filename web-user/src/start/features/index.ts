@@ -1,5 +1,6 @@
 import type { Feature } from '#app/feature.ts';
 import { drawerFeature } from '#app/drawer/drawerFeature.ts';
+import { composerFeature } from '#session/composer/index.ts';
 import { homeFeature } from '#session/new-task/homeFeature.tsx';
 import { sessionFeature } from '#session/session-page/sessionFeature.tsx';
 import { navFeature } from '../navFeature.ts';
@@ -16,6 +17,7 @@ const records: Partial<Record<FeatureName, Feature>> = {
   markdown: { name: 'markdown' },
   chat: { name: 'chat' },
   shellBridge: { name: 'shellBridge' },
+  composer: composerFeature,
   sidebar: { name: 'sidebar' },
   preferences: preferencesFeature,
   shortcuts: shortcutsFeature,

@@ -1,0 +1,191 @@
+import type { PlatformStorage } from '@qd/core/platform/storage.ts';
+import type { Scheduler, TimerHandle } from '@qd/core/runtime.ts';
+import { withTimeout } from '@qd/core/timeout.ts';
+import { sharedScheduler } from '#kit/page/sharedScheduler.ts';
+
+// What a user has typed outlives pages, restarts and crashes: the text of each composer stands in the
+// page's own storage under the composer's key. Everything that reads and then writes one key waits for
+// the operation before it.
+
+export const DRAFT_SAVE_DELAY_MS = 500;
+const DRAFT_IO_TIMEOUT_MS = 3000;
+
+interface DraftBook {
+  /** The last operation of each key. */
+  readonly chains: Map<string, Promise<unknown>>;
+  readonly writers: Set<Pick<DraftWriter, 'cancel'>>;
+  /** Texts on their way to the service, by key and text. True once they have arrived. */
+  readonly sending: Map<string, Promise<boolean>>;
+}
+
+const books = new WeakMap<PlatformStorage, DraftBook>();
+
+function bookOf(storage: PlatformStorage): DraftBook {
+  let book = books.get(storage);
+  if (!book) {
+    book = { chains: new Map(), writers: new Set(), sending: new Map() };
+    books.set(storage, book);
+  }
+  return book;
+}
+
+/** Empty when there is none, or none that can be read. */
+export async function readDraft(storage: PlatformStorage, key: string): Promise<string> {
+  try {
+    const stored = await inTime(storage.get('drafts', key));
+    return typeof stored === 'string' ? stored : '';
+  } catch {
+    // The user goes on in an empty composer.
+    return '';
+  }
+}
+
+/** A text of blanks alone removes the draft. Never rejects: what can't be stored stays on the page. */
+export async function writeDraft(
+  storage: PlatformStorage,
+  key: string,
+  text: string,
+): Promise<void> {
+  const write = text.trim() ? storage.set('drafts', key, text) : storage.delete('drafts', key);
+  await inTime(write).catch(() => undefined);
+}
+
+/** Runs the operation once the earlier ones of the same key have ended, however they did. */
+export function runDraftOp<Result>(
+  storage: PlatformStorage,
+  key: string,
+  operation: () => Promise<Result>,
+): Promise<Result> {
+  const { chains } = bookOf(storage);
+  const before = chains.get(key) ?? Promise.resolve();
+  const run = before.then(operation, operation);
+  chains.set(key, run);
+  const forget = () => {
+    if (chains.get(key) === run) chains.delete(key);
+  };
+  run.then(forget, forget);
+  return run;
+}
+
+export type DraftJoin = 'append' | 'replace';
+
+export function joinDraftText(draft: string, text: string, mode: DraftJoin): string {
+  if (mode === 'replace' || draft === '') return text;
+  return draft.endsWith('\n') ? draft + text : `${draft}\n${text}`;
+}
+
+/** Puts a text into the stored draft of a composer that isn't on the page. */
+export function joinStoredDraft(
+  storage: PlatformStorage,
+  key: string,
+  text: string,
+  mode: DraftJoin,
+): Promise<void> {
+  return runDraftOp(storage, key, async () => {
+    const draft = mode === 'replace' ? '' : await readDraft(storage, key);
+    await writeDraft(storage, key, joinDraftText(draft, text, mode));
+  });
+}
+
+/** Saves drafts when typing pauses. Call `flush` before the composer goes away. */
+export interface DraftWriter {
+  schedule: (key: string, text: string) => void;
+  flush: () => void;
+  cancel: () => void;
+}
+
+export function createDraftWriter(
+  storage: PlatformStorage,
+  scheduler: Pick<Scheduler, 'setTimeout' | 'clearTimeout'> = sharedScheduler(),
+): DraftWriter {
+  const { writers } = bookOf(storage);
+  let unsaved: { key: string; text: string } | undefined;
+  let timer: TimerHandle | undefined;
+
+  function cancel(): void {
+    scheduler.clearTimeout(timer);
+    unsaved = undefined;
+    writers.delete(writer);
+  }
+  function flush(): void {
+    const save = unsaved;
+    cancel();
+    if (save) void runDraftOp(storage, save.key, () => writeDraft(storage, save.key, save.text));
+  }
+  const writer: DraftWriter = {
+    schedule(key, text) {
+      if (unsaved && unsaved.key !== key) flush();
+      scheduler.clearTimeout(timer);
+      unsaved = { key, text };
+      writers.add(writer);
+      timer = scheduler.setTimeout(flush, DRAFT_SAVE_DELAY_MS);
+    },
+    flush,
+    cancel,
+  };
+  return writer;
+}
+
+/**
+ * Notes that a draft is on its way to the service. Once that has it, the stored copy goes, unless the
+ * user has written something else since.
+ */
+export function trackSentDraft(
+  storage: PlatformStorage,
+  key: string,
+  text: string,
+): (isSent: boolean) => void {
+  const { sending } = bookOf(storage);
+  const id = sendingId(key, text);
+  const { promise, resolve } = Promise.withResolvers<boolean>();
+  sending.set(id, promise);
+  const forget = () => {
+    if (sending.get(id) === promise) sending.delete(id);
+  };
+
+  return (isSent) => {
+    resolve(isSent);
+    if (!isSent) {
+      forget();
+      return;
+    }
+    void runDraftOp(storage, key, async () => {
+      if ((await readDraft(storage, key)) === text) await writeDraft(storage, key, '');
+    }).then(forget);
+  };
+}
+
+/** Whether the service gets exactly this text just now. Undefined when nobody sends it. */
+export function sentDraft(
+  storage: PlatformStorage,
+  key: string,
+  text: string,
+): Promise<boolean> | undefined {
+  return bookOf(storage).sending.get(sendingId(key, text));
+}
+
+/** Removes every draft, with those that were about to be saved. */
+export async function clearAllDrafts(storage: PlatformStorage): Promise<void> {
+  const { writers, chains } = bookOf(storage);
+  for (const writer of writers) writer.cancel();
+  // What is being written under a new key isn't among the stored ones yet.
+  const stored = await inTime(storage.keys('drafts')).catch(() => []);
+  const keys = new Set([...stored, ...chains.keys()]);
+  await Promise.all(
+    [...keys].map((key) => runDraftOp(storage, key, () => writeDraft(storage, key, ''))),
+  );
+}
+
+function sendingId(key: string, text: string): string {
+  return JSON.stringify([key, text]);
+}
+
+/** A storage that hangs must not hold up the next operation. */
+function inTime<Result>(work: Promise<Result>): Promise<Result> {
+  return withTimeout(
+    sharedScheduler(),
+    work,
+    DRAFT_IO_TIMEOUT_MS,
+    () => new Error('draft io timeout'),
+  );
+}

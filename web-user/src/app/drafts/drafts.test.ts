@@ -1,0 +1,61 @@
+import { settlePromises } from '@qd/core/testing/fakeScheduler.ts';
+import { createFakeStorage } from '@qd/core/testing/fakeStorage.ts';
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import {
+  clearAllDrafts,
+  createDraftWriter,
+  joinStoredDraft,
+  readDraft,
+  sentDraft,
+  trackSentDraft,
+  writeDraft,
+} from './index.ts';
+
+beforeEach(() => void vi.useFakeTimers());
+afterEach(() => void vi.useRealTimers());
+
+it('saves when typing pauses, each text under its own key, and none of blanks', async () => {
+  const storage = createFakeStorage({ drafts: { s2: 'old' } });
+  const writer = createDraftWriter(storage);
+  writer.schedule('s1', 'on');
+  writer.schedule('s1', 'one');
+  await vi.advanceTimersByTimeAsync(499);
+  expect(storage.dump('drafts')).toEqual({ s2: 'old' });
+  writer.schedule('s2', '  ');
+  await vi.advanceTimersByTimeAsync(500);
+  expect(storage.dump('drafts')).toEqual({ s1: 'one' });
+});
+
+it('leaves nothing behind for the next user: not what was about to be saved, nor what was being', async () => {
+  const storage = createFakeStorage({ drafts: { s1: 'stored' } });
+  createDraftWriter(storage).schedule('s2', 'about to be saved');
+  const joining = joinStoredDraft(storage, 's3', 'being saved', 'append');
+  await clearAllDrafts(storage);
+  await joining;
+  await vi.advanceTimersByTimeAsync(1000);
+  expect(storage.dump('drafts')).toEqual({});
+});
+
+it.each([
+  { written: 'sent', isSent: true, left: {} },
+  { written: 'sent', isSent: false, left: { s1: 'sent' } },
+  { written: 'sent and more', isSent: true, left: { s1: 'sent and more' } },
+])('drops a draft only with the text that arrived: $written, $isSent', async (message) => {
+  const storage = createFakeStorage();
+  const report = trackSentDraft(storage, 's1', 'sent');
+  await writeDraft(storage, 's1', message.written);
+  const outcome = sentDraft(storage, 's1', 'sent');
+  report(message.isSent);
+  expect(await outcome).toBe(message.isSent);
+  await settlePromises();
+  expect(storage.dump('drafts')).toEqual(message.left);
+  expect(sentDraft(storage, 's1', 'sent')).toBeUndefined();
+});
+
+it('goes on after three seconds when the storage hangs', async () => {
+  const storage = createFakeStorage();
+  storage.get = () => new Promise(() => {});
+  const read = readDraft(storage, 's1');
+  await vi.advanceTimersByTimeAsync(3000);
+  expect(await read).toBe('');
+});

@@ -1,0 +1,176 @@
+import type { PlatformStorage } from '@qd/core/platform/storage.ts';
+import { useEffect, useRef, type KeyboardEvent, type ReactNode } from 'react';
+import { useAppServices } from '#app/AppServicesProvider.tsx';
+import { isComposing } from '#kit/text/composing.ts';
+import { hasLongWord } from '#kit/text/longWord.ts';
+import { useT } from '#kit/text/useT.ts';
+import { classNames, Icon, IconButton, useLatest } from '#kit/ui/index.ts';
+import './composer.css';
+import { MAX_QUEUED, type ComposerMessage, type DeliveryChoice } from './composerMessage.ts';
+import { composerTexts as texts } from './composerTexts.ts';
+import { sendTitle } from './delivery.ts';
+import type { SlashCommandSource } from './slash/commandSource.ts';
+import { useSlashCommands } from './slash/useSlashCommands.tsx';
+import { useCaret } from './useCaret.ts';
+import { useComposerDraft } from './useComposerDraft.ts';
+import { useFieldHeight } from './useFieldHeight.ts';
+import { useLiveComposer } from './useLiveComposer.ts';
+import { useNotice } from './useNotice.ts';
+import { useSend } from './useSend.ts';
+
+export interface ComposerProps {
+  placeholder?: string;
+  /** The session that it writes to. */
+  sessionId?: string;
+  /** Under which the text is kept: the session's id by default. Without either it isn't. */
+  draftKey?: string;
+  /** Takes the place of the kept text. */
+  initialText?: string;
+  disabled?: boolean;
+  /** Stands in place of the placeholder while it is disabled. */
+  disabledReason?: string;
+  canStop?: boolean;
+  stopping?: boolean;
+  /** The page is busy with an earlier message. */
+  busy?: boolean;
+  /** The stop button stays when there is something to send. */
+  stopWhileTyping?: boolean;
+  /** Stand at the ends of the row below the text. */
+  left?: ReactNode;
+  right?: ReactNode;
+  autoFocus?: boolean;
+  /** Given while a turn runs. */
+  delivery?: DeliveryChoice;
+  /** For messages outside a turn. */
+  queueFull?: boolean;
+  /** Resolves to false, or fails, when the message wasn't taken. Everything then stays as it is. */
+  onSend: (message: ComposerMessage) => unknown;
+  onStop?: () => void;
+  /** Told whenever there begins or ceases to be something to send. */
+  onDirtyChange?: (isDirty: boolean) => void;
+  /** Each change empties the composer. */
+  clearTick?: unknown;
+  /** Names for assistive technology. A composer that has them isn't the session's main one. */
+  labels?: { input: string; send: string; stop: string };
+  slash?: SlashCommandSource;
+  mic?: boolean;
+  storage?: PlatformStorage;
+}
+
+/** A composer whose text outlives the page. */
+export function ComposerHost(props: ComposerProps) {
+  return <Composer storage={useAppServices().platform.storage} {...props} />;
+}
+
+/** Where the user writes. It hands each message to its page, and empties itself when that took it. */
+export function Composer(props: ComposerProps) {
+  const { disabled = false, busy = false, delivery, labels, onDirtyChange } = props;
+  const t = useT();
+  const field = useRef<HTMLTextAreaElement>(null);
+  const { draft, text } = useComposerDraft(props);
+  const isQueueFull = (delivery ? delivery.queueFull : props.queueFull) === true;
+  const [notice, setNotice] = useNotice({ ...props, isQueueFull });
+  const hasContent = text.trim() !== '';
+
+  const { send, isSending, isWaiting } = useSend({
+    ...props,
+    draft,
+    onRefused: () => setNotice('queueFull'),
+    onSent: () => setNotice(null),
+  });
+  useLiveComposer(field, useLatest({ ...props, draft, send }), labels === undefined);
+  const latestDirty = useLatest(onDirtyChange);
+  useEffect(() => latestDirty.current?.(hasContent), [latestDirty, hasContent]);
+
+  const caret = useCaret(field);
+  const slash = useSlashCommands({
+    source: disabled ? undefined : props.slash,
+    text,
+    caret: caret.position,
+    field,
+    apply(newText, position) {
+      draft.type(newText);
+      caret.moveTo(position);
+    },
+  });
+
+  function onKeyDown(event: KeyboardEvent): void {
+    if (slash.onKeyDown(event)) return;
+    if (event.key !== 'Enter' || event.shiftKey || isComposing(event.nativeEvent)) return;
+    event.preventDefault();
+    void send(event.ctrlKey || event.metaKey);
+  }
+
+  useFieldHeight(field, text);
+  const { placeholder, disabledReason = placeholder } = props;
+  const showsStop = props.canStop && (props.stopWhileTyping || !hasContent);
+  return (
+    <div className={classNames('cp', disabled && 'is-off')}>
+      {slash.menu}
+      {notice && (
+        <p className="cp-note" role="status">
+          <Icon name="info" size={14} />
+          <span>
+            {notice === 'queueFull' ? t(texts.queueFull, { n: MAX_QUEUED }) : notice.text}
+          </span>
+          <IconButton
+            size="sm"
+            icon={<Icon name="close" size={14} />}
+            label={t(texts.dismissNotice)}
+            onClick={() => setNotice(null)}
+          />
+        </p>
+      )}
+      <textarea
+        ref={field}
+        className={hasLongWord(text) ? 'long-word' : undefined}
+        rows={1}
+        data-kb={labels ? undefined : 'composer'}
+        disabled={disabled}
+        placeholder={disabled ? disabledReason : placeholder}
+        aria-label={labels?.input ?? t(texts.message)}
+        // oxlint-disable-next-line jsx-a11y/no-autofocus -- the page says that writing comes first
+        autoFocus={props.autoFocus}
+        value={text}
+        {...slash.inputProps}
+        onChange={(event) => {
+          draft.type(event.target.value);
+          caret.read();
+        }}
+        onKeyDown={onKeyDown}
+      />
+      <div className="cp-bar">
+        {props.left}
+        <span className="sp" />
+        {props.right}
+        {props.mic !== false && (
+          <IconButton
+            icon="mic"
+            disabled
+            label={t(texts.dictation)}
+            data-tip={t(texts.dictationTip)}
+          />
+        )}
+        {showsStop ? (
+          <IconButton
+            className="cp-send stop"
+            icon="stopf"
+            label={labels?.stop ?? t(texts.stop)}
+            busy={props.stopping}
+            onClick={props.onStop}
+          />
+        ) : (
+          <IconButton
+            className="cp-send"
+            icon="arrowup"
+            label={labels?.send ?? t(texts.send)}
+            data-tip={delivery ? sendTitle(delivery, t) : (labels?.send ?? t(texts.send))}
+            disabled={disabled || busy || isSending || !hasContent}
+            aria-busy={isWaiting}
+            onClick={() => void send()}
+          />
+        )}
+      </div>
+    </div>
+  );
+}

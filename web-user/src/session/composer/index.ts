@@ -1,0 +1,11 @@
+// Where the user writes to an agent, and the ways for other features to write there.
+
+export { Composer, ComposerHost, type ComposerProps } from './Composer.tsx';
+export { MAX_QUEUED, type ComposerMessage, type DeliveryChoice } from './composerMessage.ts';
+export { composerFeature } from './composerFeature.ts';
+export { appendToDraft, findLiveComposer, registerComposerCommands } from './liveComposers.ts';
+export {
+  slashCommandSource,
+  useSlashCommandSource,
+  type SlashCommandSource,
+} from './slash/commandSource.ts';
