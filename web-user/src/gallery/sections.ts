@@ -20,6 +20,7 @@ export const SECTIONS = {
   shortcuts: lazy(() => import('./sections/Shortcuts.tsx')),
   signIn: lazy(() => import('./sections/SignIn.tsx')),
   steps: lazy(() => import('./sections/Steps.tsx')),
+  subagents: lazy(() => import('./sections/Subagents.tsx')),
   transcript: lazy(() => import('./sections/Transcript.tsx')),
   workspace: lazy(() => import('./sections/Workspace.tsx')),
 };

@@ -1,5 +1,5 @@
 import type { TextPair } from '@qd/core/text.ts';
-import { useEffect, useRef } from 'react';
+import { useEffect, useMemo, useRef } from 'react';
 import { useLocation, useNavigate } from 'react-router';
 import {
   isSessionBusy,
@@ -10,6 +10,7 @@ import {
 import { PageHeader, takeFirstMessage } from '#app/shell/index.ts';
 import { useT } from '#kit/text/useT.ts';
 import { ComposerHost, useSlashCommandSource } from '../composer/index.ts';
+import { SubagentRowEnvProvider, subagentRowRenderers } from '../subagents/index.ts';
 import { Timeline } from '../timeline/index.ts';
 import { useSessionConversation } from '../useSessionConversation.ts';
 import './sessionPage.css';
@@ -26,7 +27,9 @@ export function SessionPage({ sessionId }: { sessionId: string }) {
   return (
     <div className="page-main">
       <PageHeader>{session && titleOf(session)}</PageHeader>
-      <Timeline sessionId={sessionId} />
+      <SubagentRowEnvProvider value={useMemo(() => ({ sessionId }), [sessionId])}>
+        <Timeline sessionId={sessionId} renderers={subagentRowRenderers} />
+      </SubagentRowEnvProvider>
       <div className="dock">
         <ComposerHost
           sessionId={sessionId}

@@ -18,6 +18,7 @@ export {
   type UserEnv,
 } from './rows/rowContexts.ts';
 export type { RowProps, RowRendererMap } from './rows/rowRenderer.ts';
+export { RunPart } from './rows/RunPart.tsx';
 export { spawnNoteText } from './spawnNoteText.ts';
 export { Timeline, type TimelineProps } from './Timeline.tsx';
 export { toolActivitySummary, toolKindOf, type ToolKind } from './tools/index.ts';

@@ -1,0 +1,31 @@
+import type { SubagentView } from '@qd/core/domain/subagents.ts';
+import type { Language } from '@qd/core/text.ts';
+import { effortLabel } from '#models/model-choice/index.ts';
+import { subagentPalette, type SubagentFace } from './subagentPalette.ts';
+
+/** A subagent with its colour and name, and its effort in words. */
+export interface DecoratedSubagentView extends SubagentView, SubagentFace {
+  /** Empty when the service doesn't tell it. */
+  effort: string;
+}
+
+const decorated: Record<Language, WeakMap<SubagentView, DecoratedSubagentView>> = {
+  zh: new WeakMap(),
+  en: new WeakMap(),
+};
+
+/** The same object for the same view, so that nothing is drawn again while nothing has changed. */
+export function decorateSubagentView(
+  view: SubagentView,
+  language: Language,
+): DecoratedSubagentView {
+  const known = decorated[language].get(view);
+  if (known) return known;
+  const result = {
+    ...subagentPalette(view.order, language),
+    ...view,
+    effort: view.effort ? effortLabel(view.effort)[language] : '',
+  };
+  decorated[language].set(view, result);
+  return result;
+}

@@ -1,0 +1,5 @@
+// How subagents look wherever they show: their colours, names and signs, and their rows in a chat.
+
+export { SubagentAvatar, SubagentSpinner } from './SubagentAvatar.tsx';
+export type { SubagentRowEnv } from './SubagentGroupRow.tsx';
+export { SubagentRowEnvProvider, subagentRowRenderers } from './SubagentRow.tsx';
