@@ -1,5 +1,6 @@
 import type { SendSideChatMessageRequest } from '@qd/contracts/sideChat.ts';
 import type { SideChats } from '../agent/sideChats.ts';
+import { capabilitiesOf } from '../capabilities.ts';
 import { ServiceError, sessionOf, type OperationHandlers, type Params } from '../operation.ts';
 import { readFlag, requireText } from '../params.ts';
 import { environments } from './workspace.ts';
@@ -8,8 +9,8 @@ import { environments } from './workspace.ts';
 export const sideChatHandlers = (sideChats: SideChats): OperationHandlers => ({
   'session.OpenSideChat'(params, context) {
     const log = sessionOf(params, context);
-    const { workspace_id = '', control_side } = log.session;
-    if (control_side === 'local') {
+    const { workspace_id = '', control_side, harness } = log.session;
+    if (control_side === 'local' || !capabilitiesOf(harness).supports_side_chat) {
       throw new ServiceError('CONFLICT', undefined, { reason: 'side_chat_unsupported' });
     }
     if (environments(context.state).get(workspace_id)?.state !== 'running') {

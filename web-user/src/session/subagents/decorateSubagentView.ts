@@ -1,6 +1,6 @@
 import type { SubagentView } from '@qd/core/domain/subagents.ts';
 import type { Language } from '@qd/core/text.ts';
-import { effortLabel } from '#models/model-choice/index.ts';
+import { effortLevels, isEffortLevel } from '#models/model-choice/index.ts';
 import { subagentPalette, type SubagentFace } from './subagentPalette.ts';
 
 /** A subagent with its colour and name, and its effort in words. */
@@ -21,10 +21,11 @@ export function decorateSubagentView(
 ): DecoratedSubagentView {
   const known = decorated[language].get(view);
   if (known) return known;
+  const { order, effort = '' } = view;
   const result = {
-    ...subagentPalette(view.order, language),
+    ...subagentPalette(order, language),
     ...view,
-    effort: view.effort ? effortLabel(view.effort)[language] : '',
+    effort: isEffortLevel(effort) ? effortLevels[effort].label[language] : effort,
   };
   decorated[language].set(view, result);
   return result;
