@@ -17,6 +17,6 @@ export {
   type DrawerTabType,
 } from './drawerTabs.ts';
 export { DEFAULT_DRAWER_WIDTH, type DragZone } from './drawerWidths.ts';
-export type { DrawerMenuGroup, DrawerMenuItem } from './NewTabMenu.tsx';
+export { useOpenItems, type DrawerMenuGroup, type DrawerMenuItem } from './NewTabMenu.tsx';
 export { reconcilePreviewTabs } from './previewTabs.ts';
 export { useDrawerResize } from './useDrawerResize.ts';

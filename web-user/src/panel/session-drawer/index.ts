@@ -9,3 +9,11 @@ export {
   type FocusFile,
   type SessionDrawerContext,
 } from './context.ts';
+export { DrawerHost } from './DrawerHost.tsx';
+export { registerDrawerTab } from './drawerTabKinds.tsx';
+export { SessionDrawer, type SessionDrawerProps } from './SessionDrawer.tsx';
+export { SessionPageDrawer, type SessionPageDrawerProps } from './SessionPageDrawer.tsx';
+export { SubagentTabView } from './SubagentTabView.tsx';
+export { useDrawerTabReconciler } from './useDrawerTabReconciler.ts';
+export { usePreviewPortsAutoOpen } from './usePreviewPortsAutoOpen.ts';
+export { useSessionDrawer, type DrawerHandle } from './useSessionDrawer.ts';
