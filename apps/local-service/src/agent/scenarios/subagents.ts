@@ -197,6 +197,17 @@ export const crew = turn(
   member('access', { state: 'completed' }),
   member('logs', { state: 'completed' }),
   member('guide', { state: 'completed' }),
+  {
+    type: 'plan',
+    payload: {
+      plan_id: 'crew',
+      items: [
+        { id: '1', title: members.search, status: 'completed' },
+        { id: '2', title: members.stock, status: 'failed' },
+        { id: '3', title: members.mails, status: 'pending' },
+      ],
+    },
+  },
   say({
     zh: '六件事做完了，搜索从 212 毫秒降到 31 毫秒。库存同步没有修好，因为仓库接口没有响应；订单邮件的改写中途停了。',
     en: 'Six of the eight are done; the search takes 31 ms instead of 212. The stock updates are still broken, because the warehouse didn’t answer, and the e-mails were stopped half way.',

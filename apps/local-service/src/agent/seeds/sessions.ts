@@ -79,17 +79,6 @@ export const SAMPLE_SESSIONS: SampleSession[] = [
         language: 'zh',
         answer: [
           ...crew,
-          {
-            type: 'plan',
-            payload: {
-              plan_id: 'search',
-              items: [
-                { id: '1', title: '加快商品搜索', status: 'completed' },
-                { id: '2', title: '修复库存同步', status: 'failed' },
-                { id: '3', title: '改写订单邮件', status: 'pending' },
-              ],
-            },
-          },
           status({
             status: 'turn_completed',
             git_branch: 'faster-search',
