@@ -15,6 +15,7 @@ export const SECTIONS = {
   messages: lazy(() => import('./sections/Messages.tsx')),
   notes: lazy(() => import('./sections/Notes.tsx')),
   notices: lazy(() => import('./sections/Notices.tsx')),
+  queue: lazy(() => import('./sections/Queue.tsx')),
   provision: lazy(() => import('./sections/Provision.tsx')),
   results: lazy(() => import('./sections/Results.tsx')),
   shortcuts: lazy(() => import('./sections/Shortcuts.tsx')),

@@ -74,6 +74,15 @@ export function sortedEvents(log: SessionEventLog | undefined): PersistedEvent[]
   return Object.values(log?.bySeq ?? {}).flat();
 }
 
+/** The events after a seq, in order. Costs what they are, not what the log holds. */
+export function eventsAfter({ bySeq, maxSeq }: SessionEventLog, seq: number): PersistedEvent[] {
+  const events: PersistedEvent[] = [];
+  for (let page = Math.floor(seq / PAGE_SIZE); page <= maxSeq / PAGE_SIZE; page += 1) {
+    events.push(...Object.values(bySeq[page] ?? []).filter((event) => event.seq > seq));
+  }
+  return events;
+}
+
 export function selectEventWindow(sessionId: string) {
   return (state: EventsState): HistoryWindowInfo | undefined => state.bySession[sessionId]?.window;
 }

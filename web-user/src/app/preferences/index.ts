@@ -9,4 +9,4 @@ export {
   usePreferences,
   type PreferencesValue,
 } from './PreferencesProvider.tsx';
-export { readDefaultDelivery } from './userConfig.ts';
+export { readDefaultDelivery, writeDefaultDelivery } from './userConfig.ts';

@@ -1,4 +1,5 @@
 import type { PermissionMode, ScopeConfig } from '@qd/contracts/config.ts';
+import type { MessageDelivery } from '@qd/contracts/messages.ts';
 import type { ApiClient } from '@qd/core/api/client.ts';
 import { isApiErrorCode } from '@qd/core/api/errors.ts';
 
@@ -14,22 +15,37 @@ export async function readDefaultPermission(
 }
 
 /** What becomes of a message that the user sends while a turn runs. */
-export async function readDefaultDelivery(call: Call, userId: string): Promise<'queue' | 'steer'> {
+export async function readDefaultDelivery(call: Call, userId: string): Promise<MessageDelivery> {
   return (await readConfig(call, userId)).default_message_delivery ?? 'queue';
 }
 
-export async function writeDefaultPermission(
+export function writeDefaultPermission(
   call: Call,
   userId: string,
   mode: PermissionMode,
 ): Promise<void> {
-  const write = () => changeConfig(call, userId, { default_permission_mode: mode });
+  return writeConfig(call, userId, { default_permission_mode: mode });
+}
+
+export function writeDefaultDelivery(
+  call: Call,
+  userId: string,
+  delivery: MessageDelivery,
+): Promise<void> {
+  return writeConfig(call, userId, { default_message_delivery: delivery });
+}
+
+async function writeConfig(
+  call: Call,
+  userId: string,
+  changes: Partial<ScopeConfig>,
+): Promise<void> {
   try {
-    await write();
+    await changeConfig(call, userId, changes);
   } catch (error) {
     if (!isApiErrorCode(error, 'CONFLICT')) throw error;
     // Another device has written in between. What it wrote is read now, and stays.
-    await write();
+    await changeConfig(call, userId, changes);
   }
 }
 

@@ -2,20 +2,20 @@ import type { Session } from '@qd/contracts/session.ts';
 import type { TextPair } from '@qd/core/text.ts';
 
 /** How an operation on a queued message ended. */
-export type QueueOpResult =
-  | { ok: true }
-  | {
-      ok: false;
-      /** The message had left the queue already. */
-      gone: boolean;
-      error: TextPair;
-      cause: unknown;
-    };
+export type QueueOpResult = { ok: true } | QueueFailure;
+
+export interface QueueFailure {
+  ok: false;
+  /** The message had left the queue already. */
+  gone: boolean;
+  error: TextPair;
+  cause: unknown;
+}
 
 /** What the tray of queued messages can do beside editing, sending and deleting them. */
 export interface QueueActions {
   /** Reports a failed operation. `retry` fails when it does so again. */
-  onFail: (label: TextPair, failure: QueueOpResult, retry: () => Promise<void>) => void;
+  onFail: (label: TextPair, failure: QueueFailure, retry: () => Promise<void>) => void;
   onReorder: (clientMsgIds: readonly string[]) => Promise<QueueOpResult>;
   steer: {
     supported: boolean;

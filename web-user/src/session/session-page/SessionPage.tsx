@@ -1,6 +1,7 @@
 import type { TextPair } from '@qd/core/text.ts';
 import { useEffect, useMemo, useRef } from 'react';
 import { useLocation, useNavigate } from 'react-router';
+import { NoticeRegion } from '#app/notices/index.ts';
 import {
   isSessionBusy,
   isSessionLive,
@@ -10,10 +11,12 @@ import {
 import { PageHeader, takeFirstMessage } from '#app/shell/index.ts';
 import { useT } from '#kit/text/useT.ts';
 import { ComposerHost, useSlashCommandSource } from '../composer/index.ts';
+import { QueuedTray } from '../queue/index.ts';
 import { SubagentRowEnvProvider, subagentRowRenderers } from '../subagents/index.ts';
 import { Timeline } from '../timeline/index.ts';
 import { useSessionConversation } from '../useSessionConversation.ts';
 import './sessionPage.css';
+import { useSessionQueue } from './useSessionQueue.ts';
 
 const followUp: TextPair = { zh: '继续补充要求', en: 'Ask for follow-up changes' };
 
@@ -21,7 +24,9 @@ const followUp: TextPair = { zh: '继续补充要求', en: 'Ask for follow-up ch
 export function SessionPage({ sessionId }: { sessionId: string }) {
   const t = useT();
   const titleOf = useSessionTitle();
-  const { session, send, stop, stopping } = useSessionConversation(sessionId);
+  const conversation = useSessionConversation(sessionId);
+  const { session, send, stop, stopping } = conversation;
+  const { tray, delivery, queueFull, deliver } = useSessionQueue(sessionId, conversation);
   useFirstMessage(sessionId, session !== undefined, send);
 
   return (
@@ -31,6 +36,8 @@ export function SessionPage({ sessionId }: { sessionId: string }) {
         <Timeline sessionId={sessionId} renderers={subagentRowRenderers} />
       </SubagentRowEnvProvider>
       <div className="dock">
+        <NoticeRegion scope={sessionId} />
+        <QueuedTray {...tray} />
         <ComposerHost
           sessionId={sessionId}
           placeholder={t(followUp)}
@@ -40,8 +47,10 @@ export function SessionPage({ sessionId }: { sessionId: string }) {
           stopping={stopping}
           onStop={stop}
           slash={useSlashCommandSource({ session_id: sessionId })}
+          delivery={delivery}
+          queueFull={queueFull}
           // A failure shows on the message, from where it can be sent again.
-          onSend={({ text }) => void send(text)}
+          onSend={(message) => void deliver(message)}
         />
       </div>
     </div>

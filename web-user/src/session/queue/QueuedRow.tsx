@@ -1,0 +1,194 @@
+import type { QueuedMessage } from '@qd/contracts/events.ts';
+import { timerTriggeredText } from '@qd/core/domain/sessionTimers.ts';
+import { cutText, type TextPair } from '@qd/core/text.ts';
+import { useEffect, useRef, useState, type ComponentProps } from 'react';
+import { commonWords } from '#kit/text/commonWords.ts';
+import { useT, type Translate } from '#kit/text/useT.ts';
+import {
+  AnyText,
+  Badge,
+  Button,
+  disabledClickProps,
+  Icon,
+  IconButton,
+  Menu,
+  MenuItem,
+  MenuSection,
+  MenuSeparator,
+} from '#kit/ui/index.ts';
+import type { QueueActions, QueueOpResult } from './queueActions.ts';
+import type { QueueOperations } from './queuedMessages.ts';
+import { heldTexts, queueTexts } from './queueTexts.ts';
+
+export interface QueuedRowProps {
+  message: QueuedMessage;
+  actions: Pick<QueueActions, 'steer' | 'onSideChat' | 'queueOff' | 'held'> & {
+    onWithdraw: QueueOperations['withdraw'];
+    onResume: QueueOperations['resume'];
+  };
+  /** What goes on in the whole tray. */
+  busyKey: string | undefined;
+  /** It could not steer and goes out by itself. */
+  isDeferred: boolean;
+  run: (label: TextPair, operation: () => Promise<QueueOpResult>) => Promise<boolean>;
+  onEdit: () => void;
+  /** The user comes back from changing it. */
+  takesFocus: boolean;
+  canMove: boolean;
+  handleProps: ComponentProps<'button'>;
+  rowProps: ComponentProps<'li'>;
+}
+
+/** One message that waits, and what can be done with it. */
+export function QueuedRow({
+  message,
+  actions,
+  busyKey,
+  isDeferred,
+  run,
+  onEdit,
+  takesFocus,
+  canMove,
+  handleProps,
+  rowProps,
+}: QueuedRowProps) {
+  const { clientMsgId, timer, attachments = [] } = message;
+  const { steer, onSideChat, queueOff, held, onWithdraw, onResume } = actions;
+  const t = useT();
+  const more = useRef<HTMLButtonElement>(null);
+  const [isMenuOpen, setMenuOpen] = useState(false);
+  useEffect(() => {
+    // The editor has taken the focus with it, unless the user has gone elsewhere.
+    if (takesFocus && document.activeElement === document.body) more.current?.focus();
+  }, [takesFocus]);
+
+  const isBusy = busyKey === clientMsgId;
+  const summary = summaryOf(message, t);
+  const canSteer = steer.supported && !held;
+  const tip = isPaused(message) ? undefined : steerTip(actions, t);
+
+  /** For what takes the message away. */
+  async function runAndLeave(
+    label: TextPair,
+    operation: () => Promise<QueueOpResult>,
+  ): Promise<void> {
+    const next = focusAfterRemoval();
+    if (await run(label, operation)) next?.focus();
+  }
+
+  function sendNow(): void {
+    if (isPaused(message)) void runAndLeave(queueTexts.sendFailed, () => onResume(clientMsgId));
+    else void runAndLeave(queueTexts.steerFailed, () => steer.run(clientMsgId));
+  }
+
+  return (
+    <li className="queue-row" {...rowProps}>
+      <button
+        type="button"
+        className="queue-grip"
+        aria-label={t(queueTexts.drag)}
+        data-tip={t(queueTexts.drag)}
+        aria-disabled={!canMove || undefined}
+        {...(canMove && handleProps)}
+      >
+        <Icon name="grip" size={14} />
+      </button>
+      {timer && (
+        <span data-tip={t(timerTriggeredText(timer.name))}>
+          <Badge>
+            <Icon name="sched" size={12} />
+            {t(queueTexts.timer)}
+          </Badge>
+        </span>
+      )}
+      <span className="queue-text" title={summary}>
+        <AnyText>{summary}</AnyText>
+      </span>
+      {isDeferred && !isPaused(message) && (
+        <small className="queue-note">{t(queueTexts.deferred)}</small>
+      )}
+      <Button
+        variant="ghost"
+        size="sm"
+        busy={isBusy}
+        data-tip={tip}
+        {...disabledClickProps(busyKey !== undefined || !(isPaused(message) || canSteer), sendNow)}
+      >
+        {t(isPaused(message) ? commonWords.send : queueTexts.steer)}
+      </Button>
+      <IconButton
+        data-act="delete"
+        size="sm"
+        icon="trash"
+        label={t(queueTexts.delete)}
+        data-tip={t(commonWords.delete)}
+        {...disabledClickProps(isBusy, () => {
+          void runAndLeave(queueTexts.deleteFailed, () => onWithdraw(clientMsgId));
+        })}
+      />
+      <IconButton
+        ref={more}
+        size="sm"
+        icon="more"
+        label={t(queueTexts.more)}
+        aria-haspopup="menu"
+        onClick={() => setMenuOpen(!isMenuOpen)}
+      />
+      <Menu
+        open={isMenuOpen}
+        onClose={() => setMenuOpen(false)}
+        anchor={more}
+        label={t(queueTexts.menu)}
+        side="up"
+        align="end"
+        autoFocus
+      >
+        <MenuItem onSelect={onEdit}>{t(queueTexts.edit)}</MenuItem>
+        <MenuItem
+          aria-disabled={!onSideChat || attachments.length > 0}
+          onSelect={() =>
+            onSideChat && void runAndLeave(queueTexts.sideChatFailed, () => onSideChat(clientMsgId))
+          }
+        >
+          {t(queueTexts.sideChat)}
+        </MenuItem>
+        {attachments.length > 0 && <MenuSection>{t(queueTexts.sideChatNote)}</MenuSection>}
+        <MenuSeparator />
+        <MenuItem aria-disabled={queueOff.done} onSelect={() => void queueOff.run()}>
+          {t(queueTexts.queueOff)}
+        </MenuItem>
+      </Menu>
+    </li>
+  );
+}
+
+/** The message waits for the user, and not for the turn. */
+export function isPaused({ state }: QueuedMessage): boolean {
+  return state === 'paused';
+}
+
+/** What steering does beside the usual, or why it can't be done. */
+function steerTip(
+  { steer, held }: Pick<QueueActions, 'steer' | 'held'>,
+  t: Translate,
+): string | undefined {
+  if (held) return t(heldTexts(held).tip);
+  return steer.supported ? steer.tip : t(queueTexts.cannotSteer);
+}
+
+/** What gets the focus when the row that has it goes: the row beside it, else the composer. */
+function focusAfterRemoval(): HTMLElement | null | undefined {
+  const row = document.activeElement?.closest('.queue-row');
+  const beside = row?.nextElementSibling ?? row?.previousElementSibling;
+  return beside
+    ? beside.querySelector<HTMLElement>('[data-act="delete"]')
+    : row?.closest('.dock')?.querySelector<HTMLElement>('[data-kb="composer"]');
+}
+
+const MAX_SUMMARY_LENGTH = 500;
+
+function summaryOf({ text = '', attachments = [] }: QueuedMessage, t: Translate): string {
+  const words = cutText(text.trim(), MAX_SUMMARY_LENGTH);
+  const files = attachments.length > 0 && t(queueTexts.attachments, { n: attachments.length });
+  return [words, files].filter(Boolean).join(' · ') || t(queueTexts.attachment);
+}

@@ -1,0 +1,249 @@
+import type { Attachment, QueuedMessage } from '@qd/contracts/events.ts';
+import type { OperationId } from '@qd/contracts/operations.ts';
+import { isApiErrorCode } from '@qd/core/api/errors.ts';
+import { deepEqual } from '@qd/core/deepEqual.ts';
+import { userMessageId } from '@qd/core/realtime/outbox.ts';
+import { eventsAfter } from '@qd/core/stores/events.ts';
+import { createStore, type Store } from '@qd/core/stores/store.ts';
+import { selectQueue, type QueueSnapshot } from '@qd/core/stores/streaming.ts';
+import type { AppServices } from '#app/appServices.ts';
+import { errorTextPair } from '#app/services/errorText.ts';
+import type { QueueOpResult } from './queueActions.ts';
+import { isNotSteerable } from './steering.ts';
+
+/** The functions stay the same, and never reject. */
+export interface QueueOperations {
+  /** Shows a message that the service has just queued. */
+  add: (message: {
+    clientMsgId: string;
+    text: string;
+    attachments?: readonly Attachment[];
+  }) => void;
+  update: (clientMsgId: string, text: string) => Promise<QueueOpResult>;
+  withdraw: (clientMsgId: string) => Promise<QueueOpResult>;
+  /** Sends on what waits for the user. */
+  resume: (clientMsgId: string) => Promise<QueueOpResult>;
+  resumeAll: () => Promise<QueueOpResult>;
+  reorder: (clientMsgIds: readonly string[]) => Promise<QueueOpResult>;
+  /** Takes the message into the running turn. */
+  steer: (clientMsgId: string) => Promise<QueueOpResult>;
+  /** Takes the message out of the queue. `take` gets what it said. */
+  moveText: (clientMsgId: string, take: (text: string) => Promise<void>) => Promise<QueueOpResult>;
+}
+
+export interface QueuedMessages {
+  /** What waits, but for messages that the transcript shows. */
+  store: Store<{ readonly items: readonly QueuedMessage[] }>;
+  operations: QueueOperations;
+  /** Follows the queue from now on. Returns the end. */
+  open: () => () => void;
+}
+
+interface QueueAnswer {
+  items?: readonly QueuedMessage[];
+}
+
+/**
+ * The messages that wait for a session's turn to end. The service tells of every change, but may be
+ * out of reach; so the list is also loaded when the session changes its state or the connection is
+ * back, and each answer to an operation brings its own.
+ */
+export function createQueuedMessages(app: AppServices, sessionId: string): QueuedMessages {
+  const { api, stores, realtime, outbox } = app;
+  const store = createStore<{ items: readonly QueuedMessage[] }>({ items: [] });
+  let items: readonly QueuedMessage[] = [];
+  const delivered = new Set<string>();
+  let seenSeq = 0;
+
+  let loads = 0;
+  /** The last load that had begun when a message was added here, by the message. */
+  const loadAtAdding = new Map<string, number>();
+  /** Rises with everything that makes an answer on its way outdated. */
+  let version = 0;
+
+  function set(next: readonly QueuedMessage[]): void {
+    items = next;
+    show();
+  }
+
+  function show(): void {
+    // A message on its way can be in the queue before its sender has heard of that.
+    const unsent = new Set(outbox.list(sessionId).map(({ clientMsgId }) => clientMsgId));
+    const shown = items
+      .filter(({ clientMsgId }) => !delivered.has(clientMsgId) && !unsent.has(clientMsgId))
+      .map((item, index) =>
+        item.position === index + 1 ? item : { ...item, position: index + 1 },
+      );
+    if (!deepEqual(shown, store.getState().items)) store.setState({ items: shown });
+  }
+
+  function replace(next: readonly QueuedMessage[] = []): void {
+    version += 1;
+    loadAtAdding.clear();
+    set(next);
+  }
+
+  function remove(clientMsgId: string): void {
+    version += 1;
+    set(items.filter((item) => item.clientMsgId !== clientMsgId));
+  }
+
+  async function load(): Promise<void> {
+    loads += 1;
+    const ticket = loads;
+    const versionBefore = version;
+    let answered: readonly QueuedMessage[];
+    try {
+      const body = { session_id: sessionId };
+      answered = (await api.call<QueueAnswer>('session.ListQueuedMessages', body)).items ?? [];
+    } catch {
+      // The next change of the session or of the connection loads again.
+      return;
+    }
+    if (ticket !== loads || versionBefore !== version) return;
+    const known = new Set(answered.map(({ clientMsgId }) => clientMsgId));
+    const addedSince = items.filter(
+      ({ clientMsgId }) =>
+        !known.has(clientMsgId) && (loadAtAdding.get(clientMsgId) ?? 0) >= ticket,
+    );
+    set([...answered, ...addedSince]);
+  }
+
+  function takeSnapshot(snapshot: QueueSnapshot | undefined): void {
+    if (snapshot) replace(snapshot.items);
+  }
+
+  function noteDelivered(): void {
+    const log = stores.events.getState().bySession[sessionId];
+    if (!log || log.maxSeq <= seenSeq) return;
+    for (const event of eventsAfter(log, seenSeq)) {
+      const clientMsgId = userMessageId(event);
+      if (clientMsgId) delivered.add(clientMsgId);
+    }
+    seenSeq = log.maxSeq;
+    show();
+  }
+
+  /** `apply` takes the answer in. */
+  async function run<Answer>(
+    operation: OperationId,
+    params: { clientMsgId?: string; [name: string]: unknown },
+    apply: (answer: Answer) => void,
+  ): Promise<QueueOpResult> {
+    try {
+      apply(await api.call<Answer>(operation, { session_id: sessionId, ...params }));
+      return { ok: true };
+    } catch (cause) {
+      const gone = isApiErrorCode(cause, 'NOT_FOUND');
+      if (gone && params.clientMsgId) remove(params.clientMsgId);
+      return { ok: false, gone, error: errorTextPair(cause), cause };
+    }
+  }
+
+  /** For operations whose answer is the list, unless something newer has come before it. */
+  function runForList(operation: OperationId, params = {}): Promise<QueueOpResult> {
+    const versionBefore = version;
+    return run<QueueAnswer>(operation, params, (answer) => {
+      if (versionBefore === version) replace(answer.items);
+    });
+  }
+
+  const withdraw: QueueOperations['withdraw'] = (clientMsgId) =>
+    run('session.WithdrawQueuedMessage', { clientMsgId }, () => remove(clientMsgId));
+
+  const operations: QueueOperations = {
+    add({ clientMsgId, text, attachments = [] }) {
+      loadAtAdding.set(clientMsgId, loads);
+      if (items.some((item) => item.clientMsgId === clientMsgId)) return show();
+      const files = attachments.map(({ previewUrl: _preview, ...attachment }) => attachment);
+      const message: QueuedMessage = {
+        clientMsgId,
+        session_id: sessionId,
+        text,
+        ...(files.length > 0 && { attachments: files }),
+        created_at: new Date().toISOString(),
+      };
+      return set([...items, message]);
+    },
+
+    update: (clientMsgId, text) =>
+      run<Partial<QueuedMessage>>(
+        'session.UpdateQueuedMessage',
+        { clientMsgId, text },
+        (changed) => {
+          version += 1;
+          set(
+            items.map((item) =>
+              item.clientMsgId === clientMsgId ? { ...item, ...changed } : item,
+            ),
+          );
+        },
+      ),
+
+    withdraw,
+    resume: (clientMsgId) => runForList('session.ResumeQueuedMessage', { clientMsgId }),
+    resumeAll: () => runForList('session.ResumeQueuedMessages'),
+
+    async reorder(clientMsgIds) {
+      const before = items;
+      const places = new Map(clientMsgIds.map((id, index) => [id, index]));
+      // What the user doesn't see goes last. The service takes whole lists alone.
+      const placeOf = ({ clientMsgId }: QueuedMessage) => places.get(clientMsgId) ?? places.size;
+      const wanted = items.toSorted((a, b) => placeOf(a) - placeOf(b));
+      version += 1;
+      set(wanted);
+      const result = await runForList('session.ReorderQueuedMessages', {
+        client_msg_ids: wanted.map(({ clientMsgId }) => clientMsgId),
+      });
+      if (result.ok) return result;
+      if (items === wanted) set(before);
+      if (isApiErrorCode(result.cause, 'CONFLICT')) void load();
+      return result;
+    },
+
+    async steer(clientMsgId) {
+      const result = await runForList('session.SteerQueuedMessage', { clientMsgId });
+      if (!result.ok && isNotSteerable(result.cause)) void load();
+      return result;
+    },
+
+    async moveText(clientMsgId, take) {
+      const message = items.find((item) => item.clientMsgId === clientMsgId);
+      if (!message) return { ok: true };
+      const result = await withdraw(clientMsgId);
+      if (result.ok) await take(message.text ?? '');
+      return result;
+    },
+  };
+
+  function open(): () => void {
+    const stateIn = (state: ReturnType<typeof stores.sessions.getState>) =>
+      state.byId[sessionId]?.state;
+    const snapshotIn = selectQueue(sessionId);
+    noteDelivered();
+    takeSnapshot(snapshotIn(stores.streaming.getState()));
+    void load();
+
+    const stops = [
+      stores.sessions.subscribe((now, before) => {
+        const isChange = stateIn(before) !== undefined && stateIn(before) !== stateIn(now);
+        if (isChange) void load();
+      }),
+      stores.streaming.subscribe((now, before) => {
+        if (snapshotIn(now) !== snapshotIn(before)) takeSnapshot(snapshotIn(now));
+      }),
+      stores.events.subscribe(noteDelivered),
+      outbox.store.subscribe(show),
+      realtime.onStatusChange((status) => {
+        if (status === 'open') void load();
+      }),
+    ];
+    return () => {
+      for (const stop of stops) stop();
+      // What is still loading comes too late.
+      loads += 1;
+    };
+  }
+
+  return { store, operations, open };
+}

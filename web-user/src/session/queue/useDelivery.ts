@@ -1,0 +1,45 @@
+import type { MessageDelivery } from '@qd/contracts/messages.ts';
+import { useAppServices } from '#app/AppServicesProvider.tsx';
+import { readDefaultDelivery } from '#app/preferences/index.ts';
+import { useAsyncData } from '#app/useAsyncData.ts';
+import { useWorkspace } from '#app/workspace/index.ts';
+import { useT } from '#kit/text/useT.ts';
+import { harnessDisplayName } from '#kit/ui/index.ts';
+import { useAgentCapabilities } from '#models/agent-capabilities/index.ts';
+import { steerSupportTexts } from './queueTexts.ts';
+
+/** What the user wants to happen to messages in general, and how to show a newer choice at once. */
+export function useDefaultDelivery(): [MessageDelivery, (delivery: MessageDelivery) => void] {
+  const { api } = useAppServices();
+  const { user } = useWorkspace();
+  const { data = 'queue', setData } = useAsyncData(
+    () => readDefaultDelivery(api.call, user.user_id),
+    [api, user.user_id],
+  );
+  return [data, setData];
+}
+
+export interface SteerSupport {
+  supported: boolean;
+  /** In the current language. */
+  unsupportedReason: string;
+}
+
+/** Whether messages can go into the running turn of an agent. */
+export function useSteerSupport(
+  workspaceId: string | undefined,
+  harness: string | undefined,
+  sessionState?: string,
+): SteerSupport {
+  const t = useT();
+  const { supports_steer, loading } = useAgentCapabilities(workspaceId, harness, {
+    sessionState,
+  });
+  const agent = harness ? harnessDisplayName(harness) : t(steerSupportTexts.current);
+  return {
+    supported: supports_steer,
+    unsupportedReason: loading
+      ? t(steerSupportTexts.loading)
+      : t(steerSupportTexts.unsupported, { agent }),
+  };
+}

@@ -1,0 +1,79 @@
+import type { MessageDelivery } from '@qd/contracts/messages.ts';
+import type { Session } from '@qd/contracts/session.ts';
+import type { TextPair } from '@qd/core/text.ts';
+import { useAppServices } from '#app/AppServicesProvider.tsx';
+import { noticeFromError, usePushNotice } from '#app/notices/index.ts';
+import { writeDefaultDelivery } from '#app/preferences/index.ts';
+import { uiErrorText } from '#app/services/errorText.ts';
+import { useWorkspace } from '#app/workspace/index.ts';
+import { translate } from '#kit/text/language.ts';
+import { appendToDraft } from '../composer/index.ts';
+import type { QueueActions, QueueOpResult } from './queueActions.ts';
+import type { QueueOperations } from './queuedMessages.ts';
+import { queueActionTexts } from './queueTexts.ts';
+import { denyApprovalThenSteer } from './steering.ts';
+
+export interface QueueActionsOptions {
+  sessionId: string;
+  session: Session | undefined;
+  queue: QueueOperations;
+  steerSupported: boolean;
+  /** The request for help at the cloud server that the agent waits for. */
+  helpWait?: {
+    approvalId: string;
+    answer: (approvalId: string, decision: string) => Promise<void>;
+  };
+  /** Whether the session can have a side chat. */
+  sideChat: boolean;
+  defaultDelivery: MessageDelivery;
+  onDefaultDelivery: (delivery: MessageDelivery) => void;
+  showToast: (text: string) => void;
+}
+
+export function useQueueActions(options: QueueActionsOptions): QueueActions {
+  const { sessionId, session, queue, steerSupported, helpWait, sideChat } = options;
+  const { defaultDelivery, onDefaultDelivery, showToast } = options;
+  const { api, bus, platform } = useAppServices();
+  const { user } = useWorkspace();
+  const pushNotice = usePushNotice();
+
+  function fail(label: TextPair, cause: unknown, retry: () => Promise<void>): void {
+    // This colon in both languages.
+    const message = `${translate(label)}：${uiErrorText(cause)}`;
+    pushNotice(sessionId, noticeFromError('queue', cause, message), { retry });
+  }
+
+  async function turnOff(): Promise<void> {
+    await writeDefaultDelivery(api.call, user.user_id, 'steer');
+    onDefaultDelivery('steer');
+    showToast(translate(queueActionTexts.queueOffDone));
+  }
+
+  function moveToSideChat(clientMsgId: string): Promise<QueueOpResult> {
+    return queue.moveText(clientMsgId, async (text) => {
+      await appendToDraft(platform.storage, `side:${sessionId}`, text);
+      // The text waits there, even when the panel can't open.
+      bus.call('drawer.open', { type: 'sideChat', sessionId }).catch(() => undefined);
+    });
+  }
+
+  return {
+    onFail: (label, { cause }, retry) => fail(label, cause, retry),
+    onReorder: queue.reorder,
+    steer: {
+      supported: steerSupported,
+      run: (clientMsgId) =>
+        helpWait
+          ? denyApprovalThenSteer({ clientMsgId, ...helpWait, steer: queue.steer })
+          : queue.steer(clientMsgId),
+      tip: helpWait && translate(queueActionTexts.helpWaitSteer),
+    },
+    onSideChat: sideChat ? moveToSideChat : undefined,
+    queueOff: {
+      done: defaultDelivery === 'steer',
+      run: () =>
+        turnOff().catch((error: unknown) => fail(queueActionTexts.queueOffFailed, error, turnOff)),
+    },
+    held: session?.state === 'paused' ? session : undefined,
+  };
+}

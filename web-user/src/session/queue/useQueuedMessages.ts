@@ -1,0 +1,41 @@
+import type { QueuedMessage } from '@qd/contracts/events.ts';
+import { useCallback, useEffect, useMemo, useState } from 'react';
+import { useAppServices } from '#app/AppServicesProvider.tsx';
+import { useStore } from '#app/useStore.ts';
+import { createQueuedMessages, type QueueOperations } from './queuedMessages.ts';
+
+export interface LiveQueue extends QueueOperations {
+  /** What waits, but for messages that the transcript shows. */
+  items: readonly QueuedMessage[];
+}
+
+/** The messages that wait in a session, for as long as a view shows them. */
+export function useQueuedMessages(sessionId: string): LiveQueue {
+  const app = useAppServices();
+  const { store, operations, open } = useMemo(
+    () => createQueuedMessages(app, sessionId),
+    [app, sessionId],
+  );
+  const { items } = useStore(store);
+  useEffect(open, [open]);
+  return useMemo(() => ({ items, ...operations }), [items, operations]);
+}
+
+/** Counts what is on its way to a session's queue: it needs its place there, too. */
+export function useInFlightCount(sessionId: string) {
+  const [counts, setCounts] = useState<Readonly<Record<string, number>>>({});
+  const track = useCallback(
+    async <Result>(operation: () => Promise<Result>): Promise<Result> => {
+      const change = (by: number) =>
+        setCounts((before) => ({ ...before, [sessionId]: (before[sessionId] ?? 0) + by }));
+      change(1);
+      try {
+        return await operation();
+      } finally {
+        change(-1);
+      }
+    },
+    [sessionId],
+  );
+  return { count: counts[sessionId] ?? 0, track };
+}
