@@ -7,6 +7,7 @@ import path from 'node:path';
 import type { KelvaneToken } from '@qd/core/platform/auth.ts';
 import { startLocalService, type LocalService } from '@qd/local-service';
 import type { Connection } from '@qd/local-service/realtime/socketServer.ts';
+import { createTestClient } from '@qd/local-service/testing/client.ts';
 import { chromium, type Browser } from 'playwright';
 import { afterAll, afterEach, beforeAll, beforeEach, expect, it, vi } from 'vitest';
 import { chromiumOptions } from '../tools/chromium.ts';
@@ -211,4 +212,20 @@ it('gives a hostile page nothing, wherever it tries', { timeout: TIMEOUT_MS }, a
   expect(await app.evaluate('typeof qdDesktop')).toBe('object');
   expect(requests.filter((url) => url !== '/favicon.ico')).toEqual(['/view']);
   site.close();
+});
+
+it('shows in a frame what the preview gateway hands out', { timeout: TIMEOUT_MS }, async () => {
+  const client = await createTestClient(service);
+  const site = { project_id: 'p_status_page', port: 9, frame: true };
+  const { url } = await client.call('preview.OpenSite', site);
+  // Nothing listens there, and the framed page says so to the window.
+  const heard = app.evaluate(`new Promise((resolve) => {
+    addEventListener('message', ({ origin, data }) => {
+      if (data.status === 'unreachable') resolve(origin);
+    });
+    const frame = document.createElement('iframe');
+    frame.src = ${JSON.stringify(url)};
+    document.body.append(frame);
+  })`);
+  expect(await heard).toBe(new URL(url).origin);
 });

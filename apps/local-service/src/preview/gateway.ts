@@ -98,12 +98,12 @@ export function createGateway({ find, ports, log }: GatewayOptions) {
     return port;
   }
 
+  /** The port, on which the server listens from the first call on. */
+  const open = () => (opened ??= listen());
+
   return {
-    /** The address of a name; the first one starts the server. */
-    async originOf(name: string): Promise<string> {
-      opened ??= listen();
-      return `http://${name}.${DOMAIN}:${await opened}`;
-    },
+    open,
+    originOf: async (name: string) => `http://${name}.${DOMAIN}:${await open()}`,
     async close(): Promise<void> {
       if (!opened) return;
       await opened.catch(() => undefined);

@@ -11,7 +11,7 @@ import { noticePage, type Notice } from './noticePage.ts';
 import { createOwnerMarks, markCookie, splitCookies, takeMark } from './ownerMarks.ts';
 import { previewLink } from './previewLink.ts';
 import { createPreviewNames, type Shown } from './previewNames.ts';
-import { createShares, type StoredShare } from './shares.ts';
+import { createShares, sharedBy, type StoredShare } from './shares.ts';
 import { createSiteServers, type SiteServer } from './siteServers.ts';
 import { siteHandlers } from './siteHandlers.ts';
 import { findSiteWork } from './siteWork.ts';
@@ -54,7 +54,7 @@ export function startPreviews({ state, log }: PreviewsOptions) {
       if (share?.scope === 'self') answer.headers.set('set-cookie', markCookie(mark));
       return { kind: 'answer', answer };
     }
-    return shown ? destinationOf(shown) : sharedDestination(share!);
+    return destinationOf(shown ?? sharedBy(share!), !shown);
   }
 
   function refusalOf(share: StoredShare, mark = ''): Notice | undefined {
@@ -65,24 +65,14 @@ export function startPreviews({ state, log }: PreviewsOptions) {
       : undefined;
   }
 
-  function destinationOf(shown: Shown): Destination {
+  function destinationOf(shown: Shown, isAlone: boolean): Destination | undefined {
     const { projectId } = shown;
-    if (shown.kind === 'file') {
-      const folder = state.projects.get(projectId)?.localDir ?? '';
-      return { kind: 'file', folder, path: shown.path, isAlone: false };
+    if (shown.kind === 'site') {
+      const { port, isFramed } = shown;
+      return { kind: 'site', port, isFramed, isOpen: servers.has(projectId, port) };
     }
-    const { port, isFramed } = shown;
-    return { kind: 'site', port, isFramed, isOpen: servers.has(projectId, port) };
-  }
-
-  function sharedDestination({ project_id: projectId, kind, target }: StoredShare): Destination {
-    if (kind === 'site') {
-      return destinationOf({ kind, projectId, port: Number(target), isFramed: false });
-    }
-    return {
-      ...destinationOf({ kind, projectId, path: String(target) }),
-      isAlone: true,
-    } as Destination;
+    const folder = state.projects.get(projectId)?.localDir;
+    return folder === undefined ? undefined : { kind: 'file', folder, path: shown.path, isAlone };
   }
 
   function ownerOf(projectId: string): string | undefined {
@@ -101,6 +91,9 @@ export function startPreviews({ state, log }: PreviewsOptions) {
     const event: PreviewPortsChangedEvent = { project_id: projectId, added, ports };
     if (userId) state.notifyUser(userId, 'preview.ports_changed', event);
   }
+
+  // Links to shares work without anybody opening something first.
+  if (shares.hasActive()) gateway.open().catch((error: unknown) => log(String(error)));
 
   return {
     handlers: siteHandlers({ servers, names, marks, shares, gateway, previewOf }),

@@ -48,7 +48,9 @@ const QUERY_MARK = new RegExp(`([?&])${NAME}=([^&]*)&?`);
 export function takeMark(path: string): { mark: string; path: string } | undefined {
   const mark = QUERY_MARK.exec(path)?.[2];
   if (mark === undefined) return undefined;
-  return { mark, path: path.replace(QUERY_MARK, '$1').replace(/[?&]$/, '') };
+  const rest = path.replace(QUERY_MARK, '$1').replace(/[?&]$/, '');
+  // Two slashes would name another host.
+  return { mark, path: rest.replace(/^[/\\]+/, '/') };
 }
 
 export function markCookie(mark: string): string {

@@ -17,6 +17,9 @@ export function previewShell(port: number, statusMeta: string): void {
   // The page's own policy admits no foreign embedder where the browser doesn't name it.
   const embedder = location.ancestorOrigins?.[0] ?? '*';
 
+  /** How far a mark's centre stays from the edge. */
+  const MARK_PX = 13;
+
   /** The site's page in the frame, as long as it is within reach. */
   let page: { window: Window & typeof globalThis; document: Document } | undefined;
   let lookTimer: number | undefined;
@@ -68,6 +71,7 @@ export function previewShell(port: number, statusMeta: string): void {
     if (found === page?.document || found.URL === 'about:blank' || !found.defaultView) return;
     clearInterval(lookTimer);
     page = { window: found.defaultView, document: found };
+    hovered = undefined;
     toldLocation = '';
     toldRect = '';
 
@@ -324,7 +328,10 @@ export function previewShell(port: number, statusMeta: string): void {
         const element = find(selector);
         const { x = 0, y = 0, w = 0, h = 0 } = element ? rectOf(element) : {};
         button.hidden = w === 0 && h === 0;
-        button.style.translate = `${x + w}px ${y}px`;
+        // At the element's corner, but whole: many reach to the edge of the page.
+        const left = Math.min(x + w, innerWidth - MARK_PX);
+        const top = Math.max(y, Math.min(MARK_PX, y + h));
+        button.style.translate = `${left}px ${top}px`;
       }
     });
   }

@@ -1,7 +1,8 @@
 import { once } from 'node:events';
-import { writeFile } from 'node:fs/promises';
+import { mkdtemp, rm, writeFile } from 'node:fs/promises';
 import { createServer, request, type IncomingMessage, type RequestListener } from 'node:http';
 import type { AddressInfo } from 'node:net';
+import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { text } from 'node:stream/consumers';
 import { afterAll, beforeAll, describe, expect, it, onTestFinished, vi } from 'vitest';
@@ -57,6 +58,8 @@ describe('the gateway', () => {
     // The mark in the link proves who opens it. Neither the user nor the site sees it again.
     const marked = await visit(url);
     expect([marked.status, marked.headers.location]).toEqual([302, '/v1/me?a=1&b']);
+    const elsewhere = await visit(url.replace('/v1/me', '//evil.test/'));
+    expect(elsewhere.headers.location).toBe('/evil.test/?a=1&b');
 
     const { origin } = new URL(url);
     const cookie = 'id=1; __qd_preview=x';
@@ -217,6 +220,25 @@ describe('a share', () => {
     expect(await visit(share_url)).toMatchObject({ status: 410 });
     const { items } = await client.call('preview.ListShares', { project_id: PROJECT });
     expect(items).toContainEqual(expect.objectContaining({ share_id, status: 'expired' }));
+  });
+
+  it('still opens after a restart of the service', async () => {
+    const folder = await mkdtemp(path.join(tmpdir(), 'previews-'));
+    onTestFinished(() => rm(folder, { recursive: true }));
+    const first = await startLocalService({ folder, withSamples: true });
+    const owner = await createTestClient(first);
+    const { share_url } = await owner.call('preview.CreateShare', {
+      project_id: PROJECT,
+      kind: 'file',
+      path: 'index.html',
+      scope: 'public',
+      expires_in_days: 1,
+    });
+    await first.close();
+    await expect(visit(share_url)).rejects.toThrow('ECONNREFUSED');
+    const second = await startLocalService({ folder });
+    onTestFinished(() => second.close());
+    await vi.waitFor(async () => expect(await visit(share_url)).toMatchObject({ status: 200 }));
   });
 
   it('for its owner alone opens with a mark from one of the owner’s own links', async () => {

@@ -1,7 +1,7 @@
 import { createHash, randomBytes, randomUUID } from 'node:crypto';
 import type { Share, ShareScope } from '@qd/contracts/share.ts';
 import type { ServiceState } from '../state.ts';
-import { lettersAndDigits } from './previewNames.ts';
+import { lettersAndDigits, type Shown } from './previewNames.ts';
 
 /** A share as it is kept: of its token there is only a hash. */
 export interface StoredShare extends Omit<Share, 'share_url'> {
@@ -62,6 +62,7 @@ export function createShares(state: ServiceState) {
       const found = rows.get(shareId);
       return found && withStatus(found);
     },
+    hasActive: () => [...rows.values()].some((share) => withStatus(share).status === 'active'),
     /** The newest first. */
     of: (projectId: string): StoredShare[] =>
       [...rows.values()]
@@ -74,6 +75,12 @@ export function createShares(state: ServiceState) {
       return revoked;
     },
   };
+}
+
+export function sharedBy({ project_id: projectId, kind, target }: StoredShare): Shown {
+  return kind === 'site'
+    ? { kind, projectId, port: Number(target), isFramed: false }
+    : { kind, projectId, path: String(target) };
 }
 
 /** What clients see of it. */

@@ -50,6 +50,7 @@ export function createSiteServers({ onChange, watchMs = 1_000 }: SiteServersOpti
   const launches = new Map<number, Launch>();
   const declared = new Map<number, SiteServer>();
   let watch: NodeJS.Timeout | undefined;
+  let isClosed = false;
 
   function setOpen(server: SiteServer, isOpen: boolean): void {
     const { port, projectId } = server;
@@ -63,9 +64,11 @@ export function createSiteServers({ onChange, watchMs = 1_000 }: SiteServersOpti
   async function start(launch: Launch, port?: number): Promise<LaunchResult> {
     const { projectId, sessionId, folder, script } = launch;
     const [file = '', ...args] = script;
+    const usedPort = port ?? (await freePort());
+    if (isClosed) return { output: '' };
     const child = fork(file, args, {
       cwd: folder,
-      env: { ...process.env, PORT: String(port ?? (await freePort())) },
+      env: { ...process.env, PORT: String(usedPort) },
       execArgv: BEFORE_SCRIPT,
       stdio: ['ignore', 'pipe', 'pipe', 'ipc'],
     });
@@ -128,6 +131,7 @@ export function createSiteServers({ onChange, watchMs = 1_000 }: SiteServersOpti
 
   /** Ends everything at once, so that it can also run when the process exits. */
   function close(): void {
+    isClosed = true;
     clearInterval(watch);
     declared.clear();
     for (const child of children.keys()) child.kill('SIGKILL');

@@ -36,8 +36,14 @@ export function findSiteWork(text: string, options: SiteWorkOptions): Scenario |
 async function* serve(options: SiteWorkOptions): AsyncGenerator<ScenarioEvent> {
   yield status({ status: 'turn_started' });
   const launch = await startScript(options);
-  if (launch) yield* run(launch, options);
-  else yield say(texts.noScript);
+  if (!launch) return yield say(texts.noScript);
+  const { servers, project } = options;
+  const running = servers.of(project.project_id).find(({ port }) => {
+    const { script } = servers.launchOf(project.project_id, port) ?? {};
+    return script?.join(' ') === launch.script.join(' ');
+  });
+  if (running) yield say(texts.running(project, running.port));
+  else yield* run(launch, options);
 }
 
 async function* serveTrial(name: string, options: SiteWorkOptions): AsyncGenerator<ScenarioEvent> {
