@@ -15,13 +15,19 @@ const CLOSED_SESSIONS_KEPT = 10;
 /** The user's answers to requests of a session, by approval id. */
 type SessionAnswers = ReadonlyMap<string, LocalAnswer>;
 
+interface AnswersState {
+  readonly bySession: Readonly<Record<string, SessionAnswers>>;
+}
+
+const NO_ANSWERS: SessionAnswers = new Map();
+
 interface SessionMemory {
   /** How many views show a session. */
   readonly openCounts: Map<string, number>;
   /** Sessions without a view, the one closed first at the front. */
   readonly closed: Set<string>;
   readonly synced: Set<string>;
-  readonly answers: Store<{ readonly bySession: Readonly<Record<string, SessionAnswers>> }>;
+  readonly answers: Store<AnswersState>;
 }
 
 const memories = new WeakMap<AppStores, SessionMemory>();
@@ -56,9 +62,21 @@ export function syncedSessions(stores: AppStores): Set<string> {
   return memoryOf(stores).synced;
 }
 
-/** Answers outlive the view in which they were given: the service may take a while to accept them. */
-export function sessionAnswers(stores: AppStores): SessionMemory['answers'] {
+/**
+ * Answers outlive the view in which they were given: the service may take a while to accept them.
+ * Only the answerer of `#session/approvals` writes here.
+ */
+export function sessionAnswers(stores: AppStores): Store<AnswersState> {
   return memoryOf(stores).answers;
+}
+
+export function selectSessionAnswers(sessionId: string) {
+  return ({ bySession }: AnswersState): SessionAnswers => bySession[sessionId] ?? NO_ANSWERS;
+}
+
+export function selectAnswer(sessionId: string, approvalId: string) {
+  return (state: AnswersState): LocalAnswer | undefined =>
+    selectSessionAnswers(sessionId)(state).get(approvalId);
 }
 
 /** Forgets every session, as for another user. Views that are open stay counted. */

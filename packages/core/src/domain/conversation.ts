@@ -155,12 +155,8 @@ export function persistedTurnOpen(events: readonly PersistedEvent[]): boolean {
 
 /** Whether the user allowed some kind of request for the whole task. */
 export function hasSessionWideAllow({ answers, persisted }: ConversationState): boolean {
-  const isAllowedHere = [...answers.values()].some(
-    ({ decision, scope, status }) =>
-      decision === 'allow' && scope === 'session' && (status === 'sending' || status === 'done'),
-  );
   return (
-    isAllowedHere ||
+    allowsForTask(answers) ||
     (persisted as readonly SessionEvent[]).some(
       ({ type, payload }) =>
         type === 'status' &&
@@ -168,6 +164,14 @@ export function hasSessionWideAllow({ answers, persisted }: ConversationState): 
         payload.approval_scope === 'session' &&
         approvalDecision(payload) === 'allow',
     )
+  );
+}
+
+/** Whether one of the user's own answers allows some kind of request for the whole task. */
+export function allowsForTask(answers: ConversationState['answers']): boolean {
+  return [...answers.values()].some(
+    ({ decision, scope, status }) =>
+      decision === 'allow' && scope === 'session' && (status === 'sending' || status === 'done'),
   );
 }
 

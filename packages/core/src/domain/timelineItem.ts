@@ -126,6 +126,8 @@ export interface LocalAnswer {
   status: 'sending' | 'done' | 'failed' | 'conflict';
   error?: string;
   timedOut?: true;
+  /** The request lapsed before the answer came. */
+  expired?: true;
 }
 
 export interface ApprovalItem extends Item<'approval'> {

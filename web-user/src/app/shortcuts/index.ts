@@ -4,6 +4,8 @@ export { detectOs, formatCombo, parseCombo, type KeyCombo, type ShortcutOs } fro
 export type { PaletteCommand, ShortcutHandler } from './handlers.ts';
 export { KeyCaps } from './KeyCaps.tsx';
 export { keyContext } from './keyContext.ts';
+export { isVisibleElement } from './pageControls.ts';
+export { PAGE_MARKS, pageMark, type PageMark } from './pageMarks.ts';
 export { primaryShortcutLabel } from './shortcutLabels.ts';
 export {
   usePaletteCommands,

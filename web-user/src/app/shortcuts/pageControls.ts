@@ -1,3 +1,5 @@
+import { PAGE_MARKS } from './pageMarks.ts';
+
 // Shortcuts reach the open menus and some controls of the page as the pointer does: by a click.
 
 /** Holds the help and the command menu, which never count as a part of the page. */
@@ -36,8 +38,8 @@ export function clickMenuItem(position: number): void {
 export function findOpener(name: OpenerName): HTMLElement | undefined {
   const openers = visibleInPage(`[data-kb-open="${name}"]`).filter(isEnabled);
   const pane =
-    document.activeElement?.closest('[data-session-pane], .page') ??
-    document.querySelector('[data-session-pane][data-pane-active]');
+    document.activeElement?.closest(`[${PAGE_MARKS.pane}], .page`) ??
+    document.querySelector(`[${PAGE_MARKS.pane}][${PAGE_MARKS.activePane}]`);
   return openers.find((opener) => pane?.contains(opener)) ?? openers.at(-1);
 }
 

@@ -58,6 +58,12 @@ export { closeAllPopovers, useDismiss } from './popover/useDismiss.ts';
 export { useGlideHighlight } from './popover/useGlideHighlight.ts';
 export { PageTitle } from './PageTitle.tsx';
 export { RadioChoices } from './RadioChoices.tsx';
+export {
+  NO_AUTOFILL_PROPS,
+  SecretInput,
+  type SecretField,
+  type SecretInputProps,
+} from './SecretInput.tsx';
 export { SegmentedControl } from './SegmentedControl.tsx';
 export { LoadingRow, SettingsRow, SettingsSection } from './SettingsRow.tsx';
 export { Spinner } from './Spinner.tsx';

@@ -2,16 +2,15 @@ import type { Attachment } from '@qd/contracts/events.ts';
 import type { Session } from '@qd/contracts/session.ts';
 import {
   conversationReducer,
-  INITIAL_CONVERSATION,
   type ConversationAction,
   type ConversationState,
 } from '@qd/core/domain/conversation.ts';
 import type { ConversationOutboxEntry } from '@qd/core/domain/timelineItem.ts';
 import type { ConnectionStatus } from '@qd/core/realtime/connectionInfo.ts';
 import type { OutboxItem } from '@qd/core/realtime/outboxItem.ts';
-import { createStore, withEntry, type Store } from '@qd/core/stores/store.ts';
+import { createStore, type Store } from '@qd/core/stores/store.ts';
 import type { AppServices } from '#app/appServices.ts';
-import { sessionAnswers, syncedSessions } from '#app/sessionMemory.ts';
+import { selectSessionAnswers, sessionAnswers, syncedSessions } from '#app/sessionMemory.ts';
 import { hydrationState } from './hydration.ts';
 
 /** What an open session's page reads. */
@@ -43,6 +42,9 @@ export interface ConversationBanner {
   retry?: () => Promise<void>;
 }
 
+/** Answers come from the app, as from any card that gives them. */
+type BoardAction = Exclude<ConversationAction, { type: 'answer' | 'answerResult' }>;
+
 /** The facts of one open session, and the ways to change them. */
 export interface ConversationBoard extends Pick<
   Store<ConversationFacts>,
@@ -50,7 +52,7 @@ export interface ConversationBoard extends Pick<
 > {
   set: (facts: Partial<Omit<ConversationFacts, 'conv'>>) => void;
   /** Takes the actions in together. */
-  dispatch: (actions: readonly ConversationAction[]) => void;
+  dispatch: (actions: readonly BoardAction[]) => void;
   /** Begins anew with what the stores hold, and follows them. Returns the end. */
   open: () => () => void;
   /** Keeps the attachments of a message as they were sent, with their previews. */
@@ -86,7 +88,7 @@ export function createBoard(app: AppServices, sessionId: string): ConversationBo
     return {
       conv,
       unsent: outbox.list(sessionId),
-      answers: answers.getState().bySession[sessionId] ?? INITIAL_CONVERSATION.answers,
+      answers: selectSessionAnswers(sessionId)(answers.getState()),
     };
   }
 
@@ -114,20 +116,9 @@ export function createBoard(app: AppServices, sessionId: string): ConversationBo
     return sentAttachments.get(clientMsgId) ?? (attachments && [...attachments]);
   }
 
-  function dispatch(actions: readonly ConversationAction[]): void {
-    for (const action of actions) {
-      if (action.type === 'answer' || action.type === 'answerResult') reduceAnswers(action);
-      else conv = conversationReducer(conv, action);
-    }
+  function dispatch(actions: readonly BoardAction[]): void {
+    for (const action of actions) conv = conversationReducer(conv, action);
     publish();
-  }
-
-  function reduceAnswers(action: ConversationAction): void {
-    answers.setState(({ bySession }) => {
-      const held = bySession[sessionId] ?? INITIAL_CONVERSATION.answers;
-      const next = conversationReducer({ ...INITIAL_CONVERSATION, answers: held }, action);
-      return { bySession: withEntry(bySession, sessionId, next.answers) };
-    });
   }
 
   return {

@@ -278,59 +278,20 @@ describe('messages', () => {
   });
 });
 
-describe('answers', () => {
+it('shows an answer in every page of the session, and looks who else has answered', async () => {
+  const refused = Promise.withResolvers<object>();
+  const page = startPage({ answers: { 'session.AnswerApproval': () => refused.promise } });
   const answerOf = ({ facts }: OpenConversation) => facts().conv.answers.get('a1');
+  const first = await page.open();
+  void first.answer('a1', 'deny', 'Not yet');
+  const second = await page.open();
+  expect(answerOf(second)).toEqual({ decision: 'deny', answer: 'Not yet', status: 'sending' });
+  const loads = page.bodiesOf('session.GetSession').length;
 
-  it.each([
-    { late: 'acceptance', status: 'done', error: undefined },
-    { late: 'failure', status: 'failed', error: 'The answer timed out' },
-  ])(
-    'show a late $late, in a page that was opened meanwhile too',
-    async ({ late, ...expected }) => {
-      const accepted = Promise.withResolvers<object>();
-      const page = startPage({ answers: { 'session.AnswerApproval': () => accepted.promise } });
-      const first = await page.open();
-      const settled = vi.fn();
-      void first.answer('a1', 'allow', undefined, 'session').then(settled);
-      first.close();
-      const second = await page.open();
-      expect(answerOf(second)).toMatchObject({ decision: 'allow', status: 'sending' });
-
-      await page.scheduler.advance(15_000);
-      expect(settled).toHaveBeenCalledOnce();
-      expect(answerOf(second)).toMatchObject({ error: 'The answer timed out', timedOut: true });
-      if (late === 'failure') accepted.reject(new NetworkError());
-      else accepted.resolve({});
-      await settlePromises();
-      expect(answerOf(second)).toMatchObject(expected);
-    },
-  );
-
-  it.each([
-    { failure: refusal('CONFLICT', 409), status: 'conflict', error: /handled elsewhere/ },
-    {
-      failure: refusal('INVALID_ARGUMENT', 400, 'too_many_answers'),
-      status: 'failed',
-      error: /^Single/,
-    },
-    { failure: refusal('INVALID_ARGUMENT', 400, 'constructor'), status: 'failed', error: /^No$/ },
-  ])('say why they were refused: $failure.code', async ({ failure, status, error }) => {
-    const page = startPage({
-      answers: { 'session.AnswerApproval': () => Promise.reject(failure) },
-    });
-    const conversation = await page.open();
-    const answers = [{ question_id: 'q1', answers: ['x'] }];
-    await conversation.answer('a1', 'answer', undefined, undefined, answers);
-    expect(page.bodiesOf('session.AnswerApproval')).toMatchObject([{ approval_id: 'a1', answers }]);
-    // What somebody else has answered has changed the session as well.
-    const isNews = status === 'conflict';
-    expect(page.bodiesOf('session.GetSession')).toHaveLength(isNews ? 2 : 1);
-    expect(page.realtime.resync).toHaveBeenCalledTimes(isNews ? 1 : 0);
-    expect(answerOf(conversation)).toMatchObject({
-      status,
-      error: expect.stringMatching(error),
-    });
-  });
+  refused.reject(refusal('CONFLICT', 409));
+  await settlePromises();
+  expect(answerOf(second)).toMatchObject({ status: 'conflict' });
+  expect(page.bodiesOf('session.GetSession')).toHaveLength(loads + 1);
 });
 
 describe('stopping', () => {

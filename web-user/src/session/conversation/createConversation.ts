@@ -65,7 +65,7 @@ export function createConversation(
     operations: {
       ...createMessageOperations(app, sessionId, board, reloadSession),
       ...createHistoryOperations(app, sessionId, board),
-      answer: createAnswerApproval(app, sessionId, board, reloadSession, scheduler),
+      answer: createAnswerApproval(app, sessionId, reloadSession),
       stop,
       stopForEdit,
       reloadSession,

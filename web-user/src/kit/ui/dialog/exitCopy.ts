@@ -74,7 +74,7 @@ function show(copy: HTMLDialogElement, scrolled: number): void {
   });
 }
 
-/** What was typed is no part of the markup. Passwords and files stay behind. */
+/** What was typed is no part of the markup. Secrets and files stay behind. */
 function copyFields(from: HTMLElement, to: HTMLElement): void {
   const fields = from.querySelectorAll<HTMLInputElement | HTMLTextAreaElement>('input, textarea');
   const copies = to.querySelectorAll<HTMLInputElement | HTMLTextAreaElement>('input, textarea');
@@ -82,7 +82,7 @@ function copyFields(from: HTMLElement, to: HTMLElement): void {
     const field = fields[index];
     copy.removeAttribute('value');
     copy.textContent = '';
-    const isSecret = copy.type === 'password' || copy.type === 'file';
+    const isSecret = copy.type === 'password' || copy.dataset.secret !== undefined;
     if (copy.type !== 'file') copy.value = isSecret || !field ? '' : field.value;
   });
 }

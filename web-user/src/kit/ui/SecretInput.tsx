@@ -1,0 +1,92 @@
+import {
+  useImperativeHandle,
+  useRef,
+  useState,
+  type ComponentProps,
+  type Ref,
+  type SyntheticEvent,
+} from 'react';
+import { classNames } from './classNames.ts';
+import { Input, type InputProps } from './Field.tsx';
+import { IconButton } from './IconButton.tsx';
+import './SecretInput.css';
+
+/** Keeps password managers, spell checkers and the browser's memory away from a field. */
+export const NO_AUTOFILL_PROPS = {
+  autoComplete: 'off',
+  autoCapitalize: 'none',
+  autoCorrect: 'off',
+  spellCheck: false,
+  'data-1p-ignore': 'true',
+  'data-lpignore': 'true',
+} satisfies ComponentProps<'input'> & Record<`data-${string}`, string>;
+
+export interface SecretField {
+  /** Hands out what was typed, without blanks around it, and leaves the field empty and masked. */
+  take: () => string;
+  focus: () => void;
+}
+
+export interface SecretInputProps extends Omit<
+  InputProps,
+  'type' | 'value' | 'defaultValue' | 'ref'
+> {
+  ref?: Ref<SecretField>;
+  /** Names of the button that shows what was typed, and hides it. Without them there is none. */
+  eye?: { show: string; hide: string };
+}
+
+/**
+ * A field for a secret, which only the field itself holds: no state, no markup, no copy that fades
+ * out. Where the style sheet can draw it masked it is no password field, or browsers would offer to
+ * keep what isn't the user's password.
+ */
+export function SecretInput({ ref, eye, className, ...rest }: SecretInputProps) {
+  const field = useRef<HTMLInputElement>(null);
+  const [isShown, setIsShown] = useState(false);
+  const [canMask] = useState(canMaskText);
+  const isMasked = !isShown;
+
+  useImperativeHandle(ref, () => ({
+    take() {
+      const value = field.current?.value.trim() ?? '';
+      if (field.current) field.current.value = '';
+      setIsShown(false);
+      return value;
+    },
+    focus: () => field.current?.focus({ preventScroll: true }),
+  }));
+
+  // Browsers do the same for their password fields.
+  const keepInside = (event: SyntheticEvent) => {
+    if (isMasked) event.preventDefault();
+  };
+  return (
+    <div className={classNames('qd-secret', eye && 'has-eye')}>
+      <Input
+        mono
+        {...NO_AUTOFILL_PROPS}
+        {...rest}
+        ref={field}
+        type={canMask || isShown ? 'text' : 'password'}
+        autoComplete={canMask ? 'off' : 'new-password'}
+        className={classNames(isMasked && 'is-masked', className)}
+        data-secret=""
+        onCopy={keepInside}
+        onCut={keepInside}
+        onDragStart={keepInside}
+      />
+      {eye && (
+        <IconButton
+          icon={isShown ? 'eyeoff' : 'eye'}
+          label={isShown ? eye.hide : eye.show}
+          onClick={() => setIsShown(!isShown)}
+        />
+      )}
+    </div>
+  );
+}
+
+function canMaskText(): boolean {
+  return CSS.supports('-webkit-text-security', 'disc');
+}

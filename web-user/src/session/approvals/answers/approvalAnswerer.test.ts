@@ -1,0 +1,189 @@
+import { ApiError, NetworkError } from '@qd/core/api/errors.ts';
+import { createStores } from '@qd/core/stores/index.ts';
+import { createFakeScheduler, settlePromises } from '@qd/core/testing/fakeScheduler.ts';
+import { beforeEach, describe, expect, it, vi } from 'vitest';
+import { clearSessionStores, selectAnswer, sessionAnswers } from '#app/sessionMemory.ts';
+import { initI18n } from '#kit/text/language.ts';
+import {
+  createApprovalAnswerer,
+  MAX_ANSWERS,
+  type AnsweredApproval,
+  type ApprovalAnswererOptions,
+  type ApprovalChoice,
+} from './approvalAnswerer.ts';
+
+const refusal = (code: string, reason?: string) =>
+  new ApiError(code, 'No', 409, { code, details: { reason } });
+
+function settleAfter(step: () => void): Promise<void> {
+  step();
+  return settlePromises();
+}
+
+/** A service in which each call ends as the test says, or when it is cancelled. */
+function start() {
+  const stores = createStores();
+  const scheduler = createFakeScheduler();
+  const realtime = { resync: vi.fn(async () => {}) };
+  const calls: {
+    body: Record<string, unknown>;
+    key?: string;
+    accept: () => Promise<void>;
+    refuse: (error: unknown) => Promise<void>;
+  }[] = [];
+  const call = (_operation: string, body: object, options: Record<string, unknown>) => {
+    const { promise, resolve, reject } = Promise.withResolvers<object>();
+    const signal = options.signal as AbortSignal;
+    signal.addEventListener('abort', () => reject(new Error('Cancelled')));
+    calls.push({
+      body: body as Record<string, unknown>,
+      key: options.idempotencyKey as string,
+      accept: () => settleAfter(() => resolve({})),
+      refuse: (error) => settleAfter(() => reject(error)),
+    });
+    return promise;
+  };
+  const api = { call } as unknown as ApprovalAnswererOptions['api'];
+  const { answer, hasTaskRule } = createApprovalAnswerer({ stores, api, realtime, scheduler });
+  return {
+    stores,
+    realtime,
+    scheduler,
+    calls,
+    hasTaskRule,
+    answer: (choice: ApprovalChoice, approval: AnsweredApproval = { approval_id: 'a1' }) =>
+      answer('s1', approval, choice),
+    result: (id = 'a1') => selectAnswer('s1', id)(sessionAnswers(stores).getState()),
+  };
+}
+
+const allow: ApprovalChoice = { decision: 'allow' };
+const deny: ApprovalChoice = { decision: 'deny' };
+
+beforeEach(() => void initI18n({ initial: 'en' }));
+
+it('sends one answer, however often and with whatever the user clicks', async () => {
+  const { answer, calls, result } = start();
+  void answer(allow);
+  void answer(allow);
+  void answer(deny);
+  expect(result()).toEqual({ decision: 'allow', status: 'sending' });
+  await calls[0]!.accept();
+  void answer(deny);
+  expect(result()).toEqual({ decision: 'allow', status: 'done' });
+  expect(calls.map(({ body, key }) => [body, key])).toEqual([
+    [{ approval_id: 'a1', decision: 'allow' }, 'a1'],
+  ]);
+});
+
+it('repeats an answer under its key, and sends another one or a secret under a new one', async () => {
+  const { answer, calls, result } = start();
+  const again = async (choice: ApprovalChoice, approval?: AnsweredApproval) => {
+    void answer(choice, approval);
+    await calls.at(-1)!.refuse(new NetworkError('Down'));
+    return calls.at(-1)!.key;
+  };
+  expect([await again(allow), await again(allow), await again(deny), await again(deny)]).toEqual([
+    'a1',
+    'a1',
+    'a1:3',
+    'a1:3',
+  ]);
+  expect(result()).toMatchObject({ status: 'failed', decision: 'deny' });
+
+  const secret = { approval_id: 'k1', kind: 'secret_request' };
+  const provided: ApprovalChoice = { decision: 'answer', secretValue: 'hunter2' };
+  expect([await again(provided, secret), await again(provided, secret)]).toEqual(['k1', 'k1:2']);
+  expect(calls.at(-1)!.body).toMatchObject({ secret_value: 'hunter2' });
+  expect(result('k1')).toEqual({ decision: 'answer', status: 'failed', error: expect.anything() });
+});
+
+describe('an answer without a reply', () => {
+  it('can be given again after a while, and still counts when the service has taken it', async () => {
+    const { answer, calls, result, scheduler, hasTaskRule } = start();
+    const settled = vi.fn();
+    void answer({ decision: 'allow', scope: 'session' }).then(settled);
+    expect(hasTaskRule('s1')).toBe(true);
+    await scheduler.advance(15_000);
+    expect(settled).toHaveBeenCalledOnce();
+    expect(result()).toMatchObject({ status: 'failed', timedOut: true });
+    expect(hasTaskRule('s1')).toBe(false);
+
+    await calls[0]!.accept();
+    expect(result()).toEqual({ decision: 'allow', scope: 'session', status: 'done' });
+    expect(hasTaskRule('s1')).toBe(true);
+  });
+
+  it('is withdrawn when the user decides otherwise', async () => {
+    const { answer, calls, result, scheduler } = start();
+    void answer(allow);
+    await scheduler.advance(15_000);
+    void answer(deny);
+    // The connection is back: only the denial may still arrive.
+    await calls[0]!.accept();
+    expect(result()).toEqual({ decision: 'deny', status: 'sending' });
+    await calls[1]!.accept();
+    expect(result()).toEqual({ decision: 'deny', status: 'done' });
+  });
+
+  it('never shows in the place of what the service decided', async () => {
+    const { answer, calls, result, scheduler, realtime } = start();
+    void answer(allow);
+    await scheduler.advance(15_000);
+    void answer(deny);
+    // The allowance had arrived, only its reply got lost.
+    await calls[1]!.refuse(refusal('CONFLICT'));
+    expect(result()).toMatchObject({ status: 'conflict', error: 'Handled on another device' });
+    expect(realtime.resync).toHaveBeenCalledWith('s1');
+  });
+});
+
+it.each([
+  { code: 'CONFLICT', reason: 'approval_expired', status: 'conflict', error: /expired/, syncs: 1 },
+  { code: 'CONFLICT', reason: undefined, status: 'conflict', error: /another device/, syncs: 1 },
+  {
+    code: 'CONFLICT',
+    reason: 'control_device_offline',
+    status: 'failed',
+    error: /offline/,
+    syncs: 0,
+  },
+  {
+    code: 'INVALID_ARGUMENT',
+    reason: 'too_many_answers',
+    status: 'failed',
+    error: /^Single/,
+    syncs: 0,
+  },
+  { code: 'INVALID_ARGUMENT', reason: 'constructor', status: 'failed', error: /^No$/, syncs: 0 },
+])('tells why it was refused: $code, $reason', async ({ code, reason, status, error, syncs }) => {
+  const { answer, calls, result, realtime } = start();
+  void answer(allow);
+  await calls[0]!.refuse(refusal(code, reason));
+  expect(result()).toMatchObject({ status, error: expect.stringMatching(error) });
+  expect(result()?.expired).toBe(reason === 'approval_expired' || undefined);
+  expect(realtime.resync).toHaveBeenCalledTimes(syncs);
+});
+
+it('forgets the oldest answers, but none that is on its way', async () => {
+  const { answer, calls, result } = start();
+  for (let index = 0; index < MAX_ANSWERS; index += 1) {
+    void answer(allow, { approval_id: `a${index}` });
+  }
+  await calls[1]!.accept();
+  void answer(allow, { approval_id: 'b1' });
+  void answer(allow, { approval_id: 'b2' });
+  expect([result('a0'), result('a1'), result('a2')]).toEqual([
+    { decision: 'allow', status: 'sending' },
+    undefined,
+    { decision: 'allow', status: 'sending' },
+  ]);
+});
+
+it('keeps nothing that arrives after a sign-out', async () => {
+  const { answer, calls, stores } = start();
+  void answer({ decision: 'deny', answer: 'Not on a Friday' });
+  clearSessionStores(stores);
+  await calls[0]!.accept();
+  expect(sessionAnswers(stores).getState()).toEqual({ bySession: {} });
+});
