@@ -2,6 +2,7 @@ import type { PersistedEvent } from '@qd/contracts/events.ts';
 import type { ServerFrame } from '@qd/contracts/realtime.ts';
 import type { Session } from '@qd/contracts/session.ts';
 import type { Agent } from './agent/agent.ts';
+import { addManyChats, type ManyChatsOptions } from './agent/seeds/manyChats.ts';
 import type { SideChats } from './agent/sideChats.ts';
 import { DEVICE_REVOKED, devices } from './devices.ts';
 import type { Fault, Faults } from './faults.ts';
@@ -53,6 +54,8 @@ export function createSwitches(options: SwitchesOptions) {
       if (row === null) state.table(table).delete(id);
       else state.table(table).set(id, row);
     },
+    /** Makes the account of the first project a very large one. */
+    addManyChats: (options?: ManyChatsOptions) => addManyChats(state, options),
     /** Somebody runs a server of the project by themselves: it can be looked at like the agents’. */
     listen: (server: ListenRequest) => previews.listen(server),
     /** The user pays for a plan: messages that waited for one are answered. */

@@ -108,3 +108,9 @@ export interface SessionSource {
 export interface ListSessionSourcesResponse {
   items: SessionSource[];
 }
+
+/** A chat as a file: the answer of `session.ExportSessionShare`. */
+export interface SessionShare {
+  download_url: string;
+  filename: string;
+}

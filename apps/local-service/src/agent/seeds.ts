@@ -3,6 +3,7 @@ import type { ServiceState, Workspace } from '../state.ts';
 import { projectReplicas } from '../operations/machines.ts';
 import { addedCommands } from '../operations/slashCommands.ts';
 import { queuedMessages } from './queues.ts';
+import { FAMILY_SESSIONS } from './seeds/familySessions.ts';
 import { SAMPLE_PROJECTS } from './seeds/projects.ts';
 import { recordHistory } from './seeds/record.ts';
 import { createRepository } from './seeds/repository.ts';
@@ -11,6 +12,7 @@ import { SAMPLE_COMMANDS } from './seeds/slashCommands.ts';
 import { specialSessions } from './seeds/specialSessions.ts';
 
 const HOUR_MS = 60 * 60_000;
+const DAY_MS = 24 * HOUR_MS;
 
 export interface SeedOptions {
   /** Whose the projects and sessions are. */
@@ -24,7 +26,9 @@ export async function seedState(
   state: ServiceState,
   { workspace: { workspace_id }, folder }: SeedOptions,
 ): Promise<void> {
-  for (const { id, name, dir, sources, fields, replicas = [] } of SAMPLE_PROJECTS) {
+  for (const [index, project] of SAMPLE_PROJECTS.entries()) {
+    const { id, name, dir, sources, fields, replicas = [] } = project;
+    const createdAt = new Date(state.now() - (20 + index) * DAY_MS).toISOString();
     state.projects.set(id, {
       project_id: id,
       workspace_id,
@@ -35,6 +39,8 @@ export async function seedState(
       state: 'ready',
       run_location: 'cloud',
       env_status: 'published',
+      created_at: createdAt,
+      updated_at: createdAt,
       ...fields,
     });
     if (replicas.length > 0) projectReplicas(state).set(id, replicas);
@@ -45,6 +51,7 @@ export async function seedState(
   }
   for (const { id, title, hoursAgo, fields, exchanges, queue = [] } of [
     ...SAMPLE_SESSIONS,
+    ...FAMILY_SESSIONS,
     ...specialSessions(state.now()),
   ]) {
     const startMs = state.now() - hoursAgo * HOUR_MS;

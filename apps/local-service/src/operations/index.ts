@@ -14,7 +14,10 @@ import { modelSwitchHandlers } from './modelSwitch.ts';
 import { previewHandlers } from './preview.ts';
 import { projectHandlers } from './projects.ts';
 import { sessionControlHandlers } from './sessionControls.ts';
+import { sessionMoveHandlers } from './sessionMoves.ts';
+import { sessionShareHandlers } from './sessionShare.ts';
 import { sessionHandlers } from './sessions.ts';
+import { sidebarPrefsHandlers } from './sidebarPrefs.ts';
 import { slashCommandHandlers } from './slashCommands.ts';
 import { sourceHandlers } from './sources.ts';
 import { uploadHandlers } from './uploads.ts';
@@ -29,6 +32,7 @@ export interface OperationsOptions {
 export const createHandlers = ({ agent, uploads }: OperationsOptions): OperationHandlers => ({
   ...accountHandlers,
   ...workspaceHandlers,
+  ...sidebarPrefsHandlers,
   ...configHandlers,
   ...catalogHandlers,
   ...modelConfigHandlers,
@@ -38,6 +42,8 @@ export const createHandlers = ({ agent, uploads }: OperationsOptions): Operation
   ...projectHandlers,
   ...fileHandlers,
   ...sessionHandlers(agent),
+  ...sessionMoveHandlers,
+  ...sessionShareHandlers(uploads),
   ...modelSwitchHandlers(agent),
   ...sessionControlHandlers,
   ...slashCommandHandlers,

@@ -1,4 +1,4 @@
-import { owns, projectOf, type OperationHandlers } from '../operation.ts';
+import { owns, projectOf, type OperationHandler, type OperationHandlers } from '../operation.ts';
 import { readText } from '../params.ts';
 import type { Project } from '../state.ts';
 
@@ -13,7 +13,18 @@ export const projectHandlers: OperationHandlers = {
   },
 
   'project.GetProject': (params, context) => shownProject(projectOf(params, context)),
+
+  'project.Pin': pin(true),
+  'project.Unpin': pin(false),
 };
+
+function pin(pinned: boolean): OperationHandler {
+  return (params, context) => {
+    const project = { ...projectOf(params, context), pinned };
+    context.state.projects.set(project.project_id, project);
+    return shownProject(project);
+  };
+}
 
 /** Where a project lies on this machine is nobody's business. */
 function shownProject({ localDir: _localDir, ...project }: Project): object {

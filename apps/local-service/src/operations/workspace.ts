@@ -81,7 +81,7 @@ export function hasPlan({ state, user }: Owner): boolean {
 }
 
 /** The workspace that the call names, else the user's own. */
-function ownWorkspace(params: Params, context: CallContext): Workspace {
+export function ownWorkspace(params: Params, context: CallContext): Workspace {
   const { state, user } = context;
   const id = readText(params, 'workspace_id');
   const workspace = id === undefined ? workspaceOf(state, user) : state.workspaces.get(id);

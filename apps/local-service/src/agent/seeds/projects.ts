@@ -274,6 +274,27 @@ export const SAMPLE_PROJECTS: SampleProject[] = [
     fields: { state: 'initializing', env_status: 'running' },
     commits: notes('Longjing 128, Pu’er 96.', 'Jasmine 58.'),
   },
+  {
+    id: 'p_tax_letters',
+    name: '税务信件',
+    dir: 'tax-letters',
+    sources: [{ source_id: 'src_tax_letters', kind: 'local_folder' }],
+    fields: {
+      run_location: 'local',
+      local_origin: 'folder',
+      local_device_id: 'dev_mac_home',
+      local_display_name: 'tax-letters',
+    },
+    commits: notes('一月：申报已寄出。', '二月：补交了一份收据。'),
+  },
+  {
+    id: 'p_old_shop',
+    name: 'Old shop',
+    dir: 'old-shop',
+    sources: [{ source_id: 'src_old_shop', kind: 'github', repo_full_name: 'lin-mei/old-shop' }],
+    fields: { state: 'failed', env_status: 'failed' },
+    commits: notes('The shop before the move.', 'Kept for its texts.'),
+  },
 ];
 
 function notes(...lines: string[]): SampleCommit[] {
