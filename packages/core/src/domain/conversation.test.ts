@@ -49,8 +49,11 @@ describe('an answer that streams', () => {
     streamed({ type: 'message', payload: { role: 'assistant', text, delta: true, ...fields } });
 
   it('grows until its stored copy takes its place', () => {
-    const streaming = after(delta('He', { message_id: 'm1' }), delta('llo', { message_id: 'm1' }));
-    expect(streaming.streams.get('m1')?.text).toBe('Hello');
+    const streaming = after(
+      delta('He', { message_id: 'm1', parent_tool_use_id: 'call1' }),
+      delta('llo', { message_id: 'm1' }),
+    );
+    expect(streaming.streams.get('m1')).toMatchObject({ text: 'Hello', parent: 'call1' });
 
     const done = conversationReducer(
       streaming,

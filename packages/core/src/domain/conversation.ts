@@ -3,9 +3,12 @@ import { approvalDecision } from './foldIndex.ts';
 import type { SessionEvent } from './sessionEvent.ts';
 import {
   answerKey,
-  streamedText,
+  grownAnswer,
+  grownThought,
   type MessageQueue,
   type MessageUpdate,
+  type StreamedAnswer,
+  type StreamedThought,
   type StreamEvent,
   type ThinkingUpdate,
 } from './streamEvent.ts';
@@ -35,20 +38,15 @@ export interface ConversationState {
   readonly queue?: MessageQueue;
 }
 
-export interface StreamEntry {
+export interface StreamEntry extends StreamedAnswer {
   readonly key: string;
   readonly role?: string;
-  readonly text: string;
   readonly turn?: number;
-  /** The tool call of the subagent that writes it. */
-  readonly parent?: string;
 }
 
-export interface ThinkEntry extends StreamEntry {
-  readonly summaryOnly?: boolean;
-  readonly startedAt?: number;
-  readonly ended?: true;
-  readonly durationMs?: number;
+export interface ThinkEntry extends StreamedThought {
+  readonly key: string;
+  readonly turn?: number;
 }
 
 /** Times are epoch milliseconds. */
@@ -239,13 +237,8 @@ function stream(state: ConversationState, event: StreamEvent, nowMs: number): Co
 function streamAnswer(state: ConversationState, update: MessageUpdate): ConversationState {
   const key = answerKey(update);
   if (state.doneMessageIds.has(key)) return state;
-  const entry: StreamEntry = {
-    key,
-    role: update.role,
-    text: streamedText(state.streams.get(key)?.text, update),
-    turn: update.turn,
-    parent: update.parent_tool_use_id || undefined,
-  };
+  const { role, turn } = update;
+  const entry = { key, role, turn, ...grownAnswer(state.streams.get(key), update) };
   return { ...state, streams: withEntry(state.streams, key, entry) };
 }
 
@@ -257,22 +250,12 @@ function streamThought(
   const key = update.message_id;
   if (!key || state.doneMessageIds.has(`th:${key}`)) return state;
 
-  const before = state.thinks.get(key);
-  const entry: ThinkEntry = update.ended
-    ? {
-        ...(before ?? { key, text: '' }),
-        turn: update.turn ?? before?.turn,
-        ended: true,
-        durationMs: update.duration_ms,
-      }
-    : {
-        key,
-        text: streamedText(before?.text, update),
-        summaryOnly: update.summary_only ?? before?.summaryOnly,
-        turn: update.turn,
-        parent: update.parent_tool_use_id || before?.parent,
-        startedAt: before?.startedAt ?? nowMs,
-      };
+  const before = state.thinks.get(key) ?? { key, text: '', startedAt: nowMs };
+  const thought = grownThought<ThinkEntry>(before, update);
+  const entry = update.ended
+    ? { ...thought, turn: update.turn ?? before.turn }
+    : // A thought that had ended goes on.
+      { ...thought, turn: update.turn, ended: undefined, durationMs: undefined };
   return { ...state, thinks: withEntry(state.thinks, key, entry) };
 }
 

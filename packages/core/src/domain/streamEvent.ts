@@ -31,7 +31,48 @@ export function answerKey({ message_id: messageId, turn, role }: MessageUpdate):
   return messageId || `turn-${turn ?? 0}-${role}`;
 }
 
-/** The text streamed so far, after one more update. */
-export function streamedText(before = '', { text, delta }: TextUpdate): string {
+/** What has streamed of an answer. */
+export interface StreamedAnswer {
+  readonly text: string;
+  /** The tool call of the subagent that writes it. */
+  readonly parent?: string;
+}
+
+export interface StreamedThought extends StreamedAnswer {
+  /** Epoch milliseconds. */
+  readonly startedAt?: number;
+  readonly ended?: true;
+  readonly durationMs?: number;
+  readonly summaryOnly?: boolean;
+}
+
+/** An answer after one more update. */
+export function grownAnswer(
+  before: StreamedAnswer | undefined,
+  update: MessageUpdate,
+): StreamedAnswer {
+  return {
+    text: streamedText(before?.text, update),
+    parent: update.parent_tool_use_id || before?.parent,
+  };
+}
+
+/** A thought after one more update. */
+export function grownThought<Thought extends StreamedThought>(
+  before: Thought,
+  update: ThinkingUpdate,
+): Thought {
+  if (update.ended) {
+    return { ...before, ended: true, durationMs: update.duration_ms ?? before.durationMs };
+  }
+  return {
+    ...before,
+    text: streamedText(before.text, update),
+    summaryOnly: update.summary_only ?? before.summaryOnly,
+    parent: update.parent_tool_use_id || before.parent,
+  };
+}
+
+function streamedText(before = '', { text, delta }: TextUpdate): string {
   return (delta ? before : '') + (text ?? '');
 }

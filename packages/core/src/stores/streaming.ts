@@ -2,9 +2,12 @@ import type { PersistedEvent } from '@qd/contracts/events.ts';
 import type { SessionEvent } from '../domain/sessionEvent.ts';
 import {
   answerKey,
-  streamedText,
+  grownAnswer,
+  grownThought,
   type MessageQueue,
   type MessageUpdate,
+  type StreamedAnswer,
+  type StreamedThought,
   type StreamEvent,
   type ThinkingUpdate,
 } from '../domain/streamEvent.ts';
@@ -27,19 +30,13 @@ export interface StreamingState {
   readonly order: readonly string[];
 }
 
-export interface StreamingAnswer {
+export interface StreamingAnswer extends StreamedAnswer {
   readonly messageId: string;
-  readonly text: string;
-  /** The tool call of the subagent that writes it. */
-  readonly parent?: string;
 }
 
-export interface StreamingThinking extends StreamingAnswer {
-  /** Epoch milliseconds. */
+export interface StreamingThinking extends StreamedThought {
+  readonly messageId: string;
   readonly startedAt: number;
-  readonly ended?: true;
-  readonly durationMs?: number;
-  readonly summaryOnly?: boolean;
 }
 
 export type QueueSnapshot = Readonly<MessageQueue>;
@@ -149,13 +146,8 @@ function streamAnswer(edit: StateEdit, tracker: StreamingTracker, update: Messag
   if (update.role !== 'assistant' || tracker.doneAnswers.has(key)) return;
 
   const held = edit.state()?.answers[key];
-  const text = streamedText(held?.text, update);
-  if (held?.text === text) return;
-  edit.set('answers', key, {
-    messageId: key,
-    text,
-    parent: update.parent_tool_use_id ?? held?.parent,
-  });
+  const answer = grownAnswer(held, update);
+  if (held?.text !== answer.text) edit.set('answers', key, { messageId: key, ...answer });
 }
 
 function streamThinking(
@@ -164,29 +156,19 @@ function streamThinking(
   update: ThinkingUpdate,
   nowMs: number,
 ): void {
-  const { message_id: messageId, duration_ms: durationMs } = update;
+  const { message_id: messageId } = update;
   if (!messageId || tracker.doneThinking.has(messageId)) return;
 
   const held = edit.state()?.thinking[messageId];
-  const thinking = held ?? { messageId, text: '', startedAt: nowMs };
-  if (update.ended) {
-    if (held?.ended && (durationMs ?? held.durationMs) === held.durationMs) return;
-    edit.set('thinking', messageId, {
-      ...thinking,
-      ended: true,
-      durationMs: durationMs ?? held?.durationMs,
-    });
-    return;
-  }
-
-  const text = streamedText(held?.text, update);
-  if (held?.text === text) return;
-  edit.set('thinking', messageId, {
-    ...thinking,
-    text,
-    summaryOnly: update.summary_only ?? held?.summaryOnly,
-    parent: update.parent_tool_use_id ?? held?.parent,
-  });
+  const thinking = grownThought<StreamingThinking>(
+    held ?? { messageId, text: '', startedAt: nowMs },
+    update,
+  );
+  const isSame =
+    held?.text === thinking.text &&
+    held.ended === thinking.ended &&
+    held.durationMs === thinking.durationMs;
+  if (!isSame) edit.set('thinking', messageId, thinking);
 }
 
 function withState(
