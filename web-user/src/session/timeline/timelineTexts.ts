@@ -5,6 +5,9 @@ const MONTHS = 'Jan Feb Mar Apr May Jun Jul Aug Sep Oct Nov Dec'.split(' ');
 
 /** What the rows of a transcript say: the agent's work, its results, and notes around them. */
 export const timelineTexts = {
+  /** Names the transcript by ear. */
+  chat: { zh: '对话', en: 'Chat' },
+
   // What the agent does at this moment, and its thinking
   thinking: { zh: '思考中', en: 'Thinking' },
   planning: { zh: '正在规划下一步', en: 'Planning next step' },

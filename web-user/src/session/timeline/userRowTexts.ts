@@ -3,6 +3,7 @@ import { pluralWord } from '#kit/text/brand.ts';
 
 /** Words of the user's side of a transcript, and what sub-sessions report there. */
 export const userRowTexts = {
+  you: { zh: '你', en: 'You' },
   showLess: { zh: '收起', en: 'Show less' },
   showMore: { zh: '显示更多', en: 'Show more' },
   edited: { zh: '已编辑', en: 'Edited' },

@@ -64,6 +64,7 @@ function rangesInRow(row: HTMLElement, needle: string, max: number): Range[] {
   const texts = document.createTreeWalker(row, NodeFilter.SHOW_TEXT);
   while (texts.nextNode()) {
     const node = texts.currentNode as Text;
+    if (node.parentElement?.closest('.sr-only')) continue;
     for (const at of occurrencesOf(needle, foldCase(node.data))) {
       if (ranges.length === max) return ranges;
       const range = new Range();

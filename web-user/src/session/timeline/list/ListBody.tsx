@@ -9,7 +9,7 @@ import {
   type Ref,
 } from 'react';
 import { useLang } from '#kit/text/useT.ts';
-import { useLatest } from '#kit/ui/index.ts';
+import { classNames, useLatest } from '#kit/ui/index.ts';
 import { FindBar, type FindBarProps } from '../find/FindBar.tsx';
 import type { FindTarget } from '../find/findTarget.ts';
 import { useRowCopy } from '../find/useRowCopy.ts';
@@ -30,7 +30,9 @@ import { ListItem } from './ListItem.tsx';
 import type { SizeCache } from './sizeCache.ts';
 import { createSizeRecorder } from './sizeRecorder.ts';
 import { createTimelineHandle, type TimelineHandle } from './timelineHandle.ts';
+import { useFocusedRow } from './useFocusedRow.ts';
 import { useRowVirtualizer } from './useRowVirtualizer.ts';
+import { useSliding } from './useSliding.ts';
 import { useToggling } from './useToggling.ts';
 
 export interface ListBodyProps extends Pick<FindBarProps, 'registerFind' | 'partialHistory'> {
@@ -76,13 +78,15 @@ export function ListBody({
     [entriesOf, rows, slotsText, hasTail, after],
   );
   const { keys, steadyKeys, liveIndexes } = entries;
+  const isSliding = useSliding(scrollElement, steadyKeys);
 
   const selectedRow = useSelectedRow(scrollElement);
+  const focusedRow = useFocusedRow(scrollElement);
   const pinned = useMemo(() => {
-    const chosen = selectedRow === undefined ? pinnedKeys : [...pinnedKeys, selectedRow];
+    const chosen = [...pinnedKeys, selectedRow, focusedRow].filter((key) => key !== undefined);
     const indexes = chosen.map((key) => keys.indexOf(key));
     return [...indexes.filter((index) => index !== -1), ...liveIndexes];
-  }, [pinnedKeys, selectedRow, keys, liveIndexes]);
+  }, [pinnedKeys, selectedRow, focusedRow, keys, liveIndexes]);
 
   const [recorder] = useState(() => createSizeRecorder(sizes, scrollElement.clientWidth));
   const [knownSizes] = useState(() => sizes.read(scrollElement.clientWidth) ?? {});
@@ -147,7 +151,10 @@ export function ListBody({
   return (
     <>
       <FindBar target={findTarget} registerFind={registerFind} partialHistory={partialHistory} />
-      <div className="tl-sizer" ref={virtualizer.containerRef}>
+      <div
+        className={classNames('tl-sizer', isSliding && 'is-sliding')}
+        ref={virtualizer.containerRef}
+      >
         {indexes.map((index) => {
           const entry = entries.at(index);
           const rowKey = keys[index];

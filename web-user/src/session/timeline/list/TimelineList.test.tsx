@@ -3,7 +3,7 @@ import { createStreamingStore } from '@qd/core/stores/streaming.ts';
 import type { TimelineRow } from '@qd/core/timeline/rows.ts';
 import { act, fireEvent, render, screen } from '@testing-library/react';
 import { createRef, useState } from 'react';
-import { expect, it } from 'vitest';
+import { expect, it, onTestFinished, vi } from 'vitest';
 import type { RowProps } from '../rows/rowRenderer.ts';
 import { sessionStream } from '../stream/streamSource.ts';
 import { createSizeCache } from './sizeCache.ts';
@@ -116,6 +116,34 @@ it.each([1500, 0])(
     }
   },
 );
+
+it('keeps the row with the focus in the page, so that keys go on scrolling', async () => {
+  const focusable = {
+    user: ({ row }: RowProps<'user'>) => <button style={{ height: 50 }}>{row.key}</button>,
+  };
+  const { element, keys } = openList({ rows: rowsFrom(1, 1000), renderers: focusable });
+  await frames(3);
+  const button = screen.getByRole('button', { name: 'r1000' });
+  act(() => button.focus());
+  element().scrollTop = 5000;
+  await frames(3);
+  expect(keys()).not.toContain('r999');
+  expect(document.activeElement).toBe(button);
+});
+
+it('lets an answer slide up when the steps above it fold away in a chat that fits the view', async () => {
+  const { style } = document.documentElement;
+  style.setProperty('--tv-duration-moderate', '250ms');
+  style.setProperty('--tv-ease-out', 'ease');
+  onTestFinished(() => void style.removeProperty('--tv-duration-moderate'));
+  const rows = rowsFrom(1, 6);
+  const { show, top } = openList({ rows });
+  await frames(3);
+  const before = top('r6') ?? NaN;
+  show({ rows: rows.toSpliced(1, 3) });
+  expect(top('r6')).toBe(before);
+  await vi.waitFor(() => expect(top('r6')).toBe(before - 150));
+});
 
 it('goes to the row before when what is read folds away', async () => {
   const rows = rowsFrom(0, 200);

@@ -1,5 +1,6 @@
 import type { TimelineRow } from '@qd/core/timeline/rows.ts';
 import { useCallback, useState, type ReactNode, type Ref } from 'react';
+import { useT } from '#kit/text/useT.ts';
 import { MarkdownEnvProvider, type MarkdownEnv } from '#kit/markdown/index.ts';
 import { classNames, useLatest } from '#kit/ui/index.ts';
 import { emptyKeyList } from '../emptyState.ts';
@@ -7,6 +8,7 @@ import type { FindBarProps } from '../find/FindBar.tsx';
 import type { RowClassifier } from '../rows/rowClass.ts';
 import type { RowRendererMap } from '../rows/rowRenderer.ts';
 import { EMPTY_STREAM, type StreamSource } from '../stream/streamSource.ts';
+import { timelineTexts } from '../timelineTexts.ts';
 import './list.css';
 import { ListBody } from './ListBody.tsx';
 import type { SizeCache } from './sizeCache.ts';
@@ -49,6 +51,7 @@ export function TimelineList({
   ref,
   ...list
 }: TimelineListProps) {
+  const t = useT();
   const [scrollElement, setScrollElement] = useState<HTMLElement | null>(null);
   const latestOnReady = useLatest(onReady);
   const awaitWidth = useCallback(
@@ -63,7 +66,14 @@ export function TimelineList({
   );
 
   return (
-    <div ref={awaitWidth} className={classNames('tl-scroll', className)} data-timeline={listId}>
+    <div
+      ref={awaitWidth}
+      className={classNames('tl-scroll', className)}
+      data-timeline={listId}
+      role="region"
+      aria-label={t(timelineTexts.chat)}
+      tabIndex={0}
+    >
       {scrollElement && (
         <MarkdownEnvProvider value={markdown}>
           <ListBody

@@ -2,10 +2,13 @@ import { useState } from 'react';
 import { classNames, Pixels } from '#kit/ui/index.ts';
 import './stream.css';
 
-/** One line that says what the agent does at this moment. */
+/**
+ * One line that says what the agent does at this moment. It may change several times a second, so it
+ * isn't read out: `RunStatus` tells by ear how the run stands.
+ */
 export function LiveLabel({ label }: { label: string }) {
   return (
-    <div className="ar-live" role="status">
+    <div className="ar-live" role="status" aria-live="off">
       <span className="ar-ico">
         <Pixels />
       </span>

@@ -12,6 +12,7 @@ import { UserText } from './UserText.tsx';
 
 /** What the user wrote and attached, or the page's editor in its place. */
 export function UserMessage({ row }: RowProps<'user'>) {
+  const t = useT();
   const edit = use(EditContext);
   const { sessionId = '', renderAttachments } = use(UserContext);
   const [isEditing, setIsEditing] = useEditing(row.key);
@@ -29,6 +30,9 @@ export function UserMessage({ row }: RowProps<'user'>) {
   const canEdit = edit !== undefined && isEditableUserRow(row);
   return (
     <div className="tl-user tl-me" data-status={row.outbox}>
+      <span className="sr-only" data-copy="exclude">
+        {t(texts.you)}
+      </span>
       {attachmentList}
       {row.text && <UserText text={row.text} id={`${sessionId}:${row.key}`} />}
       {row.text && !row.outbox && (

@@ -44,7 +44,7 @@ it('keeps a message that failed, lets the user retry it, and tells when it got t
   const show = (fields: Partial<UserRow>) =>
     view(message({ clientMsgId: 'c1', ...fields }), { retry });
   const { container, rerender } = render(show({ outbox: 'sending' }));
-  expect(container.textContent).toBe('Go');
+  expect(container.textContent).toBe('YouGo');
 
   rerender(show({ outbox: 'failed' }));
   expect(screen.getByRole('status').textContent).toContain('The connection was interrupted.');

@@ -6,7 +6,7 @@ import { useAppServices } from '#app/AppServicesProvider.tsx';
 import { useStore } from '#app/useStore.ts';
 import { pendingOutboxRows } from '../user/outboxRows.ts';
 import { createLocalNotes } from './localNotes.ts';
-import { createWakeNote } from './wakeNote.ts';
+import { useWakeNote } from './useWakeNote.ts';
 
 export interface OwnRowsOptions {
   sessionId: string;
@@ -24,15 +24,15 @@ export function useOwnRows({ sessionId, allRows, rows, localRows }: OwnRowsOptio
   const unsent = useStore(outbox.store, selectOutbox(sessionId));
   const pending = useMemo(() => pendingOutboxRows(allRows, unsent), [allRows, unsent]);
   const notes = useStore(stores.approvals, selectLocalNotes(sessionId));
-  const [withWakeNote] = useState(() => createWakeNote());
+  const placed = useWakeNote({ rows, pending, local: localRows });
   const [withLocalNotes] = useState(createLocalNotes);
 
-  return useMemo(() => {
-    const placed = withWakeNote({ rows, pending, local: localRows });
-    return {
-      rows: withLocalNotes(placed.rows, notes),
-      /** What stands at the end, behind what the agent is writing. */
-      after: localRows.length > 0 ? [...placed.pending, ...localRows] : placed.pending,
-    };
-  }, [rows, pending, localRows, notes, withWakeNote, withLocalNotes]);
+  return {
+    rows: useMemo(() => withLocalNotes(placed.rows, notes), [withLocalNotes, placed.rows, notes]),
+    /** What stands at the end, behind what the agent is writing. */
+    after: useMemo(
+      () => (localRows.length > 0 ? [...placed.pending, ...localRows] : placed.pending),
+      [placed.pending, localRows],
+    ),
+  };
 }

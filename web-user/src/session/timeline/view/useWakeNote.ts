@@ -1,0 +1,95 @@
+import { rowKey, type StatusRow, type TimelineRow, type UserRow } from '@qd/core/timeline/rows.ts';
+import { useEffect, useMemo, useState } from 'react';
+
+/** How long after the environment is awake its first message may take to appear. */
+const MATCH_WITHIN_MS = 3000;
+
+/** An environment that a message had to wake. */
+interface Wake {
+  /** What the user wrote while the environment woke. */
+  text: string;
+  /** The name of the environment. */
+  project: string;
+  /** The message is newer than this seq. */
+  since: number;
+  clientMsgId?: string;
+  /** The page no longer shows that it wakes. */
+  isOver?: true;
+  /** Stands behind the message, once that is there. */
+  note?: StatusRow;
+}
+
+export interface WakePlaces {
+  rows: readonly TimelineRow[];
+  /** The user's messages that are on their way. */
+  pending: readonly TimelineRow[];
+  /** What only the page knows of, among it an environment that wakes. */
+  local: readonly TimelineRow[];
+}
+
+/**
+ * Remembers that the first message had to wake the environment, and says so right behind it once the
+ * message itself is in the transcript.
+ */
+export function useWakeNote({ rows, pending, local }: WakePlaces) {
+  const [wake, setWake] = useState<Wake>();
+  const placed = useMemo(
+    () => placeWakeNote(wake, { rows, pending, local }),
+    [wake, rows, pending, local],
+  );
+  if (placed.wake !== wake) setWake(placed.wake);
+
+  const isAwaited = wake?.isOver === true && wake.note === undefined;
+  useEffect(() => {
+    if (!isAwaited) return undefined;
+    const timer = setTimeout(() => setWake(undefined), MATCH_WITHIN_MS);
+    return () => clearTimeout(timer);
+  }, [isAwaited]);
+  return placed;
+}
+
+/** Gives the same `wake` once there is nothing new to know of it. */
+function placeWakeNote(
+  wake: Wake | undefined,
+  { rows, pending, local }: WakePlaces,
+): Pick<WakePlaces, 'rows' | 'pending'> & { wake: Wake | undefined } {
+  const waking = local.find((row) => row.kind === 'status' && row.variant === 'env' && !row.done);
+  if (waking?.kind === 'status') {
+    const text = local.find((row) => row.kind === 'user')?.text ?? '';
+    if (wake && !wake.isOver && wake.text === text) return { wake, rows, pending };
+    const since = rows.findLast(({ seq }) => seq !== undefined)?.seq ?? 0;
+    return { wake: { text, project: waking.text, since }, rows, pending };
+  }
+  if (!wake) return { wake, rows, pending };
+  const over = wake.isOver ? wake : { ...wake, isOver: true as const };
+
+  const { text, since, clientMsgId } = wake;
+  const isMessage = (row: TimelineRow, isNew: boolean): row is UserRow =>
+    row.kind === 'user' &&
+    ((clientMsgId !== undefined && row.clientMsgId === clientMsgId) ||
+      (isNew && row.text === text));
+  const stored = rows.find((row) => isMessage(row, (row.seq ?? 0) > since));
+  const message = stored ?? pending.find((row) => isMessage(row, true));
+  if (!message) return { wake: over, rows, pending };
+
+  const { wake: next, note } = withNote(over, message);
+  const behind = (list: readonly TimelineRow[]) =>
+    list.toSpliced(list.indexOf(message) + 1, 0, note);
+  return stored
+    ? { wake: next, rows: behind(rows), pending }
+    : { wake: next, rows, pending: behind(pending) };
+}
+
+function withNote(wake: Wake, { turnId, clientMsgId }: UserRow): { wake: Wake; note: StatusRow } {
+  const isSame = wake.note?.turnId === turnId && wake.clientMsgId === clientMsgId;
+  if (wake.note && isSame) return { wake, note: wake.note };
+  const note: StatusRow = {
+    key: rowKey(turnId, 'status', 'wake-env'),
+    kind: 'status',
+    turnId,
+    variant: 'env',
+    text: wake.project,
+    done: true,
+  };
+  return { wake: { ...wake, clientMsgId, note }, note };
+}
