@@ -1,0 +1,39 @@
+import type { Machine } from '@qd/contracts/machine.ts';
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { followMachines } from './followMachines.ts';
+
+const mac: Machine = { machine_id: 'm1', kind: 'desktop', name: 'Mac', status: 'online' };
+
+beforeEach(() => void vi.useFakeTimers());
+afterEach(() => void vi.useRealTimers());
+
+it('tries until the first list is there, and keeps it when a later read fails', async () => {
+  const list = vi
+    .fn<() => Promise<Machine[]>>()
+    .mockRejectedValueOnce(new Error('offline'))
+    .mockRejectedValueOnce(new Error('offline'))
+    .mockResolvedValueOnce([mac])
+    .mockRejectedValueOnce(new Error('offline'))
+    .mockResolvedValueOnce([{ ...mac, last_seen_at: '2026-01-01T00:00:00Z' }])
+    .mockResolvedValue([{ ...mac, exec_enabled: false }]);
+  const onChange = vi.fn();
+  const stop = followMachines({ list, intervalMs: 10_000, onChange });
+
+  await vi.advanceTimersByTimeAsync(6_000);
+  expect(onChange.mock.calls).toEqual([[[mac]]]);
+  await vi.advanceTimersByTimeAsync(20_000);
+  expect([list.mock.calls.length, onChange.mock.calls.length]).toEqual([5, 1]);
+  await vi.advanceTimersByTimeAsync(10_000);
+  expect(onChange).toHaveBeenLastCalledWith([{ ...mac, exec_enabled: false }]);
+
+  stop();
+  await vi.advanceTimersByTimeAsync(60_000);
+  expect(list).toHaveBeenCalledTimes(6);
+});
+
+it('asks no more once the list is known and nobody wants it fresh', async () => {
+  const list = vi.fn(async () => [mac]);
+  followMachines({ list, onChange: vi.fn() });
+  await vi.advanceTimersByTimeAsync(120_000);
+  expect(list).toHaveBeenCalledOnce();
+});

@@ -1,0 +1,18 @@
+// The user's machines: which there are, what they may do, and which projects they hold.
+
+export { canExecOnDevice, harnessExecText, localOnlyHarnessText } from './execTexts.ts';
+export { getMachinePolicyCached, listMachinesCached, listReplicasCached } from './machineLists.ts';
+export {
+  canExecute,
+  execMachines,
+  isCloudVm,
+  isRevokedMachine,
+  machineOfDevice,
+  offlineDeviceIds,
+} from './machineRules.ts';
+export {
+  useMachinePolicies,
+  useOfflineDeviceIds,
+  useProjectReplicas,
+  useWorkspaceMachines,
+} from './useMachines.ts';

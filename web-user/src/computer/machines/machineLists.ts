@@ -1,0 +1,51 @@
+import type { ListMachinesResponse, Machine, MachinePolicy } from '@qd/contracts/machine.ts';
+import type { ListReplicasResponse } from '@qd/contracts/project.ts';
+import type { AppServices } from '#app/appServices.ts';
+import { createAnswerCache } from './answerCache.ts';
+
+type Api = AppServices['api'];
+
+const machineLists = createAnswerCache<readonly Machine[]>();
+const policies = createAnswerCache<MachinePolicy | undefined>();
+const replicas = createAnswerCache<ReadonlySet<string>>();
+
+/** The machines of a workspace, or without one all that the user has. */
+export function listMachinesCached(
+  { call }: Api,
+  workspaceId?: string,
+  maxAgeMs?: number,
+): Promise<readonly Machine[]> {
+  async function ask() {
+    const params = workspaceId ? { workspace_id: workspaceId } : {};
+    const { machines = [] } = await call<Partial<ListMachinesResponse>>(
+      'machine.ListMachines',
+      params,
+    );
+    return machines;
+  }
+  return machineLists(call, workspaceId ?? '', ask, maxAgeMs);
+}
+
+/** What a machine lets cloud agents do. Nothing when that can't be read. */
+export function getMachinePolicyCached(
+  { call }: Api,
+  workspaceId: string,
+  machineId: string,
+): Promise<MachinePolicy | undefined> {
+  const params = { workspace_id: workspaceId, machine_id: machineId };
+  const ask = () => call<MachinePolicy>('machine.GetMachinePolicy', params).catch(() => undefined);
+  return policies(call, `${workspaceId}/${machineId}`, ask);
+}
+
+/** The ids of the machines that hold a copy of the project. */
+export function listReplicasCached({ call }: Api, projectId: string): Promise<ReadonlySet<string>> {
+  async function ask() {
+    const { replicas: copies = [] } = await call<Partial<ListReplicasResponse>>(
+      'project.ListReplicas',
+      { project_id: projectId },
+    );
+    const kept = copies.filter(({ state }) => state !== 'removed');
+    return new Set(kept.map(({ machine_id }) => machine_id));
+  }
+  return replicas(call, projectId, ask);
+}
