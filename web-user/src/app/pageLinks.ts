@@ -22,3 +22,8 @@ export function legalLinks(siteHost = pageHost()): { terms: string; privacy: str
   const { terms, privacy } = BRAND.links;
   return { terms: siteUrlFor(terms, siteHost), privacy: siteUrlFor(privacy, siteHost) };
 }
+
+/** The product's documentation as the given site has it. */
+export function docsUrl(siteHost = pageHost()): string {
+  return siteUrlFor(BRAND.links.docs, siteHost);
+}

@@ -11,6 +11,7 @@ import {
 import { PageHeader, takeFirstMessage } from '#app/shell/index.ts';
 import { useT } from '#kit/text/useT.ts';
 import { ComposerHost, useSlashCommandSource } from '../composer/index.ts';
+import { PermissionPicker, useSessionPermission } from '../permissions/index.ts';
 import { QueuedTray } from '../queue/index.ts';
 import { SubagentRowEnvProvider, subagentRowRenderers } from '../subagents/index.ts';
 import { Timeline } from '../timeline/index.ts';
@@ -27,6 +28,7 @@ export function SessionPage({ sessionId }: { sessionId: string }) {
   const conversation = useSessionConversation(sessionId);
   const { session, send, stop, stopping } = conversation;
   const { tray, delivery, queueFull, deliver } = useSessionQueue(sessionId, conversation);
+  const permission = useSessionPermission(session, conversation.reloadSession);
   useFirstMessage(sessionId, session !== undefined, send);
 
   return (
@@ -48,6 +50,7 @@ export function SessionPage({ sessionId }: { sessionId: string }) {
           onStop={stop}
           slash={useSlashCommandSource({ session_id: sessionId })}
           delivery={delivery}
+          left={permission && <PermissionPicker {...permission} />}
           queueFull={queueFull}
           // A failure shows on the message, from where it can be sent again.
           onSend={(message) => void deliver(message)}

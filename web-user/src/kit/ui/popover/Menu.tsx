@@ -114,6 +114,13 @@ function OpenMenu({
     // A control in the header may have used the key already.
     if (event.defaultPrevented || isComposing(event.nativeEvent)) return;
     if (event.key === 'Tab') {
+      // The way from the items to a control in the header.
+      if (
+        header &&
+        event.shiftKey &&
+        menuItemsOf(menu.current).includes(event.target as HTMLElement)
+      )
+        return;
       // The browser goes on from here to what follows the trigger.
       anchor.current?.focus();
       onClose();

@@ -62,7 +62,7 @@ export interface MenuSectionProps {
 
 export function MenuSection({ head, children }: MenuSectionProps) {
   return (
-    <div className={classNames('qd-menu-sec', head && 'head')} role="presentation">
+    <div className={classNames('qd-menu-sec', head && 'qd-menu-title')} role="presentation">
       {children}
     </div>
   );

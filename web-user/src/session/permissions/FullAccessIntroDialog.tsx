@@ -1,0 +1,43 @@
+import { commonWords } from '#kit/text/commonWords.ts';
+import { useT } from '#kit/text/useT.ts';
+import { Button, Dialog, Icon, type IconName } from '#kit/ui/index.ts';
+import type { FullAccessDialogProps } from './FullAccessRiskDialog.tsx';
+import './permissions.css';
+import { fullAccessIntroTexts as texts } from './permissionTexts.ts';
+
+const POINTS = [
+  { icon: 'terminal', text: texts.commands },
+  { icon: 'folder', text: texts.files },
+  { icon: 'key', text: texts.secrets },
+  { icon: 'hand', text: texts.switchBack },
+] as const satisfies { icon: IconName; text: object }[];
+
+/** Tells a user once that new tasks have full access, before the first one starts with it. */
+export function FullAccessIntroDialog({ onCancel, onConfirm }: FullAccessDialogProps) {
+  const t = useT();
+  return (
+    <Dialog
+      title={t(texts.title)}
+      desc={t(texts.desc)}
+      onClose={onCancel}
+      footer={
+        <>
+          <span className="sp" />
+          <Button onClick={onCancel}>{t(commonWords.cancel)}</Button>
+          <Button variant="primary" onClick={onConfirm}>
+            {t(texts.start)}
+          </Button>
+        </>
+      }
+    >
+      <ul className="perm-points">
+        {POINTS.map(({ icon, text }) => (
+          <li key={icon}>
+            <Icon name={icon} />
+            <span>{t(text)}</span>
+          </li>
+        ))}
+      </ul>
+    </Dialog>
+  );
+}

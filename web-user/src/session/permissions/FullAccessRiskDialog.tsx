@@ -1,0 +1,63 @@
+import { useLayoutEffect, useRef } from 'react';
+import { commonWords } from '#kit/text/commonWords.ts';
+import { useT } from '#kit/text/useT.ts';
+import { Button, Dialog, Icon, type IconName } from '#kit/ui/index.ts';
+import { DocsLink } from './DocsLink.tsx';
+import './permissions.css';
+import { fullAccessRiskTexts as texts } from './permissionTexts.ts';
+
+const RISKS = [
+  { icon: 'folder', title: texts.files, text: texts.filesText },
+  { icon: 'terminal', title: texts.commands, text: texts.commandsText },
+  { icon: 'globe', title: texts.internet, text: texts.internetText },
+] as const satisfies { icon: IconName; title: object; text: object }[];
+
+export interface FullAccessDialogProps {
+  onCancel: () => void;
+  onConfirm: () => void;
+}
+
+/** Asks before an agent may do everything on one of the user's devices. */
+export function FullAccessRiskDialog({ onCancel, onConfirm }: FullAccessDialogProps) {
+  const t = useT();
+  const cancel = useRef<HTMLButtonElement>(null);
+  // Enter alone must not take the risk.
+  useLayoutEffect(() => cancel.current?.focus(), []);
+
+  return (
+    <Dialog
+      title={t(texts.title)}
+      titleBadge={<Icon name="warnline" className="perm-warn" />}
+      desc={t(texts.desc)}
+      closable
+      onClose={onCancel}
+      footer={
+        <>
+          <span className="sp" />
+          <Button ref={cancel} onClick={onCancel}>
+            {t(commonWords.cancel)}
+          </Button>
+          <Button variant="primary" onClick={onConfirm}>
+            <Icon name="warnline" size={14} />
+            {t(commonWords.confirm)}
+          </Button>
+        </>
+      }
+    >
+      <ul className="perm-points">
+        {RISKS.map(({ icon, title, text }) => (
+          <li key={icon}>
+            <Icon name={icon} />
+            <span>
+              <b>{t(title)}</b>
+              {t(text)}
+            </span>
+          </li>
+        ))}
+      </ul>
+      <p className="perm-note">
+        {t(texts.note)} <DocsLink />
+      </p>
+    </Dialog>
+  );
+}
