@@ -6,6 +6,7 @@ import { lazy } from 'react';
 export const SECTIONS = {
   controls: lazy(() => import('./sections/Controls.tsx')),
   floating: lazy(() => import('./sections/Floating.tsx')),
+  attachments: lazy(() => import('./sections/Attachments.tsx')),
   blocks: lazy(() => import('./sections/Blocks.tsx')),
   symbols: lazy(() => import('./sections/Symbols.tsx')),
   answers: lazy(() => import('./sections/Answers.tsx')),

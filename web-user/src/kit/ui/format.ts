@@ -50,6 +50,16 @@ export function formatUsd(dollars: number): string {
   return `$${dollars.toFixed(2)}`;
 }
 
+const KILOBYTE = 1024;
+const MEGABYTE = 1024 * KILOBYTE;
+
+/** The size of a file; empty when it isn't known. */
+export function formatFileSize(bytes: number | undefined): string {
+  if (!bytes) return '';
+  if (bytes >= MEGABYTE) return `${(bytes / MEGABYTE).toFixed(1)} MB`;
+  return `${Math.max(1, Math.round(bytes / KILOBYTE))} KB`;
+}
+
 function dateOf(value: DateLike): Date | undefined {
   if (value === null || value === undefined || value === '') return undefined;
   const date = new Date(value);

@@ -22,6 +22,7 @@ export {
   formatDateTime,
   formatDateTimeZh,
   formatDateZh,
+  formatFileSize,
   formatUsd,
 } from './format.ts';
 export { IconButton } from './IconButton.tsx';

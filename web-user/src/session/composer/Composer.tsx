@@ -5,6 +5,7 @@ import { isComposing } from '#kit/text/composing.ts';
 import { hasLongWord } from '#kit/text/longWord.ts';
 import { useT } from '#kit/text/useT.ts';
 import { classNames, Icon, IconButton, useLatest } from '#kit/ui/index.ts';
+import { useAttachments, type AttachmentProps } from '../attachments/index.ts';
 import './composer.css';
 import { MAX_QUEUED, type ComposerMessage, type DeliveryChoice } from './composerMessage.ts';
 import { composerTexts as texts } from './composerTexts.ts';
@@ -18,7 +19,7 @@ import { useLiveComposer } from './useLiveComposer.ts';
 import { useNotice } from './useNotice.ts';
 import { useSend } from './useSend.ts';
 
-export interface ComposerProps {
+export interface ComposerProps extends AttachmentProps {
   placeholder?: string;
   /** The session that it writes to. */
   sessionId?: string;
@@ -66,15 +67,18 @@ export function ComposerHost(props: ComposerProps) {
 export function Composer(props: ComposerProps) {
   const { disabled = false, busy = false, delivery, labels, onDirtyChange } = props;
   const t = useT();
+  const box = useRef<HTMLDivElement>(null);
   const field = useRef<HTMLTextAreaElement>(null);
   const { draft, text } = useComposerDraft(props);
   const isQueueFull = (delivery ? delivery.queueFull : props.queueFull) === true;
   const [notice, setNotice] = useNotice({ ...props, isQueueFull });
-  const hasContent = text.trim() !== '';
+  const attachments = useAttachments({ ...props, box, setNotice });
+  const hasContent = text.trim() !== '' || attachments.hasContent;
 
   const { send, isSending, isWaiting } = useSend({
     ...props,
     draft,
+    attachments,
     onRefused: () => setNotice('queueFull'),
     onSent: () => setNotice(null),
   });
@@ -94,8 +98,8 @@ export function Composer(props: ComposerProps) {
     },
   });
 
-  function onKeyDown(event: KeyboardEvent): void {
-    if (slash.onKeyDown(event)) return;
+  function onKeyDown(event: KeyboardEvent<HTMLTextAreaElement>): void {
+    if (slash.onKeyDown(event) || attachments.onKeyDown(event)) return;
     if (event.key !== 'Enter' || event.shiftKey || isComposing(event.nativeEvent)) return;
     event.preventDefault();
     void send(event.ctrlKey || event.metaKey);
@@ -103,10 +107,17 @@ export function Composer(props: ComposerProps) {
 
   useFieldHeight(field, text);
   const { placeholder, disabledReason = placeholder } = props;
+  const sendLabel = labels?.send ?? t(texts.send);
+  const sendTip = delivery ? sendTitle(delivery, t) : sendLabel;
+  const isUnready = attachments.isBlocking && !disabled && !busy;
   const showsStop = props.canStop && (props.stopWhileTyping || !hasContent);
   return (
-    <div className={classNames('cp', disabled && 'is-off')}>
+    <div
+      ref={box}
+      className={classNames('cp', disabled && 'is-off', attachments.isOver && 'is-drop')}
+    >
       {slash.menu}
+      {attachments.tray}
       {notice && (
         <p className="cp-note" role="status">
           <Icon name="info" size={14} />
@@ -138,8 +149,10 @@ export function Composer(props: ComposerProps) {
           caret.read();
         }}
         onKeyDown={onKeyDown}
+        onPaste={attachments.onPaste}
       />
       <div className="cp-bar">
+        {attachments.menu}
         {props.left}
         <span className="sp" />
         {props.right}
@@ -163,9 +176,9 @@ export function Composer(props: ComposerProps) {
           <IconButton
             className="cp-send"
             icon="arrowup"
-            label={labels?.send ?? t(texts.send)}
-            data-tip={delivery ? sendTitle(delivery, t) : (labels?.send ?? t(texts.send))}
-            disabled={disabled || busy || isSending || !hasContent}
+            label={sendLabel}
+            data-tip={isUnready ? t(texts.sendWhenReady) : sendTip}
+            disabled={disabled || busy || isSending || !hasContent || attachments.isBlocking}
             aria-busy={isWaiting}
             onClick={() => void send()}
           />

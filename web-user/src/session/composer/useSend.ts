@@ -1,11 +1,13 @@
 import { useCallback, useRef, useState } from 'react';
 import { useLatest } from '#kit/ui/index.ts';
+import type { ComposerAttachments, ReadyAttachments } from '../attachments/index.ts';
 import type { ComposerDraft } from './composerDraft.ts';
 import type { ComposerMessage, DeliveryChoice } from './composerMessage.ts';
 import { deliveryOf, isRefused } from './delivery.ts';
 
 export interface UseSendOptions {
   draft: ComposerDraft;
+  attachments: Pick<ComposerAttachments, 'isBlocking' | 'ready' | 'send'>;
   sessionId?: string;
   disabled?: boolean;
   busy?: boolean;
@@ -34,9 +36,10 @@ export function useSend(options: UseSendOptions): Sending {
 
   const send = useCallback(
     async (isOtherWay = false) => {
-      const { draft, sessionId, disabled, busy, delivery, queueFull, ...page } = latest.current;
-      const text = draft.getState().text.trim();
-      if (disabled || busy || isRunning.current || !text) return;
+      const { draft, attachments, sessionId, delivery, queueFull, ...page } = latest.current;
+      if (page.disabled || page.busy || isRunning.current || attachments.isBlocking) return;
+      const message = messageOf(draft.getState().text, attachments.ready());
+      if (!message) return;
 
       const way = delivery && deliveryOf(delivery, isOtherWay);
       if (isRefused(delivery, way, queueFull === true)) {
@@ -46,19 +49,32 @@ export function useSend(options: UseSendOptions): Sending {
 
       isRunning.current = true;
       setState('sending');
-      const report = draft.send();
+      const reports = [draft.send(), attachments.send()];
       const isSent = await handOver(
-        () => page.onSend({ text, ...(way && { delivery: way }) }),
+        () => page.onSend({ ...message, ...(way && { delivery: way }) }),
         () => setState('waiting'),
       );
       isRunning.current = false;
       setState('idle');
-      report(isSent);
+      for (const report of reports) report(isSent);
       if (isSent && latest.current.sessionId === sessionId) page.onSent();
     },
     [latest],
   );
   return { send, isSending: state !== 'idle', isWaiting: state === 'waiting' };
+}
+
+/** Undefined when there is nothing to send. */
+function messageOf(
+  text: string,
+  { attachments, staged }: ReadyAttachments,
+): ComposerMessage | undefined {
+  const message = {
+    text: text.trim(),
+    ...(attachments.length > 0 && { attachments }),
+    ...(staged.length > 0 && { staged }),
+  };
+  return message.text || message.attachments || message.staged ? message : undefined;
 }
 
 /** Anything but false and a failure means that the message was taken. The page reports its failures. */

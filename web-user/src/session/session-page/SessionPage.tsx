@@ -1,5 +1,5 @@
 import type { TextPair } from '@qd/core/text.ts';
-import { useEffect, useMemo, useRef } from 'react';
+import { useEffect, useMemo, useRef, useState } from 'react';
 import { useLocation, useNavigate } from 'react-router';
 import { NoticeRegion } from '#app/notices/index.ts';
 import {
@@ -8,15 +8,22 @@ import {
   readOnlyReasonText,
   useSessionTitle,
 } from '#app/sessions/index.ts';
-import { PageHeader, takeFirstMessage } from '#app/shell/index.ts';
+import {
+  dropHandoffDraft,
+  getHandoffDraft,
+  PageHeader,
+  takeFirstMessage,
+} from '#app/shell/index.ts';
 import { useT } from '#kit/text/useT.ts';
+import { MessageAttachments, useComposerAnnotations } from '../attachments/index.ts';
 import { ComposerHost, useSlashCommandSource } from '../composer/index.ts';
 import { PermissionPicker, useSessionPermission } from '../permissions/index.ts';
 import { QueuedTray } from '../queue/index.ts';
 import { SubagentRowEnvProvider, subagentRowRenderers } from '../subagents/index.ts';
-import { Timeline } from '../timeline/index.ts';
+import { Timeline, type UserEnv } from '../timeline/index.ts';
 import { useSessionConversation } from '../useSessionConversation.ts';
 import './sessionPage.css';
+import { useSessionAttachments } from './useSessionAttachments.ts';
 import { useSessionQueue } from './useSessionQueue.ts';
 
 const followUp: TextPair = { zh: '继续补充要求', en: 'Ask for follow-up changes' };
@@ -26,16 +33,27 @@ export function SessionPage({ sessionId }: { sessionId: string }) {
   const t = useT();
   const titleOf = useSessionTitle();
   const conversation = useSessionConversation(sessionId);
-  const { session, send, stop, stopping } = conversation;
+  const { session, send, retry, stop, stopping } = conversation;
   const { tray, delivery, queueFull, deliver } = useSessionQueue(sessionId, conversation);
   const permission = useSessionPermission(session, conversation.reloadSession);
   useFirstMessage(sessionId, session !== undefined, send);
+
+  const [handoff] = useState(() => getHandoffDraft(sessionId));
+  const user = useMemo(
+    (): UserEnv => ({
+      retry: (clientMsgId) => void retry(clientMsgId),
+      renderAttachments: ({ attachments = [] }) => (
+        <MessageAttachments sessionId={sessionId} attachments={attachments} />
+      ),
+    }),
+    [sessionId, retry],
+  );
 
   return (
     <div className="page-main">
       <PageHeader>{session && titleOf(session)}</PageHeader>
       <SubagentRowEnvProvider value={useMemo(() => ({ sessionId }), [sessionId])}>
-        <Timeline sessionId={sessionId} renderers={subagentRowRenderers} />
+        <Timeline sessionId={sessionId} renderers={subagentRowRenderers} user={user} />
       </SubagentRowEnvProvider>
       <div className="dock">
         <NoticeRegion scope={sessionId} />
@@ -48,6 +66,11 @@ export function SessionPage({ sessionId }: { sessionId: string }) {
           canStop={session && isSessionBusy(session.state)}
           stopping={stopping}
           onStop={stop}
+          attachments={useSessionAttachments(session)}
+          annotations={useComposerAnnotations(sessionId)}
+          initialText={handoff?.text}
+          handoff={handoff}
+          onHandoffUsed={() => dropHandoffDraft(sessionId)}
           slash={useSlashCommandSource({ session_id: sessionId })}
           delivery={delivery}
           left={permission && <PermissionPicker {...permission} />}

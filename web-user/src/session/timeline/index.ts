@@ -19,6 +19,7 @@ export {
 } from './rows/rowContexts.ts';
 export type { RowProps, RowRendererMap } from './rows/rowRenderer.ts';
 export { RunPart } from './rows/RunPart.tsx';
+export { rememberUrl, useSignedUrl, type SignUrl } from './signedUrls.ts';
 export { spawnNoteText } from './spawnNoteText.ts';
 export { Timeline, type TimelineProps } from './Timeline.tsx';
 export { toolActivitySummary, toolKindOf, type ToolKind } from './tools/index.ts';

@@ -8,9 +8,10 @@ import { useT } from '#kit/text/useT.ts';
 import { classNames, Icon } from '#kit/ui/index.ts';
 import { UserContext } from '../rows/rowContexts.ts';
 import type { RowProps } from '../rows/rowRenderer.ts';
+import type { SignUrl } from '../signedUrls.ts';
 import { timelineTexts as texts } from '../timelineTexts.ts';
 import './MediaFigure.css';
-import { MediaImage, type SignImage } from './MediaImage.tsx';
+import { MediaImage } from './MediaImage.tsx';
 
 /** The pictures of an agent's message. */
 export function MediaFigure({ row: { images, caption } }: RowProps<'media'>) {
@@ -45,7 +46,7 @@ export function MediaFigure({ row: { images, caption } }: RowProps<'media'>) {
 }
 
 /** How to get the address of a picture: of a file in the project, or of one kept with the session. */
-function useSigners(sessionId: string): (image: AttachmentView) => SignImage | undefined {
+function useSigners(sessionId: string): (image: AttachmentView) => SignUrl | undefined {
   const { api, stores } = useAppServices();
   const projectId = useStore(
     stores.sessions,

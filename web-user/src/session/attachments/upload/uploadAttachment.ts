@@ -1,0 +1,114 @@
+import type { Attachment } from '@qd/contracts/events.ts';
+import { failureToError, ZhEnError } from '@qd/core/api/errors.ts';
+import type { AttachmentCreate, UploadResult } from '@qd/core/ipc/records.ts';
+import type { FilesPort } from '@qd/core/platform/ports.ts';
+import { HttpAbortError } from '@qd/core/runtime.ts';
+import { formatPair } from '@qd/core/text.ts';
+import type { AppServices } from '#app/appServices.ts';
+import { attachmentKind, IMAGE_MAX_BYTES } from '../attachmentLimits.ts';
+import type { UploadOptions } from '../attachmentSettings.ts';
+import { attachLocalFile } from './attachLocalFile.ts';
+import { putToUploadUrl } from './putToUploadUrl.ts';
+import { unlessAborted } from './unlessAborted.ts';
+import { uploadTexts as texts } from './uploadTexts.ts';
+
+export interface UploadTarget {
+  api: AppServices['api'];
+  /** What the app around the page can do with files. */
+  files?: FilesPort;
+  sessionId: string;
+  /** The session runs on this computer, and its agent reads files where they lie. */
+  localRef?: boolean;
+}
+
+/** Where a file goes, as the service answers. The desktop host keeps the address to itself. */
+interface UploadPlace {
+  attachment_id: string;
+  upload_url: string;
+  kind?: string;
+  content_type?: string;
+}
+
+interface SentFile {
+  place: Omit<UploadPlace, 'upload_url'>;
+  /** Of the file's own transfer, 0 without an answer. */
+  status: number;
+}
+
+const BYTES = 'application/octet-stream';
+
+/**
+ * Makes a file an attachment of a session:
+ *
+ *   runs here, no picture ──→ named, or copied into the project's folder
+ *   has a path ─────────────→ sent by the desktop app
+ *   small picture in memory → sent by the desktop app
+ *   all else ───────────────→ sent by the page
+ *
+ * Fails with a text for the user, or with `HttpAbortError` when cancelled.
+ */
+export async function uploadAttachment(
+  target: UploadTarget,
+  file: File,
+  options: UploadOptions = {},
+): Promise<Attachment> {
+  const { files, localRef, sessionId } = target;
+  if (options.signal?.aborted) throw new HttpAbortError();
+
+  const kind = attachmentKind(file);
+  if (localRef && kind !== 'image' && files?.localRef) {
+    return attachLocalFile({ files, sessionId }, file, options);
+  }
+  const { name, size, type } = file;
+  const create: AttachmentCreate = {
+    session_id: sessionId,
+    kind,
+    ...(kind === 'image' && { content_type: type }),
+    size,
+    name,
+  };
+  const { place, status } = await unlessAborted(
+    sendFile(target, file, create, options),
+    options.signal,
+  );
+  if (status === 0) throw new ZhEnError(texts.offline);
+  if (status < 200 || status > 299) throw new ZhEnError(formatPair(texts.refused, { status }));
+  return {
+    kind: place.kind ?? kind,
+    ref: place.attachment_id,
+    name,
+    size,
+    content_type: place.content_type || type || BYTES,
+  };
+}
+
+async function sendFile(
+  { api, files = {} }: UploadTarget,
+  file: File,
+  create: AttachmentCreate,
+  { onProgress, signal }: UploadOptions,
+): Promise<SentFile> {
+  const { pathOf, uploadLocal, uploadBytes } = files;
+  const path = uploadLocal && (await unlessAborted(pathOf?.(file), signal));
+  if (uploadLocal && path) {
+    return readHostAnswer(await uploadLocal({ path, create }, onProgress, signal));
+  }
+  const isSmallImage = create.kind === 'image' && create.size > 0 && create.size <= IMAGE_MAX_BYTES;
+  if (uploadBytes && isSmallImage) {
+    const data = await unlessAborted(file.bytes(), signal);
+    return readHostAnswer(await uploadBytes({ data, create }, onProgress, signal));
+  }
+
+  const place = await unlessAborted(
+    api.call<UploadPlace>('session.CreateAttachmentUpload', create),
+    signal,
+  );
+  const contentType = place.content_type || file.type || BYTES;
+  const { upload_url: url } = place;
+  return { place, status: await putToUploadUrl({ url, contentType, file, onProgress, signal }) };
+}
+
+function readHostAnswer(answer: UploadResult): SentFile {
+  if (!answer.ok) throw failureToError(answer.failure);
+  return { place: answer.upload as unknown as UploadPlace, status: answer.status };
+}

@@ -1,0 +1,188 @@
+import type { Attachment } from '@qd/contracts/events.ts';
+import {
+  useEffect,
+  useMemo,
+  useRef,
+  useState,
+  useSyncExternalStore,
+  type ClipboardEvent,
+  type KeyboardEvent,
+  type ReactNode,
+  type RefObject,
+} from 'react';
+import type { HandoffDraft } from '#app/shell/index.ts';
+import { isComposing } from '#kit/text/composing.ts';
+import { useT } from '#kit/text/useT.ts';
+import { useFileDrop, useLatest } from '#kit/ui/index.ts';
+import { attachmentPolicy, type AttachmentSettings } from './attachmentSettings.ts';
+import { notAddedNotice } from './pending/admission.ts';
+import { createAttachmentList, type ReadyAttachments } from './pending/createAttachmentList.ts';
+import { AttachmentTray } from './tray/AttachmentTray.tsx';
+import { AttachMenu } from './tray/AttachMenu.tsx';
+import { screenshotFile } from './tray/screenshotFile.ts';
+import { trayTexts as texts } from './tray/trayTexts.ts';
+
+/** Notes on previewed pages, which go with the next message as one attachment. */
+export interface ComposerAnnotations {
+  attachment?: Attachment;
+  /** Stands for them in the tray. */
+  chip?: ReactNode;
+  /** The attachment has gone. */
+  onSent: () => void;
+}
+
+export interface AttachmentProps {
+  /** Without it the composer takes no files. */
+  attachments?: AttachmentSettings;
+  annotations?: ComposerAnnotations;
+  /** Files, and a word about them, from a page that couldn't send them. */
+  handoff?: Pick<HandoffDraft, 'files' | 'notice'>;
+  /** They are in the tray now. */
+  onHandoffUsed?: () => void;
+}
+
+export interface UseAttachmentsOptions extends AttachmentProps {
+  sessionId?: string;
+  disabled?: boolean;
+  clearTick?: unknown;
+  /** Files may be dropped on it. */
+  box: RefObject<HTMLElement | null>;
+  setNotice: (notice: { text: string } | null) => void;
+}
+
+export interface ComposerAttachments {
+  hasContent: boolean;
+  /** Something in the tray isn't ready, so the message can't go yet. */
+  isBlocking: boolean;
+  /** Files are held over the composer. */
+  isOver: boolean;
+  tray: ReactNode;
+  menu: ReactNode;
+  /** Tells whether the key belonged to the tray. */
+  onKeyDown: (event: KeyboardEvent<HTMLTextAreaElement>) => boolean;
+  onPaste: (event: ClipboardEvent) => void;
+  ready: () => ReadyAttachments;
+  /** What is ready goes to the page. Returns what to tell the outcome. */
+  send: () => (isSent: boolean) => void;
+}
+
+/** What a composer sends along with its text, and the ways for files to get there. */
+export function useAttachments({
+  attachments: settings,
+  annotations,
+  handoff,
+  onHandoffUsed,
+  sessionId,
+  disabled = false,
+  clearTick,
+  box,
+  setNotice,
+}: UseAttachmentsOptions): ComposerAttachments {
+  const t = useT();
+  const policy = attachmentPolicy(settings, disabled);
+  const latest = useLatest({ settings, policy });
+  // Each session has a list of its own.
+  // oxlint-disable-next-line react/exhaustive-deps -- another session begins with an empty one
+  const list = useMemo(() => createAttachmentList(() => latest.current), [latest, sessionId]);
+  useEffect(() => list.open(), [list]);
+  const { entries } = useSyncExternalStore(list.subscribe, list.getState);
+  const [selectedId, setSelectedId] = useState<number>();
+  const selected = entries.find(({ id }) => id === selectedId);
+
+  const say = (text: string | null) => setNotice(text === null ? null : { text });
+
+  /** Tells whether files may be added at all. */
+  function offer(files: readonly File[]): boolean {
+    if (policy.on) list.add(files, say);
+    else say(notAddedNotice(files, policy));
+    return policy.on;
+  }
+
+  const { over } = useFileDrop(box, { onFiles: offer, disabled: !settings || disabled });
+
+  const lastTick = useRef(clearTick);
+  useEffect(() => {
+    if (lastTick.current === clearTick) return;
+    lastTick.current = clearTick;
+    list.clear();
+  }, [list, clearTick]);
+
+  const hasTakenOver = useRef(false);
+  const takeOver = useLatest(() => {
+    if (!handoff || !policy.on || hasTakenOver.current) return;
+    hasTakenOver.current = true;
+    list.add(
+      handoff.files.map(({ file }) => file),
+      () => {},
+    );
+    say(handoff.notice);
+    onHandoffUsed?.();
+  });
+  useEffect(() => takeOver.current(), [takeOver, handoff, policy.on]);
+
+  async function takeScreenshot(): Promise<void> {
+    const shot = await settings
+      ?.screenshot?.()
+      .catch(() => ({ ok: false, reason: 'failed' }) as const);
+    if (shot?.ok) list.add([screenshotFile(shot)], say);
+    else if (shot?.reason === 'failed') say(t(texts.screenshotFailed));
+  }
+
+  function onKeyDown(event: KeyboardEvent<HTMLTextAreaElement>): boolean {
+    const { selectionStart, selectionEnd } = event.currentTarget;
+    const isAtStart = selectionStart === 0 && selectionEnd === 0;
+    const last = entries.at(-1);
+    if (event.key === 'Backspace' && isAtStart && last && !isComposing(event.nativeEvent)) {
+      if (selected) list.remove(selected.id);
+      setSelectedId(selected ? undefined : last.id);
+    } else {
+      if (selectedId !== undefined) setSelectedId(undefined);
+      if (event.key !== 'Escape' || !selected) return false;
+    }
+    event.preventDefault();
+    // Else Escape would also stop the task.
+    event.stopPropagation();
+    return true;
+  }
+
+  return {
+    hasContent: entries.length > 0 || annotations?.attachment !== undefined,
+    isBlocking: entries.some(({ status }) => status !== 'done'),
+    isOver: over,
+    tray: (
+      <AttachmentTray
+        entries={entries}
+        progress={list.progress}
+        selectedId={selected?.id}
+        onRetry={(id) => list.retry(id, say)}
+        onRemove={list.remove}
+        extra={annotations?.chip}
+      />
+    ),
+    menu: settings && (
+      <AttachMenu
+        policy={policy}
+        disabled={disabled}
+        onFiles={offer}
+        onScreenshot={settings.screenshot && (() => void takeScreenshot())}
+      />
+    ),
+    onKeyDown,
+    onPaste(event) {
+      const files = [...event.clipboardData.files];
+      if (settings && files.length > 0 && offer(files)) event.preventDefault();
+    },
+    ready() {
+      const { attachments, staged } = list.ready();
+      const notes = annotations?.attachment;
+      return { attachments: notes ? [...attachments, notes] : attachments, staged };
+    },
+    send() {
+      const settle = list.send();
+      return (isSent) => {
+        settle(isSent);
+        if (isSent && annotations?.attachment) annotations.onSent();
+      };
+    },
+  };
+}

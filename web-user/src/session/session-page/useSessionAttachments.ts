@@ -1,0 +1,25 @@
+import type { Session } from '@qd/contracts/session.ts';
+import { useAppServices } from '#app/AppServicesProvider.tsx';
+import { useAttachmentSupport } from '#models/agent-capabilities/index.ts';
+import { useAttachmentUpload, type AttachmentSettings } from '../attachments/index.ts';
+
+/** What may be attached to the messages of a session. Nothing while it isn't known. */
+export function useSessionAttachments(session: Session | undefined): AttachmentSettings {
+  const { files } = useAppServices().platform;
+  const localDevice = session?.tool_exec_site === 'local_device';
+  const localRef = files.localRef !== undefined;
+  const support = useAttachmentSupport(session?.workspace_id, session?.harness, {
+    localDevice,
+    localRef,
+    sessionState: session?.state,
+  });
+  return {
+    images: support.supported,
+    imagesReason: support.unsupportedReason,
+    files: support.files,
+    filesReason: support.filesReason,
+    localRef: localDevice && localRef,
+    upload: useAttachmentUpload(session?.session_id, localDevice && localRef),
+    screenshot: files.captureScreen,
+  };
+}
