@@ -35,7 +35,7 @@ export interface Session {
   last_turn_at?: string;
   last_seq?: number;
   turn_count?: number;
-  last_turn_outcome?: 'failed' | 'stopped' | 'interrupted';
+  last_turn_outcome?: 'completed' | 'failed' | 'stopped' | 'interrupted';
 
   harness?: string;
   model?: string;

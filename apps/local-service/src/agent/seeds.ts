@@ -70,6 +70,7 @@ export async function seedState(
         created_at: createdAt,
         updated_at: lastAt,
         last_activity_at: lastAt,
+        last_turn_at: lastAt,
         last_seq: events.length,
         harness: 'claude_code',
         model: 'claude-opus-5-5',

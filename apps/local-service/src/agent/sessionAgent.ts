@@ -229,7 +229,12 @@ export function createSessionAgent(options: SessionAgentOptions): SessionAgent {
     } else {
       closeTurn(end);
     }
-    log.update({ state: 'idle', last_turn_outcome: OUTCOMES[end.status], ...fields });
+    log.update({
+      state: 'idle',
+      last_turn_at: new Date(now()).toISOString(),
+      last_turn_outcome: OUTCOMES[end.status],
+      ...fields,
+    });
     onIdle();
   }
 

@@ -6,6 +6,7 @@ import { createPageFinder } from '../features/findPage.ts';
 import { FeatureShellInners } from '../features/nesting.tsx';
 import { useSidebarCollapsed } from '#app/frame/index.ts';
 import { ProvisionDoneToast } from '#server/provision/index.ts';
+import { greetingScope, useGreetingActivity } from '#session/new-task/greeting/index.ts';
 import {
   classNames,
   ToastBridge,
@@ -37,7 +38,9 @@ export function AppShell({ features, children }: AppShellProps) {
   const { toast, clearToast, pushToast, showToast, settingsWeb, exitSettings } = shell;
   useSettingsEscape(settingsWeb, exitSettings);
 
-  const { user_id: userId } = useWorkspace().user;
+  const { user, workspace } = useWorkspace();
+  const { user_id: userId } = user;
+  useGreetingActivity(greetingScope(userId, workspace.workspace_id));
   const sessions = useMemo(() => uniqueSessions(listedSessions(shell.sessions)), [shell.sessions]);
   const order = useMemo(() => sessions.toSorted(byNewest), [sessions]);
   const openId = useMatch('/sessions/:sessionId')?.params.sessionId;
