@@ -14,7 +14,10 @@ import {
   PageHeader,
   takeFirstMessage,
 } from '#app/shell/index.ts';
+import { pageMark } from '#app/shortcuts/index.ts';
+import { SessionSlot } from '#app/slots/index.ts';
 import { useT } from '#kit/text/useT.ts';
+import { ApprovalAsksMarker } from '../approvals/index.ts';
 import { MessageAttachments, useComposerAnnotations } from '../attachments/index.ts';
 import { ComposerHost, useSlashCommandSource } from '../composer/index.ts';
 import { PermissionPicker, useSessionPermission } from '../permissions/index.ts';
@@ -50,7 +53,7 @@ export function SessionPage({ sessionId }: { sessionId: string }) {
   );
 
   return (
-    <div className="page-main">
+    <div className="page-main" {...pageMark('pane', sessionId)} {...pageMark('activePane')}>
       <PageHeader>{session && titleOf(session)}</PageHeader>
       <SubagentRowEnvProvider value={useMemo(() => ({ sessionId }), [sessionId])}>
         <Timeline sessionId={sessionId} renderers={subagentRowRenderers} user={user} />
@@ -58,6 +61,8 @@ export function SessionPage({ sessionId }: { sessionId: string }) {
       <div className="dock">
         <NoticeRegion scope={sessionId} />
         <QueuedTray {...tray} />
+        <ApprovalAsksMarker sessionId={sessionId} />
+        {session && <SessionSlot name="composer.intervention" session={session} />}
         <ComposerHost
           sessionId={sessionId}
           placeholder={t(followUp)}

@@ -1,5 +1,6 @@
 import type { Feature } from '#app/feature.ts';
 import { drawerFeature } from '#app/drawer/drawerFeature.ts';
+import { approvalsFeature } from '#session/approvals/index.ts';
 import { composerFeature } from '#session/composer/index.ts';
 import { homeFeature } from '#session/new-task/homeFeature.tsx';
 import { sessionFeature } from '#session/session-page/sessionFeature.tsx';
@@ -16,6 +17,7 @@ const records: Partial<Record<FeatureName, Feature>> = {
   home: homeFeature,
   markdown: { name: 'markdown' },
   chat: { name: 'chat' },
+  approvals: approvalsFeature,
   shellBridge: { name: 'shellBridge' },
   composer: composerFeature,
   sidebar: { name: 'sidebar' },

@@ -9,7 +9,8 @@ import type { AppServices } from '#app/appServices.ts';
 import { selectSessionAnswers, sessionAnswers } from '#app/sessionMemory.ts';
 import { sharedScheduler } from '#kit/page/sharedScheduler.ts';
 import { translate } from '#kit/text/language.ts';
-import { answerTexts, approvalAnswerErrorText, refusalReason } from './answerTexts.ts';
+import { APPROVAL_CARD_MSG as texts } from '../cardTexts.ts';
+import { approvalAnswerErrorText, refusalReason } from './answerTexts.ts';
 
 /** How many answers are remembered, over all sessions. Those on their way always are. */
 export const MAX_ANSWERS = 200;
@@ -171,7 +172,7 @@ export function createApprovalAnswerer({
           // Its events tell who has answered, and how.
           void realtime.resync(sessionId).catch(() => {});
           const expired = reason === 'approval_expired' || undefined;
-          const text = translate(expired ? answerTexts.expired : answerTexts.otherDevice);
+          const text = translate(expired ? texts.sensExpired : texts.otherDevice);
           if (isOpen()) settle({ status: 'conflict', error: text, ...(expired && { expired }) });
         } else if (!hasTimedOut && isOpen()) {
           settle({ status: 'failed', error: approvalAnswerErrorText(error) });

@@ -1,0 +1,160 @@
+import type { Registries } from '@qd/core/registry/index.ts';
+import type { ShortcutEntry } from '@qd/core/registry/entries.ts';
+import { isVisibleElement, PAGE_MARKS } from '#app/shortcuts/index.ts';
+import { isComposing } from '#kit/text/composing.ts';
+
+// Digits, Enter and Escape answer a request while the focus is in its card or on nothing at all. One
+// listener decides which card gets a key, if any.
+//
+// The user must have seen what a key answers. So a key that repeats answers nothing, and neither does
+// one that comes right after an answer, after a card has gone with the focus, or amid typed text.
+
+/** How long keys without a target answer nothing. */
+export const APPROVAL_KEY_QUIET_MS = 1000;
+
+export type ApprovalKey = 'Enter' | 'Escape' | `${1 | 2 | 3 | 4 | 5 | 6 | 7 | 8 | 9}`;
+
+/** A card that takes keys. */
+export interface ApprovalKeyTarget {
+  element: () => Element | null;
+  /** Whether it takes keys now: not while it is locked, or has only just come. */
+  isActive: () => boolean;
+  /** `digit` is set for digits. Returns whether the card took the key. */
+  onKey: (key: ApprovalKey, digit?: number) => boolean;
+}
+
+const REQUESTS = marked('pendingRequest', 'settledRequest', 'requestNote');
+/** They handle their own keys. */
+const OWN_KEYS = marked('requestDock', 'localAccess');
+const OVERLAYS = `[role="dialog"], dialog[open], [role="menu"], [role="listbox"], .menu-layer, .pop, ${marked('popover')}`;
+const ACTIVE_PANE = `${marked('pane')}${marked('activePane')}`;
+const EDITABLE =
+  'input:not([type="radio"], [type="checkbox"], [type="button"]), textarea, select, [contenteditable]:not([contenteditable="false"])';
+/** Enter presses them. */
+const PRESSED_BY_ENTER = 'button, a, [role="button"], [role="radio"], [role="checkbox"]';
+
+const targets = new Set<ApprovalKeyTarget>();
+let quietUntilMs = 0;
+let typingUntilMs = 0;
+
+/** Returns the removal. */
+export function registerApprovalKeys(target: ApprovalKeyTarget): () => void {
+  if (targets.size === 0) {
+    document.addEventListener('keydown', onKeyDown);
+    document.addEventListener('focusout', onFocusOut);
+  }
+  // A card given twice counts twice.
+  const own = { ...target };
+  targets.add(own);
+  return () => {
+    targets.delete(own);
+    if (targets.size > 0) return;
+    document.removeEventListener('keydown', onKeyDown);
+    document.removeEventListener('focusout', onFocusOut);
+  };
+}
+
+/** Every card calls it right before it sends an answer. */
+export function holdApprovalKeys(): void {
+  quietUntilMs = performance.now() + APPROVAL_KEY_QUIET_MS;
+}
+
+function onKeyDown(event: KeyboardEvent): void {
+  const { ctrlKey, metaKey, altKey, shiftKey, repeat } = event;
+  if (event.defaultPrevented || isComposing(event) || ctrlKey || metaKey || altKey) return;
+
+  // Most keys are typed in a field. They must cost next to nothing.
+  const target = event.target instanceof Element ? event.target : document.body;
+  const isBare = target === document.body || target === document.documentElement;
+  const key = shiftKey ? undefined : approvalKeyOf(event.code);
+  const isTyped = event.key.length === 1;
+  const nowMs = performance.now();
+  if (isBare && isTyped && (!key || nowMs < typingUntilMs)) {
+    typingUntilMs = nowMs + APPROVAL_KEY_QUIET_MS;
+  }
+  if (!key || [...document.querySelectorAll(OVERLAYS)].some(isVisibleElement)) return;
+  if (target.closest(OWN_KEYS)) return;
+
+  const card = isBare ? firstCard() : cardAround(target);
+  const isQuiet = repeat || (isBare && nowMs < Math.max(quietUntilMs, typingUntilMs));
+  const isTaken =
+    card !== undefined &&
+    !isQuiet &&
+    (isBare || !belongsToControl(key, target)) &&
+    card.onKey(key, key.length === 1 ? Number(key) : undefined);
+
+  // An Escape that answers nothing must not go on and stop the agent, which waits for the user.
+  const isKept = key === 'Escape' && (isBare ? hasOpenAsks() : repeat && card !== undefined);
+  if (isTaken || isKept) event.preventDefault();
+}
+
+/** Whether a dock in sight has a question or a permission. */
+function hasOpenAsks(): boolean {
+  const pane = document.querySelector(ACTIVE_PANE) ?? document;
+  const docks = pane.querySelectorAll(`${marked('requestDock')}${marked('dockAsks')}`);
+  return [...docks].some(isSeen);
+}
+
+/** The first one in the pane in which the user works, as far as it is in view. */
+function firstCard(): ApprovalKeyTarget | undefined {
+  const pane = document.querySelector(ACTIVE_PANE) ?? document;
+  let first: { card: ApprovalKeyTarget; element: Element } | undefined;
+  for (const card of targets) {
+    const element = card.element();
+    if (!element || !pane.contains(element) || !card.isActive() || !isSeen(element)) continue;
+    const isBefore =
+      !first || element.compareDocumentPosition(first.element) & Node.DOCUMENT_POSITION_FOLLOWING;
+    if (isBefore) first = { card, element };
+  }
+  return first?.card;
+}
+
+function cardAround(target: Element): ApprovalKeyTarget | undefined {
+  return [...targets].find((card) => card.isActive() && card.element()?.contains(target));
+}
+
+function isSeen(element: Element): boolean {
+  if (!isVisibleElement(element) || !element.checkVisibility({ opacityProperty: true })) {
+    return false;
+  }
+  const { width, height, top, bottom } = element.getBoundingClientRect();
+  return (width === 0 && height === 0) || (bottom > 0 && top < window.innerHeight);
+}
+
+function belongsToControl(key: ApprovalKey, target: Element): boolean {
+  if (key !== 'Escape' && target.matches(EDITABLE)) return true;
+  return key === 'Enter' && target.closest(PRESSED_BY_ENTER) !== null;
+}
+
+/** A card that goes with the focus: the same key pressed again must not answer the next one. */
+function onFocusOut({ target, relatedTarget }: FocusEvent): void {
+  const isInRequest = target instanceof Element && target.closest(`${OWN_KEYS}, ${REQUESTS}`);
+  if (!relatedTarget && isInRequest) holdApprovalKeys();
+}
+
+function approvalKeyOf(code: string): ApprovalKey | undefined {
+  if (code === 'Enter' || code === 'NumpadEnter') return 'Enter';
+  if (code === 'Escape') return 'Escape';
+  return /^(?:Digit|Numpad)([1-9])$/.exec(code)?.[1] as ApprovalKey | undefined;
+}
+
+function marked(...names: (keyof typeof PAGE_MARKS)[]): string {
+  return names.map((name) => `[${PAGE_MARKS[name]}]`).join(', ');
+}
+
+/** For the lists of shortcuts. The keys themselves are handled above. */
+const APPROVAL_SHORTCUTS: readonly ShortcutEntry[] = [
+  { id: 'approval.pick', keys: '1-9', command: 'approval.pick', scope: 'approval' },
+  { id: 'approval.submit', keys: 'enter', command: 'approval.submit', scope: 'approval' },
+  { id: 'approval.skip', keys: 'escape', command: 'approval.skip', scope: 'approval' },
+];
+
+/** Returns the undo. */
+export function registerApprovalShortcuts({
+  shortcuts,
+}: Pick<Registries, 'shortcuts'>): () => void {
+  const undos = APPROVAL_SHORTCUTS.filter(({ id }) => !shortcuts.get(id)).map(shortcuts.register);
+  return () => {
+    for (const undo of undos.toReversed()) undo();
+  };
+}

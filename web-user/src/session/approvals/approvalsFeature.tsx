@@ -1,0 +1,20 @@
+import { onAppReset } from '#app/appReset.ts';
+import type { Feature } from '#app/feature.ts';
+import { registerApprovalShortcuts } from './approvalKeys.ts';
+import { registerApprovalIntervention } from './dock/registerApprovalIntervention.tsx';
+import { dockAskDrafts } from './dock/useDockAsk.ts';
+
+/** What agents ask, and how the user answers. */
+export const approvalsFeature: Feature = {
+  name: 'approvals',
+  register(app) {
+    const undos = [
+      registerApprovalShortcuts(app.registries),
+      registerApprovalIntervention(app.registries),
+      onAppReset(app, dockAskDrafts.clear),
+    ];
+    return () => {
+      for (const undo of undos.toReversed()) undo();
+    };
+  },
+};

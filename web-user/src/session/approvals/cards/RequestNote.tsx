@@ -1,0 +1,52 @@
+import type { ApprovalPayload } from '@qd/contracts/approval.ts';
+import type { TextPair } from '@qd/core/text.ts';
+import type { ReactNode } from 'react';
+import { useT } from '#kit/text/useT.ts';
+import { pageMark } from '#app/shortcuts/index.ts';
+import { Icon } from '#kit/ui/index.ts';
+import { approvalNoteTitle } from '../askModel.ts';
+import { APPROVAL_CARD_MSG as texts } from '../cardTexts.ts';
+import { respondInDock } from '../dockState.ts';
+import '../../timeline/notes/notes.css';
+import './cards.css';
+
+const TITLES: Readonly<Record<string, TextPair>> = {
+  sensitive_path: texts.accessRequest,
+  secret_request: texts.addSecret,
+  desktop_help: texts.needsInput,
+};
+
+/** Stands in the timeline for a request that the dock shows, and leads there. */
+export function RespondNote({
+  sessionId,
+  approval,
+}: {
+  sessionId: string;
+  approval: ApprovalPayload;
+}) {
+  const t = useT();
+  const title = t(TITLES[approval.kind] ?? approvalNoteTitle(approval));
+  return (
+    <div className="note" role="note" aria-label={title} {...pageMark('requestNote')}>
+      <Icon name="info" size={13} />
+      <span>{title}</span>
+      <button
+        type="button"
+        className="apv-lnk"
+        onClick={() => respondInDock(sessionId, approval.approval_id)}
+      >
+        {t(texts.respond)}
+      </button>
+    </div>
+  );
+}
+
+/** How a request with a card of its own has ended. */
+export function ResultNote({ label, children }: { label: TextPair; children: ReactNode }) {
+  return (
+    <div className="note" role="note" aria-label={useT()(label)} {...pageMark('settledRequest')}>
+      <Icon name="info" size={13} />
+      <span>{children}</span>
+    </div>
+  );
+}

@@ -1,0 +1,75 @@
+import { useId, useRef, useState } from 'react';
+import { isComposing } from '#kit/text/composing.ts';
+import { commonWords } from '#kit/text/commonWords.ts';
+import { useT } from '#kit/text/useT.ts';
+import { pageMark } from '#app/shortcuts/index.ts';
+import { SecretInput, type SecretField } from '#kit/ui/index.ts';
+import { APPROVAL_CARD_MSG as texts } from '../cardTexts.ts';
+import { secretPromptText } from '../specialRequests.ts';
+import { useAnswering } from '../useAnswering.ts';
+import { AnswerButton } from './AnswerButton.tsx';
+import { CardError, type RequestBodyProps } from './parts.tsx';
+
+/** Asks for a secret. It leaves with the answer and is typed again after a failure. */
+export function SecretRequestBody({ sessionId, approval, hold = false }: RequestBodyProps) {
+  const t = useT();
+  const fieldId = useId();
+  const field = useRef<SecretField>(null);
+  const [hasText, setHasText] = useState(false);
+  const { given, isClosed, error, answer } = useAnswering(sessionId, approval);
+
+  function submit(): void {
+    if (isClosed || hold || !hasText) return;
+    const secretValue = field.current?.take();
+    setHasText(false);
+    if (secretValue) void answer({ decision: 'answer', secretValue });
+  }
+
+  return (
+    <div className="ask-bd">
+      <p className="ask-q">{secretPromptText(approval, t)}</p>
+      <div className="ask-fld">
+        <label htmlFor={fieldId}>{approval.secret_request?.env_name || 'API_KEY'}</label>
+        <SecretInput
+          ref={field}
+          id={fieldId}
+          eye={{ show: t(texts.showSecret), hide: t(texts.hideSecret) }}
+          placeholder={t(texts.enterSecret)}
+          readOnly={isClosed}
+          aria-disabled={isClosed || undefined}
+          onChange={({ target }) => setHasText(target.value.trim() !== '')}
+          onKeyDown={(event) => {
+            const { key, ctrlKey, metaKey, repeat, nativeEvent } = event;
+            if (key !== 'Enter' || !(ctrlKey || metaKey) || isComposing(nativeEvent)) return;
+            event.preventDefault();
+            if (!repeat) submit();
+          }}
+        />
+      </div>
+      <p className="ask-hint">{t(texts.secretHelp)}</p>
+      <CardError>{error}</CardError>
+      <div className="ask-ft">
+        <AnswerButton
+          variant="ghost"
+          data-secret-skip=""
+          isOff={isClosed}
+          isHeld={hold}
+          isBusy={given?.status === 'sending' && given.decision === 'deny'}
+          onPress={() => void answer({ decision: 'deny' })}
+        >
+          {t(commonWords.skip)}
+        </AnswerButton>
+        <AnswerButton
+          variant="primary"
+          {...pageMark('requestSubmit')}
+          isOff={isClosed || !hasText}
+          isHeld={hold}
+          isBusy={given?.status === 'sending' && given.decision === 'answer'}
+          onPress={submit}
+        >
+          {t(texts.submit)}
+        </AnswerButton>
+      </div>
+    </div>
+  );
+}

@@ -1,0 +1,119 @@
+import type { ApprovalPayload } from '@qd/contracts/approval.ts';
+import { useEffect, useLayoutEffect, useRef, useState } from 'react';
+import { pageMark } from '#app/shortcuts/index.ts';
+import { useStore } from '#app/useStore.ts';
+import { useT } from '#kit/text/useT.ts';
+import { Icon, useLatest } from '#kit/ui/index.ts';
+import { registerApprovalKeys } from '../approvalKeys.ts';
+import { approvalCardTitle, isAsk } from '../askModel.ts';
+import { APPROVAL_CARD_MSG as texts } from '../cardTexts.ts';
+import {
+  approvalUiStore,
+  clearDockPick,
+  focusFirstButton,
+  isDockMinimized,
+  respondInDock,
+  selectDockPick,
+  setDockMinimized,
+} from '../dockState.ts';
+import './dock.css';
+import { firstItem, followRequests, indexOf, showItem } from './dockItem.ts';
+import { OpenRequest } from './OpenRequest.tsx';
+import { useFocusKeeper } from './useFocusKeeper.ts';
+
+export interface ApprovalDockProps {
+  sessionId: string;
+  /** At least one. The list is the same until a request comes or goes. */
+  requests: readonly ApprovalPayload[];
+}
+
+/** The requests that wait for the user, one at a time, or folded to one line. */
+export function ApprovalDock({ sessionId, requests }: ApprovalDockProps) {
+  const t = useT();
+  const box = useRef<HTMLElement>(null);
+  const title = useRef<HTMLElement>(null);
+  const isMinimized = useStore(approvalUiStore, isDockMinimized(sessionId));
+
+  const pick = useStore(approvalUiStore, selectDockPick(sessionId));
+
+  const [held, setItem] = useState(() => firstItem(requests));
+  let item = held.requests === requests ? held : followRequests(held, requests);
+  if (pick && pick !== item.shown.approval_id) item = showItem(item, indexOf(requests, pick));
+  if (item !== held) setItem(item);
+  useLayoutEffect(() => {
+    if (pick) clearDockPick(sessionId);
+  }, [sessionId, pick]);
+  const { shown, index } = item;
+  const count = requests.length;
+
+  const hasAsks = requests.some(isAsk);
+  // While no card in sight takes it, Escape must not reach the agent, which waits for an answer.
+  const keepsEscape = useLatest(hasAsks && (isMinimized || !isAsk(shown)));
+  useEffect(
+    () =>
+      registerApprovalKeys({
+        element: () => box.current,
+        isActive: () => keepsEscape.current,
+        onKey: (key) => key === 'Escape',
+      }),
+    [keepsEscape],
+  );
+
+  const focusHandlers = useFocusKeeper(box, title, shown.approval_id);
+  const moveFocus = () => void requestAnimationFrame(() => focusFirstButton(box.current));
+  const name = t(requestTitle(shown));
+  const spoken = isMinimized
+    ? t(texts.sayMinimized, { n: count })
+    : count > 1
+      ? t(texts.sayPosition, { title: name, i: index + 1, n: count })
+      : name;
+
+  return (
+    <section
+      ref={box}
+      aria-label={isMinimized ? t(texts.needsInput) : name}
+      {...pageMark('requestDock', sessionId)}
+      {...pageMark('dockAsks', '', hasAsks)}
+      {...focusHandlers}
+    >
+      <span className="sr-only" aria-live="polite" aria-atomic>
+        {spoken}
+      </span>
+      {isMinimized ? (
+        <button
+          type="button"
+          className="ask-fold"
+          aria-expanded={false}
+          onClick={() => respondInDock(sessionId)}
+        >
+          <Icon name="question" />
+          {t(texts.needsInput)}
+          <small>{t(texts.pendingCount, { n: count })}</small>
+          <Icon name="chev-down" />
+        </button>
+      ) : (
+        <OpenRequest
+          sessionId={sessionId}
+          item={item}
+          name={name}
+          box={box}
+          titleRef={title}
+          onTurn={(position) => {
+            setItem(showItem(item, position));
+            moveFocus();
+          }}
+          onMinimize={() => {
+            setDockMinimized(sessionId, true);
+            moveFocus();
+          }}
+        />
+      )}
+    </section>
+  );
+}
+
+function requestTitle(approval: ApprovalPayload) {
+  if (isAsk(approval)) return approvalCardTitle(approval);
+  if (approval.kind === 'sensitive_path') return texts.accessRequest;
+  return approval.kind === 'secret_request' ? texts.addSecret : texts.needsInput;
+}

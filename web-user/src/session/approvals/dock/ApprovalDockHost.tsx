@@ -1,0 +1,41 @@
+import { memo, useLayoutEffect, useRef } from 'react';
+import { useStore } from '#app/useStore.ts';
+import {
+  approvalUiStore,
+  hostDock,
+  isDockHostingAsks,
+  markAsks,
+  setDockMinimized,
+} from '../dockState.ts';
+import { ApprovalDock } from './ApprovalDock.tsx';
+import { indexOf } from './dockItem.ts';
+import { useDockRequests } from './useDockRequests.ts';
+
+/** The dock of a session's page, as long as a request waits for the user. */
+export const ApprovalDockHost = memo(function ApprovalDockHost({
+  sessionId,
+}: {
+  sessionId: string;
+}) {
+  const takesAsks = useStore(approvalUiStore, isDockHostingAsks(sessionId));
+  const requests = useDockRequests(sessionId, takesAsks);
+  useLayoutEffect(() => hostDock(sessionId), [sessionId]);
+
+  const last = useRef({ requests, takesAsks });
+  useLayoutEffect(() => {
+    const { requests: known, takesAsks: tookAsks } = last.current;
+    last.current = { requests, takesAsks };
+    const hasNew = requests.some(({ approval_id }) => indexOf(known, approval_id) === -1);
+    if (hasNew && takesAsks === tookAsks) setDockMinimized(sessionId, false);
+  }, [sessionId, requests, takesAsks]);
+
+  if (requests.length === 0) return null;
+  // Begins anew when the page leaves other kinds of requests to it: nothing in it is news then.
+  return <ApprovalDock key={String(takesAsks)} sessionId={sessionId} requests={requests} />;
+});
+
+/** Stands in a page whose dock takes questions and permissions too, in place of its timeline. */
+export function ApprovalAsksMarker({ sessionId }: { sessionId: string }) {
+  useLayoutEffect(() => markAsks(sessionId), [sessionId]);
+  return null;
+}

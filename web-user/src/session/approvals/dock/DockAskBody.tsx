@@ -1,0 +1,126 @@
+import { useLayoutEffect, useRef, type KeyboardEvent, type RefObject } from 'react';
+import { pageMark } from '#app/shortcuts/index.ts';
+import { commonWords } from '#kit/text/commonWords.ts';
+import { isComposing } from '#kit/text/composing.ts';
+import { useT } from '#kit/text/useT.ts';
+import { AnswerButton } from '../cards/AnswerButton.tsx';
+import { AskTitleText } from '../cards/AskTitleText.tsx';
+import { CardError, CommandText, type RequestBodyProps } from '../cards/parts.tsx';
+import { APPROVAL_CARD_MSG as texts } from '../cardTexts.ts';
+import { localDeviceActionName } from '../localDeviceTools.ts';
+import { AskOptions } from './AskOptions.tsx';
+import { OwnWords } from './OwnWords.tsx';
+import { useDockAsk, type DockAsk } from './useDockAsk.ts';
+
+export interface DockAskBodyProps extends RequestBodyProps {
+  /** The dock around it. */
+  box: RefObject<HTMLElement | null>;
+}
+
+/** A permission, or questions one at a time. Nothing is sent before the user says so. */
+export function DockAskBody({ box, ...request }: DockAskBodyProps) {
+  const t = useT();
+  const ask = useDockAsk(request, box);
+  const { tool, approval_id } = request.approval;
+  const { questions, isForm, isPermission } = ask.model;
+  const { index, question, picked, choose } = ask.entries;
+  const body = useRef<HTMLDivElement>(null);
+  const command = question.command ?? (isPermission && tool && t(localDeviceActionName(tool)));
+
+  const shownIndex = useRef(index);
+  useLayoutEffect(() => {
+    if (shownIndex.current === index) return;
+    shownIndex.current = index;
+    // The buttons stay when the question changes, so the focus is still where it was.
+    if (!box.current?.contains(document.activeElement)) return;
+    body.current?.querySelector<HTMLElement>('input, textarea')?.focus({ preventScroll: true });
+  }, [box, index]);
+
+  /** In the note of a permission, Enter says no in the user's own words, and never yes. */
+  function onKeyDown(event: KeyboardEvent): void {
+    const { key, ctrlKey, metaKey, repeat, target, nativeEvent } = event;
+    const isField = target instanceof HTMLInputElement;
+    if (key !== 'Enter' || ctrlKey || metaKey || !isField || isComposing(nativeEvent)) return;
+    event.preventDefault();
+    if (repeat) return;
+    if (!isPermission) ask.submit();
+    else if (ask.ownText.trim()) ask.decline();
+  }
+
+  return (
+    // oxlint-disable-next-line jsx-a11y/no-static-element-interactions -- for the fields inside
+    <div ref={body} className="ask-bd" onKeyDown={onKeyDown}>
+      {isForm && questions.length > 1 && (
+        <p className="ask-step" aria-live="polite">
+          {t(texts.questionOf, { i: index + 1, n: questions.length })}
+          {question.header && ` · ${question.header}`}
+        </p>
+      )}
+      <p className="ask-q">
+        <AskTitleText title={question.title} />
+      </p>
+      {command && <CommandText>{command}</CommandText>}
+      {!isPermission && question.options.length > 0 && (
+        <AskOptions
+          question={question}
+          name={`${approval_id}:${question.id}`}
+          picked={picked[question.id] ?? []}
+          isOff={ask.isClosed || ask.hold}
+          onChoose={(label) => choose(question, label)}
+        />
+      )}
+      <OwnWords ask={ask} />
+      <CardError>{ask.error}</CardError>
+      <AskButtons ask={ask} />
+    </div>
+  );
+}
+
+function AskButtons({ ask }: { ask: DockAsk }) {
+  const t = useT();
+  const { model, entries, given, isLast } = ask;
+  const state = { isOff: ask.isClosed, isHeld: ask.hold };
+  const { isForm, isPermission } = model;
+  const sending = given?.status === 'sending' ? given : undefined;
+  const isDeclining = sending?.decision === 'deny';
+
+  return (
+    <div className="ask-ft">
+      <AnswerButton
+        variant="ghost"
+        data-cu-decline=""
+        {...state}
+        isBusy={isDeclining}
+        onPress={ask.decline}
+      >
+        {t(isPermission ? commonWords.deny : commonWords.skip)}
+      </AnswerButton>
+      {isForm && entries.index > 0 && (
+        <AnswerButton variant="ghost" {...state} onPress={() => entries.goTo(entries.index - 1)}>
+          {t(texts.prevQuestion)}
+        </AnswerButton>
+      )}
+      {isPermission && (
+        <AnswerButton {...state} isBusy={sending?.scope === 'session'} onPress={ask.allowForTask}>
+          {t(texts.allowForTask)}
+        </AnswerButton>
+      )}
+      <AnswerButton
+        variant="primary"
+        {...pageMark('requestSubmit')}
+        {...state}
+        isOff={ask.isClosed || !ask.canSubmit}
+        isBusy={sending && !isDeclining && !sending.scope}
+        onPress={ask.submit}
+      >
+        {t(
+          isPermission
+            ? commonWords.allow
+            : isForm && !isLast
+              ? commonWords.continue
+              : texts.submit,
+        )}
+      </AnswerButton>
+    </div>
+  );
+}

@@ -1,0 +1,59 @@
+import { useT } from '#kit/text/useT.ts';
+import { Input, SecretInput } from '#kit/ui/index.ts';
+import { APPROVAL_CARD_MSG as texts } from '../cardTexts.ts';
+import type { DockAsk } from './useDockAsk.ts';
+
+/** The field for an answer in the user's own words, where one is taken. */
+export function OwnWords({ ask }: { ask: DockAsk }) {
+  const t = useT();
+  const { entries, model, ownText, isClosed, hold } = ask;
+  const { question, write } = entries;
+  if (!question.isFree) return null;
+
+  const title = typeof question.title === 'string' ? question.title : '';
+  const shared = {
+    readOnly: isClosed || hold,
+    'aria-disabled': isClosed || undefined,
+    onChange: ({ target }: { target: { value: string } }) => write(question, target.value),
+  };
+  if (question.isSecret) {
+    return (
+      <SecretInput
+        key={question.id}
+        {...shared}
+        aria-label={title || t(texts.answer)}
+        placeholder={t(texts.secretAnswerPh)}
+      />
+    );
+  }
+  if (model.isPermission) {
+    return (
+      <Input
+        {...shared}
+        aria-label={t(texts.somethingElse)}
+        placeholder={t(texts.somethingElseEllipsis)}
+        value={ownText}
+      />
+    );
+  }
+  if (question.options.length > 0) {
+    return (
+      <Input
+        {...shared}
+        aria-label={t(texts.otherAnswer, { q: title })}
+        placeholder={t(texts.otherEllipsis)}
+        value={ownText}
+      />
+    );
+  }
+  return (
+    <textarea
+      {...shared}
+      className="qd-input ask-reply"
+      rows={1}
+      aria-label={t(texts.answer)}
+      placeholder={t(texts.replyPh)}
+      value={ownText}
+    />
+  );
+}

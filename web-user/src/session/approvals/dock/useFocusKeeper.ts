@@ -1,0 +1,43 @@
+import { useLayoutEffect, useRef, type FocusEvent, type RefObject } from 'react';
+import { PAGE_MARKS } from '#app/shortcuts/index.ts';
+
+/**
+ * Answered requests take their buttons with them, and the focus. It goes on to the title of the next
+ * one, or to the composer after the last. Returns what the dock listens with.
+ */
+export function useFocusKeeper(
+  dock: RefObject<HTMLElement | null>,
+  title: RefObject<HTMLElement | null>,
+  shownId: string,
+) {
+  const isInside = useRef(false);
+
+  useLayoutEffect(() => {
+    if (isInside.current && hasNoFocus()) title.current?.focus({ preventScroll: true });
+  }, [title, shownId]);
+
+  useLayoutEffect(() => {
+    const pane = dock.current?.closest(`[${PAGE_MARKS.pane}]`) ?? document;
+    return () => {
+      if (!isInside.current) return;
+      // The dock still stands in the page.
+      queueMicrotask(() => {
+        const composer = pane.querySelector<HTMLElement>('[data-kb="composer"]');
+        if (hasNoFocus()) composer?.focus({ preventScroll: true });
+      });
+    };
+  }, [dock]);
+
+  return {
+    onFocus: () => {
+      isInside.current = true;
+    },
+    onBlur: ({ currentTarget, relatedTarget }: FocusEvent) => {
+      isInside.current = currentTarget.contains(relatedTarget);
+    },
+  };
+}
+
+function hasNoFocus(): boolean {
+  return !document.activeElement || document.activeElement === document.body;
+}

@@ -1,0 +1,42 @@
+import type { ApprovalPayload } from '@qd/contracts/approval.ts';
+import type { LocalAnswer } from '@qd/core/domain/timelineItem.ts';
+import { useAppServices } from '#app/AppServicesProvider.tsx';
+import { selectAnswer, sessionAnswers } from '#app/sessionMemory.ts';
+import { useStore } from '#app/useStore.ts';
+import { useT } from '#kit/text/useT.ts';
+import { answerFailureText, getApprovalAnswerer, type ApprovalChoice } from './answers/index.ts';
+import { holdApprovalKeys } from './approvalKeys.ts';
+
+export interface Answering {
+  /** The user's answer so far. */
+  given: LocalAnswer | undefined;
+  /** Nothing can be answered: that has been done, here or elsewhere, or the session is archived. */
+  isClosed: boolean;
+  /** Why the last answer didn't arrive, or came too late. */
+  error: string | undefined;
+  /** Does nothing while closed. Settles as the answerer does. */
+  answer: (choice: ApprovalChoice) => Promise<void>;
+}
+
+/** What every card knows of its request, and the way to answer it. */
+export function useAnswering(sessionId: string, approval: ApprovalPayload): Answering {
+  const t = useT();
+  const app = useAppServices();
+  const given = useStore(sessionAnswers(app.stores), selectAnswer(sessionId, approval.approval_id));
+  const isArchived = useStore(
+    app.stores.sessions,
+    ({ byId }) => byId[sessionId]?.state === 'archived',
+  );
+  const isClosed = isArchived || (given !== undefined && given.status !== 'failed');
+
+  return {
+    given,
+    isClosed,
+    error: given?.status === 'conflict' ? given.error : answerFailureText(given, t),
+    async answer(choice) {
+      if (isClosed) return;
+      holdApprovalKeys();
+      await getApprovalAnswerer(app).answer(sessionId, approval, choice);
+    },
+  };
+}
