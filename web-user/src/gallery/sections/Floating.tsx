@@ -12,9 +12,11 @@ import {
   MenuItem,
   MenuSection,
   MenuSeparator,
+  MenuSubmenu,
   useConfirmDialog,
   useFileDrop,
   useToast,
+  useWideLayout,
 } from '#kit/ui/index.ts';
 
 const texts = {
@@ -47,6 +49,8 @@ const texts = {
   },
   waitTitle: { zh: '等待你在浏览器中授权', en: 'Waiting for you to authorize in the browser' },
   waitDesc: { zh: '完成后会自动回到这里。', en: 'You’ll come back here by yourself.' },
+  copyLink: { zh: '复制链接', en: 'Copy link' },
+  copyText: { zh: '复制为 Markdown', en: 'Copy as Markdown' },
   linkCopied: { zh: '链接已复制', en: 'Link copied' },
   archived: { zh: '已归档“升级测试框架”', en: 'Archived “Upgrade the test runner”' },
   undo: { zh: '撤销', en: 'Undo' },
@@ -102,6 +106,10 @@ function MenuItems({ hovered = false }) {
       <MenuItem icon={<Icon name="external" />} disabled>
         {t(texts.newWindow)}
       </MenuItem>
+      <MenuSubmenu icon={<Icon name="copy" />} label={t(commonWords.copy)}>
+        <MenuItem>{t(texts.copyLink)}</MenuItem>
+        <MenuItem disabled>{t(texts.copyText)}</MenuItem>
+      </MenuSubmenu>
       <MenuSeparator />
       <MenuItem icon={<Icon name="archive" />}>{t(texts.archive)}</MenuItem>
       <MenuItem icon={<Icon name="trash" />} danger>
@@ -130,6 +138,7 @@ function Menus() {
         anchor={anchor}
         label={t(texts.chat)}
         autoFocus
+        sheet={!useWideLayout()}
       >
         <MenuItems />
       </Menu>

@@ -11,14 +11,23 @@ export function useMediaQuery(query: string, fallback = false): boolean {
     },
     [query],
   );
-  return useSyncExternalStore(subscribe, () =>
-    typeof matchMedia === 'undefined' ? fallback : matchMedia(query).matches,
-  );
+  return useSyncExternalStore(subscribe, () => matchesMedia(query, fallback));
 }
+
+function matchesMedia(query: string, fallback: boolean): boolean {
+  return typeof matchMedia === 'undefined' ? fallback : matchMedia(query).matches;
+}
+
+const PHONE_QUERY = '(max-width: 767px)';
 
 /** Whether the page is wider than a phone. */
 export function useWideLayout(): boolean {
-  return !useMediaQuery('(max-width: 767px)', true);
+  return !useMediaQuery(PHONE_QUERY, true);
+}
+
+/** The same at this moment, for what happens on a press. */
+export function isWideLayout(): boolean {
+  return !matchesMedia(PHONE_QUERY, true);
 }
 
 /** Whether the system asks for reduced motion. */

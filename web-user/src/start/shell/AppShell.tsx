@@ -20,6 +20,7 @@ import { useShellCommands } from './commands/useShellCommands.ts';
 import { byNewest, listedSessions, uniqueSessions } from '#app/shell/sessionLists.ts';
 import { ShellContextProvider } from '#app/shell/shellContext.tsx';
 import { useShellData } from '#app/shell/useShellData.ts';
+import { RecentChats } from './RecentChats.tsx';
 import './shell.css';
 import { ShellFrame } from './ShellFrame.tsx';
 import { ShellToast } from './ShellToast.tsx';
@@ -77,6 +78,8 @@ export function AppShell({ features, children }: AppShellProps) {
               hasPage={hasPage}
               sidebarState={sidebarState}
               drawer={drawer}
+              sidebar={hasPage('/sessions/any') && <RecentChats />}
+              account={null}
             >
               {children}
             </ShellFrame>

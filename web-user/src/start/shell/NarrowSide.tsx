@@ -14,6 +14,7 @@ import type { SideDrawer } from './useSideDrawer.ts';
 export interface NarrowSideProps {
   hasPage: HasPage;
   drawer: SideDrawer;
+  account: ReactNode;
   /** The list of chats. */
   children: ReactNode;
 }
@@ -22,7 +23,7 @@ export interface NarrowSideProps {
  * The sidebar of narrow windows, which lies over the page when it is wanted. It also serves where a
  * page can't tell how wide it is: with room for both, they stand side by side.
  */
-export function NarrowSide({ hasPage, drawer, children }: NarrowSideProps) {
+export function NarrowSide({ hasPage, drawer, account, children }: NarrowSideProps) {
   const t = useT();
   const side = useRef<HTMLElement>(null);
   useModalDrawer(side, drawer.isOpen, drawer.close);
@@ -49,6 +50,7 @@ export function NarrowSide({ hasPage, drawer, children }: NarrowSideProps) {
             </NavLink>
           ))}
         </nav>
+        {account}
       </nav>
       <div className="nr-scrim" onClick={drawer.close} />
       <div className="nr-bar" {...inertProps(!drawer.isHidden)}>

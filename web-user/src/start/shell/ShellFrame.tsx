@@ -6,7 +6,6 @@ import { classNames } from '#kit/ui/index.ts';
 import type { HasPage } from '../features/findPage.ts';
 import { NarrowSide } from './NarrowSide.tsx';
 import { NewChatLink } from './NewChatLink.tsx';
-import { RecentChats } from './RecentChats.tsx';
 import { isChatPage, RAIL_ENTRIES, SHELL_NAV_TEXT, showsSidebar } from './shellNav.ts';
 import type { SideDrawer } from './useSideDrawer.ts';
 
@@ -17,13 +16,17 @@ export interface ShellFrameProps {
   sidebarState: SidebarState;
   /** The sidebar of narrow ones. */
   drawer: SideDrawer;
+  /** The list of chats. */
+  sidebar: ReactNode;
+  /** The user, with the ways to what belongs to them. */
+  account: ReactNode;
   className?: string;
   children: ReactNode;
 }
 
 /** The frame around the pages, with the ways to them and to every chat. */
 export function ShellFrame(props: ShellFrameProps) {
-  const { isWide, hasPage, sidebarState, drawer, className, children } = props;
+  const { isWide, hasPage, sidebarState, drawer, sidebar, account, className, children } = props;
   const t = useT();
   const { pathname } = useLocation();
   const nav = RAIL_ENTRIES.filter(({ to }) => hasPage(to)).map(({ id, icon, to }) => ({
@@ -34,11 +37,10 @@ export function ShellFrame(props: ShellFrameProps) {
     // Every chat belongs to the first entry.
     isActive: to === '/' ? isChatPage : undefined,
   }));
-  const chats = hasPage('/sessions/any') && <RecentChats />;
   const narrow = {
     side: (
-      <NarrowSide hasPage={hasPage} drawer={drawer}>
-        {chats}
+      <NarrowSide hasPage={hasPage} drawer={drawer} account={account}>
+        {sidebar}
       </NarrowSide>
     ),
     toggleSidebar: drawer.toggle,
@@ -55,9 +57,9 @@ export function ShellFrame(props: ShellFrameProps) {
       )}
     >
       <AppFrame
-        sidebar={chats}
+        sidebar={sidebar}
         nav={nav}
-        account={null}
+        account={account}
         sidebarState={sidebarState}
         sidebarHidden={!showsSidebar(pathname)}
         collapsedActions={hasPage('/') && <NewChatLink />}

@@ -12,7 +12,9 @@ import { isComposing } from '../../text/composing.ts';
 import { classNames } from '../classNames.ts';
 import { useLatest } from '../useLatest.ts';
 import './Menu.css';
-import { menuItemsOf, SELECT_EVENT } from './menuItems.ts';
+import { itemByKey, menuItemsOf, SELECT_EVENT } from './menuItems.ts';
+import { MenuLevel } from './menuLevel.ts';
+import { SheetGrip, SheetScrim } from './menuSheet.tsx';
 import type { Align, Side } from './placement.ts';
 import { useDismiss } from './useDismiss.ts';
 import { useGlideHighlight } from './useGlideHighlight.ts';
@@ -31,6 +33,8 @@ export interface MenuProps {
   gap?: number;
   /** As wide as the trigger. */
   sameWidth?: boolean;
+  /** Stands at the bottom of the window and dims the rest: for phones. */
+  sheet?: boolean;
   /** Puts the focus on the first item. */
   autoFocus?: boolean;
   /** More elements that may be pressed without closing the menu. */
@@ -43,7 +47,8 @@ export interface MenuProps {
 
 /** A menu beside its trigger or at the pointer. It is drawn only while it is open. */
 export function Menu({ open, ...props }: MenuProps) {
-  return open ? <OpenMenu {...props} /> : null;
+  // What was placed for one form is useless for the other.
+  return open ? <OpenMenu key={props.sheet ? 'sheet' : 'menu'} {...props} /> : null;
 }
 
 function OpenMenu({
@@ -55,6 +60,7 @@ function OpenMenu({
   align = 'start',
   gap = side === 'up' ? 8 : 6,
   sameWidth = false,
+  sheet = false,
   autoFocus = false,
   inside = [],
   header,
@@ -64,18 +70,22 @@ function OpenMenu({
   const id = useId();
   const menu = useRef<HTMLDivElement>(null);
   const [container] = useState(() => anchor.current?.closest('dialog[open]') ?? document.body);
+  const scrim = useRef<HTMLDivElement>(null);
+  const [openSubmenu, setOpenSubmenu] = useState<string | null>(null);
   const latestClose = useLatest(onClose);
 
-  useDismiss(true, onClose, [menu, anchor, ...inside], { focusBack: anchor });
+  useDismiss(true, onClose, [menu, scrim, anchor, ...inside], { focusBack: anchor });
   useGlideHighlight(menu);
 
-  useMenuPlacement(menu, anchor, { at, side, align, gap, sameWidth });
+  useMenuPlacement(menu, anchor, { at, side, align, gap, sameWidth, sheet });
 
   useLayoutEffect(() => {
+    // The bars of a phone's browser come and go, and a sheet moves along with them.
+    if (sheet) return undefined;
     const close = () => latestClose.current();
     window.addEventListener('resize', close);
     return () => window.removeEventListener('resize', close);
-  }, [latestClose]);
+  }, [sheet, latestClose]);
 
   useLayoutEffect(() => {
     const trigger = anchor.current;
@@ -135,40 +145,22 @@ function OpenMenu({
 
   const listProps = { id, role: 'menu', 'aria-label': label } as const;
   return createPortal(
-    <div
-      ref={menu}
-      className={classNames('qd-menu', className)}
-      data-state="open"
-      data-align={align}
-      onKeyDown={moveByKey}
-      {...(header ? undefined : listProps)}
-    >
-      <span className="qd-gl" aria-hidden />
-      {header ? (
-        <>
-          {header}
-          <div {...listProps}>{children}</div>
-        </>
-      ) : (
-        children
-      )}
-    </div>,
+    <MenuLevel value={{ sheet, openSubmenu, setOpenSubmenu }}>
+      {sheet && <SheetScrim ref={scrim} onClose={onClose} />}
+      <div
+        ref={menu}
+        className={classNames('qd-menu', sheet && 'qd-menu--sheet', className)}
+        data-state="open"
+        data-align={align}
+        onKeyDown={moveByKey}
+        {...(header || sheet ? undefined : listProps)}
+      >
+        <span className="qd-gl" aria-hidden />
+        {sheet && <SheetGrip onClose={onClose} />}
+        {header}
+        {header || sheet ? <div {...listProps}>{children}</div> : children}
+      </div>
+    </MenuLevel>,
     container,
   );
-}
-
-function itemByKey(key: string, items: readonly HTMLElement[]): HTMLElement | undefined {
-  const current = items.findIndex((item) => item === document.activeElement);
-  switch (key) {
-    case 'ArrowDown':
-      return items[(current + 1) % items.length];
-    case 'ArrowUp':
-      return items.at(current === -1 ? -1 : current - 1);
-    case 'Home':
-      return items[0];
-    case 'End':
-      return items.at(-1);
-    default:
-      return undefined;
-  }
 }

@@ -14,3 +14,20 @@ export function menuItemsOf(container: HTMLElement | null): HTMLElement[] {
       !item.matches(':disabled, [aria-disabled="true"]') && item.closest('[role=menu]') === menu,
   );
 }
+
+/** Where a key leads from the item with the focus. */
+export function itemByKey(key: string, items: readonly HTMLElement[]): HTMLElement | undefined {
+  const current = items.findIndex((item) => item === document.activeElement);
+  switch (key) {
+    case 'ArrowDown':
+      return items[(current + 1) % items.length];
+    case 'ArrowUp':
+      return items.at(current === -1 ? -1 : current - 1);
+    case 'Home':
+      return items[0];
+    case 'End':
+      return items.at(-1);
+    default:
+      return undefined;
+  }
+}

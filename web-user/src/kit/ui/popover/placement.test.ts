@@ -1,5 +1,5 @@
 import { describe, expect, it } from 'vitest';
-import { choosePopoverSide, placePopover, placeSelectList } from './placement.ts';
+import { choosePopoverSide, placePopover, placeSelectList, placeSubmenu } from './placement.ts';
 
 const anchorAt = (top: number, bottom: number, left = 100, right = 200) => ({
   left,
@@ -84,5 +84,16 @@ describe('placeSelectList', () => {
     },
   ])('$why', ({ trigger, height = 90, window = viewport, place }) => {
     expect(placeSelectList(trigger, height, window)).toEqual(place);
+  });
+});
+
+describe('placeSubmenu', () => {
+  it.each([
+    { why: 'beside its entry', left: 100, top: 300, place: { left: 202, top: 296 } },
+    { why: 'to the left at the right edge', left: 800, top: 300, place: { left: 598, top: 296 } },
+    { why: 'higher at the lower edge', left: 100, top: 700, place: { left: 202, top: 492 } },
+  ])('stands $why', ({ left, top, place }) => {
+    const entry = anchorAt(top, top + 30, left, left + 100);
+    expect(placeSubmenu(entry, { width: 200, height: 300 }, viewport)).toEqual(place);
   });
 });

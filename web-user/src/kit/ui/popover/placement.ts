@@ -94,6 +94,26 @@ export function placePopover(
   };
 }
 
+const SUBMENU_GAP = 2;
+/** What a menu keeps free around its items: the first item stands beside the submenu's entry. */
+const MENU_PADDING = 4;
+
+/** Where a submenu goes beside its entry: to the right, unless only the left has room for it. */
+export function placeSubmenu(
+  entry: Edges,
+  size: Size,
+  viewport: Size,
+): Record<'left' | 'top', number> {
+  const right = entry.right + SUBMENU_GAP;
+  const hasRoom = right + size.width <= viewport.width - VIEWPORT_MARGIN;
+  const left = hasRoom ? right : entry.left - SUBMENU_GAP - size.width;
+  const lowest = viewport.height - VIEWPORT_MARGIN - size.height;
+  return {
+    left: insideViewport(left, size.width, viewport.width),
+    top: Math.max(VIEWPORT_MARGIN, Math.min(entry.top - MENU_PADDING, lowest)),
+  };
+}
+
 const SELECT_GAP = 6;
 const SELECT_MIN_WIDTH = 200;
 const SELECT_MIN_HEIGHT = 80;

@@ -21,7 +21,8 @@ export function useGlideHighlight(
 
     function follow({ target }: Event): void {
       const item = (target as Element).closest<HTMLElement>(selector);
-      if (!item || !element?.contains(item)) return;
+      // A submenu inside this one has a highlight of its own; here its entry stays marked.
+      if (!element || !item || item.closest('[data-gl]') !== element) return;
       if (isDisabled(item)) turnOff();
       else moveTo(element, item);
     }

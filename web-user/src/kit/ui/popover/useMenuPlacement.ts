@@ -9,6 +9,8 @@ export interface MenuPlacementOptions {
   align: Align;
   gap: number;
   sameWidth: boolean;
+  /** Its style sheet places it. */
+  sheet: boolean;
 }
 
 /** Puts an open menu beside its trigger or at a point, also when its content grows or shrinks. */
@@ -24,6 +26,7 @@ export function useMenuPlacement(
     if (!box) return undefined;
     const place = () => placeMenu(box, anchor.current, latest.current);
     showInTopLayer(box);
+    if (latest.current.sheet) return undefined;
     place();
     // Within the observer's own turn, a new size would call the observer again.
     const observer = new ResizeObserver(() => requestAnimationFrame(place));
@@ -35,7 +38,7 @@ export function useMenuPlacement(
 function placeMenu(
   box: HTMLElement,
   trigger: HTMLElement | null,
-  { at, side, align, gap, sameWidth }: MenuPlacementOptions,
+  { at, side, align, gap, sameWidth }: Omit<MenuPlacementOptions, 'sheet'>,
 ): void {
   const edges = at
     ? { left: at.x, right: at.x, top: at.y, bottom: at.y }
