@@ -1,6 +1,6 @@
 import { fakeSession } from '@qd/core/testing/fixtures.ts';
 import { expect, it } from 'vitest';
-import { comparePinnedSessions, compareSessions } from './sessionOrder.ts';
+import { comparePinnedSessions, compareSessions, sortedByActivity } from './sessionOrder.ts';
 
 it('puts the latest activity first, unknown times last, and pinned sessions before all', () => {
   const sessions = [
@@ -16,4 +16,5 @@ it('puts the latest activity first, unknown times last, and pinned sessions befo
 
   expect(order(compareSessions)).toEqual(['e', 'd', 'c', 'b', 'a']);
   expect(order(comparePinnedSessions)).toEqual(['b', 'e', 'd', 'c', 'a']);
+  expect(sortedByActivity(sessions)).toEqual(sessions.toSorted(comparePinnedSessions));
 });

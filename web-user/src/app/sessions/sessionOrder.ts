@@ -25,3 +25,31 @@ export function comparePinnedSessions(
 ): number {
   return Number(Boolean(b.pinned)) - Number(Boolean(a.pinned)) || compareSessions(a, b);
 }
+
+/**
+ * Pinned sessions first, each block with the latest activity first. For long lists: every time is read
+ * once, and only for records that are new.
+ */
+export function sortedByActivity<Item extends Ordered & Pick<Session, 'pinned'>>(
+  sessions: readonly Item[],
+): Item[] {
+  return sessions
+    .map((session) => ({ session, isPinned: Boolean(session.pinned), ms: activityMs(session) }))
+    .sort(
+      (a, b) =>
+        Number(b.isPinned) - Number(a.isPinned) ||
+        (a.ms === b.ms ? compareSessions(a.session, b.session) : b.ms - a.ms),
+    )
+    .map(({ session }) => session);
+}
+
+const msOfRecords = new WeakMap<Timed, number>();
+
+function activityMs(record: Timed): number {
+  let ms = msOfRecords.get(record);
+  if (ms === undefined) {
+    ms = parseTimeMs(sessionActivityTime(record)) ?? -Infinity;
+    msOfRecords.set(record, ms);
+  }
+  return ms;
+}

@@ -1,0 +1,58 @@
+import { formatMessage } from '@qd/core/text.ts';
+import { fakeSession } from '@qd/core/testing/fixtures.ts';
+import { describe, expect, it } from 'vitest';
+import { normalizeCollapsed, searchSessions, shortAgo } from './chatRules.ts';
+import { rollupStatus, sessionStatusKind } from './statusMarks.ts';
+
+describe('searchSessions', () => {
+  const names = new Map([['p1', 'Tea shop']]);
+  const search = (query: string, sessions = chats) =>
+    searchSessions(sessions, names, query, 'New chat').map(({ session_id }) => session_id);
+  const chats = [
+    fakeSession({ session_id: 'orders', title: 'Orders', project_id: 'p1' }),
+    fakeSession({ session_id: 'untitled', title: '', project_id: 'p2' }),
+    fakeSession({ session_id: 'shop', title: 'Another SHOP', project_id: 'p2', pinned: true }),
+    fakeSession({ session_id: 'archived', title: 'Shop', state: 'archived' }),
+  ];
+
+  it.each([
+    [' shop ', ['shop', 'orders']],
+    ['new ch', ['untitled']],
+    ['', ['shop', 'untitled', 'orders']],
+    ['nothing', []],
+  ])('finds for "%s" by title and project: %j', (query, found) => {
+    expect(search(query)).toEqual(found);
+  });
+
+  it('shows the ten first', () => {
+    const many = Array.from({ length: 30 }, (_, i) => fakeSession({ session_id: `s${i}` }));
+    expect(search('', many)).toHaveLength(10);
+  });
+});
+
+it.each([
+  [-5, 'now'],
+  [59, '59m'],
+  [90, '2h'],
+  [36 * 60, '2d'],
+])('tells %i minutes as %s', (minutes, text) => {
+  const now = Date.parse('2026-01-10T00:00:00Z');
+  const iso = new Date(now - minutes * 60_000).toISOString();
+  expect(shortAgo(iso, (pair, values) => formatMessage(pair, 'en', values), now)).toBe(text);
+});
+
+it('marks what waits before what runs, and what is new only when it rests', () => {
+  const kind = (fields: object) => sessionStatusKind(fakeSession(fields), true);
+  expect(kind({ state: 'running' })).toBe('run');
+  expect(kind({ background_subagents: 1 })).toBe('run');
+  expect(kind({ state: 'archived' })).toBe('');
+  expect(kind({})).toBe('new');
+  expect(rollupStatus(['', 'new', 'held', 'wait'])).toBe('wait');
+  expect(rollupStatus(['new', 'held', 'run'])).toBe('run');
+});
+
+it('keeps the 200 groups that were folded last', () => {
+  const keys = Array.from({ length: 201 }, (_, index) => `g:${index}`);
+  expect(normalizeCollapsed([...keys, 1, '', 'x'.repeat(201)])).toEqual(keys.slice(1));
+  expect(normalizeCollapsed({})).toEqual([]);
+});

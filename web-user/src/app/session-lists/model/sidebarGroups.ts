@@ -1,0 +1,40 @@
+import type { Translate } from '#kit/text/useT.ts';
+import { sidebarTexts } from '../sidebarTexts.ts';
+import type { SidebarPart } from './sidebarModel.ts';
+
+// The keys of the sidebar's groups: "pinned", "recent", "flat" for the arrangement in one list, and
+// one for each project, with its part before it.
+
+export function projectGroupKey(part: SidebarPart, projectId: string): string {
+  return `${part}:${projectId}`;
+}
+
+/** Undefined for a group that isn't a project's. */
+export function projectOfGroup(key: string): string | undefined {
+  const end = key.indexOf(':');
+  return end === -1 ? undefined : key.slice(end + 1);
+}
+
+/** Where a chat goes that is dropped on a group: a project, null for Recents, undefined for nowhere. */
+export function dropTargetOf(key: string): string | null | undefined {
+  return key === 'recent' ? null : projectOfGroup(key);
+}
+
+export function groupTitle(
+  key: string,
+  projectNames: ReadonlyMap<string, string>,
+  t: Translate,
+): string {
+  switch (key) {
+    case 'pinned':
+      return t(sidebarTexts.pinned);
+    case 'recent':
+      return t(sidebarTexts.recent);
+    case 'flat':
+      return '';
+    default: {
+      const id = projectOfGroup(key) ?? key;
+      return projectNames.get(id) ?? id;
+    }
+  }
+}

@@ -1,0 +1,58 @@
+import type { Session } from '@qd/contracts/session.ts';
+import { lookUp } from '@qd/core/lookUp.ts';
+import type { TextPair } from '@qd/core/text.ts';
+import { sessionGroup } from '../../sessions/sessionStatus.ts';
+import { sidebarTexts } from '../sidebarTexts.ts';
+
+/** The mark of a row: something runs, is held while the user works there, waits, or is new. */
+export type StatusKind = '' | 'held' | 'run' | 'wait' | 'new';
+
+export function sessionStatusKind(
+  session: Pick<Session, 'state' | 'background_subagents'>,
+  isUnread: boolean,
+  isHeld = false,
+): StatusKind {
+  const group = sessionGroup(session);
+  if (group === 'archived' || group === 'gone') return '';
+  if (isHeld) return 'held';
+  if (group === 'run' || group === 'wait') return group;
+  return isUnread ? 'new' : '';
+}
+
+const RANKS = { wait: 3, run: 2, held: 2, new: 1, '': 0 } satisfies Record<StatusKind, number>;
+
+/** The one mark that stands for many, as on a folded group. */
+export function rollupStatus(kinds: readonly StatusKind[]): StatusKind {
+  let winner: StatusKind = '';
+  for (const kind of kinds) if (RANKS[kind] > RANKS[winner]) winner = kind;
+  return winner === 'held' ? 'run' : winner;
+}
+
+export function statusMarkLabel(kind: Exclude<StatusKind, ''>): TextPair {
+  switch (kind) {
+    case 'held':
+      return sidebarTexts.held;
+    case 'run':
+      return sidebarTexts.running;
+    case 'wait':
+      return sidebarTexts.needs;
+    case 'new':
+      return sidebarTexts.unread;
+    default:
+      return kind satisfies never;
+  }
+}
+
+const SEARCH_TEXTS: Partial<Record<Session['state'], TextPair>> = {
+  queued: sidebarTexts.running,
+  starting: sidebarTexts.running,
+  running: sidebarTexts.running,
+  remote: sidebarTexts.running,
+  waiting: sidebarTexts.searchApprove,
+  paused: sidebarTexts.searchNeeds,
+};
+
+/** A chat's state among search results and on its card. */
+export function searchStatusText({ state }: Pick<Session, 'state'>): TextPair {
+  return lookUp(SEARCH_TEXTS, state) ?? sidebarTexts.searchDone;
+}
