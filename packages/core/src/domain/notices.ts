@@ -51,7 +51,8 @@ const RUNNER_UPGRADING_MSG: TextPair = {
   zh: '云主机正在更新，稍候自动重试',
   en: 'Your cloud server is updating — retrying automatically',
 };
-const DORMANT_MSG: TextPair = {
+/** Also said of a sleeping session whose events don't tell. */
+export const DORMANT_MSG: TextPair = {
   zh: '会话已休眠，下次发消息自动恢复',
   en: 'This chat is asleep and wakes when you send a message',
 };

@@ -25,6 +25,7 @@ export interface MessagePayload {
   text?: string;
   message_id?: string;
   clientMsgId?: string;
+  turn?: number;
   parent_tool_use_id?: string;
   attachments?: Attachment[];
   /** What made the service send the message in the user's name. */
@@ -61,6 +62,8 @@ export interface StatusPayload {
 
   turn?: number;
   usage?: unknown;
+  /** How much of the model's context the chat takes. */
+  context_tokens?: number;
   git_branch?: string;
   timing?: { duration_ms?: number };
   sources?: TurnSource[];

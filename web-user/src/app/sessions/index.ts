@@ -3,7 +3,7 @@
 export * from './changes.ts';
 export { rightPanelTexts } from './rightPanelTexts.ts';
 export * from './sessionOrder.ts';
-export { isSessionBusy, isSessionLive, readOnlyReasonText } from './sessionState.ts';
+export { isSessionBusy, isSessionLive, readOnlyReasonText, readOnlyTexts } from './sessionState.ts';
 export * from './sessionStatus.ts';
 export * from './sessionTitle.ts';
 export {

@@ -28,6 +28,10 @@ export const rightPanelTexts = {
   chatActions: { zh: '对话操作', en: 'Chat actions' },
   closePane: { zh: '关闭窗格', en: 'Close pane' },
 
+  // The view of the cloud server, whose buttons shortcuts press
+  fullView: { zh: '全屏查看', en: 'View full screen' },
+  takeControl: { zh: '接管', en: 'Take control' },
+
   // Why the preview of a site isn't shown
   tooNarrow: {
     zh: '窗口太窄，预览已暂时收起；放宽窗口后自动恢复，也可以在浏览器中打开',

@@ -22,7 +22,7 @@ export function isSessionBusy(state: SessionState): boolean {
   return busyStates.includes(state);
 }
 
-const readOnlyTexts = {
+export const readOnlyTexts = {
   remoteLocal: {
     zh: '在本机客户端运行，这里只能查看',
     en: 'Running in the app on this computer. View only here',

@@ -1,32 +1,46 @@
+import type { Session, SessionState } from '@qd/contracts/session.ts';
 import type { TextPair } from '@qd/core/text.ts';
+import { selectRows } from '@qd/core/stores/rows.ts';
 import { useEffect, useMemo, useRef, useState } from 'react';
 import { useLocation, useNavigate } from 'react-router';
+import { useAppServices } from '#app/AppServicesProvider.tsx';
 import { NoticeRegion } from '#app/notices/index.ts';
-import {
-  isSessionBusy,
-  isSessionLive,
-  readOnlyReasonText,
-  useSessionTitle,
-} from '#app/sessions/index.ts';
+import { isSessionBusy, isSessionLive, readOnlyReasonText } from '#app/sessions/index.ts';
 import {
   dropHandoffDraft,
   getHandoffDraft,
   PageHeader,
   takeFirstMessage,
+  useShowToast,
 } from '#app/shell/index.ts';
 import { pageMark } from '#app/shortcuts/index.ts';
 import { SessionSlot } from '#app/slots/index.ts';
+import { useWorkspace } from '#app/workspace/index.ts';
 import { useT } from '#kit/text/useT.ts';
+import { useAgentCapabilities } from '#models/agent-capabilities/index.ts';
 import { ApprovalAsksMarker } from '../approvals/index.ts';
 import { MessageAttachments, useComposerAnnotations } from '../attachments/index.ts';
 import { ComposerHost, useSlashCommandSource } from '../composer/index.ts';
 import { PermissionPicker, useSessionPermission } from '../permissions/index.ts';
 import { QueuedTray } from '../queue/index.ts';
 import { SubagentRowEnvProvider, subagentRowRenderers } from '../subagents/index.ts';
-import { Timeline, type UserEnv } from '../timeline/index.ts';
+import { Timeline, type TimelineHandle, type UserEnv } from '../timeline/index.ts';
 import { useSessionConversation } from '../useSessionConversation.ts';
+import { useSessionPaneCommands } from './commands/useSessionPaneCommands.ts';
+import { SessionHeader, spawnedParentId, useParentSessionTitle } from './header/index.ts';
 import './sessionPage.css';
+import {
+  ComposerStatusStrip,
+  SessionStatusBanners,
+  StateNote,
+  useBannerNotice,
+  useControlledHere,
+  useJumpToSeq,
+  useRealtimeNotice,
+  useWakingServer,
+} from './status/index.ts';
 import { useSessionAttachments } from './useSessionAttachments.ts';
+import { useSessionForks } from './useSessionForks.ts';
 import { useSessionQueue } from './useSessionQueue.ts';
 
 const followUp: TextPair = { zh: '继续补充要求', en: 'Ask for follow-up changes' };
@@ -34,12 +48,42 @@ const followUp: TextPair = { zh: '继续补充要求', en: 'Ask for follow-up ch
 /** A chat, live, and the place to write in it. */
 export function SessionPage({ sessionId }: { sessionId: string }) {
   const t = useT();
-  const titleOf = useSessionTitle();
+  const { stores } = useAppServices();
+  const showToast = useShowToast();
   const conversation = useSessionConversation(sessionId);
   const { session, send, retry, stop, stopping } = conversation;
   const { tray, delivery, queueFull, deliver } = useSessionQueue(sessionId, conversation);
+  const isControlledHere = useControlledHere(session) && session?.state === 'remote';
   const permission = useSessionPermission(session, conversation.reloadSession);
   useFirstMessage(sessionId, session !== undefined, send);
+  useBannerNotice(sessionId, conversation.banner);
+  useRealtimeNotice(sessionId, conversation.conn);
+  useWakingServer(session?.state);
+
+  const timeline = useRef<TimelineHandle>(null);
+  const [renaming, setRenaming] = useState(false);
+  useJumpToSeq({
+    sessionId,
+    timeline,
+    isEnabled: true,
+    lastSeq: session?.last_seq,
+    isHistoryReady: conversation.historyReady,
+  });
+  const { workspace } = useWorkspace();
+  const { supports_fork } = useAgentCapabilities(workspace.workspace_id, session?.harness);
+  const forks = useSessionForks(session, supports_fork);
+  const forkParentTitle = useParentSessionTitle(forkParentId(session)) ?? undefined;
+  useSessionPaneCommands({
+    off: session === undefined,
+    rows: () => selectRows(sessionId)(stores.rows.getState()),
+    timeline,
+    showToast,
+    canEdit: false,
+    running: session !== undefined && isRunning(session.state),
+    stop: () => void stop(),
+    forkLast: forks.forkLast,
+    parentId: session && spawnedParentId(session),
+  });
 
   const [handoff] = useState(() => getHandoffDraft(sessionId));
   const user = useMemo(
@@ -54,19 +98,40 @@ export function SessionPage({ sessionId }: { sessionId: string }) {
 
   return (
     <div className="page-main" {...pageMark('pane', sessionId)} {...pageMark('activePane')}>
-      <PageHeader>{session && titleOf(session)}</PageHeader>
+      {session ? (
+        <SessionHeader
+          session={session}
+          renaming={renaming}
+          setRenaming={setRenaming}
+          onRenamed={() => void conversation.reloadSession()}
+        />
+      ) : (
+        <PageHeader />
+      )}
+      {session && (
+        <SessionStatusBanners session={session} isHistoryLoading={!conversation.historyReady} />
+      )}
       <SubagentRowEnvProvider value={useMemo(() => ({ sessionId }), [sessionId])}>
-        <Timeline sessionId={sessionId} renderers={subagentRowRenderers} user={user} />
+        <Timeline
+          ref={timeline}
+          sessionId={sessionId}
+          renderers={subagentRowRenderers}
+          user={user}
+          answer={useMemo(() => ({ fork: forks.entry }), [forks.entry])}
+          notes={useMemo(() => ({ forkParentTitle }), [forkParentTitle])}
+          notice={session && <StateNote session={session} />}
+        />
       </SubagentRowEnvProvider>
       <div className="dock">
         <NoticeRegion scope={sessionId} />
+        {session && <ComposerStatusStrip session={session} />}
         <QueuedTray {...tray} />
         <ApprovalAsksMarker sessionId={sessionId} />
         {session && <SessionSlot name="composer.intervention" session={session} />}
         <ComposerHost
           sessionId={sessionId}
           placeholder={t(followUp)}
-          disabled={session && !isSessionLive(session.state)}
+          disabled={session && !isSessionLive(session.state) && !isControlledHere}
           disabledReason={session && t(readOnlyReasonText(session, followUp))}
           canStop={session && isSessionBusy(session.state)}
           stopping={stopping}
@@ -86,6 +151,16 @@ export function SessionPage({ sessionId }: { sessionId: string }) {
       </div>
     </div>
   );
+}
+
+function isRunning(state: SessionState): boolean {
+  return state === 'queued' || state === 'starting' || state === 'running';
+}
+
+/** The chat that the user forked this one from. */
+function forkParentId(session: Session | undefined): string | undefined {
+  const isFork = session?.fork_point_seq !== undefined && !session.spawned;
+  return isFork ? session.parent_session_id : undefined;
 }
 
 /** Sends what the user wrote on the page that created the session, once. */

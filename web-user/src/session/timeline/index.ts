@@ -4,7 +4,9 @@ export {
   exportTranscriptMarkdown,
   type TranscriptExportOptions,
 } from './export/exportTranscript.ts';
+export { scrollToTimelineItem } from './list/scrollToTimelineItem.ts';
 export type { TimelineHandle } from './list/timelineHandle.ts';
+export { Note, NoteLine } from './notes/Note.tsx';
 export { PlanGateCard, type PlanGateCardProps } from './notes/PlanGateCard.tsx';
 export { answerTextBefore } from './results/index.ts';
 export {
@@ -17,7 +19,7 @@ export {
   type PlusEnv,
   type UserEnv,
 } from './rows/rowContexts.ts';
-export type { RowProps, RowRendererMap } from './rows/rowRenderer.ts';
+export type { RowOf, RowProps, RowRendererMap } from './rows/rowRenderer.ts';
 export { RunPart } from './rows/RunPart.tsx';
 export { rememberUrl, useSignedUrl, type SignUrl } from './signedUrls.ts';
 export { spawnNoteText } from './spawnNoteText.ts';

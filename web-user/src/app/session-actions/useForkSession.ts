@@ -1,0 +1,64 @@
+import type { Session } from '@qd/contracts/session.ts';
+import { ApiError } from '@qd/core/api/errors.ts';
+import { useCallback, useRef } from 'react';
+import { useNavigate } from 'react-router';
+import { translate } from '#kit/text/language.ts';
+import { useLatest } from '#kit/ui/index.ts';
+import { useAppServices } from '../AppServicesProvider.tsx';
+import { uiErrorText } from '../services/errorText.ts';
+import { activeRunStates } from '../sessions/sessionState.ts';
+import { useShellActions } from '../shell/index.ts';
+import { forkTexts as texts } from './forkTexts.ts';
+
+/** Starts another chat that goes on from a reply of this one. Never rejects: a toast tells. */
+export type ForkSession = (session: Session, replySeq: number) => Promise<void>;
+
+export function useForkSession(): ForkSession {
+  const { api, platform } = useAppServices();
+  const { reloadSessions, showToast } = useShellActions();
+  const navigate = useLatest(useNavigate());
+  const isForking = useRef(false);
+
+  return useCallback(
+    async ({ session_id, state }, replySeq) => {
+      // A second press would make a second chat.
+      if (isForking.current) return;
+      isForking.current = true;
+      try {
+        if (activeRunStates.includes(state) && !(await platform.confirm(confirmText()))) return;
+        const { session_id: forkId } = await api.call<{ session_id?: string }>('session.Fork', {
+          session_id,
+          up_to_seq: replySeq,
+        });
+        await reloadSessions();
+        if (!forkId) return;
+        await navigate.current(`/sessions/${forkId}`, { state: { focusComposer: true } });
+        showToast(translate(texts.done));
+      } catch (error) {
+        showToast(forkErrorText(error));
+      } finally {
+        isForking.current = false;
+      }
+    },
+    [api, platform, reloadSessions, showToast, navigate],
+  );
+}
+
+function confirmText(): string {
+  return [texts.confirmTitle, texts.confirmFiles, texts.confirmRunning]
+    .map((line) => translate(line))
+    .join('\n');
+}
+
+function forkErrorText(error: unknown): string {
+  switch (error instanceof ApiError && error.body?.details?.reason) {
+    case 'fork_not_supported_local':
+      return translate(texts.errLocal);
+    case 'capability_not_available':
+      return translate(texts.errCapability);
+    case 'fork_point_invalid':
+      return translate(texts.errPoint);
+    default:
+      return translate(texts.errFailed, { err: uiErrorText(error) });
+  }
+}

@@ -1,0 +1,116 @@
+import { useLayoutEffect, useRef, useState, type KeyboardEvent } from 'react';
+import { isComposing } from '#kit/text/composing.ts';
+import { useT } from '#kit/text/useT.ts';
+import { AnyText, classNames, usePendingTransition } from '#kit/ui/index.ts';
+import './header.css';
+import { headerTexts as texts } from './headerTexts.ts';
+
+/** The longest title that the service takes, in UTF-16 code units. */
+export const CHAT_TITLE_MAX = 80;
+
+export interface ChatTitleEditorProps {
+  title: string;
+  /** The service is still looking for a title. */
+  pending: boolean;
+  editing: boolean;
+  setEditing: (editing: boolean) => void;
+  /** Gets a title that is new and not too long. */
+  onSave: (title: string) => void;
+}
+
+/** A chat's title, which becomes a field by a click. */
+export function ChatTitleEditor({
+  title,
+  pending,
+  editing,
+  setEditing,
+  onSave,
+}: ChatTitleEditorProps) {
+  const t = useT();
+  const transition = usePendingTransition(pending);
+  const button = useRef<HTMLButtonElement>(null);
+  const getsFocus = useRef(false);
+
+  useLayoutEffect(() => {
+    if (editing || !getsFocus.current) return;
+    getsFocus.current = false;
+    button.current?.focus();
+  }, [editing]);
+
+  if (editing) {
+    return (
+      <TitleField
+        title={title}
+        onSave={onSave}
+        onEnd={(isByKey) => {
+          getsFocus.current = isByKey;
+          setEditing(false);
+        }}
+      />
+    );
+  }
+  return (
+    <button
+      ref={button}
+      type="button"
+      className={classNames('chat-title', transition)}
+      aria-label={t(texts.renameOf, { title })}
+      aria-busy={pending || undefined}
+      data-tip={t(texts.tip)}
+      onClick={() => setEditing(true)}
+    >
+      <AnyText>{title}</AnyText>
+    </button>
+  );
+}
+
+interface TitleFieldProps extends Pick<ChatTitleEditorProps, 'title' | 'onSave'> {
+  onEnd: (isByKey: boolean) => void;
+}
+
+function TitleField({ title, onSave, onEnd }: TitleFieldProps) {
+  const t = useT();
+  const [startTitle] = useState(title);
+  const [text, setText] = useState(title);
+  const field = useRef<HTMLInputElement>(null);
+  const isFinished = useRef(false);
+
+  // A menu that began this gives the focus back to its button when it closes.
+  useLayoutEffect(() => {
+    const frame = requestAnimationFrame(() => field.current?.select());
+    return () => cancelAnimationFrame(frame);
+  }, []);
+
+  function finish({ saves, isByKey }: { saves: boolean; isByKey: boolean }): void {
+    // The field loses the focus once more when it goes.
+    if (isFinished.current) return;
+    isFinished.current = true;
+    onEnd(isByKey);
+    const typed = text.trim();
+    const isNew = typed !== '' && typed !== startTitle && typed !== title;
+    if (saves && isNew && typed.length <= CHAT_TITLE_MAX) onSave(typed);
+  }
+
+  function onKeyDown(event: KeyboardEvent): void {
+    if (isComposing(event.nativeEvent)) return;
+    if (event.key !== 'Enter' && event.key !== 'Escape') return;
+    // Else Escape would also stop the running task.
+    event.preventDefault();
+    event.stopPropagation();
+    finish({ saves: event.key === 'Enter', isByKey: true });
+  }
+
+  return (
+    <input
+      ref={field}
+      className="chat-title-field"
+      aria-label={t(texts.name)}
+      maxLength={CHAT_TITLE_MAX}
+      size={Math.max(8, Math.min(40, text.length * 2))}
+      value={text}
+      onChange={(event) => setText(event.target.value)}
+      onKeyDown={onKeyDown}
+      onBlur={() => finish({ saves: true, isByKey: false })}
+    />
+  );
+}

@@ -1,0 +1,26 @@
+import type { Session } from '@qd/contracts/session.ts';
+import { DORMANT_MSG } from '@qd/core/domain/notices.ts';
+import { selectRows } from '@qd/core/stores/rows.ts';
+import { useAppServices } from '#app/AppServicesProvider.tsx';
+import { useStore } from '#app/useStore.ts';
+import { useWorkspace } from '#app/workspace/index.ts';
+import { useT } from '#kit/text/useT.ts';
+import { Note, NoteLine } from '../../timeline/index.ts';
+import { stateNoteKind } from './stateNote.ts';
+import { statusTexts as texts } from './statusTexts.ts';
+
+/** Ends the transcript of a session that waits for its turn or sleeps. */
+export function StateNote({ session }: { session: Session }) {
+  const t = useT();
+  const { env } = useWorkspace();
+  const { rows } = useAppServices().stores;
+  const kind = useStore(rows, (state) =>
+    stateNoteKind(session, env, selectRows(session.session_id)(state).at(-1)),
+  );
+  if (!kind) return null;
+  return (
+    <NoteLine>
+      <Note icon="info">{t(kind === 'queued' ? texts.queued : DORMANT_MSG)}</Note>
+    </NoteLine>
+  );
+}

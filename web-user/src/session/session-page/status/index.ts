@@ -1,0 +1,9 @@
+// What a session's page says of the session around its transcript.
+
+export { ComposerStatusStrip, useControlledHere } from './ComposerStatusStrip.tsx';
+export { lastContextTokens } from './contextTokens.ts';
+export { SessionStatusBanners } from './SessionStatusBanners.tsx';
+export { StateNote } from './StateNote.tsx';
+export { useJumpToSeq } from './useJumpToSeq.ts';
+export { useBannerNotice, useRealtimeNotice } from './useStatusNotices.ts';
+export { useWakingServer } from './useWakingServer.ts';

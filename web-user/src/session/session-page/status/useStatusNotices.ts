@@ -1,0 +1,84 @@
+import type { ConnectionStatus } from '@qd/core/realtime/connectionInfo.ts';
+import type { RealtimeClient } from '@qd/core/realtime/client.ts';
+import { useEffect, useRef, useSyncExternalStore } from 'react';
+import { useAppServices } from '#app/AppServicesProvider.tsx';
+import {
+  noticeFromError,
+  useErrorNotice,
+  usePushNotice,
+  type ErrorNotice,
+} from '#app/notices/index.ts';
+import { useT } from '#kit/text/useT.ts';
+import { LONG_WAIT_MS, useDelayedFlag } from '#kit/ui/index.ts';
+import type { ConversationBanner } from '../../conversation/board.ts';
+import { statusTexts as texts } from './statusTexts.ts';
+
+/** How long a retry by hand waits for the connection. */
+export const REALTIME_WAIT_MS = 5000;
+
+/** Shows each new failure of the open session among the notices of its page. */
+export function useBannerNotice(sessionId: string, banner: ConversationBanner | null): void {
+  const push = usePushNotice();
+  const shown = useRef<ConversationBanner>(null);
+  useEffect(() => {
+    if (!banner || banner === shown.current) return;
+    shown.current = banner;
+    const { source, error, text, retry } = banner;
+    push(sessionId, noticeFromError(source, error, text), retry && { retry });
+  }, [push, sessionId, banner]);
+}
+
+/** Tells of a connection that is closed, or has been away for long. */
+export function useRealtimeNotice(sessionId: string, status: ConnectionStatus): void {
+  const t = useT();
+  const { realtime } = useAppServices();
+  const isAway = !useOnline() || status === 'reconnecting';
+  const isLongAway = useDelayedFlag(isAway, LONG_WAIT_MS);
+  const isClosed = status === 'closed';
+
+  let notice: ErrorNotice | null = null;
+  if (isClosed) notice = { source: 'realtime', code: 'closed', message: t(texts.closed) };
+  else if (isLongAway) {
+    notice = { source: 'realtime', code: 'offline', message: 'realtime reconnecting' };
+  }
+  const retry = isClosed ? reloadPage : () => waitForRealtime(realtime);
+  useErrorNotice(sessionId, notice, { handlers: { retry } });
+}
+
+/** Asks for a connection now, and fails when there is none in time. */
+export async function waitForRealtime(
+  client: Pick<RealtimeClient, 'connectionStatus' | 'onStatusChange' | 'retryNow'>,
+  limitMs = REALTIME_WAIT_MS,
+): Promise<void> {
+  const { promise, resolve, reject } = Promise.withResolvers<void>();
+  const stop = client.onStatusChange((status) => {
+    if (status === 'open') resolve();
+  });
+  const timer = setTimeout(() => reject(new Error('realtime still disconnected')), limitMs);
+  try {
+    client.retryNow();
+    if (client.connectionStatus !== 'open') await promise;
+  } finally {
+    clearTimeout(timer);
+    stop();
+  }
+}
+
+/** The notice stays busy until the page is gone. */
+function reloadPage(): Promise<void> {
+  window.location.reload();
+  return new Promise(() => undefined);
+}
+
+function useOnline(): boolean {
+  return useSyncExternalStore(subscribeOnline, () => navigator.onLine);
+}
+
+function subscribeOnline(onChange: () => void): () => void {
+  window.addEventListener('online', onChange);
+  window.addEventListener('offline', onChange);
+  return () => {
+    window.removeEventListener('online', onChange);
+    window.removeEventListener('offline', onChange);
+  };
+}
