@@ -14,6 +14,7 @@ export const SECTIONS = {
   documents: lazy(() => import('./sections/Documents.tsx')),
   frame: lazy(() => import('./sections/Frame.tsx')),
   messages: lazy(() => import('./sections/Messages.tsx')),
+  newTask: lazy(() => import('./sections/NewTask.tsx')),
   notes: lazy(() => import('./sections/Notes.tsx')),
   notices: lazy(() => import('./sections/Notices.tsx')),
   queue: lazy(() => import('./sections/Queue.tsx')),
