@@ -1,3 +1,4 @@
+import { useState } from 'react';
 import { useStore } from '#app/useStore.ts';
 import { commonWords } from '#kit/text/commonWords.ts';
 import { useT, type Translate } from '#kit/text/useT.ts';
@@ -66,9 +67,11 @@ export function AttachmentChip({
 }
 
 function Thumbnail({ entry: { kind, status, previewUrl } }: Pick<AttachmentChipProps, 'entry'>) {
+  const [brokenUrl, setBrokenUrl] = useState('');
   if (status === 'uploading' || status === 'converting') return <Spinner size={14} />;
   if (kind !== 'image') return <Icon name="filecode" />;
-  return previewUrl ? <img src={previewUrl} alt="" /> : <Icon name="attach" />;
+  if (!previewUrl || previewUrl === brokenUrl) return <Icon name="attach" />;
+  return <img src={previewUrl} alt="" onError={() => setBrokenUrl(previewUrl)} />;
 }
 
 function statusText({ status, file, attachment, ...entry }: PendingAttachment, t: Translate) {
