@@ -8,15 +8,25 @@ export interface SwitchProps {
   disabled?: boolean;
   small?: boolean;
   id?: string;
+  'aria-describedby'?: string;
 }
 
-export function Switch({ checked, onChange, label, disabled, small, id }: SwitchProps) {
+export function Switch({
+  checked,
+  onChange,
+  label,
+  disabled,
+  small,
+  id,
+  'aria-describedby': describedBy,
+}: SwitchProps) {
   return (
     <button
       type="button"
       role="switch"
       aria-checked={checked}
       aria-label={label}
+      aria-describedby={describedBy}
       className={classNames('sw', small && 'sm')}
       id={id}
       disabled={disabled}

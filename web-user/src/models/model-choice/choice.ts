@@ -73,23 +73,3 @@ export interface ModelChoicePart {
   readonly isDefault: boolean;
   readonly models: readonly Model[];
 }
-
-/** One source within a tab of the model menu. */
-export interface TabEntry {
-  readonly id: string;
-  readonly source: CredentialSource;
-  readonly provider?: string;
-  readonly ref?: string;
-  readonly vendor?: string;
-  readonly title: string;
-  readonly tip?: string;
-  readonly plan?: string;
-  readonly degraded: boolean;
-  readonly models: readonly Model[];
-  /** The current agent can run on it. */
-  readonly ok: boolean;
-  /** Why it can't, or why there are no models. Empty when there is nothing to say. */
-  readonly why: string;
-  /** The agent that can. */
-  readonly fix?: string;
-}

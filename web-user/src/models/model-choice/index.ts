@@ -1,6 +1,12 @@
 // Which models a task can run with, on whose account, and how hard they think: the words and rules
 // behind every picker.
 
+export {
+  accountsFeature,
+  openAccountSettings,
+  useAccounts,
+  type Accounts,
+} from './accounts/index.ts';
 export type {
   ModelChoice,
   ModelChoicePart,
@@ -8,7 +14,6 @@ export type {
   ModelChoiceSections,
   NewTaskChoice,
   SourcePick,
-  TabEntry,
 } from './choice.ts';
 export { EffortLabel, type EffortLabelProps } from './EffortLabel.tsx';
 export * from './effortLevels.ts';
@@ -17,6 +22,7 @@ export { harnessesOf, harnessList } from './harnesses.ts';
 export * from './lookups.ts';
 export { ModelName } from './ModelName.tsx';
 export { modelUnavailability, type ModelUnavailability } from './modelUnavailability.ts';
+export { NewTaskModelPicker, type NewTaskModelPickerProps } from './picker/index.ts';
 export { isQuotaPaused, pausedSourceKind } from './pausedSource.ts';
 export { buildModelChoiceSections, groupCatalogModels, NO_SECTIONS } from './sections.ts';
 export * from './sourceNames.ts';

@@ -51,7 +51,7 @@ const texts = {
 
 export const defaultModelText: TextPair = { zh: '默认模型', en: 'Default model' };
 
-function sameInBoth(name: string): TextPair {
+export function sameInBoth(name: string): TextPair {
   return { zh: name, en: name };
 }
 
@@ -89,14 +89,18 @@ export function managedByokIds({ byoks = [] }: ModelConfig): string[] {
 }
 
 /** A pick as sections name it: the plain catalog has no source of its own. */
-type NamedPick = Omit<SourcePick, 'source'> & { source: ModelChoiceSection['source'] };
+export type NamedPick = Omit<SourcePick, 'source'> & { source: ModelChoiceSection['source'] };
+
+export function isPlatformSource(source: NamedPick['source']): boolean {
+  return source === 'gateway_issued' || source === 'catalog';
+}
 
 /** It is paid by the plan. */
 export function isPlusPick(
   { source, ref }: NamedPick,
   managedIds: readonly string[] = [],
 ): boolean {
-  if (source === 'gateway_issued' || source === 'catalog') return true;
+  if (isPlatformSource(source)) return true;
   return source === 'user_api_key' && ref !== undefined && managedIds.includes(ref);
 }
 

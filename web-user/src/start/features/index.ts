@@ -4,6 +4,7 @@ import { approvalsFeature } from '#session/approvals/index.ts';
 import { composerFeature } from '#session/composer/index.ts';
 import { homeFeature } from '#session/new-task/homeFeature.tsx';
 import { sessionFeature } from '#session/session-page/sessionFeature.tsx';
+import { accountsFeature } from '#models/model-choice/index.ts';
 import { navFeature } from '../navFeature.ts';
 import { preferencesFeature } from '#app/preferences/preferencesFeature.tsx';
 import { previewLinkFeature } from '#panel/preview-links/previewLinkFeature.ts';
@@ -14,6 +15,7 @@ import { FEATURE_ORDER, type FeatureName } from './order.ts';
 const records: Partial<Record<FeatureName, Feature>> = {
   shell: { name: 'shell' },
   drawer: drawerFeature,
+  accounts: accountsFeature,
   home: homeFeature,
   markdown: { name: 'markdown' },
   chat: { name: 'chat' },

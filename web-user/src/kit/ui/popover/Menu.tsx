@@ -1,5 +1,4 @@
 import {
-  useId,
   useLayoutEffect,
   useRef,
   useState,
@@ -16,9 +15,8 @@ import { itemByKey, menuItemsOf, SELECT_EVENT } from './menuItems.ts';
 import { MenuLevel } from './menuLevel.ts';
 import { SheetGrip, SheetScrim } from './menuSheet.tsx';
 import type { Align, Side } from './placement.ts';
-import { useDismiss } from './useDismiss.ts';
+import { useFloatingBox } from './useFloatingBox.ts';
 import { useGlideHighlight } from './useGlideHighlight.ts';
-import { useMenuPlacement } from './useMenuPlacement.ts';
 
 export interface MenuProps {
   open: boolean;
@@ -67,25 +65,17 @@ function OpenMenu({
   className,
   children,
 }: Omit<MenuProps, 'open'>) {
-  const id = useId();
   const menu = useRef<HTMLDivElement>(null);
-  const [container] = useState(() => anchor.current?.closest('dialog[open]') ?? document.body);
   const scrim = useRef<HTMLDivElement>(null);
   const [openSubmenu, setOpenSubmenu] = useState<string | null>(null);
   const latestClose = useLatest(onClose);
-
-  useDismiss(true, onClose, [menu, scrim, anchor, ...inside], { focusBack: anchor });
+  const { id, container } = useFloatingBox(menu, {
+    onClose,
+    anchor,
+    inside: [scrim, ...inside],
+    placement: { at, side, align, gap, sameWidth, sheet },
+  });
   useGlideHighlight(menu);
-
-  useMenuPlacement(menu, anchor, { at, side, align, gap, sameWidth, sheet });
-
-  useLayoutEffect(() => {
-    // The bars of a phone's browser come and go, and a sheet moves along with them.
-    if (sheet) return undefined;
-    const close = () => latestClose.current();
-    window.addEventListener('resize', close);
-    return () => window.removeEventListener('resize', close);
-  }, [sheet, latestClose]);
 
   useLayoutEffect(() => {
     const trigger = anchor.current;
@@ -104,17 +94,13 @@ function OpenMenu({
       latestClose.current();
     }
 
-    trigger?.setAttribute('aria-expanded', 'true');
-    trigger?.setAttribute('aria-controls', id);
     trigger?.addEventListener('keydown', enterByKey);
     box.addEventListener(SELECT_EVENT, closeBySelect);
     return () => {
-      trigger?.setAttribute('aria-expanded', 'false');
-      trigger?.removeAttribute('aria-controls');
       trigger?.removeEventListener('keydown', enterByKey);
       box.removeEventListener(SELECT_EVENT, closeBySelect);
     };
-  }, [anchor, id, latestClose]);
+  }, [anchor, latestClose]);
 
   useLayoutEffect(() => {
     if (autoFocus) menuItemsOf(menu.current)[0]?.focus({ preventScroll: true });

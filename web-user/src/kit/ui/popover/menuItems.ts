@@ -1,9 +1,11 @@
 /** Sent by an item that was chosen. Its menu closes. */
 export const SELECT_EVENT = 'qd:menu-select';
 
-const ITEMS = '[role=menuitem], [role=menuitemradio], [role=menuitemcheckbox]';
+/** A row of tabs between the items is one stop, from which its own keys go on. */
+const ITEMS =
+  '[role=menuitem], [role=menuitemradio], [role=menuitemcheckbox], [role=tab][aria-selected=true]';
 
-/** The items that the arrow keys visit: enabled, and of this menu rather than one inside it. */
+/** What the arrow keys visit: enabled, and of this menu rather than one inside it. */
 export function menuItemsOf(container: HTMLElement | null): HTMLElement[] {
   const menu = container?.matches('[role=menu]')
     ? container

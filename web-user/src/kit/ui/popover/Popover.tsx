@@ -1,0 +1,83 @@
+import { useLayoutEffect, useRef, type KeyboardEvent, type ReactNode, type RefObject } from 'react';
+import { createPortal } from 'react-dom';
+import { classNames } from '../classNames.ts';
+import './Popover.css';
+import type { Align, Side } from './placement.ts';
+import { useFloatingBox } from './useFloatingBox.ts';
+
+const FOCUSABLE = ':is(a[href], button, input, select, textarea):enabled:not([tabindex="-1"])';
+
+export interface PopoverProps {
+  open: boolean;
+  onClose: () => void;
+  /** The trigger. It gets the focus back, and is told whether its popover is open. */
+  anchor: RefObject<HTMLElement | null>;
+  label: string;
+  side?: Side;
+  align?: Align;
+  gap?: number;
+  /** A question in front of it has the user's attention: it stays until that is answered. */
+  isHeld?: boolean;
+  className?: string;
+  children: ReactNode;
+}
+
+/** A small panel of controls beside its trigger. What has `data-autofocus` in it gets the focus. */
+export function Popover({ open, ...props }: PopoverProps) {
+  return open ? <OpenPopover {...props} /> : null;
+}
+
+function OpenPopover({
+  onClose,
+  anchor,
+  label,
+  side = 'down',
+  align = 'start',
+  gap = side === 'up' ? 8 : 6,
+  isHeld,
+  className,
+  children,
+}: Omit<PopoverProps, 'open'>) {
+  const box = useRef<HTMLDivElement>(null);
+  const { id, container } = useFloatingBox(box, {
+    onClose,
+    anchor,
+    isHeld,
+    placement: { at: undefined, side, align, gap, sameWidth: false, sheet: false },
+  });
+
+  useLayoutEffect(() => {
+    const first = box.current?.querySelector<HTMLElement>('[data-autofocus]') ?? box.current;
+    first?.focus({ preventScroll: true });
+  }, []);
+
+  function leaveByTab(event: KeyboardEvent): void {
+    if (event.key !== 'Tab') return;
+    const way = event.shiftKey
+      ? Node.DOCUMENT_POSITION_PRECEDING
+      : Node.DOCUMENT_POSITION_FOLLOWING;
+    const stops = [...(box.current?.querySelectorAll(FOCUSABLE) ?? [])];
+    const { activeElement } = document;
+    if (stops.some((stop) => activeElement && activeElement.compareDocumentPosition(stop) & way)) {
+      return;
+    }
+    // The browser goes on from here to what stands beside the trigger.
+    anchor.current?.focus();
+    onClose();
+  }
+
+  return createPortal(
+    <div
+      ref={box}
+      id={id}
+      role="dialog"
+      aria-label={label}
+      tabIndex={-1}
+      className={classNames('qd-pop', className)}
+      onKeyDown={leaveByTab}
+    >
+      {children}
+    </div>,
+    container,
+  );
+}

@@ -1,0 +1,56 @@
+import { useId, useLayoutEffect, useState, type RefObject } from 'react';
+import { useLatest } from '../useLatest.ts';
+import { useDismiss } from './useDismiss.ts';
+import { useMenuPlacement, type MenuPlacementOptions } from './useMenuPlacement.ts';
+
+export interface FloatingBoxOptions {
+  onClose: () => void;
+  /** The trigger. It gets the focus back, and is told whether its box is open. */
+  anchor: RefObject<HTMLElement | null>;
+  /** More elements that may be pressed without closing the box. */
+  inside?: readonly RefObject<Element | null>[];
+  placement: MenuPlacementOptions;
+  /** Something in front of the box has the user's attention. Nothing closes it meanwhile. */
+  isHeld?: boolean;
+}
+
+export interface FloatingBox {
+  /** For the element that the trigger controls. */
+  id: string;
+  /** The element in which to draw it. */
+  container: Element;
+}
+
+/** What an open menu or popover does besides showing its content. */
+export function useFloatingBox(
+  box: RefObject<HTMLElement | null>,
+  { onClose, anchor, inside = [], placement, isHeld = false }: FloatingBoxOptions,
+): FloatingBox {
+  const id = useId();
+  const [container] = useState(() => anchor.current?.closest('dialog[open]') ?? document.body);
+  const latestClose = useLatest(onClose);
+
+  useDismiss(!isHeld, onClose, [box, anchor, ...inside], { focusBack: anchor });
+  useMenuPlacement(box, anchor, placement);
+
+  const { sheet } = placement;
+  useLayoutEffect(() => {
+    // The bars of a phone's browser come and go, and a sheet moves along with them.
+    if (sheet) return undefined;
+    const close = () => latestClose.current();
+    window.addEventListener('resize', close);
+    return () => window.removeEventListener('resize', close);
+  }, [sheet, latestClose]);
+
+  useLayoutEffect(() => {
+    const trigger = anchor.current;
+    trigger?.setAttribute('aria-expanded', 'true');
+    trigger?.setAttribute('aria-controls', id);
+    return () => {
+      trigger?.setAttribute('aria-expanded', 'false');
+      trigger?.removeAttribute('aria-controls');
+    };
+  }, [anchor, id]);
+
+  return { id, container };
+}
