@@ -46,7 +46,7 @@ export function NewTaskPage() {
   return (
     <div className="page-main page-new">
       <PageHeader />
-      <NewTaskGreeting busy={isWriting} />
+      <NewTaskGreeting projectId={null} busy={isWriting} />
       <div className="dock">
         <ComposerHost
           placeholder={t(placeholder)}

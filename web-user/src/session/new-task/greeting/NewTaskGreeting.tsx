@@ -3,22 +3,40 @@ import { useAppServices } from '#app/AppServicesProvider.tsx';
 import { useShell } from '#app/shell/index.ts';
 import { useStore } from '#app/useStore.ts';
 import { useWorkspace } from '#app/workspace/index.ts';
-import { BrandGlyph } from '#kit/ui/index.ts';
+import { BrandGlyph, useDelayedFlag } from '#kit/ui/index.ts';
 import './greeting.css';
 import { greetingContext } from './greetingContext.ts';
 import { GreetingHeading } from './GreetingHeading.tsx';
 import { greetingScope } from './greetingMemory.ts';
 import { useGreeting } from './useGreeting.ts';
 
+/** How long the greeting waits for the choice of the project, rather than change with it. */
+const CHOICE_WAIT_MS = 600;
+
 export interface NewTaskGreetingProps {
-  /** The chosen project; null for none. */
-  projectId?: string | null;
+  /** The chosen project; null for none, absent while what was chosen last is still being read. */
+  projectId: string | null | undefined;
   /** The composer holds something. */
   busy: boolean;
 }
 
 /** Greets the user above the composer of a new task. */
-export function NewTaskGreeting({ projectId = null, busy }: NewTaskGreetingProps) {
+export function NewTaskGreeting({ projectId, busy }: NewTaskGreetingProps) {
+  const isLate = useDelayedFlag(projectId === undefined, CHOICE_WAIT_MS);
+  const isWaiting = projectId === undefined && !isLate;
+  return (
+    <div className="nt-hero">
+      <BrandGlyph size={44} />
+      {isWaiting ? (
+        <h1 aria-hidden>&nbsp;</h1>
+      ) : (
+        <Greeting projectId={projectId ?? null} busy={busy} />
+      )}
+    </div>
+  );
+}
+
+function Greeting({ projectId, busy }: { projectId: string | null; busy: boolean }) {
   const { user, workspace } = useWorkspace();
   const { sessions } = useShell();
   const unread = useStore(
@@ -30,11 +48,5 @@ export function NewTaskGreeting({ projectId = null, busy }: NewTaskGreetingProps
     () => greetingContext({ scope, projectId, busy, sessions, unread }),
     [scope, projectId, busy, sessions, unread],
   );
-  const selection = useGreeting(context);
-  return (
-    <div className="nt-hero">
-      <BrandGlyph size={44} />
-      <GreetingHeading selection={selection} />
-    </div>
-  );
+  return <GreetingHeading selection={useGreeting(context)} />;
 }
