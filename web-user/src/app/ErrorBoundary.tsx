@@ -11,6 +11,8 @@ const LOGGED_MESSAGE_MAX_LENGTH = 300;
 export interface ErrorBoundaryProps {
   /** The children get another try when it changes. */
   resetKey: string;
+  /** Shown in place of what failed, where the rest of the page is still of use. */
+  fallback?: ReactNode;
   children: ReactNode;
 }
 
@@ -44,7 +46,8 @@ export class ErrorBoundary extends Component<ErrorBoundaryProps, ErrorBoundarySt
   override render(): ReactNode {
     const { state } = this;
     if (!state.error) return this.props.children;
-    return state.isReloading ? null : <RefreshPanel error={state.error} />;
+    if (state.isReloading) return null;
+    return this.props.fallback ?? <RefreshPanel error={state.error} />;
   }
 }
 

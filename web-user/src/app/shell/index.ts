@@ -14,7 +14,7 @@ export {
   type HandoffDraft,
 } from './handoffDrafts.ts';
 export { PageHeader, type PageHeaderProps } from './PageHeader.tsx';
-export { uniqueSessions } from './sessionLists.ts';
+export { byNewest, uniqueSessions } from './sessionLists.ts';
 export {
   ShellContextProvider,
   useShell,

@@ -40,7 +40,8 @@ export function useLiveComposer(
         return facts.current.disabled === true;
       },
       get focusedAt() {
-        return focusedAt;
+        // One that waits in another pane comes after all that are in sight.
+        return field.current?.checkVisibility() === false ? -1 : focusedAt;
       },
       get canSendOther() {
         return facts.current.delivery !== undefined;

@@ -1,11 +1,17 @@
 import type { Session, SessionState } from '@qd/contracts/session.ts';
-import type { TextPair } from '@qd/core/text.ts';
+import { isApiErrorCode } from '@qd/core/api/errors.ts';
 import { selectRows } from '@qd/core/stores/rows.ts';
 import { useEffect, useMemo, useRef, useState } from 'react';
-import { useLocation, useNavigate } from 'react-router';
+import { useLocation, useNavigate, useParams } from 'react-router';
 import { useAppServices } from '#app/AppServicesProvider.tsx';
 import { NoticeRegion } from '#app/notices/index.ts';
-import { isSessionBusy, isSessionLive, readOnlyReasonText } from '#app/sessions/index.ts';
+import {
+  isSessionBusy,
+  isSessionLive,
+  readOnlyReasonText,
+  sessionViewTexts as texts,
+  useSessionTitle,
+} from '#app/sessions/index.ts';
 import {
   dropHandoffDraft,
   getHandoffDraft,
@@ -13,21 +19,27 @@ import {
   takeFirstMessage,
   useShowToast,
 } from '#app/shell/index.ts';
-import { pageMark } from '#app/shortcuts/index.ts';
 import { SessionSlot } from '#app/slots/index.ts';
 import { useWorkspace } from '#app/workspace/index.ts';
 import { useT } from '#kit/text/useT.ts';
+import { IconButton } from '#kit/ui/index.ts';
 import { useAgentCapabilities } from '#models/agent-capabilities/index.ts';
 import { ApprovalAsksMarker } from '../approvals/index.ts';
 import { MessageAttachments, useComposerAnnotations } from '../attachments/index.ts';
 import { ComposerHost, useSlashCommandSource } from '../composer/index.ts';
 import { PermissionPicker, useSessionPermission } from '../permissions/index.ts';
 import { QueuedTray } from '../queue/index.ts';
+import type { SessionPane } from '../split/index.ts';
 import { SubagentRowEnvProvider, subagentRowRenderers } from '../subagents/index.ts';
 import { Timeline, type TimelineHandle, type UserEnv } from '../timeline/index.ts';
 import { useSessionConversation } from '../useSessionConversation.ts';
 import { useSessionPaneCommands } from './commands/useSessionPaneCommands.ts';
-import { SessionHeader, spawnedParentId, useParentSessionTitle } from './header/index.ts';
+import {
+  SessionHeader,
+  SessionPaneHeader,
+  spawnedParentId,
+  useParentSessionTitle,
+} from './header/index.ts';
 import './sessionPage.css';
 import {
   ComposerStatusStrip,
@@ -43,19 +55,26 @@ import { useSessionAttachments } from './useSessionAttachments.ts';
 import { useSessionForks } from './useSessionForks.ts';
 import { useSessionQueue } from './useSessionQueue.ts';
 
-const followUp: TextPair = { zh: '继续补充要求', en: 'Ask for follow-up changes' };
+export interface SessionPageProps {
+  sessionId: string;
+  /** Given by the split view. */
+  pane?: SessionPane;
+}
 
-/** A chat, live, and the place to write in it. */
-export function SessionPage({ sessionId }: { sessionId: string }) {
+/** A chat, live, and the place to write in it. In a pane that isn't in use, only the chat. */
+export function SessionPage({ sessionId, pane }: SessionPageProps) {
   const t = useT();
   const { stores } = useAppServices();
   const showToast = useShowToast();
+  const titleOf = useSessionTitle();
+  const isMirror = pane?.active === false;
   const conversation = useSessionConversation(sessionId);
-  const { session, send, retry, stop, stopping } = conversation;
+  const { session, loadError, send, retry, stop, stopping } = conversation;
   const { tray, delivery, queueFull, deliver } = useSessionQueue(sessionId, conversation);
   const isControlledHere = useControlledHere(session) && session?.state === 'remote';
   const permission = useSessionPermission(session, conversation.reloadSession);
-  useFirstMessage(sessionId, session !== undefined, send);
+  useFirstMessage(sessionId, session !== undefined && !isMirror, send);
+  useGone(isMirror ? pane : undefined, session, loadError);
   useBannerNotice(sessionId, conversation.banner);
   useRealtimeNotice(sessionId, conversation.conn);
   useWakingServer(session?.state);
@@ -65,7 +84,7 @@ export function SessionPage({ sessionId }: { sessionId: string }) {
   useJumpToSeq({
     sessionId,
     timeline,
-    isEnabled: true,
+    isEnabled: useParams().sessionId === sessionId,
     lastSeq: session?.last_seq,
     isHistoryReady: conversation.historyReady,
   });
@@ -74,7 +93,7 @@ export function SessionPage({ sessionId }: { sessionId: string }) {
   const forks = useSessionForks(session, supports_fork);
   const forkParentTitle = useParentSessionTitle(forkParentId(session)) ?? undefined;
   useSessionPaneCommands({
-    off: session === undefined,
+    off: session === undefined || isMirror,
     rows: () => selectRows(sessionId)(stores.rows.getState()),
     timeline,
     showToast,
@@ -97,16 +116,24 @@ export function SessionPage({ sessionId }: { sessionId: string }) {
   );
 
   return (
-    <div className="page-main" {...pageMark('pane', sessionId)} {...pageMark('activePane')}>
-      {session ? (
+    <div className="page-main">
+      {!session ? (
+        <PageHeader
+          inline={pane !== undefined}
+          actions={
+            pane && <IconButton icon="close" label={t(texts.closePane)} onClick={pane.onClose} />
+          }
+        />
+      ) : isMirror ? (
+        <SessionPaneHeader title={titleOf(session)} state={session.state} onClose={pane.onClose} />
+      ) : (
         <SessionHeader
           session={session}
+          pane={pane}
           renaming={renaming}
           setRenaming={setRenaming}
           onRenamed={() => void conversation.reloadSession()}
         />
-      ) : (
-        <PageHeader />
       )}
       {session && (
         <SessionStatusBanners session={session} isHistoryLoading={!conversation.historyReady} />
@@ -120,19 +147,27 @@ export function SessionPage({ sessionId }: { sessionId: string }) {
           answer={useMemo(() => ({ fork: forks.entry }), [forks.entry])}
           notes={useMemo(() => ({ forkParentTitle }), [forkParentTitle])}
           notice={session && <StateNote session={session} />}
+          inert={isMirror}
+          markRead={!isMirror}
         />
       </SubagentRowEnvProvider>
-      <div className="dock">
+      {isMirror && (
+        <div className="dock">
+          <div className="pg-cp">{t(texts.placeholder)}</div>
+        </div>
+      )}
+      {/* It stays while another pane is in use, with all that waits to be sent. */}
+      <div className="dock" hidden={isMirror}>
         <NoticeRegion scope={sessionId} />
         {session && <ComposerStatusStrip session={session} />}
         <QueuedTray {...tray} />
-        <ApprovalAsksMarker sessionId={sessionId} />
-        {session && <SessionSlot name="composer.intervention" session={session} />}
+        {!isMirror && <ApprovalAsksMarker sessionId={sessionId} />}
+        {session && !isMirror && <SessionSlot name="composer.intervention" session={session} />}
         <ComposerHost
           sessionId={sessionId}
-          placeholder={t(followUp)}
+          placeholder={t(texts.placeholder)}
           disabled={session && !isSessionLive(session.state) && !isControlledHere}
-          disabledReason={session && t(readOnlyReasonText(session, followUp))}
+          disabledReason={session && t(readOnlyReasonText(session, texts.placeholder))}
           canStop={session && isSessionBusy(session.state)}
           stopping={stopping}
           onStop={stop}
@@ -163,6 +198,18 @@ function forkParentId(session: Session | undefined): string | undefined {
   return isFork ? session.parent_session_id : undefined;
 }
 
+/** Tells the pane when its session can't be shown any more. The pane in use says so itself. */
+function useGone(
+  pane: SessionPane | undefined,
+  session: Session | undefined,
+  loadError: unknown,
+): void {
+  const isPutAway = session?.state === 'archived' || session?.state === 'deleted';
+  const isGone = isPutAway || isApiErrorCode(loadError, 'NOT_FOUND');
+  const onGone = isGone ? pane?.onGone : undefined;
+  useEffect(() => onGone?.(), [onGone]);
+}
+
 /** Sends what the user wrote on the page that created the session, once. */
 function useFirstMessage(
   sessionId: string,
@@ -170,12 +217,13 @@ function useFirstMessage(
   send: ReturnType<typeof useSessionConversation>['send'],
 ): void {
   const { pathname, state } = useLocation();
+  const isOpen = useParams().sessionId === sessionId;
   const navigate = useNavigate();
   const hasTaken = useRef(false);
   const token = (state as { firstToken?: string } | null)?.firstToken;
 
   useEffect(() => {
-    if (!isLoaded || !token || hasTaken.current) return;
+    if (!isOpen || !isLoaded || !token || hasTaken.current) return;
     hasTaken.current = true;
     const message = takeFirstMessage(token, sessionId);
     // A reload, or the way back through the history, must not find the token again.
@@ -183,5 +231,5 @@ function useFirstMessage(
     if (!message) return;
     const { text, attachments, clientMsgId, sentAt: startedAt } = message;
     void send(text, attachments, { clientMsgId, startedAt });
-  }, [isLoaded, token, sessionId, pathname, navigate, send]);
+  }, [isOpen, isLoaded, token, sessionId, pathname, navigate, send]);
 }

@@ -1,14 +1,16 @@
-import { Route, useParams } from 'react-router';
+import { Route } from 'react-router';
 import type { Feature } from '#app/feature.ts';
-import { SessionPage } from './SessionPage.tsx';
+import { SplitGrid } from '../split/index.ts';
+import { renderSessionPane } from './renderSessionPane.tsx';
 
-/** The page of each chat. */
+/** The page of each chat, alone or beside others. */
 export const sessionFeature: Feature = {
   name: 'session',
-  routes: () => [<Route key="session" path="sessions/:sessionId" element={<SessionRoute />} />],
+  routes: () => [
+    <Route
+      key="session"
+      path="sessions/:sessionId"
+      element={<SplitGrid renderSession={renderSessionPane} />}
+    />,
+  ],
 };
-
-function SessionRoute() {
-  const { sessionId = '' } = useParams();
-  return <SessionPage key={sessionId} sessionId={sessionId} />;
-}

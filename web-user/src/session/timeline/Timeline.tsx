@@ -49,6 +49,8 @@ export interface TimelineProps extends TimelineMarkdownOptions {
   localRows?: readonly TimelineRow[];
   /** Whether the session counts as read once its end is in view. */
   markRead?: boolean;
+  /** Only shows: takes neither focus nor input, but scrolls. */
+  inert?: boolean;
   /** They go before the transcript's own. */
   renderers?: RowRendererMap;
   answer?: AnswerEnv;
@@ -79,6 +81,7 @@ function SessionTimeline({
   rows: givenRows,
   localRows = NO_ROWS,
   markRead = true,
+  inert,
   renderers: ownRenderers,
   answer = NOTHING,
   edit,
@@ -167,6 +170,7 @@ function SessionTimeline({
         registerFind={registerFind}
         partialHistory={partialHistory}
         onReady={setScrollElement}
+        inert={inert}
         className={className}
       />
       <CodeCopyButton container={copyContainer} copy={writeClipboard} />

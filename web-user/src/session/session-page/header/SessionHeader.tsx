@@ -13,7 +13,7 @@ import { translate } from '#kit/text/language.ts';
 import { useT } from '#kit/text/useT.ts';
 import { IconButton } from '#kit/ui/index.ts';
 import type { DrawerHandle } from '#panel/session-drawer/index.ts';
-import type { SessionPane } from '../../split/sessionPane.ts';
+import { SplitLayoutPicker, type SessionPane } from '../../split/index.ts';
 import { ChatTitleEditor } from './ChatTitleEditor.tsx';
 import './header.css';
 import { spawnedParentId } from './parentSession.ts';
@@ -65,6 +65,7 @@ function SessionHeaderActions({ session, pane, drawer, actions }: SessionHeaderP
         <SideButton side="desk" drawer={drawer} />
       )}
       {!pane && drawer && !session.standalone && <SideButton side="files" drawer={drawer} />}
+      <SplitLayoutPicker />
       {actions}
       {pane && <IconButton icon="close" label={t(texts.closePane)} onClick={pane.onClose} />}
     </>

@@ -45,6 +45,8 @@ export interface ListBodyProps extends Pick<FindBarProps, 'registerFind' | 'part
   pinnedKeys: readonly string[];
   renderers: RowRendererMap;
   rowClass?: RowClassifier;
+  /** The rows take no input, and nothing is looked for in them. */
+  inert: boolean;
   ref?: Ref<TimelineHandle>;
 }
 
@@ -64,6 +66,7 @@ export function ListBody({
   rowClass,
   registerFind,
   partialHistory,
+  inert,
   ref,
 }: ListBodyProps) {
   renderCounters().chatViewRenders += 1;
@@ -150,10 +153,14 @@ export function ListBody({
   const [answerRefs] = useState(createAnswerRefs);
   return (
     <>
-      <FindBar target={findTarget} registerFind={registerFind} partialHistory={partialHistory} />
+      {!inert && (
+        <FindBar target={findTarget} registerFind={registerFind} partialHistory={partialHistory} />
+      )}
+      {/* Not the list around it: the wheel passes over what is inert. */}
       <div
         className={classNames('tl-sizer', isSliding && 'is-sliding')}
         ref={virtualizer.containerRef}
+        inert={inert}
       >
         {indexes.map((index) => {
           const entry = entries.at(index);

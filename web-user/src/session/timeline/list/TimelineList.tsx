@@ -31,6 +31,8 @@ export interface TimelineListProps extends Pick<FindBarProps, 'registerFind' | '
   markdown?: MarkdownEnv;
   /** Called once the list has a width. */
   onReady?: (scrollElement: HTMLElement) => void;
+  /** Only shows: takes neither focus nor input, but scrolls. */
+  inert?: boolean;
   className?: string;
   /** Empty until the list has a width. */
   ref?: Ref<TimelineHandle>;
@@ -47,6 +49,7 @@ export function TimelineList({
   pinnedKeys = emptyKeyList,
   markdown = PLAIN_MARKDOWN,
   onReady,
+  inert = false,
   className,
   ref,
   ...list
@@ -72,7 +75,7 @@ export function TimelineList({
       data-timeline={listId}
       role="region"
       aria-label={t(timelineTexts.chat)}
-      tabIndex={0}
+      tabIndex={inert ? -1 : 0}
     >
       {scrollElement && (
         <MarkdownEnvProvider value={markdown}>
@@ -84,6 +87,7 @@ export function TimelineList({
             after={after}
             stream={stream}
             pinnedKeys={pinnedKeys}
+            inert={inert}
           />
         </MarkdownEnvProvider>
       )}
