@@ -1,45 +1,115 @@
 import { mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
+import { setTimeout as delay } from 'node:timers/promises';
 import { startLocalService } from '@qd/local-service';
+import { chromium } from 'playwright';
+import { build as buildFile } from 'vite';
 import type { AppContext } from '../e2e/desktop-app/main.ts';
-import { startRemoteApp } from '../e2e/remote-app/start.ts';
+import { type RemoteApp, startRemoteApp } from '../e2e/remote-app/start.ts';
 import { build } from '../tools/build.ts';
+import { chromiumOptions } from '../tools/chromium.ts';
 import { type Figure, figures } from './figure.ts';
 import { APP_LIMITS } from './limits.ts';
 
-const STARTS = 5;
+const STARTS = 7;
+const ROOT = path.join(import.meta.dirname, '..');
+/** As deep as the source, which finds the built page from where it stands. */
+const BUILT_HOST = path.join(ROOT, 'node_modules/.bench');
+/** Where the user writes to the agent. */
+const COMPOSER = '[data-kb="composer"]';
 
-/** The whole app, built and without a screen, against the local service. */
+const hasScreen =
+  process.platform !== 'linux' || Boolean(process.env.DISPLAY || process.env.WAYLAND_DISPLAY);
+
+/** The whole app as it is installed, signed in to the local service: how soon one can write. */
 export default async function measureApp(): Promise<Figure[]> {
   await build(['desktopPage', 'host']);
+  await buildHost();
   const userData = await mkdtemp(path.join(tmpdir(), 'bench-'));
-  const service = await startLocalService({ log: () => {} });
-  const startsMs: number[] = [];
+  const service = await startLocalService({ withSamples: true, log: () => {} });
+  const startApp = () =>
+    startRemoteApp<AppContext>({
+      program: path.join(BUILT_HOST, 'main.js'),
+      args: [userData, ...(hasScreen ? ['shown'] : [])],
+      env: { QD_LOCAL_SERVICE: service.url },
+    });
   try {
-    // The first start of all installs the runtime's own page, so it counts for nothing.
-    for (let start = 0; start <= STARTS; start += 1) startsMs.push(await startMs());
+    // The first start also installs the runtime's own page.
+    const first = await startApp();
+    await signIn(first);
+    await first.stop();
+
+    const letter: number[] = [];
+    while (letter.length < STARTS) {
+      const startedMs = performance.now();
+      const app = await startApp();
+      await app.evaluate(`(${typeLetter.toString()})(${JSON.stringify(COMPOSER)})`);
+      letter.push(performance.now() - startedMs);
+      await app.stop();
+    }
+    return figures('app', APP_LIMITS, { letter });
   } finally {
     await service.close();
     await rm(userData, { recursive: true, force: true });
   }
-  return figures('app', APP_LIMITS, { start: Math.min(...startsMs.slice(1)) });
+}
 
-  async function startMs(): Promise<number> {
-    const startedMs = performance.now();
-    const app = await startRemoteApp<AppContext>({
-      program: path.join(import.meta.dirname, '../e2e/desktop-app/main.ts'),
-      args: [userData],
-      env: { QD_LOCAL_SERVICE: service.url },
-    });
-    try {
-      await app.evaluate(`new Promise((resolve) => {
-        const look = () => (document.querySelector('button') ? resolve() : setTimeout(look, 5));
-        look();
-      })`);
-      return performance.now() - startedMs;
-    } finally {
-      await app.stop();
+/** The host with the test's way into it, bundled like the app itself: its source would start later. */
+async function buildHost(): Promise<void> {
+  await buildFile({
+    configFile: false,
+    logLevel: 'warn',
+    root: ROOT,
+    resolve: { noExternal: true },
+    build: {
+      ssr: path.join(ROOT, 'e2e/desktop-app/main.ts'),
+      target: 'node24',
+      outDir: BUILT_HOST,
+      emptyOutDir: true,
+      rolldownOptions: {
+        external: ['@napi-rs/keyring', 'node-screenshots', 'usocket', 'x11'],
+      },
+    },
+  });
+}
+
+/** Agrees in the system's browser to what the app's sign-in button leads to. */
+async function signIn(app: RemoteApp<AppContext>): Promise<void> {
+  const browser = await chromium.launch(chromiumOptions);
+  try {
+    let address: string | undefined;
+    while (!address) {
+      // The gate ignores clicks that come too soon after it has appeared.
+      await delay(200);
+      await app.evaluate(`document.querySelector('button')?.click()`);
+      [address] = await app.run(({ opened }) => opened);
     }
+    const page = await browser.newPage({ locale: 'en' });
+    await page.goto(address);
+    await page.getByRole('button', { name: 'Continue' }).click();
+    await app.evaluate(`(${typeLetter.toString()})(${JSON.stringify(COMPOSER)})`);
+  } finally {
+    await browser.close();
   }
+}
+
+/** Runs in the page: writes a letter as soon as there is a field for it, and waits until it shows. */
+async function typeLetter(selector: string): Promise<void> {
+  const nextFrame = () => new Promise((resolve) => requestAnimationFrame(resolve));
+  let field = document.querySelector<HTMLTextAreaElement>(selector);
+  while (!field) {
+    await nextFrame();
+    field = document.querySelector<HTMLTextAreaElement>(selector);
+  }
+  field.focus();
+  document.execCommand('insertText', false, 'a');
+  // Painted at the end of the next frame.
+  await nextFrame();
+  if (!field.value.includes('a')) throw new Error('The composer took no letter.');
+  await new Promise((resolve) => {
+    const { port1, port2 } = new MessageChannel();
+    port1.onmessage = resolve;
+    port2.postMessage(null);
+  });
 }

@@ -8,7 +8,7 @@ export interface Limit {
 }
 
 export const APP_LIMITS = {
-  start: { what: 'start of the app until one can sign in', limit: 2000, unit: 'ms' },
+  letter: { what: 'start of the app until a typed letter shows', limit: 900, unit: 'ms' },
 } satisfies Record<string, Limit>;
 
 export const RUNTIME_LIMITS = {
@@ -20,23 +20,28 @@ export const RUNTIME_LIMITS = {
 } satisfies Record<string, Limit>;
 
 export const FOLD_LIMITS = {
-  append: { what: 'append one event', limit: 100, unit: 'µs' },
-  read: { what: 'read the list of all rows', limit: 1000, unit: 'µs' },
+  event: { what: 'fold one more event, 95 %', limit: 500, unit: 'µs' },
+  eventOf1000: { what: 'fold one more event, 95 %', limit: 1000, unit: 'µs' },
+  eventOf5000: { what: 'fold one more event, 95 %', limit: 4000, unit: 'µs' },
   load: { what: 'load all at once, per event', limit: 20, unit: 'µs' },
 } satisfies Record<string, Limit>;
 
 export const MARKDOWN_LIMITS = {
-  prose: { what: 'work for 32 characters of prose, 95 %', limit: 3, unit: 'ms' },
+  prose: { what: 'work for 32 characters of prose, 95 %', limit: 1.8, unit: 'ms' },
   code: { what: 'the same in one open code block of 64 KB, 95 %', limit: 3, unit: 'ms' },
   hostile: { what: 'longest work for marks that nothing closes', limit: 100, unit: 'ms' },
 } satisfies Record<string, Limit>;
 
 export const TIMELINE_LIMITS = {
-  open: { what: 'open for the first time', limit: 300, unit: 'ms' },
-  reopen: { what: 'open again', limit: 150, unit: 'ms' },
+  fresh: { what: 'open at the end in a fresh page', limit: 120, unit: 'ms' },
+  open: { what: 'open for the first time', limit: 80, unit: 'ms' },
+  reopen: { what: 'open again', limit: 50, unit: 'ms' },
   rowsInPage: { what: 'rows in the page', limit: 40, unit: '' },
   openGap: { what: 'distance from the end after opening', limit: 1, unit: 'px' },
-  wheelFrame: { what: 'longest frame while the wheel turns', limit: 50, unit: 'ms' },
+  event: { what: 'work for one more event until it is painted, 95 %', limit: 16, unit: 'ms' },
+  // Two frames of a screen with 60 a second.
+  wheelFrame: { what: 'longest frame while scrolling above an answer', limit: 34, unit: 'ms' },
+  wheelLate: { what: 'frames of more than 20 ms in 2 s of it', limit: 3, unit: '' },
   wheelEmpty: { what: 'frames with an empty strip', limit: 1, unit: '%' },
   delta: { what: 'work for a piece of an answer, 95 %', limit: 8, unit: 'ms' },
   deltaGap: { what: 'distance from the end while it arrives', limit: 1, unit: 'px' },
@@ -47,5 +52,10 @@ export const TIMELINE_LIMITS = {
   growing: { what: 'lines move when the last row grows', limit: 1, unit: 'px' },
   hostile: { what: 'longest work for marks that nothing closes', limit: 100, unit: 'ms' },
   find: { what: 'longest frame while finding a letter', limit: 100, unit: 'ms' },
+} satisfies Record<string, Limit>;
+
+export const MEMORY_LIMITS = {
   heap: { what: 'memory that ten more sessions leave behind', limit: 1, unit: 'MB' },
+  opened: { what: 'private memory above an empty page', limit: 60, unit: 'MB' },
+  rested: { what: 'the same a minute later', limit: 28, unit: 'MB' },
 } satisfies Record<string, Limit>;

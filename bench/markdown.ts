@@ -1,9 +1,8 @@
-import { type Figure, figures } from './figure.ts';
+import { atShare, byName, type Figure, figures } from './figure.ts';
 import { MARKDOWN_LIMITS } from './limits.ts';
 import { openPage } from './openPage.ts';
 
-/** Each piece counts with its best time, since other programs only ever add to it. */
-const ROUNDS = 3;
+const ROUNDS = 5;
 
 /**
  * What an answer costs while it arrives in pieces of 32 characters: how long each keeps the page busy
@@ -11,23 +10,18 @@ const ROUNDS = 3;
  */
 export default async function measureMarkdown(): Promise<Figure[]> {
   const { page, close } = await openPage('markdown');
+  const timesOf = (text: keyof typeof MARKDOWN_LIMITS) =>
+    page.evaluate((name) => measure(name), text);
   try {
-    const sorted = async (text: keyof typeof MARKDOWN_LIMITS) => {
-      const rounds: number[][] = [];
-      while (rounds.length < ROUNDS) {
-        rounds.push(await page.evaluate((name) => measure(name), text));
-      }
-      const times = rounds[0]?.map((_, piece) =>
-        Math.min(...rounds.map((round) => round[piece] ?? Infinity)),
-      );
-      return (times ?? []).toSorted((a, b) => a - b);
-    };
-    const at95 = (times: number[]) => times[Math.floor(0.95 * times.length)];
-    return figures('answer', MARKDOWN_LIMITS, {
-      prose: at95(await sorted('prose')),
-      code: at95(await sorted('code')),
-      hostile: (await sorted('hostile')).at(-1),
-    });
+    const rounds = [];
+    while (rounds.length < ROUNDS) {
+      rounds.push({
+        prose: atShare(await timesOf('prose'), 0.95),
+        code: atShare(await timesOf('code'), 0.95),
+        hostile: Math.max(...(await timesOf('hostile'))),
+      });
+    }
+    return figures('answer', MARKDOWN_LIMITS, byName(rounds));
   } finally {
     await close();
   }

@@ -10,6 +10,7 @@ const BENCHES: Record<string, () => Promise<{ default: () => Promise<Figure[]> }
   fold: () => import('./timeline.ts'),
   markdown: () => import('./markdown.ts'),
   timeline: () => import('./timelineView.ts'),
+  memory: () => import('./memory.ts'),
 };
 
 const chosen = process.argv.slice(2);
@@ -18,10 +19,11 @@ for (const [name, load] of Object.entries(BENCHES)) {
   if (chosen.length > 0 && !chosen.includes(name)) continue;
   console.log(`Measuring: ${name} …`);
   const bench = await load();
-  for (const { subject, what, measured, limit, unit } of await bench.default()) {
-    const isKept = measured <= limit;
+  for (const { subject, what, median, best, limit, unit } of await bench.default()) {
+    const isKept = median <= limit;
     if (!isKept) process.exitCode = 1;
-    lines.push({ subject, what, measured: Number(measured.toFixed(1)), limit, unit, kept: isKept });
+    const [shownMedian, shownBest] = [median, best].map((value) => Number(value.toFixed(1)));
+    lines.push({ subject, what, median: shownMedian, best: shownBest, limit, unit, kept: isKept });
   }
 }
 console.table(lines);

@@ -25,11 +25,11 @@ export default async function measureRuntime(): Promise<Figure[]> {
       startsMs.push(app.startMs);
     }
     return figures('runtime', RUNTIME_LIMITS, {
-      start: Math.min(...startsMs),
-      memory: await memoryMb(app),
-      call: await medianMs(app, `host.invoke('echo', 1)`, 500),
-      bigCall: await medianMs(app, `host.invoke('echo', bytes)`, 5),
-      file: await medianMs(app, `fetch('/x').then((answer) => answer.text())`, 500),
+      start: startsMs,
+      memory: [await memoryMb(app)],
+      call: await timesMs(app, `host.invoke('echo', 1)`, 500),
+      bigCall: await timesMs(app, `host.invoke('echo', bytes)`, 5),
+      file: await timesMs(app, `fetch('/x').then((answer) => answer.text())`, 500),
     });
   } finally {
     await app.stop();
@@ -37,9 +37,9 @@ export default async function measureRuntime(): Promise<Figure[]> {
   }
 }
 
-/** How long an expression in the page takes to settle. */
-async function medianMs(app: ShellApp, expression: string, times: number): Promise<number> {
-  const durations = (await app.evaluate(`(async () => {
+/** How long an expression in the page takes to settle, again and again. */
+async function timesMs(app: ShellApp, expression: string, times: number): Promise<number[]> {
+  return (await app.evaluate(`(async () => {
     const bytes = new Uint8Array(5 * 1024 * 1024);
     const durations = [];
     for (let time = 0; time < ${times}; time += 1) {
@@ -49,7 +49,6 @@ async function medianMs(app: ShellApp, expression: string, times: number): Promi
     }
     return durations;
   })()`)) as number[];
-  return durations.toSorted((a, b) => a - b)[Math.floor(times / 2)]!;
 }
 
 /** Memory that processes share counts once. Only Linux tells it: elsewhere NaN. */

@@ -1,85 +1,137 @@
 import type { PersistedEvent } from '@qd/contracts/events.ts';
 import { SubagentViews } from '@qd/core/domain/subagents.ts';
 import { TimelineDeriver } from '@qd/core/domain/timelineDeriver.ts';
-import { type Figure, figures } from './figure.ts';
+import { atShare, type Figure, figures, type Rounds } from './figure.ts';
 import { FOLD_LIMITS } from './limits.ts';
 
 /**
- * Shows that an event costs the same however long its session is: 500 or 50,000 stored events. The
- * list of all rows is copied when somebody reads it, and grows with the session.
+ * Shows that an event costs the same however long its session is, and however long its turn: behind
+ * 50,000 stored events, each running turn grows to some length, and then by the events that count.
  */
 
-const APPENDED = 3000;
-const TURN_LENGTH = 25;
+const ROUNDS = 5;
+const STORED = 50_000;
+const MEASURED = 500;
+const STORED_TURN_LENGTH = 25;
+const TURN_LENGTHS = [100, 1000, 5000, 10_000];
 
 export default async function measureFolding(): Promise<Figure[]> {
-  measure(5000); // lets the engine compile everything first
-  return [500, 50_000].flatMap(measure);
+  measureRound(); // lets the engine compile everything first
+  const rounds = Array.from({ length: ROUNDS }, measureRound);
+  const ofAll = (pick: (round: Round) => number | undefined): Rounds =>
+    rounds.map((round) => pick(round) ?? NaN);
+
+  return [
+    ...TURN_LENGTHS.flatMap((length, at) =>
+      figures(`running turn of ${length} events`, FOLD_LIMITS, {
+        event: ofAll(({ turns }) => turns[at]),
+      }),
+    ),
+    ...figures('turn with 1000 subagents', FOLD_LIMITS, {
+      eventOf1000: ofAll((round) => round.of1000),
+    }),
+    ...figures('turn with 5000 subagents', FOLD_LIMITS, {
+      eventOf5000: ofAll((round) => round.of5000),
+    }),
+    ...figures(`${STORED} events`, FOLD_LIMITS, { load: ofAll(({ load }) => load) }),
+  ];
 }
 
-function measure(storedEvents: number): Figure[] {
-  const log = Array.from({ length: storedEvents + APPENDED }, (_, position) => eventAt(position));
+/** All in microseconds. */
+interface Round {
+  load: number;
+  turns: number[];
+  of1000: number;
+  of5000: number;
+}
+
+function measureRound(): Round {
   const deriver = new TimelineDeriver();
   const subagents = new SubagentViews();
-  const append = (events: PersistedEvent[]) => {
+  let seq = 0;
+  const next = ([type, payload]: Entry): PersistedEvent => {
+    seq += 1;
+    const created_at = new Date(Date.UTC(2026, 0, 1) + seq * 1000).toISOString();
+    return { session_id: 's1', seq, type, payload, created_at };
+  };
+  const append = (entries: Entry[]) => {
+    const events = entries.map(next);
+    const startedAt = performance.now();
     deriver.append(events);
     subagents.update(deriver.blocks);
+    deriver.rows();
+    return 1000 * (performance.now() - startedAt);
+  };
+  /** A running turn that has some length already: what each further event takes. */
+  const measureTurn = (length: number, entryAt: (position: number) => Entry) => {
+    const entries = Array.from({ length: length + MEASURED }, (_, at) => entryAt(at));
+    append([['status', { status: 'turn_started' }], ...entries.slice(0, length)]);
+    const times = entries.slice(length).map((entry) => append([entry]));
+    append([['status', { status: 'turn_completed' }]]);
+    return atShare(times, 0.95);
   };
 
-  const loadMs = timeOf(() => append(log.slice(0, storedEvents)));
-  const appendMs: number[] = [];
-  const readMs: number[] = [];
-  for (const event of log.slice(storedEvents)) {
-    appendMs.push(timeOf(() => append([event])));
-    readMs.push(timeOf(() => deriver.rows()));
-  }
-  return figures(`${storedEvents} events`, FOLD_LIMITS, {
-    append: 1000 * median(appendMs),
-    read: 1000 * median(readMs),
-    load: (1000 * loadMs) / storedEvents,
-  });
+  const load = append(Array.from({ length: STORED }, (_, at) => storedEntry(at))) / STORED;
+  return {
+    load,
+    turns: TURN_LENGTHS.map((length) => measureTurn(length, workAt(`t${length}`))),
+    of1000: measureTurn(1000, subagentsAt('a', 1000)),
+    of5000: measureTurn(5000, subagentsAt('b', 5000)),
+  };
 }
+
+type Entry = [type: string, payload: object];
 
 /** Turns of a message, thinking, tool calls of the agent and of a subagent, and an answer. */
-function eventAt(position: number): PersistedEvent {
-  const turn = Math.floor(position / TURN_LENGTH);
-  const step = position % TURN_LENGTH;
-  const seq = position + 1;
+function storedEntry(position: number): Entry {
+  const turn = Math.floor(position / STORED_TURN_LENGTH);
+  const step = position % STORED_TURN_LENGTH;
   const hasSubagent = turn % 10 === 0;
-  const event = (type: string, payload: object): PersistedEvent => ({
-    session_id: 's1',
-    seq,
-    type,
-    payload,
-    created_at: new Date(Date.UTC(2026, 0, 1) + seq * 1000).toISOString(),
-  });
-
-  if (step === 0) return event('message', { role: 'user', text: 'Go on', clientMsgId: `c${turn}` });
-  if (step === 1) return event('status', { status: 'turn_started', turn });
-  if (step === 2)
-    return event('thinking', { message_id: `t${seq}`, text: 'Hm', duration_ms: 4000 });
-  if (step === 3)
-    return event('tool', { tool_call_id: `task${turn}`, tool: hasSubagent ? 'Task' : 'Read' });
-  if (step === TURN_LENGTH - 2) {
-    const text = 'All tests pass. '.repeat(50);
-    return event('message', { role: 'assistant', message_id: `m${seq}`, text });
+  switch (step) {
+    case 0:
+      return ['message', { role: 'user', text: 'Go on', clientMsgId: `c${turn}` }];
+    case 1:
+      return ['status', { status: 'turn_started', turn }];
+    case 2:
+      return ['thinking', { message_id: `t${turn}`, text: 'Hm', duration_ms: 4000 }];
+    case 3:
+      return ['tool', { tool_call_id: `task${turn}`, tool: hasSubagent ? 'Task' : 'Read' }];
+    case STORED_TURN_LENGTH - 2:
+      return ['message', answer(`m${turn}`)];
+    case STORED_TURN_LENGTH - 1:
+      return ['status', { status: 'turn_completed', turn }];
+    default:
+      return ['tool', call(`call${turn}`, step, hasSubagent ? `task${turn}` : undefined)];
   }
-  if (step === TURN_LENGTH - 1) return event('status', { status: 'turn_completed', turn });
-  return event('tool', {
-    tool_call_id: `call${seq - (step % 2)}`,
+}
+
+/** Tool calls, with words between them. */
+function workAt(name: string): (position: number) => Entry {
+  return (position) =>
+    position % 11 === 10
+      ? ['message', answer(`${name}-m${position}`)]
+      : ['tool', { ...call(name, position), step_id: `${name}-${Math.floor(position / 11)}` }];
+}
+
+/** First the subagents, then what they do, each in its turn. */
+function subagentsAt(name: string, count: number): (position: number) => Entry {
+  return (position) =>
+    position < count
+      ? ['tool', { tool_call_id: `${name}${position}`, tool: 'Task', phase: 'started' }]
+      : ['tool', call(`${name}-c`, position, `${name}${(position * 7) % count}`)];
+}
+
+function answer(messageId: string): object {
+  return { role: 'assistant', message_id: messageId, text: 'All tests pass. '.repeat(50) };
+}
+
+/** Every second event ends the call that the one before began. */
+function call(name: string, position: number, parent?: string): object {
+  return {
+    tool_call_id: `${name}-${position - (position % 2)}`,
     tool: 'Bash',
-    phase: step % 2 === 0 ? 'started' : 'finished',
+    phase: position % 2 === 0 ? 'started' : 'finished',
     input: { command: 'npm test' },
-    parent_tool_use_id: hasSubagent ? `task${turn}` : undefined,
-  });
-}
-
-function timeOf(run: () => void): number {
-  const startedAt = performance.now();
-  run();
-  return performance.now() - startedAt;
-}
-
-function median(values: number[]): number {
-  return values.toSorted((a, b) => a - b)[values.length >> 1] ?? 0;
+    parent_tool_use_id: parent,
+  };
 }

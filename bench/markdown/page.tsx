@@ -1,6 +1,6 @@
 import '@qd/web-user/kit/ui/theme/base.css';
 import { splitAnswerChunks, type AnswerChunks } from '@qd/core/domain/answerChunks.ts';
-import { MarkdownBlocks, StreamingMarkdown } from '@qd/web-user/kit/markdown/index.ts';
+import { StreamingMarkdown } from '@qd/web-user/kit/markdown/index.ts';
 import { flushSync } from 'react-dom';
 import { createRoot } from 'react-dom/client';
 import { hostileLine, longCode, prose } from './texts.ts';
@@ -15,13 +15,9 @@ declare global {
 
 /** An answer as the timeline shows it: finished chunks, and the one that grows. */
 function Answer({ chunks, committed }: AnswerChunks) {
-  return chunks.map(({ index, markdown, hash }) => (
+  return chunks.map(({ index, markdown }) => (
     <div key={index} className="md">
-      {index < committed ? (
-        <MarkdownBlocks raw={markdown} hash={hash} />
-      ) : (
-        <StreamingMarkdown text={markdown} />
-      )}
+      <StreamingMarkdown text={markdown} complete={index < committed} />
     </div>
   ));
 }

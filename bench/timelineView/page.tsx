@@ -9,7 +9,7 @@ import { Timeline } from '@qd/web-user/session/timeline/index.ts';
 import { createRoot, type Root } from 'react-dom/client';
 import { hostileLine } from '../markdown/texts.ts';
 import { createSession } from './session.ts';
-import { answerText } from './sessionEvents.ts';
+import { answerText, sessionEvents } from './sessionEvents.ts';
 import { afterFrame, endGap, isCovered, layout, movedBy, scroller, textLines } from './view.ts';
 
 const SESSION = 's1';
@@ -18,19 +18,18 @@ const PIECE_LENGTH = 64;
 const app = createAppServices(createServices(), definePlatform());
 let session = createSession(app.stores, SESSION);
 let root: Root | undefined;
-let frames = { all: 0, empty: 0 };
+/** The frames since the page began to watch them: how long each stood, and how many had a hole. */
+let frames = { ms: [] as number[], empty: 0 };
 let isWatching = false;
-/** What the browser has called long since it was last asked: more than 50 ms. */
-let longest = 0;
+let writing: ReturnType<typeof setInterval> | undefined;
 let answer = { id: '', text: '' };
 let answerCount = 0;
 
 /** What the benchmark asks of the page. Times are in milliseconds. */
 const api = {
-  load(rowCount: number): number {
+  load(rowCount: number, eventCount = Infinity): void {
     session = createSession(app.stores, SESSION);
-    session.load(rowCount);
-    return session.rows().length;
+    session.load(sessionEvents(SESSION, rowCount).slice(0, eventCount));
   },
 
   /** Shows the session, and waits until nothing moves any more. */
@@ -67,35 +66,76 @@ const api = {
 
   async visit(sessionId: string): Promise<void> {
     const visited = createSession(app.stores, sessionId);
-    visited.load(1000);
+    visited.load(sessionEvents(sessionId, 1000));
     await api.open(sessionId);
     api.close();
     visited.drop();
   },
 
+  /** Lets the agent work on, and gives for each event how long the page works until it is painted. */
+  async work(count: number): Promise<number[]> {
+    session.append('status', { status: 'turn_started' });
+    const times: number[] = [];
+    for (let at = 0; at < count; at += 1) {
+      const start = performance.now();
+      const phase = at % 2 === 0 ? 'started' : 'finished';
+      session.append('tool', {
+        tool_call_id: `work-${at - (at % 2)}`,
+        tool: 'Bash',
+        phase,
+        input: { command: 'npm test' },
+        step_id: `work-${Math.floor(at / 6)}`,
+      });
+      times.push(await untilPainted(start));
+    }
+    session.append('status', { status: 'turn_stopped' });
+    return times;
+  },
+
+  /** An answer that goes on by itself, as fast as a fast model. */
+  startWriting(): void {
+    const text = answerText(3, 100_000);
+    let at = 0;
+    answerCount += 1;
+    answer = { id: `answer-${answerCount}`, text: '' };
+    writing = setInterval(() => {
+      session.write(answer.id, text.slice(at, at + PIECE_LENGTH));
+      at += PIECE_LENGTH;
+    }, 50);
+  },
+
+  stopWriting(): void {
+    clearInterval(writing);
+    api.dropAnswer();
+  },
+
   watchFrames(): void {
     isWatching = true;
-    frames = { all: 0, empty: 0 };
+    frames = { ms: [], empty: 0 };
+    let last = performance.now();
+    const time = (now: number): void => {
+      frames.ms.push(now - last);
+      last = now;
+      if (isWatching) requestAnimationFrame(time);
+    };
+    requestAnimationFrame(time);
     const check = async (): Promise<void> => {
       await afterFrame();
-      frames.all += 1;
-      frames.empty += isCovered() ? 0 : 1;
+      if (!isCovered()) frames.empty += 1;
       if (isWatching) await check();
     };
     void check();
   },
 
-  /** Gives the share of frames with a part of the view empty, in percent. */
-  stopWatching(): number {
+  /** `empty` is the share of frames with a part of the view empty, in percent. */
+  stopWatching() {
     isWatching = false;
-    return (100 * frames.empty) / frames.all;
-  },
-
-  /** The longest time since the last call for which the page kept a frame waiting; 0 under 50 ms. */
-  takeLongest(): number {
-    const taken = longest;
-    longest = 0;
-    return taken;
+    const { ms, empty } = frames;
+    return {
+      longest: Math.max(...ms),
+      late: ms.filter((time) => time > 20).length,
+      empty: (100 * empty) / ms.length,
+    };
   },
 
   /** Writes an answer in small pieces, and gives for each how long the page works for it. */
@@ -109,10 +149,7 @@ const api = {
     for (let at = 0; at < text.length; at += PIECE_LENGTH) {
       const start = performance.now();
       session.write(answer.id, text.slice(at, at + PIECE_LENGTH));
-      // React draws in a microtask of its own.
-      await Promise.resolve();
-      const scriptMs = performance.now() - start;
-      times.push(scriptMs + (await afterFrame()));
+      times.push(await untilPainted(start));
       gap = Math.max(gap, endGap());
     }
     const after = renderCounters();
@@ -162,9 +199,13 @@ const api = {
   openFind: () => app.registries.commands.get('timeline.find')?.run(),
 };
 
-new PerformanceObserver((list) => {
-  for (const { duration } of list.getEntries()) longest = Math.max(longest, duration);
-}).observe({ type: 'long-animation-frame' });
+/** How long the page has worked since then, once its next frame is painted. */
+async function untilPainted(startMs: number): Promise<number> {
+  // React draws in a microtask of its own.
+  await Promise.resolve();
+  const scriptMs = performance.now() - startMs;
+  return scriptMs + (await afterFrame());
+}
 
 declare global {
   var bench: typeof api;

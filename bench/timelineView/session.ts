@@ -4,26 +4,29 @@ import { removeSessionRows, setSessionRows } from '@qd/core/stores/rows.ts';
 import { applyStreamingEvents, createStreamingTracker } from '@qd/core/stores/streaming.ts';
 import type { AppStores } from '@qd/core/stores/index.ts';
 import type { TimelineRow } from '@qd/core/timeline/rows.ts';
-import { sessionEvents } from './sessionEvents.ts';
 
 /** A session whose events come from here and go into the app's real stores. */
 export function createSession({ rows: rowsStore, streaming }: AppStores, sessionId: string) {
   const tracker = createStreamingTracker();
   const deriver = new TimelineDeriver();
 
-  /** With all runs unfolded: the most that the list may have to show. */
-  const rows = () =>
-    deriver
-      .rows()
-      .map((row): TimelineRow => (row.kind === 'runHead' ? { ...row, forceOpen: true } : row));
-  const show = (shown: readonly TimelineRow[] = rows()) =>
+  const show = (shown: readonly TimelineRow[] = deriver.rows()) =>
     setSessionRows(rowsStore, sessionId, shown);
+  const append = (type: string, payload: object): PersistedEvent => {
+    const seq = deriver.maxSeq + 1;
+    const created_at = new Date().toISOString();
+    const event = { session_id: sessionId, seq, type, payload, created_at };
+    deriver.append([event]);
+    show();
+    return event;
+  };
 
   return {
-    rows,
+    rows: () => deriver.rows(),
     show,
-    load(rowCount: number): void {
-      deriver.append(sessionEvents(sessionId, rowCount));
+    append,
+    load(events: readonly PersistedEvent[]): void {
+      deriver.append(events);
       show();
     },
     /** The next piece of an answer. */
@@ -33,15 +36,7 @@ export function createSession({ rows: rowsStore, streaming }: AppStores, session
       applyStreamingEvents(streaming, sessionId, tracker, [], streamed, Date.now());
     },
     store(messageId: string, text: string): void {
-      const event: PersistedEvent = {
-        session_id: sessionId,
-        seq: deriver.maxSeq + 1,
-        type: 'message',
-        payload: { role: 'assistant', message_id: messageId, text },
-        created_at: new Date().toISOString(),
-      };
-      deriver.append([event]);
-      show();
+      const event = append('message', { role: 'assistant', message_id: messageId, text });
       applyStreamingEvents(streaming, sessionId, tracker, [event], [], Date.now());
     },
     drop: () => removeSessionRows(rowsStore, sessionId),

@@ -35,7 +35,10 @@ export function longCode(lines: number): string {
   return `\`\`\`ts\n${code.join('\n')}\n\`\`\``;
 }
 
-/** The events of a session with about as many rows. */
+/**
+ * The events of a session with about as many rows. All its turns were stopped, so that they stay
+ * unfolded: the most that the list may have to show.
+ */
 export function sessionEvents(sessionId: string, rowCount: number): PersistedEvent[] {
   const events: PersistedEvent[] = [];
   const add = (type: string, payload: object) => {
@@ -67,7 +70,7 @@ export function sessionEvents(sessionId: string, rowCount: number): PersistedEve
     if (turn === turns - 3) {
       add('message', { role: 'assistant', message_id: 'code', text: longCode(2000) });
     }
-    add('status', { status: 'turn_completed', turn, files: [`src/net/part-${turn}.ts`] });
+    add('status', { status: 'turn_stopped', turn });
   }
   return events;
 }

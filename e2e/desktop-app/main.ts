@@ -9,8 +9,8 @@ export interface AppContext extends RemoteContext {
   opened: string[];
 }
 
-// The desktop app without a screen, on data of the test's own.
-const [userData = ''] = process.argv.slice(2);
+// The desktop app on data of the test's own; without a screen, unless it is told to show itself.
+const [userData = '', shown] = process.argv.slice(2);
 const distDir = path.join(import.meta.dirname, '../../apps/desktop/dist');
 const browser = Promise.withResolvers<Connection>();
 const opened: string[] = [];
@@ -21,7 +21,7 @@ const shell = createBrowserShell({
   version: '1.2.3',
   packaged: false,
   icon: path.join(distDir, 'icon.png'),
-  isHeadless: true,
+  isHeadless: shown !== 'shown',
   onConnection: browser.resolve,
 });
 shell.app.paths.userData = userData;
