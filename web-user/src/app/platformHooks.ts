@@ -21,7 +21,7 @@ export function usePlatformTerms(): PlatformTerms {
 
 /** The host of the site that answers API calls, by which links to it are adjusted. */
 export function useApiHost(): string {
-  const { site } = useAppServices().platform.appInfo();
+  const { site } = usePlatform().appInfo();
   return (site && URL.parse(site.apiBase)?.host) || pageHost();
 }
 

@@ -18,6 +18,7 @@ export const SECTIONS = {
   notes: lazy(() => import('./sections/Notes.tsx')),
   notices: lazy(() => import('./sections/Notices.tsx')),
   queue: lazy(() => import('./sections/Queue.tsx')),
+  permissions: lazy(() => import('./sections/Permissions.tsx')),
   provision: lazy(() => import('./sections/Provision.tsx')),
   results: lazy(() => import('./sections/Results.tsx')),
   shortcuts: lazy(() => import('./sections/Shortcuts.tsx')),
