@@ -45,7 +45,8 @@ export function controlPages(browser: Promise<Connection>): RemoteContext['contr
   return async (url) => {
     const connection = await browser;
     const { targetInfos } = await connection.send('Target.getTargets', { filter: [{}] });
-    const target = targetInfos.find((info) => info.type !== 'tab' && info.url.startsWith(url));
+    const isPage = (type: string) => type !== 'tab' && type !== 'worker';
+    const target = targetInfos.find((info) => isPage(info.type) && info.url.startsWith(url));
     if (!target) throw new Error(`No page at ${url}.`);
     const known = sessions.get(target.targetId);
     if (known) return known;

@@ -32,6 +32,11 @@ it.each([
     apiBase: 'http://localhost:5173',
     has: "connect-src 'self' http://localhost:5173 ws://localhost:5173;",
   },
+  {
+    ...site,
+    apiBase: 'http://localhost:5173',
+    has: "img-src 'self' data: blob: https: http://localhost:5173;",
+  },
 ])('names only what there is: $has', ({ has, ...options }) => {
   expect(buildCsp(options)).toContain(has);
 });

@@ -12,13 +12,15 @@ export function buildCsp({ apiBase, blobOrigin, previewDomain }: CspOptions): st
   const api = new URL(apiBase);
   const socket = api.origin.replace(/^http/, 'ws');
   const connect = [...uploadOrigins(apiBase, blobOrigin), socket];
+  // Pictures may come from every secure site, and a service on this computer has none.
+  const pictures = api.protocol === 'https:' ? '' : ` ${api.origin}`;
   const frames = [api.origin, ...previewOrigins(previewDomain), 'blob:'];
 
   return [
     "default-src 'self'",
     "script-src 'self'",
     "style-src 'self' 'unsafe-inline'",
-    "img-src 'self' data: blob: https:",
+    `img-src 'self' data: blob: https:${pictures}`,
     "font-src 'self' data:",
     `connect-src 'self' ${connect.join(' ')}`,
     `frame-src ${frames.join(' ')}`,

@@ -103,6 +103,7 @@ describe('pages on another origin', () => {
   it.each([
     ['http://localhost:5173', 200],
     ['app://bundle', 200],
+    ['https://bundle.invalid', 200],
     ['https://elsewhere.example', 403],
     ['null', 403],
   ])('%s gets %i', async (origin, status) => {

@@ -38,8 +38,10 @@ export function isFromOtherSite({ headers }: Request): boolean {
   return headers.get('sec-fetch-site') === 'cross-site';
 }
 
+/** The packaged pages have an address that nobody else can have: no name ends with “invalid”. */
 export function isLocalAddress(address: string): boolean {
   const url = URL.parse(address);
   if (!url) return false;
-  return url.protocol === 'app:' || /^(localhost|127(\.\d+){3}|\[::1\])$/.test(url.hostname);
+  const isPackaged = url.protocol === 'app:' || url.origin === 'https://bundle.invalid';
+  return isPackaged || /^(localhost|127(\.\d+){3}|\[::1\])$/.test(url.hostname);
 }

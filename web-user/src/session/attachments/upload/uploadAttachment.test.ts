@@ -68,6 +68,13 @@ it.each([
   expect(ref).toBe(road === 'page' ? 'att_1' : 'att_h');
 });
 
+it('leaves to the page what the host can’t send', async () => {
+  const failure = { httpStatus: 501, body: { code: 'NOT_IMPLEMENTED' } };
+  const uploadBytes = async () => ({ ok: false, failure }) as const;
+  const { ref } = await uploadAttachment(target({ files: { uploadBytes } }), png());
+  expect(ref).toBe('att_1');
+});
+
 it('puts the file at the signed address with its type alone', async () => {
   const to = target();
   const attachment = await uploadAttachment(to, fakeFile('notes', ''));

@@ -1,5 +1,5 @@
 import type { Attachment } from '@qd/contracts/events.ts';
-import { failureToError, ZhEnError } from '@qd/core/api/errors.ts';
+import { failureToError, isApiErrorCode, ZhEnError } from '@qd/core/api/errors.ts';
 import type { AttachmentCreate, UploadResult } from '@qd/core/ipc/records.ts';
 import type { FilesPort } from '@qd/core/platform/ports.ts';
 import { HttpAbortError } from '@qd/core/runtime.ts';
@@ -83,22 +83,43 @@ export async function uploadAttachment(
 }
 
 async function sendFile(
-  { api, files = {} }: UploadTarget,
+  target: UploadTarget,
+  file: File,
+  create: AttachmentCreate,
+  options: UploadOptions,
+): Promise<SentFile> {
+  const answer = await sendByHost(target.files, file, create, options);
+  if (answer?.ok) {
+    return { place: answer.upload as unknown as UploadPlace, status: answer.status };
+  }
+  const error = answer && failureToError(answer.failure);
+  // A host without uploads leaves them to the page.
+  if (error && !isApiErrorCode(error, 'NOT_IMPLEMENTED')) throw error;
+  return sendByPage(target, file, create, options);
+}
+
+/** Undefined for a file that the host has no way to get. */
+async function sendByHost(
+  { pathOf, uploadLocal, uploadBytes }: FilesPort = {},
+  file: File,
+  create: AttachmentCreate,
+  { onProgress, signal }: UploadOptions,
+): Promise<UploadResult | undefined> {
+  const path = uploadLocal && (await unlessAborted(pathOf?.(file), signal));
+  if (uploadLocal && path) return uploadLocal({ path, create }, onProgress, signal);
+
+  const { kind, size } = create;
+  if (!uploadBytes || kind !== 'image' || size === 0 || size > IMAGE_MAX_BYTES) return undefined;
+  const data = await unlessAborted(file.bytes(), signal);
+  return uploadBytes({ data, create }, onProgress, signal);
+}
+
+async function sendByPage(
+  { api }: UploadTarget,
   file: File,
   create: AttachmentCreate,
   { onProgress, signal }: UploadOptions,
 ): Promise<SentFile> {
-  const { pathOf, uploadLocal, uploadBytes } = files;
-  const path = uploadLocal && (await unlessAborted(pathOf?.(file), signal));
-  if (uploadLocal && path) {
-    return readHostAnswer(await uploadLocal({ path, create }, onProgress, signal));
-  }
-  const isSmallImage = create.kind === 'image' && create.size > 0 && create.size <= IMAGE_MAX_BYTES;
-  if (uploadBytes && isSmallImage) {
-    const data = await unlessAborted(file.bytes(), signal);
-    return readHostAnswer(await uploadBytes({ data, create }, onProgress, signal));
-  }
-
   const place = await unlessAborted(
     api.call<UploadPlace>('session.CreateAttachmentUpload', create),
     signal,
@@ -106,9 +127,4 @@ async function sendFile(
   const contentType = place.content_type || file.type || BYTES;
   const { upload_url: url } = place;
   return { place, status: await putToUploadUrl({ url, contentType, file, onProgress, signal }) };
-}
-
-function readHostAnswer(answer: UploadResult): SentFile {
-  if (!answer.ok) throw failureToError(answer.failure);
-  return { place: answer.upload as unknown as UploadPlace, status: answer.status };
 }
