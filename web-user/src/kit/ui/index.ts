@@ -14,6 +14,7 @@ export {
 } from './copy/delegatedCopy.tsx';
 export { ConfirmDialog, useConfirmDialog, type ConfirmOptions } from './dialog/ConfirmDialog.tsx';
 export { Dialog, type DialogProps } from './dialog/Dialog.tsx';
+export { DialogPoints, type DialogPoint } from './dialog/DialogPoints.tsx';
 export { DialogTitleScope, scopedTitle, useScopedTitle } from './dialog/DialogTitleScope.tsx';
 export { errorMessage } from './errorMessage.ts';
 export { Field, Input } from './Field.tsx';

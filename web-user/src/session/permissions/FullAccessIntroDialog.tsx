@@ -1,8 +1,7 @@
 import { commonWords } from '#kit/text/commonWords.ts';
 import { useT } from '#kit/text/useT.ts';
-import { Button, Dialog, Icon, type IconName } from '#kit/ui/index.ts';
+import { Button, Dialog, DialogPoints, type IconName } from '#kit/ui/index.ts';
 import type { FullAccessDialogProps } from './FullAccessRiskDialog.tsx';
-import './permissions.css';
 import { fullAccessIntroTexts as texts } from './permissionTexts.ts';
 
 const POINTS = [
@@ -30,14 +29,7 @@ export function FullAccessIntroDialog({ onCancel, onConfirm }: FullAccessDialogP
         </>
       }
     >
-      <ul className="perm-points">
-        {POINTS.map(({ icon, text }) => (
-          <li key={icon}>
-            <Icon name={icon} />
-            <span>{t(text)}</span>
-          </li>
-        ))}
-      </ul>
+      <DialogPoints points={POINTS.map(({ icon, text }) => ({ icon, text: t(text) }))} />
     </Dialog>
   );
 }

@@ -1,7 +1,7 @@
 import { useLayoutEffect, useRef } from 'react';
 import { commonWords } from '#kit/text/commonWords.ts';
 import { useT } from '#kit/text/useT.ts';
-import { Button, Dialog, Icon, type IconName } from '#kit/ui/index.ts';
+import { Button, Dialog, DialogPoints, Icon, type IconName } from '#kit/ui/index.ts';
 import { DocsLink } from './DocsLink.tsx';
 import './permissions.css';
 import { fullAccessRiskTexts as texts } from './permissionTexts.ts';
@@ -44,17 +44,9 @@ export function FullAccessRiskDialog({ onCancel, onConfirm }: FullAccessDialogPr
         </>
       }
     >
-      <ul className="perm-points">
-        {RISKS.map(({ icon, title, text }) => (
-          <li key={icon}>
-            <Icon name={icon} />
-            <span>
-              <b>{t(title)}</b>
-              {t(text)}
-            </span>
-          </li>
-        ))}
-      </ul>
+      <DialogPoints
+        points={RISKS.map(({ icon, title, text }) => ({ icon, title: t(title), text: t(text) }))}
+      />
       <p className="perm-note">
         {t(texts.note)} <DocsLink />
       </p>

@@ -1,0 +1,8 @@
+// Whether agents may administer the user's cloud server, and what that risks.
+
+export { markVmAdminConfirmed, vmAdminConfirmed, vmAdminEnabled } from './vmAdmin.ts';
+export {
+  VM_ADMIN_START_TEXT,
+  VmAdminRiskDialog,
+  type VmAdminRiskDialogProps,
+} from './VmAdminRiskDialog.tsx';
