@@ -1,11 +1,11 @@
 import type { StagedFile } from '../heldThreads.ts';
 
-/** A new task's first message that couldn't be sent. The session's composer takes it over. */
+/** What was written on the new-task page and not sent. The session's composer takes it over. */
 export interface HandoffDraft {
   text: string;
   files: readonly StagedFile[];
-  /** Says why it is there. */
-  notice: string;
+  /** Says why it wasn't sent. */
+  notice?: string;
 }
 
 /** Files live as long as the page, and so do the drafts that hold them. */

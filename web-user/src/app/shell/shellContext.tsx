@@ -1,7 +1,14 @@
 import type { Project } from '@qd/contracts/project.ts';
 import type { Session } from '@qd/contracts/session.ts';
 import type { TextPair } from '@qd/core/text.ts';
-import { createContext, use, useMemo, type ReactNode } from 'react';
+import {
+  createContext,
+  use,
+  useMemo,
+  type Dispatch,
+  type ReactNode,
+  type SetStateAction,
+} from 'react';
 import type { HeldMessage, HeldThread, StagedFile } from '../heldThreads.ts';
 import type { AsyncData } from '../useAsyncData.ts';
 import { useLatest } from '#kit/ui/index.ts';
@@ -22,7 +29,7 @@ export interface ShellValue {
   settingsBack: SettingsBack;
   /** The chat that is being created. */
   pendingNew: PendingNewTask | null;
-  setPendingNew: (pending: PendingNewTask | null) => void;
+  setPendingNew: Dispatch<SetStateAction<PendingNewTask | null>>;
 }
 
 /** Recent sessions by project id; those outside any project under the empty text. */
@@ -41,6 +48,8 @@ export interface PendingNewTask {
   clientMsgId: string;
   /** The same for each try to create the session, so that there is only one. */
   createKey: string;
+  /** The request that the key stands for. Another one needs another key. */
+  asked?: string;
   /** The project's id, or the group of chats outside any project. */
   group: string;
   /** The page that shows the message until the session opens. */

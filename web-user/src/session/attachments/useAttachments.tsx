@@ -109,13 +109,14 @@ export function useAttachments({
 
   const hasTakenOver = useRef(false);
   const takeOver = useLatest(() => {
-    if (!handoff || !policy.on || hasTakenOver.current) return;
+    if (!handoff || hasTakenOver.current) return;
+    if (handoff.files.length > 0 && !policy.on) return;
     hasTakenOver.current = true;
     list.add(
       handoff.files.map(({ file }) => file),
       () => {},
     );
-    say(handoff.notice);
+    if (handoff.notice) say(handoff.notice);
     onHandoffUsed?.();
   });
   useEffect(() => takeOver.current(), [takeOver, handoff, policy.on]);

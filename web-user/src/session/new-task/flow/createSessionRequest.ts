@@ -1,0 +1,42 @@
+import type { RunLocation } from '@qd/core/platform/localRun.ts';
+import type { SourcePick } from '#models/model-choice/index.ts';
+import type { NewTaskForm } from './newTaskForm.ts';
+
+/** The body of `session.CreateSession`. */
+export function buildCreateSessionRequest(
+  form: Omit<NewTaskForm, 'home' | 'none'>,
+  source: SourcePick | undefined,
+  runLocation: RunLocation,
+) {
+  const { project, picked, effort, permission, ultracode, execMachineId } = form;
+  return {
+    ...(project && { project_id: project.project_id }),
+    harness: picked.harness,
+    ...(picked.model && { model: picked.model }),
+    ...(effort && { reasoning_effort: effort }),
+    ...sourceFields(source),
+    permission_mode: permission,
+    ...(permission === 'full' && { confirm_full_access: true }),
+    ...(ultracode && { ultracode: true }),
+    run_location: runLocation,
+    ...(runLocation === 'cloud' && execMachineId && { exec_machine_id: execMachineId }),
+    ...(project && { sources: sourceIds(project) }),
+  };
+}
+
+export type CreateSessionRequest = ReturnType<typeof buildCreateSessionRequest>;
+
+function sourceFields({ source, provider, ref }: Partial<SourcePick> = {}) {
+  return {
+    ...(source && { credential_source: source }),
+    ...(source === 'user_subscription' && {
+      ...(provider && { subscription_provider: provider }),
+      ...(ref && { subscription_account_id: ref }),
+    }),
+    ...(source === 'user_api_key' && ref && { byok_key_id: ref }),
+  };
+}
+
+function sourceIds({ sources = [] }: NonNullable<NewTaskForm['project']>): string[] {
+  return sources.flatMap(({ source_id }) => source_id || []);
+}

@@ -1,0 +1,53 @@
+import type { Attachment } from '@qd/contracts/events.ts';
+import type { RunLocation } from '@qd/core/platform/localRun.ts';
+import type { HarnessChoices } from '@qd/core/stores/account.ts';
+import type { Dispatch, SetStateAction } from 'react';
+import type { HeldThreadStore, StagedFile } from '#app/heldThreads.ts';
+import type { PendingNewTask } from '#app/shell/index.ts';
+import type { PlanState } from '#app/workspace/index.ts';
+import type { NewTaskChoice, SourcePick } from '#models/model-choice/index.ts';
+import type { CreateSessionRequest } from './createSessionRequest.ts';
+
+/** What the flow asks of the page and the app around it. */
+export interface NewTaskFlowHost {
+  /** The whole task runs on this computer. */
+  isLocalRun: () => boolean;
+  fullAccessIntro: RiskQuestion;
+  vmAdminRisk: RiskQuestion;
+  /** Whether the cloud server can take a task. If not, `resume` is called once it can. */
+  requireVm: (resume: () => void) => boolean;
+  plan: Pick<PlanState, 'unpaid' | 'reload'>;
+  held: HeldThreadStore;
+  setPending: Dispatch<SetStateAction<PendingNewTask | null>>;
+  /** What the agent can run on. Undefined when that isn't known soon. */
+  modelChoices: (harness: string) => Promise<HarnessChoices | undefined>;
+  /** Gives the id of the new session. The same key never makes a second one. */
+  createSession: (request: CreateSessionRequest, createKey: string) => Promise<string>;
+  /** Makes the session known here, and starts it if it runs on this computer. */
+  afterCreate: (sessionId: string, start: SessionBeginning) => Promise<void>;
+  /** Deletes a session of which nothing ran, and tells why. Null when something may have run. */
+  discardLocal: (sessionId: string, error: unknown) => Promise<string | null>;
+  /** Keeps the current choice for the next task, with the source that the user picked for it. */
+  rememberChoice: (picked: NewTaskChoice, source: SourcePick | undefined) => void;
+  uploadAttachment: (
+    sessionId: string,
+    file: File,
+    execMachineId: string | undefined,
+  ) => Promise<Attachment>;
+  /** What the user has written since, for the same chat. It goes there with them. */
+  takeLaterDraft: () => { text: string; files: readonly StagedFile[] } | undefined;
+  navigate: (path: string, state?: { firstToken: string }) => void;
+}
+
+/** Something that a user has to agree to once. */
+export interface RiskQuestion {
+  isOpen: () => boolean;
+  markAnswered: () => void;
+}
+
+export interface SessionBeginning {
+  runLocation: RunLocation;
+  text: string;
+  harness: string;
+  model?: string;
+}

@@ -1,0 +1,255 @@
+import { NetworkError, toApiError } from '@qd/core/api/errors.ts';
+import { settlePromises } from '@qd/core/testing/fakeScheduler.ts';
+import { beforeEach, expect, it, vi } from 'vitest';
+import type { HeldThread } from '#app/heldThreads.ts';
+import { getHandoffDraft, takeFirstMessage, type PendingNewTask } from '#app/shell/index.ts';
+import { setLanguage } from '#kit/text/language.ts';
+import type { NewTaskFlowHost, RiskQuestion } from './flowHost.ts';
+import { createNewTaskFlow, type NewTaskMessage } from './newTaskFlow.ts';
+import type { NewTaskForm } from './newTaskForm.ts';
+
+beforeEach(() => {
+  setLanguage('en');
+  vi.spyOn(console, 'warn').mockImplementation(() => {});
+});
+
+const file = (name: string) => ({ file: new File(['x'], name), previewUrl: '' });
+
+let sessionCount = 0;
+
+/** A page around the flow, with what it holds and what it was asked to do. */
+function openPage(fields: Partial<NewTaskFlowHost> = {}) {
+  const question = (isOpen = false): RiskQuestion => ({
+    isOpen: () => isOpen,
+    markAnswered: () => void (isOpen = false),
+  });
+  const page = {
+    pending: null as PendingNewTask | null,
+    held: null as HeldThread | null,
+    paths: [] as string[],
+    tokens: [] as (string | undefined)[],
+    form: {
+      none: true,
+      home: '/',
+      picked: { harness: 'codex' },
+      permission: 'auto',
+      ultracode: false,
+    } as NewTaskForm,
+  };
+  const createSession = vi.fn<NewTaskFlowHost['createSession']>(async () => {
+    sessionCount += 1;
+    return `s${sessionCount}`;
+  });
+  const host: NewTaskFlowHost = {
+    isLocalRun: () => false,
+    fullAccessIntro: question(true),
+    vmAdminRisk: question(),
+    requireVm: () => true,
+    plan: { unpaid: false, reload: async () => {} },
+    held: {
+      get: () => page.held,
+      set: (thread) => void (page.held = thread),
+      subscribe: () => () => {},
+      clear: () => {},
+    },
+    setPending(update) {
+      page.pending = typeof update === 'function' ? update(page.pending) : update;
+    },
+    modelChoices: async () => ({ groups: null, fetchedAt: 0 }),
+    createSession,
+    afterCreate: async () => {},
+    discardLocal: async () => null,
+    rememberChoice: () => {},
+    uploadAttachment: async (_id, { name }) => {
+      if (name.startsWith('bad')) throw new Error('No room');
+      return { kind: 'attached_file', ref: name };
+    },
+    takeLaterDraft: () => undefined,
+    navigate(path, state) {
+      page.paths.push(path);
+      page.tokens.push(state?.firstToken);
+    },
+    ...fields,
+  };
+  const flow = createNewTaskFlow(() => ({ host, form: page.form }));
+  const openedId = () => page.paths.at(-1)!.replace('/sessions/', '');
+
+  return {
+    page,
+    createSession,
+    flow,
+    keys: () => createSession.mock.calls.map(([, key]) => key),
+    start: async (message: NewTaskMessage): Promise<boolean> => {
+      const isTaken = flow.start(message);
+      await settlePromises();
+      return isTaken;
+    },
+    retry: () => {
+      const retried = page.pending!;
+      return flow.start({ text: retried.text, staged: retried.staged, retried });
+    },
+    openedId,
+    /** What the session's page will send. */
+    firstMessage: () => takeFirstMessage(page.tokens.at(-1), openedId()),
+  };
+}
+
+it('shows the message at once, and leaves it with its files for the session’s page', async () => {
+  const { page, flow, start, firstMessage } = openPage();
+  const started = start({ text: 'Hello', staged: [file('a.md')] });
+  expect(page.pending).toMatchObject({ text: 'Hello', status: 'sending', home: '/' });
+  expect(page.pending?.sessionId).toBeUndefined();
+  expect(flow.getState().busy).toBe(true);
+
+  expect(await started).toBe(true);
+  const attachments = [{ kind: 'attached_file', ref: 'a.md' }];
+  const { clientMsgId } = page.pending!;
+  expect(firstMessage()).toMatchObject({ text: 'Hello', attachments, clientMsgId });
+});
+
+it('asks first, and takes the message out of the composer once the user has agreed', async () => {
+  const { page, flow, start, keys } = openPage();
+  page.form = { ...page.form, permission: 'full' };
+  expect(await start({ text: 'Hello' })).toBe(false);
+  expect(flow.getState()).toMatchObject({ ask: { kind: 'fullAccess' }, clearTick: 0 });
+  flow.cancelAsk();
+  expect(flow.getState().ask).toBeNull();
+
+  await start({ text: 'Hello' });
+  flow.confirmAsk();
+  await settlePromises();
+  expect(flow.getState()).toMatchObject({ ask: null, clearTick: 1 });
+  expect(keys()).toHaveLength(1);
+});
+
+it('goes on by itself when the cloud server runs', async () => {
+  let resume = () => {};
+  let isReady = false;
+  const { page, flow, start } = openPage({
+    requireVm(run) {
+      resume = run;
+      return isReady;
+    },
+  });
+  expect(await start({ text: 'Hello' })).toBe(false);
+  expect(page.pending).toBeNull();
+  isReady = true;
+  resume();
+  expect(page.pending).toMatchObject({ text: 'Hello' });
+  expect(flow.getState().clearTick).toBe(1);
+});
+
+it('makes one session of a message that is sent again, unless something else is asked for', async () => {
+  const { page, createSession, flow, start, retry, keys } = openPage();
+  createSession.mockRejectedValue(new NetworkError());
+  await start({ text: 'Hello' });
+  expect(page.pending).toMatchObject({
+    status: 'failed',
+    error: expect.stringMatching('Not sent'),
+  });
+  expect(flow.getState().busy).toBe(false);
+  retry();
+  await settlePromises();
+  page.form = { ...page.form, picked: { harness: 'codex', model: 'gpt' } };
+  retry();
+  await settlePromises();
+
+  const [first, again, other] = keys();
+  expect(again).toBe(first);
+  expect(other).not.toBe(first);
+  expect(page.pending?.noSession).toBeUndefined();
+});
+
+it('says that the source can’t be used, and asks anew with the next try', async () => {
+  const { page, createSession, flow, start, retry, keys } = openPage();
+  const refusal = { code: 'INVALID_ARGUMENT', details: { reason: 'source_unavailable' } } as const;
+  createSession.mockRejectedValueOnce(toApiError(400, refusal));
+  await start({ text: 'Hello' });
+  expect(flow.getState()).toMatchObject({ sourceError: true, busy: false });
+  expect(page.pending).toMatchObject({ text: 'Hello', status: 'failed', noSession: true });
+
+  retry();
+  await settlePromises();
+  expect(flow.getState().sourceError).toBe(false);
+  expect(new Set(keys()).size).toBe(2);
+});
+
+it('never lets an old answer change a newer message', async () => {
+  const { page, createSession, start } = openPage();
+  const late = Promise.withResolvers<string>();
+  createSession.mockReturnValueOnce(late.promise);
+  await start({ text: 'Old' });
+  createSession.mockReturnValueOnce(new Promise(() => {}));
+  await start({ text: 'New' });
+  late.reject(new NetworkError());
+  await settlePromises();
+  expect(page.pending).toMatchObject({ text: 'New', status: 'sending' });
+});
+
+it('holds messages without a plan in one chat, and sends them in order once there is one', async () => {
+  const plan = { unpaid: true, reload: vi.fn(async () => {}) };
+  const { page, createSession, flow, start, firstMessage } = openPage({ plan });
+  const longLine = 'A line that is longer than what has room in a title';
+  await start({ text: `${longLine}\nmore` });
+  page.form = { ...page.form, home: '/held', picked: { harness: 'claude_code' } };
+  await start({ text: '', staged: [file('bad.md')] });
+  await start({ text: 'Third', staged: [file('bad.md'), file('b.md')] });
+  expect(page.paths).toEqual(['/held']);
+  expect(page.held).toMatchObject({ title: longLine.slice(0, 40), unpaid: true });
+
+  // The service may know better than this page.
+  plan.unpaid = false;
+  const waiting = page.held;
+  createSession.mockRejectedValueOnce(toApiError(402, { code: 'PLAN_REQUIRED' }));
+  expect([flow.sendHeld(), flow.sendHeld()]).toEqual([true, false]);
+  await settlePromises();
+  expect(page.held).toEqual(waiting);
+  expect([page.pending, plan.reload.mock.calls.length]).toEqual([null, 1]);
+
+  flow.sendHeld();
+  await settlePromises();
+  expect(page.held).toBeNull();
+  expect(createSession.mock.lastCall?.[0].harness).toBe('codex');
+  expect(firstMessage()).toMatchObject({
+    text: `${longLine}\nmore`,
+    followUps: [{ text: 'Third', attachments: [{ ref: 'b.md' }] }],
+  });
+});
+
+it('hands text and files to the session’s composer when they couldn’t be uploaded', async () => {
+  const later = { text: 'and this', files: [file('c.md')] };
+  const { start, firstMessage, openedId } = openPage({ takeLaterDraft: () => later });
+  await start({ text: 'Look', staged: [file('a.md'), file('bad.md')] });
+  expect(firstMessage()).toBeNull();
+  const draft = getHandoffDraft(openedId());
+  expect(draft).toMatchObject({
+    text: 'Look\n\nand this',
+    notice: expect.stringMatching('attachments failed to upload: No room'),
+  });
+  expect(draft?.files.map((item) => item.file.name)).toEqual(['a.md', 'bad.md', 'c.md']);
+});
+
+it('keeps a message that this computer didn’t take', async () => {
+  const failure = new Error('Broken');
+  const discardLocal = vi.fn<NewTaskFlowHost['discardLocal']>(async () => null);
+  const { page, start, openedId } = openPage({
+    isLocalRun: () => true,
+    afterCreate: async () => {
+      throw failure;
+    },
+    discardLocal,
+  });
+  await start({ text: 'Hello' });
+  expect(getHandoffDraft(openedId())).toMatchObject({ text: 'Hello', notice: 'Not sent: Broken' });
+
+  discardLocal.mockResolvedValueOnce('Not allowed');
+  await start({ text: 'Again' });
+  expect(page.paths).toHaveLength(1);
+  expect(page.pending).toMatchObject({
+    text: 'Again',
+    status: 'failed',
+    error: 'Not sent: Not allowed',
+    noSession: true,
+  });
+  expect(page.pending?.sessionId).toBeUndefined();
+});

@@ -1,0 +1,371 @@
+import { createStore, type Store } from '@qd/core/stores/store.ts';
+import { formatPair, type TextPair } from '@qd/core/text.ts';
+import type { PlanGuide } from '#account/plan-guide/index.ts';
+import { HELD_ROUTE, type StagedFile } from '#app/heldThreads.ts';
+import { randomUuid } from '#app/platform/auth/deviceId.ts';
+import { uiErrorText } from '#app/services/errorText.ts';
+import {
+  getHandoffDraft,
+  handoffDraft,
+  stashFirstMessage,
+  type PendingNewTask,
+} from '#app/shell/index.ts';
+import { translate } from '#kit/text/language.ts';
+import { sameSource, type SourcePick } from '#models/model-choice/index.ts';
+import { classifyCreateFailure } from './createFailure.ts';
+import { buildCreateSessionRequest } from './createSessionRequest.ts';
+import { resolveCreateSource } from './createSource.ts';
+import type { NewTaskFlowHost } from './flowHost.ts';
+import { flowTexts as texts } from './flowTexts.ts';
+import { groupOf, holdMessages, withoutMessages } from './heldChat.ts';
+import { parseHeldForm, type NewTaskForm } from './newTaskForm.ts';
+import { uploadMessages } from './uploadMessages.ts';
+
+/**
+ * Turns the first message of a task into a running session:
+ *
+ *   start → questions → no plan: held, until it is paid
+ *                     → pending → session created → files uploaded → session's page
+ *                          ↑            └─ failed: stays as it is
+ *                          └─ retry ─────────┘
+ *
+ * Whatever happens, the message stands somewhere: in the composer, as the pending one, in the held
+ * chat or in the composer of its session.
+ */
+export interface NewTaskFlow extends Pick<Store<NewTaskFlowState>, 'getState' | 'subscribe'> {
+  /** Whether the message was taken. If not, the composer keeps it. */
+  start: (message: NewTaskMessage) => boolean;
+  confirmAsk: () => void;
+  cancelAsk: () => void;
+  /** Sends the chat that waited for a plan. */
+  sendHeld: () => boolean;
+  clearSourceError: () => void;
+}
+
+export interface NewTaskFlowState {
+  /** From the moment when a message is sent until it fails, or its session's page opens. */
+  busy: boolean;
+  /** What the plan doesn't allow. */
+  guide: PlanGuide | null;
+  /** The model source couldn't be used. */
+  sourceError: boolean;
+  /** The user has to agree to something before this message goes out. */
+  ask: { kind: 'fullAccess' | 'vmAdmin'; message: NewTaskMessage } | null;
+  /** Rises when a message goes out that the composer still holds. */
+  clearTick: number;
+}
+
+export interface NewTaskMessage {
+  text: string;
+  staged?: readonly StagedFile[];
+  /** It failed before. */
+  retried?: PendingNewTask;
+}
+
+export interface NewTaskFlowInputs {
+  host: NewTaskFlowHost;
+  form: NewTaskForm;
+}
+
+/** Everything is read at the moment of its use, so that a late step goes by what is chosen now. */
+export function createNewTaskFlow(latest: () => NewTaskFlowInputs): NewTaskFlow {
+  const store = createStore<NewTaskFlowState>({
+    busy: false,
+    guide: null,
+    sourceError: false,
+    ask: null,
+    clearTick: 0,
+  });
+  let isSendingHeld = false;
+
+  function start(message: NewTaskMessage): boolean {
+    const { host, form } = latest();
+    const { retried } = message;
+    if (!hasPlace(form)) return false;
+
+    const ask = (kind: 'fullAccess' | 'vmAdmin') => store.setState({ ask: { kind, message } });
+    if (form.permission === 'full' && host.fullAccessIntro.isOpen()) {
+      ask('fullAccess');
+      return false;
+    }
+    const isLocal = host.isLocalRun();
+    if (!isLocal) {
+      if (!form.execMachineId && host.vmAdminRisk.isOpen()) {
+        ask('vmAdmin');
+        return false;
+      }
+      if (host.plan.unpaid) {
+        if (retried) changePending(retried, () => null);
+        hold({ ...message, ...retried }, { unpaid: true, atMs: Date.now() });
+        return true;
+      }
+      if (!host.requireVm(() => startKept(message))) return false;
+    }
+
+    const { text, staged = [] } = message;
+    const before: Partial<PendingNewTask> = retried ?? {};
+    const { clientMsgId = randomUuid(), createKey = randomUuid(), asked } = before;
+    void send(
+      {
+        clientMsgId,
+        createKey,
+        asked,
+        group: groupOf(form),
+        home: form.home,
+        text,
+        staged,
+        status: 'sending',
+        followUps: before.followUps,
+        fromHeld: before.fromHeld,
+        form: before.form,
+      },
+      isLocal,
+    );
+    return true;
+  }
+
+  /** Starts with a message that the composer has kept until now. */
+  function startKept(message: NewTaskMessage): void {
+    if (!start(message) || message.retried) return;
+    store.setState(({ clearTick }) => ({ clearTick: clearTick + 1 }));
+  }
+
+  function confirmAsk(): void {
+    const { ask } = store.getState();
+    if (!ask) return;
+    const { fullAccessIntro, vmAdminRisk } = latest().host;
+    (ask.kind === 'fullAccess' ? fullAccessIntro : vmAdminRisk).markAnswered();
+    store.setState({ ask: null });
+    startKept(ask.message);
+  }
+
+  function sendHeld(): boolean {
+    const { host, form } = latest();
+    const thread = host.held.get();
+    const [first, ...followUps] = thread?.msgs ?? [];
+    if (!thread || !first || isSendingHeld || host.isLocalRun() || !hasPlace(form)) return false;
+    if (!host.requireVm(() => void sendHeld())) return false;
+
+    const { resume: _resumed, ...waiting } = thread;
+    host.held.set(waiting);
+    isSendingHeld = true;
+    const { clientMsgId, text, staged } = first;
+    void send(
+      {
+        clientMsgId,
+        createKey: randomUuid(),
+        group: groupOf(form),
+        home: form.home,
+        text,
+        staged,
+        status: 'sending',
+        followUps,
+        fromHeld: thread.id,
+        form: thread.form,
+      },
+      false,
+    ).finally(() => {
+      isSendingHeld = false;
+    });
+    return true;
+  }
+
+  /** Shows the message at once, and then does what it takes. */
+  async function send(pending: PendingNewTask, isLocal: boolean): Promise<void> {
+    const sentAt = Date.now();
+    const { host } = latest();
+    host.setPending(pending);
+    store.setState({ busy: true, sourceError: false, guide: null });
+
+    const form = formFor(pending);
+    let created: { sessionId: string; source: SourcePick | undefined };
+    try {
+      created = await create(pending, form, isLocal);
+    } catch (error) {
+      refuse(pending, { error, isLocal, sentAt });
+      return;
+    }
+    const { sessionId, source } = created;
+    changePending(pending, (now) => ({ ...now, sessionId }));
+    dropFromHeld(pending);
+    const { picked } = form;
+    const { source: pickedSource } = picked;
+    const isPicked = pickedSource && sameSource({ ...picked, source: pickedSource }, source);
+    host.rememberChoice(picked, isPicked ? source : undefined);
+
+    try {
+      const runLocation = isLocal ? 'local' : 'cloud';
+      const { harness, model } = picked;
+      await host.afterCreate(sessionId, { runLocation, text: pending.text, harness, model });
+    } catch (error) {
+      console.warn('onSessionCreated 失败', error);
+      if (isLocal) {
+        await endLocalStart(pending, sessionId, error);
+        return;
+      }
+    }
+    // The message has gone to this computer already.
+    if (isLocal) openSession(sessionId);
+    else await deliver(pending, { sessionId, form, sentAt });
+  }
+
+  async function create(pending: PendingNewTask, form: NewTaskForm, isLocal: boolean) {
+    const { host } = latest();
+    const choices = await host.modelChoices(form.picked.harness);
+    const source = resolveCreateSource({ picked: form.picked, choices, fillDefault: !isLocal });
+    const request = buildCreateSessionRequest(form, source, isLocal ? 'local' : 'cloud');
+
+    // An earlier try may have made a session after all. The same request finds it again by its key;
+    // another one would get that session too, with what was chosen before.
+    const asked = JSON.stringify(request);
+    const isOther = pending.asked !== undefined && pending.asked !== asked;
+    const createKey = isOther ? randomUuid() : pending.createKey;
+    changePending(pending, (now) => ({ ...now, createKey, asked }));
+    return { sessionId: await host.createSession(request, createKey), source };
+  }
+
+  /** No session was created. */
+  function refuse(
+    pending: PendingNewTask,
+    { error, isLocal, sentAt }: { error: unknown; isLocal: boolean; sentAt: number },
+  ): void {
+    const failure = classifyCreateFailure(error);
+    if (failure.planRequired && !isLocal) {
+      const { plan } = latest().host;
+      changePending(pending, () => null);
+      hold(pending, { unpaid: plan.unpaid, atMs: sentAt });
+      void plan.reload();
+      store.setState({ busy: false });
+      return;
+    }
+    const { message: why, sourceUnavailable, guide, isTransient } = failure;
+    store.setState({ sourceError: sourceUnavailable, guide });
+    fail(pending, formatPair(texts.notSent, { why }), isTransient);
+  }
+
+  /** Whatever ran on this computer, the message isn't lost. */
+  async function endLocalStart(
+    pending: PendingNewTask,
+    sessionId: string,
+    error: unknown,
+  ): Promise<void> {
+    const { host } = latest();
+    const why = await host.discardLocal(sessionId, error).catch(() => null);
+    if (why !== null) {
+      fail(pending, formatPair(texts.notSent, { why }));
+      return;
+    }
+    const { text, staged } = pending;
+    const notice = translate(texts.notSent, { why: uiErrorText(error) });
+    handoffDraft(sessionId, { text, files: staged, notice });
+    openSession(sessionId);
+  }
+
+  function fail(pending: PendingNewTask, errorMsg: TextPair, keepsKey = false): void {
+    changePending(pending, ({ sessionId: _gone, ...now }) => ({
+      ...now,
+      status: 'failed',
+      error: translate(errorMsg),
+      errorMsg,
+      ...(!keepsKey && { createKey: randomUuid(), asked: undefined, noSession: true }),
+    }));
+    store.setState({ busy: false });
+  }
+
+  /** Leaves the messages for the session's page, which sends them. */
+  async function deliver(
+    pending: PendingNewTask,
+    { sessionId, form, sentAt }: { sessionId: string; form: NewTaskForm; sentAt: number },
+  ): Promise<void> {
+    const { clientMsgId, text, followUps = [] } = pending;
+    const upload = (file: File) =>
+      latest().host.uploadAttachment(sessionId, file, form.execMachineId);
+    try {
+      const message = { text, clientMsgId, sentAt, ...(await uploadMessages(pending, upload)) };
+      openSession(sessionId, { firstToken: stashFirstMessage(sessionId, message) });
+    } catch (error) {
+      const all = [pending, ...followUps];
+      const files = all.flatMap(({ staged }) => staged);
+      handoffDraft(sessionId, {
+        text: joinTexts(all.map((message) => message.text)),
+        files: files.map(({ file }) => ({ file, previewUrl: '' })),
+        notice: translate(texts.uploadFailed, { msg: uiErrorText(error) }),
+      });
+      openSession(sessionId);
+      // The composer there makes its own.
+      for (const { previewUrl } of files) URL.revokeObjectURL(previewUrl);
+    }
+  }
+
+  function openSession(sessionId: string, state?: { firstToken: string }): void {
+    const { host } = latest();
+    const draft = host.takeLaterDraft();
+    if (draft) {
+      const { text = '', files = [], notice } = getHandoffDraft(sessionId) ?? {};
+      handoffDraft(sessionId, {
+        text: joinTexts([text, draft.text]),
+        files: [...files, ...draft.files],
+        notice,
+      });
+    }
+    host.navigate(`/sessions/${sessionId}`, state);
+  }
+
+  /** Changes the pending message, unless a newer one has taken its place. */
+  function changePending(
+    { clientMsgId }: PendingNewTask,
+    change: (now: PendingNewTask) => PendingNewTask | null,
+  ): void {
+    latest().host.setPending((now) => (now?.clientMsgId === clientMsgId ? change(now) : now));
+  }
+
+  /** What was held was written for other choices than those that the page shows by now. */
+  function formFor({ form: held }: PendingNewTask): NewTaskForm {
+    const { form } = latest();
+    const heldForm = held && parseHeldForm(held);
+    if (!heldForm) return form;
+    const { project, none, home } = form;
+    return { project, none, home, ...heldForm };
+  }
+
+  function hold(
+    message: NewTaskMessage & Partial<PendingNewTask>,
+    { unpaid, atMs }: { unpaid: boolean; atMs: number },
+  ): void {
+    const { host, form } = latest();
+    const { clientMsgId = randomUuid(), text, staged = [], followUps = [], fromHeld } = message;
+    const thread = host.held.get();
+    // The messages of a held chat stay there until they are sent.
+    if (!thread || thread.id !== fromHeld) {
+      const at = new Date(atMs).toISOString();
+      const messages = [{ clientMsgId, text, staged, at }, ...followUps];
+      host.held.set(holdMessages(thread, { messages, unpaid, form }));
+    }
+    if (form.home !== HELD_ROUTE) host.navigate(HELD_ROUTE);
+  }
+
+  function dropFromHeld({ clientMsgId, fromHeld, followUps = [] }: PendingNewTask): void {
+    const { held } = latest().host;
+    const thread = held.get();
+    if (!thread || thread.id !== fromHeld) return;
+    held.set(withoutMessages(thread, [{ clientMsgId }, ...followUps]));
+  }
+
+  return {
+    getState: store.getState,
+    subscribe: store.subscribe,
+    start,
+    confirmAsk,
+    cancelAsk: () => store.setState({ ask: null }),
+    sendHeld,
+    clearSourceError: () => store.setState({ sourceError: false }),
+  };
+}
+
+function hasPlace({ project, none }: NewTaskForm): boolean {
+  return none || project !== undefined;
+}
+
+function joinTexts(texts: readonly string[]): string {
+  return texts.filter(Boolean).join('\n\n');
+}

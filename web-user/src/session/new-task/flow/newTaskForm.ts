@@ -1,0 +1,60 @@
+import type { EffortLevel } from '@qd/contracts/common.ts';
+import { PERMISSION_MODES, type PermissionMode } from '@qd/contracts/config.ts';
+import type { Project } from '@qd/contracts/project.ts';
+import { isRecord } from '@qd/core/json.ts';
+import type { HeldThread } from '#app/heldThreads.ts';
+import { isEffortLevel, type NewTaskChoice } from '#models/model-choice/index.ts';
+import { parseSourcePick } from '#models/model-choice/remembered/index.ts';
+
+/** What a new task is to run with, as its page shows it. */
+export interface NewTaskForm extends HeldForm {
+  /** Unset without a project, and while its record isn't known. */
+  project?: Project;
+  /** The user wants a chat outside any project. */
+  none: boolean;
+  /** The path of the page on which the message was written. */
+  home: string;
+}
+
+/** The part that a held chat keeps until it can be sent. */
+export interface HeldForm {
+  picked: NewTaskChoice;
+  /** The picked effort, if the model offers it. */
+  effort?: EffortLevel;
+  permission: PermissionMode;
+  ultracode: boolean;
+  /** The device on which the agent's tools run. */
+  execMachineId?: string;
+}
+
+export function heldFormOf(form: HeldForm): NonNullable<HeldThread['form']> {
+  const { picked, effort, permission, ultracode, execMachineId } = form;
+  return {
+    picked,
+    ...(effort && { effort }),
+    permission,
+    ...(ultracode && { ultracode }),
+    ...(execMachineId && { execMachineId }),
+  };
+}
+
+/** Nothing without a valid agent and permission: both come with every held chat. */
+export function parseHeldForm(value: HeldThread['form']): HeldForm | undefined {
+  const { picked, effort, permission, ultracode, execMachineId } = value ?? {};
+  const mode = PERMISSION_MODES.find((known) => known === permission);
+  if (!isRecord(picked) || typeof picked.harness !== 'string' || !mode) return undefined;
+  const { harness, model } = picked;
+  const pickedEffort = isEffortLevel(picked.effort) ? picked.effort : undefined;
+  return {
+    picked: {
+      harness,
+      ...(typeof model === 'string' && { model }),
+      ...(pickedEffort && { effort: pickedEffort }),
+      ...parseSourcePick(picked),
+    },
+    permission: mode,
+    ultracode: ultracode === true,
+    ...(isEffortLevel(effort) && { effort }),
+    ...(typeof execMachineId === 'string' && { execMachineId }),
+  };
+}
