@@ -26,6 +26,7 @@ import { IconButton } from '#kit/ui/index.ts';
 import { useAgentCapabilities } from '#models/agent-capabilities/index.ts';
 import { ApprovalAsksMarker } from '../approvals/index.ts';
 import { MessageAttachments, useComposerAnnotations } from '../attachments/index.ts';
+import { ChatMapHost, JumpDock } from '../chat-map/index.ts';
 import { ComposerHost, useSlashCommandSource } from '../composer/index.ts';
 import { PermissionPicker, useSessionPermission } from '../permissions/index.ts';
 import { QueuedTray } from '../queue/index.ts';
@@ -80,6 +81,7 @@ export function SessionPage({ sessionId, pane }: SessionPageProps) {
   useWakingServer(session?.state);
 
   const timeline = useRef<TimelineHandle>(null);
+  const [scrollElement, setScrollElement] = useState<HTMLElement | null>(null);
   const [renaming, setRenaming] = useState(false);
   useJumpToSeq({
     sessionId,
@@ -141,6 +143,7 @@ export function SessionPage({ sessionId, pane }: SessionPageProps) {
       <SubagentRowEnvProvider value={useMemo(() => ({ sessionId }), [sessionId])}>
         <Timeline
           ref={timeline}
+          onReady={setScrollElement}
           sessionId={sessionId}
           renderers={subagentRowRenderers}
           user={user}
@@ -151,6 +154,14 @@ export function SessionPage({ sessionId, pane }: SessionPageProps) {
           markRead={!isMirror}
         />
       </SubagentRowEnvProvider>
+      {session && !pane && (
+        <ChatMapHost
+          session={session}
+          conv={conversation.conv}
+          timeline={timeline}
+          scrollElement={scrollElement}
+        />
+      )}
       {isMirror && (
         <div className="dock">
           <div className="pg-cp">{t(texts.placeholder)}</div>
@@ -158,6 +169,11 @@ export function SessionPage({ sessionId, pane }: SessionPageProps) {
       )}
       {/* It stays while another pane is in use, with all that waits to be sent. */}
       <div className="dock" hidden={isMirror}>
+        <JumpDock
+          timeline={timeline}
+          scrollElement={scrollElement}
+          busy={session?.state === 'running' || session?.state === 'starting'}
+        />
         <NoticeRegion scope={sessionId} />
         {session && <ComposerStatusStrip session={session} />}
         <QueuedTray {...tray} />

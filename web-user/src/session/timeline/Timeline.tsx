@@ -64,6 +64,8 @@ export interface TimelineProps extends TimelineMarkdownOptions {
   notice?: ReactNode;
   /** Rows that stay in the page wherever the user scrolls. */
   pinnedKeys?: readonly string[];
+  /** Called with what scrolls, once it is laid out. */
+  onReady?: (scrollElement: HTMLElement) => void;
   className?: string;
   ref?: Ref<TimelineHandle>;
 }
@@ -91,6 +93,7 @@ function SessionTimeline({
   plan = NOTHING,
   notice,
   pinnedKeys = emptyKeyList,
+  onReady,
   className,
   ref,
   ...markdownOptions
@@ -169,7 +172,10 @@ function SessionTimeline({
         markdown={markdown}
         registerFind={registerFind}
         partialHistory={partialHistory}
-        onReady={setScrollElement}
+        onReady={(element) => {
+          setScrollElement(element);
+          onReady?.(element);
+        }}
         inert={inert}
         className={className}
       />

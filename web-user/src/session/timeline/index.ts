@@ -5,6 +5,7 @@ export {
   type TranscriptExportOptions,
 } from './export/exportTranscript.ts';
 export { scrollToTimelineItem } from './list/scrollToTimelineItem.ts';
+export { stripMarkdown } from './find/stripMarkdown.ts';
 export type { TimelineHandle } from './list/timelineHandle.ts';
 export { Note, NoteLine } from './notes/Note.tsx';
 export { PlanGateCard, type PlanGateCardProps } from './notes/PlanGateCard.tsx';

@@ -1,0 +1,78 @@
+import type { Session } from '@qd/contracts/session.ts';
+import {
+  hasSessionWideAllow,
+  INITIAL_CONVERSATION,
+  type ConversationState,
+} from '@qd/core/domain/conversation.ts';
+import { deriveConversationItems } from '@qd/core/domain/conversationItems.ts';
+import { memo, useEffect, useMemo, useSyncExternalStore, type RefObject } from 'react';
+import { useDelayedApprovals } from '../approvals/index.ts';
+import type { TimelineHandle } from '../timeline/index.ts';
+import { ChatMap } from './ChatMap.tsx';
+import { chatMapTurns } from './chatTurns.ts';
+import { timelineTurnLocator } from './turnLocator.ts';
+
+/** Below it, in pixels, the transcript needs all of its width. */
+const CHAT_MAP_MIN_WIDTH = 820;
+const CHAT_MAP_MIN_TURNS = 2;
+
+export interface ChatMapHostProps {
+  session: Session;
+  conv: ConversationState;
+  timeline: RefObject<TimelineHandle | null>;
+  /** Of the timeline, once that is laid out. */
+  scrollElement: HTMLElement | null;
+}
+
+/** The map of a session's page, where there is room for it and something to lead to. */
+export function ChatMapHost({ session, conv, timeline, scrollElement }: ChatMapHostProps) {
+  const { persisted, answers } = conv;
+  // A new list each time that something changes, mostly without anything in it.
+  const outbox = conv.outbox.length > 0 ? conv.outbox : INITIAL_CONVERSATION.outbox;
+  // What streams changes all the time, and no turn says more by it.
+  const settled = useMemo(
+    () => ({ ...INITIAL_CONVERSATION, persisted, answers, outbox }),
+    [persisted, answers, outbox],
+  );
+  const isWide = useWidth(scrollElement) >= CHAT_MAP_MIN_WIDTH;
+  if (!isWide || !scrollElement) return null;
+
+  const { session_id: sessionId, state, fork_last_seq: forkLastSeq } = session;
+  const isRunning = state === 'queued' || state === 'starting' || state === 'running';
+  const shared = { sessionId, forkLastSeq, isRunning, timeline, scrollElement };
+  return <ConversationMap {...shared} conv={settled} />;
+}
+
+interface ConversationMapProps extends Pick<ChatMapHostProps, 'conv' | 'timeline'> {
+  sessionId: string;
+  forkLastSeq: number | undefined;
+  isRunning: boolean;
+  scrollElement: HTMLElement;
+}
+
+const ConversationMap = memo(function ConversationMap(props: ConversationMapProps) {
+  const { sessionId, conv, forkLastSeq, isRunning, timeline, scrollElement } = props;
+  const items = useMemo(() => deriveConversationItems(conv, { forkLastSeq }), [conv, forkLastSeq]);
+  const delays = useMemo(() => hasSessionWideAllow(conv), [conv]);
+  const shown = useDelayedApprovals(items, delays);
+  const turns = useMemo(() => chatMapTurns(shown, isRunning), [shown, isRunning]);
+  const locator = useMemo(() => timelineTurnLocator(timeline), [timeline]);
+  useEffect(() => locator.dispose, [locator]);
+
+  if (turns.length < CHAT_MAP_MIN_TURNS) return null;
+  return <ChatMap {...{ sessionId, turns, locator, scrollElement }} />;
+});
+
+/** 0 without an element. */
+function useWidth(element: HTMLElement | null): number {
+  const subscribe = useMemo(
+    () => (onChange: () => void) => {
+      if (!element) return () => {};
+      const observer = new ResizeObserver(onChange);
+      observer.observe(element);
+      return () => observer.disconnect();
+    },
+    [element],
+  );
+  return useSyncExternalStore(subscribe, () => element?.clientWidth ?? 0);
+}
