@@ -36,15 +36,19 @@ export function DockAskBody({ box, ...request }: DockAskBodyProps) {
     body.current?.querySelector<HTMLElement>('input, textarea')?.focus({ preventScroll: true });
   }, [box, index]);
 
-  /** In the note of a permission, Enter says no in the user's own words, and never yes. */
   function onKeyDown(event: KeyboardEvent): void {
     const { key, ctrlKey, metaKey, repeat, target, nativeEvent } = event;
     const isField = target instanceof HTMLInputElement;
-    if (key !== 'Enter' || ctrlKey || metaKey || !isField || isComposing(nativeEvent)) return;
+    if (key !== 'Enter' || !isField || isComposing(nativeEvent)) return;
+    if (isPermission) {
+      // In the note, Enter says no in the user's own words, and never yes.
+      if (!repeat && ask.ownText.trim()) ask.decline();
+    } else if (ctrlKey || metaKey) {
+      return;
+    } else if (!repeat) {
+      ask.submit();
+    }
     event.preventDefault();
-    if (repeat) return;
-    if (!isPermission) ask.submit();
-    else if (ask.ownText.trim()) ask.decline();
   }
 
   return (

@@ -46,7 +46,8 @@ export function OpenRequest(props: OpenRequestProps) {
     }
   }
 
-  const body = { sessionId, approval: shown, hold, key: shown.approval_id };
+  const id = shown.approval_id;
+  const body = { sessionId, approval: shown, hold };
   return (
     // oxlint-disable-next-line jsx-a11y/no-static-element-interactions -- keys for all controls inside
     <div className="ask" onKeyDown={onKeyDown}>
@@ -77,13 +78,13 @@ export function OpenRequest(props: OpenRequestProps) {
         <IconButton icon="close" label={t(texts.later)} onClick={onMinimize} />
       </header>
       {kind === 'sensitive_path' ? (
-        <AccessRequestBody {...body} />
+        <AccessRequestBody key={id} {...body} />
       ) : kind === 'secret_request' ? (
-        <SecretRequestBody {...body} />
+        <SecretRequestBody key={id} {...body} />
       ) : kind === 'desktop_help' ? (
-        <DesktopHelpBody {...body} />
+        <DesktopHelpBody key={id} {...body} />
       ) : (
-        <DockAskBody {...body} box={box} />
+        <DockAskBody key={id} {...body} box={box} />
       )}
     </div>
   );

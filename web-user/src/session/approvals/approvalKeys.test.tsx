@@ -1,0 +1,187 @@
+import { fireEvent, render, screen } from '@testing-library/react';
+import { useEffect, useRef, type ReactNode } from 'react';
+import { beforeEach, describe, expect, it, vi } from 'vitest';
+import { APPROVAL_KEY_QUIET_MS, holdApprovalKeys, registerApprovalKeys } from './approvalKeys.ts';
+
+let nowMs = 0;
+let taken: string[] = [];
+
+beforeEach(() => {
+  // Nothing of an earlier test keeps the keys quiet.
+  nowMs += 60_000;
+  taken = [];
+  vi.spyOn(performance, 'now').mockImplementation(() => nowMs);
+});
+
+const wait = (ms: number) => void (nowMs += ms);
+
+/** A card that takes every key, and answers as real ones do. */
+function Card({ name, children }: { name: string; children?: ReactNode }) {
+  const card = useRef<HTMLDivElement>(null);
+  useEffect(
+    () =>
+      registerApprovalKeys({
+        element: () => card.current,
+        isActive: () => !taken.some((entry) => entry.startsWith(name)),
+        onKey(key) {
+          taken.push(`${name} ${key}`);
+          holdApprovalKeys();
+          return true;
+        },
+      }),
+    [name],
+  );
+  return (
+    <div ref={card} data-apv-pending="">
+      {name}
+      {children}
+    </div>
+  );
+}
+
+/** Presses keys one after the other. Returns whether the last one was handled. */
+function press(keys: string, fields: object = {}, target: Element = document.body): boolean {
+  let isHandled = false;
+  for (const key of keys === ' ' ? [keys] : keys.split(' ')) {
+    const code = /^\d$/.test(key) ? `Digit${key}` : key.length === 1 ? `Key${key}` : key;
+    isHandled = !fireEvent.keyDown(target, { key, code, ...fields });
+  }
+  return isHandled;
+}
+
+describe('while nothing has the focus', () => {
+  it('a key answers the first card, and the next one only after a second', () => {
+    render([<Card key="a" name="A" />, <Card key="b" name="B" />]);
+    expect(press('1')).toBe(true);
+    wait(APPROVAL_KEY_QUIET_MS - 1);
+    press('1 Enter Escape');
+    expect(taken).toEqual(['A 1']);
+    wait(1);
+    press('Enter');
+    expect(taken).toEqual(['A 1', 'B Enter']);
+  });
+
+  it.each(['1', 'Enter', 'Escape'])('%s that is held down answers nothing', (key) => {
+    render(<Card name="A" />);
+    wait(5000);
+    press(key, { repeat: true });
+    expect(taken).toEqual([]);
+  });
+
+  it('typed text answers nothing, however many digits it has, nor does the Enter after it', () => {
+    render(<Card name="A" />);
+    for (const key of ['R', 'u', 'n', ' ', '1', '2', '3']) {
+      press(key, { shiftKey: key === 'R' });
+      wait(700);
+    }
+    press('Enter');
+    expect(taken).toEqual([]);
+    wait(APPROVAL_KEY_QUIET_MS);
+    press('1');
+    expect(taken).toEqual(['A 1']);
+  });
+
+  it.each([
+    { what: 'with Shift', fields: { shiftKey: true } },
+    { what: 'with Ctrl', fields: { ctrlKey: true } },
+    { what: 'with Command', fields: { metaKey: true } },
+    { what: 'of an input method', fields: { keyCode: 229 } },
+  ])('a key $what belongs to somebody else', ({ fields }) => {
+    render(<Card name="A" />);
+    press('1 Enter', fields);
+    expect(taken).toEqual([]);
+  });
+
+  it.each([
+    { what: 'below the window', style: { position: 'fixed', top: '200vh' } as const },
+    { what: 'transparent', style: { opacity: 0 } },
+    { what: 'not drawn', style: { display: 'none' } },
+  ])('a card that is $what takes none', ({ style }) => {
+    render(
+      <div style={style}>
+        <Card name="A" />
+      </div>,
+    );
+    press('1');
+    expect(taken).toEqual([]);
+  });
+
+  it('only the pane takes them in which the user works', () => {
+    render([
+      <div key="a" data-session-pane="a">
+        <Card name="A" />
+      </div>,
+      <div key="b" data-session-pane="b" data-pane-active="">
+        <Card name="B" />
+      </div>,
+    ]);
+    press('1');
+    expect(taken).toEqual(['B 1']);
+  });
+
+  it.each([<dialog key="d" open />, <ul key="m" role="menu" />, <i key="p" data-qd-pop="" />])(
+    'none goes below what lies over the page (%#)',
+    (overlay) => {
+      render([<Card key="a" name="A" />, overlay]);
+      press('1 Enter');
+      expect(taken).toEqual([]);
+    },
+  );
+
+  it('an Escape that answers nothing stops at the dock, and doesn’t stop the agent', () => {
+    const { rerender } = render([
+      <Card key="a" name="A" />,
+      <p key="d" data-cu-dock="s1" data-ask-pending="">
+        Dock
+      </p>,
+    ]);
+    holdApprovalKeys();
+    expect([press('Escape'), press('Escape', { repeat: true }), press('1')]).toEqual([
+      true,
+      true,
+      false,
+    ]);
+    rerender([<Card key="a" name="A" />]);
+    expect(press('Escape')).toBe(false);
+    expect(taken).toEqual([]);
+  });
+});
+
+describe('inside a card', () => {
+  it.each([
+    { key: '1', on: 'textbox', expected: [] },
+    { key: 'Enter', on: 'textbox', expected: [] },
+    { key: 'Escape', on: 'textbox', expected: ['A Escape'] },
+    { key: 'Enter', on: 'button', expected: [] },
+    { key: '2', on: 'button', expected: ['A 2'] },
+  ])('$key on a $on goes to $expected', ({ key, on, expected }) => {
+    render(
+      <Card name="A">
+        <input />
+        <button>Allow</button>
+      </Card>,
+    );
+    press(key, {}, screen.getByRole(on));
+    expect(taken).toEqual(expected);
+  });
+});
+
+it('leaves keys elsewhere in the page alone', () => {
+  render([<Card key="a" name="A" />, <textarea key="t" />, <button key="b">Other</button>]);
+  for (const role of ['textbox', 'button']) press('1 Enter Escape', {}, screen.getByRole(role));
+  expect(taken).toEqual([]);
+});
+
+it('waits when a card goes with the focus', () => {
+  const { rerender } = render([
+    <Card key="a" name="A">
+      <button>Allow</button>
+    </Card>,
+    <Card key="b" name="B" />,
+  ]);
+  screen.getByRole('button').focus();
+  screen.getByRole('button').blur();
+  rerender([<Card key="b" name="B" />]);
+  press('Enter');
+  expect(taken).toEqual([]);
+});
