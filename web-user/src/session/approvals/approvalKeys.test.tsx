@@ -61,6 +61,12 @@ describe('while nothing has the focus', () => {
     expect(taken).toEqual(['A 1', 'B Enter']);
   });
 
+  it('a click into the chat changes nothing about it', () => {
+    render([<Card key="a" name="A" />, <div key="t" role="log" data-timeline="s1" />]);
+    press('1', {}, screen.getByRole('log'));
+    expect(taken).toEqual(['A 1']);
+  });
+
   it.each(['1', 'Enter', 'Escape'])('%s that is held down answers nothing', (key) => {
     render(<Card name="A" />);
     wait(5000);

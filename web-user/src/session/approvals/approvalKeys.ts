@@ -28,6 +28,8 @@ const REQUESTS = marked('pendingRequest', 'settledRequest', 'requestNote');
 const OWN_KEYS = marked('requestDock', 'localAccess');
 const OVERLAYS = `[role="dialog"], dialog[open], [role="menu"], [role="listbox"], .menu-layer, .pop, ${marked('popover')}`;
 const ACTIVE_PANE = `${marked('pane')}${marked('activePane')}`;
+/** The chat takes the focus wherever it is clicked, only to be scrolled by keys. */
+const NOTHING = `body, html, ${marked('timeline')}`;
 const EDITABLE =
   'input:not([type="radio"], [type="checkbox"], [type="button"]), textarea, select, [contenteditable]:not([contenteditable="false"])';
 /** Enter presses them. */
@@ -65,7 +67,7 @@ function onKeyDown(event: KeyboardEvent): void {
 
   // Most keys are typed in a field. They must cost next to nothing.
   const target = event.target instanceof Element ? event.target : document.body;
-  const isBare = target === document.body || target === document.documentElement;
+  const isBare = target.matches(NOTHING);
   const key = shiftKey ? undefined : approvalKeyOf(event.code);
   const isTyped = event.key.length === 1;
   const nowMs = performance.now();

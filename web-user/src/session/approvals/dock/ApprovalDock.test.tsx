@@ -243,7 +243,10 @@ describe('a form', () => {
     ask(form);
     await wait(hold + quiet);
     await press('2');
-    await click('Continue');
+    const choice = screen.getByRole('radio', { name: 'There' });
+    choice.focus();
+    await press('Enter', choice);
+    expect(document.activeElement).toBe(screen.getByRole('checkbox', { name: 'Ann' }));
     fireEvent.click(screen.getByRole('checkbox', { name: 'Bo' }));
     fireEvent.click(screen.getByRole('checkbox', { name: 'Ann' }));
     fireEvent.change(screen.getByLabelText(/^Other/), { target: { value: 'Cy' } });

@@ -1,4 +1,4 @@
-import { useLayoutEffect, useRef, type KeyboardEvent, type RefObject } from 'react';
+import type { KeyboardEvent, RefObject } from 'react';
 import { pageMark } from '#app/shortcuts/index.ts';
 import { commonWords } from '#kit/text/commonWords.ts';
 import { isComposing } from '#kit/text/composing.ts';
@@ -24,17 +24,7 @@ export function DockAskBody({ box, ...request }: DockAskBodyProps) {
   const { tool, approval_id } = request.approval;
   const { questions, isForm, isPermission } = ask.model;
   const { index, question, picked, choose } = ask.entries;
-  const body = useRef<HTMLDivElement>(null);
   const command = question.command ?? (isPermission && tool && t(localDeviceActionName(tool)));
-
-  const shownIndex = useRef(index);
-  useLayoutEffect(() => {
-    if (shownIndex.current === index) return;
-    shownIndex.current = index;
-    // The buttons stay when the question changes, so the focus is still where it was.
-    if (!box.current?.contains(document.activeElement)) return;
-    body.current?.querySelector<HTMLElement>('input, textarea')?.focus({ preventScroll: true });
-  }, [box, index]);
 
   function onKeyDown(event: KeyboardEvent): void {
     const { key, ctrlKey, metaKey, repeat, target, nativeEvent } = event;
@@ -53,7 +43,7 @@ export function DockAskBody({ box, ...request }: DockAskBodyProps) {
 
   return (
     // oxlint-disable-next-line jsx-a11y/no-static-element-interactions -- for the fields inside
-    <div ref={body} className="ask-bd" onKeyDown={onKeyDown}>
+    <div className="ask-bd" onKeyDown={onKeyDown}>
       {isForm && questions.length > 1 && (
         <p className="ask-step" aria-live="polite">
           {t(texts.questionOf, { i: index + 1, n: questions.length })}
@@ -100,7 +90,7 @@ function AskButtons({ ask }: { ask: DockAsk }) {
         {t(isPermission ? commonWords.deny : commonWords.skip)}
       </AnswerButton>
       {isForm && entries.index > 0 && (
-        <AnswerButton variant="ghost" {...state} onPress={() => entries.goTo(entries.index - 1)}>
+        <AnswerButton variant="ghost" {...state} onPress={() => ask.turnTo(entries.index - 1)}>
           {t(texts.prevQuestion)}
         </AnswerButton>
       )}

@@ -1,4 +1,4 @@
-import { useEffect, useMemo, type RefObject } from 'react';
+import { useEffect, useLayoutEffect, useMemo, useRef, type RefObject } from 'react';
 import { useT } from '#kit/text/useT.ts';
 import { useLatest } from '#kit/ui/index.ts';
 import type { ApprovalChoice } from '../answers/index.ts';
@@ -22,13 +22,26 @@ export function useDockAsk(
   const model = useMemo(() => askOf(approval, t), [approval, t]);
   const { questions, isForm, isPermission, ownWords } = model;
   const entries = useAskEntries(id, questions, dockAskDrafts);
-  const { index, question, picked, isAnswered, choose, goTo } = entries;
+  const { index, question, picked, isAnswered, choose } = entries;
   const { given, isClosed, error, answer } = useAnswering(sessionId, approval);
 
   const isIdle = isClosed || hold;
   const canSubmit = isPermission || isAnswered(question);
   const isLast = index === questions.length - 1;
   const ownText = entries.texts[question.id] ?? '';
+
+  // The fields change with the question, and take the focus with them.
+  const hadFocus = useRef(false);
+  function turnTo(position: number): void {
+    hadFocus.current = box.current?.contains(document.activeElement) ?? false;
+    entries.goTo(position);
+  }
+  useLayoutEffect(() => {
+    if (!hadFocus.current) return;
+    hadFocus.current = false;
+    const field = box.current?.querySelector<HTMLElement>('.ask-bd :is(input, textarea)');
+    field?.focus({ preventScroll: true });
+  }, [box, index]);
 
   function send(choice: ApprovalChoice): void {
     if (!isIdle) void answer(choice);
@@ -43,11 +56,11 @@ export function useDockAsk(
       const option = question.options.find((candidate) => candidate.label === label);
       send(option?.choice ?? { decision: ownWords, answer: ownText.trim() });
     } else if (!isLast) {
-      goTo(index + 1);
+      turnTo(index + 1);
     } else {
       const open = questions.findIndex((candidate) => !isAnswered(candidate));
       if (open === -1) send({ decision: 'answer', answers: entries.answers() });
-      else goTo(open);
+      else turnTo(open);
     }
   }
 
@@ -90,7 +103,7 @@ export function useDockAsk(
 
   return {
     ...{ model, entries, ownText, given, error },
-    ...{ isClosed, hold, canSubmit, isLast, submit, decline, allowForTask },
+    ...{ isClosed, hold, canSubmit, isLast, turnTo, submit, decline, allowForTask },
   };
 }
 
