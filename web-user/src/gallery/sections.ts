@@ -20,6 +20,7 @@ export const SECTIONS = {
   queue: lazy(() => import('./sections/Queue.tsx')),
   permissions: lazy(() => import('./sections/Permissions.tsx')),
   provision: lazy(() => import('./sections/Provision.tsx')),
+  requests: lazy(() => import('./sections/Requests.tsx')),
   results: lazy(() => import('./sections/Results.tsx')),
   shortcuts: lazy(() => import('./sections/Shortcuts.tsx')),
   signIn: lazy(() => import('./sections/SignIn.tsx')),
