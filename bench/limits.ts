@@ -19,6 +19,14 @@ export const RUNTIME_LIMITS = {
   memory: { what: 'memory of host and browser with one window', limit: 400, unit: 'MB' },
 } satisfies Record<string, Limit>;
 
+export const COMPOSER_LIMITS = {
+  pictures: {
+    what: 'longest task while ten pictures of 12 megapixels are added',
+    limit: 50,
+    unit: 'ms',
+  },
+} satisfies Record<string, Limit>;
+
 export const FOLD_LIMITS = {
   event: { what: 'fold one more event, 95 %', limit: 500, unit: 'µs' },
   eventOf1000: { what: 'fold one more event, 95 %', limit: 1000, unit: 'µs' },

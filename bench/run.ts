@@ -7,6 +7,7 @@ import type { Figure } from './figure.ts';
 const BENCHES: Record<string, () => Promise<{ default: () => Promise<Figure[]> }>> = {
   app: () => import('./app.ts'),
   runtime: () => import('./shell.ts'),
+  composer: () => import('./composer.ts'),
   fold: () => import('./timeline.ts'),
   markdown: () => import('./markdown.ts'),
   timeline: () => import('./timelineView.ts'),
