@@ -5,6 +5,7 @@ import { createStores } from '@qd/core/stores/index.ts';
 import { useEffect, useState, type ReactNode } from 'react';
 import type { AppServices } from '#app/appServices.ts';
 import { AppServicesProvider } from '#app/AppServicesProvider.tsx';
+import { MailRequestCard } from '#session/approvals/cards/MailRequestCard.tsx';
 import {
   AccessRequestCard,
   DesktopHelpCard,
@@ -71,6 +72,13 @@ const DOCKS: Record<string, Partial<ApprovalPayload>[]> = {
   step: [step],
   several: [step, secret, place, { tool: 'mcp__qd_local__write', detail: '~/shop/NOTES.md' }],
   later: [step, secret],
+  mail: [
+    {
+      action: { type: 'send_email' },
+      detail:
+        'To: orders@leaf-supply.example\nSubject: Silver needle for May\nBody: Hello, please keep 4 kg of silver needle for us in May.',
+    },
+  ],
 };
 
 /** What agents ask: in docks, in cards of their own, and in notes that lead to the dock. */
@@ -82,16 +90,19 @@ export default function Requests() {
 
   return (
     <AppServicesProvider value={app}>
-      {Object.keys(DOCKS).map((name) => (
-        <Group key={name} title={name}>
-          <ApprovalAsksMarker sessionId={name} />
-          <ApprovalDockHost sessionId={name} />
-        </Group>
-      ))}
+      {Object.keys(DOCKS)
+        .filter((name) => name !== 'mail')
+        .map((name) => (
+          <Group key={name} title={name}>
+            <ApprovalAsksMarker sessionId={name} />
+            <ApprovalDockHost sessionId={name} />
+          </Group>
+        ))}
       <Group title="In the transcript">
         <AccessRequestCard sessionId="place" approval={approvalOf('place')} />
         <SecretRequestCard sessionId="secret" approval={approvalOf('secret')} />
         <DesktopHelpCard sessionId="step" approval={approvalOf('step')} />
+        <MailRequestCard sessionId="mail" approval={approvalOf('mail')} />
         <div style={{ paddingLeft: 'var(--w-gutter)' }}>
           {['words', 'form', 'place', 'secret', 'step'].map((name) => (
             <RespondNote key={name} sessionId={name} approval={approvalOf(name)} />

@@ -4,3 +4,4 @@ export { getApprovalAnswerer, type ApprovalChoice } from './answers/index.ts';
 export { approvalsFeature } from './approvalsFeature.tsx';
 export { ApprovalAsksMarker } from './dock/ApprovalDockHost.tsx';
 export { useDelayedApprovals } from './revealDelay.ts';
+export { approvalRowRenderers } from './row/approvalRowRenderers.tsx';

@@ -24,7 +24,7 @@ import { useWorkspace } from '#app/workspace/index.ts';
 import { useT } from '#kit/text/useT.ts';
 import { IconButton } from '#kit/ui/index.ts';
 import { useAgentCapabilities } from '#models/agent-capabilities/index.ts';
-import { ApprovalAsksMarker } from '../approvals/index.ts';
+import { ApprovalAsksMarker, approvalRowRenderers } from '../approvals/index.ts';
 import { MessageAttachments, useComposerAnnotations } from '../attachments/index.ts';
 import { ChatMapHost, JumpDock } from '../chat-map/index.ts';
 import { ComposerHost, useSlashCommandSource } from '../composer/index.ts';
@@ -145,7 +145,10 @@ export function SessionPage({ sessionId, pane }: SessionPageProps) {
           ref={timeline}
           onReady={setScrollElement}
           sessionId={sessionId}
-          renderers={subagentRowRenderers}
+          renderers={useMemo(
+            () => ({ ...subagentRowRenderers, ...approvalRowRenderers(sessionId) }),
+            [sessionId],
+          )}
           user={user}
           answer={useMemo(() => ({ fork: forks.entry }), [forks.entry])}
           notes={useMemo(() => ({ forkParentTitle }), [forkParentTitle])}

@@ -4,6 +4,7 @@ import { useT } from '#kit/text/useT.ts';
 import { pageMark } from '#app/shortcuts/index.ts';
 import { Icon, type IconName } from '#kit/ui/index.ts';
 import { APPROVAL_CARD_MSG as texts } from '../cardTexts.ts';
+import { useHold } from '../useHold.ts';
 import { AccessRequestBody } from './AccessRequestBody.tsx';
 import { DesktopHelpBody, useRunsLocally } from './DesktopHelpBody.tsx';
 import type { RequestBodyProps } from './parts.tsx';
@@ -11,25 +12,27 @@ import { SecretRequestBody } from './SecretRequestBody.tsx';
 
 // The requests that have a card of their own, as they stand in the timeline where no dock shows them.
 
-export function AccessRequestCard(props: RequestBodyProps) {
+export type OwnCardProps = Omit<RequestBodyProps, 'hold'>;
+
+export function AccessRequestCard(props: OwnCardProps) {
   return (
     <RequestCard icon="shield" title={texts.accessRequest}>
-      <AccessRequestBody {...props} />
+      <AccessRequestBody {...props} hold={useHold()} />
     </RequestCard>
   );
 }
 
-export function SecretRequestCard(props: RequestBodyProps) {
+export function SecretRequestCard(props: OwnCardProps) {
   return (
     <RequestCard icon="key" title={texts.addSecret}>
-      <SecretRequestBody {...props} />
+      <SecretRequestBody {...props} hold={useHold()} />
     </RequestCard>
   );
 }
 
 const cardHelp = { local: texts.deskHelpLocal, cloud: texts.deskHelpCloud };
 
-export function DesktopHelpCard(props: RequestBodyProps) {
+export function DesktopHelpCard(props: OwnCardProps) {
   const isLocal = useRunsLocally(props.sessionId);
   return (
     <RequestCard
@@ -37,7 +40,7 @@ export function DesktopHelpCard(props: RequestBodyProps) {
       label={texts.needsInput}
       title={isLocal ? texts.deskTitleLocal : texts.deskTitleCloud}
     >
-      <DesktopHelpBody {...props} help={cardHelp} />
+      <DesktopHelpBody {...props} hold={useHold()} help={cardHelp} />
     </RequestCard>
   );
 }

@@ -7,9 +7,9 @@ import { AccessRequestBody } from '../cards/AccessRequestBody.tsx';
 import { DesktopHelpBody } from '../cards/DesktopHelpBody.tsx';
 import { SecretRequestBody } from '../cards/SecretRequestBody.tsx';
 import { APPROVAL_CARD_MSG as texts } from '../cardTexts.ts';
+import { useHold } from '../useHold.ts';
 import { DockAskBody } from './DockAskBody.tsx';
 import type { DockItem } from './dockItem.ts';
-import { useHold } from './useHold.ts';
 
 export interface OpenRequestProps {
   sessionId: string;

@@ -3,10 +3,11 @@ import { useEffect, useState } from 'react';
 export const DOCK_SWITCH_HOLD_MS = 600;
 
 /**
- * True for a moment after a request has come to the front by itself, or the dock into view. A click
- * or key that was meant for what stood there before does nothing then.
+ * True for a moment after a request has come into view by itself, and after each of the `changes`
+ * that puts another one in its place. A click or key that was meant for what stood there before does
+ * nothing then.
  */
-export function useHold(changes: number): boolean {
+export function useHold(changes = 0): boolean {
   const [released, setReleased] = useState<number>();
 
   useEffect(() => {

@@ -1,0 +1,57 @@
+import { Fragment } from 'react';
+import { commonWords } from '#kit/text/commonWords.ts';
+import { useT } from '#kit/text/useT.ts';
+import { APPROVAL_CARD_MSG as texts } from '../cardTexts.ts';
+import { MAIL_HEADER_LABELS, parseMailDetail } from '../mailDetail.ts';
+import { useAnswering } from '../useAnswering.ts';
+import { useHold } from '../useHold.ts';
+import { AnswerButton } from './AnswerButton.tsx';
+import { CardError } from './parts.tsx';
+import { RequestCard, type OwnCardProps } from './RequestCard.tsx';
+
+/** An e-mail goes out only with the user's consent, each time. */
+export function MailRequestCard({ sessionId, approval }: OwnCardProps) {
+  const t = useT();
+  const hold = useHold();
+  const { given, isClosed, error, answer } = useAnswering(sessionId, approval);
+  const { rows, body } = parseMailDetail(approval.detail);
+  const isSending = (decision: string) =>
+    given?.status === 'sending' && given.decision === decision;
+
+  return (
+    <RequestCard icon="mail" title={texts.mailConfirm} label={texts.permissionRequest}>
+      <div className="ask-bd">
+        <dl className="apv-mail">
+          {rows.map(({ name, value }, index) => (
+            <Fragment key={index}>
+              <dt>{t(MAIL_HEADER_LABELS[name])}</dt>
+              <dd>{value}</dd>
+            </Fragment>
+          ))}
+        </dl>
+        {body && <div className="apv-txt">{body}</div>}
+        <CardError>{error}</CardError>
+        <div className="ask-ft">
+          <AnswerButton
+            variant="ghost"
+            isOff={isClosed}
+            isHeld={hold}
+            isBusy={isSending('deny')}
+            onPress={() => void answer({ decision: 'deny' })}
+          >
+            {t(texts.dontSend)}
+          </AnswerButton>
+          <AnswerButton
+            variant="primary"
+            isOff={isClosed}
+            isHeld={hold}
+            isBusy={isSending('allow')}
+            onPress={() => void answer({ decision: 'allow' })}
+          >
+            {t(commonWords.send)}
+          </AnswerButton>
+        </div>
+      </div>
+    </RequestCard>
+  );
+}
