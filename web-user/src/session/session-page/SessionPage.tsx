@@ -52,6 +52,7 @@ import {
   useRealtimeNotice,
   useWakingServer,
 } from './status/index.ts';
+import { publishDockHeight } from './publishDockHeight.ts';
 import { useSessionAttachments } from './useSessionAttachments.ts';
 import { useSessionForks } from './useSessionForks.ts';
 import { useSessionQueue } from './useSessionQueue.ts';
@@ -92,7 +93,7 @@ export function SessionPage({ sessionId, pane }: SessionPageProps) {
   });
   const { workspace } = useWorkspace();
   const { supports_fork } = useAgentCapabilities(workspace.workspace_id, session?.harness);
-  const forks = useSessionForks(session, supports_fork);
+  const forks = useSessionForks(session, supports_fork && !isMirror);
   const forkParentTitle = useParentSessionTitle(forkParentId(session)) ?? undefined;
   useSessionPaneCommands({
     off: session === undefined || isMirror,
@@ -171,7 +172,7 @@ export function SessionPage({ sessionId, pane }: SessionPageProps) {
         </div>
       )}
       {/* It stays while another pane is in use, with all that waits to be sent. */}
-      <div className="dock" hidden={isMirror}>
+      <div ref={pane ? undefined : publishDockHeight} className="dock" hidden={isMirror}>
         <JumpDock
           timeline={timeline}
           scrollElement={scrollElement}

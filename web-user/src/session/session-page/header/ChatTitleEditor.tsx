@@ -77,7 +77,10 @@ function TitleField({ title, onSave, onEnd }: TitleFieldProps) {
 
   // A menu that began this gives the focus back to its button when it closes.
   useLayoutEffect(() => {
-    const frame = requestAnimationFrame(() => field.current?.select());
+    const frame = requestAnimationFrame(() => {
+      field.current?.focus();
+      field.current?.select();
+    });
     return () => cancelAnimationFrame(frame);
   }, []);
 
