@@ -1,12 +1,13 @@
 import { drawThumbnail, type ThumbReply, type ThumbRequest } from './drawThumbnail.ts';
 
-// Pictures are drawn here, so that the page stays free while it gets ten large ones. They take turns:
-// decoded together, they would keep every core from the page, and fill the memory.
+// Pictures are drawn here, so that the page stays free while it gets ten large ones. Three at a time:
+// decoded all at once, they would keep every core from the page, and fill the memory.
 
-let lastTurn = Promise.resolve();
+const lanes = Array.from({ length: 3 }, () => Promise.resolve());
 
 onmessage = ({ data }: MessageEvent<ThumbRequest>) => {
-  lastTurn = lastTurn.then(async () => postMessage(await replyTo(data)));
+  const lane = data.id % lanes.length;
+  lanes[lane] = lanes[lane]!.then(async () => postMessage(await replyTo(data)));
 };
 
 async function replyTo({ id, ...request }: ThumbRequest): Promise<ThumbReply> {
