@@ -90,7 +90,7 @@ export function ModelSourceTabs(props: ModelSourceTabsProps) {
         ) : tab === 'plus' ? (
           <PlusPanel {...panel} />
         ) : (
-          <SourcesPanel {...panel} />
+          <SourcesPanel key={tab} {...panel} />
         )}
       </div>
     </>

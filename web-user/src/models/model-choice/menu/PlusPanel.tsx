@@ -2,7 +2,6 @@ import { useMemo } from 'react';
 import { useT } from '#kit/text/useT.ts';
 import { Icon, MenuItem } from '#kit/ui/index.ts';
 import { useRecentModels } from '../accounts/index.ts';
-import { sectionPick } from '../lookups.ts';
 import { DefaultModelRow } from './DefaultModelRow.tsx';
 import { EditButton } from './EditButton.tsx';
 import { EntryBlock } from './EntryGroups.tsx';
@@ -10,22 +9,25 @@ import { modelMenuTexts as texts } from './menuTexts.ts';
 import { ModelRow } from './ModelRow.tsx';
 import type { TabPanelProps } from './ModelSourceTabs.tsx';
 import { plusModelRows } from './plusModels.ts';
+import { countRows, firstRows, useRowCount } from './rowWindow.tsx';
 
 /** What the plan pays for: the platform's models, and those of the key that belongs to the plan. */
 export function PlusPanel(props: TabPanelProps) {
-  const { entries, sections, selected, currentTab, myModels, loading, links, onPick } = props;
+  const { entries, checked, sections, selected, currentTab, myModels, loading, links, onPick } =
+    props;
   const t = useT();
   const recent = useRecentModels();
   const rows = useMemo(
     () => plusModelRows({ sections, choice: selected, currentTab, myModels, recent }),
     [sections, selected, currentTab, myModels, recent],
   );
-  const hasModels = rows.length > 0 || entries.some(({ models }) => models.length > 0);
+  const total = rows.length + countRows(entries);
+  const { count, end } = useRowCount(total, rows.findIndex(({ isChecked }) => isChecked) + 10);
   const { openSettings } = links;
   const editModels =
     openSettings && (() => openSettings(`byok:${sections.managed?.[0] ?? 'tolvenar'}`));
 
-  if (!hasModels && entries.length === 0 && !loading) {
+  if (total === 0 && entries.length === 0 && !loading) {
     return editModels ? (
       <MenuItem icon={<Icon name="plus" />} onSelect={editModels}>
         {t(texts.choosePlus)}
@@ -36,25 +38,24 @@ export function PlusPanel(props: TabPanelProps) {
   }
   return (
     <>
-      {hasModels && <DefaultModelRow {...props} />}
+      {total > 0 && <DefaultModelRow {...props} />}
       <div className="qd-menu-sec model-head">
         <span className="tx">Plus</span>
         {editModels && <EditButton label={t(texts.editPlus)} onClick={editModels} />}
       </div>
       {loading && <p className="model-note">{t(texts.loading)}</p>}
-      {rows.map(({ model, section, isChecked }) => (
-        <ModelRow
-          key={`${section.key} ${model.name}`}
-          model={model}
-          pick={sectionPick(section)}
-          isChecked={isChecked}
-          withIcon
-          onPick={onPick}
+      {rows.slice(0, count).map(({ key, ...row }) => (
+        <ModelRow key={key} {...row} withIcon onPick={onPick} />
+      ))}
+      {firstRows(entries, count - rows.length).map((entry) => (
+        <EntryBlock
+          key={entry.id}
+          {...props}
+          entry={entry}
+          checked={entry.id === checked?.id ? entry : undefined}
         />
       ))}
-      {entries.map((entry) => (
-        <EntryBlock key={entry.id} {...props} entry={entry} />
-      ))}
+      {end}
     </>
   );
 }

@@ -1,6 +1,17 @@
 import type { Model } from '@qd/contracts/models.ts';
-import type { ModelChoice, ModelChoiceSection, ModelChoiceSections } from '../choice.ts';
-import { checkedRowMatcher, pickForModel, pickOf, sectionOfChoice } from '../lookups.ts';
+import type {
+  ModelChoice,
+  ModelChoiceSection,
+  ModelChoiceSections,
+  SourcePick,
+} from '../choice.ts';
+import {
+  checkedRowMatcher,
+  pickForModel,
+  pickOf,
+  sectionOfChoice,
+  sectionPick,
+} from '../lookups.ts';
 import { uniqueByName } from '../sections.ts';
 import { isPlatformSource } from '../sourceNames.ts';
 import type { ModelTab } from './tabs.ts';
@@ -20,8 +31,9 @@ export interface PlusModelsInput {
 }
 
 export interface PlusModelRow {
+  key: string;
   model: Model;
-  section: ModelChoiceSection;
+  pick?: SourcePick;
   isChecked: boolean;
 }
 
@@ -46,9 +58,15 @@ export function plusModelRows(input: PlusModelsInput): PlusModelRow[] {
     : recommendedView(platform, choice, recent);
 
   const isCheckedRow = checkedRowMatcher(platform, choice);
-  return lists.flatMap(({ section, models }) =>
-    models.map((model) => ({ model, section, isChecked: isCheckedRow(model.name, section) })),
-  );
+  return lists.flatMap(({ section, models }) => {
+    const pick = sectionPick(section);
+    return models.map((model) => ({
+      key: `${section.key} ${model.name}`,
+      model,
+      pick,
+      isChecked: isCheckedRow(model.name, section),
+    }));
+  });
 }
 
 /** The choice, if it is one of the platform's models and runs on the platform. */
