@@ -128,4 +128,4 @@ export const PROVIDERS: Readonly<Record<string, Provider>> = {
 };
 
 /** Their subscriptions can't be used by agents. */
-export const PLANS_WITHOUT_AGENTS: ReadonlySet<string> = new Set(['Copilot Free']);
+export const PLANS_WITHOUT_AGENTS: ReadonlySet<string> = new Set(['Free']);

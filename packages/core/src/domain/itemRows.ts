@@ -127,7 +127,7 @@ function modelSwitchRow(
   turnId: string,
   seq: number | undefined,
 ): TimelineRow {
-  const { kind: _kind, key, reason: _reason, from: _from, toRef: _toRef, ...modelSwitch } = item;
+  const { kind: _kind, key, reason, from, toRef: to, ...modelSwitch } = item;
   const { pre, name, post } = modelSwitchNoticeParts(item);
   return {
     key: rowKey(turnId, 'status', key),
@@ -137,5 +137,8 @@ function modelSwitchRow(
     variant: 'modelSwitch',
     text: pre + name + post,
     modelSwitch,
+    ...((reason === 'auto_fallback' || reason === 'auto_fallback_restore') && {
+      fallback: { reason, from, to },
+    }),
   };
 }

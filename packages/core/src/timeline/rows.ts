@@ -4,6 +4,7 @@ import type { TextPair } from '../text.ts';
 import type { RegroupNote } from '../domain/regroup.ts';
 import type { SpawnNote } from '../domain/spawn.ts';
 import type {
+  ModelRef,
   ModelSwitch,
   NoticeAction,
   NoticeTimer,
@@ -209,7 +210,16 @@ export interface StatusRow extends Row<'status'> {
   timer?: NoticeTimer;
   regroup?: RegroupNote;
   modelSwitch?: ModelSwitch;
+  /** Of a switch that the service made by itself. */
+  fallback?: SourceFallback;
   done?: boolean;
+}
+
+/** Another source took over when one was used up, or gave back once that had recovered. */
+export interface SourceFallback {
+  reason: 'auto_fallback' | 'auto_fallback_restore';
+  from?: ModelRef;
+  to?: ModelRef;
 }
 
 export interface ScheduleRow extends Row<'schedule'> {

@@ -22,10 +22,16 @@ export { harnessesOf, harnessList } from './harnesses.ts';
 export * from './lookups.ts';
 export { ModelName } from './ModelName.tsx';
 export { modelUnavailability, type ModelUnavailability } from './modelUnavailability.ts';
+export {
+  AutoFallbackNotice,
+  PausedSourceNotice,
+  type PausedSourceNoticeProps,
+} from './notices/index.ts';
 export { NewTaskModelPicker, type NewTaskModelPickerProps } from './picker/index.ts';
 export { isQuotaPaused, pausedSourceKind } from './pausedSource.ts';
 export { buildModelChoiceSections, groupCatalogModels, NO_SECTIONS } from './sections.ts';
 export * from './sourceNames.ts';
+export * from './switch/index.ts';
 export * from './switchRequests.ts';
 export * from './ultracode.ts';
 export { rememberUltraSkip, ultraSkipped } from './ultraSkip.ts';

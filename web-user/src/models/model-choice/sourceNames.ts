@@ -155,6 +155,22 @@ export function subscriptionName({
   return name || providerName(provider);
 }
 
+/** What the user calls one of their sources, as the configuration tells it. */
+export function configuredSourceName(
+  { src: source, gid: ref = '' }: { src?: string; gid?: string },
+  config: ModelConfig = {},
+  t: Translate,
+): string {
+  if (source === 'user_subscription') {
+    const account = config.subscriptions?.find(
+      ({ account_id }) => account_id === subscriptionAccountId(ref),
+    );
+    return account ? subscriptionName(account) : t(texts.subscription);
+  }
+  if (source !== 'user_api_key' || managedByokIds(config).includes(ref)) return 'Plus';
+  return config.byoks?.find(({ byok_id }) => byok_id === ref)?.label || 'BYOK';
+}
+
 /** The user's name for a subscription account, as the choices tell it. */
 export function subscriptionSectionLabel(
   { sections }: ModelChoiceSections,

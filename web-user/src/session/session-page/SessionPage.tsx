@@ -24,6 +24,7 @@ import { useWorkspace } from '#app/workspace/index.ts';
 import { useT } from '#kit/text/useT.ts';
 import { IconButton } from '#kit/ui/index.ts';
 import { useAgentCapabilities } from '#models/agent-capabilities/index.ts';
+import { AutoFallbackNotice, PausedSourceNotice } from '#models/model-choice/index.ts';
 import { ApprovalAsksMarker, approvalRowRenderers } from '../approvals/index.ts';
 import { MessageAttachments, useComposerAnnotations } from '../attachments/index.ts';
 import { ChatMapHost, JumpDock } from '../chat-map/index.ts';
@@ -41,6 +42,7 @@ import {
   spawnedParentId,
   useParentSessionTitle,
 } from './header/index.ts';
+import { SessionModelPicker, useModelControls } from './model/index.ts';
 import './sessionPage.css';
 import {
   ComposerStatusStrip,
@@ -72,7 +74,13 @@ export function SessionPage({ sessionId, pane }: SessionPageProps) {
   const isMirror = pane?.active === false;
   const conversation = useSessionConversation(sessionId);
   const { session, loadError, send, retry, stop, stopping } = conversation;
-  const { tray, delivery, queueFull, deliver } = useSessionQueue(sessionId, conversation);
+  const controls = useModelControls(session, conversation.reloadSession);
+  const { messageOptions } = controls;
+  const { tray, delivery, queueFull, deliver } = useSessionQueue(
+    sessionId,
+    conversation,
+    messageOptions,
+  );
   const isControlledHere = useControlledHere(session) && session?.state === 'remote';
   const permission = useSessionPermission(session, conversation.reloadSession);
   useFirstMessage(sessionId, session !== undefined && !isMirror, send);
@@ -110,12 +118,12 @@ export function SessionPage({ sessionId, pane }: SessionPageProps) {
   const [handoff] = useState(() => getHandoffDraft(sessionId));
   const user = useMemo(
     (): UserEnv => ({
-      retry: (clientMsgId) => void retry(clientMsgId),
+      retry: (clientMsgId) => void retry(clientMsgId, messageOptions),
       renderAttachments: ({ attachments = [] }) => (
         <MessageAttachments sessionId={sessionId} attachments={attachments} />
       ),
     }),
-    [sessionId, retry],
+    [sessionId, retry, messageOptions],
   );
 
   return (
@@ -183,6 +191,10 @@ export function SessionPage({ sessionId, pane }: SessionPageProps) {
         <QueuedTray {...tray} />
         {!isMirror && <ApprovalAsksMarker sessionId={sessionId} />}
         {session && !isMirror && <SessionSlot name="composer.intervention" session={session} />}
+        {session && <AutoFallbackNotice session={session} />}
+        {session && (
+          <PausedSourceNotice session={session} isShown={!isMirror} onSwitch={controls.resumeOn} />
+        )}
         <ComposerHost
           sessionId={sessionId}
           placeholder={t(texts.placeholder)}
@@ -199,6 +211,7 @@ export function SessionPage({ sessionId, pane }: SessionPageProps) {
           slash={useSlashCommandSource({ session_id: sessionId })}
           delivery={delivery}
           left={permission && <PermissionPicker {...permission} />}
+          right={session && <SessionModelPicker session={session} controls={controls} />}
           queueFull={queueFull}
           // A failure shows on the message, from where it can be sent again.
           onSend={(message) => void deliver(message)}

@@ -1,3 +1,4 @@
+import type { MessageOptions } from '@qd/contracts/messages.ts';
 import { isSessionBusy, sessionViewTexts } from '#app/sessions/index.ts';
 import { useShowToast } from '#app/shell/index.ts';
 import { useWorkspace } from '#app/workspace/index.ts';
@@ -16,7 +17,11 @@ import {
 import type { SessionConversation } from '../useSessionConversation.ts';
 
 /** What becomes of messages while a turn runs: they wait in the tray, or go into the turn. */
-export function useSessionQueue(sessionId: string, conversation: SessionConversation) {
+export function useSessionQueue(
+  sessionId: string,
+  conversation: SessionConversation,
+  messageOptions?: MessageOptions,
+) {
   const { session, conv, append, stopDrains } = conversation;
   const showToast = useShowToast();
   const { workspace } = useWorkspace();
@@ -47,7 +52,7 @@ export function useSessionQueue(sessionId: string, conversation: SessionConversa
   /** Never rejects. A failure shows on the message. */
   async function deliver({ text, attachments = [], delivery }: ComposerMessage): Promise<void> {
     const asked = isBusy ? (delivery ?? actual) : undefined;
-    const post = () => append(text, attachments, asked);
+    const post = () => append(text, attachments, asked, messageOptions);
     const sent = await (asked === 'steer' ? post() : track(post));
     if (!sent.ok) return;
     if (sent.queued) queue.add({ clientMsgId: sent.clientMsgId, text, attachments });

@@ -47,9 +47,14 @@ function OpenPopover({
   });
 
   useLayoutEffect(() => {
-    const first = box.current?.querySelector<HTMLElement>('[data-autofocus]') ?? box.current;
+    const element = box.current;
+    const trigger = anchor.current;
+    const first = element?.querySelector<HTMLElement>('[data-autofocus]') ?? element;
     first?.focus({ preventScroll: true });
-  }, []);
+    return () => {
+      if (element?.contains(document.activeElement)) trigger?.focus({ preventScroll: true });
+    };
+  }, [anchor]);
 
   function leaveByTab(event: KeyboardEvent): void {
     if (event.key !== 'Tab') return;

@@ -1,6 +1,6 @@
 import type { EffortLevel } from '@qd/contracts/common.ts';
 import type { Model } from '@qd/contracts/models.ts';
-import { useRef, useState } from 'react';
+import { useRef, useState, type ReactNode } from 'react';
 import { useT } from '#kit/text/useT.ts';
 import { Icon, Popover } from '#kit/ui/index.ts';
 import { EffortLabel } from '../EffortLabel.tsx';
@@ -34,6 +34,8 @@ export interface EffortPickerProps {
   ultracode?: UltracodeSwitchState;
   /** The task runs on a subscription of the user. */
   isOnSubscription?: boolean;
+  /** Takes its place where there is nothing to choose. */
+  fixed?: ReactNode;
 }
 
 /** How long the model thinks: a chip with a list or a slider, where there is something to choose. */
@@ -41,7 +43,7 @@ export function EffortPicker(props: EffortPickerProps) {
   const { harness, model } = props;
   const style = effortStyle(model?.name, harness);
   const efforts = modelEfforts(model);
-  if (!model || !hasEffortChoice(efforts, style, harness)) return null;
+  if (!model || !hasEffortChoice(efforts, style, harness)) return props.fixed ?? null;
   const value = validEffort(props.effort, model) ?? defaultEffort(model)!;
   const levels = effortsForStyle(efforts, style, harness);
   return <EffortChip {...props} model={model} style={style} levels={levels} value={value} />;
@@ -99,14 +101,7 @@ function EffortChip(props: EffortChipProps) {
         className={style === 'claude' ? 'effort-list' : 'effort-slider'}
       >
         {style === 'claude' ? (
-          <EffortList
-            {...props}
-            value={current}
-            onClose={() => {
-              chip.current?.focus({ preventScroll: true });
-              close();
-            }}
-          />
+          <EffortList {...props} value={current} onClose={close} />
         ) : (
           <EffortSlider {...props} value={current} onAsk={setIsHeld} />
         )}

@@ -1,6 +1,6 @@
 import type { ModelConfig } from '@qd/contracts/models.ts';
 import type { TextPair } from '@qd/core/text.ts';
-import { useEffect, useRef, type ReactNode } from 'react';
+import { useEffect, useRef, type ReactNode, type RefObject } from 'react';
 import { useT } from '#kit/text/useT.ts';
 import {
   harnessDisplayName,
@@ -29,6 +29,8 @@ export interface ModelPickerMenuProps extends Pick<
   /** Tells that everything runs on one own key, `{models}`. */
   legacyKeyText: TextPair;
   busy?: boolean;
+  /** Filled with the chip, for what else stands beside it. */
+  chip?: RefObject<HTMLButtonElement | null>;
   /** Runs before the chip opens or closes the menu. */
   onPress?: () => void;
   /** The rows of the agents. */
@@ -37,12 +39,13 @@ export interface ModelPickerMenuProps extends Pick<
 
 /** The chip that names agent and model, and the menu of all that the user can choose instead. */
 export function ModelPickerMenu(props: ModelPickerMenuProps) {
-  const { picker, label, legacyKeyText, busy, onPress, children, ...tabs } = props;
+  const { picker, label, legacyKeyText, busy, chip, onPress, children, ...tabs } = props;
   const { harness, choice, data, others, isLegacyKey, model, words, currentTab, menu } = picker;
   const { config, sections, loading, configPending } = data;
   const t = useT();
   const isWide = useWideLayout();
-  const button = useRef<HTMLButtonElement>(null);
+  const ownChip = useRef<HTMLButtonElement>(null);
+  const button = chip ?? ownChip;
   const parts = [harnessDisplayName(harness), label, words.title, words.account];
   return (
     <>

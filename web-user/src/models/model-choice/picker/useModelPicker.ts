@@ -64,8 +64,10 @@ export function useModelPicker(options: ModelPickerOptions): ModelPickerState {
   const isLegacyKey = config?.active_source === 'byok' && !sections.fromChoices && !loading;
   const others = useOtherHarnessSections(harness, harnesses, menu.isOpen && !isLegacyKey);
 
+  // A running session stays on its source, also when that is no longer offered.
+  const isKept = sessionId !== undefined || choiceStillOffered(sections, choice);
   const pick =
-    (choiceStillOffered(sections, choice) ? pickOf(choice) : undefined) ??
+    (isKept ? pickOf(choice) : undefined) ??
     (choice.model ? pickForModel(sections, choice.model) : defaultPick(sections));
   return {
     harness,

@@ -1,0 +1,106 @@
+import type { Session } from '@qd/contracts/session.ts';
+import { ApiError } from '@qd/core/api/errors.ts';
+import { fakeSession } from '@qd/core/testing/fixtures.ts';
+import { act, renderHook, screen, waitFor } from '@testing-library/react';
+import { useState, type ReactNode } from 'react';
+import { afterEach, beforeEach, expect, it } from 'vitest';
+import { userEvent } from 'vitest/browser';
+import { AppServicesProvider } from '#app/AppServicesProvider.tsx';
+import { NoticeProvider, NoticeRegion } from '#app/notices/index.ts';
+import { clearWebAuth, setCookieSession } from '#app/platform/auth/webAuthStore.ts';
+import { PlatformProvider } from '#app/platform/PlatformProvider.tsx';
+import { initI18n } from '#kit/text/language.ts';
+import { startFakeSessionApp, type FakeSessionAppOptions } from '#testing/fakeSessionApp.ts';
+import { newSessionPrefsStoreOf } from '../../new-task/selection/index.ts';
+import { useModelControls } from './useModelControls.ts';
+
+beforeEach(() => {
+  initI18n({ initial: 'en' });
+  setCookieSession({ user_id: 'u1', display_name: '' });
+});
+afterEach(clearWebAuth);
+
+const refuse = (status: number, code: string, details: object) => {
+  const body = { code, message: 'refused', details };
+  throw new ApiError(code as 'CONFLICT', 'refused', status, body as never);
+};
+
+/** The service's record changes with each reload. */
+function open(answers: FakeSessionAppOptions['answers'], record: Partial<Session> = {}) {
+  const { app, bodiesOf } = startFakeSessionApp({ answers });
+  const service = {
+    session: fakeSession({
+      ...{ session_id: 's1', harness: 'claude_code', model: 'a', reasoning_effort: 'low' },
+      ...{ credential_source: 'gateway_issued', ...record },
+    }),
+  };
+  const wrapper = ({ children }: { children: ReactNode }) => (
+    <PlatformProvider platform={app.platform}>
+      <AppServicesProvider value={app}>
+        <NoticeProvider>
+          {children}
+          <NoticeRegion scope="s1" />
+        </NoticeProvider>
+      </AppServicesProvider>
+    </PlatformProvider>
+  );
+  const { result } = renderHook(
+    () => {
+      const [session, setSession] = useState(service.session);
+      return useModelControls(session, async () => setSession(service.session));
+    },
+    { wrapper },
+  );
+  const prefs = () => newSessionPrefsStoreOf(app.platform.storage).read('u1');
+  return { service, bodiesOf, controls: () => result.current, prefs };
+}
+
+it('sends a picked effort with the next messages alone, and remembers it for new tasks', async () => {
+  const { controls, bodiesOf, prefs } = open({});
+  act(() => controls().onEffort('high'));
+  expect(controls().messageOptions).toEqual({ reasoning_effort: 'high' });
+  expect(bodiesOf('session.SwitchModel')).toEqual([]);
+  expect(await prefs()).toEqual({
+    model: { harness: 'claude_code', model: 'a' },
+    effort: 'high',
+    source: { source: 'gateway_issued' },
+  });
+});
+
+it('keeps the model when the turn still runs, and switches when the user tries again', async () => {
+  let isRunning = true;
+  const { service, controls, bodiesOf, prefs } = open({
+    'session.SwitchModel'() {
+      if (isRunning) refuse(409, 'CONFLICT', { reason: 'turn_in_progress' });
+      service.session = { ...service.session, model: 'b' };
+      return {};
+    },
+  });
+  const change = { model: 'b', source: 'user_api_key', ref: 'k1', effort: 'high' } as const;
+  await act(() => controls().onSwitch({ ...change, switchedTo: 'B', compact: false }));
+  expect(screen.getByText(/Switch models after this turn ends/)).toBeTruthy();
+  expect([controls().picked, await prefs()]).toEqual([undefined, {}]);
+
+  isRunning = false;
+  await userEvent.click(screen.getByRole('button', { name: 'Retry' }));
+  await waitFor(async () => expect((await prefs()).model?.model).toBe('b'));
+  expect(bodiesOf('session.SwitchModel').at(-1)).toEqual({
+    ...{ session_id: 's1', model: 'b', credential_source: 'user_api_key', byok_key_id: 'k1' },
+    ...{ reasoning_effort: 'high', confirm_compact: false },
+  });
+  // What the service doesn’t know yet goes along with the next message.
+  await waitFor(() => expect(controls().messageOptions).toEqual({ reasoning_effort: 'high' }));
+});
+
+it('tells why a session can’t split its work, without a way to try again', async () => {
+  const { controls } = open({
+    'session.SetUltracode': () =>
+      refuse(400, 'INVALID_ARGUMENT', { reason: 'ultracode_not_available', cause: 'no_xhigh' }),
+  });
+  await act(() => controls().onUltracode(true));
+  expect(screen.getByText(/doesn’t support Extra high effort/)).toBeTruthy();
+  expect([controls().ultracode, screen.queryByRole('button', { name: 'Retry' })]).toEqual([
+    false,
+    null,
+  ]);
+});

@@ -1,0 +1,116 @@
+import type { EffortLevel } from '@qd/contracts/common.ts';
+import type { Session } from '@qd/contracts/session.ts';
+import { isApiErrorCode, ZhEnError } from '@qd/core/api/errors.ts';
+import { useRef } from 'react';
+import { useAppServices } from '#app/AppServicesProvider.tsx';
+import { noticeFromError, usePushNotice } from '#app/notices/index.ts';
+import { isSourceUnavailable, sourceUnavailableText } from '#app/sendFailures.ts';
+import { uiErrorText } from '#app/services/errorText.ts';
+import { sessionViewTexts as texts } from '#app/sessions/index.ts';
+import { useShowToast } from '#app/shell/index.ts';
+import { useSignedInUserId } from '#app/useSignedIn.ts';
+import { translate } from '#kit/text/language.ts';
+import { useLatest } from '#kit/ui/index.ts';
+import {
+  sessionPick,
+  switchModelRequest,
+  type ModelSwitchChange,
+  type SwitchModelRequest,
+} from '#models/model-choice/index.ts';
+import { newSessionPrefsStoreOf, type NewSessionPrefs } from '../../new-task/selection/index.ts';
+import { rememberedChoice } from './rememberedChoice.ts';
+
+export interface ModelSwitchOptions {
+  session: Session | undefined;
+  reloadSession: () => Promise<void>;
+  /** What the next messages run with. */
+  setPicked: (effort: EffortLevel | undefined) => void;
+}
+
+export interface ModelSwitchControl {
+  onEffort: (effort: EffortLevel) => void;
+  onSwitch: (change: ModelSwitchChange) => Promise<void>;
+  /** Lets a paused session go on with another source. Fails when the service refuses. */
+  resumeOn: (request: SwitchModelRequest) => Promise<void>;
+}
+
+/** Changes the model of a session, one switch at a time, and remembers the choice for new tasks. */
+export function useModelSwitch(options: ModelSwitchOptions): ModelSwitchControl {
+  const { session, reloadSession, setPicked } = options;
+  const { api, platform } = useAppServices();
+  const userId = useSignedInUserId() ?? '';
+  const pushNotice = usePushNotice();
+  const showToast = useShowToast();
+  const isSwitching = useRef(false);
+  const latestSession = useLatest(session);
+
+  function remember(prefs: NewSessionPrefs): void {
+    void newSessionPrefsStoreOf(platform.storage).write(userId, prefs);
+  }
+
+  function onEffort(effort: EffortLevel): void {
+    setPicked(effort);
+    // It travels with the next message.
+    if (session)
+      remember(
+        rememberedChoice(session, { ...sessionPick(session), model: session.model, effort }),
+      );
+  }
+
+  async function onSwitch(change: ModelSwitchChange): Promise<void> {
+    setPicked(change.effort);
+    if (!session || isSwitching.current) return;
+    const { session_id } = session;
+    const { switchedTo, compact, ...choice } = change;
+
+    async function run(): Promise<void> {
+      if (isSwitching.current) throw new ZhEnError(texts.switching);
+      isSwitching.current = true;
+      try {
+        // By the time of a retry, the session may have been paused or have gone on.
+        const current = latestSession.current ?? session!;
+        const request = switchModelRequest(current, choice, { compact });
+        await api.call('session.SwitchModel', { ...request });
+        remember(rememberedChoice(current, choice));
+        await reloadSession();
+      } finally {
+        isSwitching.current = false;
+      }
+      const done = compact ? texts.compactedSwitched : texts.switched;
+      showToast(translate(done, { model: switchedTo }));
+    }
+
+    try {
+      await run();
+    } catch (error) {
+      setPicked(undefined);
+      const notice = noticeFromError('switch_model', error, switchFailureText(error));
+      pushNotice(session_id, notice, isSourceUnavailable(error) ? undefined : { retry: run });
+    }
+  }
+
+  async function resumeOn(request: SwitchModelRequest): Promise<void> {
+    await api.call('session.SwitchModel', { ...request });
+    const { model, credential_source: source, subscription_provider: provider } = request;
+    const ref = request.subscription_account_id ?? request.byok_key_id;
+    if (session) {
+      const { effort: _effort, ...choice } = rememberedChoice(session, {
+        model,
+        source,
+        provider,
+        ref,
+      });
+      remember(choice);
+    }
+    await reloadSession();
+  }
+
+  return { onEffort, onSwitch, resumeOn };
+}
+
+function switchFailureText(error: unknown): string {
+  if (isSourceUnavailable(error)) return sourceUnavailableText();
+  const isBusy =
+    isApiErrorCode(error, 'CONFLICT') && error.body?.details?.reason === 'turn_in_progress';
+  return translate(isBusy ? texts.switchBusy : texts.switchFailed, { err: uiErrorText(error) });
+}
