@@ -34,6 +34,11 @@ export const FOLD_LIMITS = {
   load: { what: 'load all at once, per event', limit: 20, unit: 'µs' },
 } satisfies Record<string, Limit>;
 
+export const SIDEBAR_LIMITS = {
+  load: { what: 'take in the first answers', limit: 100, unit: 'ms' },
+  frame: { what: 'take in the news of one chat', limit: 2, unit: 'ms' },
+} satisfies Record<string, Limit>;
+
 export const MARKDOWN_LIMITS = {
   prose: { what: 'work for 32 characters of prose, 95 %', limit: 1.8, unit: 'ms' },
   code: { what: 'the same in one open code block of 64 KB, 95 %', limit: 3, unit: 'ms' },

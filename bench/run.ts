@@ -9,6 +9,7 @@ const BENCHES: Record<string, () => Promise<{ default: () => Promise<Figure[]> }
   runtime: () => import('./shell.ts'),
   composer: () => import('./composer.ts'),
   fold: () => import('./timeline.ts'),
+  sidebar: () => import('./sidebar.ts'),
   markdown: () => import('./markdown.ts'),
   timeline: () => import('./timelineView.ts'),
   memory: () => import('./memory.ts'),

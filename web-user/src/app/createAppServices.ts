@@ -37,7 +37,7 @@ export function createAppServices(
     api,
     scheduler,
     storage,
-    controlEpoch: (sessionId) => stores.sessions.getState().byId[sessionId]?.control_epoch,
+    controlEpoch: (sessionId) => stores.sessions.getState().byId.get(sessionId)?.control_epoch,
   });
   const sessionCache = new SessionCache({
     storage,

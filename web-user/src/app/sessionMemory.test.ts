@@ -51,7 +51,7 @@ it('forgets everything for another user, but not which views are open', () => {
   clearSessionStores(stores);
   expect(heldIds(stores)).toEqual([]);
   expect(syncedSessions(stores).size).toBe(0);
-  expect(stores.sessions.getState()).toMatchObject({ byId: {}, ids: [] });
+  expect(stores.sessions.getState()).toMatchObject({ byId: new Map(), ids: [] });
   expect(stores.streaming.getState().queueBySession).toEqual({});
   expect(selectPendingApprovals('s3')(stores.approvals.getState())).toEqual([]);
 

@@ -6,6 +6,7 @@ import { removeSessionRows } from '@qd/core/stores/rows.ts';
 import { createStore, type Store } from '@qd/core/stores/store.ts';
 import { removeSessionStreaming } from '@qd/core/stores/streaming.ts';
 import { removeSessionSubagents } from '@qd/core/stores/subagents.ts';
+import { clearSessionTitles } from './sessions/sessionTitles.ts';
 
 // The stores keep what open sessions and the few closed last have shown, so that these open at once.
 // Everything older is dropped, and loaded again when it is needed.
@@ -82,11 +83,12 @@ export function selectAnswer(sessionId: string, approvalId: string) {
 /** Forgets every session, as for another user. Views that are open stay counted. */
 export function clearSessionStores(stores: AppStores): void {
   const { closed, synced, answers } = memoryOf(stores);
+  clearSessionTitles(stores);
   closed.clear();
   synced.clear();
   answers.setState({ bySession: {} });
   if (stores.sessions.getState().ids.length > 0) {
-    stores.sessions.setState({ byId: {}, ids: [], localExecHints: {} });
+    stores.sessions.setState({ byId: new Map(), ids: [], localExecHints: {} });
   }
 
   const held = [

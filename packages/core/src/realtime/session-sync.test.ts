@@ -103,7 +103,10 @@ describe('what a frame delivers', () => {
     expect(rows().map(({ kind }) => kind)).toContain('approval');
     expect(hasPendingApprovals('s1')(stores.approvals.getState())).toBe(true);
     expect(stores.subagents.getState().bySession.s1?.ids).toEqual(['t4']);
-    expect(stores.sessions.getState().byId.s1).toMatchObject({ state: 'running', revision: 2 });
+    expect(stores.sessions.getState().byId.get('s1')).toMatchObject({
+      state: 'running',
+      revision: 2,
+    });
     const events = sortedEvents(stores.events.getState().bySession.s1);
     expect(outbox.confirmEcho).toHaveBeenCalledWith('s1', events);
     expect(onPersisted.mock.calls).toEqual([

@@ -59,7 +59,7 @@ describe('upsertSessionState', () => {
     const store = createSessionsStore();
     if (before) store.upsertSessions([before]);
     upsertSessionState(store, 's1', 'running', payload);
-    expect(store.getState().byId.s1).toEqual(after);
+    expect(store.getState().byId.get('s1')).toEqual(after);
 
     const state = store.getState();
     upsertSessionState(store, 's1', 'running', payload);

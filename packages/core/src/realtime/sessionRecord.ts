@@ -10,7 +10,7 @@ export function upsertSessionState(
   state: string,
   payload: unknown,
 ): void {
-  const held = store.getState().byId[sessionId];
+  const held = store.getState().byId.get(sessionId);
   const next = withSessionState(held, sessionId, state, payload);
   if (next && next !== held) store.upsertSessions([next]);
 }

@@ -72,7 +72,7 @@ export function createSessionWriter(
   const { sessionId, stores, scheduler, outbox, deriveRows = true, wallNow = Date.now } = options;
   const readLog = () => sortedEvents(stores.events.getState().bySession[sessionId]);
   const readForkSeq = () =>
-    options.forkLastSeq ?? stores.sessions.getState().byId[sessionId]?.fork_last_seq;
+    options.forkLastSeq ?? stores.sessions.getState().byId.get(sessionId)?.fork_last_seq;
 
   let health: Health = 'sound';
   let tracker = createStreamingTracker();

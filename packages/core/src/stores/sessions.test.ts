@@ -17,13 +17,13 @@ it('keeps a session’s place when its record is replaced', () => {
   expect(listener).not.toHaveBeenCalled();
 
   store.upsertSessions([session('a', 'new')]);
-  expect(store.getState().byId.a?.title).toBe('new');
+  expect(store.getState().byId.get('a')?.title).toBe('new');
   expect(store.getState().ids).toBe(ids);
 
   store.upsertSessions([session('c')]);
   store.removeSession('a');
-  expect(store.getState()).toMatchObject({ ids: ['b', 'c'], byId: { b, c: { title: 'c' } } });
-  expect(store.getState().byId).not.toHaveProperty('a');
+  expect(store.getState()).toMatchObject({ ids: ['b', 'c'] });
+  expect([...store.getState().byId.values()]).toEqual([b, session('c')]);
 });
 
 it('drops a local execution hint when it is taken back', () => {

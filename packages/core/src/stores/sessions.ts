@@ -2,7 +2,8 @@ import type { Session } from '@qd/contracts/session.ts';
 import { createStore, withEntry, withoutEntry, type Store } from './store.ts';
 
 export interface SessionsState {
-  readonly byId: Readonly<Record<string, Session>>;
+  /** A map, since it is copied for every change of any session: thousands are copied in no time. */
+  readonly byId: ReadonlyMap<string, Session>;
   /** In the order of their first arrival. */
   readonly ids: readonly string[];
   readonly localExecHints: Readonly<Record<string, LocalExecHint>>;
@@ -17,27 +18,23 @@ export interface SessionsStore extends Store<SessionsState> {
 }
 
 export function createSessionsStore(): SessionsStore {
-  const store = createStore<SessionsState>({ byId: {}, ids: [], localExecHints: {} });
+  const store = createStore<SessionsState>({ byId: new Map(), ids: [], localExecHints: {} });
 
   return {
     ...store,
     upsertSessions(sessions) {
       store.setState(({ byId, ids }) => {
-        if (sessions.every((session) => byId[session.session_id] === session)) return {};
-        const arrived = sessions.map((session) => [session.session_id, session] as const);
-        const newIds = new Set(arrived.map(([id]) => id).filter((id) => !Object.hasOwn(byId, id)));
-        return {
-          byId: { ...byId, ...Object.fromEntries(arrived) },
-          ids: newIds.size > 0 ? [...ids, ...newIds] : ids,
-        };
+        if (sessions.every((session) => byId.get(session.session_id) === session)) return {};
+        const next = new Map(byId);
+        for (const session of sessions) next.set(session.session_id, session);
+        return { byId: next, ids: next.size > byId.size ? [...next.keys()] : ids };
       });
     },
     removeSession(sessionId) {
-      store.setState(({ byId, ids }) =>
-        Object.hasOwn(byId, sessionId)
-          ? { byId: withoutEntry(byId, sessionId), ids: ids.filter((id) => id !== sessionId) }
-          : {},
-      );
+      store.setState(({ byId }) => {
+        const next = new Map(byId);
+        return next.delete(sessionId) ? { byId: next, ids: [...next.keys()] } : {};
+      });
     },
   };
 }
@@ -56,7 +53,7 @@ export function setLocalExecHint(
 }
 
 export function selectSession(sessionId: string) {
-  return (state: SessionsState): Session | undefined => state.byId[sessionId];
+  return (state: SessionsState): Session | undefined => state.byId.get(sessionId);
 }
 
 export function selectLocalExecHint(sessionId: string) {

@@ -1,4 +1,4 @@
-// What the lists of projects and chats hold, in which order, and what may be moved where.
+// The lists of projects and chats: what they hold, what may be moved where, and how they stay true.
 
 export * from './model/chatRules.ts';
 export * from './model/moveRules.ts';
@@ -6,4 +6,9 @@ export * from './model/sessionGroups.ts';
 export * from './model/sidebarGroups.ts';
 export * from './model/sidebarModel.ts';
 export * from './model/statusMarks.ts';
+export { legacySeenMarks } from './sync/legacySeenMarks.ts';
+export type { PrefsPatch } from './sync/arrangement.ts';
+export type { SidebarSyncState } from './sync/sidebarState.ts';
+export type { SidebarSync } from './sync/sidebarSync.ts';
+export { SidebarSyncProvider, useSidebarSync } from './sync/SidebarSyncProvider.tsx';
 export { sidebarTexts } from './sidebarTexts.ts';

@@ -45,7 +45,8 @@ export function sortedByActivity<Item extends Ordered & Pick<Session, 'pinned'>>
 
 const msOfRecords = new WeakMap<Timed, number>();
 
-function activityMs(record: Timed): number {
+/** When the session was active last; -Infinity when nobody knows. */
+export function activityMs(record: Timed): number {
   let ms = msOfRecords.get(record);
   if (ms === undefined) {
     ms = parseTimeMs(sessionActivityTime(record)) ?? -Infinity;

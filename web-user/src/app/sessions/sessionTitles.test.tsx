@@ -5,9 +5,9 @@ import type { ReactNode } from 'react';
 import { expect, it } from 'vitest';
 import type { AppServices } from '../appServices.ts';
 import { AppServicesProvider } from '../AppServicesProvider.tsx';
+import { clearSessionStores } from '../sessionMemory.ts';
 import { NEW_CHAT_TITLE } from './sessionTitle.ts';
 import {
-  clearSessionTitles,
   markSessionTitlePending,
   setSessionTitleOverride,
   useSessionTitle,
@@ -34,7 +34,8 @@ it('shows the first message while the service has no title, and the service’s 
   expect(titleOf({ title_pending: true })).toBe(NEW_CHAT_TITLE);
   expect(titleOf({ title: ' Login ' })).toBe('Login');
 
-  act(() => clearSessionTitles(stores));
+  // As for another user.
+  act(() => clearSessionStores(stores));
   expect(titleOf()).toBe(NEW_CHAT_TITLE);
 });
 

@@ -17,7 +17,7 @@ interface Unread {
 
 async function lookAt({ seen = 10, messages = [quiet(11)] }: Unread = {}) {
   const stores = createStores();
-  const marks = { s1: seen };
+  const marks = new Map([['s1', seen]]);
   const call = vi.fn(async () => ({ messages }));
   const sync = { data: { getState: () => ({ seen: marks }) }, markSeen: vi.fn() };
   advanceSeenMarks({ call: call as ApiClient['call'], stores, sync });
@@ -52,7 +52,7 @@ it('looks once at each state of a session, unless that fails', async () => {
   // Read by the user while the events were on their way.
   markedSeen.length = 0;
   const late = setLastSeq(15);
-  marks.s1 = 15;
+  marks.set('s1', 15);
   await late;
   expect(markedSeen).toEqual([]);
 });

@@ -9,7 +9,7 @@ import type { AppStores } from '@qd/core/stores/index.ts';
 /** What the shell needs of the sidebar, which knows what the user has seen. */
 export interface SidebarSyncPort {
   /** Up to which event the user has seen each session. A fraction: marked as unread by hand. */
-  data: { getState: () => { seen: Readonly<Record<string, number>> } };
+  data: { getState: () => { seen: ReadonlyMap<string, number> } };
   markSeen: (sessionId: string, seq: number) => void;
   setProjects: (projects: readonly Project[]) => void;
   /** The projects whose sessions report their state. */
@@ -48,7 +48,7 @@ export function advanceSeenMarks({ call, stores, sync }: SeenMarksOptions): () =
   function check(): void {
     const { byId } = sessions.getState();
     for (const id of Object.keys(sidebar.getState().unreadBySession)) {
-      const lastSeq = byId[id]?.last_seq;
+      const lastSeq = byId.get(id)?.last_seq;
       const seen = seenMark(id);
       if (lastSeq === undefined || checked.get(id) === lastSeq || seen === undefined) continue;
       checked.set(id, lastSeq);
@@ -73,7 +73,7 @@ export function advanceSeenMarks({ call, stores, sync }: SeenMarksOptions): () =
   }
 
   function seenMark(sessionId: string): number | undefined {
-    const seen = sync.data.getState().seen[sessionId];
+    const seen = sync.data.getState().seen.get(sessionId);
     return Number.isInteger(seen) ? seen : undefined;
   }
 

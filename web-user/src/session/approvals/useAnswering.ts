@@ -25,7 +25,7 @@ export function useAnswering(sessionId: string, approval: ApprovalPayload): Answ
   const given = useStore(sessionAnswers(app.stores), selectAnswer(sessionId, approval.approval_id));
   const isArchived = useStore(
     app.stores.sessions,
-    ({ byId }) => byId[sessionId]?.state === 'archived',
+    ({ byId }) => byId.get(sessionId)?.state === 'archived',
   );
   const isClosed = isArchived || (given !== undefined && given.status !== 'failed');
 

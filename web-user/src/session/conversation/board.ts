@@ -71,7 +71,7 @@ export function createBoard(app: AppServices, sessionId: string): ConversationBo
   function initialFacts(): ConversationFacts {
     const { connectionStatus } = realtime;
     return {
-      session: stores.sessions.getState().byId[sessionId],
+      session: stores.sessions.getState().byId.get(sessionId),
       loadError: undefined,
       conv: joined(),
       conn: connectionStatus === 'closed' ? 'connecting' : connectionStatus,

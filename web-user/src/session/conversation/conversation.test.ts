@@ -179,7 +179,7 @@ describe('the session’s record', () => {
     answer = () => fakeSession({ revision: 6 });
     await facts().banner?.retry?.();
     expect(facts().session?.revision).toBe(6);
-    expect(page.app.stores.sessions.getState().byId.s1?.revision).toBe(6);
+    expect(page.app.stores.sessions.getState().byId.get('s1')?.revision).toBe(6);
   });
 
   it('of a user who has signed out doesn’t come back late', async () => {

@@ -37,7 +37,7 @@ export function createSessionRecord(
   function adopt(record: Session): void {
     // After a sign-out, the stores belong to the next user.
     if (!isOpen) return;
-    const held = stores.sessions.getState().byId[sessionId];
+    const held = stores.sessions.getState().byId.get(sessionId);
     const isStale = isStaleSessionRecord(held, record);
     if (!isStale) stores.sessions.upsertSessions([record]);
     board.set({ session: isStale ? held : record });

@@ -49,7 +49,9 @@ async function openQueue(...ids: string[]) {
     hear: (...now: string[]) =>
       app.stores.streaming.setState({ queueBySession: { s1: listOf(...now) } }),
     changeState: (state: string) =>
-      app.stores.sessions.setState({ byId: { s1: { session_id: 's1', state } } } as never),
+      app.stores.sessions.setState({
+        byId: new Map([['s1', { session_id: 's1', state }]]),
+      } as never),
   };
 }
 

@@ -218,7 +218,7 @@ export function createQueuedMessages(app: AppServices, sessionId: string): Queue
 
   function open(): () => void {
     const stateIn = (state: ReturnType<typeof stores.sessions.getState>) =>
-      state.byId[sessionId]?.state;
+      state.byId.get(sessionId)?.state;
     const snapshotIn = selectQueue(sessionId);
     noteDelivered();
     takeSnapshot(snapshotIn(stores.streaming.getState()));

@@ -164,7 +164,7 @@ it('loses a chat that was archived, and one that fails only its own pane', () =>
   screen.getByText('Something went wrong in this pane');
   screen.getByLabelText('a');
   const archived = fakeSession({ session_id: 'b', state: 'archived' });
-  act(() => stores.sessions.setState({ byId: { b: archived } }));
+  act(() => stores.sessions.setState({ byId: new Map([['b', archived]]) }));
   expect(panes()).toBe('*a - broken');
   act(() => split.remove('a'));
   expect([panes(), path]).toEqual(['*- - broken', '/']);

@@ -140,7 +140,7 @@ const PUT_AWAY: readonly (SessionState | undefined)[] = ['archived', 'deleted'];
 /** The sessions in the panes that the user has archived or deleted meanwhile. */
 function usePutAway({ cells }: SplitState): string[] {
   const ids = useStore(useAppServices().stores.sessions, ({ byId }) =>
-    cells.filter((id) => id !== null && PUT_AWAY.includes(byId[id]?.state)).join(' '),
+    cells.filter((id) => id !== null && PUT_AWAY.includes(byId.get(id)?.state)).join(' '),
   );
   return ids === '' ? [] : ids.split(' ');
 }

@@ -57,7 +57,11 @@ async function openShell(path: string, sessions: Session[] = []) {
     'project.ListProjects': { projects: [{ project_id: 'p1' }] },
     'session.ListRecentSessions': { sessions },
   };
-  const realtime = { open: () => {}, connectionStatus: 'open', onStatusChange: () => () => {} };
+  const follow = () => () => {};
+  const realtime = {
+    ...{ open: () => {}, subscribeProjects: () => {}, connectionStatus: 'open' },
+    ...{ onStatusChange: follow, onAnySessionState: follow, onUserEvent: follow },
+  };
   const services = {
     call: async (operation: string) => answers[operation] ?? {},
     userEvents: createUserEventRouter(),

@@ -5,6 +5,7 @@ import { useCaps } from '#app/platformHooks.ts';
 import { createPageFinder } from '../features/findPage.ts';
 import { FeatureShellInners } from '../features/nesting.tsx';
 import { useSidebarCollapsed } from '#app/frame/index.ts';
+import { useSidebarSync } from '#app/session-lists/index.ts';
 import { ProvisionDoneToast } from '#server/provision/index.ts';
 import { greetingScope, useGreetingActivity } from '#session/new-task/greeting/index.ts';
 import {
@@ -35,7 +36,7 @@ export interface AppShellProps {
 
 /** What surrounds every page of the signed-in interface, and what all of them share. */
 export function AppShell({ features, children }: AppShellProps) {
-  const shell = useShellData();
+  const shell = useShellData({ sidebarSync: useSidebarSync() });
   const { toast, clearToast, pushToast, showToast, settingsWeb, exitSettings } = shell;
   useSettingsEscape(settingsWeb, exitSettings);
 

@@ -44,7 +44,7 @@ export function moveContext(
   { sessions }: Pick<AppStores, 'sessions'>,
 ): MoveContext {
   const { projects, groups, here } = sync.data.getState();
-  return { sessions: Object.values(sessions.getState().byId), projects, groups, here };
+  return { sessions: [...sessions.getState().byId.values()], projects, groups, here };
 }
 
 /** The device that alone can use a project, '' when nobody knows which. Null: this one can, too. */

@@ -61,7 +61,7 @@ export function useRunsLocally(sessionId: string): boolean {
   const { stores } = useAppServices();
   return useStore(
     stores.sessions,
-    ({ byId }) => byId[sessionId]?.tool_exec_site === 'local_device',
+    ({ byId }) => byId.get(sessionId)?.tool_exec_site === 'local_device',
   );
 }
 

@@ -17,7 +17,7 @@ export function useReadMarks(
     const marker = createReadMarker({
       latestSeq: () =>
         Math.max(
-          sessions.getState().byId[sessionId]?.last_seq ?? 0,
+          sessions.getState().byId.get(sessionId)?.last_seq ?? 0,
           events.getState().bySession[sessionId]?.maxSeq ?? 0,
         ),
       isEndInView: () => !document.hidden && isAtEnd(scrollElement),

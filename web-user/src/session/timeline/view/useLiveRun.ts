@@ -26,7 +26,7 @@ export function useLiveRun(
   lastTurnFiles: readonly FileDiff[] | undefined,
 ): SessionRun {
   const { stores } = useAppServices();
-  const state = useStore(stores.sessions, ({ byId }) => byId[sessionId]?.state);
+  const state = useStore(stores.sessions, ({ byId }) => byId.get(sessionId)?.state);
   const isSessionActive = state && activeRunStates.includes(state);
 
   const last = useMemo(() => findLiveRun(rows), [rows]);

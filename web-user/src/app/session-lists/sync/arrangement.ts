@@ -1,0 +1,177 @@
+import type { SessionGroups, SidebarPrefs } from '@qd/contracts/sidebar.ts';
+import type { ApiClient } from '@qd/core/api/client.ts';
+import { ApiError } from '@qd/core/api/errors.ts';
+import { parseTimeMs } from '@qd/core/domain/time.ts';
+import {
+  applyGroupPatches,
+  capGroupMap,
+  diffGroupMap,
+  normalizeGroupMap,
+  sameGroupMap,
+  type GroupPatch,
+} from '../model/sessionGroups.ts';
+import type { SidebarData } from './sidebarState.ts';
+import type { StoredPrefs } from './storedPrefs.ts';
+
+const GROUPS_KEY = 'sidebar.sessionGroups';
+const MIGRATED_KEY = 'sidebar.sessionGroupsMigrated';
+
+export interface ArrangementOptions {
+  call: ApiClient['call'];
+  workspaceId: string;
+  data: SidebarData;
+  stored: StoredPrefs;
+  isKnown: (sessionId: string) => boolean;
+}
+
+export type PrefsPatch = Partial<Pick<SidebarPrefs, 'org' | 'project_order'>>;
+
+/** Shown at once, and until the service has answered. */
+interface Change {
+  prefs?: PrefsPatch;
+  groups?: GroupPatch;
+}
+
+export interface StoredGroups {
+  groups: unknown;
+  isMigrated: boolean;
+}
+
+/**
+ * How the user has arranged the lists. The service keeps it for all devices.
+ *
+ *   shown = what the service told last + the changes that it hasn't answered yet
+ *
+ * Changes are sent one after the other, each built on the answer before it, so that none of them
+ * brings back what another has changed.
+ */
+export function createArrangement(options: ArrangementOptions) {
+  const { call, workspaceId: workspace_id, data, stored, isKnown } = options;
+  let confirmed: SidebarPrefs | null = null;
+  /** Groups that only this computer has so far. */
+  let localGroups: SessionGroups | undefined;
+  let isMigrated = false;
+  let changes: readonly Change[] = [];
+  let lastTurn: Promise<unknown> = Promise.resolve();
+  let storedGroups: SessionGroups | undefined;
+
+  function show(): void {
+    const patches = changes.map(({ groups = {} }) => groups);
+    const groups = applyGroupPatches(knownGroups(), patches);
+    let prefs = confirmed;
+    for (const change of changes) if (prefs && change.prefs) prefs = { ...prefs, ...change.prefs };
+    data.setState((state) => ({
+      prefs,
+      groups: sameGroupMap(state.groups, groups) ? state.groups : groups,
+    }));
+    if (storedGroups && sameGroupMap(storedGroups, groups)) return;
+    storedGroups = groups;
+    void stored.write(GROUPS_KEY, groups);
+  }
+
+  function knownGroups(): SessionGroups {
+    return localGroups ?? normalizeGroupMap(confirmed?.session_groups);
+  }
+
+  /** Takes in what the service tells, unless something newer is known. */
+  function take(prefs: SidebarPrefs): void {
+    const isOld = (parseTimeMs(prefs.updated_at) ?? Infinity) < updatedMs(confirmed);
+    if (!isOld) {
+      confirmed = prefs;
+      const hasGroups = Object.keys(normalizeGroupMap(prefs.session_groups)).length > 0;
+      if (isMigrated || hasGroups) localGroups = undefined;
+    }
+    show();
+  }
+
+  async function refresh(): Promise<void> {
+    take(await call<SidebarPrefs>('workspace.GetSidebarPrefs', { workspace_id }));
+  }
+
+  /** Sends a change when its turn comes, with what is true then. */
+  function send(change: Change, fieldsOf: () => Partial<SidebarPrefs>): Promise<void> {
+    changes = [...changes, change];
+    show();
+    const turn = lastTurn.then(async () => {
+      try {
+        // Without knowing what other devices did, a list of all groups would undo it.
+        if (!confirmed && change.groups) await refresh();
+        const fields = fieldsOf();
+        const answer = await call<SidebarPrefs>('workspace.UpdateSidebarPrefs', {
+          workspace_id,
+          ...fields,
+        });
+        changes = changes.filter((other) => other !== change);
+        if (change.groups) finishMigration();
+        take({ ...confirmed, ...fields, ...answer, workspace_id });
+      } catch (error) {
+        changes = changes.filter((other) => other !== change);
+        show();
+        // Else the next change would be as old as this one.
+        if (error instanceof ApiError && error.code === 'CONFLICT')
+          refresh().catch(() => undefined);
+        throw error;
+      }
+    });
+    lastTurn = turn.catch(() => undefined);
+    return turn;
+  }
+
+  function sendGroups(groups: GroupPatch): Promise<void> {
+    return send({ groups }, () => ({
+      session_groups: capGroupMap(applyGroupPatches(knownGroups(), [groups]), isKnown),
+    }));
+  }
+
+  function finishMigration(): void {
+    localGroups = undefined;
+    if (isMigrated) return;
+    isMigrated = true;
+    void stored.write(MIGRATED_KEY, true);
+  }
+
+  return {
+    refresh,
+
+    async read(): Promise<StoredGroups> {
+      const [groups, flag] = await Promise.all([GROUPS_KEY, MIGRATED_KEY].map(stored.read));
+      // Who can't tell must not send old groups again.
+      return { groups, isMigrated: flag === true || !stored.isReadable(MIGRATED_KEY) };
+    },
+
+    /** After a load: what the service told, if it did, and what was stored here. */
+    load(prefs: SidebarPrefs | undefined, kept: StoredGroups): void {
+      isMigrated ||= kept.isMigrated;
+      storedGroups ??= normalizeGroupMap(kept.groups);
+      if (!confirmed) localGroups ??= storedGroups;
+      if (prefs) take(prefs);
+      else show();
+      if (!prefs || isMigrated) return;
+      // What couldn't be sent is still kept here, and the next load tries again.
+      if (Object.keys(localGroups ?? {}).length > 0) sendGroups({}).catch(() => undefined);
+      else finishMigration();
+    },
+
+    /** What another device changed. */
+    receive(prefs: SidebarPrefs): void {
+      if (prefs.workspace_id === workspace_id) take(prefs);
+    },
+
+    async setGroups(groups: SessionGroups): Promise<void> {
+      const patch = diffGroupMap(data.getState().groups, capGroupMap(groups, isKnown));
+      if (Object.keys(patch).length > 0) await sendGroups(patch);
+    },
+
+    update: (prefs: PrefsPatch): Promise<void> =>
+      send({ prefs }, () => ({
+        ...prefs,
+        ...(confirmed?.updated_at && { updated_at: confirmed.updated_at }),
+      })),
+  };
+}
+
+export type Arrangement = ReturnType<typeof createArrangement>;
+
+function updatedMs(prefs: SidebarPrefs | null): number {
+  return parseTimeMs(prefs?.updated_at) ?? -Infinity;
+}

@@ -1,0 +1,96 @@
+import type { Project } from '@qd/contracts/project.ts';
+import type { ApiClient } from '@qd/core/api/client.ts';
+import { reuseRecords } from '../../shell/reuseRecords.ts';
+import type { SidebarData } from './sidebarState.ts';
+
+export interface ProjectListOptions {
+  call: ApiClient['call'];
+  workspaceId: string;
+  data: SidebarData;
+}
+
+/** The workspace's projects, with what the user does to them here shown at once. */
+export function createProjectList({ call, workspaceId, data }: ProjectListOptions) {
+  const removed = new Set<string>();
+  /** Pins that the service hasn't answered yet. */
+  const pins = new Map<string, { on: boolean }>();
+  /** Raised by every change here: lists that were asked for before it are out of date. */
+  let version = 0;
+
+  function show(projects: readonly Project[]): void {
+    const shown = projects
+      .filter(({ project_id }) => !removed.has(project_id))
+      .map((project) => withPin(project, pins.get(project.project_id)?.on));
+    data.setState((state) => ({
+      projects: reuseRecords(state.projects, shown, ({ project_id }) => project_id),
+    }));
+  }
+
+  function setPinned(projectId: string, pinned: boolean): void {
+    version += 1;
+    show(
+      data
+        .getState()
+        .projects.map((project) =>
+          project.project_id === projectId ? withPin(project, pinned) : project,
+        ),
+    );
+  }
+
+  return {
+    /** Asks the service. What it answers is taken in by the returned function, unless it's too old. */
+    async load(): Promise<() => void> {
+      const asked = version;
+      const { projects = [] } = await call<{ projects?: Project[] }>('project.ListProjects', {
+        workspace_id: workspaceId,
+      });
+      return () => {
+        if (asked === version) show(projects);
+      };
+    },
+
+    set(projects: readonly Project[]): void {
+      version += 1;
+      show(projects);
+    },
+
+    /** For good: a project that was deleted here must not come back with an older list. */
+    remove(projectId: string): void {
+      version += 1;
+      removed.add(projectId);
+      show(data.getState().projects);
+    },
+
+    isRemoved: (projectId: string) => removed.has(projectId),
+
+    async pin(projectId: string, on: boolean): Promise<void> {
+      const { projects } = data.getState();
+      const before = projects.find(({ project_id }) => project_id === projectId)?.pinned ?? false;
+      const pin = { on };
+      pins.set(projectId, pin);
+      setPinned(projectId, on);
+
+      /** A later pin of the same project has taken over. */
+      function settle(pinned: boolean): void {
+        if (pins.get(projectId) !== pin) return;
+        pins.delete(projectId);
+        setPinned(projectId, pinned);
+      }
+      try {
+        const answer = await call<Partial<Project>>(on ? 'project.Pin' : 'project.Unpin', {
+          project_id: projectId,
+        });
+        settle(answer.pinned ?? on);
+      } catch (error) {
+        settle(before);
+        throw error;
+      }
+    },
+  };
+}
+
+export type ProjectList = ReturnType<typeof createProjectList>;
+
+function withPin(project: Project, pinned = project.pinned): Project {
+  return (project.pinned ?? false) === (pinned ?? false) ? project : { ...project, pinned };
+}

@@ -1,0 +1,153 @@
+import type { Session } from '@qd/contracts/session.ts';
+import type { SidebarPrefs } from '@qd/contracts/sidebar.ts';
+import type { ApiClient } from '@qd/core/api/client.ts';
+import type { Scheduler } from '@qd/core/runtime.ts';
+import { uniqueSessions } from '../../shell/sessionLists.ts';
+import type { Arrangement } from './arrangement.ts';
+import type { KnownSessions } from './knownSessions.ts';
+import type { ProjectList } from './projectList.ts';
+import type { SeenMarks } from './seenMarks.ts';
+import type { SidebarData } from './sidebarState.ts';
+
+export interface SidebarLoadsOptions {
+  call: ApiClient['call'];
+  workspaceId: string;
+  scheduler: Pick<Scheduler, 'now'>;
+  data: SidebarData;
+  known: KnownSessions;
+  marks: SeenMarks;
+  projects: ProjectList;
+  arrangement: Arrangement;
+  /** Shows several changes together. */
+  atOnce: (change: () => void) => void;
+}
+
+/** Of each project, so that quiet ones show some chats, too. */
+const PER_PROJECT_LIMIT = 20;
+/** So many changes at once may not be all of them. */
+const CHANGES_LIMIT = 50;
+/** Clocks of the service differ a little. */
+const OVERLAP_MS = 5000;
+
+/** Asks the service for all that the sidebar shows, or for what has changed. Nothing here rejects. */
+export function createSidebarLoads(options: SidebarLoadsOptions) {
+  const { call, workspaceId: workspace_id, scheduler, atOnce } = options;
+  const { data, known, marks, projects, arrangement } = options;
+  let loadCount = 0;
+  let lastLoadMs = -Infinity;
+  let loading: Promise<void> | undefined;
+  let changing: Promise<void> | undefined;
+  let nextChanging: Promise<void> | undefined;
+  /** Projects that chats named and the list lacked. One that stays missing is asked for once. */
+  let missedProjects = new Set<string>();
+
+  async function listSessions(filter: object): Promise<readonly Session[]> {
+    const { sessions = [] } = await call<{ sessions?: Session[] }>('session.ListRecentSessions', {
+      workspace_id,
+      ...filter,
+    });
+    return sessions;
+  }
+
+  function reload(): Promise<void> {
+    const load = loadAll().finally(() => {
+      if (loading === load) loading = undefined;
+    });
+    loading = load;
+    return load;
+  }
+
+  async function loadAll(): Promise<void> {
+    lastLoadMs = scheduler.now();
+    loadCount += 1;
+    const load = loadCount;
+    const forgetOthers = known.beginLoad();
+    try {
+      const [takeProjects, recent, ofEach, pinned, prefs, storedMarks, storedGroups] =
+        await Promise.all([
+          projects.load(),
+          listSessions({}),
+          unlessFailed(listSessions({ per_project_limit: PER_PROJECT_LIMIT })),
+          unlessFailed(listSessions({ pinned: true })),
+          unlessFailed(call<SidebarPrefs>('workspace.GetSidebarPrefs', { workspace_id })),
+          marks.read(),
+          arrangement.read(),
+        ]);
+      // A load that began later knows better.
+      if (load !== loadCount) return;
+
+      atOnce(() => {
+        marks.merge(storedMarks);
+        known.ingest(uniqueSessions([...recent, ...(ofEach ?? []), ...(pinned ?? [])]));
+        if (ofEach && pinned) forgetOthers();
+        takeProjects();
+        arrangement.load(prefs, storedGroups);
+        marks.assumeRead(known.ids());
+        missedProjects = new Set();
+        data.setState({ loaded: true, error: undefined });
+      });
+    } catch (error) {
+      if (load === loadCount) data.setState({ loaded: true, error });
+    }
+  }
+
+  /** One at a time: whoever asks meanwhile shares the next one. */
+  function delta(): Promise<void> {
+    if (!known.newestUpdatedAt()) return loading ?? reload();
+    if (changing) {
+      nextChanging ??= changing.then(() => {
+        nextChanging = undefined;
+        return delta();
+      });
+      return nextChanging;
+    }
+    changing = loadChanges().finally(() => {
+      changing = undefined;
+    });
+    return changing;
+  }
+
+  async function loadChanges(): Promise<void> {
+    lastLoadMs = scheduler.now();
+    try {
+      const since = new Date(Date.parse(known.newestUpdatedAt()) - OVERLAP_MS);
+      const filter = { updated_after: since.toISOString(), include_archived: true };
+      const sessions = await listSessions(filter);
+      if (sessions.length >= CHANGES_LIMIT) await reload();
+      else ingest(sessions);
+    } catch {
+      // The next occasion asks from the same moment on.
+    }
+  }
+
+  /** Takes in news of sessions. */
+  function ingest(sessions: readonly Session[]): void {
+    known.ingest(sessions);
+    if (!data.getState().loaded) return;
+    marks.assumeRead(sessions.map(({ session_id }) => session_id));
+    findProjects(sessions);
+  }
+
+  /** Else chats of a project made elsewhere would show outside any project. */
+  function findProjects(sessions: readonly Session[]): void {
+    const listed = new Set(data.getState().projects.map(({ project_id }) => project_id));
+    const missing = sessions
+      .map(({ project_id = '' }) => project_id)
+      .filter((id) => id && !listed.has(id) && !missedProjects.has(id) && !projects.isRemoved(id));
+    if (missing.length === 0) return;
+    for (const id of missing) missedProjects.add(id);
+    void unlessFailed(projects.load()).then((take) => take?.());
+  }
+
+  /** For the time after a lost connection, which also hid how the lists were arranged elsewhere. */
+  async function catchUp(): Promise<void> {
+    if (known.newestUpdatedAt()) void unlessFailed(arrangement.refresh());
+    await delta();
+  }
+
+  return { reload, delta, ingest, catchUp, lastLoadMs: () => lastLoadMs };
+}
+
+function unlessFailed<Answer>(answer: Promise<Answer>): Promise<Answer | undefined> {
+  return answer.catch(() => undefined);
+}

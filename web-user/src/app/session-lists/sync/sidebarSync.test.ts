@@ -1,0 +1,184 @@
+import { settlePromises } from '@qd/core/testing/fakeScheduler.ts';
+import { describe, expect, it } from 'vitest';
+import { at, chat, startFakeSidebar } from '#testing/fakeSidebar.ts';
+
+const loads = 'session.ListRecentSessions';
+
+describe('loading', () => {
+  it('lists all with five calls, below the projects that it then follows', async () => {
+    const { groups, realtime, calls, sync } = await startFakeSidebar({
+      sessions: [chat('s1', 1), chat('s2', 2, { project_id: 'p2', pinned: true })],
+    });
+    expect(groups()).toEqual({ pinned: ['s2'], 'cloud:p1': ['s1'], 'cloud:p2': [], recent: [] });
+    expect(realtime.subscribeProjects.mock.calls).toEqual([[['p1', 'p2']]]);
+    expect(calls(loads)).toHaveLength(3);
+    expect(sync.data.getState()).toMatchObject({ loaded: true, error: undefined });
+  });
+
+  it('forgets what is gone, but never what came while the load ran', async () => {
+    const { service, sync, groups, hold, tell } = await startFakeSidebar();
+    service.sessions = [chat('s2', 2)];
+    const release = hold(loads);
+    const load = sync.reload();
+    await tell(chat('s3', 3));
+    await release();
+    await load;
+    expect(groups()['cloud:p1']).toEqual(['s3', 's2']);
+  });
+
+  it('keeps quiet chats when a part of the answer is missing', async () => {
+    const { service, answers, sync, groups } = await startFakeSidebar();
+    service.sessions = [chat('s2', 2)];
+    const answer = answers[loads]!;
+    answers[loads] = (params) => {
+      if (params.pinned) throw new Error('Down');
+      return answer(params);
+    };
+    await sync.reload();
+    expect(groups()['cloud:p1']).toEqual(['s2', 's1']);
+  });
+
+  it('tells why it failed, keeps what is known, and lets only the newest load speak', async () => {
+    const { answers, sync, groups, hold } = await startFakeSidebar();
+    const answer = answers['project.ListProjects']!;
+    const error = new Error('Down');
+    answers['project.ListProjects'] = () => Promise.reject(error);
+    await sync.reload();
+    expect(sync.data.getState()).toMatchObject({ loaded: true, error });
+    expect(groups()['cloud:p1']).toEqual(['s1']);
+
+    const release = hold(loads);
+    const old = sync.reload();
+    answers['project.ListProjects'] = answer;
+    const newest = sync.reload();
+    await release();
+    await Promise.all([old, newest]);
+    expect(sync.data.getState().error).toBeUndefined();
+  });
+
+  it('asks twice at most for a burst of unknown chats, and for all after many changes', async () => {
+    const { service, calls, tell, groups } = await startFakeSidebar();
+    service.sessions = Array.from({ length: 20 }, (_, index) => chat(`n${index}`, index + 2));
+    for (const { session_id } of service.sessions) void tell({ session_id, state: 'running' });
+    await settlePromises();
+    expect(calls(loads)).toHaveLength(5);
+    expect(groups()['cloud:p1']).toHaveLength(21);
+
+    service.sessions = Array.from({ length: 50 }, (_, index) => chat(`m${index}`, index + 60));
+    await tell({ session_id: 'unknown', state: 'running' });
+    expect(calls(loads)).toHaveLength(9);
+  });
+});
+
+describe('news of chats', () => {
+  it('change only what they concern', async () => {
+    const { stores, tell } = await startFakeSidebar({ sessions: [chat('s1', 1), chat('s2', 2)] });
+    const before = stores.sidebar.getState();
+    await tell({ session_id: 's1', state: 'running', revision: 2 });
+    expect(stores.sessions.getState().byId.get('s1')).toMatchObject({
+      state: 'running',
+      title: 'Session',
+    });
+    expect(stores.sidebar.getState()).toBe(before);
+
+    await tell(chat('s2', 2, { revision: 2, project_id: 'p2' }));
+    const after = stores.sidebar.getState();
+    expect(after.groups).toMatchObject({ 'cloud:p1': ['s1'], 'cloud:p2': ['s2'] });
+    expect(after.groups.recent).toBe(before.groups.recent);
+  });
+
+  it('list a new chat that the page has open already', async () => {
+    const { stores, tell, groups } = await startFakeSidebar();
+    stores.sessions.upsertSessions([chat('new', 5)]);
+    await tell(chat('new', 5));
+    expect(groups()['cloud:p1']).toEqual(['new', 's1']);
+  });
+
+  it('never bring back a chat that was deleted here', async () => {
+    const { sync, groups, hold, stores } = await startFakeSidebar();
+    const release = hold(loads);
+    const change = sync.delta();
+    sync.removeSession('s1');
+    await release();
+    await change;
+    expect([groups()['cloud:p1'], stores.sessions.getState().ids]).toEqual([[], []]);
+  });
+
+  it('lead to a project that was made elsewhere, asked for once', async () => {
+    const { service, tell, groups, calls } = await startFakeSidebar();
+    service.projects = [...service.projects, { project_id: 'p3' }];
+    await tell(chat('s3', 3, { project_id: 'p3' }));
+    expect(groups()['cloud:p3']).toEqual(['s3']);
+    await tell(chat('s4', 4, { project_id: 'unlisted' }));
+    await tell(chat('s4', 5, { project_id: 'unlisted', revision: 2 }));
+    expect(calls('project.ListProjects')).toHaveLength(3);
+    expect(groups().recent).toEqual(['s4']);
+  });
+});
+
+describe('following the service', () => {
+  it('catches up on chats and their arrangement after a lost connection', async () => {
+    const { service, loseConnection, groups, sync } = await startFakeSidebar();
+    await loseConnection(() => {
+      service.sessions = [chat('s2', 2)];
+      service.prefs = { workspace_id: 'w1', session_groups: { s1: 'p2' }, updated_at: at(9) };
+    });
+    expect(groups()).toMatchObject({ 'cloud:p1': ['s2'], 'cloud:p2': ['s1'] });
+
+    // What was moved elsewhere stays moved when this page moves something.
+    await sync.setGroups({ ...sync.data.getState().groups, s2: 'none' });
+    expect(service.prefs.session_groups).toEqual({ s1: 'p2', s2: 'none' });
+  });
+
+  it('asks by itself only for what nobody would report', async () => {
+    const projects = Array.from({ length: 21 }, (_, index) => ({ project_id: `p${index}` }));
+    const alone = chat('s1', 1, { project_id: '', standalone: true, state: 'running' });
+    const { scheduler, calls, tell, realtime } = await startFakeSidebar({
+      projects,
+      sessions: [alone],
+    });
+    await scheduler.advance(30_000);
+    expect(calls(loads)).toHaveLength(3);
+
+    const followed = () => realtime.subscribeProjects.mock.lastCall?.[0];
+    expect(followed()).toHaveLength(20);
+    await tell(chat('s2', 2, { project_id: 'p20', state: 'running' }));
+    expect(followed()).toContain('p20');
+    await scheduler.advance(15_000);
+    expect(calls(loads)).toHaveLength(3);
+
+    const [unheard] = projects.filter(({ project_id }) => !followed().includes(project_id));
+    await tell({ session_id: 's3', ...unheard, state: 'running' });
+    await scheduler.advance(15_000);
+    expect(calls(loads)).toHaveLength(4);
+    await tell({ session_id: 's3', state: 'idle', revision: 2 });
+    realtime.connectionStatus = 'reconnecting';
+    await scheduler.advance(15_000);
+    expect(calls(loads)).toHaveLength(5);
+  });
+
+  it('rests while nobody looks, and is up to date when somebody comes back', async () => {
+    const { show, scheduler, realtime, calls, stop, ...rest } = await startFakeSidebar();
+    await show(false);
+    await show(true);
+    expect(calls(loads)).toHaveLength(3);
+
+    await show(false);
+    await scheduler.advance(60_000);
+    expect(realtime.subscribeProjects.mock.lastCall).toEqual([[]]);
+    await show(true);
+    expect(realtime.subscribeProjects.mock.lastCall).toEqual([['p1', 'p2']]);
+    expect(calls(loads)).toHaveLength(4);
+
+    stop();
+    expect(realtime.subscribeProjects.mock.lastCall).toEqual([[]]);
+    expect(scheduler.pendingCount()).toBe(0);
+
+    // The lists may be another workspace's by now.
+    const { service, sync, groups } = rest;
+    const lists = groups();
+    service.sessions = [];
+    await sync.reload();
+    expect(groups()).toBe(lists);
+  });
+});

@@ -1,0 +1,284 @@
+import type { Project } from '@qd/contracts/project.ts';
+import type { SocketEvent } from '@qd/contracts/realtime.ts';
+import type { Session, SessionState } from '@qd/contracts/session.ts';
+import type {
+  NoteRegroupRequest,
+  NoteRegroupResponse,
+  SessionGroups,
+  SidebarPrefs,
+} from '@qd/contracts/sidebar.ts';
+import { isRecord } from '@qd/core/json.ts';
+import type { Platform } from '@qd/core/platform/platform.ts';
+import type { RealtimeClient } from '@qd/core/realtime/client.ts';
+import { isStaleSessionRecord } from '@qd/core/realtime/sessionRecord.ts';
+import type { Scheduler } from '@qd/core/runtime.ts';
+import type { AppStores } from '@qd/core/stores/index.ts';
+import { createStore } from '@qd/core/stores/store.ts';
+import type { AppServices } from '../../appServices.ts';
+import { activeRunStates } from '../../sessions/sessionState.ts';
+import type { HereInfo } from '../model/moveRules.ts';
+import { isStandaloneSession } from '../model/sessionGroups.ts';
+import { buildSidebarModel, type SidebarModel } from '../model/sidebarModel.ts';
+import { createArrangement, type PrefsPatch } from './arrangement.ts';
+import { deriveSidebar } from './deriveSidebar.ts';
+import { pickSubscribedProjects } from './followedProjects.ts';
+import { keepSidebarFresh } from './keepSidebarFresh.ts';
+import { createKnownSessions } from './knownSessions.ts';
+import type { PageActivity } from './pageActivity.ts';
+import { createProjectList } from './projectList.ts';
+import { createSeenMarks } from './seenMarks.ts';
+import { createSidebarLoads } from './sidebarLoads.ts';
+import type { SidebarData, SidebarSyncState } from './sidebarState.ts';
+import { createStoredPrefs } from './storedPrefs.ts';
+
+export interface SidebarSyncOptions {
+  api: AppServices['api'];
+  stores: Pick<AppStores, 'sessions' | 'sidebar'>;
+  platform: Pick<Platform, 'caps' | 'onCapabilitiesChanged' | 'registeredDevice' | 'storage'>;
+  realtime: Pick<
+    RealtimeClient,
+    | 'connectionStatus'
+    | 'onAnySessionState'
+    | 'onStatusChange'
+    | 'onUserEvent'
+    | 'open'
+    | 'subscribeProjects'
+  >;
+  workspaceId: string;
+  /** What older versions knew of read sessions. */
+  legacySeen?: () => unknown;
+  scheduler: Pick<Scheduler, 'now' | 'setTimeout' | 'clearTimeout'>;
+  page: PageActivity;
+}
+
+/**
+ * Knows the projects and chats of one workspace, and keeps them as the service has them. It alone
+ * writes the app's `sidebar` store, from which lists are drawn; the chats' records are in `sessions`.
+ */
+export interface SidebarSync {
+  readonly data: SidebarData;
+  /** All that is listed now, in order. */
+  model: () => SidebarModel;
+  /** Loads all. A failure lands in `error` of `data`. */
+  reload: () => Promise<void>;
+  /** Loads what has changed. Never rejects. */
+  delta: () => Promise<void>;
+  /** Follows the service until the returned function is called. */
+  start: () => () => void;
+
+  /** Shows chats elsewhere. Rejects, with all back in place, when the service refuses. */
+  setGroups: (groups: SessionGroups) => Promise<void>;
+  updatePrefs: (patch: PrefsPatch) => Promise<void>;
+  /** Moves a chat from outside any project into one, for good. */
+  moveToProject: (sessionId: string, projectId: string) => Promise<Session>;
+  /** Tells the chat itself of a move. Resolves to the event that says so, or nothing. */
+  noteRegroup: (request: NoteRegroupRequest) => Promise<number | undefined>;
+  /** Call it for a chat that was deleted here, so that late news don't bring it back. */
+  removeSession: (sessionId: string) => void;
+
+  /** The user has seen a session up to this event. */
+  markSeen: (sessionId: string, seq: number) => void;
+  markRead: (sessionId: string) => void;
+  markUnread: (sessionId: string) => void;
+  isUnread: (sessionId: string) => boolean;
+
+  setProjects: (projects: readonly Project[]) => void;
+  removeProject: (projectId: string) => void;
+  pinProject: (projectId: string, on: boolean) => Promise<void>;
+  /** The projects whose chats report their state. */
+  subscribedProjects: () => ReadonlySet<string>;
+}
+
+/**
+ *   service ── loads, events ──→ known sessions, projects, arrangement, seen marks
+ *                                          └── model ──→ the app's `sidebar` store ──→ views
+ */
+export function createSidebarSync(options: SidebarSyncOptions): SidebarSync {
+  const { api, stores, platform, realtime, workspaceId, scheduler, page } = options;
+  const { call } = api;
+  const data = createStore<SidebarSyncState>({
+    loaded: false,
+    error: undefined,
+    projects: [],
+    prefs: null,
+    groups: {},
+    seen: new Map(),
+    here: hereOf(platform),
+  });
+  const stored = createStoredPrefs(platform.storage);
+  const marks = createSeenMarks({ data, stored, legacySeen: options.legacySeen ?? (() => ({})) });
+  const known = createKnownSessions({ sessions: stores.sessions, marks });
+  const projects = createProjectList({ call, workspaceId, data });
+  const arrangement = createArrangement({ call, workspaceId, data, stored, isKnown: known.has });
+
+  const { reload, delta, catchUp, ingest, lastLoadMs } = createSidebarLoads({
+    ...{ call, workspaceId, scheduler, data, known, marks, projects, arrangement },
+    atOnce,
+  });
+  let isRunning = false;
+  let isChanging = false;
+  let isFollowing = true;
+  let followed: ReadonlySet<string> = new Set();
+
+  function receiveState({ type, payload, session_id }: SocketEvent): void {
+    const news = isRecord(payload) ? (payload as Partial<Session>) : undefined;
+    const id = news?.session_id || session_id;
+    if (!id) return;
+    const held = stores.sessions.getState().byId.get(id);
+    const isWhole = news?.standalone === true || Boolean(news?.project_id);
+    if (!isWhole && !held) {
+      void delta();
+      return;
+    }
+    // The page that has the session open may have taken it in already.
+    if (!news || (known.has(id) && isStaleSessionRecord(held, news))) return;
+    const state = type as SessionState;
+    ingest([{ ...(isWhole ? undefined : held), state, ...news, session_id: id }]);
+  }
+
+  function receiveUserEvent({ type, payload }: SocketEvent): void {
+    if (type !== 'workspace.sidebar_prefs_changed' || !isRecord(payload)) return;
+    arrangement.receive(payload as unknown as SidebarPrefs);
+  }
+
+  function model(): SidebarModel {
+    const { projects: list, prefs, groups } = data.getState();
+    return buildSidebarModel({
+      sessions: known.records(),
+      projects: list,
+      projectOrder: prefs?.project_order ?? [],
+      groups,
+    });
+  }
+
+  function atOnce(change: () => void): void {
+    isChanging = true;
+    try {
+      change();
+    } finally {
+      isChanging = false;
+      refresh();
+    }
+  }
+
+  function refresh(): void {
+    // A load may end after the next workspace has taken over.
+    if (!isRunning || isChanging) return;
+    const isFlat = data.getState().prefs?.org === 'flat';
+    const isUnread = (session: Session) => marks.isUnread(session);
+    const listed = model();
+    stores.sidebar.setState((before) => deriveSidebar(before, listed, { isFlat, isUnread }));
+    follow(listed);
+  }
+
+  function follow(listed = model()): void {
+    const ids = isFollowing ? pickSubscribedProjects(data.getState().projects, listed) : [];
+    if (ids.length === followed.size && ids.every((id) => followed.has(id))) return;
+    followed = new Set(ids);
+    realtime.subscribeProjects(ids);
+  }
+
+  function mayMissNews(): boolean {
+    const isOpen = realtime.connectionStatus === 'open';
+    return [...stores.sessions.getState().byId.values()].some((session) => {
+      if (!activeRunStates.includes(session.state)) return false;
+      const isReported = isStandaloneSession(session) || followed.has(session.project_id ?? '');
+      return !isOpen || !isReported;
+    });
+  }
+
+  function lookHere(): void {
+    const here = hereOf(platform);
+    data.setState((state) => {
+      const isSame = state.here.canLocal === here.canLocal && state.here.deviceId === here.deviceId;
+      return isSame ? {} : { here };
+    });
+  }
+
+  function start(): () => void {
+    isRunning = true;
+    isFollowing = true;
+    lookHere();
+    const stops = [
+      stores.sessions.subscribe(refresh),
+      data.subscribe(refresh),
+      platform.onCapabilitiesChanged(lookHere),
+      platform.registeredDevice?.onChange(lookHere),
+      realtime.onAnySessionState(receiveState),
+      realtime.onUserEvent(receiveUserEvent),
+      keepSidebarFresh({
+        ...{ realtime, scheduler, page, lastLoadMs, mayMissNews },
+        loadChanges: () => void delta(),
+        catchUp: () => void catchUp(),
+        follow(isWanted) {
+          isFollowing = isWanted;
+          follow();
+        },
+      }),
+    ];
+    refresh();
+    void reload();
+
+    return () => {
+      for (const stop of stops) stop?.();
+      isRunning = false;
+      isFollowing = false;
+      follow();
+    };
+  }
+
+  const lastSeqOf = (id: string) => stores.sessions.getState().byId.get(id)?.last_seq;
+
+  return {
+    data,
+    model,
+    reload,
+    delta,
+    start,
+
+    setGroups: (groups) => arrangement.setGroups(groups),
+    updatePrefs: arrangement.update,
+    async moveToProject(session_id, project_id) {
+      const moved = await call<Session>('session.MoveToProject', { session_id, project_id });
+      if (moved.session_id) {
+        marks.passOwnEvent(moved.session_id, moved.last_seq);
+        ingest([moved]);
+      }
+      void delta();
+      return moved;
+    },
+    async noteRegroup(request) {
+      try {
+        const { seq } = await call<NoteRegroupResponse>('session.NoteRegroup', request);
+        marks.passOwnEvent(request.session_id, seq);
+        return seq || undefined;
+      } catch {
+        // The chat is where the user put it; only its transcript doesn't say so.
+        return undefined;
+      }
+    },
+    removeSession: known.remove,
+
+    markSeen(id, seq) {
+      if (seq > (marks.markOf(id) ?? -1)) marks.set(id, seq);
+    },
+    markRead(id) {
+      const lastSeq = lastSeqOf(id);
+      if (lastSeq !== undefined && lastSeq > (marks.markOf(id) ?? -1)) marks.set(id, lastSeq);
+    },
+    markUnread(id) {
+      const lastSeq = lastSeqOf(id);
+      if (lastSeq) marks.set(id, lastSeq - 0.5);
+    },
+    isUnread: (id) => Object.hasOwn(stores.sidebar.getState().unreadBySession, id),
+
+    setProjects: (list) => projects.set(list),
+    removeProject: (id) => projects.remove(id),
+    pinProject: (id, on) => projects.pin(id, on),
+    subscribedProjects: () => followed,
+  };
+}
+
+function hereOf({ caps, registeredDevice }: SidebarSyncOptions['platform']): HereInfo {
+  return { canLocal: caps.canLocalFiles, deviceId: registeredDevice?.current() ?? undefined };
+}
