@@ -67,6 +67,11 @@ export const TIMELINE_LIMITS = {
   find: { what: 'longest frame while finding a letter', limit: 100, unit: 'ms' },
 } satisfies Record<string, Limit>;
 
+export const PANES_LIMITS = {
+  frame: { what: 'longest frame while scrolling beside an answer', limit: 34, unit: 'ms' },
+  late: { what: 'frames of more than 20 ms in 2 s of it', limit: 3, unit: '' },
+} satisfies Record<string, Limit>;
+
 export const MEMORY_LIMITS = {
   heap: { what: 'memory that ten more sessions leave behind', limit: 1, unit: 'MB' },
   opened: { what: 'private memory above an empty page', limit: 60, unit: 'MB' },

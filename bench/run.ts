@@ -12,6 +12,7 @@ const BENCHES: Record<string, () => Promise<{ default: () => Promise<Figure[]> }
   sidebar: () => import('./sidebar.ts'),
   markdown: () => import('./markdown.ts'),
   timeline: () => import('./timelineView.ts'),
+  panes: () => import('./panes.ts'),
   memory: () => import('./memory.ts'),
 };
 

@@ -83,7 +83,7 @@ export function SessionPage({ sessionId, pane }: SessionPageProps) {
   );
   const isControlledHere = useControlledHere(session) && session?.state === 'remote';
   const permission = useSessionPermission(session, conversation.reloadSession);
-  useFirstMessage(sessionId, session !== undefined && !isMirror, send);
+  useFirstMessage(sessionId, !isMirror, send);
   useGone(isMirror ? pane : undefined, session, loadError);
   useBannerNotice(sessionId, conversation.banner);
   useRealtimeNotice(sessionId, conversation.conn);
@@ -243,10 +243,13 @@ function useGone(
   useEffect(() => onGone?.(), [onGone]);
 }
 
-/** Sends what the user wrote on the page that created the session, once. */
+/**
+ * Sends what the user wrote on the page that created the session, once. At once, too: whoever goes on to
+ * another chat before this one has loaded must not lose the message.
+ */
 function useFirstMessage(
   sessionId: string,
-  isLoaded: boolean,
+  isInUse: boolean,
   send: ReturnType<typeof useSessionConversation>['send'],
 ): void {
   const { pathname, state } = useLocation();
@@ -256,7 +259,7 @@ function useFirstMessage(
   const token = (state as { firstToken?: string } | null)?.firstToken;
 
   useEffect(() => {
-    if (!isOpen || !isLoaded || !token || hasTaken.current) return;
+    if (!isOpen || !isInUse || !token || hasTaken.current) return;
     hasTaken.current = true;
     const message = takeFirstMessage(token, sessionId);
     // A reload, or the way back through the history, must not find the token again.
@@ -264,5 +267,5 @@ function useFirstMessage(
     if (!message) return;
     const { text, attachments, clientMsgId, sentAt: startedAt } = message;
     void send(text, attachments, { clientMsgId, startedAt });
-  }, [isOpen, isLoaded, token, sessionId, pathname, navigate, send]);
+  }, [isOpen, isInUse, token, sessionId, pathname, navigate, send]);
 }

@@ -1,0 +1,43 @@
+import { chromium, type Browser } from 'playwright';
+import { afterAll, beforeAll, expect, inject, it } from 'vitest';
+import { chromiumOptions } from '../tools/chromium.ts';
+
+let browser: Browser;
+beforeAll(async () => {
+  browser = await chromium.launch(chromiumOptions);
+});
+afterAll(() => browser.close());
+
+it('works in two chats side by side, with what was written in each, also after a reload', async () => {
+  const page = await browser.newPage({ locale: 'en', viewport: { width: 1280, height: 800 } });
+  await page.goto(inject('url'));
+  await page.getByRole('button', { name: 'Continue with Tolvenar' }).click();
+  const active = page.getByRole('group', { name: 'Current pane' });
+  const other = page.getByRole('group', { name: 'Pane', exact: true });
+
+  // A chat, then a second one beside it, by keyboard alone.
+  await page.getByRole('textbox', { name: 'Message' }).fill('First of two');
+  await page.keyboard.press('Enter');
+  await page.getByRole('button', { name: 'Rename chat: First of two' }).waitFor();
+  await page.keyboard.press('Control+Shift+Backslash');
+  await page.keyboard.press('Control+Shift+BracketRight');
+  await active.getByPlaceholder('Do anything').fill('Second of two');
+  await page.keyboard.press('Enter');
+  await active.getByPlaceholder('Ask for follow-up changes').fill('Not sent yet');
+  await other.getByText('Got it').waitFor();
+
+  // The press only brings the other chat into use.
+  await other.getByText('First of two').first().click();
+  await active.getByText('First of two').first().waitFor();
+  await active.getByRole('textbox', { name: 'Message' }).fill('And a third thing');
+  await page.keyboard.press('Enter');
+  await active.getByText('And a third thing').first().waitFor();
+
+  await page.reload();
+  await active.getByText('And a third thing').first().waitFor();
+  await other.getByText('Second of two').first().click();
+  const draft = active.getByRole('textbox', { name: 'Message' });
+  await expect.poll(() => draft.inputValue()).toBe('Not sent yet');
+  expect(await active.getByText('Second of two').count()).toBeGreaterThan(0);
+  await page.close();
+});
