@@ -87,6 +87,20 @@ describe('while nothing has the focus', () => {
     expect(taken).toEqual(['A 1']);
   });
 
+  it('text that goes on after its field has gone answers nothing', () => {
+    const { rerender } = render([
+      <Card key="a" name="A" />,
+      <input key="name" onKeyDown={(event) => event.preventDefault()} />,
+    ]);
+    press('Enter', {}, screen.getByRole('textbox'));
+    rerender([<Card key="a" name="A" />]);
+    for (const key of ['1', '0', 'Enter']) {
+      wait(700);
+      press(key);
+    }
+    expect(taken).toEqual([]);
+  });
+
   it.each([
     { what: 'with Shift', fields: { shiftKey: true } },
     { what: 'with Ctrl', fields: { ctrlKey: true } },

@@ -63,19 +63,18 @@ export function holdApprovalKeys(): void {
 
 function onKeyDown(event: KeyboardEvent): void {
   const { ctrlKey, metaKey, altKey, shiftKey, repeat } = event;
-  if (event.defaultPrevented || isComposing(event) || ctrlKey || metaKey || altKey) return;
+  if (ctrlKey || metaKey || altKey) return;
 
   // Most keys are typed in a field. They must cost next to nothing.
   const target = event.target instanceof Element ? event.target : document.body;
   const isBare = target.matches(NOTHING);
   const key = shiftKey ? undefined : approvalKeyOf(event.code);
-  const isTyped = event.key.length === 1;
   const nowMs = performance.now();
-  if (isBare && isTyped && (!key || nowMs < typingUntilMs)) {
+  if (isTyping(event, key, isBare ? undefined : target)) {
     typingUntilMs = nowMs + APPROVAL_KEY_QUIET_MS;
   }
-  if (!key || [...document.querySelectorAll(OVERLAYS)].some(isVisibleElement)) return;
-  if (target.closest(OWN_KEYS)) return;
+  if (!key || event.defaultPrevented || isComposing(event) || target.closest(OWN_KEYS)) return;
+  if ([...document.querySelectorAll(OVERLAYS)].some(isVisibleElement)) return;
 
   const card = isBare ? firstCard() : cardAround(target);
   const isQuiet = repeat || (isBare && nowMs < Math.max(quietUntilMs, typingUntilMs));
@@ -88,6 +87,20 @@ function onKeyDown(event: KeyboardEvent): void {
   // An Escape that answers nothing must not go on and stop the agent, which waits for the user.
   const isKept = key === 'Escape' && (isBare ? hasOpenAsks() : repeat && card !== undefined);
   if (isTaken || isKept) event.preventDefault();
+}
+
+/**
+ * Text typed into a field, also its last Enter: the field may go before the user stops. Or text typed
+ * at nothing, where a digit may also be an answer unless it comes amid letters.
+ */
+function isTyping(
+  { key: text }: KeyboardEvent,
+  key: ApprovalKey | undefined,
+  field: Element | undefined,
+): boolean {
+  const isText = text.length === 1;
+  if (field) return (isText || key === 'Enter') && field.matches(EDITABLE);
+  return isText && (!key || performance.now() < typingUntilMs);
 }
 
 /** Whether a dock in sight has a question or a permission. */

@@ -14,15 +14,17 @@ export interface Answering {
   isClosed: boolean;
   /** Why the last answer didn't arrive, or came too late. */
   error: string | undefined;
-  /** Does nothing while closed. Settles as the answerer does. */
-  answer: (choice: ApprovalChoice) => Promise<void>;
+  /** Does nothing while closed. Resolves to whether the request is over, or may be answered again. */
+  answer: (choice: ApprovalChoice) => Promise<boolean>;
 }
 
 /** What every card knows of its request, and the way to answer it. */
 export function useAnswering(sessionId: string, approval: ApprovalPayload): Answering {
   const t = useT();
   const app = useAppServices();
-  const given = useStore(sessionAnswers(app.stores), selectAnswer(sessionId, approval.approval_id));
+  const answers = sessionAnswers(app.stores);
+  const select = selectAnswer(sessionId, approval.approval_id);
+  const given = useStore(answers, select);
   const isArchived = useStore(
     app.stores.sessions,
     ({ byId }) => byId.get(sessionId)?.state === 'archived',
@@ -34,9 +36,10 @@ export function useAnswering(sessionId: string, approval: ApprovalPayload): Answ
     isClosed,
     error: given?.status === 'conflict' ? given.error : answerFailureText(given, t),
     async answer(choice) {
-      if (isClosed) return;
+      if (isClosed) return false;
       holdApprovalKeys();
       await getApprovalAnswerer(app).answer(sessionId, approval, choice);
+      return select(answers.getState())?.status !== 'failed';
     },
   };
 }

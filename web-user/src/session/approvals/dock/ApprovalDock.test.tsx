@@ -260,6 +260,7 @@ describe('a form', () => {
       { question_id: 'q3', answers: ['hunter2'] },
     ];
     expect(sent()).toEqual([['f', { decision: 'answer', answers }]]);
+    expect(dockAskDrafts.read('f')).toEqual(dockAskDrafts.read('unknown'));
   });
 });
 

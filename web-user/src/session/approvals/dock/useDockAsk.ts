@@ -44,7 +44,8 @@ export function useDockAsk(
   }, [box, index]);
 
   function send(choice: ApprovalChoice): void {
-    if (!isIdle) void answer(choice);
+    if (isIdle) return;
+    void answer(choice).then((isOver) => isOver && dockAskDrafts.forget(id));
   }
 
   function submit(): void {
