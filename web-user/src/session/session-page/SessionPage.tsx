@@ -203,7 +203,7 @@ export function SessionPage({ sessionId, pane }: SessionPageProps) {
           canStop={session && isSessionBusy(session.state)}
           stopping={stopping}
           onStop={stop}
-          attachments={useSessionAttachments(session)}
+          attachments={useSessionAttachments(sessionId, session)}
           annotations={useComposerAnnotations(sessionId)}
           initialText={handoff?.text}
           handoff={handoff}

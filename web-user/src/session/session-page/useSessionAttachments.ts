@@ -3,8 +3,11 @@ import { useAppServices } from '#app/AppServicesProvider.tsx';
 import { useAttachmentSupport } from '#models/agent-capabilities/index.ts';
 import { useAttachmentUpload, type AttachmentSettings } from '../attachments/index.ts';
 
-/** What may be attached to the messages of a session. Nothing while it isn't known. */
-export function useSessionAttachments(session: Session | undefined): AttachmentSettings {
+/** What may be attached to the messages of a session: nothing until it is known. */
+export function useSessionAttachments(
+  sessionId: string,
+  session: Session | undefined,
+): AttachmentSettings {
   const { files } = useAppServices().platform;
   const localDevice = session?.tool_exec_site === 'local_device';
   const localRef = files.localRef !== undefined;
@@ -19,7 +22,7 @@ export function useSessionAttachments(session: Session | undefined): AttachmentS
     files: support.files,
     filesReason: support.filesReason,
     localRef: localDevice && localRef,
-    upload: useAttachmentUpload(session?.session_id, localDevice && localRef),
+    upload: useAttachmentUpload(sessionId, localDevice && localRef),
     screenshot: files.captureScreen,
   };
 }
