@@ -35,7 +35,6 @@ export function ApprovalDock({ sessionId, requests }: ApprovalDockProps) {
   const isMinimized = useStore(approvalUiStore, isDockMinimized(sessionId));
 
   const pick = useStore(approvalUiStore, selectDockPick(sessionId));
-
   const [held, setItem] = useState(() => firstItem(requests));
   let item = held.requests === requests ? held : followRequests(held, requests);
   if (pick && pick !== item.shown.approval_id) item = showItem(item, indexOf(requests, pick));

@@ -103,8 +103,20 @@ export function useDockAsk(
   );
 
   return {
-    ...{ model, entries, ownText, given, error },
-    ...{ isClosed, hold, canSubmit, isLast, turnTo, submit, decline, allowForTask },
+    model,
+    entries,
+    /** The answer in the user's own words, to the question in view. */
+    ownText,
+    given,
+    error,
+    isClosed,
+    hold,
+    canSubmit,
+    isLast,
+    turnTo,
+    submit,
+    decline,
+    allowForTask,
   };
 }
 
