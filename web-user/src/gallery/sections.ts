@@ -15,6 +15,7 @@ export const SECTIONS = {
   frame: lazy(() => import('./sections/Frame.tsx')),
   messages: lazy(() => import('./sections/Messages.tsx')),
   newTask: lazy(() => import('./sections/NewTask.tsx')),
+  models: lazy(() => import('./sections/Models.tsx')),
   notes: lazy(() => import('./sections/Notes.tsx')),
   notices: lazy(() => import('./sections/Notices.tsx')),
   queue: lazy(() => import('./sections/Queue.tsx')),

@@ -100,5 +100,5 @@ function glyphOf({ provider, vendor, models }: TabEntry): string {
   if (provider === 'chatgpt') return 'openai';
   if (provider === 'claude') return 'anthropic';
   if (vendor && vendor !== 'other') return vendor;
-  return models[0]?.vendor || 'other';
+  return models[0]?.vendor || provider || 'other';
 }

@@ -84,8 +84,9 @@ export function ModelSourceTabs(props: ModelSourceTabsProps) {
         {plusLocked && tab !== 'plus' ? (
           <LockedPanel onUpgrade={props.onUpgrade} />
         ) : configPending && tab !== 'sub' ? (
-          <p className="model-note">
-            <Spinner /> {t(texts.loading)}
+          <p className="model-note is-loading">
+            <Spinner size={12} />
+            {t(texts.loading)}
           </p>
         ) : tab === 'plus' ? (
           <PlusPanel {...panel} />
