@@ -2,7 +2,12 @@
 
 export * from './model/chatRules.ts';
 export * from './model/moveRules.ts';
-export * from './model/sessionGroups.ts';
+export {
+  isStandaloneSession,
+  RECENTS,
+  regroupPatch,
+  sessionHomeGroup,
+} from './model/sessionGroups.ts';
 export * from './model/sidebarGroups.ts';
 export * from './model/sidebarModel.ts';
 export * from './model/statusMarks.ts';

@@ -1,17 +1,15 @@
-import type { SessionState } from '@qd/contracts/session.ts';
 import type { RealtimeClient } from '@qd/core/realtime/client.ts';
 import {
   PROJECT_STATE_EVENT,
   STANDALONE_STATE_EVENT,
   type UserEventRouter,
 } from '../services/userEvents.ts';
+import { activeRunStates } from '../sessions/sessionState.ts';
 import type { ShellSessionsStore } from './createShellSessions.ts';
 
 const POLL_MS = 15_000;
 /** A page out of sight for this long may have missed something. */
 const STALE_AFTER_MS = 60_000;
-
-const ACTIVE_STATES: readonly SessionState[] = ['queued', 'starting', 'running', 'waiting'];
 
 export interface FreshnessOptions {
   sessions: ShellSessionsStore;
@@ -64,7 +62,7 @@ export function keepSessionsFresh({
     return Object.entries(sessions.getState().lists).some(([key, list]) => {
       // Chats outside any project always report.
       const isReported = isOpen && (key === '' || followed.has(key));
-      return !isReported && list.some(({ state }) => ACTIVE_STATES.includes(state));
+      return !isReported && list.some(({ state }) => activeRunStates.includes(state));
     });
   }
 

@@ -74,14 +74,20 @@ it('works without a storage, and writes over nothing that it couldn’t read', a
 
 it('leaves a chat read that was read when the user moved it, and another one unread', async () => {
   const alone = { project_id: '', standalone: true, last_seq: 5 };
-  const { sync, answers, unread } = await startFakeSidebar({
+  const { sync, answers, unread, tell, hold } = await startFakeSidebar({
     storage: withSeen({ read: 5, behind: 3 }),
     sessions: [chat('read', 1, alone), chat('behind', 2, alone)],
   });
   answers['session.MoveToProject'] = ({ session_id, project_id }) =>
     chat(session_id, 9, { project_id, last_seq: 6, revision: 2 });
   answers['session.NoteRegroup'] = () => ({ seq: 7 });
-  await sync.moveToProject('read', 'p1');
+  // The move is in the news before it is answered.
+  const release = hold('session.MoveToProject');
+  const move = sync.moveToProject('read', 'p1');
+  await tell(chat('read', 9, { last_seq: 6, revision: 2 }));
+  expect(unread()).toEqual(['behind']);
+  await release();
+  await move;
   await sync.moveToProject('behind', 'p1');
   expect(unread()).toEqual(['behind']);
   const note = { session_id: 'read', from_group: 'p1', to_group: 'none' };

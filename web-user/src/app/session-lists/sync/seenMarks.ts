@@ -28,6 +28,8 @@ export interface StoredMarks {
 export function createSeenMarks({ data, stored, legacySeen }: SeenMarksOptions) {
   /** Where sessions were when this page first heard of them: so far they count as read. */
   const firstSeqs = new Map<string, number>();
+  /** Sessions whose next event is the user's own doing. */
+  const ownEvents = new Set<string>();
   let isMerged = false;
   /** Not stored yet. What was only assumed never replaces what a page has stored. */
   let assumed: Marks = new Map();
@@ -115,15 +117,24 @@ export function createSeenMarks({ data, stored, legacySeen }: SeenMarksOptions) 
       void save();
     },
 
-    /** A change that the user made is an event too. Whoever had read all before it still has. */
-    passOwnEvent(sessionId: string, seq: number | undefined): void {
-      if (!seq) return;
-      const mark = markOf(sessionId) ?? firstSeqs.get(sessionId);
-      if (mark === seq - 1) set(sessionId, seq);
+    /**
+     * What the user does to a session may be an event in it, too. Whoever had read all before it still
+     * has. Call the returned function with the event's seq, or without one when there is none.
+     */
+    beginOwnEvent(sessionId: string): (seq?: number) => void {
+      // News of the event may be here before the answer.
+      ownEvents.add(sessionId);
+      return (seq) => {
+        ownEvents.delete(sessionId);
+        const mark = markOf(sessionId) ?? firstSeqs.get(sessionId);
+        if (seq && mark === seq - 1) set(sessionId, seq);
+        else show(new Map());
+      };
     },
 
-    isUnread({ session_id, last_seq = 0 }: Session): boolean {
-      return (markOf(session_id) ?? firstSeqs.get(session_id) ?? last_seq) < last_seq;
+    isUnread({ session_id: id, last_seq = 0 }: Session): boolean {
+      const seenUntil = markOf(id) ?? firstSeqs.get(id) ?? last_seq;
+      return seenUntil < last_seq - (ownEvents.has(id) ? 1 : 0);
     },
   };
 }

@@ -239,23 +239,26 @@ export function createSidebarSync(options: SidebarSyncOptions): SidebarSync {
     setGroups: (groups) => arrangement.setGroups(groups),
     updatePrefs: arrangement.update,
     async moveToProject(session_id, project_id) {
-      const moved = await call<Session>('session.MoveToProject', { session_id, project_id });
-      if (moved.session_id) {
-        marks.passOwnEvent(moved.session_id, moved.last_seq);
-        ingest([moved]);
+      const endEvent = marks.beginOwnEvent(session_id);
+      try {
+        const moved = await call<Session>('session.MoveToProject', { session_id, project_id });
+        endEvent(moved.last_seq);
+        if (moved.session_id) ingest([moved]);
+        void delta();
+        return moved;
+      } catch (error) {
+        endEvent();
+        throw error;
       }
-      void delta();
-      return moved;
     },
     async noteRegroup(request) {
-      try {
-        const { seq } = await call<NoteRegroupResponse>('session.NoteRegroup', request);
-        marks.passOwnEvent(request.session_id, seq);
-        return seq || undefined;
-      } catch {
-        // The chat is where the user put it; only its transcript doesn't say so.
-        return undefined;
-      }
+      const endEvent = marks.beginOwnEvent(request.session_id);
+      // Without the note the chat is where the user put it; only its transcript doesn't say so.
+      const { seq } = await call<NoteRegroupResponse>('session.NoteRegroup', request).catch(
+        (): NoteRegroupResponse => ({}),
+      );
+      endEvent(seq);
+      return seq || undefined;
     },
     removeSession: known.remove,
 
