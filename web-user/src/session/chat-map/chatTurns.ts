@@ -16,17 +16,25 @@ export interface ChatTurn {
   items: readonly TimelineItem[];
 }
 
-/** The turns of a conversation. What a turn says is put into words only when it is shown. */
+/**
+ * The turns of a conversation. Called for each event of a chat that may have 50,000: what a turn says is
+ * put into words only when it is shown.
+ */
 export function chatMapTurns(items: readonly TimelineItem[], isRunning: boolean): ChatTurn[] {
-  const starts = items.flatMap(({ kind }, index) => (kind === 'user' ? [index] : []));
-  return starts.map((start, index) => {
-    const { key, seq } = items[start] as UserItem;
-    const own = items.slice(start, starts[index + 1]);
-    const isLast = index === starts.length - 1;
-    const isWaiting = own.some((item) => item.kind === 'approval' && !item.resolved);
-    const state = isWaiting ? 'wait' : isLast && isRunning ? 'run' : 'done';
-    return { n: index + 1, key, seq, state, items: own };
-  });
+  const turns: (ChatTurn & { items: TimelineItem[] })[] = [];
+  let turn: (typeof turns)[number] | undefined;
+  for (const item of items) {
+    if (item.kind === 'user') {
+      const { key, seq } = item;
+      turn = { n: turns.length + 1, key, seq, state: 'done', items: [item] };
+      turns.push(turn);
+    } else if (turn) {
+      turn.items.push(item);
+      if (item.kind === 'approval' && !item.resolved) turn.state = 'wait';
+    }
+  }
+  if (turn?.state === 'done' && isRunning) turn.state = 'run';
+  return turns;
 }
 
 /** What the user asked for, in one line. */

@@ -67,7 +67,10 @@ export const Pane = memo(function Pane(props: PaneProps) {
       tabIndex={isWaiting ? 0 : undefined}
       onKeyDown={isWaiting ? activateByKey : undefined}
     >
-      <ErrorBoundary resetKey={paneKey} fallback={isSplit ? <PaneFailure /> : undefined}>
+      <ErrorBoundary
+        resetKey={paneKey}
+        fallback={isSplit ? <PaneFailure onClose={() => actions.close(index)} /> : undefined}
+      >
         {id !== null ? (
           <DialogTitleScope label={title}>
             <SessionContent {...props} id={id} />
@@ -133,9 +136,7 @@ function EmptyPane({ index, view, actions }: EmptyPaneProps) {
 
   return (
     <>
-      <header className="pg-hd">
-        <CloseButton size={15} onClick={() => actions.close(index)} />
-      </header>
+      <CloseHeader onClose={() => actions.close(index)} />
       <button
         ref={button}
         type="button"
@@ -162,17 +163,29 @@ function EmptyPane({ index, view, actions }: EmptyPaneProps) {
   );
 }
 
+/** All the header that a pane without a page needs. */
+function CloseHeader({ onClose }: { onClose: () => void }) {
+  return (
+    <header className="pg-hd">
+      <CloseButton size={15} onClick={onClose} />
+    </header>
+  );
+}
+
 function CloseButton({ size, onClick }: { size: number; onClick: () => void }) {
   const label = useT()(texts.closePane);
   return <IconButton icon={<Icon name="close" size={size} />} label={label} onClick={onClick} />;
 }
 
-function PaneFailure() {
+function PaneFailure({ onClose }: { onClose: () => void }) {
   const t = useT();
   return (
-    <div className="empty" role="alert">
-      <Icon name="warnline" size={22} />
-      <b>{t(texts.paneError)}</b>
-    </div>
+    <>
+      <CloseHeader onClose={onClose} />
+      <div className="empty" role="alert">
+        <Icon name="warnline" size={22} />
+        <b>{t(texts.paneError)}</b>
+      </div>
+    </>
   );
 }
