@@ -2,6 +2,7 @@ import type { ApprovalPayload } from '@qd/contracts/approval.ts';
 import { createRegistries } from '@qd/core/registry/index.ts';
 import { ingestApprovals } from '@qd/core/stores/approvals.ts';
 import { createStores } from '@qd/core/stores/index.ts';
+import type { ApprovalRow as Row } from '@qd/core/timeline/rows.ts';
 import { useEffect, useState, type ReactNode } from 'react';
 import type { AppServices } from '#app/appServices.ts';
 import { AppServicesProvider } from '#app/AppServicesProvider.tsx';
@@ -14,6 +15,8 @@ import {
 import { RespondNote } from '#session/approvals/cards/RequestNote.tsx';
 import { ApprovalAsksMarker, ApprovalDockHost } from '#session/approvals/dock/ApprovalDockHost.tsx';
 import { setDockMinimized } from '#session/approvals/dockState.ts';
+import { ApprovalForm } from '#session/approvals/row/ApprovalForm.tsx';
+import { ApprovalRow } from '#session/approvals/row/ApprovalRow.tsx';
 
 const soon = () => new Date(Date.now() + 90_000).toISOString();
 
@@ -81,6 +84,18 @@ const DOCKS: Record<string, Partial<ApprovalPayload>[]> = {
   ],
 };
 
+/** How requests have ended. */
+const ENDED: [string, Partial<Row>][] = [
+  ['command', { decision: 'allow', scope: 'session', answeredBy: 'u1' }],
+  ['command', { decision: 'allow', auto: true }],
+  ['command', { decision: 'deny', answeredBy: 'u2' }],
+  ['form', { decision: 'answer', answer: 'By post；Wrap them as a gift' }],
+  ['mail', { decision: 'allow' }],
+  ['secret', { decision: 'answer' }],
+  ['place', { decision: 'deny', answeredBy: 'u1' }],
+  ['step', { decision: 'allow', answeredBy: 'u1' }],
+];
+
 /** What agents ask: in docks, in cards of their own, and in notes that lead to the dock. */
 export default function Requests() {
   const [app] = useState(createApp);
@@ -103,9 +118,28 @@ export default function Requests() {
         <SecretRequestCard sessionId="secret" approval={approvalOf('secret')} />
         <DesktopHelpCard sessionId="step" approval={approvalOf('step')} />
         <MailRequestCard sessionId="mail" approval={approvalOf('mail')} />
+        {['form', 'command', 'words'].map((name) => (
+          <ApprovalForm key={name} sessionId={name} approval={approvalOf(name)} />
+        ))}
         <div style={{ paddingLeft: 'var(--w-gutter)' }}>
           {['words', 'form', 'place', 'secret', 'step'].map((name) => (
             <RespondNote key={name} sessionId={name} approval={approvalOf(name)} />
+          ))}
+          {ENDED.map(([name, fields], index) => (
+            <ApprovalRow
+              key={index}
+              sessionId="ended"
+              row={{
+                kind: 'approval',
+                key: `${index}`,
+                seq: index,
+                turnId: 't1',
+                approvalId: `ended ${index}`,
+                approval: approvalOf(name),
+                resolved: true,
+                ...fields,
+              }}
+            />
           ))}
         </div>
       </Group>
@@ -125,6 +159,7 @@ function Group({ title, children }: { title: string; children: ReactNode }) {
 /** Answers never arrive here, so that a pressed button shows how it waits. */
 function createApp(): AppServices {
   const stores = createStores();
+  stores.account.setAccount({ status: 'signedIn', userId: 'u1' });
   for (const [sessionId, requests] of Object.entries(DOCKS)) {
     const events = requests.map((fields, index) => ({
       session_id: sessionId,

@@ -1,7 +1,9 @@
 import type { Registries } from '@qd/core/registry/index.ts';
 import type { ShortcutEntry } from '@qd/core/registry/entries.ts';
+import { useEffect, type RefObject } from 'react';
 import { isVisibleElement, PAGE_MARKS } from '#app/shortcuts/index.ts';
 import { isComposing } from '#kit/text/composing.ts';
+import { useLatest } from '#kit/ui/index.ts';
 
 // Digits, Enter and Escape answer a request while the focus is in its card or on nothing at all. One
 // listener decides which card gets a key, if any.
@@ -54,6 +56,23 @@ export function registerApprovalKeys(target: ApprovalKeyTarget): () => void {
     document.removeEventListener('keydown', onKeyDown);
     document.removeEventListener('focusout', onFocusOut);
   };
+}
+
+/** Lets a card take keys while it is `isActive`, as it was last drawn. */
+export function useApprovalKeys(
+  card: RefObject<Element | null>,
+  keys: Pick<ApprovalKeyTarget, 'onKey'> & { isActive: boolean },
+): void {
+  const latest = useLatest(keys);
+  useEffect(
+    () =>
+      registerApprovalKeys({
+        element: () => card.current,
+        isActive: () => latest.current.isActive,
+        onKey: (...key) => latest.current.onKey(...key),
+      }),
+    [card, latest],
+  );
 }
 
 /** Every card calls it right before it sends an answer. */

@@ -1,8 +1,8 @@
 import { onAppReset } from '#app/appReset.ts';
 import type { Feature } from '#app/feature.ts';
 import { registerApprovalShortcuts } from './approvalKeys.ts';
+import { askDrafts } from './askDrafts.ts';
 import { registerApprovalIntervention } from './dock/registerApprovalIntervention.tsx';
-import { dockAskDrafts } from './dock/useDockAsk.ts';
 
 /** What agents ask, and how the user answers. */
 export const approvalsFeature: Feature = {
@@ -11,7 +11,7 @@ export const approvalsFeature: Feature = {
     const undos = [
       registerApprovalShortcuts(app.registries),
       registerApprovalIntervention(app.registries),
-      onAppReset(app, dockAskDrafts.clear),
+      onAppReset(app, askDrafts.clear),
     ];
     return () => {
       for (const undo of undos.toReversed()) undo();

@@ -33,3 +33,6 @@ export function createAskDrafts() {
 }
 
 export type AskDrafts = ReturnType<typeof createAskDrafts>;
+
+/** One for all cards: a request may move from the timeline to the dock and back while it is answered. */
+export const askDrafts = createAskDrafts();

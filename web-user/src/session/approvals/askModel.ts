@@ -53,6 +53,11 @@ export function isPlainPermission({
   return kind === 'permission' && !action;
 }
 
+/** An e-mail that waits for the user's consent. */
+export function isMail({ kind, action }: ApprovalPayload): boolean {
+  return kind === 'permission' && Boolean(action);
+}
+
 /** Whether the dock above the composer shows the request. `takesAsks` says what the page marked. */
 export function isDockKind(approval: ApprovalPayload, takesAsks: boolean): boolean {
   const needsUser = ['desktop_help', 'sensitive_path', 'secret_request'].includes(approval.kind);

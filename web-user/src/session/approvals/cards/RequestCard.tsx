@@ -45,9 +45,7 @@ export function DesktopHelpCard(props: OwnCardProps) {
   );
 }
 
-export interface RequestCardProps {
-  icon: IconName;
-  title: TextPair;
+export interface RequestCardProps extends CardHeadProps {
   /** Names the card in place of its title. */
   label?: TextPair;
   children: ReactNode;
@@ -58,11 +56,23 @@ export function RequestCard({ icon, title, label = title, children }: RequestCar
   const t = useT();
   return (
     <article className="apv" aria-label={t(label)} {...pageMark('pendingRequest')}>
-      <header className="apv-hd">
-        <Icon name={icon} size={14} />
-        {t(title)}
-      </header>
+      <CardHead icon={icon} title={title} />
       {children}
     </article>
+  );
+}
+
+export interface CardHeadProps {
+  icon: IconName;
+  title: TextPair;
+}
+
+export function CardHead({ icon, title }: CardHeadProps) {
+  const t = useT();
+  return (
+    <header className="apv-hd">
+      <Icon name={icon} size={14} />
+      {t(title)}
+    </header>
   );
 }

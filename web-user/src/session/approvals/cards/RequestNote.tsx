@@ -1,6 +1,5 @@
 import type { ApprovalPayload } from '@qd/contracts/approval.ts';
 import type { TextPair } from '@qd/core/text.ts';
-import type { ReactNode } from 'react';
 import { useT } from '#kit/text/useT.ts';
 import { pageMark } from '#app/shortcuts/index.ts';
 import { Icon } from '#kit/ui/index.ts';
@@ -37,16 +36,6 @@ export function RespondNote({
       >
         {t(texts.respond)}
       </button>
-    </div>
-  );
-}
-
-/** How a request with a card of its own has ended. */
-export function ResultNote({ label, children }: { label: TextPair; children: ReactNode }) {
-  return (
-    <div className="note" role="note" aria-label={useT()(label)} {...pageMark('settledRequest')}>
-      <Icon name="info" size={13} />
-      <span>{children}</span>
     </div>
   );
 }

@@ -8,9 +8,9 @@ import { AppServicesProvider } from '#app/AppServicesProvider.tsx';
 import { sessionAnswers } from '#app/sessionMemory.ts';
 import { initI18n } from '#kit/text/language.ts';
 import { startFakeSessionApp, type FakeSessionAppOptions } from '#testing/fakeSessionApp.ts';
+import { askDrafts } from '../askDrafts.ts';
 import { respondInDock } from '../dockState.ts';
 import { ApprovalAsksMarker, ApprovalDockHost } from './ApprovalDockHost.tsx';
-import { dockAskDrafts } from './useDockAsk.ts';
 
 let startMs = Date.now();
 beforeEach(() => {
@@ -22,7 +22,7 @@ beforeEach(() => {
     toFake: ['setTimeout', 'clearTimeout', 'requestAnimationFrame', 'cancelAnimationFrame', 'Date'],
   });
   vi.spyOn(performance, 'now').mockImplementation(() => Date.now());
-  dockAskDrafts.clear();
+  askDrafts.clear();
 });
 afterEach(() => vi.useRealTimers());
 
@@ -252,7 +252,7 @@ describe('a form', () => {
     fireEvent.change(screen.getByLabelText(/^Other/), { target: { value: 'Cy' } });
     await click('Continue');
     fireEvent.change(screen.getByLabelText('Token?'), { target: { value: 'hunter2' } });
-    expect(JSON.stringify(dockAskDrafts.read('f'))).not.toContain('hunter2');
+    expect(JSON.stringify(askDrafts.read('f'))).not.toContain('hunter2');
     await click('Submit');
     const answers = [
       { question_id: 'q1', answers: ['There'] },
@@ -260,7 +260,7 @@ describe('a form', () => {
       { question_id: 'q3', answers: ['hunter2'] },
     ];
     expect(sent()).toEqual([['f', { decision: 'answer', answers }]]);
-    expect(dockAskDrafts.read('f')).toEqual(dockAskDrafts.read('unknown'));
+    expect(askDrafts.read('f')).toEqual(askDrafts.read('unknown'));
   });
 });
 

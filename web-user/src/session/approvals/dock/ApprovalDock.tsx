@@ -1,10 +1,10 @@
 import type { ApprovalPayload } from '@qd/contracts/approval.ts';
-import { useEffect, useLayoutEffect, useRef, useState } from 'react';
+import { useLayoutEffect, useRef, useState } from 'react';
 import { pageMark } from '#app/shortcuts/index.ts';
 import { useStore } from '#app/useStore.ts';
 import { useT } from '#kit/text/useT.ts';
-import { Icon, useLatest } from '#kit/ui/index.ts';
-import { registerApprovalKeys } from '../approvalKeys.ts';
+import { Icon } from '#kit/ui/index.ts';
+import { useApprovalKeys } from '../approvalKeys.ts';
 import { approvalCardTitle, isAsk } from '../askModel.ts';
 import { APPROVAL_CARD_MSG as texts } from '../cardTexts.ts';
 import {
@@ -47,16 +47,10 @@ export function ApprovalDock({ sessionId, requests }: ApprovalDockProps) {
 
   const hasAsks = requests.some(isAsk);
   // While no card in sight takes it, Escape must not reach the agent, which waits for an answer.
-  const keepsEscape = useLatest(hasAsks && (isMinimized || !isAsk(shown)));
-  useEffect(
-    () =>
-      registerApprovalKeys({
-        element: () => box.current,
-        isActive: () => keepsEscape.current,
-        onKey: (key) => key === 'Escape',
-      }),
-    [keepsEscape],
-  );
+  useApprovalKeys(box, {
+    isActive: hasAsks && (isMinimized || !isAsk(shown)),
+    onKey: (key) => key === 'Escape',
+  });
 
   const focusHandlers = useFocusKeeper(box, title, shown.approval_id);
   const moveFocus = () => void requestAnimationFrame(() => focusFirstButton(box.current));

@@ -5,11 +5,11 @@ import { isComposing } from '#kit/text/composing.ts';
 import { useT } from '#kit/text/useT.ts';
 import { AnswerButton } from '../cards/AnswerButton.tsx';
 import { AskTitleText } from '../cards/AskTitleText.tsx';
+import { OwnWords } from '../cards/OwnWords.tsx';
 import { CardError, CommandText, type RequestBodyProps } from '../cards/parts.tsx';
 import { APPROVAL_CARD_MSG as texts } from '../cardTexts.ts';
 import { localDeviceActionName } from '../localDeviceTools.ts';
 import { AskOptions } from './AskOptions.tsx';
-import { OwnWords } from './OwnWords.tsx';
 import { useDockAsk, type DockAsk } from './useDockAsk.ts';
 
 export interface DockAskBodyProps extends RequestBodyProps {
@@ -63,7 +63,7 @@ export function DockAskBody({ box, ...request }: DockAskBodyProps) {
           onChoose={(label) => choose(question, label)}
         />
       )}
-      <OwnWords ask={ask} />
+      <OwnWords ask={ask} hint={texts.replyPh} />
       <CardError>{ask.error}</CardError>
       <AskButtons ask={ask} />
     </div>

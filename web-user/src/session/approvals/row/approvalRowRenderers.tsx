@@ -1,7 +1,5 @@
-import { useT } from '#kit/text/useT.ts';
-import { fallbackRowRenderer } from '../../timeline/rows/fallbackRowRenderer.tsx';
-import type { RowProps, RowRendererMap } from '../../timeline/rows/rowRenderer.ts';
-import { MailRequestCard } from '../cards/MailRequestCard.tsx';
+import type { RowRendererMap } from '../../timeline/index.ts';
+import { ApprovalRow } from './ApprovalRow.tsx';
 
 const tables = new Map<string, RowRendererMap>();
 
@@ -13,13 +11,4 @@ export function approvalRowRenderers(sessionId: string): RowRendererMap {
     tables.set(sessionId, table);
   }
   return table;
-}
-
-/** No dock shows an e-mail, so it is answered here. */
-function ApprovalRow({ sessionId, row }: { sessionId: string } & RowProps<'approval'>) {
-  const t = useT();
-  const { approval, resolved } = row;
-  const isOpenMail = approval.kind === 'permission' && approval.action && !resolved;
-  if (isOpenMail) return <MailRequestCard sessionId={sessionId} approval={approval} />;
-  return fallbackRowRenderer(row, t);
 }

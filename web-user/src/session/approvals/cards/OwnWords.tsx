@@ -1,10 +1,17 @@
+import type { TextPair } from '@qd/core/text.ts';
 import { useT } from '#kit/text/useT.ts';
 import { Input, SecretInput } from '#kit/ui/index.ts';
 import { APPROVAL_CARD_MSG as texts } from '../cardTexts.ts';
-import type { DockAsk } from './useDockAsk.ts';
+import type { Ask } from '../useAsk.ts';
+
+export interface OwnWordsProps {
+  ask: Ask;
+  /** Stands in the field where there are no options. */
+  hint: TextPair;
+}
 
 /** The field for an answer in the user's own words, where one is taken. */
-export function OwnWords({ ask }: { ask: DockAsk }) {
+export function OwnWords({ ask, hint }: OwnWordsProps) {
   const t = useT();
   const { entries, model, ownText, isClosed, hold } = ask;
   const { question, write } = entries;
@@ -51,8 +58,8 @@ export function OwnWords({ ask }: { ask: DockAsk }) {
       {...shared}
       className="qd-input ask-reply"
       rows={1}
-      aria-label={t(texts.answer)}
-      placeholder={t(texts.replyPh)}
+      aria-label={title || t(texts.answer)}
+      placeholder={t(hint)}
       value={ownText}
     />
   );

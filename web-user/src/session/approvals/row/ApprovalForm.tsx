@@ -1,0 +1,146 @@
+import { useRef, type KeyboardEvent } from 'react';
+import { pageMark } from '#app/shortcuts/index.ts';
+import { commonWords } from '#kit/text/commonWords.ts';
+import { isComposing } from '#kit/text/composing.ts';
+import { useT } from '#kit/text/useT.ts';
+import { disabledClickProps, IconButton } from '#kit/ui/index.ts';
+import { AnswerButton } from '../cards/AnswerButton.tsx';
+import { AskTitleText } from '../cards/AskTitleText.tsx';
+import { OwnWords } from '../cards/OwnWords.tsx';
+import { CardError, CommandText } from '../cards/parts.tsx';
+import { CardHead, type OwnCardProps } from '../cards/RequestCard.tsx';
+import { APPROVAL_CARD_MSG as texts } from '../cardTexts.ts';
+import './approvalForm.css';
+import { useApprovalForm, type ApprovalFormState } from './useApprovalForm.ts';
+
+const CHOICES = '[role="radio"], [role="checkbox"], input, textarea';
+
+/** A permission or questions, one at a time, where no dock shows them. */
+export function ApprovalForm(request: OwnCardProps) {
+  const t = useT();
+  const card = useRef<HTMLDivElement>(null);
+  const form = useApprovalForm(request, card);
+  const { question } = form.entries;
+
+  function onKeyDown(event: KeyboardEvent): void {
+    const { key, repeat, shiftKey, ctrlKey, metaKey, altKey, nativeEvent } = event;
+    const target = event.target as HTMLElement;
+    if (isComposing(nativeEvent) || ctrlKey || metaKey || altKey || shiftKey) return;
+    const isField = target.matches('input, textarea');
+    if (key === 'ArrowDown' || key === 'ArrowUp') {
+      const choices = [...card.current!.querySelectorAll<HTMLElement>(CHOICES)];
+      const position = choices.indexOf(target);
+      if (position === -1) return;
+      const step = key === 'ArrowDown' ? 1 : -1;
+      choices.at((position + step) % choices.length)?.focus();
+    } else if (key === 'Enter' && isField) {
+      if (!repeat) form.enter();
+    } else if (!repeat || isField) {
+      // A button pressed by a key that is still down would be pressed on and on.
+      return;
+    }
+    event.preventDefault();
+  }
+
+  return (
+    <div
+      ref={card}
+      className="apv"
+      role="group"
+      aria-label={t(texts.needsConfirm)}
+      {...pageMark('pendingRequest')}
+      onKeyDown={onKeyDown}
+      onChange={form.stay}
+    >
+      <CardHead icon="shield" title={texts.needsConfirm} />
+      <div className="ask-bd" data-qid={question.id} aria-live="polite">
+        {question.header && <p className="ask-step">{question.header}</p>}
+        <p className="ask-q">
+          <AskTitleText title={question.title} />
+        </p>
+        {question.command && <CommandText>{question.command}</CommandText>}
+        <Choices form={form} />
+        <OwnWords ask={form} hint={texts.answerPh} />
+      </div>
+      <CardError>{form.error}</CardError>
+      <FormButtons form={form} />
+    </div>
+  );
+}
+
+function Choices({ form }: { form: ApprovalFormState }) {
+  const t = useT();
+  const { question, picked } = form.entries;
+  const { id, title, options, isMultiple } = question;
+  if (options.length === 0) return null;
+  return (
+    <div
+      role={isMultiple ? 'group' : 'radiogroup'}
+      aria-label={typeof title === 'string' ? title : t(texts.options)}
+    >
+      {options.map(({ label, description }) => (
+        <button
+          key={label}
+          type="button"
+          className="apv-o"
+          role={isMultiple ? 'checkbox' : 'radio'}
+          aria-checked={picked[id]?.includes(label) ?? false}
+          data-tip={description}
+          {...disabledClickProps(form.isClosed, () => form.pick(label))}
+        >
+          <i />
+          <span>{label}</span>
+          {description && <small className="cut">{description}</small>}
+        </button>
+      ))}
+    </div>
+  );
+}
+
+function FormButtons({ form }: { form: ApprovalFormState }) {
+  const t = useT();
+  const { model, entries, given, isClosed, hold, isLast, goTo } = form;
+  const { index, question, isAnswered } = entries;
+  const count = model.questions.length;
+  const sending = given?.status === 'sending' ? given : undefined;
+
+  return (
+    <div className="apv-ft">
+      {count > 1 && (
+        <span className="apv-pg">
+          <IconButton
+            size="sm"
+            icon="chev-left"
+            label={t(texts.prevQuestion)}
+            {...disabledClickProps(index === 0, () => goTo(index - 1))}
+          />
+          {index + 1} / {count}
+          <IconButton
+            size="sm"
+            icon="chev-right"
+            label={t(texts.nextQuestion)}
+            {...disabledClickProps(isLast, () => goTo(index + 1))}
+          />
+        </span>
+      )}
+      <AnswerButton
+        variant="ghost"
+        isOff={isClosed}
+        isHeld={hold}
+        isBusy={sending?.decision === 'deny'}
+        onPress={form.skip}
+      >
+        {t(commonWords.skip)}
+      </AnswerButton>
+      <AnswerButton
+        variant="primary"
+        isOff={isClosed || !isAnswered(question)}
+        isHeld={hold}
+        isBusy={sending !== undefined && sending.decision !== 'deny'}
+        onPress={form.next}
+      >
+        {t(isLast ? commonWords.send : commonWords.continue)}
+      </AnswerButton>
+    </div>
+  );
+}

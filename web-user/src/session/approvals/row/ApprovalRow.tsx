@@ -1,0 +1,72 @@
+import { approvalActor } from '@qd/core/domain/approvalRecord.ts';
+import type { ApprovalRow as Row } from '@qd/core/timeline/rows.ts';
+import { useEffect } from 'react';
+import { useAppServices } from '#app/AppServicesProvider.tsx';
+import { selectAnswer, sessionAnswers } from '#app/sessionMemory.ts';
+import { useStore } from '#app/useStore.ts';
+import { useT } from '#kit/text/useT.ts';
+import { askDrafts } from '../askDrafts.ts';
+import { isMail } from '../askModel.ts';
+import { useRunsLocally } from '../cards/DesktopHelpBody.tsx';
+import { MailRequestCard } from '../cards/MailRequestCard.tsx';
+import {
+  AccessRequestCard,
+  DesktopHelpCard,
+  SecretRequestCard,
+  type OwnCardProps,
+} from '../cards/RequestCard.tsx';
+import { RespondNote } from '../cards/RequestNote.tsx';
+import { approvalUiStore, isDockHosted, isDockHostingAsks } from '../dockState.ts';
+import { useApprovalHold } from '../revealDelay.ts';
+import { ApprovalForm } from './ApprovalForm.tsx';
+import { RecordNote } from './RecordNote.tsx';
+import { requestView } from './requestView.ts';
+import { useFocusHandOver } from './useFocusHandOver.ts';
+
+export interface ApprovalRowProps {
+  sessionId: string;
+  row: Row;
+}
+
+/** A request in the timeline: the way to answer it, and later what became of it. */
+export function ApprovalRow({ sessionId, row }: ApprovalRowProps) {
+  const t = useT();
+  const { stores } = useAppServices();
+  const { approval, approvalId, resolved, answeredBy } = row;
+  const given = useStore(sessionAnswers(stores), selectAnswer(sessionId, approvalId));
+  const userId = useStore(stores.account, (account) => account.userId);
+  const isHosted = useStore(approvalUiStore, isDockHosted(sessionId));
+  const takesAsks = useStore(approvalUiStore, isDockHostingAsks(sessionId));
+  const runsLocally = useRunsLocally(sessionId);
+  const isHeld = useApprovalHold(sessionId, approval, !resolved && !given);
+
+  const by = approvalActor(answeredBy, userId);
+  const view = requestView({ row, given, by, isHosted, takesAsks, runsLocally }, t);
+  const isRecord = typeof view === 'object';
+  const { recordRef, ...focusHandlers } = useFocusHandOver(isRecord);
+  useEffect(() => {
+    if (isRecord) askDrafts.forget(approvalId);
+  }, [isRecord, approvalId]);
+
+  if (isHeld || view === 'nothing') return null;
+  if (isRecord) return <RecordNote ref={recordRef} approval={approval} record={view} />;
+  const request = { sessionId, approval };
+  if (view === 'note') return <RespondNote {...request} />;
+  return (
+    <div {...focusHandlers}>
+      <OpenCard {...request} />
+    </div>
+  );
+}
+
+function OpenCard(request: OwnCardProps) {
+  const { kind } = request.approval;
+  if (kind === 'sensitive_path') return <AccessRequestCard {...request} />;
+  if (kind === 'secret_request') return <SecretRequestCard {...request} />;
+  if (kind === 'desktop_help') return <DesktopHelpCard {...request} />;
+  return isMail(request.approval) ? (
+    <MailRequestCard {...request} />
+  ) : (
+    <ApprovalForm {...request} />
+  );
+}

@@ -1,0 +1,87 @@
+import { useEffect, useRef, useState, type RefObject } from 'react';
+import { cssTimeVar, useLatest } from '#kit/ui/index.ts';
+import { useApprovalKeys, type ApprovalKey } from '../approvalKeys.ts';
+import type { OwnCardProps } from '../cards/RequestCard.tsx';
+import { useAsk } from '../useAsk.ts';
+import { useHold } from '../useHold.ts';
+
+/** A permission or questions in the timeline. A choice goes on by itself after a moment. */
+export function useApprovalForm(request: OwnCardProps, card: RefObject<HTMLElement | null>) {
+  const [advances, setAdvances] = useState(0);
+  const hold = useHold(advances);
+  const ask = useAsk({ ...request, hold }, card);
+  const { isIdle, ownText, turnTo, send, proceed } = ask;
+  const { isPermission } = ask.model;
+  const { question, isAnswered, choose } = ask.entries;
+
+  const timer = useRef<ReturnType<typeof setTimeout>>(undefined);
+  /** The user does something else with the question. */
+  const stay = () => clearTimeout(timer.current);
+  useEffect(() => stay, []);
+  const advance = useLatest(() => {
+    proceed();
+    // The next question has come under the pointer.
+    setAdvances((count) => count + 1);
+  });
+
+  function pick(label: string): void {
+    if (isIdle) return;
+    stay();
+    choose(question, label);
+    if (question.isMultiple) return;
+    timer.current = setTimeout(() => advance.current(), cssTimeVar('--tv-ar-auto-advance', 480));
+  }
+
+  function goTo(position: number): void {
+    stay();
+    turnTo(position);
+  }
+
+  function next(): void {
+    stay();
+    proceed();
+  }
+
+  function skip(): void {
+    stay();
+    send({ decision: 'deny' });
+  }
+
+  /** Returns whether the key means something here. */
+  function onKey(key: ApprovalKey, digit?: number): boolean {
+    if (key === 'Escape') {
+      skip();
+    } else if (digit !== undefined) {
+      const option = question.options[digit - 1];
+      if (!option) return false;
+      if (isPermission && option.choice) {
+        stay();
+        send(option.choice);
+      } else {
+        pick(option.label);
+      }
+    } else if (isAnswered(question)) {
+      next();
+    } else {
+      if (!isPermission) return false;
+      send({ decision: 'allow' });
+    }
+    return true;
+  }
+  useApprovalKeys(card, { isActive: !isIdle, onKey });
+
+  return {
+    ...ask,
+    stay,
+    pick,
+    goTo,
+    next,
+    skip,
+    /** In the note on a permission, Enter says no in the user's own words, and never yes. */
+    enter(): void {
+      if (!isPermission || ownText.trim()) next();
+    },
+  };
+}
+
+export type ApprovalFormState = ReturnType<typeof useApprovalForm>;

@@ -1,0 +1,36 @@
+import { useLayoutEffect, useRef, type FocusEvent } from 'react';
+
+/**
+ * An answered card takes its buttons with it, and the focus. The record that comes in its place takes
+ * the focus over, so that the keys pressed next mean nothing.
+ */
+export function useFocusHandOver(isRecord: boolean) {
+  const recordRef = useRef<HTMLDivElement>(null);
+  const isInside = useRef(false);
+
+  useLayoutEffect(() => {
+    const record = recordRef.current;
+    if (!isRecord || !record || !isInside.current) return;
+    isInside.current = false;
+    if (document.activeElement !== document.body) return;
+
+    record.tabIndex = -1;
+    record.focus({ preventScroll: true });
+    record.addEventListener('blur', function leave() {
+      // The window may lose the focus and get it back.
+      if (!document.hasFocus()) return;
+      record.removeEventListener('blur', leave);
+      record.removeAttribute('tabindex');
+    });
+  }, [isRecord]);
+
+  return {
+    recordRef,
+    onFocus: () => {
+      isInside.current = true;
+    },
+    onBlur: ({ currentTarget, relatedTarget }: FocusEvent) => {
+      isInside.current = currentTarget.contains(relatedTarget);
+    },
+  };
+}
