@@ -14,6 +14,8 @@ function SplitShellInner({ shell, children }: { shell: ShellFacts; children: Rea
   const { projects } = useShellActions();
   return (
     <SplitProvider
+      // Another user has a layout of their own.
+      key={shell.userId}
       ref={shell.splitRef}
       userId={shell.userId}
       sessions={shell.sessions}
