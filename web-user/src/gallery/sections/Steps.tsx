@@ -19,7 +19,7 @@ import { LAST_RUN_DIFFS, spawnedSessions, stepRows } from './stepRows.ts';
 
 const LIVE_RUN: LiveRun = {
   isLive: () => true,
-  liveSteps: ['p1'],
+  livePlans: ['p1'],
   label: timelineTexts.thinking,
   lastRunDiffs: { keys: ['look', 'edit'], diffs: LAST_RUN_DIFFS },
 };

@@ -15,7 +15,7 @@ const rows = [
 ];
 
 it('tells the words between the steps from the answer', () => {
-  const classOf = rowClassOf(rows);
+  const classOf = rowClassOf(rows.filter((row) => row.kind === 'runHead'));
   expect(rows.map(classOf)).toEqual([
     undefined,
     'tl-inrun',

@@ -27,8 +27,8 @@ export interface FileDiff {
 /** What is going on at the end of the transcript. */
 export interface LiveRun {
   isLive: (head: RunHeadRow) => boolean;
-  /** The steps of the run that is live. */
-  liveSteps: readonly string[];
+  /** The keys of the plans in the run that is live. Other steps need no word of each new one. */
+  livePlans: readonly string[];
   /** Says what the agent does while it has nothing else to show. */
   label: TextPair;
   /** The changes of the last run, for the rows with these keys only. */
@@ -37,7 +37,7 @@ export interface LiveRun {
 export const NO_DIFFS: LiveRun['lastRunDiffs'] = { keys: [], diffs: [] };
 export const LiveRunContext = createContext<LiveRun>({
   isLive: ({ end }) => end === undefined,
-  liveSteps: [],
+  livePlans: [],
   label: timelineTexts.thinking,
   lastRunDiffs: NO_DIFFS,
 });

@@ -16,18 +16,15 @@ export function findLiveRun(rows: readonly TimelineRow[]): LastRun {
   const head = rows[at] as RunHeadRow | undefined;
   if (!head) return { atEnd: false, toolRunning: false };
 
-  const process = new Set(head.process);
+  // From the end, where the last step is: a run may have thousands.
+  const isStep = ({ key }: TimelineRow) => head.process.lastIndexOf(key) !== -1;
   let atEnd = true;
-  let last: TimelineRow | undefined;
-  for (const row of rows.slice(at + 1)) {
-    if (process.has(row.key)) {
-      last = row;
-      atEnd = true;
-    } else if (!isOutcome(row)) {
-      atEnd = false;
-    }
+  for (let index = rows.length - 1; index > at; index -= 1) {
+    const row = rows[index]!;
+    if (isStep(row)) return { head, atEnd, toolRunning: isAtWork(row) };
+    if (!isOutcome(row)) atEnd = false;
   }
-  return { head, atEnd, toolRunning: last !== undefined && isAtWork(last) };
+  return { head, atEnd, toolRunning: false };
 }
 
 /** `isSessionActive` is unknown while the session isn't loaded. */

@@ -38,7 +38,7 @@ function group(tools: Partial<ToolPayload>[], { step, lastRunDiffs = NO_DIFFS }:
       ...tool,
     })),
   };
-  const run = { isLive: () => true, liveSteps: [], label: { zh: '', en: '' }, lastRunDiffs };
+  const run = { isLive: () => true, livePlans: [], label: { zh: '', en: '' }, lastRunDiffs };
   return (
     <PlatformProvider platform={platform}>
       <LiveRunContext value={run}>

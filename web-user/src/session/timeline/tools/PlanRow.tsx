@@ -5,10 +5,10 @@ import { RunPart } from '../rows/RunPart.tsx';
 import { PlanList } from './PlanList.tsx';
 
 export function PlanRow({ row }: RowProps<'plan'>) {
-  const { liveSteps } = use(LiveRunContext);
+  const { livePlans } = use(LiveRunContext);
   return (
     <RunPart kind="plan">
-      <PlanList items={row.items} live={liveSteps.includes(row.key)} />
+      <PlanList items={row.items} live={livePlans.includes(row.key)} />
     </RunPart>
   );
 }

@@ -26,7 +26,7 @@ const ALL_OPEN: RunFold = { isOpen: () => true, toggle: () => {} };
 const ALL_OVER: LiveRun = {
   isLive: () => false,
   label: timelineTexts.thinking,
-  liveSteps: [],
+  livePlans: [],
   lastRunDiffs: NO_DIFFS,
 };
 

@@ -1,5 +1,6 @@
 import type { TimelineRow } from '@qd/core/timeline/rows.ts';
-import { useMemo } from 'react';
+import { useMemo, useState } from 'react';
+import { createListDeriver } from '../listDeriver.ts';
 import { answerTextBefore } from '../results/answerTextBefore.ts';
 import type { AnswerContextValue, AnswerEnv } from '../rows/rowContexts.ts';
 
@@ -10,16 +11,23 @@ export function useAnswers(
   isCut: boolean,
   env: AnswerEnv,
 ): AnswerContextValue {
+  const [resultsOf] = useState(createResultFinder);
   return useMemo(() => {
     // Those who ask are in the page, and that is mostly at the end.
     const indexOf = (rowKey: string) => rows.findLastIndex(({ key }) => key === rowKey);
     return {
       env,
-      lastResult: rows.findLast(({ kind }) => kind === 'result')?.key,
+      lastResult: resultsOf(rows).at(-1)?.key,
       summaryOf: (rowKey) => answerTextBefore(rows, rowKey, indexOf(rowKey)),
       standalone: (rowKey) => hasNoRun(rows, isCut, indexOf(rowKey)),
     };
-  }, [rows, isCut, env]);
+  }, [rows, isCut, env, resultsOf]);
+}
+
+function createResultFinder() {
+  return createListDeriver((rows: readonly TimelineRow[]) => ({
+    list: rows.filter(({ kind }) => kind === 'result'),
+  }));
 }
 
 /** Whether a row stands in a turn without a run above it. */

@@ -1,5 +1,6 @@
-import type { TimelineRow } from '@qd/core/timeline/rows.ts';
-import { useMemo } from 'react';
+import { sameElements } from '@qd/core/deepEqual.ts';
+import { rowKey, type RunHeadRow, type TimelineRow } from '@qd/core/timeline/rows.ts';
+import { useMemo, useState } from 'react';
 import { useAppServices } from '#app/AppServicesProvider.tsx';
 import { useStore } from '#app/useStore.ts';
 import { activeRunStates } from '#app/sessions/sessionState.ts';
@@ -17,7 +18,7 @@ export interface SessionRun {
   live: LiveRun;
 }
 
-const NO_STEPS: readonly string[] = [];
+const NO_PLANS: readonly string[] = [];
 
 /** What the agent is doing at this moment, as far as the rows and the session's state tell. */
 export function useLiveRun(
@@ -46,15 +47,27 @@ export function useLiveRun(
     if (!lastTurnFiles || lastTurnFiles.length === 0 || !head?.process.length) return NO_DIFFS;
     return { keys: head.process, diffs: lastTurnFiles };
   }, [lastTurnFiles, head]);
-  const liveSteps = head && isLive(head) ? head.process : NO_STEPS;
+  const livePlans = useSameWhileEqual(head && isLive(head) ? plansOf(head) : NO_PLANS);
   const live = useMemo(
     (): LiveRun => ({
       isLive,
-      liveSteps,
+      livePlans,
       label: hasLiveSteps ? timelineTexts.planning : timelineTexts.thinking,
       lastRunDiffs,
     }),
-    [isLive, liveSteps, hasLiveSteps, lastRunDiffs],
+    [isLive, livePlans, hasLiveSteps, lastRunDiffs],
   );
   return { isSessionActive, last, hasLiveSteps, live };
+}
+
+function plansOf({ turnId, process }: RunHeadRow): readonly string[] {
+  const start = rowKey(turnId, 'plan', '');
+  return process.filter((key) => key.startsWith(start));
+}
+
+function useSameWhileEqual(list: readonly string[]): readonly string[] {
+  const [kept, setKept] = useState(list);
+  if (sameElements(kept, list)) return kept;
+  setKept(list);
+  return list;
 }
