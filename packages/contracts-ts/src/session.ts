@@ -39,6 +39,8 @@ export interface Session {
 
   harness?: string;
   model?: string;
+  /** What the agent calls it, where nobody has chosen one. */
+  harness_model?: string;
   reasoning_effort?: string;
   credential_source?: string;
   subscription_provider?: string;

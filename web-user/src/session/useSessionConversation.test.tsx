@@ -18,8 +18,8 @@ it('follows the session that it is given, for as long as the view is there', asy
     initialProps: { id: 's1' },
   });
   const shown = () => {
-    const { session, conv } = result.current;
-    return [session?.session_id, conv.persisted.map(({ seq }) => seq)];
+    const { session, live } = result.current;
+    return [session?.session_id, live.getState().conv.persisted.map(({ seq }) => seq)];
   };
 
   await act(() => page.scheduler.advance(0));

@@ -59,7 +59,8 @@ export type SendResult =
  *
  *   send → sending → (stored or queued by the service) gone
  *             ↑ └──→ failed → (removed) gone
- *             └─ retry ─┘
+ *             ├─ retry ─┘
+ *   hold ─────┘ retry
  */
 export class Outbox {
   readonly #options: OutboxOptions;
@@ -90,21 +91,17 @@ export class Outbox {
     sessionId: string,
     clientMsgId: string,
     text: string,
-    { attachments = [], delivery, opts }: SendExtras = {},
+    extras?: SendExtras,
   ): Promise<SendResult> {
     const running = this.#inFlight.get(clientMsgId);
-    if (running) return running;
+    return running ?? this.#track(this.#newItem(sessionId, clientMsgId, text, extras));
+  }
 
-    const { now = Date.now } = this.#options;
-    return this.#track({
-      clientMsgId,
-      sessionId,
-      text,
-      ...(attachments.length > 0 && { attachments: attachments.map(withoutPreview) }),
-      ...(delivery && { delivery }),
-      ...(opts && { opts }),
-      status: 'sending',
-      createdAt: this.#items.find(sessionId, clientMsgId)?.createdAt ?? now(),
+  /** Shows a message as sending that can't go out before the cloud server runs. `retry` sends it. */
+  hold(sessionId: string, clientMsgId: string, text: string, extras?: SendExtras): void {
+    this.upsert({
+      ...this.#newItem(sessionId, clientMsgId, text, extras),
+      waitsForServer: true,
     });
   }
 
@@ -115,7 +112,7 @@ export class Outbox {
 
     const item = this.#items.find(sessionId, clientMsgId);
     if (!item) return Promise.resolve(failure(clientMsgId, new ZhEnError(NOT_HELD_MSG)));
-    const { opts: ownOpts, ...rest } = withoutFailure(item);
+    const { opts: ownOpts, waitsForServer: _waits, ...rest } = withoutFailure(item);
     const nextOpts = opts === undefined ? ownOpts : opts;
     return this.#track({ ...rest, ...(nextOpts && { opts: nextOpts }), status: 'sending' });
   }
@@ -161,6 +158,25 @@ export class Outbox {
   clear(): Promise<void> {
     this.end();
     return this.#items.clear();
+  }
+
+  #newItem(
+    sessionId: string,
+    clientMsgId: string,
+    text: string,
+    { attachments = [], delivery, opts }: SendExtras = {},
+  ): OutboxItem {
+    const { now = Date.now } = this.#options;
+    return {
+      clientMsgId,
+      sessionId,
+      text,
+      ...(attachments.length > 0 && { attachments: attachments.map(withoutPreview) }),
+      ...(delivery && { delivery }),
+      ...(opts && { opts }),
+      status: 'sending',
+      createdAt: this.#items.find(sessionId, clientMsgId)?.createdAt ?? now(),
+    };
   }
 
   /** Shows the message as sending and delivers it after the session's earlier ones. */

@@ -3,7 +3,14 @@
 export * from './changes.ts';
 export { rightPanelTexts } from './rightPanelTexts.ts';
 export * from './sessionOrder.ts';
-export { isSessionBusy, isSessionLive, readOnlyReasonText, readOnlyTexts } from './sessionState.ts';
+export { projectDataDir } from './sessionLinks.ts';
+export {
+  isCloudSessionLive,
+  isSessionBusy,
+  isSessionLive,
+  readOnlyReasonText,
+  readOnlyTexts,
+} from './sessionState.ts';
 export * from './sessionStatus.ts';
 export * from './sessionTitle.ts';
 export {

@@ -105,7 +105,7 @@ it('lets an action wait for the plan, and then for the cloud server', async () =
     subscription: unpaid,
   });
   const run = vi.fn();
-  act(() => void workspace().requireVm(run, 'project'));
+  act(() => void workspace().requireVm(run, { action: 'project' }));
   expect(workspace().plan).toMatchObject({ sheet: true, info: { action: 'project' } });
   service.subscription = paid;
   await pass(5000);

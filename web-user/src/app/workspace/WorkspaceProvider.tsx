@@ -119,14 +119,14 @@ function LoadedWorkspace({
     call,
     workspaceId,
     planRequired,
-    onResume: (run) => (ready ? run() : waitForServer(run)),
+    onResume: (action) => (ready ? action.run() : waitForServer(action)),
   });
   const { gated, open: openPlan } = plan;
   const requireVm = useCallback<WorkspaceState['requireVm']>(
-    (run, action, intent) => {
-      if (gated) openPlan({ resume: run, action, intent });
+    (run, options) => {
+      if (gated) openPlan({ ...options, resume: run });
       else if (ready) return true;
-      else waitForServer(run);
+      else waitForServer({ run, onGivenUp: options?.onGivenUp });
       return false;
     },
     [gated, openPlan, ready, waitForServer],

@@ -44,6 +44,8 @@ export interface PlanSheetInfo extends PlanPurpose {
 export interface PlanSheetOptions extends PlanSheetInfo {
   /** Called once the plan allows it. */
   resume?: () => void;
+  /** Called when it is dropped instead. */
+  onGivenUp?: () => void;
 }
 
 export function isPlanGated(plus: PlusSummary | null | undefined): boolean {

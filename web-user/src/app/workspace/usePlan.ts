@@ -1,7 +1,7 @@
 import type { PlusSummary, SubscriptionDetail } from '@qd/contracts/billing.ts';
 import type { ApiClient } from '@qd/core/api/client.ts';
 import type { PlanRequiredEvent } from '@qd/core/api/planGate.ts';
-import { useCallback, useEffect, useMemo, useRef, useState } from 'react';
+import { useCallback, useEffect, useMemo, useState } from 'react';
 import { useAsyncData } from '../useAsyncData.ts';
 import type { Signal } from '../services/signal.ts';
 import { useInterval, useLatest } from '#kit/ui/index.ts';
@@ -12,6 +12,7 @@ import {
   type PlanSheetInfo,
   type PlanState,
 } from './plan.ts';
+import { createWaitingPlace, type WaitingAction } from './waitingAction.ts';
 
 const PLAN_POLL_MS = 5000;
 
@@ -21,7 +22,7 @@ export interface PlanOptions {
   /** Calls that the service refused for want of the plan. */
   planRequired?: Pick<Signal<PlanRequiredEvent>, 'subscribe'>;
   /** Takes over what waited for the plan. */
-  onResume: (run: () => void) => void;
+  onResume: (action: WaitingAction) => void;
 }
 
 export function usePlan({ call, workspaceId, planRequired, onResume }: PlanOptions): PlanState {
@@ -36,17 +37,18 @@ export function usePlan({ call, workspaceId, planRequired, onResume }: PlanOptio
 
   const [info, setInfo] = useState<PlanSheetInfo | null>(null);
   const [sheet, setSheet] = useState(false);
-  const resume = useRef<() => void>(undefined);
+  const [waiting] = useState(createWaitingPlace);
 
-  const open = useCallback<PlanState['open']>(({ resume: run, ...options } = {}) => {
-    resume.current = run;
-    setInfo(planSheetInfo(options));
-    setSheet(true);
-  }, []);
+  const open = useCallback<PlanState['open']>(
+    ({ resume: run, onGivenUp, ...options } = {}) => {
+      waiting.put(run && { run, onGivenUp });
+      setInfo(planSheetInfo(options));
+      setSheet(true);
+    },
+    [waiting],
+  );
   const close = useCallback(() => setSheet(false), []);
-  const dropResume = useCallback(() => {
-    resume.current = undefined;
-  }, []);
+  const dropResume = useCallback(() => waiting.put(undefined), [waiting]);
   const isSheetOpen = useLatest(sheet);
   const attach = useCallback<PlanState['attach']>(
     (purpose) => {
@@ -79,10 +81,9 @@ export function usePlan({ call, workspaceId, planRequired, onResume }: PlanOptio
   const latestOnResume = useLatest(onResume);
   useEffect(() => {
     if (!loaded || gated || sheet) return;
-    const run = resume.current;
-    resume.current = undefined;
-    if (run) latestOnResume.current(run);
-  }, [loaded, gated, sheet, latestOnResume]);
+    const action = waiting.take();
+    if (action) latestOnResume.current(action);
+  }, [loaded, gated, sheet, waiting, latestOnResume]);
 
   return useMemo(
     () => ({

@@ -1,4 +1,5 @@
-import { useCallback, useEffect, useMemo, useRef, useState } from 'react';
+import { useCallback, useEffect, useMemo, useState } from 'react';
+import { createWaitingPlace, type WaitingAction } from './waitingAction.ts';
 import type { ProvisionWait } from './workspaceContext.ts';
 
 /**
@@ -10,27 +11,27 @@ import type { ProvisionWait } from './workspaceContext.ts';
  */
 export function useProvision(ready: boolean): {
   provision: ProvisionWait;
-  waitForServer: (run: () => void) => void;
+  waitForServer: (action: WaitingAction) => void;
 } {
   const [stage, setStage] = useState<'closed' | 'open' | 'done'>('closed');
-  const waiting = useRef<() => void>(undefined);
+  const [waiting] = useState(createWaitingPlace);
   if (ready && stage === 'open') setStage('done');
 
   useEffect(() => {
-    if (stage !== 'done') return;
-    const run = waiting.current;
-    waiting.current = undefined;
-    run?.();
-  }, [stage]);
+    if (stage === 'done') waiting.take()?.run();
+  }, [stage, waiting]);
 
-  const waitForServer = useCallback((run: () => void) => {
-    waiting.current = run;
-    setStage('open');
-  }, []);
+  const waitForServer = useCallback(
+    (action: WaitingAction) => {
+      waiting.put(action);
+      setStage('open');
+    },
+    [waiting],
+  );
   const closeSheet = useCallback(() => {
-    waiting.current = undefined;
+    waiting.put(undefined);
     setStage((current) => (current === 'open' ? 'closed' : current));
-  }, []);
+  }, [waiting]);
   const closeDone = useCallback(
     () => setStage((current) => (current === 'done' ? 'closed' : current)),
     [],

@@ -1,6 +1,7 @@
 import type { Environment, User, Workspace } from '@qd/contracts/workspace.ts';
 import { createContext, use } from 'react';
-import type { PlanAction, PlanIntent, PlanState } from './plan.ts';
+import type { PlanPurpose, PlanState } from './plan.ts';
+import type { WaitingAction } from './waitingAction.ts';
 
 /** The signed-in user's workspace, and what it runs on. */
 export interface WorkspaceState {
@@ -14,9 +15,9 @@ export interface WorkspaceState {
   ready: boolean;
   /**
    * Whether what needs the cloud server may go on now. Otherwise the user is shown what is missing,
-   * and `run` is called when it is there.
+   * and either `run` is called when it is there, or `onGivenUp` when they don't wait for it.
    */
-  requireVm: (run: () => void, action?: PlanAction, intent?: PlanIntent) => boolean;
+  requireVm: (run: () => void, options?: PlanPurpose & Pick<WaitingAction, 'onGivenUp'>) => boolean;
   provision: ProvisionWait;
   plan: PlanState;
 }

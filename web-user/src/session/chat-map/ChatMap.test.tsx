@@ -1,3 +1,4 @@
+import { createStore } from '@qd/core/stores/store.ts';
 import { fakeEvent, fakeSession } from '@qd/core/testing/fixtures.ts';
 import { INITIAL_CONVERSATION } from '@qd/core/domain/conversation.ts';
 import { act, fireEvent, render, screen } from '@testing-library/react';
@@ -10,6 +11,7 @@ import { initI18n } from '#kit/text/language.ts';
 import '#kit/ui/theme/base.css';
 import { startFakeSessionApp } from '#testing/fakeSessionApp.ts';
 import type { TimelineHandle } from '../timeline/index.ts';
+import type { ConversationFacts } from '../conversation/board.ts';
 import { ChatMapHost } from './ChatMapHost.tsx';
 
 const TURNS = 12;
@@ -42,7 +44,7 @@ function Page({ width }: { width: number }) {
       <Profiler id="map" onRender={onRender}>
         <ChatMapHost
           session={fakeSession()}
-          conv={conv}
+          live={live}
           timeline={timeline}
           scrollElement={scroller}
         />
@@ -57,6 +59,7 @@ const conv = {
     fakeEvent(index + 1, 'message', { role: 'user', text: `Question ${index + 1}` }),
   ),
 };
+const live = createStore({ conv } as Partial<ConversationFacts> as ConversationFacts);
 
 function open(width = 1000) {
   const { app } = startFakeSessionApp();

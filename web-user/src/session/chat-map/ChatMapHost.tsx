@@ -6,8 +6,10 @@ import {
 } from '@qd/core/domain/conversation.ts';
 import { deriveConversationItems } from '@qd/core/domain/conversationItems.ts';
 import { memo, useEffect, useMemo, useSyncExternalStore, type RefObject } from 'react';
+import { useStore } from '#app/useStore.ts';
 import { useDelayedApprovals } from '../approvals/index.ts';
 import type { TimelineHandle } from '../timeline/index.ts';
+import type { SessionConversation } from '../useSessionConversation.ts';
 import { ChatMap } from './ChatMap.tsx';
 import { chatMapTurns } from './chatTurns.ts';
 import { timelineTurnLocator } from './turnLocator.ts';
@@ -18,17 +20,21 @@ const CHAT_MAP_MIN_TURNS = 2;
 
 export interface ChatMapHostProps {
   session: Session;
-  conv: ConversationState;
+  /** Followed here, so that the page isn't drawn with each word of the agent. */
+  live: SessionConversation['live'];
   timeline: RefObject<TimelineHandle | null>;
   /** Of the timeline, once that is laid out. */
   scrollElement: HTMLElement | null;
 }
 
 /** The map of a session's page, where there is room for it and something to lead to. */
-export function ChatMapHost({ session, conv, timeline, scrollElement }: ChatMapHostProps) {
-  const { persisted, answers } = conv;
+export function ChatMapHost({ session, live, timeline, scrollElement }: ChatMapHostProps) {
+  const persisted = useStore(live, ({ conv }) => conv.persisted);
+  const answers = useStore(live, ({ conv }) => conv.answers);
   // A new list each time that something changes, mostly without anything in it.
-  const outbox = conv.outbox.length > 0 ? conv.outbox : INITIAL_CONVERSATION.outbox;
+  const outbox = useStore(live, ({ conv }) =>
+    conv.outbox.length > 0 ? conv.outbox : INITIAL_CONVERSATION.outbox,
+  );
   // What streams changes all the time, and no turn says more by it.
   const settled = useMemo(
     () => ({ ...INITIAL_CONVERSATION, persisted, answers, outbox }),
@@ -43,7 +49,8 @@ export function ChatMapHost({ session, conv, timeline, scrollElement }: ChatMapH
   return <ConversationMap {...shared} conv={settled} />;
 }
 
-interface ConversationMapProps extends Pick<ChatMapHostProps, 'conv' | 'timeline'> {
+interface ConversationMapProps extends Pick<ChatMapHostProps, 'timeline'> {
+  conv: ConversationState;
   sessionId: string;
   forkLastSeq: number | undefined;
   isRunning: boolean;

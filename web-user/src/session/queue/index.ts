@@ -3,8 +3,12 @@
 export { QueuedTray, type QueuedTrayProps } from './QueuedTray.tsx';
 export type { QueueActions, QueueFailure, QueueOpResult } from './queueActions.ts';
 export { queueTexts } from './queueTexts.ts';
-export { resolveDelivery } from './steering.ts';
-export { useDefaultDelivery, useSteerSupport, type SteerSupport } from './useDelivery.ts';
+export {
+  useDefaultDelivery,
+  useDelivery,
+  useSteerSupport,
+  type SteerSupport,
+} from './useDelivery.ts';
 export { useQueueActions, type QueueActionsOptions } from './useQueueActions.ts';
 export { useInFlightCount, useQueuedMessages, type LiveQueue } from './useQueuedMessages.ts';
 export { useQueueDrain } from './useQueueDrain.ts';

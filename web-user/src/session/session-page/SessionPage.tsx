@@ -1,63 +1,50 @@
-import type { Session, SessionState } from '@qd/contracts/session.ts';
+import type { Session } from '@qd/contracts/session.ts';
 import { isApiErrorCode } from '@qd/core/api/errors.ts';
-import { selectRows } from '@qd/core/stores/rows.ts';
-import { useEffect, useMemo, useRef, useState } from 'react';
-import { useLocation, useNavigate, useParams } from 'react-router';
+import { selectOutbox } from '@qd/core/realtime/outboxItems.ts';
+import { useCallback, useEffect, useRef, useState } from 'react';
+import { useParams } from 'react-router';
 import { useAppServices } from '#app/AppServicesProvider.tsx';
-import { NoticeRegion } from '#app/notices/index.ts';
+import { uiErrorText } from '#app/services/errorText.ts';
 import {
-  isSessionBusy,
+  isCloudSessionLive,
   isSessionLive,
   readOnlyReasonText,
   sessionViewTexts as texts,
-  useSessionTitle,
 } from '#app/sessions/index.ts';
-import {
-  dropHandoffDraft,
-  getHandoffDraft,
-  PageHeader,
-  takeFirstMessage,
-  useShowToast,
-} from '#app/shell/index.ts';
-import { SessionSlot } from '#app/slots/index.ts';
+import { useShellActions } from '#app/shell/index.ts';
+import { useStore } from '#app/useStore.ts';
 import { useWorkspace } from '#app/workspace/index.ts';
 import { useT } from '#kit/text/useT.ts';
-import { IconButton } from '#kit/ui/index.ts';
+import { ErrorBanner, LoadingIndicator, useDelayedFlag } from '#kit/ui/index.ts';
 import { useAgentCapabilities } from '#models/agent-capabilities/index.ts';
-import { AutoFallbackNotice, PausedSourceNotice } from '#models/model-choice/index.ts';
-import { ApprovalAsksMarker, approvalRowRenderers } from '../approvals/index.ts';
-import { MessageAttachments, useComposerAnnotations } from '../attachments/index.ts';
-import { ChatMapHost, JumpDock } from '../chat-map/index.ts';
-import { ComposerHost, useSlashCommandSource } from '../composer/index.ts';
-import { PermissionPicker, useSessionPermission } from '../permissions/index.ts';
-import { QueuedTray } from '../queue/index.ts';
+import { ChatMapHost } from '../chat-map/index.ts';
 import type { SessionPane } from '../split/index.ts';
-import { SubagentRowEnvProvider, subagentRowRenderers } from '../subagents/index.ts';
-import { Timeline, type TimelineHandle, type UserEnv } from '../timeline/index.ts';
+import type { TimelineHandle } from '../timeline/index.ts';
 import { useSessionConversation } from '../useSessionConversation.ts';
-import { useSessionPaneCommands } from './commands/useSessionPaneCommands.ts';
-import {
-  SessionHeader,
-  SessionPaneHeader,
-  spawnedParentId,
-  useParentSessionTitle,
-} from './header/index.ts';
-import { SessionModelPicker, useModelControls } from './model/index.ts';
+import { usePageCommands } from './commands/usePageCommands.ts';
+import { SessionPageHeader } from './header/index.ts';
+import { useModelControls } from './model/index.ts';
+import { useAskAgent } from './sending/useAskAgent.ts';
+import { useSending } from './sending/useSending.ts';
+import { SessionDock } from './SessionDock.tsx';
 import './sessionPage.css';
+import { SessionSides } from './sides/SessionSides.tsx';
+import { useSides } from './sides/useSides.ts';
 import {
-  ComposerStatusStrip,
   SessionStatusBanners,
-  StateNote,
   useBannerNotice,
   useControlledHere,
   useJumpToSeq,
   useRealtimeNotice,
   useWakingServer,
 } from './status/index.ts';
-import { publishDockHeight } from './publishDockHeight.ts';
-import { useSessionAttachments } from './useSessionAttachments.ts';
+import { ForkParentTitle } from './transcript/ForkParentTitle.tsx';
+import { SessionTranscript } from './transcript/SessionTranscript.tsx';
+import { useLastTurnFiles } from './transcript/useLastTurnFiles.ts';
+import { useTranscriptNotes } from './transcript/useTranscriptNotes.ts';
+import { useOpening } from './useOpening.ts';
 import { useSessionForks } from './useSessionForks.ts';
-import { useSessionQueue } from './useSessionQueue.ts';
+import { useSessionLists } from './useSessionLists.ts';
 
 export interface SessionPageProps {
   sessionId: string;
@@ -65,170 +52,149 @@ export interface SessionPageProps {
   pane?: SessionPane;
 }
 
-/** A chat, live, and the place to write in it. In a pane that isn't in use, only the chat. */
+/**
+ * A chat, live, and the place to write in it. In a pane that isn't in use, only the chat. The page
+ * itself isn't drawn for what the agent writes: the parts that show it follow it by themselves.
+ */
 export function SessionPage({ sessionId, pane }: SessionPageProps) {
   const t = useT();
-  const { stores } = useAppServices();
-  const showToast = useShowToast();
-  const titleOf = useSessionTitle();
+  const isPane = pane !== undefined;
   const isMirror = pane?.active === false;
+  const hostRef = useRef<HTMLDivElement>(null);
+  const timeline = useRef<TimelineHandle>(null);
+  const [scrollElement, setScrollElement] = useState<HTMLElement | null>(null);
+
   const conversation = useSessionConversation(sessionId);
-  const { session, loadError, send, retry, stop, stopping } = conversation;
-  const controls = useModelControls(session, conversation.reloadSession);
+  const { session, loadError, reloadSession, send, historyReady, turnEnds } = conversation;
+  const { projects } = useShellActions();
+  const project = projects.data?.find(({ project_id }) => project_id === session?.project_id);
+  const { workspace } = useWorkspace();
+  const caps = useAgentCapabilities(workspace.workspace_id, session?.harness, {
+    sessionState: session?.state,
+  });
+  const disabledReason = useDisabledReason(session);
+
+  const sides = useSides({ sessionId, isPane, isStandalone: session?.standalone === true });
+  const sideChatOk =
+    caps.supports_side_chat &&
+    session?.control_side !== 'local' &&
+    session?.origin !== 'assistant' &&
+    sides.toggle('side') !== undefined;
+  const controls = useModelControls(session, reloadSession);
   const { messageOptions } = controls;
-  const { tray, delivery, queueFull, deliver } = useSessionQueue(
+  const sending = useSending({
     sessionId,
     conversation,
     messageOptions,
-  );
-  const isControlledHere = useControlledHere(session) && session?.state === 'remote';
-  const permission = useSessionPermission(session, conversation.reloadSession);
-  useFirstMessage(sessionId, !isMirror, send);
+    sideChat: sideChatOk,
+    scrollToEnd: useCallback(() => timeline.current?.scrollToEnd(), []),
+  });
+  const ask = useAskAgent(sending, disabledReason);
+  useOpening({ sessionId, isInUse: !isMirror, send, showQueued: sending.showQueued });
+
+  const canEdit =
+    !isMirror && session !== undefined && caps.supports_rewind && isCloudSessionLive(session);
+  const forks = useSessionForks(session, caps.supports_fork && !isMirror);
+  const lastTurnFiles = useLastTurnFiles({ session, historyReady, turnEnds });
+  const [forkParentTitle, setForkParentTitle] = useState<string>();
+  const notes = useTranscriptNotes({ session, send, messageOptions, forkParentTitle });
+  usePageCommands({
+    ...{ sessionId, session, conversation, timeline, sides, isMirror, canEdit },
+    ...{ forkLast: forks.forkLast, sideChatOk, notes, lastTurnFiles },
+  });
+  useJumpToSeq({
+    sessionId,
+    timeline,
+    isEnabled: useParams().sessionId === sessionId && !isMirror,
+    lastSeq: session?.last_seq,
+    isHistoryReady: historyReady,
+  });
+
+  useSessionLists(session, reloadSession);
   useGone(isMirror ? pane : undefined, session, loadError);
   useBannerNotice(sessionId, conversation.banner);
   useRealtimeNotice(sessionId, conversation.conn);
   useWakingServer(session?.state);
 
-  const timeline = useRef<TimelineHandle>(null);
-  const [scrollElement, setScrollElement] = useState<HTMLElement | null>(null);
-  const [renaming, setRenaming] = useState(false);
-  useJumpToSeq({
-    sessionId,
-    timeline,
-    isEnabled: useParams().sessionId === sessionId,
-    lastSeq: session?.last_seq,
-    isHistoryReady: conversation.historyReady,
-  });
-  const { workspace } = useWorkspace();
-  const { supports_fork } = useAgentCapabilities(workspace.workspace_id, session?.harness);
-  const forks = useSessionForks(session, supports_fork && !isMirror);
-  const forkParentTitle = useParentSessionTitle(forkParentId(session)) ?? undefined;
-  useSessionPaneCommands({
-    off: session === undefined || isMirror,
-    rows: () => selectRows(sessionId)(stores.rows.getState()),
-    timeline,
-    showToast,
-    canEdit: false,
-    running: session !== undefined && isRunning(session.state),
-    stop: () => void stop(),
-    forkLast: forks.forkLast,
-    parentId: session && spawnedParentId(session),
-  });
-
-  const [handoff] = useState(() => getHandoffDraft(sessionId));
-  const user = useMemo(
-    (): UserEnv => ({
-      retry: (clientMsgId) => void retry(clientMsgId, messageOptions),
-      renderAttachments: ({ attachments = [] }) => (
-        <MessageAttachments sessionId={sessionId} attachments={attachments} />
-      ),
-    }),
-    [sessionId, retry, messageOptions],
-  );
-
+  const hasUnsent = useHasUnsent(sessionId);
+  const isFailed = !session && loadError !== undefined;
   return (
-    <div className="page-main">
-      {!session ? (
-        <PageHeader
-          inline={pane !== undefined}
-          actions={
-            pane && <IconButton icon="close" label={t(texts.closePane)} onClick={pane.onClose} />
-          }
-        />
-      ) : isMirror ? (
-        <SessionPaneHeader title={titleOf(session)} state={session.state} onClose={pane.onClose} />
-      ) : (
-        <SessionHeader
+    <div ref={hostRef} className="session-page">
+      <div className="page-main">
+        <SessionPageHeader
           session={session}
           pane={pane}
-          renaming={renaming}
-          setRenaming={setRenaming}
-          onRenamed={() => void conversation.reloadSession()}
+          drawer={isPane ? undefined : sides.drawer}
+          onRenamed={() => void reloadSession()}
         />
-      )}
-      {session && (
-        <SessionStatusBanners session={session} isHistoryLoading={!conversation.historyReady} />
-      )}
-      <SubagentRowEnvProvider value={useMemo(() => ({ sessionId }), [sessionId])}>
-        <Timeline
-          ref={timeline}
-          onReady={setScrollElement}
-          sessionId={sessionId}
-          renderers={useMemo(
-            () => ({ ...subagentRowRenderers, ...approvalRowRenderers(sessionId) }),
-            [sessionId],
-          )}
-          user={user}
-          answer={useMemo(() => ({ fork: forks.entry }), [forks.entry])}
-          notes={useMemo(() => ({ forkParentTitle }), [forkParentTitle])}
-          notice={session && <StateNote session={session} />}
-          inert={isMirror}
-          markRead={!isMirror}
-        />
-      </SubagentRowEnvProvider>
-      {session && !pane && (
-        <ChatMapHost
-          session={session}
-          conv={conversation.conv}
-          timeline={timeline}
-          scrollElement={scrollElement}
-        />
-      )}
-      {isMirror && (
-        <div className="dock">
-          <div className="pg-cp">{t(texts.placeholder)}</div>
-        </div>
-      )}
-      {/* It stays while another pane is in use, with all that waits to be sent. */}
-      <div ref={pane ? undefined : publishDockHeight} className="dock" hidden={isMirror}>
-        <JumpDock
-          timeline={timeline}
-          scrollElement={scrollElement}
-          busy={session?.state === 'running' || session?.state === 'starting'}
-        />
-        <NoticeRegion scope={sessionId} />
-        {session && <ComposerStatusStrip session={session} />}
-        <QueuedTray {...tray} />
-        {!isMirror && <ApprovalAsksMarker sessionId={sessionId} />}
-        {session && !isMirror && <SessionSlot name="composer.intervention" session={session} />}
-        {session && <AutoFallbackNotice session={session} />}
-        {session && (
-          <PausedSourceNotice session={session} isShown={!isMirror} onSwitch={controls.resumeOn} />
+        <ForkParentTitle session={session} onTitle={setForkParentTitle} />
+        {session && <SessionStatusBanners session={session} isHistoryLoading={!historyReady} />}
+        {isFailed && (
+          <div className="session-failed">
+            <ErrorBanner
+              error={loadError}
+              format={(error) => t(texts.loadFailed) + uiErrorText(error)}
+              onRetry={() => void reloadSession()}
+            />
+          </div>
         )}
-        <ComposerHost
-          sessionId={sessionId}
-          placeholder={t(texts.placeholder)}
-          disabled={session && !isSessionLive(session.state) && !isControlledHere}
-          disabledReason={session && t(readOnlyReasonText(session, texts.placeholder))}
-          canStop={session && isSessionBusy(session.state)}
-          stopping={stopping}
-          onStop={stop}
-          attachments={useSessionAttachments(sessionId, session)}
-          annotations={useComposerAnnotations(sessionId)}
-          initialText={handoff?.text}
-          handoff={handoff}
-          onHandoffUsed={() => dropHandoffDraft(sessionId)}
-          slash={useSlashCommandSource({ session_id: sessionId })}
-          delivery={delivery}
-          left={permission && <PermissionPicker {...permission} />}
-          right={session && <SessionModelPicker session={session} controls={controls} />}
-          queueFull={queueFull}
-          // A failure shows on the message, from where it can be sent again.
-          onSend={(message) => void deliver(message)}
+        {session || hasUnsent ? (
+          <SessionTranscript
+            {...{ sessionId, session, project, conversation, messageOptions, timeline, sides }}
+            {...{ isPane, isMirror, canEdit, notes, lastTurnFiles }}
+            fork={forks.entry}
+            onReady={setScrollElement}
+          />
+        ) : (
+          <Opening isLoading={!isFailed} />
+        )}
+        {session && !isPane && (
+          <ChatMapHost
+            session={session}
+            live={conversation.live}
+            timeline={timeline}
+            scrollElement={scrollElement}
+          />
+        )}
+        {isMirror && (
+          <div className="dock">
+            <div className="pg-cp">{t(texts.placeholder)}</div>
+          </div>
+        )}
+        <SessionDock
+          {...{ sessionId, session, conversation, sending, controls, timeline, scrollElement }}
+          {...{ isPane, disabledReason }}
+          isHidden={isMirror || isFailed}
         />
       </div>
+      {session && (
+        <SessionSides
+          {...{ session, sides, hostRef, isPane, isMirror, sideChatOk, turnEnds }}
+          projectName={project?.name ?? ''}
+          ask={ask}
+        />
+      )}
     </div>
   );
 }
 
-function isRunning(state: SessionState): boolean {
-  return state === 'queued' || state === 'starting' || state === 'running';
+/** Fills the place of the chat until something is known of it. */
+function Opening({ isLoading }: { isLoading: boolean }) {
+  const t = useT();
+  const isSlow = useDelayedFlag(isLoading, 300);
+  return (
+    <div className="session-opening">
+      {isSlow && <LoadingIndicator fill label={t(texts.opening)} />}
+    </div>
+  );
 }
 
-/** The chat that the user forked this one from. */
-function forkParentId(session: Session | undefined): string | undefined {
-  const isFork = session?.fork_point_seq !== undefined && !session.spawned;
-  return isFork ? session.parent_session_id : undefined;
+/** Why the session takes no messages. */
+function useDisabledReason(session: Session | undefined): string | undefined {
+  const t = useT();
+  const isControlledHere = useControlledHere(session) && session?.state === 'remote';
+  if (!session || isSessionLive(session.state) || isControlledHere) return undefined;
+  return t(readOnlyReasonText(session, texts.placeholder));
 }
 
 /** Tells the pane when its session can't be shown any more. The pane in use says so itself. */
@@ -243,29 +209,7 @@ function useGone(
   useEffect(() => onGone?.(), [onGone]);
 }
 
-/**
- * Sends what the user wrote on the page that created the session, once. At once, too: whoever goes on to
- * another chat before this one has loaded must not lose the message.
- */
-function useFirstMessage(
-  sessionId: string,
-  isInUse: boolean,
-  send: ReturnType<typeof useSessionConversation>['send'],
-): void {
-  const { pathname, state } = useLocation();
-  const isOpen = useParams().sessionId === sessionId;
-  const navigate = useNavigate();
-  const hasTaken = useRef(false);
-  const token = (state as { firstToken?: string } | null)?.firstToken;
-
-  useEffect(() => {
-    if (!isOpen || !isInUse || !token || hasTaken.current) return;
-    hasTaken.current = true;
-    const message = takeFirstMessage(token, sessionId);
-    // A reload, or the way back through the history, must not find the token again.
-    void navigate(pathname, { replace: true });
-    if (!message) return;
-    const { text, attachments, clientMsgId, sentAt: startedAt } = message;
-    void send(text, attachments, { clientMsgId, startedAt });
-  }, [isOpen, isInUse, token, sessionId, pathname, navigate, send]);
+function useHasUnsent(sessionId: string): boolean {
+  const { outbox } = useAppServices();
+  return useStore(outbox.store, (state) => selectOutbox(sessionId)(state).length > 0);
 }

@@ -1,5 +1,5 @@
 // The top of a session's page.
 
 export { spawnedParentId, useParentSessionTitle } from './parentSession.ts';
-export { SessionHeader, type SessionHeaderProps } from './SessionHeader.tsx';
-export { SessionPaneHeader, type SessionPaneHeaderProps } from './SessionPaneHeader.tsx';
+export { SessionPageHeader, type SessionPageHeaderProps } from './SessionPageHeader.tsx';
+export { SessionPaneHeader } from './SessionPaneHeader.tsx';

@@ -9,18 +9,17 @@ afterEach(() => vi.useRealTimers());
 const message = (turnId: string, fields = {}) =>
   ({ key: `u${turnId}`, kind: 'user', turnId, text: 'Go', ...fields }) as TimelineRow;
 const waking = [
-  message('local'),
-  { key: 'env', kind: 'status', turnId: 'local', variant: 'env', text: 'harbor' } as TimelineRow,
+  { key: 'env', kind: 'status', turnId: 'local-c1', variant: 'env', text: 'harbor' } as TimelineRow,
 ];
 const old = message('1', { seq: 4 });
 const stored = message('5', { seq: 5, clientMsgId: 'c1' });
 const sending = message('local-c1', { clientMsgId: 'c1' });
-const START: WakePlaces = { rows: [old], pending: [], local: waking };
+const START: WakePlaces = { rows: [old], pending: [sending], local: waking };
 
 function show() {
   const { result, rerender } = renderHook(useWakeNote, { initialProps: START });
   return (places: Partial<WakePlaces>) => {
-    rerender({ ...START, local: [], ...places });
+    rerender({ ...START, pending: [], local: [], ...places });
     const { rows, pending } = result.current;
     return { rows, keys: [rows, pending].map((list) => list.map(({ key }) => key).join(' ')) };
   };

@@ -1,18 +1,14 @@
 import { rowKey, type StatusRow, type TimelineRow, type UserRow } from '@qd/core/timeline/rows.ts';
 import { useEffect, useMemo, useState } from 'react';
 
-/** How long after the environment is awake its first message may take to appear. */
+/** How long after the environment is awake its message may take to appear. */
 const MATCH_WITHIN_MS = 3000;
 
 /** An environment that a message had to wake. */
 interface Wake {
-  /** What the user wrote while the environment woke. */
-  text: string;
+  clientMsgId: string;
   /** The name of the environment. */
   project: string;
-  /** The message is newer than this seq. */
-  since: number;
-  clientMsgId?: string;
   /** The page no longer shows that it wakes. */
   isOver?: true;
   /** Stands behind the message, once that is there. */
@@ -23,13 +19,13 @@ export interface WakePlaces {
   rows: readonly TimelineRow[];
   /** The user's messages that are on their way. */
   pending: readonly TimelineRow[];
-  /** What only the page knows of, among it an environment that wakes. */
+  /** What only the page knows of, among it an environment that wakes: in the turn of its message. */
   local: readonly TimelineRow[];
 }
 
 /**
- * Remembers that the first message had to wake the environment, and says so right behind it once the
- * message itself is in the transcript.
+ * Remembers that a message had to wake the environment, and says so right behind it from when the
+ * environment is awake.
  */
 export function useWakeNote({ rows, pending, local }: WakePlaces) {
   const [wake, setWake] = useState<Wake>();
@@ -55,21 +51,18 @@ function placeWakeNote(
 ): Pick<WakePlaces, 'rows' | 'pending'> & { wake: Wake | undefined } {
   const waking = local.find((row) => row.kind === 'status' && row.variant === 'env' && !row.done);
   if (waking?.kind === 'status') {
-    const text = local.find((row) => row.kind === 'user')?.text ?? '';
-    if (wake && !wake.isOver && wake.text === text) return { wake, rows, pending };
-    const since = rows.findLast(({ seq }) => seq !== undefined)?.seq ?? 0;
-    return { wake: { text, project: waking.text, since }, rows, pending };
+    const message = pending.filter(isUserRow).find(({ turnId }) => turnId === waking.turnId);
+    const clientMsgId = message?.clientMsgId;
+    const isKnown = !clientMsgId || (wake?.clientMsgId === clientMsgId && !wake.isOver);
+    return { wake: isKnown ? wake : { clientMsgId, project: waking.text }, rows, pending };
   }
   if (!wake) return { wake, rows, pending };
   const over = wake.isOver ? wake : { ...wake, isOver: true as const };
 
-  const { text, since, clientMsgId } = wake;
-  const isMessage = (row: TimelineRow, isNew: boolean): row is UserRow =>
-    row.kind === 'user' &&
-    ((clientMsgId !== undefined && row.clientMsgId === clientMsgId) ||
-      (isNew && row.text === text));
-  const stored = rows.find((row) => isMessage(row, (row.seq ?? 0) > since));
-  const message = stored ?? pending.find((row) => isMessage(row, true));
+  const isMessage = (row: TimelineRow): row is UserRow =>
+    isUserRow(row) && row.clientMsgId === wake.clientMsgId;
+  const stored = rows.findLast(isMessage);
+  const message = stored ?? pending.find(isMessage);
   if (!message) return { wake: over, rows, pending };
 
   const { wake: next, note } = withNote(over, message);
@@ -80,9 +73,8 @@ function placeWakeNote(
     : { wake: next, rows, pending: behind(pending) };
 }
 
-function withNote(wake: Wake, { turnId, clientMsgId }: UserRow): { wake: Wake; note: StatusRow } {
-  const isSame = wake.note?.turnId === turnId && wake.clientMsgId === clientMsgId;
-  if (wake.note && isSame) return { wake, note: wake.note };
+function withNote(wake: Wake, { turnId }: UserRow): { wake: Wake; note: StatusRow } {
+  if (wake.note?.turnId === turnId) return { wake, note: wake.note };
   const note: StatusRow = {
     key: rowKey(turnId, 'status', 'wake-env'),
     kind: 'status',
@@ -91,5 +83,9 @@ function withNote(wake: Wake, { turnId, clientMsgId }: UserRow): { wake: Wake; n
     text: wake.project,
     done: true,
   };
-  return { wake: { ...wake, clientMsgId, note }, note };
+  return { wake: { ...wake, note }, note };
+}
+
+function isUserRow(row: TimelineRow): row is UserRow {
+  return row.kind === 'user';
 }

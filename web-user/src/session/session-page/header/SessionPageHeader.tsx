@@ -1,0 +1,35 @@
+import type { Session } from '@qd/contracts/session.ts';
+import { useState } from 'react';
+import { sessionViewTexts as texts, useSessionTitle } from '#app/sessions/index.ts';
+import { PageHeader } from '#app/shell/index.ts';
+import { useT } from '#kit/text/useT.ts';
+import { IconButton } from '#kit/ui/index.ts';
+import type { SessionPane } from '../../split/index.ts';
+import { SessionHeader, type SessionHeaderProps } from './SessionHeader.tsx';
+import { SessionPaneHeader } from './SessionPaneHeader.tsx';
+
+export interface SessionPageHeaderProps extends Pick<SessionHeaderProps, 'drawer' | 'onRenamed'> {
+  /** Absent until it is known. */
+  session: Session | undefined;
+  pane: SessionPane | undefined;
+}
+
+/** The top of a session's page, whatever stands in that by now. */
+export function SessionPageHeader({ session, pane, drawer, onRenamed }: SessionPageHeaderProps) {
+  const t = useT();
+  const titleOf = useSessionTitle();
+  const [renaming, setRenaming] = useState(false);
+
+  if (!session) {
+    const close = pane && (
+      <IconButton icon="close" label={t(texts.closePane)} onClick={pane.onClose} />
+    );
+    return <PageHeader inline={pane !== undefined} actions={close} />;
+  }
+  if (pane?.active === false) {
+    return (
+      <SessionPaneHeader title={titleOf(session)} state={session.state} onClose={pane.onClose} />
+    );
+  }
+  return <SessionHeader {...{ session, pane, drawer, renaming, setRenaming, onRenamed }} />;
+}

@@ -1,0 +1,37 @@
+import { useEffect, useRef, type ReactNode } from 'react';
+import { useAppServices } from '#app/AppServicesProvider.tsx';
+import { useStore } from '#app/useStore.ts';
+import { isProvisioning, useWorkspace } from '#app/workspace/index.ts';
+import {
+  hasWaitingMessage,
+  returnWaitingMessages,
+  sendWaitingMessages,
+} from './waitingMessages.ts';
+
+/**
+ * Sends the messages that wait for the cloud server as soon as it runs, whichever page is open. When it
+ * stops coming up, the user decides whether to wait on.
+ */
+export function WaitingMessages({ children }: { children: ReactNode }) {
+  const app = useAppServices();
+  const { env, ready, plan, requireVm } = useWorkspace();
+  const isAnyWaiting = useStore(app.outbox.store, hasWaitingMessage);
+  // Without a plan, the service keeps the messages until there is one.
+  const canSend = ready || plan.gated;
+  const isComingUp = isProvisioning(env);
+  const isAsking = useRef(false);
+
+  useEffect(() => {
+    if (!isAnyWaiting) return;
+    if (canSend) sendWaitingMessages(app);
+    else if (!isComingUp && !isAsking.current) {
+      const settle = (finish: typeof sendWaitingMessages) => () => {
+        isAsking.current = false;
+        finish(app);
+      };
+      isAsking.current = true;
+      requireVm(settle(sendWaitingMessages), { onGivenUp: settle(returnWaitingMessages) });
+    }
+  }, [app, isAnyWaiting, canSend, isComingUp, requireVm]);
+  return children;
+}

@@ -1,0 +1,45 @@
+import { ZhEnError } from '@qd/core/api/errors.ts';
+import { failed, type OutboxItem } from '@qd/core/realtime/outboxItem.ts';
+import type { OutboxState } from '@qd/core/realtime/outboxItems.ts';
+import type { AppServices } from '#app/appServices.ts';
+import { appendToDraft } from '../../composer/index.ts';
+
+// A message that the cloud server must wake up for stands in the outbox, and not with the page on which
+// it was written: the user may be elsewhere by the time it can go out.
+
+const SERVER_ASLEEP_MSG = { zh: '云主机没有运行', en: 'the cloud server isn’t running' };
+
+type Waiting = Pick<AppServices, 'outbox' | 'realtime' | 'platform'>;
+
+export function hasWaitingMessage({ bySession }: OutboxState): boolean {
+  return Object.values(bySession).some((items) => items.some(isWaiting));
+}
+
+export function isWaiting({ waitsForServer }: OutboxItem): boolean {
+  return waitsForServer === true;
+}
+
+export function sendWaitingMessages({ outbox, realtime }: Waiting): void {
+  for (const { sessionId, clientMsgId } of listWaiting(outbox)) {
+    // A failure shows on the message, from where it can be sent again.
+    void outbox.retry(sessionId, clientMsgId).then(() => realtime.resync(sessionId));
+  }
+}
+
+/** The server won't come. Gives the texts back to their composers. */
+export function returnWaitingMessages({ outbox, platform }: Waiting): void {
+  for (const item of listWaiting(outbox)) {
+    const { sessionId, clientMsgId, text, attachments } = item;
+    if (attachments) {
+      // A composer can't take them back. The message keeps them, with a way to send it again.
+      outbox.upsert(failed(item, new ZhEnError(SERVER_ASLEEP_MSG)));
+    } else {
+      outbox.remove(sessionId, clientMsgId);
+      void appendToDraft(platform.storage, sessionId, text);
+    }
+  }
+}
+
+function listWaiting({ store }: AppServices['outbox']): readonly OutboxItem[] {
+  return Object.values(store.getState().bySession).flat().filter(isWaiting);
+}

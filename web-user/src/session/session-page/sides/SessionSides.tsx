@@ -1,0 +1,77 @@
+import type { Session } from '@qd/contracts/session.ts';
+import type { RefObject } from 'react';
+import { useThisDeviceId } from '#app/platformHooks.ts';
+import { isLocalRunSite, previewRunSite } from '#panel/preview/model/index.ts';
+import {
+  SessionPageDrawer,
+  useDrawerTabReconciler,
+  usePreviewPortsAutoOpen,
+  type AskAgent,
+  type DrawerSubagents,
+} from '#panel/session-drawer/index.ts';
+import type { Sides } from './useSides.ts';
+
+export interface SessionSidesProps {
+  session: Session;
+  sides: Sides;
+  /** The element that page and panel share. */
+  hostRef: RefObject<HTMLElement | null>;
+  isPane: boolean;
+  isMirror: boolean;
+  sideChatOk: boolean;
+  projectName: string;
+  /** Counts the finished turns. */
+  turnEnds: number;
+  ask: AskAgent;
+}
+
+/** The panel beside the chat, and what opens in it by itself. */
+export function SessionSides(props: SessionSidesProps) {
+  const { session, sides, hostRef, isPane, isMirror, sideChatOk, turnEnds } = props;
+  const { session_id: sessionId, control_side } = session;
+  const { drawer } = sides;
+  const { side, setSide } = drawer;
+  const computerOpen = useDrawerTabReconciler({
+    sessionId,
+    pane: isPane,
+    sideChatOk,
+    computerOk: control_side !== 'local',
+    openSideChat: () => setSide('side'),
+    localExternal: isLocalRunSite(previewRunSite(session, useThisDeviceId())),
+  });
+  usePreviewPortsAutoOpen({
+    session,
+    sessionId,
+    // Where nothing can show it, no preview opens.
+    mirror: isMirror || !sides.showPreview,
+    pane: isPane,
+    side,
+    setSide,
+    turn: turnEnds,
+    pageRef: hostRef,
+  });
+
+  if (isPane || !sides.isOffered) return null;
+  return (
+    <SessionPageDrawer
+      sess={session}
+      drawer={drawer}
+      hostRef={hostRef}
+      projectName={props.projectName}
+      refreshKey={turnEnds}
+      focusFile={sides.focusFile}
+      agents={NO_SUBAGENTS}
+      computerOpen={computerOpen}
+      ask={props.ask}
+      sideChatOk={sideChatOk}
+      onClosePreview={sides.closePreview}
+      onCloseSideChat={sides.closeSideChat}
+    />
+  );
+}
+
+const NO_SUBAGENTS: DrawerSubagents = {
+  face: () => ({}),
+  render: () => null,
+  items: () => [],
+};

@@ -1,0 +1,80 @@
+import type { PreviewLink } from '@qd/contracts/preview.ts';
+import type { Session } from '@qd/contracts/session.ts';
+import { useMemo } from 'react';
+import { useAppServices } from '#app/AppServicesProvider.tsx';
+import { useThisDeviceId } from '#app/platformHooks.ts';
+import { rightPanelTexts } from '#app/sessions/index.ts';
+import { useShowToast } from '#app/shell/index.ts';
+import { safeUrl } from '#kit/page/safeUrl.ts';
+import { translate } from '#kit/text/language.ts';
+import { useLatest } from '#kit/ui/index.ts';
+import { localPreviewUrl, previewRunSite, previewStore } from '#panel/preview/model/index.ts';
+import type { PreviewOpener } from '#panel/preview-links/SitePreviewLink.tsx';
+
+/**
+ * Opens what the agent serves: in the panel where that can show it, else in a browser that reaches the
+ * development server.
+ */
+export function usePreviewOpener(
+  session: Session | undefined,
+  showPreview: (() => void) | undefined,
+): PreviewOpener | undefined {
+  const { api, platform } = useAppServices();
+  const thisDevice = useThisDeviceId();
+  const showToast = useShowToast();
+  const latest = useLatest({ session, showPreview, thisDevice });
+  const scope = session?.session_id;
+
+  return useMemo(() => {
+    if (scope === undefined) return undefined;
+
+    /** Asks the service for an address that any browser can open. */
+    async function openSite(projectId: string, port: number, path: string): Promise<void> {
+      const request = { project_id: projectId, port, ...(path && { path }) };
+      const ask = async () =>
+        safeUrl((await api.call<PreviewLink>('preview.OpenSite', request)).url);
+      if (platform.caps.isClient) {
+        platform.openExternal(await ask());
+        return;
+      }
+      // Later, the browser would take the window for one that nobody asked for.
+      const page = window.open('', '_blank');
+      if (page) page.opener = null;
+      try {
+        const url = await ask();
+        if (page && url) page.location.replace(url);
+        else page?.close();
+      } catch (error) {
+        page?.close();
+        throw error;
+      }
+    }
+
+    return {
+      scope,
+      async open({ port, path, projectId: givenId }, options) {
+        const { session: current, ...page } = latest.current;
+        if (!current) return;
+        const projectId = givenId ?? current.project_id;
+        const external = options.external || !page.showPreview;
+        if (projectId === current.project_id) {
+          const site = previewRunSite(current, page.thisDevice);
+          if (site === 'server') {
+            showToast(translate(rightPanelTexts.serverNoPreview));
+            return;
+          }
+          if (site === 'device' || site === 'local-run' || (site === 'here' && external)) {
+            platform.openExternal(localPreviewUrl(port, path));
+            return;
+          }
+        }
+        if (external || projectId !== current.project_id || current.standalone) {
+          if (projectId) await openSite(projectId, port, path);
+          return;
+        }
+        previewStore.open(current.session_id, localPreviewUrl(port, path));
+        page.showPreview?.();
+      },
+    };
+  }, [scope, api, platform, showToast, latest]);
+}

@@ -1,0 +1,74 @@
+import type { AttachmentView } from '@qd/core/timeline/rows.ts';
+import { useMemo, useState } from 'react';
+import { useAppServices } from '#app/AppServicesProvider.tsx';
+import { sideCodeType, type DrawerSide, type DrawerTabType } from '#app/drawer/index.ts';
+import { useRegistryList } from '#app/useStore.ts';
+import { previewStore } from '#panel/preview/model/index.ts';
+import {
+  useSessionDrawer,
+  type DrawerHandle,
+  type FocusFile,
+} from '#panel/session-drawer/index.ts';
+
+export interface SidesOptions {
+  sessionId: string;
+  /** It shares the window with others, and has no right panel. */
+  isPane: boolean;
+  /** The chat belongs to no project, which would have files and changes. */
+  isStandalone: boolean;
+}
+
+/** What can be looked at beside the chat. A function that is missing leads nowhere here. */
+export interface Sides {
+  drawer: DrawerHandle;
+  /** Whether the panel can show anything at all. */
+  isOffered: boolean;
+  focusFile: FocusFile | undefined;
+  openFile?: (path: string) => void;
+  openAttachment?: (attachment: AttachmentView) => boolean;
+  showChanges?: () => void;
+  showPreview?: () => void;
+  closePreview: () => void;
+  closeSideChat: () => void;
+  toggle: (side: DrawerSide) => (() => void) | undefined;
+}
+
+/** The right panel of a session's page. Its sides are there once a feature has brought them. */
+export function useSides({ sessionId, isPane, isStandalone }: SidesOptions): Sides {
+  const drawer = useSessionDrawer(sessionId, !isPane);
+  const kinds = useRegistryList(useAppServices().registries.drawerTabs);
+  const [focusFile, setFocusFile] = useState<FocusFile>();
+  const types = isPane ? '' : kinds.map(({ type }) => type).join(' ');
+
+  const { setSide, toggleSide, hide } = drawer;
+  const actions = useMemo(() => {
+    const isThere = (type: DrawerTabType) => {
+      const isOfProject = type === 'files' || type === 'changes';
+      return types.split(' ').includes(type) && !(isOfProject && isStandalone);
+    };
+    function show(file: Omit<FocusFile, 'n'>): void {
+      setFocusFile((last) => ({ ...file, n: (last?.n ?? 0) + 1 }));
+      setSide('files');
+    }
+    const openAttachment = ({ id: ref, name = ref, contentType, size }: AttachmentView) => {
+      show({ path: '', att: { ref, name, contentType, size } });
+      return true;
+    };
+    return {
+      isOffered: types !== '',
+      openFile: isThere('files') ? (path: string) => show({ path }) : undefined,
+      openAttachment: isThere('files') ? openAttachment : undefined,
+      showChanges: isThere('changes') ? () => setSide('changes') : undefined,
+      showPreview: isThere('preview') ? () => setSide('preview') : undefined,
+      closePreview() {
+        // It doesn't open by itself again.
+        previewStore.setClosed(sessionId, true);
+        hide();
+      },
+      closeSideChat: hide,
+      toggle: (side: DrawerSide) =>
+        isThere(sideCodeType(side)) ? () => toggleSide(side) : undefined,
+    };
+  }, [types, isStandalone, sessionId, setSide, toggleSide, hide]);
+  return useMemo(() => ({ drawer, focusFile, ...actions }), [drawer, focusFile, actions]);
+}

@@ -1,0 +1,118 @@
+import { isApiErrorCode } from '@qd/core/api/errors.ts';
+import { useEffect, useRef, useState, type KeyboardEvent } from 'react';
+import { uiErrorText } from '#app/services/errorText.ts';
+import { commonWords } from '#kit/text/commonWords.ts';
+import { isComposing } from '#kit/text/composing.ts';
+import { translate } from '#kit/text/language.ts';
+import { hasLongWord } from '#kit/text/longWord.ts';
+import { useT } from '#kit/text/useT.ts';
+import { Button, classNames, Icon } from '#kit/ui/index.ts';
+import { StopTurnError } from '../../conversation/turnStopper.ts';
+import './messageEditor.css';
+import { messageEditorTexts as texts } from './messageEditorTexts.ts';
+
+export interface MessageEditorProps {
+  text: string;
+  /** Under which the changed text is kept for as long as it isn't sent or discarded. */
+  draftKey: string;
+  /** A turn runs, and is stopped first. */
+  interrupts: boolean;
+  onStopForEdit: () => Promise<void>;
+  onSubmit: (text: string) => Promise<void>;
+  onClose: () => void;
+}
+
+/** What was typed in editors that went away with their page. */
+const drafts = new Map<string, string>();
+
+/** Stands in place of a sent message while the user changes it. */
+export function MessageEditor(props: MessageEditorProps) {
+  const { text: original, draftKey, interrupts } = props;
+  const t = useT();
+  const [text, setText] = useState(drafts.get(draftKey) ?? original);
+  const [stage, setStage] = useState<'open' | 'stopping' | 'submitting'>('open');
+  const [error, setError] = useState('');
+  const isChanged = text.trim() !== '' && text !== original;
+  const isBusy = stage !== 'open';
+  const hint = useRef<HTMLParagraphElement>(null);
+  // The end of the transcript may lie right below the message.
+  useEffect(() => hint.current?.scrollIntoView({ block: 'nearest' }), []);
+
+  function close(): void {
+    drafts.delete(draftKey);
+    props.onClose();
+  }
+
+  async function submit(): Promise<void> {
+    if (!isChanged || isBusy) return;
+    setError('');
+    try {
+      if (interrupts) {
+        setStage('stopping');
+        await props.onStopForEdit();
+      }
+      setStage('submitting');
+      await props.onSubmit(text.trim());
+      close();
+    } catch (failure) {
+      setError(editErrorText(failure));
+      setStage('open');
+    }
+  }
+
+  function onKeyDown(event: KeyboardEvent): void {
+    if (isComposing(event.nativeEvent)) return;
+    const isSubmit = event.key === 'Enter' && !event.shiftKey;
+    if (!isSubmit && event.key !== 'Escape') return;
+    event.preventDefault();
+    if (isSubmit) void submit();
+    else if (!isBusy) close();
+  }
+
+  return (
+    <div className="msg-edit">
+      <textarea
+        // oxlint-disable-next-line jsx_a11y/no-autofocus -- the user has just asked for it
+        autoFocus
+        className={classNames('msg-edit-box', hasLongWord(text) && 'long-word')}
+        rows={3}
+        aria-label={t(texts.label)}
+        readOnly={isBusy}
+        value={text}
+        onChange={(event) => {
+          setText(event.target.value);
+          drafts.set(draftKey, event.target.value);
+        }}
+        onKeyDown={onKeyDown}
+      />
+      {error && (
+        <p className="msg-edit-err" role="alert">
+          <Icon name="warnline" size={14} />
+          <span>{error}</span>
+        </p>
+      )}
+      <div className="msg-edit-bar">
+        <p ref={hint}>{t(interrupts ? texts.interrupts : texts.discards)}</p>
+        <Button variant="ghost" size="sm" disabled={isBusy} onClick={close}>
+          {t(commonWords.cancel)}
+        </Button>
+        <Button
+          variant="primary"
+          size="sm"
+          busy={isBusy}
+          disabled={!isChanged}
+          onClick={() => void submit()}
+        >
+          {t(stage === 'stopping' ? texts.stopping : texts.rerun)}
+        </Button>
+      </div>
+    </div>
+  );
+}
+
+function editErrorText(error: unknown): string {
+  if (error instanceof StopTurnError) return error.message;
+  if (isApiErrorCode(error, 'CONFLICT')) return translate(texts.isRunning);
+  if (isApiErrorCode(error, 'INVALID_ARGUMENT')) return translate(texts.unsupported);
+  return translate(texts.failed, { msg: uiErrorText(error) });
+}

@@ -1,0 +1,204 @@
+import type { MessageOptions } from '@qd/contracts/messages.ts';
+import type { Project } from '@qd/contracts/project.ts';
+import type { Session } from '@qd/contracts/session.ts';
+import { attachmentToWire, toAttachmentView } from '@qd/core/domain/attachmentView.ts';
+import { useCallback, useMemo, type RefObject } from 'react';
+import { useThisDeviceId } from '#app/platformHooks.ts';
+import { usePlatform } from '#app/platform/PlatformProvider.tsx';
+import { isSessionBusy, projectDataDir } from '#app/sessions/index.ts';
+import { useWorkspace } from '#app/workspace/index.ts';
+import { useLatest } from '#kit/ui/index.ts';
+import {
+  isLocalPreviewAddress,
+  isLocalRunSite,
+  previewRunSite,
+} from '#panel/preview/model/index.ts';
+import { PreviewOpenProvider } from '#panel/preview-links/SitePreviewLink.tsx';
+import { approvalRowRenderers } from '../../approvals/index.ts';
+import { MessageAttachments } from '../../attachments/index.ts';
+import { SubagentRowEnvProvider, subagentRowRenderers } from '../../subagents/index.ts';
+import {
+  Timeline,
+  type AnswerEnv,
+  type EditEnv,
+  type FileDiff,
+  type NotesEnv,
+  type TimelineHandle,
+  type UserEnv,
+} from '../../timeline/index.ts';
+import type { SessionConversation } from '../../useSessionConversation.ts';
+import { useWaitingRows } from '../sending/useWaitingRows.ts';
+import { usePreviewOpener } from '../sides/usePreviewOpener.ts';
+import type { Sides } from '../sides/useSides.ts';
+import { StateNote } from '../status/index.ts';
+import { MessageEditor } from './MessageEditor.tsx';
+import { relativeProjectPath } from './projectPath.ts';
+import { useProjectImages } from './useProjectImages.tsx';
+
+export interface SessionTranscriptProps {
+  sessionId: string;
+  session: Session | undefined;
+  /** Of the session, once it is known. */
+  project: Project | undefined;
+  conversation: SessionConversation;
+  messageOptions: MessageOptions | undefined;
+  timeline: RefObject<TimelineHandle | null>;
+  onReady: (scrollElement: HTMLElement) => void;
+  sides: Sides;
+  isPane: boolean;
+  /** The user works in another pane. */
+  isMirror: boolean;
+  canEdit: boolean;
+  fork: AnswerEnv['fork'];
+  notes: NotesEnv;
+  lastTurnFiles: readonly FileDiff[] | undefined;
+}
+
+/** The chat itself, with all that its rows can do in the open page. */
+export function SessionTranscript(props: SessionTranscriptProps) {
+  const { sessionId, session, project, timeline, onReady, sides, isMirror, notes } = props;
+  const { fork, lastTurnFiles } = props;
+  const { plan } = useWorkspace();
+  const workdir = useMemo(() => workdirOf(session, project), [session, project]);
+  const { lightbox, ...images } = useProjectImages({
+    sessionId,
+    projectId: session?.project_id,
+    workdir,
+  });
+  const standalone = session?.standalone === true;
+  const { openFile, showChanges } = sides;
+  const upgrade = useLatest(() => plan.open());
+
+  return (
+    <PreviewOpenProvider value={usePreviewOpener(session, sides.showPreview)}>
+      <SubagentRowEnvProvider value={useMemo(() => ({ sessionId }), [sessionId])}>
+        <Timeline
+          ref={timeline}
+          onReady={onReady}
+          sessionId={sessionId}
+          renderers={useMemo(
+            () => ({ ...subagentRowRenderers, ...approvalRowRenderers(sessionId) }),
+            [sessionId],
+          )}
+          localRows={useWaitingRows(sessionId, project?.name ?? '')}
+          user={useUserEnv(props)}
+          edit={useEditEnv(props)}
+          answer={useMemo(
+            () => ({
+              fork,
+              lastTurnFiles,
+              standalone,
+              onOpenFile: openFile,
+              onShowChanges: showChanges,
+            }),
+            [fork, lastTurnFiles, standalone, openFile, showChanges],
+          )}
+          notes={notes}
+          plus={useMemo(() => ({ upgrade: () => upgrade.current() }), [upgrade])}
+          notice={session && <StateNote session={session} />}
+          inert={isMirror}
+          markRead={!isMirror}
+          embedLink={useEmbedLink(session, props.isPane)}
+          repo={project?.sources?.find(({ repo_full_name: name }) => name)?.repo_full_name}
+          {...images}
+          {...usePathLinks(openFile, workdir)}
+        />
+        {lightbox}
+      </SubagentRowEnvProvider>
+    </PreviewOpenProvider>
+  );
+}
+
+function useUserEnv({
+  sessionId,
+  conversation,
+  messageOptions,
+  sides,
+}: SessionTranscriptProps): UserEnv {
+  const { retry, live } = conversation;
+  const { openAttachment } = sides;
+  const latestOptions = useLatest(messageOptions);
+  return useMemo(
+    () => ({
+      retry: (clientMsgId) => void retry(clientMsgId, latestOptions.current ?? null),
+      renderAttachments({ outbox, clientMsgId, attachments = [] }) {
+        // What has just been sent shows from this computer.
+        const { conv } = live.getState();
+        const unsent = outbox && conv.outbox.find((entry) => entry.clientMsgId === clientMsgId);
+        return (
+          <MessageAttachments
+            sessionId={sessionId}
+            attachments={(unsent && unsent.attachments?.map(toAttachmentView)) || attachments}
+            onPreview={openAttachment}
+          />
+        );
+      },
+    }),
+    [sessionId, retry, live, openAttachment, latestOptions],
+  );
+}
+
+function useEditEnv({
+  sessionId,
+  session,
+  conversation,
+  canEdit,
+}: SessionTranscriptProps): EditEnv | undefined {
+  const { editMessage, stopForEdit } = conversation;
+  const interrupts = session !== undefined && isSessionBusy(session.state);
+  return useMemo(
+    () =>
+      canEdit
+        ? {
+            renderEditor: ({ key, seq = 0, text, attachments }, close) => (
+              <MessageEditor
+                text={text}
+                draftKey={`${sessionId}|${key}`}
+                interrupts={interrupts}
+                onStopForEdit={stopForEdit}
+                onSubmit={(changed) =>
+                  editMessage(seq, changed, attachments?.map(attachmentToWire))
+                }
+                onClose={close}
+              />
+            ),
+          }
+        : undefined,
+    [canEdit, sessionId, interrupts, editMessage, stopForEdit],
+  );
+}
+
+/** Where the agent works on the cloud server. */
+function workdirOf(session: Session | undefined, project: Project | undefined): string | undefined {
+  if (!session?.project_id || session.standalone) return undefined;
+  return projectDataDir(project ?? { project_id: session.project_id });
+}
+
+/** Lets file names in the agent's words open the files. */
+function usePathLinks(openFile: Sides['openFile'], workdir: string | undefined) {
+  return useMemo(
+    () =>
+      openFile && {
+        canOpenPath: (written: string) => relativeProjectPath(written, workdir) !== null,
+        openPath(written: string) {
+          const path = relativeProjectPath(written, workdir);
+          if (path !== null) openFile(path);
+        },
+      },
+    [openFile, workdir],
+  );
+}
+
+/** Whether the panel beside the chat can show a page. */
+function useEmbedLink(session: Session | undefined, isPane: boolean): (url: string) => boolean {
+  const { previewHost } = usePlatform();
+  const thisDevice = useThisDeviceId();
+  const isOutOfReach = session !== undefined && isLocalRunSite(previewRunSite(session, thisDevice));
+  return useCallback(
+    (url) => {
+      if (isPane || !/^https?:/i.test(url)) return false;
+      return isLocalPreviewAddress(url) ? !isOutOfReach : previewHost.embeddable?.(url) === true;
+    },
+    [isPane, isOutOfReach, previewHost],
+  );
+}

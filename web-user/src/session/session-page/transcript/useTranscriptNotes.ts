@@ -1,0 +1,79 @@
+import type { MessageOptions } from '@qd/contracts/messages.ts';
+import type { Session } from '@qd/contracts/session.ts';
+import { attachmentToWire } from '@qd/core/domain/attachmentView.ts';
+import { LIMIT_CONTINUE_PROMPT_MSG, limitContinueId } from '@qd/core/domain/autoResume.ts';
+import { selectRows } from '@qd/core/stores/rows.ts';
+import type { TimelineRow, UserRow } from '@qd/core/timeline/rows.ts';
+import { useMemo } from 'react';
+import { useAppServices } from '#app/AppServicesProvider.tsx';
+import { useShellActions } from '#app/shell/index.ts';
+import { translate } from '#kit/text/language.ts';
+import { useLatest } from '#kit/ui/index.ts';
+import {
+  managedByokIds,
+  modelDisplayName,
+  subscriptionAccountId,
+  subscriptionName,
+  useHarnessModelSections,
+} from '#models/model-choice/index.ts';
+import type { NotesEnv } from '../../timeline/index.ts';
+import type { SessionConversation } from '../../useSessionConversation.ts';
+
+export interface TranscriptNotesOptions {
+  session: Session | undefined;
+  send: SessionConversation['send'];
+  messageOptions: MessageOptions | undefined;
+  forkParentTitle: string | undefined;
+}
+
+/** What notes and errors in the transcript say and can do. */
+export function useTranscriptNotes(options: TranscriptNotesOptions): NotesEnv {
+  const { session, send, forkParentTitle } = options;
+  const { stores, outbox } = useAppServices();
+  const { projects, showToast } = useShellActions();
+  const { models, config } = useHarnessModelSections(session?.harness ?? '');
+  const latest = useLatest(options.messageOptions);
+  const sessionId = session?.session_id ?? '';
+
+  const actions = useMemo(
+    () => ({
+      /** Sends the user's last words again. */
+      resend(): void {
+        const last = selectRows(sessionId)(stores.rows.getState()).findLast(isOwnMessage);
+        if (last) void send(last.text, last.attachments?.map(attachmentToWire), latest.current);
+      },
+      /** Goes on after a usage limit, without the prompt that began the turn. */
+      async resume(): Promise<void> {
+        const clientMsgId = limitContinueId();
+        const text = translate(LIMIT_CONTINUE_PROMPT_MSG);
+        const sent = await send(text, [], { ...latest.current, clientMsgId });
+        if (sent.ok) return;
+        // The transcript doesn't show this message, so nobody could send it again there.
+        outbox.remove(sessionId, clientMsgId);
+        if (sent.error) showToast(sent.error);
+      },
+    }),
+    [sessionId, stores, outbox, send, showToast, latest],
+  );
+
+  return useMemo(
+    () => ({
+      ...actions,
+      resume: () => void actions.resume(),
+      forkParentTitle,
+      projectName: (id) => projects.data?.find(({ project_id }) => project_id === id)?.name,
+      modelName: (name) => modelDisplayName(name, models),
+      subscriptionName(ref) {
+        const id = subscriptionAccountId(ref);
+        const account = config?.subscriptions?.find(({ account_id }) => account_id === id);
+        return account && subscriptionName(account);
+      },
+      managedByokIds: config && managedByokIds(config),
+    }),
+    [actions, forkParentTitle, projects.data, models, config],
+  );
+}
+
+function isOwnMessage(row: TimelineRow): row is UserRow {
+  return row.kind === 'user' && row.text !== '' && !row.autoResume;
+}
