@@ -6,6 +6,7 @@ export type { ReadyAttachments } from './pending/createAttachmentList.ts';
 export type { OpenFilePreview } from './sent/FileAttachmentChip.tsx';
 export { ImageLightbox, type ImageLightboxProps } from './sent/ImageLightbox.tsx';
 export { MessageAttachments, type MessageAttachmentsProps } from './sent/MessageAttachments.tsx';
+export { stagedAttachmentRows } from './sent/stagedAttachmentRows.ts';
 export { uploadAttachment, type UploadTarget } from './upload/uploadAttachment.ts';
 export { useAttachmentUpload } from './upload/useAttachmentUpload.ts';
 export {

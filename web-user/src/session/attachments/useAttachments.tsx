@@ -39,6 +39,8 @@ export interface AttachmentProps {
   handoff?: Pick<HandoffDraft, 'files' | 'notice'>;
   /** They are in the tray now. */
   onHandoffUsed?: () => void;
+  /** Keeps the files of the tray, where they would go with the composer. */
+  memory?: { files: readonly File[] };
 }
 
 export interface UseAttachmentsOptions extends AttachmentProps {
@@ -72,6 +74,7 @@ export function useAttachments({
   annotations,
   handoff,
   onHandoffUsed,
+  memory,
   sessionId,
   disabled = false,
   clearTick,
@@ -109,17 +112,21 @@ export function useAttachments({
 
   const hasTakenOver = useRef(false);
   const takeOver = useLatest(() => {
-    if (!handoff || hasTakenOver.current) return;
-    if (handoff.files.length > 0 && !policy.on) return;
+    const files = handoff?.files.map(({ file }) => file) ?? memory?.files;
+    if (!files || hasTakenOver.current || (files.length > 0 && !policy.on)) return;
     hasTakenOver.current = true;
-    list.add(
-      handoff.files.map(({ file }) => file),
-      () => {},
-    );
-    if (handoff.notice) say(handoff.notice);
+    list.add(files, () => {});
+    if (handoff?.notice) say(handoff.notice);
     onHandoffUsed?.();
   });
   useEffect(() => takeOver.current(), [takeOver, handoff, policy.on]);
+  useEffect(
+    () =>
+      list.subscribe(({ entries: added }) => {
+        if (memory) memory.files = added.map(({ source, file }) => source ?? file);
+      }),
+    [list, memory],
+  );
 
   async function takeScreenshot(): Promise<void> {
     const shot = await settings

@@ -7,6 +7,7 @@ import { useT } from '#kit/text/useT.ts';
 import { classNames, Icon, IconButton, useLatest } from '#kit/ui/index.ts';
 import { useAttachments, type AttachmentProps } from '../attachments/index.ts';
 import './composer.css';
+import type { ComposerMemory } from './composerMemory.ts';
 import { MAX_QUEUED, type ComposerMessage, type DeliveryChoice } from './composerMessage.ts';
 import { composerTexts as texts } from './composerTexts.ts';
 import { sendTitle } from './delivery.ts';
@@ -27,6 +28,8 @@ export interface ComposerProps extends AttachmentProps {
   draftKey?: string;
   /** Takes the place of the kept text. */
   initialText?: string;
+  /** Keeps text and files for the next composer that is given it, where nothing is stored. */
+  memory?: ComposerMemory;
   disabled?: boolean;
   /** Stands in place of the placeholder while it is disabled. */
   disabledReason?: string;

@@ -1,12 +1,14 @@
 import type { PlatformStorage } from '@qd/core/platform/storage.ts';
 import { useEffect, useMemo, useRef, useState, useSyncExternalStore } from 'react';
 import { createComposerDraft, type ComposerDraft } from './composerDraft.ts';
+import type { ComposerMemory } from './composerMemory.ts';
 
 export interface UseComposerDraftOptions {
   storage?: PlatformStorage;
   draftKey?: string;
   sessionId?: string;
   initialText?: string;
+  memory?: ComposerMemory;
   clearTick?: unknown;
 }
 
@@ -15,7 +17,8 @@ export function useComposerDraft({
   storage,
   sessionId,
   draftKey: key = sessionId,
-  initialText,
+  memory,
+  initialText = memory?.text,
   clearTick,
 }: UseComposerDraftOptions): { draft: ComposerDraft; text: string } {
   // It belongs to the composer as it first appears.
@@ -30,6 +33,13 @@ export function useComposerDraft({
     [storage, key, first],
   );
   useEffect(() => draft.open(), [draft]);
+  useEffect(
+    () =>
+      draft.subscribe(({ text: typed }) => {
+        if (memory) memory.text = typed;
+      }),
+    [draft, memory],
+  );
 
   const lastTick = useRef(clearTick);
   useEffect(() => {
