@@ -9,7 +9,7 @@ import {
   type ReactNode,
   type SetStateAction,
 } from 'react';
-import type { HeldMessage, HeldThread, StagedFile } from '../heldThreads.ts';
+import type { HeldMessage, StagedFile } from '../heldThreads.ts';
 import type { AsyncData } from '../useAsyncData.ts';
 import { useLatest } from '#kit/ui/index.ts';
 
@@ -61,7 +61,6 @@ export interface PendingNewTask {
   followUps?: readonly HeldMessage[];
   /** The held chat that it came from. */
   fromHeld?: string;
-  form?: HeldThread['form'];
   /** Set as soon as the session exists. */
   sessionId?: string;
   /** Why it failed: in the language of that moment, and in both. */

@@ -60,22 +60,28 @@ describe('buildCreateSessionRequest', () => {
   it('names device, project and consent where they belong', () => {
     const sources = [{ source_id: 'src1' }, { source_id: '' }, {}];
     expect(
-      buildCreateSessionRequest(
-        { ...form, permission: 'full', ultracode: true, project: { project_id: 'p1', sources } },
-        undefined,
-        'cloud',
-      ),
+      buildCreateSessionRequest({
+        form: {
+          ...form,
+          permission: 'full',
+          ultracode: true,
+          project: { project_id: 'p1', sources },
+        },
+        effort: 'high',
+        runLocation: 'cloud',
+      }),
     ).toEqual({
       ...shared,
       project_id: 'p1',
       sources: ['src1'],
       permission_mode: 'full',
       confirm_full_access: true,
+      reasoning_effort: 'high',
       ultracode: true,
       run_location: 'cloud',
       exec_machine_id: 'm1',
     });
-    expect(buildCreateSessionRequest(form, undefined, 'local')).toEqual({
+    expect(buildCreateSessionRequest({ form, runLocation: 'local' })).toEqual({
       ...shared,
       run_location: 'local',
     });
@@ -89,7 +95,7 @@ describe('buildCreateSessionRequest', () => {
       { subscription_provider: 'claude', subscription_account_id: 'sa_1' },
     ],
   ] as const)('pays by %o', (source, fields) => {
-    expect(buildCreateSessionRequest(form, source, 'local')).toEqual({
+    expect(buildCreateSessionRequest({ form, source, runLocation: 'local' })).toEqual({
       ...shared,
       run_location: 'local',
       credential_source: source.source,

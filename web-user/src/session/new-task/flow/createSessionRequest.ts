@@ -1,14 +1,23 @@
+import type { EffortLevel } from '@qd/contracts/common.ts';
 import type { RunLocation } from '@qd/core/platform/localRun.ts';
 import type { SourcePick } from '#models/model-choice/index.ts';
 import type { NewTaskForm } from './newTaskForm.ts';
 
+export interface CreateSessionOptions {
+  form: Omit<NewTaskForm, 'home' | 'none'>;
+  source?: SourcePick;
+  /** Only one that the model offers. */
+  effort?: EffortLevel;
+  runLocation: RunLocation;
+}
+
 /** The body of `session.CreateSession`. */
-export function buildCreateSessionRequest(
-  form: Omit<NewTaskForm, 'home' | 'none'>,
-  source: SourcePick | undefined,
-  runLocation: RunLocation,
-) {
-  const { project, picked, effort, permission, ultracode, execMachineId } = form;
+export function buildCreateSessionRequest({
+  form: { project, picked, permission, ultracode, execMachineId },
+  source,
+  effort,
+  runLocation,
+}: CreateSessionOptions) {
   return {
     ...(project && { project_id: project.project_id }),
     harness: picked.harness,

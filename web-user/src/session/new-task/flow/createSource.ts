@@ -1,6 +1,12 @@
+import type { EffortLevel } from '@qd/contracts/common.ts';
 import type { ModelChoiceGroup } from '@qd/contracts/models.ts';
 import type { HarnessChoices } from '@qd/core/stores/account.ts';
-import { sameSource, type NewTaskChoice, type SourcePick } from '#models/model-choice/index.ts';
+import {
+  sameSource,
+  validEffort,
+  type NewTaskChoice,
+  type SourcePick,
+} from '#models/model-choice/index.ts';
 import { parseSourcePick } from '#models/model-choice/remembered/index.ts';
 
 export interface CreateSourceOptions {
@@ -38,4 +44,14 @@ function usualGroup(
   const offersModel = groups.filter(({ models = [] }) => models.some(({ name }) => name === model));
   const able = offersModel.length > 0 ? offersModel : groups.filter(({ models }) => models?.length);
   return able.find(({ is_default_source }) => is_default_source) ?? able[0];
+}
+
+/** The picked effort, if the picked model is known to offer it. */
+export function resolveCreateEffort({
+  picked,
+  choices,
+}: Pick<CreateSourceOptions, 'picked' | 'choices'>): EffortLevel | undefined {
+  const models = choices?.groups?.flatMap((group) => group.models ?? []);
+  const model = models?.find(({ name }) => name === picked.model);
+  return validEffort(picked.effort, model);
 }

@@ -2,8 +2,8 @@ import type { Attachment } from '@qd/contracts/events.ts';
 import type { RunLocation } from '@qd/core/platform/localRun.ts';
 import type { HarnessChoices } from '@qd/core/stores/account.ts';
 import type { Dispatch, SetStateAction } from 'react';
-import type { HeldThreadStore, StagedFile } from '#app/heldThreads.ts';
-import type { PendingNewTask } from '#app/shell/index.ts';
+import type { HeldThreadStore } from '#app/heldThreads.ts';
+import type { HandoffDraft, PendingNewTask } from '#app/shell/index.ts';
 import type { PlanState } from '#app/workspace/index.ts';
 import type { NewTaskChoice, SourcePick } from '#models/model-choice/index.ts';
 import type { CreateSessionRequest } from './createSessionRequest.ts';
@@ -34,9 +34,9 @@ export interface NewTaskFlowHost {
     file: File,
     execMachineId: string | undefined,
   ) => Promise<Attachment>;
-  /** What the user has written since, for the same chat. It goes there with them. */
-  takeLaterDraft: () => { text: string; files: readonly StagedFile[] } | undefined;
-  navigate: (path: string, state?: { firstToken: string }) => void;
+  /** What the user has written below the message since. It goes on with them. */
+  takeLaterDraft: () => Pick<HandoffDraft, 'text' | 'files'> | undefined;
+  navigate: (path: string, state?: { firstToken?: string; focusComposer: true }) => void;
 }
 
 /** Something that a user has to agree to once. */

@@ -191,7 +191,7 @@ it('holds messages without a plan in one chat, and sends them in order once ther
   const { page, createSession, flow, start, firstMessage } = openPage({ plan });
   const longLine = 'A line that is longer than what has room in a title';
   await start({ text: `${longLine}\nmore` });
-  page.form = { ...page.form, home: '/held', picked: { harness: 'claude_code' } };
+  page.form = { ...page.form, home: '/held' };
   await start({ text: '', staged: [file('bad.md')] });
   await start({ text: 'Third', staged: [file('bad.md'), file('b.md')] });
   expect(page.paths).toEqual(['/held']);
@@ -209,7 +209,6 @@ it('holds messages without a plan in one chat, and sends them in order once ther
   flow.sendHeld();
   await settlePromises();
   expect(page.held).toBeNull();
-  expect(createSession.mock.lastCall?.[0].harness).toBe('codex');
   expect(firstMessage()).toMatchObject({
     text: `${longLine}\nmore`,
     followUps: [{ text: 'Third', attachments: [{ ref: 'b.md' }] }],

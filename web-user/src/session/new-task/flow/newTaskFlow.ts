@@ -14,11 +14,11 @@ import { translate } from '#kit/text/language.ts';
 import { sameSource, type SourcePick } from '#models/model-choice/index.ts';
 import { classifyCreateFailure } from './createFailure.ts';
 import { buildCreateSessionRequest } from './createSessionRequest.ts';
-import { resolveCreateSource } from './createSource.ts';
+import { resolveCreateEffort, resolveCreateSource } from './createSource.ts';
 import type { NewTaskFlowHost } from './flowHost.ts';
 import { flowTexts as texts } from './flowTexts.ts';
 import { groupOf, holdMessages, withoutMessages } from './heldChat.ts';
-import { parseHeldForm, type NewTaskForm } from './newTaskForm.ts';
+import type { NewTaskForm } from './newTaskForm.ts';
 import { uploadMessages } from './uploadMessages.ts';
 
 /**
@@ -66,6 +66,9 @@ export interface NewTaskFlowInputs {
   host: NewTaskFlowHost;
   form: NewTaskForm;
 }
+
+/** More than it takes to draw a session's page. */
+const OPENING_MS = 2_000;
 
 /** Everything is read at the moment of its use, so that a late step goes by what is chosen now. */
 export function createNewTaskFlow(latest: () => NewTaskFlowInputs): NewTaskFlow {
@@ -117,7 +120,6 @@ export function createNewTaskFlow(latest: () => NewTaskFlowInputs): NewTaskFlow 
         status: 'sending',
         followUps: before.followUps,
         fromHeld: before.fromHeld,
-        form: before.form,
       },
       isLocal,
     );
@@ -161,7 +163,6 @@ export function createNewTaskFlow(latest: () => NewTaskFlowInputs): NewTaskFlow 
         status: 'sending',
         followUps,
         fromHeld: thread.id,
-        form: thread.form,
       },
       false,
     ).finally(() => {
@@ -173,11 +174,10 @@ export function createNewTaskFlow(latest: () => NewTaskFlowInputs): NewTaskFlow 
   /** Shows the message at once, and then does what it takes. */
   async function send(pending: PendingNewTask, isLocal: boolean): Promise<void> {
     const sentAt = Date.now();
-    const { host } = latest();
+    const { host, form } = latest();
     host.setPending(pending);
     store.setState({ busy: true, sourceError: false, guide: null });
 
-    const form = formFor(pending);
     let created: { sessionId: string; source: SourcePick | undefined };
     try {
       created = await create(pending, form, isLocal);
@@ -205,15 +205,21 @@ export function createNewTaskFlow(latest: () => NewTaskFlowInputs): NewTaskFlow 
       }
     }
     // The message has gone to this computer already.
-    if (isLocal) openSession(sessionId);
+    if (isLocal) openSession(pending, sessionId);
     else await deliver(pending, { sessionId, form, sentAt });
   }
 
   async function create(pending: PendingNewTask, form: NewTaskForm, isLocal: boolean) {
     const { host } = latest();
     const choices = await host.modelChoices(form.picked.harness);
-    const source = resolveCreateSource({ picked: form.picked, choices, fillDefault: !isLocal });
-    const request = buildCreateSessionRequest(form, source, isLocal ? 'local' : 'cloud');
+    const { picked } = form;
+    const source = resolveCreateSource({ picked, choices, fillDefault: !isLocal });
+    const request = buildCreateSessionRequest({
+      form,
+      source,
+      effort: resolveCreateEffort({ picked, choices }),
+      runLocation: isLocal ? 'local' : 'cloud',
+    });
 
     // An earlier try may have made a session after all. The same request finds it again by its key;
     // another one would get that session too, with what was chosen before.
@@ -258,7 +264,7 @@ export function createNewTaskFlow(latest: () => NewTaskFlowInputs): NewTaskFlow 
     const { text, staged } = pending;
     const notice = translate(texts.notSent, { why: uiErrorText(error) });
     handoffDraft(sessionId, { text, files: staged, notice });
-    openSession(sessionId);
+    openSession(pending, sessionId);
   }
 
   function fail(pending: PendingNewTask, errorMsg: TextPair, keepsKey = false): void {
@@ -282,7 +288,7 @@ export function createNewTaskFlow(latest: () => NewTaskFlowInputs): NewTaskFlow 
       latest().host.uploadAttachment(sessionId, file, form.execMachineId);
     try {
       const message = { text, clientMsgId, sentAt, ...(await uploadMessages(pending, upload)) };
-      openSession(sessionId, { firstToken: stashFirstMessage(sessionId, message) });
+      openSession(pending, sessionId, stashFirstMessage(sessionId, message));
     } catch (error) {
       const all = [pending, ...followUps];
       const files = all.flatMap(({ staged }) => staged);
@@ -291,15 +297,15 @@ export function createNewTaskFlow(latest: () => NewTaskFlowInputs): NewTaskFlow 
         files: files.map(({ file }) => ({ file, previewUrl: '' })),
         notice: translate(texts.uploadFailed, { msg: uiErrorText(error) }),
       });
-      openSession(sessionId);
+      openSession(pending, sessionId);
       // The composer there makes its own.
       for (const { previewUrl } of files) URL.revokeObjectURL(previewUrl);
     }
   }
 
-  function openSession(sessionId: string, state?: { firstToken: string }): void {
-    const { host } = latest();
-    const draft = host.takeLaterDraft();
+  function openSession({ home }: PendingNewTask, sessionId: string, firstToken?: string): void {
+    const { host, form } = latest();
+    const draft = form.home === home ? host.takeLaterDraft() : undefined;
     if (draft) {
       const { text = '', files = [], notice } = getHandoffDraft(sessionId) ?? {};
       handoffDraft(sessionId, {
@@ -308,7 +314,9 @@ export function createNewTaskFlow(latest: () => NewTaskFlowInputs): NewTaskFlow 
         notice,
       });
     }
-    host.navigate(`/sessions/${sessionId}`, state);
+    host.navigate(`/sessions/${sessionId}`, { firstToken, focusComposer: true });
+    // Whoever comes back before that page has been drawn finds this one as it was.
+    setTimeout(() => store.setState({ busy: false }), OPENING_MS);
   }
 
   /** Changes the pending message, unless a newer one has taken its place. */
@@ -317,15 +325,6 @@ export function createNewTaskFlow(latest: () => NewTaskFlowInputs): NewTaskFlow 
     change: (now: PendingNewTask) => PendingNewTask | null,
   ): void {
     latest().host.setPending((now) => (now?.clientMsgId === clientMsgId ? change(now) : now));
-  }
-
-  /** What was held was written for other choices than those that the page shows by now. */
-  function formFor({ form: held }: PendingNewTask): NewTaskForm {
-    const { form } = latest();
-    const heldForm = held && parseHeldForm(held);
-    if (!heldForm) return form;
-    const { project, none, home } = form;
-    return { project, none, home, ...heldForm };
   }
 
   function hold(

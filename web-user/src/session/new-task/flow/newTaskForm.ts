@@ -1,4 +1,3 @@
-import type { EffortLevel } from '@qd/contracts/common.ts';
 import { PERMISSION_MODES, type PermissionMode } from '@qd/contracts/config.ts';
 import type { Project } from '@qd/contracts/project.ts';
 import { isRecord } from '@qd/core/json.ts';
@@ -19,8 +18,6 @@ export interface NewTaskForm extends HeldForm {
 /** The part that a held chat keeps until it can be sent. */
 export interface HeldForm {
   picked: NewTaskChoice;
-  /** The picked effort, if the model offers it. */
-  effort?: EffortLevel;
   permission: PermissionMode;
   ultracode: boolean;
   /** The device on which the agent's tools run. */
@@ -28,10 +25,9 @@ export interface HeldForm {
 }
 
 export function heldFormOf(form: HeldForm): NonNullable<HeldThread['form']> {
-  const { picked, effort, permission, ultracode, execMachineId } = form;
+  const { picked, permission, ultracode, execMachineId } = form;
   return {
     picked,
-    ...(effort && { effort }),
     permission,
     ...(ultracode && { ultracode }),
     ...(execMachineId && { execMachineId }),
@@ -40,21 +36,19 @@ export function heldFormOf(form: HeldForm): NonNullable<HeldThread['form']> {
 
 /** Nothing without a valid agent and permission: both come with every held chat. */
 export function parseHeldForm(value: HeldThread['form']): HeldForm | undefined {
-  const { picked, effort, permission, ultracode, execMachineId } = value ?? {};
+  const { picked, permission, ultracode, execMachineId } = value ?? {};
   const mode = PERMISSION_MODES.find((known) => known === permission);
   if (!isRecord(picked) || typeof picked.harness !== 'string' || !mode) return undefined;
-  const { harness, model } = picked;
-  const pickedEffort = isEffortLevel(picked.effort) ? picked.effort : undefined;
+  const { harness, model, effort } = picked;
   return {
     picked: {
       harness,
       ...(typeof model === 'string' && { model }),
-      ...(pickedEffort && { effort: pickedEffort }),
+      ...(isEffortLevel(effort) && { effort }),
       ...parseSourcePick(picked),
     },
     permission: mode,
     ultracode: ultracode === true,
-    ...(isEffortLevel(effort) && { effort }),
     ...(typeof execMachineId === 'string' && { execMachineId }),
   };
 }

@@ -1,0 +1,116 @@
+import type { Project } from '@qd/contracts/project.ts';
+import { noticeFromError, usePushNotice } from '#app/notices/index.ts';
+import { uiErrorText } from '#app/services/errorText.ts';
+import { useShellActions } from '#app/shell/index.ts';
+import { useWorkspace } from '#app/workspace/index.ts';
+import { useT } from '#kit/text/useT.ts';
+import { NewTaskModelPicker } from '#models/model-choice/index.ts';
+import {
+  ComposerHost,
+  useSlashCommandSource,
+  type ComposerMemory,
+  type ComposerMessage,
+} from '../composer/index.ts';
+import { PermissionPicker } from '../permissions/index.ts';
+import type { NewTaskFlow, NewTaskFlowState } from './flow/index.ts';
+import { newTaskPageTexts as texts, sendBlockText } from './newTaskPageTexts.ts';
+import { isLocalProject } from './selection/index.ts';
+import type { PageEntry, Setup } from './setup/index.ts';
+import { useAgentBlock } from './useAgentBlock.ts';
+import { useTaskAttachments } from './useTaskAttachments.ts';
+
+export interface NewTaskComposerProps {
+  entry: PageEntry;
+  setup: Setup;
+  project: Project | undefined;
+  /** The task belongs to no project. */
+  none: boolean;
+  flow: NewTaskFlow;
+  state: NewTaskFlowState;
+  memory: ComposerMemory;
+  onDirtyChange: (isDirty: boolean) => void;
+}
+
+/** Where the first message is written, with all that the task will run with. */
+export function NewTaskComposer(props: NewTaskComposerProps) {
+  const { entry, setup, project, none, flow, state, memory, onDirtyChange } = props;
+  const t = useT();
+  const pushNotice = usePushNotice();
+  const { projects } = useShellActions();
+  const { workspace, plan } = useWorkspace();
+  const { values, place, capabilities } = setup;
+  const { picked, execMachineId } = values;
+  const agentBlock = useAgentBlock(entry.path, setup, project);
+  const attachments = useTaskAttachments(setup);
+  const slash = useSlashCommandSource({
+    workspace_id: workspace.workspace_id,
+    project_id: project?.project_id,
+    harness: picked.harness,
+    exec_machine_id: execMachineId,
+  });
+
+  // With an agent that can't work there, the place isn't what the user has to hear of.
+  const { send: check } = place;
+  const isExcused = !check.ok && check.reason === 'host_unavailable' && agentBlock !== undefined;
+  const block = entry.isHeld || check.ok || isExcused ? undefined : sendBlockText(check);
+  const isLoading = projects.data === undefined;
+  const isWithoutPlace = !none && !project && !isLoading;
+
+  function send({ text, staged }: ComposerMessage): boolean {
+    if (agentBlock) agentBlock.explain();
+    else if (!none && !project) loadProjects();
+    else return flow.start({ text, staged });
+    return false;
+  }
+
+  /** The message needs the project's record. The user sends it again once that is there. */
+  function loadProjects(): void {
+    const { error, reload } = projects;
+    if (error !== undefined) {
+      pushNotice(entry.path, noticeFromError('send', error, uiErrorText(error)), { retry: reload });
+    }
+    void reload();
+  }
+
+  return (
+    <ComposerHost
+      placeholder={t(entry.isHeld ? texts.followUp : texts.placeholder)}
+      memory={memory}
+      slash={slash}
+      disabled={isWithoutPlace || block !== undefined}
+      disabledReason={t(block ?? texts.newProjectFirst)}
+      busy={state.busy}
+      autoFocus
+      clearTick={state.clearTick}
+      onDirtyChange={onDirtyChange}
+      attachments={attachments}
+      onSend={send}
+      left={
+        <PermissionPicker
+          value={values.permission}
+          onChange={setup.setPermission}
+          fullWarn={place.runsHere || execMachineId !== undefined}
+          cloud={!place.runsHere && execMachineId === undefined}
+          cap={setup.permissionCap}
+        />
+      }
+      right={
+        <NewTaskModelPicker
+          value={picked}
+          onChange={(choice, isAutomatic) => {
+            flow.clearSourceError();
+            setup.pick(choice, isAutomatic);
+          }}
+          caps={capabilities}
+          ultracode={values.ultracode}
+          onUltracode={setup.setUltracode}
+          onUpgrade={() => plan.open()}
+          plusLocked={!place.runsHere && (plan.gated || plan.unpaid)}
+          noUltra={
+            execMachineId !== undefined || (project !== undefined && isLocalProject(project))
+          }
+        />
+      }
+    />
+  );
+}

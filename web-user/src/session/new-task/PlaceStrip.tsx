@@ -1,0 +1,68 @@
+import type { Project } from '@qd/contracts/project.ts';
+import { SlotHost, useSlots } from '#app/slots/index.ts';
+import { useWorkspace } from '#app/workspace/index.ts';
+import { useT } from '#kit/text/useT.ts';
+import { projectBlockText } from './newTaskPageTexts.ts';
+import { NO_PROJECT, ProjectStrip } from './ProjectStrip.tsx';
+import { isLocalProject, normaliseHost, type Host } from './selection/index.ts';
+import type { Setup } from './setup/index.ts';
+import { isCloudReady } from './useFlowHost.ts';
+
+const RUN_LOCATION_SLOT = 'composer.newTaskRunLocation';
+
+export interface PlaceStripProps {
+  setup: Setup;
+  project: Project | undefined;
+}
+
+/** The next task's project, and where it runs if a feature lets the user choose that. */
+export function PlaceStrip({ setup, project }: PlaceStripProps) {
+  const t = useT();
+  const { projects, sel, folderOptions, pickFolder } = setup.place;
+  const hasSlot = useSlots(RUN_LOCATION_SLOT).length > 0;
+  const hasChoice = sel.projectId === null || project !== undefined;
+
+  function folderReason(id: string): string | undefined {
+    const option = folderOptions.find(({ projectId }) => projectId === id);
+    const reason = projectBlockText(option?.reason);
+    return reason && t(reason);
+  }
+
+  return (
+    <ProjectStrip
+      projects={projects}
+      value={sel.projectId ?? NO_PROJECT}
+      onChange={(value) => pickFolder(value === NO_PROJECT ? null : value)}
+      folderReason={folderReason}
+    >
+      {hasSlot && hasChoice ? <RunLocation setup={setup} project={project} /> : undefined}
+    </ProjectStrip>
+  );
+}
+
+function RunLocation({ setup: { values, place }, project }: PlaceStripProps) {
+  const workspaceState = useWorkspace();
+  const { ctx, hostOptions, pickHost } = place;
+  const localOnly = project !== undefined && isLocalProject(project);
+
+  function hostReason(host: Host): string | null {
+    const own = normaliseHost(ctx, host);
+    const option = hostOptions.find((offered) => offered.host === own);
+    return option?.disabled ? option.reason : null;
+  }
+
+  const props = {
+    projectId: project?.project_id,
+    harness: values.picked.harness,
+    localExec: ctx.localExec,
+    workspaceId: workspaceState.workspace.workspace_id,
+    localDeviceId: localOnly ? project.local_device_id : undefined,
+    localOnly,
+    execMachineId: values.execMachineId,
+    cloudReady: isCloudReady(workspaceState),
+    devices: ctx.features?.includes('local_exec') === true,
+    onPickHost: pickHost,
+    hostReason,
+  };
+  return <SlotHost name={RUN_LOCATION_SLOT} props={props} />;
+}

@@ -1,0 +1,39 @@
+import type { HeldThread } from '#app/heldThreads.ts';
+import { useT } from '#kit/text/useT.ts';
+import { newTaskPageTexts as texts } from '../newTaskPageTexts.ts';
+import { Note, PlanGateCard } from '../../timeline/index.ts';
+import { LocalMessage, LocalMessages } from './LocalMessage.tsx';
+
+export interface HeldMessagesProps {
+  thread: HeldThread;
+  onUpgrade: () => void;
+}
+
+/** A chat that waits for a paid plan, which its last answer offers. */
+export function HeldMessages({ thread: { msgs, lostFiles }, onUpgrade }: HeldMessagesProps) {
+  const t = useT();
+  return (
+    <LocalMessages>
+      {msgs.map((message, index) => {
+        const isLast = index === msgs.length - 1;
+        return (
+          <div key={message.clientMsgId}>
+            <LocalMessage message={message} />
+            <PlanGateCard
+              clientMsgId={message.clientMsgId}
+              at={message.at}
+              card={isLast}
+              done={false}
+              onUpgrade={onUpgrade}
+            />
+          </div>
+        );
+      })}
+      {lostFiles && (
+        <Note icon="attach" look="warning">
+          {t(texts.lostFiles)}
+        </Note>
+      )}
+    </LocalMessages>
+  );
+}

@@ -1,0 +1,38 @@
+import type { LocalRunPort } from '@qd/core/platform/localRun.ts';
+import { useEffect, useSyncExternalStore } from 'react';
+import { useAppServices } from '#app/AppServicesProvider.tsx';
+import { useCaps } from '#app/platformHooks.ts';
+import { RELEASE_FEATURES } from '#app/releaseFeatures.ts';
+import type { Host } from '../selection/index.ts';
+
+/** Whether whole tasks can run on this computer. */
+export function useCanRunHere(): boolean {
+  const { localRun } = useAppServices().platform;
+  const { canRunLocal } = useCaps();
+  return canRunLocal && RELEASE_FEATURES.d1Harness && localRun?.setRunLocationChoice !== undefined;
+}
+
+/**
+ * Whether the next task does, which the app around the page learns too. A held chat never does:
+ * without a host it leaves that choice as it is.
+ */
+export function useRunsHere(host: Host | undefined): boolean {
+  const canRunHere = useCanRunHere();
+  const { localRun } = useAppServices().platform;
+  const { canRunLocal } = useCaps();
+  const choice = useSyncExternalStore(
+    localRun?.onRunLocationChoiceChanged ?? neverChanges,
+    () => localRun?.runLocationChoice() ?? 'cloud',
+  );
+  useEffect(() => {
+    if (canRunHere && host !== undefined) choosePlace(localRun, host);
+  }, [canRunHere, localRun, host]);
+  return canRunLocal && host !== undefined && choice === 'local';
+}
+
+function choosePlace(localRun: LocalRunPort | undefined, host: Host): void {
+  const choice = host === 'local' ? 'local' : 'cloud';
+  if (localRun?.runLocationChoice() !== choice) localRun?.setRunLocationChoice?.(choice);
+}
+
+const neverChanges = () => () => {};

@@ -1,0 +1,140 @@
+import type { Session } from '@qd/contracts/session.ts';
+import { isStaleSessionRecord } from '@qd/core/realtime/sessionRecord.ts';
+import { selectModelChoices } from '@qd/core/stores/account.ts';
+import { selectSession } from '@qd/core/stores/sessions.ts';
+import { withTimeout } from '@qd/core/timeout.ts';
+import { useEffect, useRef } from 'react';
+import { useNavigate } from 'react-router';
+import {
+  markVmAdminConfirmed,
+  vmAdminConfirmed,
+  vmAdminEnabled,
+} from '#account/cloud-admin/index.ts';
+import type { AppServices } from '#app/appServices.ts';
+import { useAppServices } from '#app/AppServicesProvider.tsx';
+import { localRunErrorText } from '#app/localRunErrors.ts';
+import { fullAccessIntroSeen, markFullAccessIntroSeen } from '#app/preferences/index.ts';
+import { markSessionTitlePending } from '#app/sessions/index.ts';
+import { useShell } from '#app/shell/index.ts';
+import { useWorkspace, type WorkspaceState } from '#app/workspace/index.ts';
+import { sharedScheduler } from '#kit/page/sharedScheduler.ts';
+import { saveLastNewTaskChoice } from '#models/model-choice/remembered/index.ts';
+import { uploadAttachment } from '../attachments/index.ts';
+import type { ComposerMemory } from '../composer/index.ts';
+import type { NewTaskFlowHost, SessionBeginning } from './flow/index.ts';
+import type { HeldChat, Setup } from './setup/index.ts';
+
+/** A message doesn't wait longer than that to learn on which source it could run. */
+const CREATE_SOURCE_WAIT_MS = 1_500;
+
+export interface FlowHostOptions {
+  held: HeldChat;
+  setup: Setup;
+  /** What stands in the page's composer. */
+  draft: ComposerMemory;
+}
+
+/** What the road from a first message to its session needs of the app. */
+export function useFlowHost({ held, setup, draft }: FlowHostOptions): NewTaskFlowHost {
+  const app = useAppServices();
+  const { api, stores, account, platform } = app;
+  const workspaceState = useWorkspace();
+  const { user, workspace, plan, requireVm } = workspaceState;
+  const { user_id: userId } = user;
+  const { setPendingNew, reloadSessions } = useShell();
+  const navigate = useNavigate();
+  const isOpen = useRef(false);
+  useEffect(() => {
+    isOpen.current = true;
+    return () => {
+      isOpen.current = false;
+    };
+  }, []);
+
+  return {
+    isLocalRun: () => setup.place.runsHere,
+    fullAccessIntro: {
+      isOpen: () => !fullAccessIntroSeen(userId),
+      markAnswered: () => markFullAccessIntroSeen(userId),
+    },
+    vmAdminRisk: {
+      isOpen: () =>
+        isCloudReady(workspaceState) &&
+        vmAdminEnabled(workspace.settings) &&
+        !vmAdminConfirmed(userId),
+      markAnswered: () => markVmAdminConfirmed(userId),
+    },
+    // With a plan that can't run now, the service keeps the message until it can.
+    requireVm: (resume) => plan.gated || requireVm(resume),
+    plan,
+    held: held.store,
+    setPending: setPendingNew,
+    modelChoices: (harness) => choicesInTime(account, harness),
+    async createSession(request, idempotencyKey) {
+      const { session_id } = await api.call<{ session_id: string }>(
+        'session.CreateSession',
+        request,
+        { idempotencyKey },
+      );
+      markSessionTitlePending(stores, session_id);
+      return session_id;
+    },
+    afterCreate: (sessionId, start) => beginSession(app, sessionId, start),
+    async discardLocal(session_id, error) {
+      const reason = localRunErrorText(error);
+      if (reason === null) return null;
+      await api.call('session.Delete', { session_id });
+      stores.sessions.removeSession(session_id);
+      reloadSessions().catch(() => undefined);
+      return reason;
+    },
+    rememberChoice({ harness, model, effort }, source) {
+      saveLastNewTaskChoice(userId, { harness, model, effort, ...source });
+    },
+    uploadAttachment(sessionId, file, execMachineId) {
+      const { files } = platform;
+      const localRef = execMachineId !== undefined && files.localRef !== undefined;
+      return uploadAttachment({ api, files, sessionId, localRef }, file);
+    },
+    takeLaterDraft() {
+      const { text, files } = draft;
+      if (!isOpen.current || (!text.trim() && files.length === 0)) return undefined;
+      Object.assign(draft, { text: '', files: [] });
+      return { text, files: files.map((file) => ({ file, previewUrl: '' })) };
+    },
+    navigate: (path, state) => void navigate(path, { state }),
+  };
+}
+
+/** The cloud server is there or on its way. */
+export function isCloudReady({ plan: { summary }, env }: WorkspaceState): boolean {
+  if (summary) return summary.runnable === true || summary.state === 'pending';
+  return env !== null && env.state !== 'deleted';
+}
+
+async function choicesInTime(account: AppServices['account'], harness: string) {
+  const known = selectModelChoices(harness)(account.store.getState());
+  if (known) return known;
+  return withTimeout(
+    sharedScheduler(),
+    account.ensureChoices(harness),
+    CREATE_SOURCE_WAIT_MS,
+    () => new Error('choices timeout'),
+  ).catch(() => undefined);
+}
+
+async function beginSession(
+  { api, stores, platform }: AppServices,
+  session_id: string,
+  { runLocation, text, harness, model }: SessionBeginning,
+): Promise<void> {
+  const session = await api.call<Session>('session.GetSession', { session_id });
+  const known = selectSession(session_id)(stores.sessions.getState());
+  if (!isStaleSessionRecord(known, session)) stores.sessions.upsertSessions([session]);
+  await platform.localRun?.onSessionCreated(session, {
+    run_location: runLocation,
+    ...(runLocation === 'local' && { initial_message: text }),
+    harness,
+    model,
+  });
+}
