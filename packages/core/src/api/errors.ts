@@ -156,6 +156,12 @@ export function modelChoiceUnavailableDetails(error: unknown): { harness?: strin
   return typeof harness === 'string' && harness !== '' ? { harness } : {};
 }
 
+/** The machine reason that the service gave with its refusal. */
+export function refusalReason(error: unknown): string | undefined {
+  const reason = error instanceof ApiError ? error.body?.details?.reason : undefined;
+  return typeof reason === 'string' ? reason : undefined;
+}
+
 /** What the user reads of any failure. */
 export function errorText(error: unknown, language: Language = 'zh'): string {
   if (error instanceof Error) {

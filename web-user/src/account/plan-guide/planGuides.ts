@@ -1,6 +1,6 @@
 import type { Session } from '@qd/contracts/session.ts';
 import type { Environment } from '@qd/contracts/workspace.ts';
-import { ApiError, isApiErrorCode } from '@qd/core/api/errors.ts';
+import { isApiErrorCode, refusalReason } from '@qd/core/api/errors.ts';
 import { lookUp } from '@qd/core/lookUp.ts';
 import type { TextPair } from '@qd/core/text.ts';
 import { COMPUTER_HREF, TOPUP_HREF } from '#app/pageLinks.ts';
@@ -105,9 +105,4 @@ export function isPlanRequiredNoSubscription(error: unknown): boolean {
   if (isApiErrorCode(error, 'PLAN_REQUIRED')) return true;
   const reason = refusalReason(error);
   return isApiErrorCode(error, 'ENTITLEMENT_REQUIRED') && (!reason || reason === 'no_subscription');
-}
-
-function refusalReason(error: unknown): string {
-  const reason = error instanceof ApiError ? error.body?.details?.reason : undefined;
-  return typeof reason === 'string' ? reason : '';
 }

@@ -5,6 +5,7 @@ import { composerFeature } from '#session/composer/index.ts';
 import { homeFeature } from '#session/new-task/homeFeature.tsx';
 import { sessionFeature } from '#session/session-page/sessionFeature.tsx';
 import { accountsFeature } from '#models/model-choice/index.ts';
+import { sideChatFeature } from '#session/side-chat/index.ts';
 import { splitFeature } from '#session/split/index.ts';
 import { navFeature } from '../navFeature.ts';
 import { preferencesFeature } from '#app/preferences/preferencesFeature.tsx';
@@ -26,6 +27,7 @@ const records: Partial<Record<FeatureName, Feature>> = {
   sidebar: { name: 'sidebar' },
   preferences: preferencesFeature,
   shortcuts: shortcutsFeature,
+  sidechat: sideChatFeature,
   split: splitFeature,
   session: sessionFeature,
   previewLink: previewLinkFeature,

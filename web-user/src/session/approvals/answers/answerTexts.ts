@@ -1,4 +1,4 @@
-import { ApiError, isApiErrorCode } from '@qd/core/api/errors.ts';
+import { isApiErrorCode, refusalReason } from '@qd/core/api/errors.ts';
 import type { LocalAnswer } from '@qd/core/domain/timelineItem.ts';
 import { lookUp } from '@qd/core/lookUp.ts';
 import type { TextPair } from '@qd/core/text.ts';
@@ -13,10 +13,6 @@ const REFUSALS: Readonly<Record<string, TextPair>> = {
   too_many_answers: texts.reasonTooMany,
   not_an_option: texts.reasonNotOption,
 };
-
-export function refusalReason(error: unknown): unknown {
-  return error instanceof ApiError ? error.body?.details?.reason : undefined;
-}
 
 /** Why an answer failed that may be given again, in the language of the moment. */
 export function approvalAnswerErrorText(error: unknown): string {

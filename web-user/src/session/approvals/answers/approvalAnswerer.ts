@@ -1,5 +1,5 @@
 import type { AnswerApprovalRequest, ApprovalPayload } from '@qd/contracts/approval.ts';
-import { isApiErrorCode } from '@qd/core/api/errors.ts';
+import { isApiErrorCode, refusalReason } from '@qd/core/api/errors.ts';
 import { allowsForTask, ANSWER_TIMEOUT_MS } from '@qd/core/domain/conversation.ts';
 import type { LocalAnswer } from '@qd/core/domain/timelineItem.ts';
 import type { Scheduler } from '@qd/core/runtime.ts';
@@ -10,7 +10,7 @@ import { selectSessionAnswers, sessionAnswers } from '#app/sessionMemory.ts';
 import { sharedScheduler } from '#kit/page/sharedScheduler.ts';
 import { translate } from '#kit/text/language.ts';
 import { APPROVAL_CARD_MSG as texts } from '../cardTexts.ts';
-import { approvalAnswerErrorText, refusalReason } from './answerTexts.ts';
+import { approvalAnswerErrorText } from './answerTexts.ts';
 
 /** How many answers are remembered, over all sessions. Those on their way always are. */
 export const MAX_ANSWERS = 200;

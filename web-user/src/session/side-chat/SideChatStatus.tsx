@@ -1,0 +1,66 @@
+import type { ReactNode } from 'react';
+import { commonWords } from '#kit/text/commonWords.ts';
+import { useLang, useT } from '#kit/text/useT.ts';
+import { Button } from '#kit/ui/index.ts';
+import type { SideChatState } from './sideChatStore.ts';
+import { SIDE_CHAT_MSG as texts, sideChatTurnErrorText } from './sideChatTexts.ts';
+import { isSideChatTurnActive } from './sideChatTurns.ts';
+
+export interface SideChatStatusProps {
+  state: SideChatState;
+  onRetry: (turnId: string) => void;
+  onReopen: () => void;
+}
+
+/** What the side chat is at, and the way on when it is stuck. Its place is kept while it is empty. */
+export function SideChatStatus(props: SideChatStatusProps) {
+  return (
+    <div className="side-chat-status" role="status">
+      <StatusLine {...props} />
+    </div>
+  );
+}
+
+function StatusLine({ state, onRetry, onReopen }: SideChatStatusProps): ReactNode {
+  const t = useT();
+  const blank = useLang() === 'en' ? ' ' : '';
+  const { status, error, turns } = state;
+  const last = turns.at(-1);
+
+  switch (status) {
+    case 'idle':
+      return null;
+    case 'opening':
+      return <span className="qd-shim">{t(texts.opening)}</span>;
+    case 'error':
+      return <span>{error && t(error)}</span>;
+    case 'expired':
+      return (
+        <>
+          <span>{t(texts.expired)}</span>
+          <Button size="sm" onClick={onReopen}>
+            {t(texts.reopen)}
+          </Button>
+        </>
+      );
+    case 'open':
+      if (isSideChatTurnActive(last)) return <span className="qd-shim">{t(texts.thinking)}</span>;
+      return (
+        <>
+          <span>
+            {error && t(error) + blank}
+            {last?.state === 'failed' &&
+              t(texts.replyFailed) + blank + sideChatTurnErrorText(last, t)}
+            {last?.state === 'stopped' && t(texts.stopped)}
+          </span>
+          {(last?.state === 'failed' || last?.state === 'stopped') && (
+            <Button size="sm" onClick={() => onRetry(last.turn_id)}>
+              {t(last.state === 'failed' ? commonWords.retry : texts.regenerate)}
+            </Button>
+          )}
+        </>
+      );
+    default:
+      return status satisfies never;
+  }
+}

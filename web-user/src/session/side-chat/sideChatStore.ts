@@ -1,0 +1,385 @@
+import type {
+  SendSideChatMessageRequest,
+  SideChat,
+  SideChatEvent,
+  SideChatTurn as SentTurn,
+} from '@qd/contracts/sideChat.ts';
+import { isApiErrorCode, refusalReason } from '@qd/core/api/errors.ts';
+import { lookUp } from '@qd/core/lookUp.ts';
+import { createStore, withEntry, withoutEntry } from '@qd/core/stores/store.ts';
+import type { TextPair } from '@qd/core/text.ts';
+import type { AppServices } from '#app/appServices.ts';
+import { translate } from '#kit/text/language.ts';
+import { coalesceRuns } from '../conversation/retry.ts';
+import { SIDE_CHAT_MSG, sideChatOpenErrorText, sideChatSendErrorText } from './sideChatTexts.ts';
+import {
+  acceptedTurn,
+  advanceSideChatCursor,
+  applySideChatEvent,
+  classifySideChatEvent,
+  cursorOf,
+  isEnd,
+  isLocalTurn,
+  isSideChatTurnActive,
+  mergeSideChatTurn,
+  newSideChatTurn,
+  sideChatHistory,
+  type SideChatCursor,
+  type SideChatTurn,
+} from './sideChatTurns.ts';
+
+/**
+ * The side chat of one session.
+ *
+ *   idle → opening ⇄ error
+ *             ↓
+ *            open → expired → opening
+ */
+export interface SideChatState {
+  readonly status: 'idle' | 'opening' | 'open' | 'error' | 'expired';
+  /** The service's record. Its turns are kept apart. */
+  readonly sc?: Omit<SideChat, 'turns'>;
+  readonly turns: readonly SideChatTurn[];
+  /** The turn whose events count. Null while a message is on its way. */
+  readonly cur: SideChatCursor | null;
+  readonly sending: boolean;
+  readonly error?: TextPair;
+}
+
+/** The side chats of the page, by session. They live in its memory and end with it. */
+export interface SideChatStore {
+  get: (sessionId: string) => SideChatState;
+  subscribe: (listener: () => void) => () => void;
+  open: (sessionId: string) => Promise<void>;
+  /** Whether the text has become a turn. Otherwise it is still the user's to send. */
+  send: (sessionId: string, text: string) => Promise<boolean>;
+  /** Asks for another answer to a turn. */
+  retry: (sessionId: string, turnId: string) => Promise<void>;
+  stop: (sessionId: string) => Promise<void>;
+  reset: (sessionId: string) => void;
+  /** Forgets everything, with what the service still has to answer. */
+  clear: () => void;
+  dispose: () => void;
+}
+
+export interface SideChatAdapter {
+  call: AppServices['api']['call'];
+  onSideChatEvent: (listener: (event: SideChatEvent) => void) => () => void;
+  /** Events may have been lost before. */
+  onReconnect: (listener: () => void) => () => void;
+  onPageHide: (listener: () => void) => () => void;
+}
+
+const IDLE: SideChatState = { status: 'idle', turns: [], cur: null, sending: false };
+const MAX_BUFFERED = 200;
+
+const stores = new WeakMap<AppServices, SideChatStore>();
+
+/** The one of the app. It forgets a user who leaves. */
+export function getSideChatStore(app: AppServices): SideChatStore {
+  let store = stores.get(app);
+  if (!store) {
+    const { clear } = (store = createSideChatStore(sideChatAdapter(app)));
+    stores.set(app, store);
+    app.stores.account.subscribe((now, before) => {
+      const hasLeft = now.status === 'signedOut' && before.status !== 'signedOut';
+      const isAnother = before.userId !== undefined && now.userId !== before.userId;
+      if (hasLeft || isAnother) clear();
+    });
+  }
+  return store;
+}
+
+function sideChatAdapter({ api, realtime }: AppServices): SideChatAdapter {
+  return {
+    call: api.call,
+    onSideChatEvent: (listener) =>
+      realtime.onUserEvent(({ type, payload }) => {
+        if (type === 'side_chat.event') listener(payload as unknown as SideChatEvent);
+      }),
+    onReconnect: (listener) =>
+      realtime.onStatusChange((status) => {
+        if (status === 'open') listener();
+      }),
+    onPageHide(listener) {
+      window.addEventListener('pagehide', listener);
+      return () => window.removeEventListener('pagehide', listener);
+    },
+  };
+}
+
+export function createSideChatStore(adapter: SideChatAdapter): SideChatStore {
+  const { call } = adapter;
+  const store = createStore<{ bySession: Readonly<Record<string, SideChatState>> }>({
+    bySession: {},
+  });
+  /** Events of a turn that the service hasn't named yet, by side chat. */
+  const buffers = new Map<string, SideChatEvent[]>();
+  const refreshes = new Map<string, () => Promise<void>>();
+  // Answers to what was asked before the last `clear` must not reach the next user.
+  let generation = 0;
+
+  const states = () => store.getState().bySession;
+  const get = (sessionId: string) => lookUp(states(), sessionId) ?? IDLE;
+
+  function patch(sessionId: string, change: Partial<SideChatState>): void {
+    const next = { ...get(sessionId), ...change };
+    store.setState(({ bySession }) => ({ bySession: withEntry(bySession, sessionId, next) }));
+  }
+
+  async function open(sessionId: string): Promise<void> {
+    const { status } = get(sessionId);
+    if (status === 'open' || status === 'opening') return;
+    const asked = generation;
+    patch(sessionId, { status: 'opening', error: undefined });
+    try {
+      const { turns: answered, ...sc } = await call<SideChat>('session.OpenSideChat', {
+        session_id: sessionId,
+        client_ref: sideChatClientRef(sessionId),
+      });
+      if (asked !== generation) return;
+      const turns = answered ?? get(sessionId).turns;
+      const last = turns.at(-1);
+      patch(sessionId, { status: 'open', sc, turns, cur: last ? cursorOf(last) : null });
+      if (isSideChatTurnActive(last)) void refresh(sessionId);
+    } catch (error) {
+      if (asked !== generation) return;
+      patch(sessionId, { status: 'error', error: sideChatOpenErrorText(error) });
+    }
+  }
+
+  async function send(sessionId: string, text: string): Promise<boolean> {
+    const { sc, turns, sending } = get(sessionId);
+    if (!sc || sending || isSideChatTurnActive(turns.at(-1))) return false;
+    const turn = newSideChatTurn(newId('scm_'), text);
+    patch(sessionId, { turns: [...turns, turn], sending: true, cur: null, error: undefined });
+    return request(sessionId, turn, {
+      side_chat_id: sc.side_chat_id,
+      client_msg_id: turn.client_msg_id,
+      text,
+      history: sideChatHistory(turns),
+    });
+  }
+
+  async function retry(sessionId: string, turnId: string): Promise<void> {
+    const { sc, turns, sending } = get(sessionId);
+    const index = turns.findIndex(({ turn_id }) => turn_id === turnId);
+    const known = turns[index];
+    if (!sc || !known || sending || isSideChatTurnActive(known)) return;
+    const { error_code: _code, error_message: _message, ...kept } = known;
+    const turn: SideChatTurn = { ...kept, state: 'queued' };
+    patch(sessionId, { turns: turns.with(index, turn), sending: true, cur: null });
+    await request(sessionId, turn, {
+      side_chat_id: sc.side_chat_id,
+      client_msg_id: turn.client_msg_id,
+      text: turn.input,
+      history: sideChatHistory(turns.slice(0, index)),
+      ...(!isLocalTurn(turn) && { retry: true }),
+    });
+  }
+
+  async function request(
+    sessionId: string,
+    sent: SideChatTurn,
+    message: SendSideChatMessageRequest,
+  ): Promise<boolean> {
+    const asked = generation;
+    const isSent = ({ client_msg_id }: SideChatTurn) => client_msg_id === sent.client_msg_id;
+    try {
+      const answer = await call<SentTurn>('session.SendSideChatMessage', message);
+      if (asked !== generation) return false;
+      take(sessionId, message.side_chat_id, acceptedTurn(sent, answer));
+      return true;
+    } catch (error) {
+      if (asked !== generation) return false;
+      buffers.delete(message.side_chat_id);
+      const { turns } = get(sessionId);
+      const isFirst = isLocalTurn(sent);
+      const isBusy = refusalReason(error) === 'side_chat_busy';
+      if (isFirst && (isSideChatExpired(error) || isBusy)) {
+        // The text is still in the composer.
+        patch(sessionId, {
+          turns: turns.filter((turn) => !isSent(turn)),
+          sending: false,
+          ...(isBusy ? { error: SIDE_CHAT_MSG.busy } : { status: 'expired' }),
+        });
+        return false;
+      }
+      const failed: SideChatTurn = {
+        ...sent,
+        state: 'failed',
+        error_message: translate(sideChatSendErrorText(error)),
+      };
+      patch(sessionId, {
+        turns: turns.map((turn) => (isSent(turn) ? failed : turn)),
+        sending: false,
+        // The service may have begun another answer all the same.
+        cur: isFirst ? null : cursorOf(failed),
+        ...(isSideChatExpired(error) && { status: 'expired' }),
+      });
+      return !isSideChatExpired(error);
+    }
+  }
+
+  /** The service has named the turn. What it told of it before that counts from now on. */
+  function take(sessionId: string, sideChatId: string, accepted: SideChatTurn): void {
+    let turn = accepted;
+    let cur = cursorOf(accepted);
+    let isIncomplete = false;
+    for (const event of buffers.get(sideChatId) ?? []) {
+      const verdict = classifySideChatEvent(cur, event);
+      if (verdict === 'drop') continue;
+      turn = applySideChatEvent(turn, event);
+      cur = advanceSideChatCursor(cur, event);
+      isIncomplete ||= verdict === 'resync';
+    }
+    buffers.delete(sideChatId);
+    const turns = get(sessionId).turns.map((other) =>
+      other.client_msg_id === turn.client_msg_id ? turn : other,
+    );
+    patch(sessionId, { sending: false, turns, cur });
+    if (isIncomplete) void refresh(sessionId);
+  }
+
+  async function stop(sessionId: string): Promise<void> {
+    const { sc, turns } = get(sessionId);
+    const last = turns.at(-1);
+    if (!sc || !last || !isSideChatTurnActive(last) || isLocalTurn(last)) return;
+    const asked = generation;
+    try {
+      const { side_chat_id } = sc;
+      const answer = await call<SideChat>('session.StopSideChat', {
+        side_chat_id,
+        turn_id: last.turn_id,
+      });
+      // Its event may be lost.
+      if (asked === generation) merge(sessionId, answer);
+    } catch {
+      // The answer goes on, and the button stays.
+    }
+  }
+
+  function receive(event: SideChatEvent): void {
+    const id = event.side_chat_id;
+    const found = Object.entries(states()).find(([, { sc }]) => sc?.side_chat_id === id);
+    if (!id || !found) return;
+    const [sessionId, { cur, sending, turns }] = found;
+    if (cur?.turn_id !== event.turn_id) {
+      if (sending) buffers.set(id, [...(buffers.get(id) ?? []), event].slice(-MAX_BUFFERED));
+      return;
+    }
+    const verdict = classifySideChatEvent(cur, event);
+    if (verdict === 'drop') return;
+    patch(sessionId, {
+      turns: turns.map((turn) =>
+        turn.turn_id === event.turn_id ? applySideChatEvent(turn, event) : turn,
+      ),
+      cur: advanceSideChatCursor(cur, event),
+    });
+    // An end without the whole text leaves what was lost before it lost.
+    if (verdict === 'resync' || (isEnd(event) && event.text === undefined)) void refresh(sessionId);
+  }
+
+  function refresh(sessionId: string): Promise<void> {
+    const run = refreshes.get(sessionId) ?? coalesceRuns(() => refreshNow(sessionId));
+    refreshes.set(sessionId, run);
+    return run();
+  }
+
+  async function refreshNow(sessionId: string): Promise<void> {
+    const { sc } = get(sessionId);
+    if (!sc) return;
+    const asked = generation;
+    const { side_chat_id } = sc;
+    try {
+      const answer = await call<SideChat>('session.GetSideChat', { side_chat_id });
+      if (asked === generation) merge(sessionId, answer);
+    } catch (error) {
+      if (asked === generation && isSideChatExpired(error)) expire(sessionId, side_chat_id);
+    }
+  }
+
+  function merge(sessionId: string, { turns: answered = [], ...sc }: SideChat): void {
+    const { sc: current, cur, sending, turns: held } = get(sessionId);
+    // The answer to a message on its way will tell more than this one.
+    if (sending || current?.side_chat_id !== sc.side_chat_id) return;
+    const turns = held.map((turn) =>
+      mergeSideChatTurn(
+        turn,
+        answered.find(({ turn_id }) => turn_id === turn.turn_id),
+      ),
+    );
+    const last = turns.at(-1);
+    const isOver = cur !== null && last?.turn_id === cur.turn_id && !isSideChatTurnActive(last);
+    patch(sessionId, { sc, turns, cur: isOver ? { ...cur, finished: true } : cur });
+  }
+
+  /** Whatever the service was answering, it has forgotten. */
+  function expire(sessionId: string, sideChatId: string): void {
+    const { sc, turns } = get(sessionId);
+    if (sc?.side_chat_id !== sideChatId) return;
+    patch(sessionId, {
+      status: 'expired',
+      turns: turns.map((turn) =>
+        isSideChatTurnActive(turn) ? { ...turn, state: 'failed' as const } : turn,
+      ),
+    });
+  }
+
+  const undos = [
+    adapter.onSideChatEvent(receive),
+    adapter.onReconnect(() => {
+      for (const [sessionId, { status, turns }] of Object.entries(states())) {
+        if (status === 'open' && isSideChatTurnActive(turns.at(-1))) void refresh(sessionId);
+      }
+    }),
+    adapter.onPageHide(() => {
+      for (const { status, sc } of Object.values(states())) {
+        if (status !== 'open' || !sc) continue;
+        const { side_chat_id } = sc;
+        // One that stays open ends by itself after a while.
+        call('session.CloseSideChat', { side_chat_id }, { keepalive: true }).catch(() => {});
+      }
+    }),
+  ];
+
+  function forget(): void {
+    buffers.clear();
+    refreshes.clear();
+    store.setState({ bySession: {} });
+  }
+
+  return {
+    get,
+    subscribe: (listener) => store.subscribe(() => listener()),
+    open,
+    send,
+    retry,
+    stop,
+    reset: (sessionId) =>
+      store.setState(({ bySession }) => ({ bySession: withoutEntry(bySession, sessionId) })),
+    clear() {
+      generation += 1;
+      forget();
+    },
+    dispose() {
+      for (const undo of undos) undo();
+      forget();
+    },
+  };
+}
+
+function isSideChatExpired(error: unknown): boolean {
+  return isApiErrorCode(error, 'NOT_FOUND') && refusalReason(error) === 'side_chat_expired';
+}
+
+/** Tells the pages apart that one user has open: each has side chats of its own. */
+const pageId = newId('w_');
+
+function sideChatClientRef(sessionId: string): string {
+  return `${pageId}:${sessionId}`.slice(0, 128);
+}
+
+function newId(prefix: string): string {
+  return prefix + Math.random().toString(36).slice(2, 10) + Date.now().toString(36);
+}

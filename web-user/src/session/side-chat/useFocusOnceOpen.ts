@@ -1,0 +1,37 @@
+import { useCallback, useEffect, useRef, type RefObject } from 'react';
+
+/**
+ * Puts the focus into the pane's text as soon as it can be written in. Opening takes a moment: a user
+ * who has typed or pointed elsewhere meanwhile stays there. Returns how to ask for it once more.
+ */
+export function useFocusOnceOpen(
+  pane: RefObject<HTMLElement | null>,
+  isOpen: boolean,
+  isAsked: boolean,
+): () => void {
+  const isAwaited = useRef(isAsked);
+
+  useEffect(() => {
+    function leave(event: Event): void {
+      // The key that opened the pane may still be down.
+      if (!(event instanceof KeyboardEvent && event.repeat)) isAwaited.current = false;
+    }
+    const options = { capture: true };
+    window.addEventListener('keydown', leave, options);
+    window.addEventListener('pointerdown', leave, options);
+    return () => {
+      window.removeEventListener('keydown', leave, options);
+      window.removeEventListener('pointerdown', leave, options);
+    };
+  }, []);
+
+  useEffect(() => {
+    if (!isOpen || !isAwaited.current) return;
+    isAwaited.current = false;
+    pane.current?.querySelector('textarea')?.focus();
+  }, [isOpen, pane]);
+
+  return useCallback(() => {
+    isAwaited.current = true;
+  }, []);
+}
