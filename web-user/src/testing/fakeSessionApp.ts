@@ -28,6 +28,7 @@ export function startFakeSessionApp({ answers = {}, cached = [] }: FakeSessionAp
     connectionStatus: 'open',
     onStatusChange: () => () => {},
     onAnySessionState: states.add,
+    onUserEvent: () => () => {},
     historyWindow: () => ({ minSeq: null, hasMoreBefore: false }),
     resync: vi.fn(async () => {}),
     subscribeSession: vi.fn<RealtimeClient['subscribeSession']>((id, _sinceSeq, handlers) => {

@@ -33,7 +33,14 @@ function StatusLine({ state, onRetry, onReopen }: SideChatStatusProps): ReactNod
     case 'opening':
       return <span className="qd-shim">{t(texts.opening)}</span>;
     case 'error':
-      return <span>{error && t(error)}</span>;
+      return (
+        <>
+          <span>{error && t(error)}</span>
+          <Button size="sm" onClick={onReopen}>
+            {t(commonWords.retry)}
+          </Button>
+        </>
+      );
     case 'expired':
       return (
         <>
