@@ -44,9 +44,10 @@ async function openFour(page: Page): Promise<void> {
   await page.keyboard.press('Enter');
   await page.getByRole('button', { name: 'Split view' }).click();
   await page.getByRole('menuitemradio', { name: '4 panes' }).click();
+  const chats = page.getByRole('navigation', { name: 'Sessions' });
   for (const title of [LONG_CHAT, '加快商品搜索', '检查下单接口']) {
     await page.keyboard.press(NEXT_PANE);
-    await page.getByRole('link', { name: title }).click();
+    await chats.getByRole('button', { name: title, exact: true }).click();
     await page.getByRole('button', { name: `Rename chat: ${title}` }).waitFor();
   }
   await page.keyboard.press(NEXT_PANE);

@@ -16,4 +16,5 @@ export type { PrefsPatch } from './sync/arrangement.ts';
 export type { SidebarSyncState } from './sync/sidebarState.ts';
 export type { SidebarSync } from './sync/sidebarSync.ts';
 export { SidebarSyncProvider, useSidebarSync } from './sync/SidebarSyncProvider.tsx';
+export { createStoredPrefs } from './sync/storedPrefs.ts';
 export { sidebarTexts } from './sidebarTexts.ts';

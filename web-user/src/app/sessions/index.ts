@@ -17,6 +17,7 @@ export {
   markSessionTitlePending,
   setSessionTitleOverride,
   useSessionTitle,
+  useShownTitle,
 } from './sessionTitles.ts';
 export { sessionViewTexts, ultracodeReasonTexts } from './sessionViewTexts.ts';
 export * from './times.ts';

@@ -58,6 +58,11 @@ export function useSessionTitle(): (session: TitledSession) => string {
   return useMemo(() => (session: TitledSession) => shownTitle(marks, session), [marks]);
 }
 
+/** The shown title of one session. Draws again only when that has changed. */
+export function useShownTitle(session: TitledSession): string {
+  return useStore(marksOf(useAppServices().stores), (marks) => shownTitle(marks, session));
+}
+
 function shownTitle({ firstMessages, awaited }: TitleMarks, session: TitledSession): string {
   const isAwaited = isStillAwaited(awaited, session);
   const title = session.title?.trim();

@@ -89,6 +89,8 @@ async function openShell(path: string, sessions: Session[] = []) {
 }
 
 const links = () => screen.getAllByRole('link').map((link) => link.ariaLabel ?? link.textContent);
+/** With its keys. */
+const newChat = expect.stringMatching(/^New chat/);
 const sidebar = () => screen.queryByRole('navigation', { name: 'Sidebar' });
 const path = () => document.querySelector('.head-ttl')?.textContent;
 const press = (code: string, keys: KeyboardEventInit = {}) =>
@@ -102,13 +104,13 @@ beforeEach(async () => {
 
 it('leads only to pages that exist', async () => {
   await openShell('/');
-  expect(links()).toEqual(['Cloud Tasks', 'Projects']);
+  expect(links()).toEqual(['Cloud Tasks', 'Projects', newChat]);
 });
 
 it('is made for narrow windows where it can’t tell how wide the page is', async () => {
   vi.stubGlobal('matchMedia', undefined);
   await openShell('/');
-  expect(links()).toEqual(['Tolvenar Cloud home', 'Projects']);
+  expect(links()).toEqual(['Tolvenar Cloud home', newChat, 'Projects']);
   fireEvent.click(screen.getByRole('button', { name: 'Hide sidebar' }));
   expect(sidebar()).toBeNull();
   fireEvent.click(screen.getByRole('button', { name: 'Show sidebar' }));

@@ -16,12 +16,12 @@ import {
   useWideLayout,
 } from '#kit/ui/index.ts';
 import { useWorkspace } from '#app/workspace/index.ts';
+import { SidebarBody } from '#sidebar/list/index.ts';
 import { settingsTabsFor } from './commands/settingsTabs.ts';
 import { useShellCommands } from './commands/useShellCommands.ts';
 import { byNewest, listedSessions, uniqueSessions } from '#app/shell/sessionLists.ts';
 import { ShellContextProvider } from '#app/shell/shellContext.tsx';
 import { useShellData } from '#app/shell/useShellData.ts';
-import { RecentChats } from './RecentChats.tsx';
 import './shell.css';
 import { ShellFrame } from './ShellFrame.tsx';
 import { ShellToast } from './ShellToast.tsx';
@@ -79,7 +79,7 @@ export function AppShell({ features, children }: AppShellProps) {
               hasPage={hasPage}
               sidebarState={sidebarState}
               drawer={drawer}
-              sidebar={hasPage('/sessions/any') && <RecentChats />}
+              sidebar={hasPage('/sessions/any') && <SidebarBody hasPage={hasPage} />}
               account={null}
             >
               {children}

@@ -1,0 +1,221 @@
+import type { Project } from '@qd/contracts/project.ts';
+import {
+  memo,
+  useCallback,
+  useMemo,
+  useRef,
+  useState,
+  type CSSProperties,
+  type ReactNode,
+} from 'react';
+import { useAppServices } from '#app/AppServicesProvider.tsx';
+import { sidebarTexts } from '#app/session-lists/index.ts';
+import { useStore } from '#app/useStore.ts';
+import { useT } from '#kit/text/useT.ts';
+import { ProjectGroup } from '../project/index.ts';
+import { groupFoldKey, isUnfolded } from './foldStore.ts';
+import { GroupMark } from './GroupMark.tsx';
+import { useList } from './listContext.ts';
+import { ListHead } from './ListHead.tsx';
+import type { PendingEntry } from './pendingEntry.ts';
+import { PendingRow } from './PendingRow.tsx';
+import { createRootsSelector, type ListRoot, type ListRow, type Unfolded } from './rowTree.ts';
+import { SessionRow } from './SessionRow.tsx';
+import { useGrowingCount } from './useGrowingCount.ts';
+
+/** Of a project, until the user asks for more. */
+const SHOWN_ROOTS = 5;
+const NONE: readonly string[] = [];
+
+export interface SessionGroupProps {
+  id: string;
+  /** Without one, the group isn't a project's. */
+  project?: Project;
+  /** The computer that alone has the project's folder; empty when nobody knows which. */
+  elsewhere?: string;
+  /** Its part of the sidebar is folded. */
+  isHidden: boolean;
+  /** A chat that is being created here. */
+  pending?: PendingEntry;
+}
+
+/** Chats that belong together, below the name of what they belong to. */
+export const SessionGroup = memo(function SessionGroup(props: SessionGroupProps) {
+  const { id, project, elsewhere, isHidden, pending } = props;
+  const t = useT();
+  const { fold } = useList();
+  const isOpen = useStore(fold, isUnfolded(groupFoldKey(id)));
+  const ids = useStore(useAppServices().stores.sidebar, ({ groups }) => groups[id] ?? NONE);
+  const [unfolded, unfold] = useUnfolded();
+
+  function head(): ReactNode {
+    if (project) {
+      return (
+        <ProjectGroup
+          {...{ project, elsewhere, ids, isOpen }}
+          mark={<GroupMark ids={ids} />}
+          onFold={() => fold.toggle(groupFoldKey(id))}
+        />
+      );
+    }
+    if (id === 'flat') return null;
+    return (
+      <ListHead
+        title={t(id === 'pinned' ? sidebarTexts.pinned : sidebarTexts.recent)}
+        foldKey={groupFoldKey(id)}
+        mark={<GroupMark ids={ids} />}
+      />
+    );
+  }
+
+  return (
+    <section
+      className="sb-group"
+      data-group={id}
+      data-open={isOpen ? '1' : '0'}
+      data-ro={elsewhere === undefined ? undefined : ''}
+      hidden={isHidden}
+    >
+      {!isHidden && head()}
+      {!isHidden && isOpen && (
+        <ul className="sb-list">
+          {pending && <PendingRow entry={pending} />}
+          {id === 'pinned' ? (
+            ids.map((sessionId) => <SessionRow key={sessionId} id={sessionId} />)
+          ) : (
+            <Rows
+              {...{ ids, unfolded, unfold }}
+              isCut={project !== undefined}
+              showsPlaces={id === 'flat'}
+            />
+          )}
+          {ids.length === 0 && !pending && <EmptyLine id={id} />}
+        </ul>
+      )}
+    </section>
+  );
+});
+
+function EmptyLine({ id }: { id: string }) {
+  const t = useT();
+  if (id !== 'recent' && id !== 'flat') return null;
+  return (
+    <li className="sb-empty">
+      {t(id === 'flat' ? sidebarTexts.noChats : sidebarTexts.recentEmpty)}
+    </li>
+  );
+}
+
+type Unfold = (kind: keyof Unfolded, sessionId: string) => void;
+
+/** What is open within the group, as long as the sidebar is there. */
+function useUnfolded(): [Unfolded, Unfold] {
+  const [unfolded, setUnfolded] = useState<Unfolded>({ kids: new Set(), done: new Set() });
+  const unfold = useCallback<Unfold>((kind, sessionId) => {
+    setUnfolded((state) => {
+      const ids = new Set(state[kind]);
+      if (!ids.delete(sessionId)) ids.add(sessionId);
+      return { ...state, [kind]: ids };
+    });
+  }, []);
+  return [unfolded, unfold];
+}
+
+interface RowsProps {
+  ids: readonly string[];
+  unfolded: Unfolded;
+  unfold: Unfold;
+  /** Only the first ones show at first. */
+  isCut: boolean;
+  /** The chats come from everywhere. */
+  showsPlaces: boolean;
+}
+
+function Rows({ ids, unfolded, unfold, isCut, showsPlaces }: RowsProps) {
+  const { sessions } = useAppServices().stores;
+  const roots = useStore(
+    sessions,
+    useMemo(() => createRootsSelector(ids, unfolded), [ids, unfolded]),
+  );
+  const [showsAll, setShowsAll] = useState(false);
+  const rows = (isCut && !showsAll ? roots.slice(0, SHOWN_ROOTS) : roots).flatMap(
+    (root) => root.rows,
+  );
+  const end = useRef<HTMLLIElement>(null);
+  const count = useGrowingCount(rows.length, end);
+  const unfoldKids = useCallback((id: string) => unfold('kids', id), [unfold]);
+
+  return (
+    <>
+      {rows
+        .slice(0, count)
+        .map((row) =>
+          row.kind === 'chat' ? (
+            <SessionRow
+              key={row.id}
+              id={row.id}
+              depth={row.depth}
+              childCount={row.childCount}
+              isUnfolded={unfolded.kids.has(row.id)}
+              onUnfold={unfoldKids}
+              showsPlace={showsPlaces && row.depth === 0}
+            />
+          ) : (
+            <DoneRow key={`${row.id} ${row.isEnd}`} row={row} onToggle={unfold} />
+          ),
+        )}
+      {count < rows.length && <li ref={end} aria-hidden />}
+      {isCut && roots.length > SHOWN_ROOTS && (
+        <MoreRow
+          isOpen={showsAll}
+          hidden={roots.slice(SHOWN_ROOTS)}
+          onToggle={() => setShowsAll(!showsAll)}
+        />
+      )}
+    </>
+  );
+}
+
+interface DoneRowProps {
+  row: ListRow & { kind: 'done' };
+  onToggle: Unfold;
+}
+
+/** Stands for the finished ones among a chat's sub-chats. */
+function DoneRow({ row, onToggle }: DoneRowProps) {
+  const t = useT();
+  const { id, depth, count, isOpen, isEnd } = row;
+  return (
+    <li>
+      <button
+        type="button"
+        className="sb-fold"
+        style={{ '--sb-depth': `${depth * 14}px` } as CSSProperties}
+        aria-expanded={isOpen}
+        onClick={() => onToggle('done', id)}
+      >
+        {isEnd ? t(sidebarTexts.collapse) : t(sidebarTexts.doneFold, { n: count })}
+      </button>
+    </li>
+  );
+}
+
+interface MoreRowProps {
+  isOpen: boolean;
+  /** What it shows and hides. */
+  hidden: readonly ListRoot[];
+  onToggle: () => void;
+}
+
+function MoreRow({ isOpen, hidden, onToggle }: MoreRowProps) {
+  const t = useT();
+  const ids = useMemo(() => hidden.flatMap(({ family }) => family), [hidden]);
+  return (
+    <li>
+      <button type="button" className="sb-more" aria-expanded={isOpen} onClick={onToggle}>
+        <span>{t(isOpen ? sidebarTexts.showLess : sidebarTexts.showMore)}</span>
+        {!isOpen && <GroupMark ids={ids} />}
+      </button>
+    </li>
+  );
+}

@@ -1,0 +1,107 @@
+import { useEffect, useMemo, type ReactNode } from 'react';
+import { useAppServices } from '#app/AppServicesProvider.tsx';
+import {
+  projectElsewhere,
+  projectOfGroup,
+  sidebarTexts,
+  useSidebarSync,
+} from '#app/session-lists/index.ts';
+import { useStore } from '#app/useStore.ts';
+import { useT } from '#kit/text/useT.ts';
+import { ErrorBanner } from '#kit/ui/index.ts';
+import { AddProjectRow } from './AddProjectRow.tsx';
+import { partFoldKey } from './foldStore.ts';
+import { useList } from './listContext.ts';
+import { PartHead, type AddProject } from './PartHead.tsx';
+import type { PendingEntry } from './pendingEntry.ts';
+import { listSections, type ListPart, type Section } from './sections.ts';
+import { SessionGroup } from './SessionGroup.tsx';
+
+export interface SidebarProps extends AddProject {
+  /** There is no cloud server yet, which projects in the cloud need. */
+  isCloudLocked?: boolean;
+  /** The chat that the service doesn't have yet. */
+  pending: PendingEntry | null;
+}
+
+/** Every chat: the pinned ones, those of each project, and the others. */
+export function Sidebar({ isCloudLocked = false, pending, ...adding }: SidebarProps) {
+  const t = useT();
+  const { fold } = useList();
+  useEffect(() => void fold.hydrate(), [fold]);
+  const { folded } = useStore(fold);
+  const isFolded = (part?: ListPart) => part !== undefined && folded.has(partFoldKey(part));
+
+  const { data, reload } = useSidebarSync();
+  const isLoaded = useStore(data, ({ loaded }) => loaded);
+  const error = useStore(data, (state) => state.error);
+  const projects = useStore(data, (state) => state.projects);
+  const here = useStore(data, (state) => state.here);
+  const projectsById = useMemo(
+    () => new Map(projects.map((project) => [project.project_id, project])),
+    [projects],
+  );
+
+  const { sidebar } = useAppServices().stores;
+  const groupOrder = useStore(sidebar, (state) => state.groupOrder);
+  const hasPinned = useStore(sidebar, ({ pinned }) => pinned.length > 0);
+  const hasChats = useStore(sidebar, ({ groups }) =>
+    Object.values(groups).some(({ length }) => length > 0),
+  );
+  const pendingGroup = pending && groupOfPending(pending, groupOrder);
+
+  if (error !== undefined && !hasChats && projects.length === 0 && !pending) {
+    return <ErrorBanner error={error} onRetry={() => void reload()} />;
+  }
+
+  const { onAddProject } = adding;
+  const sections = listSections({
+    ...{ groupOrder, hasPinned, isLoaded, canLocal: here.canLocal },
+    hasChats: hasChats || pending !== null,
+    canAdd: onAddProject !== undefined,
+  });
+
+  function draw(section: Section): ReactNode {
+    switch (section.kind) {
+      case 'head': {
+        const { part } = section;
+        return <PartHead key={part} {...adding} part={part} canLocal={here.canLocal} />;
+      }
+      case 'add': {
+        const { part } = section;
+        if (!onAddProject || isFolded(part)) return null;
+        const isLocked = part === 'cloud' && isCloudLocked;
+        return <AddProjectRow key={`+${part}`} {...{ part, isLocked }} onAdd={onAddProject} />;
+      }
+      case 'group': {
+        const { id, part } = section;
+        const project = projectsById.get(projectOfGroup(id) ?? '');
+        return (
+          <SessionGroup
+            key={id}
+            {...{ id, project }}
+            elsewhere={projectElsewhere(project, here) ?? undefined}
+            isHidden={isFolded(part)}
+            pending={pending && id === pendingGroup ? pending : undefined}
+          />
+        );
+      }
+      default:
+        return section satisfies never;
+    }
+  }
+
+  return (
+    <nav className="sb" aria-label={t(sidebarTexts.navLabel)}>
+      {sections.map(draw)}
+    </nav>
+  );
+}
+
+/** Its project's, as soon as that is listed. */
+function groupOfPending({ group }: PendingEntry, groupOrder: readonly string[]): string {
+  return (
+    groupOrder.find((id) => group !== '' && projectOfGroup(id) === group) ??
+    (groupOrder.includes('flat') ? 'flat' : 'recent')
+  );
+}

@@ -1,0 +1,67 @@
+import { memo, type ReactNode, type RefObject } from 'react';
+import { NavLink } from 'react-router';
+import { sidebarTexts } from '#app/session-lists/index.ts';
+import { primaryShortcutLabel, useShortcutEnv, type ShortcutId } from '#app/shortcuts/index.ts';
+import { useT } from '#kit/text/useT.ts';
+import { Icon } from '#kit/ui/index.ts';
+import './sidebar.css';
+import { ListContext } from './listContext.ts';
+import { usePendingEntry } from './pendingEntry.ts';
+import { Sidebar, type SidebarProps } from './Sidebar.tsx';
+import { useListContext, type ListOptions } from './useListContext.tsx';
+
+export interface SidebarBodyProps extends ListOptions, Omit<SidebarProps, 'pending'> {
+  search?: SearchOpener;
+}
+
+/** Opens the search for chats, which hangs from its button. */
+export interface SearchOpener {
+  isOpen: boolean;
+  toggle: () => void;
+  anchor: RefObject<HTMLButtonElement | null>;
+}
+
+/** All of the sidebar: the ways to a new chat and to every other one. */
+export const SidebarBody = memo(function SidebarBody(props: SidebarBodyProps) {
+  const { search, onAddProject, onNewProject, isCloudLocked, ...listOptions } = props;
+  const t = useT();
+  const { list, menu } = useListContext(listOptions);
+  const pending = usePendingEntry();
+  return (
+    <ListContext value={list}>
+      <div className="sb-body">
+        <div className="sb-top">
+          <NavLink to="/" end className="sb-way">
+            <Icon name="edit" />
+            <span>{t(sidebarTexts.untitled)}</span>
+            <Keys of="newChat" />
+          </NavLink>
+          {search && (
+            <button
+              ref={search.anchor}
+              type="button"
+              className="sb-way"
+              aria-haspopup="dialog"
+              aria-expanded={search.isOpen}
+              onClick={search.toggle}
+            >
+              <Icon name="search" />
+              <span>{t(sidebarTexts.searchTitle)}</span>
+              <Keys of="search" />
+            </button>
+          )}
+        </div>
+        <div className="sb-scroll">
+          <Sidebar {...{ onAddProject, onNewProject, isCloudLocked, pending }} />
+        </div>
+        {menu}
+      </div>
+    </ListContext>
+  );
+});
+
+function Keys({ of: id }: { of: ShortcutId }): ReactNode {
+  const { os, web } = useShortcutEnv();
+  const keys = primaryShortcutLabel(id, web, os);
+  return keys && <kbd aria-hidden>{keys}</kbd>;
+}

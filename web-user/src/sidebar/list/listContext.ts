@@ -1,0 +1,58 @@
+import { createStore, type Store } from '@qd/core/stores/store.ts';
+import { createContext, use, type DragEvent, type RefObject } from 'react';
+import type { FoldStore } from './foldStore.ts';
+
+/** What all rows look at, each for the little that concerns it. */
+export interface ListView {
+  /** The chat whose page is open. */
+  readonly activeId: string | undefined;
+  /** The chats that wait while the user works on the cloud server. */
+  readonly heldIds: ReadonlySet<string>;
+  /** The row whose menu is open. */
+  readonly menuId: string | undefined;
+  /** Rows can be dragged. */
+  readonly canDrag: boolean;
+}
+
+/** The keys that were down during a click. */
+export type Modifiers = Record<'altKey' | 'ctrlKey' | 'metaKey', boolean>;
+
+/** The menu of one row. */
+export interface RowMenuRequest {
+  id: string;
+  /** Gets the focus back. */
+  anchor: RefObject<HTMLElement | null>;
+  /** Where the pointer was, when the menu opens there. */
+  at?: { x: number; y: number };
+}
+
+/** What rows and heads share. It stays the same, so that none of them draws again for it. */
+export interface ListContextValue {
+  view: Store<ListView>;
+  fold: FoldStore;
+  /** Nothing leads to pages that don't exist. */
+  hasPage: (path: string) => boolean;
+  openChat: (sessionId: string, modifiers: Modifiers) => void;
+  startDrag: (event: DragEvent, sessionId: string, title: string) => void;
+  endDrag: () => void;
+  /** Absent where a row offers no pin. */
+  pin?: (sessionId: string, isPinned: boolean) => void;
+  /** Opens the menu of a row, or closes it. Absent where rows have none. */
+  toggleMenu?: (request: RowMenuRequest) => void;
+}
+
+const NO_IDS: ReadonlySet<string> = new Set();
+
+export function createListView(): Store<ListView> {
+  return createStore<ListView>({
+    ...{ activeId: undefined, heldIds: NO_IDS, menuId: undefined, canDrag: false },
+  });
+}
+
+export const ListContext = createContext<ListContextValue | null>(null);
+
+export function useList(): ListContextValue {
+  const list = use(ListContext);
+  if (!list) throw new Error('缺少 Sidebar');
+  return list;
+}

@@ -1,0 +1,73 @@
+import type { Session } from '@qd/contracts/session.ts';
+import { useSyncExternalStore } from 'react';
+import { useLocation, useNavigate } from 'react-router';
+import { useAppServices } from '#app/AppServicesProvider.tsx';
+import { HELD_ROUTE, heldThreadStore } from '#app/heldThreads.ts';
+import { sidebarTexts } from '#app/session-lists/index.ts';
+import { useShell, useShowToast, type PendingNewTask } from '#app/shell/index.ts';
+import { useStore } from '#app/useStore.ts';
+import { useWorkspace } from '#app/workspace/index.ts';
+import { useT } from '#kit/text/useT.ts';
+
+/** A chat that the service doesn't have yet. */
+export interface PendingEntry {
+  /** A project's id; empty for a chat outside any project. */
+  group: string;
+  title: string;
+  /** `held` chats wait on this device alone. */
+  status: 'sending' | 'failed' | 'held';
+  /** The page that shows it. */
+  path: string;
+  isActive: boolean;
+  onOpen: () => void;
+  /** Only for a held one. */
+  onDelete?: () => void;
+}
+
+/** The chat that is being created or, without one, the one that the user's device holds back. */
+export function usePendingEntry(): PendingEntry | null {
+  const t = useT();
+  const navigate = useNavigate();
+  const { pathname } = useLocation();
+  const showToast = useShowToast();
+  const { pendingNew } = useShell();
+  const held = heldThreadStore(useWorkspace().user.user_id);
+  const thread = useSyncExternalStore(held.subscribe, held.get);
+  const { sessions } = useAppServices().stores;
+  const isCreating = useStore(sessions, ({ byId }) => showsPendingCreate(pendingNew, byId));
+
+  const entryAt = (path: string) => ({
+    path,
+    isActive: pathname === path,
+    onOpen: () => void navigate(path),
+  });
+  if (pendingNew && isCreating) {
+    const { group, status, home } = pendingNew;
+    return { group, title: t(sidebarTexts.untitled), status, ...entryAt(home) };
+  }
+  if (!thread) return null;
+  return {
+    group: thread.group,
+    title: thread.title || t(sidebarTexts.untitled),
+    status: 'held',
+    ...entryAt(HELD_ROUTE),
+    onDelete() {
+      // Frees its files, then drops the stored copy.
+      held.clear();
+      held.set(null);
+      if (pathname === HELD_ROUTE) void navigate('/');
+      showToast(t(sidebarTexts.deleted1));
+    },
+  };
+}
+
+/** Whether the lists still lack the chat that is being created. */
+export function showsPendingCreate(
+  pending: PendingNewTask | null,
+  sessions: ReadonlyMap<string, Pick<Session, 'client_request_id'>>,
+): boolean {
+  if (!pending || pending.noSession) return false;
+  const { createKey, sessionId } = pending;
+  if (sessionId !== undefined && sessions.has(sessionId)) return false;
+  return ![...sessions.values()].some(({ client_request_id }) => client_request_id === createKey);
+}

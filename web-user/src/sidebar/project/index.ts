@@ -1,0 +1,1 @@
+export { ProjectGroup, type ProjectGroupProps } from './ProjectGroup.tsx';
