@@ -3,7 +3,7 @@ import { SlotHost, useSlots } from '#app/slots/index.ts';
 import { useWorkspace } from '#app/workspace/index.ts';
 import { useT } from '#kit/text/useT.ts';
 import { projectBlockText } from './newTaskPageTexts.ts';
-import { NO_PROJECT, ProjectStrip } from './ProjectStrip.tsx';
+import { ModeLabel, NO_PROJECT, ProjectStrip } from './ProjectStrip.tsx';
 import { isLocalProject, normaliseHost, type Host } from './selection/index.ts';
 import type { Setup } from './setup/index.ts';
 import { isCloudReady } from './useFlowHost.ts';
@@ -18,7 +18,8 @@ export interface PlaceStripProps {
 /** The next task's project, and where it runs if a feature lets the user choose that. */
 export function PlaceStrip({ setup, project }: PlaceStripProps) {
   const t = useT();
-  const { projects, sel, folderOptions, pickFolder } = setup.place;
+  const { projects, sel, folderOptions, pickFolder, machines, deviceId } = setup.place;
+  const device = machines?.find(({ machine_id }) => machine_id === deviceId);
   const hasSlot = useSlots(RUN_LOCATION_SLOT).length > 0;
   const hasChoice = sel.projectId === null || project !== undefined;
 
@@ -35,7 +36,11 @@ export function PlaceStrip({ setup, project }: PlaceStripProps) {
       onChange={(value) => pickFolder(value === NO_PROJECT ? null : value)}
       folderReason={folderReason}
     >
-      {hasSlot && hasChoice ? <RunLocation setup={setup} project={project} /> : undefined}
+      {hasSlot && hasChoice ? (
+        <RunLocation setup={setup} project={project} />
+      ) : (
+        <ModeLabel device={device?.name} />
+      )}
     </ProjectStrip>
   );
 }

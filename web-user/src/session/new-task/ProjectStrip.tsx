@@ -33,18 +33,18 @@ export function ProjectStrip({ children, ...choice }: ProjectStripProps) {
   return (
     <div className="nt-strip">
       <ProjectChoice {...choice} />
-      {children ?? <CloudModeLabel />}
+      {children ?? <ModeLabel />}
     </div>
   );
 }
 
-/** Says that the task runs on the cloud server, where there is nothing to choose. */
-export function CloudModeLabel({ children }: { children?: ReactNode }) {
+/** Says where the task runs, when there is nothing to choose: on the cloud server or a device. */
+export function ModeLabel({ device }: { device?: string }) {
   const t = useT();
   return (
     <span className="nt-mode">
-      <Icon name="cloud" />
-      <span>{children ?? t(texts.cloudServer)}</span>
+      <Icon name={device ? 'computer' : 'cloud'} />
+      <span className="cut">{device || t(texts.cloudServer)}</span>
     </span>
   );
 }
