@@ -51,8 +51,15 @@ export function startFakeSessionApp({ answers = {}, cached = [] }: FakeSessionAp
     await scheduler.advance(16);
   }
 
+  /** Delivers what the service never stores, such as the words that an agent is writing. */
+  async function stream(...events: SocketEvent[]): Promise<void> {
+    for (const event of events) followed.get('s1')?.onEphemeral?.(event);
+    await scheduler.advance(16);
+  }
+
   return {
     app,
+    services,
     scheduler,
     realtime,
     /** Tells of a session's state. */
@@ -60,7 +67,8 @@ export function startFakeSessionApp({ answers = {}, cached = [] }: FakeSessionAp
     /** The ids of the sessions that are followed now. */
     followedIds: () => [...followed.keys()],
     deliver,
-    async backfill(...events: PersistedEvent[]): Promise<void> {
+    stream,
+    backfill: async (...events: PersistedEvent[]): Promise<void> => {
       await deliver(events, true);
       followed.get('s1')?.onBackfillDone?.({ delivered: events.length });
     },

@@ -34,9 +34,13 @@ export function MessageEditor(props: MessageEditorProps) {
   const [error, setError] = useState('');
   const isChanged = text.trim() !== '' && text !== original;
   const isBusy = stage !== 'open';
-  const hint = useRef<HTMLParagraphElement>(null);
-  // The end of the transcript may lie right below the message.
-  useEffect(() => hint.current?.scrollIntoView({ block: 'nearest' }), []);
+  const field = useRef<HTMLTextAreaElement>(null);
+  useEffect(() => {
+    // The user goes on where the message ends.
+    field.current?.setSelectionRange(-1, -1);
+    // What belongs to the text may lie behind the dock.
+    field.current?.parentElement?.scrollIntoView({ block: 'nearest' });
+  }, []);
 
   function close(): void {
     drafts.delete(draftKey);
@@ -72,6 +76,7 @@ export function MessageEditor(props: MessageEditorProps) {
   return (
     <div className="msg-edit">
       <textarea
+        ref={field}
         // oxlint-disable-next-line jsx_a11y/no-autofocus -- the user has just asked for it
         autoFocus
         className={classNames('msg-edit-box', hasLongWord(text) && 'long-word')}
@@ -92,7 +97,7 @@ export function MessageEditor(props: MessageEditorProps) {
         </p>
       )}
       <div className="msg-edit-bar">
-        <p ref={hint}>{t(interrupts ? texts.interrupts : texts.discards)}</p>
+        <p>{t(interrupts ? texts.interrupts : texts.discards)}</p>
         <Button variant="ghost" size="sm" disabled={isBusy} onClick={close}>
           {t(commonWords.cancel)}
         </Button>

@@ -1,0 +1,130 @@
+import type { SocketEvent } from '@qd/contracts/realtime.ts';
+import type { Session } from '@qd/contracts/session.ts';
+import { fakeEvent, fakeSession } from '@qd/core/testing/fixtures.ts';
+import { act, render, screen } from '@testing-library/react';
+import { StrictMode } from 'react';
+import { MemoryRouter, Route, Routes, useLocation } from 'react-router';
+import { beforeEach, expect, it, vi } from 'vitest';
+import { userEvent } from 'vitest/browser';
+import { AppServicesProvider } from '#app/AppServicesProvider.tsx';
+import { NoticeProvider } from '#app/notices/index.ts';
+import { PlatformProvider } from '#app/platform/PlatformProvider.tsx';
+import { ServicesProvider } from '#app/services/ServicesProvider.tsx';
+import { ShellContextProvider, stashFirstMessage, type ShellValue } from '#app/shell/index.ts';
+import { WorkspaceContext, type WorkspaceState } from '#app/workspace/workspaceContext.ts';
+import { initI18n } from '#kit/text/language.ts';
+import { startFakeSessionApp, type FakeSessionAppOptions } from '#testing/fakeSessionApp.ts';
+import { SessionPage } from './SessionPage.tsx';
+
+beforeEach(() => void initI18n({ initial: 'en' }));
+
+interface OpenOptions extends FakeSessionAppOptions {
+  session?: Partial<Session>;
+  /** Of the navigation that leads to the page. */
+  state?: object;
+}
+
+async function openPage({ session, state, answers }: OpenOptions = {}) {
+  const record = fakeSession({ session_id: 's1', title: 'Harbor', ...session });
+  const page = startFakeSessionApp({ answers: { 'session.GetSession': () => record, ...answers } });
+  const { app, services } = page;
+  const userEvents = { on: () => () => {} };
+  /** Called by the header each time that it is drawn, which is when the page is. */
+  const runLocation = vi.fn(() => null);
+  const platform = { ...app.platform, slots: { runLocation } };
+  const workspace = {
+    ...{ user: { user_id: 'u1' }, workspace: { workspace_id: 'w1' }, env: { state: 'running' } },
+    ...{ ready: true, plan: { gated: false, summary: null }, reloadEnv: async () => {} },
+  };
+  const shell = {
+    ...{ projects: { data: [] }, sessions: {}, actionTick: 0 },
+    ...{ showToast: () => {}, reloadSessions: async () => {}, openDrawer: () => {} },
+  };
+  let history: unknown;
+  function Location() {
+    history = useLocation().state;
+    return null;
+  }
+
+  render(
+    <StrictMode>
+      <MemoryRouter initialEntries={[{ pathname: '/sessions/s1', state }]}>
+        <PlatformProvider platform={platform}>
+          <ServicesProvider services={{ ...services, userEvents } as unknown as typeof services}>
+            <AppServicesProvider value={app}>
+              <WorkspaceContext value={workspace as unknown as WorkspaceState}>
+                <ShellContextProvider value={shell as unknown as ShellValue}>
+                  <NoticeProvider>
+                    <Location />
+                    <Routes>
+                      <Route path="/sessions/:sessionId" element={<SessionPage sessionId="s1" />} />
+                    </Routes>
+                  </NoticeProvider>
+                </ShellContextProvider>
+              </WorkspaceContext>
+            </AppServicesProvider>
+          </ServicesProvider>
+        </PlatformProvider>
+      </MemoryRouter>
+    </StrictMode>,
+  );
+  await act(() => page.scheduler.advance(0));
+  return { ...page, runLocation, historyState: () => history };
+}
+
+it('isn’t drawn for the words that the agent writes', async () => {
+  const { backfill, deliver, stream, runLocation } = await openPage({
+    session: { state: 'running' },
+  });
+  await act(() => backfill(fakeEvent(1, 'message', { role: 'user', text: 'Go' })));
+  await act(() => deliver([fakeEvent(2, 'status', { status: 'turn_started', turn: 1 })]));
+  const piece = (text: string) =>
+    ({
+      type: 'message',
+      payload: { message_id: 'm', role: 'assistant', text, delta: true },
+    }) as SocketEvent;
+  await act(() => stream(piece('It')));
+
+  runLocation.mockClear();
+  for (let index = 0; index < 200; index += 1) await act(() => stream(piece(` ${index}`)));
+  await vi.waitFor(() => screen.getByText(/ 199$/));
+  expect(runLocation).not.toHaveBeenCalled();
+});
+
+it('sends what was written before the chat was there, once and in order, whatever fails', async () => {
+  const refused = () => Promise.reject(new Error('down'));
+  const answers = [refused, async () => ({}), async () => ({ queued: true })];
+  const firstToken = stashFirstMessage('s1', {
+    text: 'First',
+    clientMsgId: 'm1',
+    followUps: [
+      { text: 'Second', clientMsgId: 'm2' },
+      { text: 'Third', clientMsgId: 'm3' },
+    ],
+  });
+  const { bodiesOf, historyState } = await openPage({
+    state: { firstToken, focusComposer: true },
+    answers: { 'session.SendMessage': () => answers.shift()!() },
+  });
+  const sent = () => bodiesOf('session.SendMessage').map(({ clientMsgId }) => clientMsgId);
+  await vi.waitFor(() => expect(sent()).toEqual(['m1', 'm2', 'm3']));
+  expect(historyState()).toBe(null);
+  expect(document.activeElement).toBe(screen.getByRole('textbox', { name: 'Message' }));
+  await vi.waitFor(() => screen.getByRole('button', { name: 'Retry' }));
+});
+
+it('says why a chat can’t be opened, and opens it when it can', async () => {
+  let isDown = true;
+  await openPage({
+    answers: {
+      'session.GetSession'() {
+        if (isDown) throw new Error('Nobody home');
+        return fakeSession({ session_id: 's1', title: 'Harbor' });
+      },
+    },
+  });
+  await screen.findByText('Couldn’t load the session: Nobody home');
+  isDown = false;
+  await userEvent.click(screen.getByRole('button', { name: 'Retry' }));
+  await screen.findByRole('button', { name: 'Rename chat: Harbor' });
+});

@@ -1,0 +1,67 @@
+import type { Environment } from '@qd/contracts/workspace.ts';
+import { selectOutbox } from '@qd/core/realtime/outboxItems.ts';
+import { act, render } from '@testing-library/react';
+import { expect, it, vi } from 'vitest';
+import { AppServicesProvider } from '#app/AppServicesProvider.tsx';
+import { readDraft } from '#app/drafts/index.ts';
+import { WorkspaceContext, type WorkspaceState } from '#app/workspace/workspaceContext.ts';
+import { startFakeSessionApp } from '#testing/fakeSessionApp.ts';
+import { WaitingMessages } from './WaitingMessages.tsx';
+
+const RUNNING: Environment = { state: 'running' };
+const RESUMING: Environment = { state: 'retained', pending_operation: { kind: 'resume' } };
+const STOPPED: Environment = { state: 'retained' };
+
+/** Two messages wait, each in a chat of its own, and no chat is open. */
+function start() {
+  const { app, bodiesOf } = startFakeSessionApp();
+  const requireVm = vi.fn<WorkspaceState['requireVm']>(() => false);
+  const view = render(null);
+  async function show(env: Environment): Promise<void> {
+    const ready = env.state === 'running';
+    const workspace = { env, ready, requireVm, plan: { gated: false } };
+    await act(async () =>
+      view.rerender(
+        <WorkspaceContext value={workspace as unknown as WorkspaceState}>
+          <AppServicesProvider value={app}>
+            <WaitingMessages>page</WaitingMessages>
+          </AppServicesProvider>
+        </WorkspaceContext>,
+      ),
+    );
+  }
+  app.outbox.hold('s1', 'm1', 'Words alone');
+  app.outbox.hold('s2', 'm2', 'With a file', { attachments: [{ ref: 'a1' }] });
+  const sent = () => bodiesOf('session.SendMessage').map(({ clientMsgId }) => clientMsgId);
+  return { app, requireVm, show, sent };
+}
+
+it('sends what waits once the server runs, each message once', async () => {
+  const { show, sent, requireVm } = start();
+  await show(RESUMING);
+  expect(sent()).toEqual([]);
+  await show(RUNNING);
+  await show(RUNNING);
+  expect(sent()).toEqual(['m1', 'm2']);
+  expect(requireVm).not.toHaveBeenCalled();
+});
+
+it('asks once when the server stops coming up, and sends when it runs after all', async () => {
+  const { show, sent, requireVm } = start();
+  for (const env of [RESUMING, STOPPED, RESUMING, STOPPED]) await show(env);
+  expect(requireVm).toHaveBeenCalledTimes(1);
+  await show(RUNNING);
+  const [run] = requireVm.mock.calls[0]!;
+  act(run);
+  expect(sent()).toEqual(['m1', 'm2']);
+});
+
+it('gives the words back when the user doesn’t wait, and keeps what no composer can take', async () => {
+  const { app, show, sent, requireVm } = start();
+  await show(STOPPED);
+  await act(async () => requireVm.mock.calls[0]![1]?.onGivenUp?.());
+  const left = ['s1', 's2'].map((id) => selectOutbox(id)(app.outbox.store.getState()));
+  expect(left).toMatchObject([[], [{ text: 'With a file', status: 'failed' }]]);
+  expect(await readDraft(app.platform.storage, 's1')).toBe('Words alone');
+  expect(sent()).toEqual([]);
+});
