@@ -1,12 +1,13 @@
 import { Route } from 'react-router';
 import type { Feature } from '#app/feature.ts';
 import { SplitGrid } from '../split/index.ts';
-import { renderSessionPane } from './renderSessionPane.tsx';
+import { preloadSessionPage, renderSessionPane } from './renderSessionPane.tsx';
 import { WaitingMessages } from './sending/WaitingMessages.tsx';
 
 /** The page of each chat, alone or beside others. */
 export const sessionFeature: Feature = {
   name: 'session',
+  register: preloadSessionPage,
   ShellInner: WaitingMessages,
   routes: () => [
     <Route
