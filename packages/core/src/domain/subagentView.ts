@@ -2,7 +2,7 @@ import { isRecord, textOrEmpty } from '../json.ts';
 import type { TextPair } from '../text.ts';
 import { isSubagentTool } from '../timeline/rows.ts';
 import { isSubagentEnded, subagentStatus } from '../timeline/subagents.ts';
-import { stepLabelText, subagentStepKind, toolInputObject } from './stepLabel.ts';
+import { stepLabel, subagentStepKind, toolInputObject } from './stepLabel.ts';
 import type { SubagentFile, SubagentStep, SubagentView } from './subagents.ts';
 import { parseTimeMs } from './time.ts';
 import type { ToolItem } from './timelineItem.ts';
@@ -54,7 +54,7 @@ export function subagentSteps({ children = [] }: ToolItem): SubagentStep[] {
       return {
         key,
         kind: subagentStepKind(tool),
-        text: stepLabelText(tool),
+        text: stepLabel(tool),
         status: isRunning ? 'run' : tool.phase === 'failed' ? 'failed' : 'done',
         startedAt: parseTimeMs(at),
         endedAt: isRunning ? undefined : parseTimeMs(endAt),

@@ -51,7 +51,7 @@ it('gathers what a subagent did from all blocks after its call', () => {
   expect(byId.a).toMatchObject({
     order: 1,
     steps: [
-      { key: 't-test', kind: 'run', text: '运行 npm test', status: 'done', endedAt: at(3) },
+      { key: 't-test', kind: 'run', text: { en: 'Ran npm test' }, status: 'done', endedAt: at(3) },
       { key: 't-inner', kind: 'agent', status: 'run' },
     ],
     files: [{ path: 'a.ts' }],

@@ -41,7 +41,7 @@ export interface SubagentView {
 export interface SubagentStep {
   key: string;
   kind: StepKind;
-  text: string;
+  text: TextPair;
   status: 'run' | 'failed' | 'done';
   startedAt?: number;
   endedAt?: number;

@@ -1,5 +1,6 @@
 import type { PersistedEvent } from '@qd/contracts/events.ts';
 import type { Session } from '@qd/contracts/session.ts';
+import type { SubagentView } from '../domain/subagents.ts';
 
 const FIRST_EVENT_MS = Date.parse('2026-01-01T00:00:00.000Z');
 
@@ -30,5 +31,20 @@ export function fakeEvent<Payload>(
     created_at: new Date(FIRST_EVENT_MS + seq * 1000).toISOString(),
     ...fields,
     payload,
+  };
+}
+
+export function fakeSubagent(id: string, fields: Partial<SubagentView> = {}): SubagentView {
+  return {
+    id,
+    order: 1,
+    task: `Task ${id}`,
+    brief: '',
+    model: '',
+    status: 'run',
+    background: false,
+    steps: [],
+    files: [],
+    ...fields,
   };
 }

@@ -169,7 +169,8 @@ export function SessionPage({ sessionId, pane }: SessionPageProps) {
       </div>
       {session && (
         <SessionSides
-          {...{ session, sides, hostRef, isPane, isMirror, sideChatOk, turnEnds }}
+          {...{ session, sides, hostRef, timeline, isPane, isMirror, sideChatOk, turnEnds }}
+          canStopSubagents={caps.supports_subagent_stop === true}
           projectName={project?.name ?? ''}
           ask={ask}
         />

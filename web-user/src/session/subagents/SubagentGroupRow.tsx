@@ -32,22 +32,19 @@ export function SubagentGroupRow({ env: { sessionId, open }, ids }: SubagentGrou
       <div className="ar-row sa-row" data-testid="subagent-row" data-done={allDone || undefined}>
         <span className="ar-ico">{allDone ? <RowIcon name="check" /> : <SubagentSpinner />}</span>
         <span className={classNames('ar-lb', !allDone && 'qd-shim')}>{label}</span>
-        {views.map(({ id, pal, name, status, task, taskMsg }) => {
-          const taskText = taskMsg ? t(taskMsg) : task;
-          return (
-            <button
-              key={id}
-              type="button"
-              data-agent={id}
-              data-tip={`${name} · ${taskText}`}
-              aria-label={t(texts.openSubagentName, { name, task: taskText })}
-              disabled={!open}
-              onClick={() => open?.(id)}
-            >
-              <SubagentAvatar pal={pal} size={14} run={status === 'run'} />
-            </button>
-          );
-        })}
+        {views.map(({ id, pal, name, status, task }) => (
+          <button
+            key={id}
+            type="button"
+            data-agent={id}
+            data-tip={`${name} · ${task}`}
+            aria-label={t(texts.openSubagentName, { name, task })}
+            disabled={!open}
+            onClick={() => open?.(id)}
+          >
+            <SubagentAvatar pal={pal} size={14} run={status === 'run'} />
+          </button>
+        ))}
         {count && <span className="ar-mt">{count}</span>}
       </div>
     </RunPart>

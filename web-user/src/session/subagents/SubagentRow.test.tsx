@@ -1,6 +1,7 @@
 import type { SubagentView } from '@qd/core/domain/subagents.ts';
 import { createStores } from '@qd/core/stores/index.ts';
 import { setSessionSubagents } from '@qd/core/stores/subagents.ts';
+import { fakeSubagent } from '@qd/core/testing/fixtures.ts';
 import type { SubagentRow } from '@qd/core/timeline/rows.ts';
 import { act, fireEvent, render, renderHook, screen } from '@testing-library/react';
 import type { ReactNode } from 'react';
@@ -16,14 +17,6 @@ import { useSubagentViews } from './useSubagentViews.ts';
 beforeEach(() => void initI18n({ initial: 'en' }));
 
 type Status = SubagentView['status'];
-
-function fakeView(id: string, fields: Partial<SubagentView> = {}): SubagentView {
-  const lists = { steps: [], files: [] };
-  return {
-    ...{ id, order: 1, task: `Task ${id}`, brief: '', model: '', status: 'run' as const },
-    ...{ background: false, ...lists, ...fields },
-  };
-}
 
 /** An app whose session `s1` has these subagents. */
 function openSession(views: readonly SubagentView[]) {
@@ -75,7 +68,7 @@ describe('the row of subagents', () => {
     },
     { statuses: ['done'], en: '1 subagent done', zh: '1 个子代理已完成' },
   ])('says of $statuses: $en', ({ statuses, en, zh }) => {
-    drawRow(statuses.map((status, index) => fakeView(`t${index}`, { status })));
+    drawRow(statuses.map((status, index) => fakeSubagent(`t${index}`, { status })));
     const row = screen.getByTestId('subagent-row');
     expect(row.textContent).toBe(en);
     act(() => void initI18n({ initial: 'zh' }));
@@ -84,7 +77,7 @@ describe('the row of subagents', () => {
 
   it('opens the subagent that is clicked, where the page has room for it', () => {
     const open = vi.fn();
-    const views = [fakeView('a'), fakeView('b', { order: 8 })];
+    const views = [fakeSubagent('a'), fakeSubagent('b', { order: 8 })];
     const { unmount } = drawRow(views, {}, { open });
     fireEvent.click(screen.getByRole('button', { name: 'Open subagent Lagoon 2: Task b' }));
     expect(open.mock.calls).toEqual([['b']]);
@@ -97,19 +90,19 @@ describe('the row of subagents', () => {
   });
 
   it('leaves out what another row shows, and what isn’t known yet', () => {
-    expect(drawRow([fakeView('a')], { grouped: true }).container.innerHTML).toBe('');
-    expect(drawRow([fakeView('a')], { group: ['unknown'] }).container.innerHTML).toBe('');
+    expect(drawRow([fakeSubagent('a')], { grouped: true }).container.innerHTML).toBe('');
+    expect(drawRow([fakeSubagent('a')], { group: ['unknown'] }).container.innerHTML).toBe('');
   });
 
   it('is drawn again for its own subagents alone', () => {
-    const [a, b] = [fakeView('a'), fakeView('b')];
+    const [a, b] = [fakeSubagent('a'), fakeSubagent('b')];
     const { change, wrapper } = openSession([a, b]);
     const ids = ['a'];
     const drawn = vi.fn();
     renderHook(() => void drawn(useSubagentViews('s1', ids)), { wrapper });
-    act(() => change([a, fakeView('b', { status: 'done' })]));
+    act(() => change([a, fakeSubagent('b', { status: 'done' })]));
     expect(drawn).toHaveBeenCalledOnce();
-    act(() => change([fakeView('a', { status: 'done' }), b]));
+    act(() => change([fakeSubagent('a', { status: 'done' }), b]));
     expect(drawn.mock.lastCall).toMatchObject([[{ id: 'a', name: 'Coral', status: 'done' }]]);
   });
 });

@@ -3,7 +3,7 @@ import type { Language } from '@qd/core/text.ts';
 import { effortLevels, isEffortLevel } from '#models/model-choice/index.ts';
 import { subagentPalette, type SubagentFace } from './subagentPalette.ts';
 
-/** A subagent with its colour and name, and its effort in words. */
+/** A subagent with its colour and name, and its task and effort in words. */
 export interface DecoratedSubagentView extends SubagentView, SubagentFace {
   /** Empty when the service doesn't tell it. */
   effort: string;
@@ -21,10 +21,14 @@ export function decorateSubagentView(
 ): DecoratedSubagentView {
   const known = decorated[language].get(view);
   if (known) return known;
-  const { order, effort = '' } = view;
+  const { order, taskMsg, effort = '' } = view;
+  const task = taskMsg?.[language] ?? view.task;
   const result = {
     ...subagentPalette(order, language),
     ...view,
+    task,
+    // Without a description, the stand-in is all that there is to say.
+    brief: view.brief === view.task ? task : view.brief,
     effort: isEffortLevel(effort) ? effortLevels[effort].label[language] : effort,
   };
   decorated[language].set(view, result);

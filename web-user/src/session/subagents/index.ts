@@ -3,3 +3,5 @@
 export { SubagentAvatar, SubagentSpinner } from './SubagentAvatar.tsx';
 export type { SubagentRowEnv } from './SubagentGroupRow.tsx';
 export { SubagentRowEnvProvider, subagentRowRenderers } from './SubagentRow.tsx';
+export { subagentsFeature } from './subagentsFeature.ts';
+export { useSubagentDrawer } from './useSubagentDrawer.tsx';

@@ -1,4 +1,5 @@
-import { sameElements } from '@qd/core/deepEqual.ts';
+import { deepEqual, sameElements } from '@qd/core/deepEqual.ts';
+import { EMPTY_SUBAGENTS } from '@qd/core/domain/subagents.ts';
 import { lookUp } from '@qd/core/lookUp.ts';
 import type { SubagentsStoreState } from '@qd/core/stores/subagents.ts';
 import type { Language } from '@qd/core/text.ts';
@@ -7,13 +8,17 @@ import { useAppServices } from '#app/AppServicesProvider.tsx';
 import { useStore } from '#app/useStore.ts';
 import { useLang } from '#kit/text/useT.ts';
 import { decorateSubagentView, type DecoratedSubagentView } from './decorateSubagentView.ts';
+import { subagentForFile } from './subagentFiles.ts';
 
 const NO_VIEWS: readonly DecoratedSubagentView[] = [];
 
-/** These subagents of a session, without those that it doesn't know. The list changes with them alone. */
+/**
+ * Subagents of a session: all of them, or those with these ids that it knows. The list changes with
+ * them alone.
+ */
 export function useSubagentViews(
   sessionId: string,
-  ids: readonly string[],
+  ids?: readonly string[],
 ): readonly DecoratedSubagentView[] {
   const { stores } = useAppServices();
   const language = useLang();
@@ -21,12 +26,53 @@ export function useSubagentViews(
   return useStore(stores.subagents, select);
 }
 
-function viewSelector(sessionId: string, ids: readonly string[], language: Language) {
+export function useSubagentView(sessionId: string, id: string): DecoratedSubagentView | undefined {
+  return useSubagentViews(
+    sessionId,
+    useMemo(() => [id], [id]),
+  )[0];
+}
+
+/** By what a subagent is found and opened. */
+export type SubagentLabel = Pick<DecoratedSubagentView, 'id' | 'name' | 'task'>;
+
+/** All subagents of a session. The list stays the same while they work. */
+export function useSubagentLabels(sessionId: string): readonly SubagentLabel[] {
+  const { stores } = useAppServices();
+  const language = useLang();
+  const select = useMemo(() => {
+    const selectViews = viewSelector(sessionId, undefined, language);
+    let labels: readonly SubagentLabel[] = [];
+    return (state: SubagentsStoreState) => {
+      const found = selectViews(state).map(({ id, name, task }) => ({ id, name, task }));
+      if (!deepEqual(found, labels)) labels = found;
+      return labels;
+    };
+  }, [sessionId, language]);
+  return useStore(stores.subagents, select);
+}
+
+/** The subagent that changed a file last, if any did. */
+export function useFileAuthor(sessionId: string, path: string): DecoratedSubagentView | undefined {
+  const { stores } = useAppServices();
+  const language = useLang();
+  const select = useMemo(() => {
+    const selectViews = viewSelector(sessionId, undefined, language);
+    return (state: SubagentsStoreState) => subagentForFile(selectViews(state), path);
+  }, [sessionId, path, language]);
+  return useStore(stores.subagents, select);
+}
+
+function viewSelector(
+  sessionId: string,
+  ids: readonly string[] | undefined,
+  language: Language,
+): (state: SubagentsStoreState) => readonly DecoratedSubagentView[] {
   let views = NO_VIEWS;
-  return ({ bySession }: SubagentsStoreState): readonly DecoratedSubagentView[] => {
-    const { byId = {} } = lookUp(bySession, sessionId) ?? {};
-    const found = ids.flatMap((id) => {
-      const view = lookUp(byId, id);
+  return (state) => {
+    const known = lookUp(state.bySession, sessionId) ?? EMPTY_SUBAGENTS;
+    const found = (ids ?? known.ids).flatMap((id) => {
+      const view = lookUp(known.byId, id);
       return view ? decorateSubagentView(view, language) : [];
     });
     if (!sameElements(found, views)) views = found;

@@ -6,6 +6,7 @@ import { homeFeature } from '#session/new-task/homeFeature.tsx';
 import { sessionFeature } from '#session/session-page/sessionFeature.tsx';
 import { accountsFeature } from '#models/model-choice/index.ts';
 import { sideChatFeature } from '#session/side-chat/index.ts';
+import { subagentsFeature } from '#session/subagents/index.ts';
 import { splitFeature } from '#session/split/index.ts';
 import { navFeature } from '../navFeature.ts';
 import { preferencesFeature } from '#app/preferences/preferencesFeature.tsx';
@@ -18,6 +19,7 @@ const records: Partial<Record<FeatureName, Feature>> = {
   shell: { name: 'shell' },
   drawer: drawerFeature,
   accounts: accountsFeature,
+  subagents: subagentsFeature,
   home: homeFeature,
   markdown: { name: 'markdown' },
   chat: { name: 'chat' },

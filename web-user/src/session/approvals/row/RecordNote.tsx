@@ -26,7 +26,7 @@ export interface RecordNoteProps {
 /** What became of a request, in one line. */
 export function RecordNote({ approval, record, ref }: RecordNoteProps) {
   const t = useT();
-  const { icon, tone, text, command, answer } = record;
+  const { icon, tone, text, command, answer, question } = record;
   return (
     <div
       ref={ref}
@@ -36,7 +36,7 @@ export function RecordNote({ approval, record, ref }: RecordNoteProps) {
       {...pageMark('settledRequest')}
     >
       <Icon name={icon} size={13} />
-      <span>
+      <span data-tip={question}>
         {command || answer ? t(texts.recordHead, { head: text }) : text}
         {command && <code data-tip={command}>{firstLineSummary(command)}</code>}
         {answer && ` ${answer}`}

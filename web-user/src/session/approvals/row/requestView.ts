@@ -1,3 +1,4 @@
+import type { ApprovalPayload } from '@qd/contracts/approval.ts';
 import { approvalDecisionText, type ApprovalActor } from '@qd/core/domain/approvalRecord.ts';
 import type { LocalAnswer } from '@qd/core/domain/timelineItem.ts';
 import type { ApprovalRow } from '@qd/core/timeline/rows.ts';
@@ -33,6 +34,8 @@ export interface RequestRecord {
   command?: string;
   /** What the user wrote. */
   answer?: string;
+  /** What the agent asked, where only the answer stands. */
+  question?: string;
 }
 
 export function requestView(facts: RequestFacts, t: Translate): RequestView {
@@ -88,7 +91,8 @@ function requestRecord({ row, given, by, ...page }: RequestFacts, t: Translate):
   if (decision === 'deny') return { icon, text: isOwn ? t(texts.skippedRequest) : head };
   const answer = row.answer || taken?.answer;
   const isUsers = isOwn || by === undefined || by === 'user';
-  return { icon, text: answer || (isUsers ? t(texts.answered) : head) };
+  const text = answer || (isUsers ? t(texts.answered) : head);
+  return { icon, text, question: questionOf(approval) };
 }
 
 /** What the user has just answered in the timeline itself. */
@@ -99,6 +103,10 @@ function ownAnswer({ decision, scope, answer }: LocalAnswer, t: Translate) {
   const allowed = scope === 'session' ? texts.allowedForTask : texts.allowedOnce;
   const text = t(decision === 'allow' ? allowed : texts.replied);
   return { text, tone: 'ok' as const, answer };
+}
+
+function questionOf({ question, questions = [] }: ApprovalPayload): string | undefined {
+  return questions.map((asked) => asked.question).join('\n') || question;
 }
 
 function commandOf({ approval: { detail, tool } }: ApprovalRow, t: Translate): string | undefined {

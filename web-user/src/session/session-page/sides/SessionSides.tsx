@@ -7,8 +7,9 @@ import {
   useDrawerTabReconciler,
   usePreviewPortsAutoOpen,
   type AskAgent,
-  type DrawerSubagents,
 } from '#panel/session-drawer/index.ts';
+import { useSubagentDrawer } from '../../subagents/index.ts';
+import type { TimelineHandle } from '../../timeline/index.ts';
 import type { Sides } from './useSides.ts';
 
 export interface SessionSidesProps {
@@ -16,9 +17,12 @@ export interface SessionSidesProps {
   sides: Sides;
   /** The element that page and panel share. */
   hostRef: RefObject<HTMLElement | null>;
+  timeline: RefObject<TimelineHandle | null>;
   isPane: boolean;
   isMirror: boolean;
   sideChatOk: boolean;
+  /** The agent can stop one of its subagents. */
+  canStopSubagents: boolean;
   projectName: string;
   /** Counts the finished turns. */
   turnEnds: number;
@@ -50,6 +54,13 @@ export function SessionSides(props: SessionSidesProps) {
     turn: turnEnds,
     pageRef: hostRef,
   });
+  const agents = useSubagentDrawer({
+    sessionId,
+    drawer,
+    timeline: props.timeline,
+    canStop: props.canStopSubagents && control_side !== 'local',
+    onOpenFile: sides.openFile,
+  });
 
   if (isPane || !sides.isOffered) return null;
   return (
@@ -60,7 +71,7 @@ export function SessionSides(props: SessionSidesProps) {
       projectName={props.projectName}
       refreshKey={turnEnds}
       focusFile={sides.focusFile}
-      agents={NO_SUBAGENTS}
+      agents={agents}
       computerOpen={computerOpen}
       ask={props.ask}
       sideChatOk={sideChatOk}
@@ -69,9 +80,3 @@ export function SessionSides(props: SessionSidesProps) {
     />
   );
 }
-
-const NO_SUBAGENTS: DrawerSubagents = {
-  face: () => ({}),
-  render: () => null,
-  items: () => [],
-};

@@ -28,6 +28,8 @@ export interface Sides {
   openAttachment?: (attachment: AttachmentView) => boolean;
   showChanges?: () => void;
   showPreview?: () => void;
+  /** By the tool call that started it. */
+  openSubagent?: (toolCallId: string) => void;
   closePreview: () => void;
   closeSideChat: () => void;
   toggle: (side: DrawerSide) => (() => void) | undefined;
@@ -40,7 +42,7 @@ export function useSides({ sessionId, isPane, isStandalone }: SidesOptions): Sid
   const [focusFile, setFocusFile] = useState<FocusFile>();
   const types = isPane ? '' : kinds.map(({ type }) => type).join(' ');
 
-  const { setSide, toggleSide, hide } = drawer;
+  const { setSide, toggleSide, open, hide } = drawer;
   const actions = useMemo(() => {
     const isThere = (type: DrawerTabType) => {
       const isOfProject = type === 'files' || type === 'changes';
@@ -60,6 +62,7 @@ export function useSides({ sessionId, isPane, isStandalone }: SidesOptions): Sid
       openAttachment: isThere('files') ? openAttachment : undefined,
       showChanges: isThere('changes') ? () => setSide('changes') : undefined,
       showPreview: isThere('preview') ? () => setSide('preview') : undefined,
+      openSubagent: isThere('subagent') ? (id: string) => open('subagent', id) : undefined,
       closePreview() {
         // It doesn't open by itself again.
         previewStore.setClosed(sessionId, true);
@@ -69,6 +72,6 @@ export function useSides({ sessionId, isPane, isStandalone }: SidesOptions): Sid
       toggle: (side: DrawerSide) =>
         isThere(sideCodeType(side)) ? () => toggleSide(side) : undefined,
     };
-  }, [types, isStandalone, sessionId, setSide, toggleSide, hide]);
+  }, [types, isStandalone, sessionId, setSide, toggleSide, open, hide]);
   return useMemo(() => ({ drawer, focusFile, ...actions }), [drawer, focusFile, actions]);
 }

@@ -66,12 +66,13 @@ export function SessionTranscript(props: SessionTranscriptProps) {
     workdir,
   });
   const standalone = session?.standalone === true;
-  const { openFile, showChanges } = sides;
+  const { openFile, showChanges, openSubagent } = sides;
+  const subagents = useMemo(() => ({ sessionId, open: openSubagent }), [sessionId, openSubagent]);
   const upgrade = useLatest(() => plan.open());
 
   return (
     <PreviewOpenProvider value={usePreviewOpener(session, sides.showPreview)}>
-      <SubagentRowEnvProvider value={useMemo(() => ({ sessionId }), [sessionId])}>
+      <SubagentRowEnvProvider value={subagents}>
         <Timeline
           ref={timeline}
           onReady={onReady}
