@@ -123,6 +123,22 @@ it('closes by Escape without the dialog beneath, and gives the focus back', asyn
   expect(onClose).toHaveBeenCalledOnce();
 });
 
+it('gives the focus back to the text from which a shortcut opened it', async () => {
+  render(
+    <>
+      <input />
+      <WithMenu />
+    </>,
+  );
+  for (const key of ['{Escape}', '{Enter}']) {
+    screen.getByRole('textbox').focus();
+    screen.getByRole('button').click();
+    await vi.waitFor(() => expect(focused()).toBe('Rename'));
+    await userEvent.keyboard(key);
+    expect([menu(), document.activeElement]).toEqual([null, screen.getByRole('textbox')]);
+  }
+});
+
 it('doesn’t take the focus on Escape when it was elsewhere', async () => {
   render(
     <>

@@ -21,7 +21,7 @@ import { useGlideHighlight } from './useGlideHighlight.ts';
 export interface MenuProps {
   open: boolean;
   onClose: () => void;
-  /** The trigger. It gets the focus back, and is told whether its menu is open. */
+  /** The trigger. It is told whether its menu is open. */
   anchor: RefObject<HTMLElement | null>;
   label: string;
   /** Opens at a point of the window instead, for context menus. */
@@ -69,7 +69,7 @@ function OpenMenu({
   const scrim = useRef<HTMLDivElement>(null);
   const [openSubmenu, setOpenSubmenu] = useState<string | null>(null);
   const latestClose = useLatest(onClose);
-  const { id, container } = useFloatingBox(menu, {
+  const { id, container, focusBack } = useFloatingBox(menu, {
     onClose,
     anchor,
     inside: [scrim, ...inside],
@@ -90,7 +90,7 @@ function OpenMenu({
       item.focus();
     }
     function closeBySelect(): void {
-      trigger?.focus({ preventScroll: true });
+      focusBack.current?.focus({ preventScroll: true });
       latestClose.current();
     }
 
@@ -100,7 +100,7 @@ function OpenMenu({
       trigger?.removeEventListener('keydown', enterByKey);
       box.removeEventListener(SELECT_EVENT, closeBySelect);
     };
-  }, [anchor, latestClose]);
+  }, [anchor, focusBack, latestClose]);
 
   useLayoutEffect(() => {
     if (autoFocus) menuItemsOf(menu.current)[0]?.focus({ preventScroll: true });

@@ -10,12 +10,14 @@ const FOCUSABLE = ':is(a[href], button, input, select, textarea):enabled:not([ta
 export interface PopoverProps {
   open: boolean;
   onClose: () => void;
-  /** The trigger. It gets the focus back, and is told whether its popover is open. */
+  /** The trigger. It is told whether its popover is open. */
   anchor: RefObject<HTMLElement | null>;
   label: string;
   side?: Side;
   align?: Align;
   gap?: number;
+  /** False leaves the focus where it is. */
+  autoFocus?: boolean;
   /** A question in front of it has the user's attention: it stays until that is answered. */
   isHeld?: boolean;
   className?: string;
@@ -34,12 +36,13 @@ function OpenPopover({
   side = 'down',
   align = 'start',
   gap = side === 'up' ? 8 : 6,
+  autoFocus = true,
   isHeld,
   className,
   children,
 }: Omit<PopoverProps, 'open'>) {
   const box = useRef<HTMLDivElement>(null);
-  const { id, container } = useFloatingBox(box, {
+  const { id, container, focusBack } = useFloatingBox(box, {
     onClose,
     anchor,
     isHeld,
@@ -48,13 +51,14 @@ function OpenPopover({
 
   useLayoutEffect(() => {
     const element = box.current;
-    const trigger = anchor.current;
     const first = element?.querySelector<HTMLElement>('[data-autofocus]') ?? element;
-    first?.focus({ preventScroll: true });
+    if (autoFocus) first?.focus({ preventScroll: true });
     return () => {
-      if (element?.contains(document.activeElement)) trigger?.focus({ preventScroll: true });
+      if (element?.contains(document.activeElement)) {
+        focusBack.current?.focus({ preventScroll: true });
+      }
     };
-  }, [anchor]);
+  }, [autoFocus, focusBack]);
 
   function leaveByTab(event: KeyboardEvent): void {
     if (event.key !== 'Tab') return;

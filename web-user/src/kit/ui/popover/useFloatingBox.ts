@@ -5,7 +5,7 @@ import { useMenuPlacement, type MenuPlacementOptions } from './useMenuPlacement.
 
 export interface FloatingBoxOptions {
   onClose: () => void;
-  /** The trigger. It gets the focus back, and is told whether its box is open. */
+  /** The trigger. It is told whether its box is open. */
   anchor: RefObject<HTMLElement | null>;
   /** More elements that may be pressed without closing the box. */
   inside?: readonly RefObject<Element | null>[];
@@ -19,6 +19,11 @@ export interface FloatingBox {
   id: string;
   /** The element in which to draw it. */
   container: Element;
+  /**
+   * Gets the focus back: what had it before, such as a text field from which a shortcut opened the
+   * box, else the trigger.
+   */
+  focusBack: RefObject<HTMLElement | null>;
 }
 
 /** What an open menu or popover does besides showing its content. */
@@ -28,9 +33,10 @@ export function useFloatingBox(
 ): FloatingBox {
   const id = useId();
   const [container] = useState(() => anchor.current?.closest('dialog[open]') ?? document.body);
+  const [focusBack] = useState(() => refToFocus(anchor));
   const latestClose = useLatest(onClose);
 
-  useDismiss(!isHeld, onClose, [box, anchor, ...inside], { focusBack: anchor });
+  useDismiss(!isHeld, onClose, [box, anchor, ...inside], { focusBack });
   useMenuPlacement(box, anchor, placement);
 
   const { sheet } = placement;
@@ -52,5 +58,15 @@ export function useFloatingBox(
     };
   }, [anchor, id]);
 
-  return { id, container };
+  return { id, container, focusBack };
+}
+
+function refToFocus(anchor: RefObject<HTMLElement | null>): RefObject<HTMLElement | null> {
+  const { activeElement, body } = document;
+  return {
+    get current() {
+      const isThere = activeElement instanceof HTMLElement && activeElement.isConnected;
+      return isThere && activeElement !== body ? activeElement : anchor.current;
+    },
+  };
 }

@@ -98,6 +98,17 @@ it('forgets a switch that was called off, however its preview ends', async () =>
   expect(document.activeElement).toBe(chip());
 });
 
+it('doesn’t take the focus from whoever writes by then', async () => {
+  const { answers } = open();
+  await pick('B');
+  const field = document.body.appendChild(document.createElement('textarea'));
+  field.focus();
+  answers[0]!.resolve({ compact_needed: true });
+  expect(await screen.findByRole('dialog')).toBeTruthy();
+  expect(document.activeElement).toBe(field);
+  field.remove();
+});
+
 it('keeps the agent, and shows what only others can run as out of reach', async () => {
   const onNewTaskWithHarness = vi.fn();
   const { app } = open({ onNewTaskWithHarness });

@@ -78,6 +78,8 @@ export function ModelSwitchPicker(props: ModelSwitchPickerProps) {
     const wanted = switchChoice({ model: next, pick, current, pickedEffort: picked });
     if (!wanted) return;
     const target = next.display_name || next.name;
+    // There may be a question first. It finds the focus here, wherever the menu was opened from.
+    chip.current?.focus({ preventScroll: true });
     void steps.start({ choice: wanted, target, source: sourceName(pick ?? currentPick) });
   });
   const onPick = useCallback<PickModel>((...args) => latestPick.current(...args), [latestPick]);

@@ -1,4 +1,4 @@
-import type { RefObject } from 'react';
+import { useState, type RefObject } from 'react';
 import { commonWords } from '#kit/text/commonWords.ts';
 import { useT } from '#kit/text/useT.ts';
 import { Button, Icon, Popover } from '#kit/ui/index.ts';
@@ -22,6 +22,8 @@ export interface SwitchConfirmProps {
 export function SwitchConfirm(props: SwitchConfirmProps) {
   const { pending, anchor, onClose, onCancel, onConfirm } = props;
   const t = useT();
+  // The service took its time. A message that was begun meanwhile must not end in an Enter here.
+  const [isWriting] = useState(() => document.activeElement?.matches('textarea, input') === true);
   const { target: to, source: src, preview = {} } = pending;
   const { used_tokens: used, target_context_window: win, effective_effort: effort } = preview;
   return (
@@ -32,6 +34,7 @@ export function SwitchConfirm(props: SwitchConfirmProps) {
       label={t(texts.label)}
       side="up"
       align="end"
+      autoFocus={!isWriting}
       className="switch-confirm"
     >
       <h3>
