@@ -27,6 +27,11 @@ export const COMPOSER_LIMITS = {
   },
 } satisfies Record<string, Limit>;
 
+export const MODEL_MENU_LIMITS = {
+  open: { what: 'open the model menu', limit: 50, unit: 'ms' },
+  tab: { what: 'turn to another of its tabs', limit: 16, unit: 'ms' },
+} satisfies Record<string, Limit>;
+
 export const FOLD_LIMITS = {
   event: { what: 'fold one more event, 95 %', limit: 500, unit: 'µs' },
   eventOf1000: { what: 'fold one more event, 95 %', limit: 1000, unit: 'µs' },

@@ -8,6 +8,7 @@ const BENCHES: Record<string, () => Promise<{ default: () => Promise<Figure[]> }
   app: () => import('./app.ts'),
   runtime: () => import('./shell.ts'),
   composer: () => import('./composer.ts'),
+  models: () => import('./models.ts'),
   fold: () => import('./timeline.ts'),
   sidebar: () => import('./sidebar.ts'),
   markdown: () => import('./markdown.ts'),

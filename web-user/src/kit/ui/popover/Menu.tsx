@@ -69,7 +69,7 @@ function OpenMenu({
   const scrim = useRef<HTMLDivElement>(null);
   const [openSubmenu, setOpenSubmenu] = useState<string | null>(null);
   const latestClose = useLatest(onClose);
-  const { id, container, focusBack } = useFloatingBox(menu, {
+  const { id, container, giveFocusBack } = useFloatingBox(menu, {
     onClose,
     anchor,
     inside: [scrim, ...inside],
@@ -90,7 +90,7 @@ function OpenMenu({
       item.focus();
     }
     function closeBySelect(): void {
-      focusBack.current?.focus({ preventScroll: true });
+      giveFocusBack();
       latestClose.current();
     }
 
@@ -100,7 +100,7 @@ function OpenMenu({
       trigger?.removeEventListener('keydown', enterByKey);
       box.removeEventListener(SELECT_EVENT, closeBySelect);
     };
-  }, [anchor, focusBack, latestClose]);
+  }, [anchor, giveFocusBack, latestClose]);
 
   useLayoutEffect(() => {
     if (autoFocus) menuItemsOf(menu.current)[0]?.focus({ preventScroll: true });

@@ -42,7 +42,7 @@ function OpenPopover({
   children,
 }: Omit<PopoverProps, 'open'>) {
   const box = useRef<HTMLDivElement>(null);
-  const { id, container, focusBack } = useFloatingBox(box, {
+  const { id, container, giveFocusBack } = useFloatingBox(box, {
     onClose,
     anchor,
     isHeld,
@@ -54,11 +54,9 @@ function OpenPopover({
     const first = element?.querySelector<HTMLElement>('[data-autofocus]') ?? element;
     if (autoFocus) first?.focus({ preventScroll: true });
     return () => {
-      if (element?.contains(document.activeElement)) {
-        focusBack.current?.focus({ preventScroll: true });
-      }
+      if (element?.contains(document.activeElement)) giveFocusBack();
     };
-  }, [autoFocus, focusBack]);
+  }, [autoFocus, giveFocusBack]);
 
   function leaveByTab(event: KeyboardEvent): void {
     if (event.key !== 'Tab') return;

@@ -1,4 +1,4 @@
-import { useId, useLayoutEffect, useState, type RefObject } from 'react';
+import { useCallback, useId, useLayoutEffect, useState, type RefObject } from 'react';
 import { useLatest } from '../useLatest.ts';
 import { useDismiss } from './useDismiss.ts';
 import { useMenuPlacement, type MenuPlacementOptions } from './useMenuPlacement.ts';
@@ -20,10 +20,10 @@ export interface FloatingBox {
   /** The element in which to draw it. */
   container: Element;
   /**
-   * Gets the focus back: what had it before, such as a text field from which a shortcut opened the
-   * box, else the trigger.
+   * To what had the focus before, such as a text field from which a shortcut opened the box, else to
+   * the trigger.
    */
-  focusBack: RefObject<HTMLElement | null>;
+  giveFocusBack: () => void;
 }
 
 /** What an open menu or popover does besides showing its content. */
@@ -58,7 +58,11 @@ export function useFloatingBox(
     };
   }, [anchor, id]);
 
-  return { id, container, focusBack };
+  const giveFocusBack = useCallback(
+    () => focusBack.current?.focus({ preventScroll: true }),
+    [focusBack],
+  );
+  return { id, container, giveFocusBack };
 }
 
 function refToFocus(anchor: RefObject<HTMLElement | null>): RefObject<HTMLElement | null> {

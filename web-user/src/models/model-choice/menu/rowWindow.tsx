@@ -4,8 +4,8 @@ import type { TabEntry } from './tabEntries.ts';
 // With hundreds of models the menu opens as fast as with ten: it draws the first rows, and more of
 // them whenever the user gets near the end.
 
-const FIRST_ROWS = 30;
-const MORE_ROWS = 60;
+const FIRST_ROWS = 20;
+const MORE_ROWS = 40;
 
 /** How many rows to draw, of `total`; `least` are always there. `end` stands below the last one. */
 export function useRowCount(total: number, least = 0): { count: number; end: ReactNode } {
