@@ -17,11 +17,11 @@ import { groupFoldKey, isUnfolded } from './foldStore.ts';
 import { GroupMark } from './GroupMark.tsx';
 import { useList } from './listContext.ts';
 import { ListHead } from './ListHead.tsx';
+import { useGrowingCount, useNearWindow } from './nearWindow.ts';
 import type { PendingEntry } from './pendingEntry.ts';
 import { PendingRow } from './PendingRow.tsx';
 import { createRootsSelector, type ListRoot, type ListRow, type Unfolded } from './rowTree.ts';
 import { SessionRow } from './SessionRow.tsx';
-import { useGrowingCount } from './useGrowingCount.ts';
 
 /** Of a project, until the user asks for more. */
 const SHOWN_ROOTS = 5;
@@ -35,18 +35,22 @@ export interface SessionGroupProps {
   elsewhere?: string;
   /** Its part of the sidebar is folded. */
   isHidden: boolean;
+  /** Stands where the window begins. */
+  isFirst: boolean;
   /** A chat that is being created here. */
   pending?: PendingEntry;
 }
 
 /** Chats that belong together, below the name of what they belong to. */
 export const SessionGroup = memo(function SessionGroup(props: SessionGroupProps) {
-  const { id, project, elsewhere, isHidden, pending } = props;
+  const { id, project, elsewhere, isHidden, isFirst, pending } = props;
   const t = useT();
-  const { fold } = useList();
+  const { fold, watchNearness } = useList();
   const isOpen = useStore(fold, isUnfolded(groupFoldKey(id)));
   const ids = useStore(useAppServices().stores.sidebar, ({ groups }) => groups[id] ?? NONE);
   const [unfolded, unfold] = useUnfolded();
+  const section = useRef<HTMLElement>(null);
+  const isDrawn = useNearWindow(watchNearness, section, isFirst) && !isHidden;
 
   function head(): ReactNode {
     if (project) {
@@ -70,14 +74,16 @@ export const SessionGroup = memo(function SessionGroup(props: SessionGroupProps)
 
   return (
     <section
+      ref={section}
       className="sb-group"
       data-group={id}
       data-open={isOpen ? '1' : '0'}
       data-ro={elsewhere === undefined ? undefined : ''}
       hidden={isHidden}
+      style={isDrawn ? undefined : roomFor(isOpen ? Math.min(ids.length, SHOWN_ROOTS) : 0)}
     >
-      {!isHidden && head()}
-      {!isHidden && isOpen && (
+      {isDrawn && head()}
+      {isDrawn && isOpen && (
         <ul className="sb-list">
           {pending && <PendingRow entry={pending} />}
           {id === 'pinned' ? (
@@ -95,6 +101,11 @@ export const SessionGroup = memo(function SessionGroup(props: SessionGroupProps)
     </section>
   );
 });
+
+/** About as much as the group takes once it is drawn, so that the list is as long as it will be. */
+function roomFor(rows: number): CSSProperties {
+  return { height: `calc(${rows + 1} * var(--h-row))` };
+}
 
 function EmptyLine({ id }: { id: string }) {
   const t = useT();
@@ -142,7 +153,7 @@ function Rows({ ids, unfolded, unfold, isCut, showsPlaces }: RowsProps) {
     (root) => root.rows,
   );
   const end = useRef<HTMLLIElement>(null);
-  const count = useGrowingCount(rows.length, end);
+  const count = useGrowingCount(useList().watchNearness, end, rows.length);
   const unfoldKids = useCallback((id: string) => unfold('kids', id), [unfold]);
 
   return (

@@ -24,6 +24,9 @@ export interface SidebarProps extends AddProject {
   pending: PendingEntry | null;
 }
 
+/** As many as a window shows when most are open. The others follow a moment later. */
+const FIRST_SECTIONS = 8;
+
 /** Every chat: the pinned ones, those of each project, and the others. */
 export function Sidebar({ isCloudLocked = false, pending, ...adding }: SidebarProps) {
   const t = useT();
@@ -61,7 +64,7 @@ export function Sidebar({ isCloudLocked = false, pending, ...adding }: SidebarPr
     canAdd: onAddProject !== undefined,
   });
 
-  function draw(section: Section): ReactNode {
+  function draw(section: Section, index: number): ReactNode {
     switch (section.kind) {
       case 'head': {
         const { part } = section;
@@ -82,6 +85,7 @@ export function Sidebar({ isCloudLocked = false, pending, ...adding }: SidebarPr
             {...{ id, project }}
             elsewhere={projectElsewhere(project, here) ?? undefined}
             isHidden={isFolded(part)}
+            isFirst={index < FIRST_SECTIONS}
             pending={pending && id === pendingGroup ? pending : undefined}
           />
         );

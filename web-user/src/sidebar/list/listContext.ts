@@ -1,6 +1,7 @@
 import { createStore, type Store } from '@qd/core/stores/store.ts';
 import { createContext, use, type DragEvent, type RefObject } from 'react';
 import type { FoldStore } from './foldStore.ts';
+import type { WatchNearness } from './nearWindow.ts';
 
 /** What all rows look at, each for the little that concerns it. */
 export interface ListView {
@@ -30,8 +31,9 @@ export interface RowMenuRequest {
 export interface ListContextValue {
   view: Store<ListView>;
   fold: FoldStore;
+  watchNearness: WatchNearness;
   /** Nothing leads to pages that don't exist. */
-  hasPage: (path: string) => boolean;
+  pages: Readonly<Record<'hasProject' | 'hasProjectSettings' | 'hasNewTask', boolean>>;
   openChat: (sessionId: string, modifiers: Modifiers) => void;
   startDrag: (event: DragEvent, sessionId: string, title: string) => void;
   endDrag: () => void;

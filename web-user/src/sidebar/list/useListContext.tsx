@@ -16,9 +16,10 @@ import {
   type Modifiers,
   type RowMenuRequest,
 } from './listContext.ts';
+import { createNearnessWatch } from './nearWindow.ts';
 
 export interface ListOptions {
-  hasPage: ListContextValue['hasPage'];
+  hasPage: (path: string) => boolean;
   /** The chats that wait while the user works on the cloud server. */
   heldIds?: ListView['heldIds'];
   /** Pins a chat, or takes the pin off. Without it rows offer none. */
@@ -61,7 +62,12 @@ export function useListContext({ hasPage, heldIds, onPin, rowMenu }: ListOptions
     () => ({
       view,
       fold: foldStoreFor(platform.storage),
-      hasPage,
+      watchNearness: createNearnessWatch(),
+      pages: {
+        hasProject: hasPage('/projects/any'),
+        hasProjectSettings: hasPage('/projects/any/settings'),
+        hasNewTask: hasPage('/new/any'),
+      },
       openChat: (...chat) => latest.current.openChat(...chat),
       startDrag: (...drag) => latest.current.split?.startDrag(...drag),
       endDrag: () => latest.current.split?.endDrag(),

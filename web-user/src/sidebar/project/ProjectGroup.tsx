@@ -1,17 +1,26 @@
 import type { Project } from '@qd/contracts/project.ts';
-import type { ReactNode } from 'react';
-import { Link, NavLink } from 'react-router';
+import { useRef, useState, type KeyboardEvent, type MouseEvent, type ReactNode } from 'react';
+import { Link, NavLink, useNavigate } from 'react-router';
+import { useCaps } from '#app/platformHooks.ts';
 import { SlotHost } from '#app/slots/index.ts';
+import { noDeviceText, runsOnText, useDeviceName } from '#computer/devices/index.ts';
 import { useT } from '#kit/text/useT.ts';
-import { Icon } from '#kit/ui/index.ts';
+import { Icon, IconButton, useLongPress, useWideLayout } from '#kit/ui/index.ts';
 import { useList } from '../list/listContext.ts';
+import { PinButton } from '../marks/PinButton.tsx';
+import { ProjectCard } from './ProjectCard.tsx';
+import { ProjectFacts } from './ProjectFacts.tsx';
+import { ProjectMenu } from './ProjectMenu.tsx';
 import { projectTexts as texts } from './projectTexts.ts';
+import { useHoverCard } from './useHoverCard.ts';
+import { usePinProject } from './usePinProject.ts';
+import { useProjectDetails } from './useProjectDetails.ts';
 
 export interface ProjectGroupProps {
   project: Project;
   /** The computer that alone has the project's folder; empty when nobody knows which. */
   elsewhere?: string;
-  /** The project's chats, as the sidebar shows them. */
+  /** The chats that show below it. */
   ids: readonly string[];
   isOpen: boolean;
   onFold: () => void;
@@ -19,48 +28,159 @@ export interface ProjectGroupProps {
   mark: ReactNode;
 }
 
-/** The head of a project's chats. */
-export function ProjectGroup({ project, isOpen, onFold, mark }: ProjectGroupProps) {
-  const { project_id: id, name = id } = project;
+/** The head of a project's chats, with all that can be done with the project. */
+export function ProjectGroup({ project, elsewhere, ids, isOpen, onFold, mark }: ProjectGroupProps) {
+  const { project_id: id, name = id, pinned = false } = project;
   const t = useT();
-  const { hasPage } = useList();
-  const [page, newTask] = [`/projects/${id}`, `/new/${id}`];
+  const navigate = useNavigate();
+  const { isClient } = useCaps();
+  const { pages } = useList();
+  const isWide = useWideLayout();
+  const row = useRef<HTMLDivElement>(null);
+  const more = useRef<HTMLButtonElement>(null);
+
+  /** Nobody asks for a device's name before somebody comes near. */
+  const [isNear, setNear] = useState(false);
+  const deviceName = useDeviceName(isNear ? elsewhere : undefined);
+  const [details, loadDetails] = useProjectDetails(id);
+  const [menu, setMenu] = useState<{ sheet: boolean; point?: { x: number; y: number } }>();
+  const card = useHoverCard({ isBlocked: menu !== undefined, onShow: loadDetails });
+  const pin = usePinProject(project);
+
+  function openMenu(at: typeof menu): void {
+    card.hide();
+    setMenu(at);
+    loadDetails();
+  }
+  const openBeside = () => openMenu({ sheet: !isWide });
+  const longPress = useLongPress(() => openMenu({ sheet: true }));
+
+  function openByArrow(event: KeyboardEvent): void {
+    if (menu || (event.key !== 'ArrowDown' && event.key !== 'ArrowUp')) return;
+    event.preventDefault();
+    openBeside();
+  }
+  function openByRightClick(event: MouseEvent): void {
+    if (!isClient || event.defaultPrevented) return;
+    event.preventDefault();
+    openMenu({ sheet: false, point: { x: event.clientX, y: event.clientY } });
+  }
+  const edit = pages.hasProjectSettings
+    ? () => void navigate(`/projects/${id}/settings`)
+    : undefined;
+
   return (
-    <div className="sb-ph" data-project={id}>
-      <button
-        type="button"
-        className="sb-ph-tg"
-        aria-expanded={isOpen}
-        aria-label={t(isOpen ? texts.fold : texts.open, { name })}
-        onClick={onFold}
+    <>
+      <div
+        ref={row}
+        className="sb-ph"
+        data-project={id}
+        data-menu={menu !== undefined || undefined}
+        onFocus={() => setNear(true)}
+        onContextMenu={openByRightClick}
+        {...card.hover}
+        onPointerEnter={(event) => {
+          setNear(true);
+          card.hover.onPointerEnter(event);
+        }}
       >
-        <Icon name={isOpen ? 'folder-open' : 'folder'} />
-      </button>
-      {hasPage(page) ? (
-        <NavLink to={page} className="sb-ph-name cut">
-          {name}
-        </NavLink>
-      ) : (
-        <span className="sb-ph-name cut" onClick={onFold}>
-          {name}
+        <button
+          type="button"
+          className="sb-ph-tg"
+          aria-expanded={isOpen}
+          aria-label={t(isOpen ? texts.fold : texts.open, { name })}
+          onClick={onFold}
+        >
+          <Icon name={isOpen ? 'folder-open' : 'folder'} />
+        </button>
+        {pages.hasProject ? (
+          <NavLink {...longPress} to={`/projects/${id}`} className="sb-ph-name cut">
+            {name}
+          </NavLink>
+        ) : (
+          <span {...longPress} className="sb-ph-name cut" onClick={onFold}>
+            {name}
+          </span>
+        )}
+        <SlotHost name="sidebar.projectSync" props={{ projectId: id }} />
+        <span className="sb-end">
+          {!isOpen && mark}
+          <span className="sb-acts">
+            <PinButton isPinned={pinned} onToggle={pin} />
+            <IconButton
+              ref={more}
+              icon={<Icon name="more" size={14} />}
+              size="sm"
+              label={t(texts.actionsFor, { name })}
+              data-tip={t(texts.actions)}
+              aria-haspopup="menu"
+              aria-expanded={menu !== undefined}
+              onClick={() => (menu ? setMenu(undefined) : openBeside())}
+              onKeyDown={openByArrow}
+            />
+            {pages.hasNewTask && <NewTaskLink {...{ id, name, elsewhere, deviceName }} />}
+          </span>
         </span>
+      </div>
+
+      {menu && (
+        <ProjectMenu
+          {...{ project, details }}
+          anchor={more}
+          at={menu}
+          isHere={elsewhere === undefined}
+          onClose={() => setMenu(undefined)}
+          onPin={pin}
+          onEdit={edit}
+        />
       )}
-      <SlotHost name="sidebar.projectSync" props={{ projectId: id }} />
-      <span className="sb-end">
-        {!isOpen && mark}
-        <span className="sb-acts">
-          {hasPage(newTask) && (
-            <Link
-              to={newTask}
-              className="qd-ib qd-ib--sm"
-              aria-label={t(texts.newTaskIn, { name })}
-              data-tip={t(texts.newTask)}
-            >
-              <Icon name="edit" size={14} />
-            </Link>
-          )}
-        </span>
-      </span>
-    </div>
+      {card.isShown && (
+        <ProjectCard label={name} row={row} hover={card.hover} onHide={card.hide}>
+          <ProjectFacts
+            {...{ project, details, elsewhere, deviceName }}
+            chatCount={ids.length}
+            onPin={pin}
+            onEdit={edit}
+          />
+        </ProjectCard>
+      )}
+    </>
+  );
+}
+
+interface NewTaskLinkProps {
+  id: string;
+  name: string;
+  elsewhere?: string;
+  deviceName?: string;
+}
+
+function NewTaskLink({ id, name, elsewhere, deviceName }: NewTaskLinkProps) {
+  const t = useT();
+  const label = t(texts.newTaskIn, { name });
+  if (elsewhere === '') {
+    return (
+      <IconButton
+        icon={<Icon name="edit" size={14} />}
+        size="sm"
+        label={label}
+        data-tip={t(noDeviceText)}
+        aria-disabled
+      />
+    );
+  }
+  return (
+    <Link
+      to={`/new/${id}`}
+      className="qd-ib qd-ib--sm"
+      aria-label={label}
+      data-tip={
+        elsewhere === undefined
+          ? t(texts.newTask)
+          : t(texts.newTaskWhere, { where: t(runsOnText(deviceName)) })
+      }
+    >
+      <Icon name="edit" size={14} />
+    </Link>
   );
 }

@@ -1,0 +1,105 @@
+import type { TextPair } from '@qd/core/text.ts';
+import { Fragment, type RefObject } from 'react';
+import { usePlatformTerms } from '#app/platformHooks.ts';
+import { useT } from '#kit/text/useT.ts';
+import { Icon, Menu, MenuItem, MenuSection, MenuSeparator } from '#kit/ui/index.ts';
+import { revealTexts } from './revealProject.ts';
+
+const texts = {
+  actionsFor: { zh: '{name} 的项目操作', en: 'Actions for {name}' },
+  pin: { zh: '置顶', en: 'Pin' },
+  unpin: { zh: '取消置顶', en: 'Unpin' },
+  edit: { zh: '编辑', en: 'Edit' },
+  openGithub: { zh: '在 GitHub 中打开', en: 'Open on GitHub' },
+  archive: { zh: '归档对话', en: 'Archive chats' },
+  remove: { zh: '删除项目…', en: 'Delete project…' },
+} satisfies Record<string, TextPair>;
+
+export interface ProjectActionsMenuProps {
+  name: string;
+  /** The button that it hangs from. */
+  anchor: RefObject<HTMLElement | null>;
+  /** At the bottom of a phone's window, else beside the button or at a point. */
+  at: { sheet: boolean; point?: { x: number; y: number } };
+  onClose: () => void;
+  isPinned: boolean;
+
+  // What isn't given isn't offered.
+  onPin?: () => void;
+  onEdit?: () => void;
+  /** Takes the place of `onReveal`. */
+  onOpenGithub?: () => void;
+  /** Shows the project's folder on this computer. */
+  onReveal?: () => void;
+  archive?: { count: number; run: () => void };
+  onDelete?: () => void;
+}
+
+export function ProjectActionsMenu(props: ProjectActionsMenuProps) {
+  const { name, anchor, at, onClose, isPinned } = props;
+  const { onPin, onEdit, onOpenGithub, onReveal, archive, onDelete } = props;
+  const t = useT();
+  const { fileManager } = usePlatformTerms();
+  const groups = [
+    (onPin || onEdit) && (
+      <>
+        {onPin && (
+          <MenuItem icon={<Icon name={isPinned ? 'pin-fill' : 'pin'} />} onSelect={onPin}>
+            {t(isPinned ? texts.unpin : texts.pin)}
+          </MenuItem>
+        )}
+        {onEdit && (
+          <MenuItem icon={<Icon name="settings" />} onSelect={onEdit}>
+            {t(texts.edit)}
+          </MenuItem>
+        )}
+      </>
+    ),
+    onOpenGithub && (
+      <MenuItem icon={<Icon name="github" />} onSelect={onOpenGithub}>
+        {t(texts.openGithub)}
+      </MenuItem>
+    ),
+    !onOpenGithub && onReveal && (
+      <MenuItem icon={<Icon name="folder-open" />} onSelect={onReveal}>
+        {t(revealTexts[fileManager].label)}
+      </MenuItem>
+    ),
+    archive && (
+      <MenuItem
+        icon={<Icon name="archive" />}
+        meta={archive.count > 0 ? archive.count : undefined}
+        aria-disabled={archive.count === 0}
+        onSelect={archive.run}
+      >
+        {t(texts.archive)}
+      </MenuItem>
+    ),
+    onDelete && (
+      <MenuItem icon={<Icon name="close" />} danger="text" onSelect={onDelete}>
+        {t(texts.remove)}
+      </MenuItem>
+    ),
+  ].filter(Boolean);
+
+  return (
+    <Menu
+      open
+      {...{ anchor, onClose }}
+      label={t(texts.actionsFor, { name })}
+      at={at.point}
+      align="end"
+      sheet={at.sheet}
+      autoFocus
+      header={at.sheet && <MenuSection head>{name}</MenuSection>}
+    >
+      {groups.map((group, index) => (
+        // oxlint-disable-next-line react/no-array-index-key -- the groups keep their order
+        <Fragment key={index}>
+          {index > 0 && <MenuSeparator />}
+          {group}
+        </Fragment>
+      ))}
+    </Menu>
+  );
+}

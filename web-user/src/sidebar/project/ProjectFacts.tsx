@@ -1,0 +1,100 @@
+import type { Project, ProjectSource } from '@qd/contracts/project.ts';
+import { useSidebarSync } from '#app/session-lists/index.ts';
+import { useStore } from '#app/useStore.ts';
+import { envStatusBadge, useWorkspace } from '#app/workspace/index.ts';
+import { uiErrorText } from '#app/services/errorText.ts';
+import { deviceOfflineText, runsOnText, useDeviceOffline } from '#computer/devices/index.ts';
+import { useT, type Translate } from '#kit/text/useT.ts';
+import { Button, Icon } from '#kit/ui/index.ts';
+import { PinButton } from '../marks/PinButton.tsx';
+import { projectTexts as texts } from './projectTexts.ts';
+import type { ProjectDetails } from './useProjectDetails.ts';
+
+export interface ProjectFactsProps {
+  project: Project;
+  details: ProjectDetails;
+  chatCount: number;
+  /** The computer that alone has the project's folder; empty when nobody knows which. */
+  elsewhere?: string;
+  deviceName?: string;
+  onPin: () => void;
+  /** Absent where there is no page for it. */
+  onEdit?: () => void;
+}
+
+/** What a project's card tells: its chats, where it comes from and where it runs. */
+export function ProjectFacts(props: ProjectFactsProps) {
+  const { project, details, chatCount, elsewhere, deviceName, onPin, onEdit } = props;
+  const t = useT();
+  const { env } = useWorkspace();
+  const isLoaded = useStore(useSidebarSync().data, ({ loaded }) => loaded);
+  const badge = envStatusBadge(env);
+  return (
+    <>
+      <div className="sb-card-l">
+        <Icon name="folder" />
+        <b className="cut">{project.name ?? project.project_id}</b>
+        <PinButton isPinned={project.pinned ?? false} onToggle={onPin} />
+      </div>
+      <div className="sb-card-l">
+        {isLoaded
+          ? t(chatCount === 1 ? texts.task : texts.tasks, { n: chatCount })
+          : t(texts.loadingTasks)}
+      </div>
+      <hr />
+      <Sources details={details} />
+      {elsewhere !== undefined && <RunsElsewhere {...{ elsewhere, deviceName }} />}
+      <div className="sb-card-l">
+        {t(texts.server, { status: t(badge?.label ?? texts.noServer) })}
+      </div>
+      {onEdit && (
+        <>
+          <hr />
+          <Button variant="ghost" size="sm" onClick={onEdit}>
+            {t(texts.edit)}
+          </Button>
+        </>
+      )}
+    </>
+  );
+}
+
+function Sources({ details: { project, error } }: { details: ProjectDetails }) {
+  const t = useT();
+  if (!project) {
+    return error === undefined ? (
+      <div className="sb-card-l" role="status">
+        {t(texts.loadingSources)}
+      </div>
+    ) : (
+      <div className="sb-card-l" role="alert">
+        {t(texts.sourcesFailed, { error: uiErrorText(error) })}
+      </div>
+    );
+  }
+  const { sources = [] } = project;
+  if (sources.length === 0) return <div className="sb-card-l">{t(texts.noSources)}</div>;
+  return sources.map((source, index) => (
+    <div key={source.source_id ?? index} className="sb-card-l">
+      <Icon name={source.kind === 'github' ? 'github' : 'folder'} />
+      <span className="cut">{sourceText(source, t)}</span>
+    </div>
+  ));
+}
+
+function sourceText(source: ProjectSource, t: Translate): string {
+  const { kind, repo_full_name, local_display_name, path } = source;
+  if (kind === 'github' && repo_full_name) return repo_full_name;
+  if (kind === 'local_folder' && local_display_name) return local_display_name;
+  return path ? t(texts.uploadedFrom, { path }) : t(texts.uploaded);
+}
+
+function RunsElsewhere({ elsewhere, deviceName }: { elsewhere: string; deviceName?: string }) {
+  const t = useT();
+  const isOffline = useDeviceOffline(elsewhere, true);
+  if (elsewhere === '') return <div className="sb-card-l">{t(texts.noDevice)}</div>;
+  const where = t(texts.newTasks, { where: t(runsOnText(deviceName)) });
+  return (
+    <div className="sb-card-l">{isOffline ? `${where} · ${t(deviceOfflineText)}` : where}</div>
+  );
+}
