@@ -175,7 +175,11 @@ export function Composer(props: ComposerProps) {
             icon="stopf"
             label={labels?.stop ?? t(texts.stop)}
             busy={props.stopping}
-            onClick={props.onStop}
+            onClick={() => {
+              props.onStop?.();
+              // The button goes, and must not leave the focus to the page.
+              field.current?.focus();
+            }}
           />
         ) : (
           <IconButton

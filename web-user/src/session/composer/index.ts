@@ -4,7 +4,13 @@ export { Composer, ComposerHost, type ComposerProps } from './Composer.tsx';
 export type { ComposerMemory } from './composerMemory.ts';
 export { MAX_QUEUED, type ComposerMessage, type DeliveryChoice } from './composerMessage.ts';
 export { composerFeature } from './composerFeature.ts';
-export { appendToDraft, findLiveComposer, registerComposerCommands } from './liveComposers.ts';
+export {
+  appendToDraft,
+  findLiveComposer,
+  focusDraft,
+  registerComposerCommands,
+  sideChatDraftKey,
+} from './liveComposers.ts';
 export {
   slashCommandSource,
   useSlashCommandSource,

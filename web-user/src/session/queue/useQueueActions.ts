@@ -7,7 +7,7 @@ import { writeDefaultDelivery } from '#app/preferences/index.ts';
 import { uiErrorText } from '#app/services/errorText.ts';
 import { useWorkspace } from '#app/workspace/index.ts';
 import { translate } from '#kit/text/language.ts';
-import { appendToDraft } from '../composer/index.ts';
+import { appendToDraft, sideChatDraftKey } from '../composer/index.ts';
 import type { QueueActions, QueueOpResult } from './queueActions.ts';
 import type { QueueOperations } from './queuedMessages.ts';
 import { queueActionTexts } from './queueTexts.ts';
@@ -51,7 +51,7 @@ export function useQueueActions(options: QueueActionsOptions): QueueActions {
 
   function moveToSideChat(clientMsgId: string): Promise<QueueOpResult> {
     return queue.moveText(clientMsgId, async (text) => {
-      await appendToDraft(platform.storage, `side:${sessionId}`, text);
+      await appendToDraft(platform.storage, sideChatDraftKey(sessionId), text);
       // The text waits there, even when the panel can't open.
       bus.call('drawer.open', { type: 'sideChat', sessionId }).catch(() => undefined);
     });

@@ -76,10 +76,7 @@ export function SessionPage({ sessionId, pane }: SessionPageProps) {
 
   const sides = useSides({ sessionId, isPane, isStandalone: session?.standalone === true });
   const sideChatOk =
-    caps.supports_side_chat &&
-    session?.control_side !== 'local' &&
-    session?.origin !== 'assistant' &&
-    sides.toggle('side') !== undefined;
+    caps.supports_side_chat && session?.control_side !== 'local' && session?.origin !== 'assistant';
   const controls = useModelControls(session, reloadSession);
   const { messageOptions } = controls;
   const sending = useSending({

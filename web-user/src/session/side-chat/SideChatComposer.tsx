@@ -1,4 +1,4 @@
-import { ComposerHost, type ComposerProps } from '../composer/index.ts';
+import { ComposerHost, sideChatDraftKey, type ComposerProps } from '../composer/index.ts';
 
 export interface SideChatComposerProps extends Pick<
   ComposerProps,
@@ -14,7 +14,7 @@ export function SideChatComposer({ sessionId, onSend, ...props }: SideChatCompos
   return (
     <ComposerHost
       {...props}
-      draftKey={`side:${sessionId}`}
+      draftKey={sideChatDraftKey(sessionId)}
       mic={false}
       stopWhileTyping
       onSend={({ text }) => onSend(text)}

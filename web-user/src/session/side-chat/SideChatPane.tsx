@@ -42,20 +42,23 @@ export function SideChatPane({ store, sessionId, isAsked = false, onClose }: Sid
       data-testid="side-chat"
     >
       {onClose ? (
-        <header className="side-chat-head">
+        <div className="side-chat-head">
           <Icon name="side-chat" size={16} />
           <b>{t(texts.title)}</b>
           {policyLine}
           <span className="sp" />
           <IconButton icon="close" label={t(texts.close)} onClick={onClose} />
-        </header>
+        </div>
       ) : (
         policyLine
       )}
       <MessageList turns={turns} />
       <SideChatStatus
         state={state}
-        onRetry={(turnId) => void store.retry(sessionId, turnId)}
+        onRetry={(turnId) => {
+          askForFocus();
+          void store.retry(sessionId, turnId);
+        }}
         onReopen={() => {
           askForFocus();
           store.reset(sessionId);

@@ -174,15 +174,15 @@ it.each([
   expect(current()).toMatchObject({ status, turns: [{ state: 'failed' }], sending: false });
 });
 
-it('ends what it was waiting for when the chat has expired meanwhile', async () => {
-  const { store, current, reconnect } = startSideChat({
+it('ends what it was waiting for when a stop shows that the chat has expired', async () => {
+  const { store, current } = startSideChat({
     'session.OpenSideChat': () => ({ ...CHAT, turns: [turnOf({ state: 'streaming' })] }),
-    'session.GetSideChat': expired,
+    'session.GetSideChat': refusal('INTERNAL', '', 500),
+    'session.StopSideChat': expired,
   });
   await store.open('s1');
-  reconnect();
-  await vi.waitFor(() => expect(current().status).toBe('expired'));
-  expect(current().turns).toMatchObject([{ state: 'failed' }]);
+  await store.stop('s1');
+  expect(current()).toMatchObject({ status: 'expired', turns: [{ state: 'failed' }] });
 });
 
 it('sends what has been said: no failed answers, and the last hundred entries', async () => {

@@ -188,7 +188,7 @@ export function createSideChatStore(adapter: SideChatAdapter): SideChatStore {
     try {
       const answer = await call<SentTurn>('session.SendSideChatMessage', message);
       if (asked !== generation) return false;
-      take(sessionId, message.side_chat_id, acceptedTurn(sent, answer));
+      begin(sessionId, message.side_chat_id, acceptedTurn(sent, answer));
       return true;
     } catch (error) {
       if (asked !== generation) return false;
@@ -222,7 +222,7 @@ export function createSideChatStore(adapter: SideChatAdapter): SideChatStore {
   }
 
   /** The service has named the turn. What it told of it before that counts from now on. */
-  function take(sessionId: string, sideChatId: string, accepted: SideChatTurn): void {
+  function begin(sessionId: string, sideChatId: string, accepted: SideChatTurn): void {
     let turn = accepted;
     let cur = cursorOf(accepted);
     let isIncomplete = false;
@@ -245,18 +245,11 @@ export function createSideChatStore(adapter: SideChatAdapter): SideChatStore {
     const { sc, turns } = get(sessionId);
     const last = turns.at(-1);
     if (!sc || !last || !isSideChatTurnActive(last) || isLocalTurn(last)) return;
-    const asked = generation;
-    try {
-      const { side_chat_id } = sc;
-      const answer = await call<SideChat>('session.StopSideChat', {
-        side_chat_id,
-        turn_id: last.turn_id,
-      });
-      // Its event may be lost.
-      if (asked === generation) merge(sessionId, answer);
-    } catch {
-      // The answer goes on, and the button stays.
-    }
+    const { side_chat_id } = sc;
+    // Its event may be lost. When it fails, the answer goes on and the button stays.
+    await take(sessionId, side_chat_id, () =>
+      call<SideChat>('session.StopSideChat', { side_chat_id, turn_id: last.turn_id }),
+    );
   }
 
   function receive(event: SideChatEvent): void {
@@ -287,15 +280,25 @@ export function createSideChatStore(adapter: SideChatAdapter): SideChatStore {
   }
 
   async function refreshNow(sessionId: string): Promise<void> {
-    const { sc } = get(sessionId);
-    if (!sc) return;
+    const { side_chat_id } = get(sessionId).sc ?? {};
+    if (side_chat_id === undefined) return;
+    await take(sessionId, side_chat_id, () =>
+      call<SideChat>('session.GetSideChat', { side_chat_id }),
+    );
+  }
+
+  /** Takes in what the service says of the whole chat. */
+  async function take(
+    sessionId: string,
+    sideChatId: string,
+    ask: () => Promise<SideChat>,
+  ): Promise<void> {
     const asked = generation;
-    const { side_chat_id } = sc;
     try {
-      const answer = await call<SideChat>('session.GetSideChat', { side_chat_id });
+      const answer = await ask();
       if (asked === generation) merge(sessionId, answer);
     } catch (error) {
-      if (asked === generation && isSideChatExpired(error)) expire(sessionId, side_chat_id);
+      if (asked === generation && isSideChatExpired(error)) expire(sessionId, sideChatId);
     }
   }
 

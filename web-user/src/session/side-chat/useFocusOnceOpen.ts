@@ -25,13 +25,17 @@ export function useFocusOnceOpen(
     };
   }, []);
 
-  useEffect(() => {
-    if (!isOpen || !isAwaited.current) return;
+  const focus = useCallback(() => {
     isAwaited.current = false;
     pane.current?.querySelector('textarea')?.focus();
-  }, [isOpen, pane]);
+  }, [pane]);
 
-  return useCallback(() => {
-    isAwaited.current = true;
-  }, []);
+  useEffect(() => {
+    if (isOpen && isAwaited.current) focus();
+  }, [isOpen, focus]);
+
+  return () => {
+    if (isOpen) focus();
+    else isAwaited.current = true;
+  };
 }

@@ -47,6 +47,6 @@ export function usePageCommands(options: PageCommandsOptions): void {
     changes: sides.toggle('changes'),
     preview: side === 'preview' ? sides.closePreview : sides.showPreview,
     computer: session?.control_side === 'local' ? undefined : sides.toggle('desk'),
-    sideChat: options.sideChatOk ? sides.toggle('side') : undefined,
+    sideChat: options.sideChatOk ? sides.sideChat.toggle : undefined,
   });
 }

@@ -8,6 +8,7 @@ import {
   usePreviewPortsAutoOpen,
   type AskAgent,
 } from '#panel/session-drawer/index.ts';
+import { SideChatPanel } from '../../side-chat/index.ts';
 import { useSubagentDrawer } from '../../subagents/index.ts';
 import type { TimelineHandle } from '../../timeline/index.ts';
 import type { Sides } from './useSides.ts';
@@ -40,7 +41,7 @@ export function SessionSides(props: SessionSidesProps) {
     pane: isPane,
     sideChatOk,
     computerOk: control_side !== 'local',
-    openSideChat: () => setSide('side'),
+    openSideChat: sides.sideChat.open,
     localExternal: isLocalRunSite(previewRunSite(session, useThisDeviceId())),
   });
   usePreviewPortsAutoOpen({
@@ -62,7 +63,15 @@ export function SessionSides(props: SessionSidesProps) {
     onOpenFile: sides.openFile,
   });
 
-  if (isPane || !sides.isOffered) return null;
+  if (isPane) {
+    // It stays while another pane is in use, with the focus that it has had once.
+    return sideChatOk && sides.sideChat.isOpen ? (
+      <div hidden={isMirror}>
+        <SideChatPanel sessionId={sessionId} onClose={sides.sideChat.close} />
+      </div>
+    ) : null;
+  }
+  if (!sides.isOffered) return null;
   return (
     <SessionPageDrawer
       sess={session}
@@ -76,7 +85,7 @@ export function SessionSides(props: SessionSidesProps) {
       ask={props.ask}
       sideChatOk={sideChatOk}
       onClosePreview={sides.closePreview}
-      onCloseSideChat={sides.closeSideChat}
+      onCloseSideChat={sides.sideChat.close}
     />
   );
 }

@@ -9,6 +9,7 @@ import {
   type DrawerHandle,
   type FocusFile,
 } from '#panel/session-drawer/index.ts';
+import { useSideChatSide, type SideChatSide } from './useSideChatSide.ts';
 
 export interface SidesOptions {
   sessionId: string;
@@ -31,7 +32,7 @@ export interface Sides {
   /** By the tool call that started it. */
   openSubagent?: (toolCallId: string) => void;
   closePreview: () => void;
-  closeSideChat: () => void;
+  sideChat: SideChatSide;
   toggle: (side: DrawerSide) => (() => void) | undefined;
 }
 
@@ -68,10 +69,13 @@ export function useSides({ sessionId, isPane, isStandalone }: SidesOptions): Sid
         previewStore.setClosed(sessionId, true);
         hide();
       },
-      closeSideChat: hide,
       toggle: (side: DrawerSide) =>
         isThere(sideCodeType(side)) ? () => toggleSide(side) : undefined,
     };
   }, [types, isStandalone, sessionId, setSide, toggleSide, open, hide]);
-  return useMemo(() => ({ drawer, focusFile, ...actions }), [drawer, focusFile, actions]);
+  const sideChat = useSideChatSide({ sessionId, isPane, drawer });
+  return useMemo(
+    () => ({ drawer, focusFile, sideChat, ...actions }),
+    [drawer, focusFile, sideChat, actions],
+  );
 }
