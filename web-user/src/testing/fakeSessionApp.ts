@@ -26,6 +26,8 @@ export function startFakeSessionApp({ answers = {}, cached = [] }: FakeSessionAp
 
   const realtime = {
     connectionStatus: 'open',
+    open: () => {},
+    subscribeProjects: () => {},
     onStatusChange: () => () => {},
     onAnySessionState: states.add,
     onUserEvent: () => () => {},

@@ -6,8 +6,10 @@ import {
   useRef,
   useState,
   type CSSProperties,
+  type MouseEvent,
   type ReactNode,
 } from 'react';
+import { flushSync } from 'react-dom';
 import { useAppServices } from '#app/AppServicesProvider.tsx';
 import { sidebarTexts } from '#app/session-lists/index.ts';
 import { useStore } from '#app/useStore.ts';
@@ -221,12 +223,25 @@ interface MoreRowProps {
 function MoreRow({ isOpen, hidden, onToggle }: MoreRowProps) {
   const t = useT();
   const ids = useMemo(() => hidden.flatMap(({ family }) => family), [hidden]);
+  const row = useRef<HTMLLIElement>(null);
+
+  function toggle({ detail }: MouseEvent): void {
+    flushSync(onToggle);
+    // The line has moved away from where it was pressed.
+    if (isOpen) row.current?.scrollIntoView({ block: 'nearest' });
+    // Whoever uses the keys goes on with what has appeared, and doesn't land behind it.
+    else if (detail === 0) focusChat(row.current?.parentElement, ids[0]);
+  }
   return (
-    <li>
-      <button type="button" className="sb-more" aria-expanded={isOpen} onClick={onToggle}>
+    <li ref={row}>
+      <button type="button" className="sb-more" aria-expanded={isOpen} onClick={toggle}>
         <span>{t(isOpen ? sidebarTexts.showLess : sidebarTexts.showMore)}</span>
         {!isOpen && <GroupMark ids={ids} />}
       </button>
     </li>
   );
+}
+
+function focusChat(list: HTMLElement | null | undefined, id = ''): void {
+  list?.querySelector<HTMLElement>(`[data-sid="${CSS.escape(id)}"] > button`)?.focus();
 }

@@ -1,4 +1,4 @@
-import { useEffect, useMemo, type ReactNode } from 'react';
+import { memo, useEffect, useMemo, type ReactNode } from 'react';
 import { useAppServices } from '#app/AppServicesProvider.tsx';
 import {
   projectElsewhere,
@@ -28,7 +28,8 @@ export interface SidebarProps extends AddProject {
 const FIRST_SECTIONS = 8;
 
 /** Every chat: the pinned ones, those of each project, and the others. */
-export function Sidebar({ isCloudLocked = false, pending, ...adding }: SidebarProps) {
+export const Sidebar = memo(function Sidebar(props: SidebarProps) {
+  const { isCloudLocked = false, pending, ...adding } = props;
   const t = useT();
   const { fold } = useList();
   useEffect(() => void fold.hydrate(), [fold]);
@@ -100,7 +101,7 @@ export function Sidebar({ isCloudLocked = false, pending, ...adding }: SidebarPr
       {sections.map(draw)}
     </nav>
   );
-}
+});
 
 /** Its project's, as soon as that is listed. */
 function groupOfPending({ group }: PendingEntry, groupOrder: readonly string[]): string {

@@ -35,6 +35,9 @@ export interface ListContextValue {
   /** Nothing leads to pages that don't exist. */
   pages: Readonly<Record<'hasProject' | 'hasProjectSettings' | 'hasNewTask', boolean>>;
   openChat: (sessionId: string, modifiers: Modifiers) => void;
+  openPage: (path: string) => void;
+  /** Pins a project, or takes the pin off. */
+  pinProject: (projectId: string, isPinned: boolean) => void;
   startDrag: (event: DragEvent, sessionId: string, title: string) => void;
   endDrag: () => void;
   /** Absent where a row offers no pin. */

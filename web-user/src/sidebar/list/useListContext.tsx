@@ -8,6 +8,7 @@ import { sessionUrl } from '#app/sessions/sessionLinks.ts';
 import { useT } from '#kit/text/useT.ts';
 import { useLatest, useToast } from '#kit/ui/index.ts';
 import { placeSessionInSplit, useSplitView } from '#session/split/index.ts';
+import { usePinProject } from '../project/index.ts';
 import { foldStoreFor } from './foldStore.ts';
 import {
   createListView,
@@ -55,7 +56,9 @@ export function useListContext({ hasPage, heldIds, onPin, rowMenu }: ListOptions
       toast(t(sidebarTexts.failed, { error: uiErrorText(error) }), { error: true });
     }
   }
-  const latest = useLatest({ openChat, pin, split });
+  const pinProject = usePinProject();
+  const navigate = useNavigate();
+  const latest = useLatest({ openChat, pin, pinProject, navigate, split });
   const canPin = onPin !== undefined;
   const hasMenus = rowMenu !== undefined;
   const list = useMemo<ListContextValue>(
@@ -69,6 +72,8 @@ export function useListContext({ hasPage, heldIds, onPin, rowMenu }: ListOptions
         hasNewTask: hasPage('/new/any'),
       },
       openChat: (...chat) => latest.current.openChat(...chat),
+      openPage: (path) => void latest.current.navigate(path),
+      pinProject: (...project) => void latest.current.pinProject(...project),
       startDrag: (...drag) => latest.current.split?.startDrag(...drag),
       endDrag: () => latest.current.split?.endDrag(),
       pin: canPin ? (...chat) => void latest.current.pin(...chat) : undefined,

@@ -1,6 +1,6 @@
 import type { Project } from '@qd/contracts/project.ts';
 import { useRef, useState, type KeyboardEvent, type MouseEvent, type ReactNode } from 'react';
-import { Link, NavLink, useNavigate } from 'react-router';
+import { Link, NavLink } from 'react-router';
 import { useCaps } from '#app/platformHooks.ts';
 import { SlotHost } from '#app/slots/index.ts';
 import { noDeviceText, runsOnText, useDeviceName } from '#computer/devices/index.ts';
@@ -13,7 +13,6 @@ import { ProjectFacts } from './ProjectFacts.tsx';
 import { ProjectMenu } from './ProjectMenu.tsx';
 import { projectTexts as texts } from './projectTexts.ts';
 import { useHoverCard } from './useHoverCard.ts';
-import { usePinProject } from './usePinProject.ts';
 import { useProjectDetails } from './useProjectDetails.ts';
 
 export interface ProjectGroupProps {
@@ -32,9 +31,8 @@ export interface ProjectGroupProps {
 export function ProjectGroup({ project, elsewhere, ids, isOpen, onFold, mark }: ProjectGroupProps) {
   const { project_id: id, name = id, pinned = false } = project;
   const t = useT();
-  const navigate = useNavigate();
   const { isClient } = useCaps();
-  const { pages } = useList();
+  const { pages, openPage, pinProject } = useList();
   const isWide = useWideLayout();
   const row = useRef<HTMLDivElement>(null);
   const more = useRef<HTMLButtonElement>(null);
@@ -45,7 +43,7 @@ export function ProjectGroup({ project, elsewhere, ids, isOpen, onFold, mark }: 
   const [details, loadDetails] = useProjectDetails(id);
   const [menu, setMenu] = useState<{ sheet: boolean; point?: { x: number; y: number } }>();
   const card = useHoverCard({ isBlocked: menu !== undefined, onShow: loadDetails });
-  const pin = usePinProject(project);
+  const pin = () => pinProject(id, !pinned);
 
   function openMenu(at: typeof menu): void {
     card.hide();
@@ -65,9 +63,7 @@ export function ProjectGroup({ project, elsewhere, ids, isOpen, onFold, mark }: 
     event.preventDefault();
     openMenu({ sheet: false, point: { x: event.clientX, y: event.clientY } });
   }
-  const edit = pages.hasProjectSettings
-    ? () => void navigate(`/projects/${id}/settings`)
-    : undefined;
+  const edit = pages.hasProjectSettings ? () => openPage(`/projects/${id}/settings`) : undefined;
 
   return (
     <>

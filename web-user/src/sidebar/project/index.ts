@@ -1,1 +1,2 @@
 export { ProjectGroup, type ProjectGroupProps } from './ProjectGroup.tsx';
+export { usePinProject } from './usePinProject.ts';

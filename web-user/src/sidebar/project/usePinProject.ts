@@ -1,24 +1,23 @@
-import type { Project } from '@qd/contracts/project.ts';
 import { uiErrorText } from '#app/services/errorText.ts';
 import { sidebarTexts, useSidebarSync } from '#app/session-lists/index.ts';
 import { useShellActions } from '#app/shell/index.ts';
 import { useT } from '#kit/text/useT.ts';
 import { useToast } from '#kit/ui/index.ts';
 
-/** Pins a project, or takes the pin off. */
-export function usePinProject({ project_id, pinned = false }: Project): () => void {
+/** Pins a project, or takes the pin off. Never rejects: a toast tells. */
+export function usePinProject(): (projectId: string, isPinned: boolean) => Promise<void> {
   const t = useT();
   const toast = useToast();
   const { pinProject } = useSidebarSync();
   const { projects } = useShellActions();
 
-  return () => {
-    pinProject(project_id, !pinned)
-      .then(
-        () => toast(t(pinned ? sidebarTexts.unpinned1 : sidebarTexts.projectPinned)),
-        (error: unknown) =>
-          toast(t(sidebarTexts.failed, { error: uiErrorText(error) }), { error: true }),
-      )
-      .finally(() => void projects.reload());
+  return async (projectId, isPinned) => {
+    try {
+      await pinProject(projectId, isPinned);
+      toast(t(isPinned ? sidebarTexts.projectPinned : sidebarTexts.unpinned1));
+    } catch (error) {
+      toast(t(sidebarTexts.failed, { error: uiErrorText(error) }), { error: true });
+    }
+    await projects.reload();
   };
 }

@@ -1,0 +1,170 @@
+import type { Session } from '@qd/contracts/session.ts';
+import { ingestApprovals } from '@qd/core/stores/approvals.ts';
+import { fakeEvent } from '@qd/core/testing/fixtures.ts';
+import { act, fireEvent, render, screen } from '@testing-library/react';
+import { MemoryRouter, useLocation } from 'react-router';
+import { beforeEach, expect, it, vi } from 'vitest';
+import { page, userEvent } from 'vitest/browser';
+import { AppServicesProvider } from '#app/AppServicesProvider.tsx';
+import { heldThreadStore, type HeldThread } from '#app/heldThreads.ts';
+import { PlatformProvider } from '#app/platform/PlatformProvider.tsx';
+import { SidebarSyncProvider } from '#app/session-lists/index.ts';
+import { ShellContextProvider, type ShellValue } from '#app/shell/index.ts';
+import { WorkspaceContext, type WorkspaceState } from '#app/workspace/workspaceContext.ts';
+import { initI18n } from '#kit/text/language.ts';
+import { chat } from '#testing/fakeSidebar.ts';
+import { startFakeSessionApp } from '#testing/fakeSessionApp.ts';
+import { SidebarBody, type SidebarBodyProps } from './SidebarBody.tsx';
+
+beforeEach(async () => {
+  initI18n({ initial: 'en' });
+  await page.viewport(1200, 800);
+});
+
+interface OpenOptions extends Partial<SidebarBodyProps> {
+  sessions?: Session[];
+  shell?: Partial<ShellValue>;
+}
+
+async function openSidebar({ sessions = [], shell, ...props }: OpenOptions = {}) {
+  const service = { isDown: false, sessions };
+  function answer(give: () => object) {
+    return async () => {
+      if (service.isDown) throw new Error('No connection');
+      return give();
+    };
+  }
+  const fake = startFakeSessionApp({
+    answers: {
+      'project.ListProjects': answer(() => ({ projects: [{ project_id: 'p1', name: 'Harbor' }] })),
+      'session.ListRecentSessions': answer(() => ({ sessions: service.sessions })),
+    },
+  });
+  const { app } = fake;
+  app.platform.confirm = vi.fn(async () => true);
+  const workspace = { user: { user_id: 'u1' }, workspace: { workspace_id: 'w1' }, env: null };
+  const shellValue = { projects: { reload: vi.fn() }, showToast: vi.fn(), pendingNew: null };
+  let path = '';
+  function Path() {
+    path = useLocation().pathname;
+    return null;
+  }
+
+  async function show(): Promise<void> {
+    render(
+      <MemoryRouter>
+        <PlatformProvider platform={app.platform}>
+          <AppServicesProvider value={app}>
+            <WorkspaceContext value={workspace as unknown as WorkspaceState}>
+              <ShellContextProvider value={{ ...shellValue, ...shell } as unknown as ShellValue}>
+                <SidebarSyncProvider workspaceId="w1" legacySeen={() => ({})}>
+                  <Path />
+                  <SidebarBody hasPage={() => true} {...props} />
+                </SidebarSyncProvider>
+              </ShellContextProvider>
+            </WorkspaceContext>
+          </AppServicesProvider>
+        </PlatformProvider>
+      </MemoryRouter>,
+    );
+    await act(async () => {});
+  }
+  return { ...fake, service, show, path: () => path };
+}
+
+/** The rows in view, each with the words of its mark. */
+function rows(): string[] {
+  return [...document.querySelectorAll('.sb-list > li:not(.sb-empty)')].map((row) => {
+    const mark = row.querySelector('.mk');
+    const words = mark?.textContent || mark?.ariaLabel;
+    const title = row.querySelector('button')?.firstChild?.textContent ?? '';
+    return words ? `${title}: ${words}` : title;
+  });
+}
+const button = (name: string | RegExp) => screen.getByRole('button', { name });
+
+it('tells of each chat what matters most now', async () => {
+  const { app, emitState, show } = await openSidebar({
+    heldIds: new Set(['held']),
+    sessions: [
+      chat('asks', 9, { title: 'Asks', state: 'running', project_id: '' }),
+      chat('held', 8, { title: 'Held', state: 'running', project_id: '' }),
+      chat('works', 7, { title: 'Works on', background_subagents: 2, project_id: '' }),
+      chat('read', 6, { title: 'Read', last_seq: 4, project_id: '' }),
+      chat('new', 5, { title: '', title_pending: true, project_id: '' }),
+    ],
+  });
+  await show();
+  const approval = fakeEvent(1, 'approval', { approval_id: 'a1' }, { session_id: 'asks' });
+  act(() => {
+    ingestApprovals(app.stores.approvals, 'asks', [approval]);
+    emitState({
+      ...{ stream: 'session_state', type: 'idle', session_id: 'new' },
+      payload: { session_id: 'new', standalone: true, title: 'Named', last_seq: 3, revision: 2 },
+    });
+  });
+  expect(rows()).toEqual([
+    'Asks: Needs input',
+    'Held: Paused — you are using the cloud server',
+    'Works on: Running in background',
+    'Read',
+    'Named: Done — not viewed yet',
+  ]);
+});
+
+it('shows the newest chats of a project, and a mark for those that it keeps back', async () => {
+  const sessions = [1, 2, 3, 4, 5, 6, 7].map((n) => chat(`s${n}`, 60 - n, { title: `Chat ${n}` }));
+  sessions[6]!.state = 'waiting';
+  const { show } = await openSidebar({ sessions });
+  await show();
+  expect(rows()).toEqual([
+    ...['Chat 1', 'Chat 2', 'Chat 3', 'Chat 4', 'Chat 5'],
+    'Show more: Needs input',
+  ]);
+
+  button(/^Show more/).focus();
+  await userEvent.keyboard('{Enter}');
+  expect(rows()).toHaveLength(8);
+  expect(document.activeElement?.textContent).toBe('Chat 6');
+  fireEvent.click(button('Show less'));
+  fireEvent.click(button('Collapse Harbor'));
+  expect(rows()).toEqual([]);
+  expect(document.querySelector('.sb-ph .mk')?.textContent).toBe('Needs input');
+});
+
+it('opens a chat here or, with a key, in a tab of its own', async () => {
+  const openTab = vi.spyOn(window, 'open').mockReturnValue(null);
+  const { path, show } = await openSidebar({ sessions: [chat('s1', 1, { title: 'Chat' })] });
+  await show();
+  fireEvent.click(button('Chat'), { ctrlKey: true });
+  expect([path(), openTab.mock.lastCall?.[0]]).toEqual([
+    '/',
+    expect.stringMatching(/#\/sessions\/s1$/),
+  ]);
+  fireEvent.click(button('Chat'));
+  expect([path(), button('Chat').ariaCurrent]).toEqual(['/sessions/s1', 'page']);
+});
+
+it('never takes a failure for an empty account', async () => {
+  const { service, show } = await openSidebar({ onAddProject: () => {} });
+  service.isDown = true;
+  await show();
+  expect(screen.getByRole('alert').textContent).toContain('No connection');
+  expect(screen.queryByText('Import from GitHub')).toBeNull();
+  service.isDown = false;
+  service.sessions = [chat('s1', 1, { title: 'Chat' })];
+  await act(async () => button('Retry').click());
+  expect([rows(), screen.queryByRole('alert')]).toEqual([['Chat'], null]);
+});
+
+it('shows a chat that was not sent yet, and deletes it after a question', async () => {
+  const held = heldThreadStore('u1');
+  held.set({ id: 'h1', title: 'Later', group: 'p1', unpaid: true, msgs: [] } as HeldThread);
+  const { app, show } = await openSidebar();
+  await show();
+  expect(rows()).toEqual(['Later']);
+  fireEvent.click(button('Actions for Later'));
+  await act(async () => screen.getByRole('menuitem', { name: 'Delete' }).click());
+  expect(app.platform.confirm).toHaveBeenCalledWith(expect.stringMatching(/^Delete “Later”\?/));
+  expect([rows(), held.get()]).toEqual([[], null]);
+});
