@@ -81,9 +81,9 @@ export async function startFakeSidebar(options: SidebarWorld = {}) {
   let isVisible = true;
   const scheduler = createFakeScheduler();
   const stores = createStores();
+  const api = { call } as unknown as AppServices['api'];
   const sync = createSidebarSync({
-    ...{ stores, realtime, scheduler, legacySeen },
-    api: { call } as unknown as AppServices['api'],
+    ...{ api, stores, realtime, scheduler, legacySeen },
     platform: fakePlatform({ storage }),
     workspaceId: 'w1',
     page: {
@@ -139,7 +139,7 @@ export async function startFakeSidebar(options: SidebarWorld = {}) {
   }
 
   return {
-    ...{ service, answers, stores, sync, storage, scheduler, realtime, stop },
+    ...{ service, answers, api, stores, sync, storage, scheduler, realtime, stop },
     ...{ hold, tell, tellPrefs, loseConnection, show },
     mend: () => Object.assign(answers, usual),
     groups: () => stores.sidebar.getState().groups,

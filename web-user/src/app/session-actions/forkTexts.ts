@@ -22,6 +22,10 @@ export const forkTexts = {
     zh: '已从这里分叉为新对话，原对话不受影响',
     en: 'Forked into a new chat; the original is unchanged',
   },
+  doneBlank: {
+    zh: '已在当前工作树中新建对话（沿用项目与设置，不含对话历史）',
+    en: 'New chat started in the same worktree (same project and settings, no chat history)',
+  },
   errLocal: {
     zh: '本机运行的会话暂不支持从中间分叉，可以用“在当前工作树中新建对话”',
     en: 'Sessions running on this computer can’t be forked from the middle yet. Use “New chat in this worktree” instead',
@@ -34,5 +38,6 @@ export const forkTexts = {
     zh: '只能从一轮结束时的回复处分叉',
     en: 'You can only fork from the reply at the end of a turn',
   },
+  errBlank: { zh: '操作失败：{error}', en: 'Something went wrong: {error}' },
   errFailed: { zh: '分叉失败：{err}', en: 'Couldn’t fork: {err}' },
 } satisfies Record<string, TextPair>;

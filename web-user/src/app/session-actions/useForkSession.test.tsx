@@ -17,7 +17,11 @@ function openPage(fork: () => unknown) {
   const confirm = vi.fn(async (_question: string) => true);
   app.platform.confirm = confirm;
   const showToast = vi.fn();
-  const shell = { showToast, reloadSessions: async () => {} } as unknown as ShellValue;
+  const shell = {
+    showToast,
+    bumpActionTick: () => {},
+    reloadSessions: async () => {},
+  } as unknown as ShellValue;
   const { result } = renderHook(() => ({ fork: useForkSession(), path: useLocation().pathname }), {
     wrapper: ({ children }: { children: ReactNode }) => (
       <MemoryRouter initialEntries={['/sessions/s1']}>

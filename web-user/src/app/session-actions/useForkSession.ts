@@ -10,12 +10,15 @@ import { activeRunStates } from '../sessions/sessionState.ts';
 import { useShellActions } from '../shell/index.ts';
 import { forkTexts as texts } from './forkTexts.ts';
 
-/** Starts another chat that goes on from a reply of this one. Never rejects: a toast tells. */
-export type ForkSession = (session: Session, replySeq: number) => Promise<void>;
+/**
+ * Starts another chat that goes on from a reply of this one. Without a reply it begins blank, with the
+ * same project and settings. Never rejects: a toast tells.
+ */
+export type ForkSession = (session: Session, replySeq?: number) => Promise<void>;
 
 export function useForkSession(): ForkSession {
   const { api, platform } = useAppServices();
-  const { reloadSessions, showToast } = useShellActions();
+  const { reloadSessions, bumpActionTick, showToast } = useShellActions();
   const navigate = useLatest(useNavigate());
   const isForking = useRef(false);
 
@@ -30,17 +33,22 @@ export function useForkSession(): ForkSession {
           session_id,
           up_to_seq: replySeq,
         });
+        bumpActionTick();
         await reloadSessions();
         if (!forkId) return;
         await navigate.current(`/sessions/${forkId}`, { state: { focusComposer: true } });
-        showToast(translate(texts.done));
+        showToast(translate(replySeq === undefined ? texts.doneBlank : texts.done));
       } catch (error) {
-        showToast(forkErrorText(error));
+        showToast(
+          replySeq === undefined
+            ? translate(texts.errBlank, { error: uiErrorText(error) })
+            : forkErrorText(error),
+        );
       } finally {
         isForking.current = false;
       }
     },
-    [api, platform, reloadSessions, showToast, navigate],
+    [api, platform, reloadSessions, bumpActionTick, showToast, navigate],
   );
 }
 

@@ -3,6 +3,7 @@
 export * from './model/chatRules.ts';
 export * from './model/moveRules.ts';
 export {
+  applyGroupPatches,
   isStandaloneSession,
   RECENTS,
   regroupPatch,

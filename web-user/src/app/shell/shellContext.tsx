@@ -7,6 +7,7 @@ import {
   useMemo,
   type Dispatch,
   type ReactNode,
+  type RefObject,
   type SetStateAction,
 } from 'react';
 import type { HeldMessage, StagedFile } from '../heldThreads.ts';
@@ -22,7 +23,13 @@ export interface ShellValue {
   openDrawer: () => void;
   /** Rises after each action on a session, so that pages read their data again. */
   actionTick: number;
+  /** Call it after an action on a session. */
+  bumpActionTick: () => void;
   showToast: (message: string) => void;
+  /** Opens the menu of a chat. A second call with the same anchor closes it. */
+  openSessionMenu: (request: SessionMenuRequest) => void;
+  /** Lets the user give a chat another name. */
+  renameSession: (session: Session, options?: RenameOptions) => void;
   /** The settings fill the window, with a way back of their own. */
   settingsWeb: boolean;
   exitSettings: () => void;
@@ -30,6 +37,32 @@ export interface ShellValue {
   /** The chat that is being created. */
   pendingNew: PendingNewTask | null;
   setPendingNew: Dispatch<SetStateAction<PendingNewTask | null>>;
+}
+
+export interface SessionMenuRequest {
+  session: Session;
+  /** The button that the menu hangs from. It gets the focus back. */
+  anchor: RefObject<HTMLElement | null>;
+  extras?: SessionMenuExtras;
+}
+
+/** What the page of an open chat adds to the chat's menu. */
+export interface SessionMenuExtras {
+  /** The whole chat. It may have to be loaded first. */
+  markdown?: () => string | Promise<string>;
+  /** The last reply from which the chat can be forked. */
+  forkSeq?: number;
+  /** Why it can't be forked at all. */
+  forkWhy?: string;
+  /** Renames it in place. */
+  onRename?: () => void;
+  onSideChat?: () => void;
+  onTimers?: () => void;
+}
+
+export interface RenameOptions {
+  /** The new name is in view, and needs no further word. */
+  isInView?: boolean;
 }
 
 /** Recent sessions by project id; those outside any project under the empty text. */
@@ -77,7 +110,10 @@ export type ShellActions = Pick<
   | 'reloadSessions'
   | 'openDrawer'
   | 'actionTick'
+  | 'bumpActionTick'
   | 'showToast'
+  | 'openSessionMenu'
+  | 'renameSession'
   | 'settingsWeb'
   | 'exitSettings'
 >;
@@ -100,7 +136,10 @@ export function ShellContextProvider({ value, children }: ShellContextProviderPr
       settingsWeb,
       reloadSessions: () => latest.current.reloadSessions(),
       openDrawer: () => latest.current.openDrawer(),
+      bumpActionTick: () => latest.current.bumpActionTick(),
       showToast: (message) => latest.current.showToast(message),
+      openSessionMenu: (request) => latest.current.openSessionMenu(request),
+      renameSession: (...request) => latest.current.renameSession(...request),
       exitSettings: () => latest.current.exitSettings(),
     }),
     [projects, actionTick, settingsWeb, latest],

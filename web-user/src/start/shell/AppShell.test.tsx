@@ -196,6 +196,7 @@ it('lists a command only when there is something for it to do', async () => {
     return titles.filter((title) => /^(Close current|Rename|Go to ·)/.test(title));
   };
   expect(commands()).toEqual([
+    expect.stringMatching('Rename chat'),
     expect.stringMatching('Close current'),
     expect.stringMatching('Go to · Projects'),
   ]);

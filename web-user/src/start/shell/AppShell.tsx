@@ -18,6 +18,7 @@ import {
 import { useWorkspace } from '#app/workspace/index.ts';
 import { SidebarBody } from '#sidebar/list/index.ts';
 import { settingsTabsFor } from './commands/settingsTabs.ts';
+import { OpenChatCommands } from './commands/OpenChatCommands.tsx';
 import { useShellCommands } from './commands/useShellCommands.ts';
 import { byNewest, listedSessions, uniqueSessions } from '#app/shell/sessionLists.ts';
 import { ShellContextProvider } from '#app/shell/shellContext.tsx';
@@ -25,6 +26,7 @@ import { useShellData } from '#app/shell/useShellData.ts';
 import './shell.css';
 import { ShellFrame } from './ShellFrame.tsx';
 import { ShellToast } from './ShellToast.tsx';
+import { useSessionSheets } from './useSessionSheets.tsx';
 import { useSettingsEscape } from './useSettingsEscape.ts';
 import { useSideDrawer } from './useSideDrawer.ts';
 
@@ -46,6 +48,7 @@ export function AppShell({ features, children }: AppShellProps) {
   const sessions = useMemo(() => uniqueSessions(listedSessions(shell.sessions)), [shell.sessions]);
   const order = useMemo(() => sessions.toSorted(byNewest), [sessions]);
   const openId = useMatch('/sessions/:sessionId')?.params.sessionId;
+  const openChat = sessions.find(({ session_id }) => session_id === openId);
 
   const isWide = useWideLayout();
   const isPhone = useMediaQuery('(max-width: 767px)');
@@ -56,7 +59,7 @@ export function AppShell({ features, children }: AppShellProps) {
   const hasPage = useMemo(() => createPageFinder(features), [features]);
   const splitRef = useRef<SplitHandle>(null);
   useShellCommands({
-    cur: sessions.find(({ session_id }) => session_id === openId),
+    cur: openChat,
     order,
     settingsTabs: settingsTabsFor(false),
     hasPage,
@@ -65,11 +68,14 @@ export function AppShell({ features, children }: AppShellProps) {
     inSplit: () => (splitRef.current?.view.n ?? 0) > 0,
   });
 
+  const { element: sessionSheets, openSessionMenu, renameSession } = useSessionSheets();
+  const shared = { ...shell, openDrawer: drawer.open, openSessionMenu, renameSession };
+
   const { isClient } = useCaps();
   const hasMotion = !useReducedMotion();
   const className = classNames(settingsWeb && 'st-web', !isClient && hasMotion && 'st-anim');
   return (
-    <ShellContextProvider value={{ ...shell, openDrawer: drawer.open }}>
+    <ShellContextProvider value={shared}>
       <ToastBridge push={pushToast}>
         <FeatureShellInners features={features} shell={{ userId, sessions, splitRef }}>
           <ProvisionDoneToast>
@@ -84,6 +90,8 @@ export function AppShell({ features, children }: AppShellProps) {
             >
               {children}
             </ShellFrame>
+            {openChat && <OpenChatCommands session={openChat} />}
+            {sessionSheets}
             <ShellToast toast={toast} onClose={clearToast} />
           </ProvisionDoneToast>
         </FeatureShellInners>

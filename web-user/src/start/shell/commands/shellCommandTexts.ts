@@ -5,6 +5,8 @@ export const SHELL_COMMAND_TEXT = {
   dark: { zh: '深色', en: 'Dark' },
   system: { zh: '跟随系统', en: 'System' },
   noneNeedsYou: { zh: '没有等你处理的对话', en: 'No chats need you' },
+  markedAll: { zh: '已将 {n} 个对话标为已读', en: 'Marked {n} chats as read' },
+  noUnread: { zh: '没有未读对话', en: 'No unread chats' },
   settings: { zh: '设置', en: 'Settings' },
   settingsItem: { zh: '设置 · {name}', en: 'Settings · {name}' },
   modelSources: { zh: '模型来源（订阅 / BYOK）', en: 'Model sources (subscriptions / BYOK)' },

@@ -1,9 +1,9 @@
 import type { Session } from '@qd/contracts/session.ts';
 import { useNavigate } from 'react-router';
-import { useCaps } from '#app/platformHooks.ts';
+import { useAppServices } from '#app/AppServicesProvider.tsx';
 import type { HasPage } from '../../features/findPage.ts';
 import { usePreferences, type Scheme } from '#app/preferences/index.ts';
-import { sessionUrl } from '#app/sessions/sessionLinks.ts';
+import { useSidebarSync } from '#app/session-lists/index.ts';
 import {
   usePaletteCommands,
   useShortcut,
@@ -16,19 +16,6 @@ import { PALETTES } from '#kit/ui/index.ts';
 import { neighbourChat, nextChatInNeed } from './chatOrder.ts';
 import type { SettingsTab } from './settingsTabs.ts';
 import { SHELL_COMMAND_TEXT } from './shellCommandTexts.ts';
-
-export type SessionOperation =
-  | 'session.Pin'
-  | 'session.Unpin'
-  | 'session.Archive'
-  | 'session.Fork'
-  | 'session.Delete';
-
-/** What the user may copy of a session. */
-export interface CopyTarget {
-  link: string;
-  workdir: string;
-}
 
 export interface ShellCommandsInput {
   /** The session whose page is open. */
@@ -43,10 +30,6 @@ export interface ShellCommandsInput {
   // A command whose means are missing isn't there at all.
   openSearch?: () => void;
   openNewProject?: (kind: 'any') => void;
-  rename?: (session: Session) => void;
-  act?: (session: Session, operation: SessionOperation) => void;
-  sidebarCopy?: (session: Session) => CopyTarget;
-  copy?: (target: CopyTarget, kind: keyof CopyTarget) => void;
   /** Split view has commands of its own for some of the keys. */
   inSplit?: () => boolean;
 }
@@ -58,7 +41,6 @@ const DISPLAY_MODES = ['light', 'dark', 'system'] as const satisfies readonly Sc
 export function useShellCommands(input: ShellCommandsInput): void {
   useGeneralCommands(input);
   useChatListCommands(input);
-  useOpenChatCommands(input);
   usePaletteCommands([...usePageEntries(input), ...useLookEntries()]);
 }
 
@@ -99,6 +81,8 @@ function useGeneralCommands(input: ShellCommandsInput): void {
 function useChatListCommands({ cur, order, hasPage, toast, inSplit }: ShellCommandsInput): void {
   const t = useT();
   const navigate = useNavigate();
+  const sync = useSidebarSync();
+  const { sidebar } = useAppServices().stores;
   const hasChats = hasPage(chatPath('any'));
 
   function openChat(session: Session | undefined): void {
@@ -109,6 +93,12 @@ function useChatListCommands({ cur, order, hasPage, toast, inSplit }: ShellComma
     if (session) openChat(session);
     else toast(t(SHELL_COMMAND_TEXT.noneNeedsYou));
   }
+  function markAllRead(): void {
+    const unread = Object.keys(sidebar.getState().unreadBySession);
+    for (const id of unread) sync.markRead(id);
+    const { markedAll, noUnread } = SHELL_COMMAND_TEXT;
+    toast(unread.length > 0 ? t(markedAll, { n: unread.length }) : t(noUnread));
+  }
   const stepCommand = (step: 1 | -1): ShortcutHandler => ({
     when: () => !inSplit?.(),
     run: () => openChat(neighbourChat(order, cur, step)),
@@ -118,36 +108,7 @@ function useChatListCommands({ cur, order, hasPage, toast, inSplit }: ShellComma
   useShortcut('nextChat', hasChats ? stepCommand(1) : null);
   useShortcut('gotoChat', hasChats ? { run: (digit = 0) => openChat(order[digit - 1]) } : null);
   useShortcut('needsYou', hasChats ? { run: openNextInNeed } : null);
-}
-
-/** Without an open chat none of these exists. */
-function useOpenChatCommands(input: ShellCommandsInput): void {
-  const { cur, hasPage, rename, act, copy, sidebarCopy, inSplit } = input;
-  const navigate = useNavigate();
-  const { isClient } = useCaps();
-
-  function actCommand(operation: SessionOperation): ShortcutHandler | undefined {
-    return cur && act && { run: () => act(cur, operation) };
-  }
-  function copyCommand(kind: keyof CopyTarget): ShortcutHandler | undefined {
-    return cur && copy && sidebarCopy && { run: () => copy(sidebarCopy(cur), kind) };
-  }
-
-  useShortcut('rename', cur && rename && { run: () => rename(cur) });
-  useShortcut('pin', actCommand(cur?.pinned ? 'session.Unpin' : 'session.Pin'));
-  useShortcut('archive', actCommand('session.Archive'));
-  useShortcut('forkBlank', actCommand('session.Fork'));
-  useShortcut('delete', actCommand('session.Delete'));
-  useShortcut('copyLink', copyCommand('link'));
-  // The folder of a standalone chat is temporary.
-  useShortcut('copyDir', cur?.standalone ? null : copyCommand('workdir'));
-  // The desktop app has one window, and its pages open nowhere else.
-  useShortcut(
-    'newWindow',
-    cur && !isClient
-      ? { run: () => void window.open(sessionUrl(cur.session_id), '_blank', 'noopener,noreferrer') }
-      : null,
-  );
+  useShortcut('clearUnread', hasChats ? { run: markAllRead } : null);
   useShortcut(
     'close',
     cur && hasPage('/') ? { when: () => !inSplit?.(), run: () => void navigate('/') } : null,

@@ -1,0 +1,59 @@
+import { useEffect, useRef } from 'react';
+import { useT } from '#kit/text/useT.ts';
+import { Button, useToast } from '#kit/ui/index.ts';
+import { sidebarTexts, useSidebarSync } from '../session-lists/index.ts';
+import { useStore } from '../useStore.ts';
+import './UndoBar.css';
+import { offerUndo, undoNoticeStore } from './undoNotices.ts';
+
+const SHOWN_MS = 4200;
+
+/** Tells what was just done, with the way back. Draw it only where it can be seen. */
+export function UndoBar() {
+  const t = useT();
+  const sync = useSidebarSync();
+  const toast = useToast();
+  const notices = undoNoticeStore(sync);
+  const { cur } = useStore(notices);
+  const bar = useRef<HTMLDivElement>(null);
+
+  useEffect(() => {
+    notices.setState(({ hosts }) => ({ hosts: hosts + 1 }));
+    return () => {
+      const { cur: left, hosts } = notices.getState();
+      notices.setState({ hosts: hosts - 1, cur: hosts > 1 ? left : null });
+      // The sidebar may go just because the chat that was archived was open.
+      if (left && hosts === 1) offerUndo({ sync, toast }, left);
+    };
+  }, [notices, sync, toast]);
+
+  useEffect(() => {
+    if (!cur) return undefined;
+    const timer = setInterval(() => {
+      // Whoever is about to press the button isn't left with nothing under the pointer.
+      if (!bar.current?.matches(':hover, :focus-within')) notices.setState({ cur: null });
+    }, SHOWN_MS);
+    return () => clearInterval(timer);
+  }, [notices, cur]);
+
+  return (
+    <div ref={bar} role="status" className="sb-undo-at">
+      {cur && (
+        <div className="sb-undo">
+          <span>{cur.msg}</span>
+          <Button
+            size="sm"
+            variant="ghost"
+            className="toast-act"
+            onClick={() => {
+              notices.setState({ cur: null });
+              cur.undo();
+            }}
+          >
+            {t(sidebarTexts.undo)}
+          </Button>
+        </div>
+      )}
+    </div>
+  );
+}

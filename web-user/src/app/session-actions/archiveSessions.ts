@@ -1,0 +1,81 @@
+import type { OperationId } from '@qd/contracts/operations.ts';
+import type { Session } from '@qd/contracts/session.ts';
+import { translate } from '#kit/text/language.ts';
+import { uiErrorText } from '../services/errorText.ts';
+import { sidebarTexts } from '../session-lists/index.ts';
+import type { ActionContext } from './actionContext.ts';
+import { showEarly } from './sessionActions.ts';
+import { offerUndo } from './undoNotices.ts';
+
+type ArchiveContext = Pick<ActionContext, 'api' | 'stores' | 'sync' | 'toast'>;
+
+/** Archives chats, and offers the way back. Resolves to the ids of those that the service archived. */
+export async function archiveSessions(
+  context: ArchiveContext,
+  sessionIds: readonly string[],
+): Promise<string[]> {
+  const { stores, toast } = context;
+  const { byId } = stores.sessions.getState();
+  const before = sessionIds.flatMap((id) => {
+    const session = byId.get(id);
+    return session && session.state !== 'archived' && session.state !== 'deleted' ? session : [];
+  });
+  const ids = before.map(({ session_id }) => session_id);
+
+  const undoEarly = showEarly(stores.sessions, ids, () => ({ state: 'archived' }));
+  const errors = await callForEach(context, 'session.Archive', ids);
+  undoEarly([...errors.keys()]);
+  const [firstError] = errors.values();
+  if (errors.size > 0) {
+    toast(translate(sidebarTexts.failed, { error: uiErrorText(firstError) }), { error: true });
+  }
+
+  const archived = before.filter(({ session_id }) => !errors.has(session_id));
+  archiveWithUndo(context, archived);
+  return archived.map(({ session_id }) => session_id);
+}
+
+/** Says that chats were archived, and offers the way back. Give them as they were before. */
+export function archiveWithUndo(context: ArchiveContext, sessions: readonly Session[]): void {
+  const [first] = sessions;
+  if (!first) return;
+  const title = first.title?.trim() || translate(sidebarTexts.untitled);
+  const msg =
+    sessions.length > 1
+      ? translate(sidebarTexts.archivedN, { n: sessions.length })
+      : translate(sidebarTexts.archivedOne, { title });
+  offerUndo(context, { msg, undo: () => void restoreSessions(context, sessions) });
+}
+
+async function restoreSessions(
+  context: ArchiveContext,
+  sessions: readonly Session[],
+): Promise<void> {
+  const { stores, toast } = context;
+  const { byId } = stores.sessions.getState();
+  const stateBefore = new Map(sessions.map(({ session_id, state }) => [session_id, state]));
+  const ids = [...stateBefore.keys()].filter((id) => byId.get(id)?.state === 'archived');
+
+  showEarly(stores.sessions, ids, ({ session_id }) => ({ state: stateBefore.get(session_id) }));
+  const errors = await callForEach(context, 'session.Restore', ids);
+  if (errors.size === 0) return;
+  showEarly(stores.sessions, [...errors.keys()], () => ({ state: 'archived' }));
+  toast(translate(sidebarTexts.undoFailed), { error: true });
+}
+
+/** All at the same time. Resolves to the failures, by session. */
+async function callForEach(
+  { api }: Pick<ArchiveContext, 'api'>,
+  operation: OperationId,
+  sessionIds: readonly string[],
+): Promise<Map<string, unknown>> {
+  const errors = new Map<string, unknown>();
+  await Promise.all(
+    sessionIds.map((session_id) =>
+      api
+        .call(operation, { session_id })
+        .catch((error: unknown) => void errors.set(session_id, error)),
+    ),
+  );
+  return errors;
+}

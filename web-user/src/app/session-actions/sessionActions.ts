@@ -1,0 +1,105 @@
+import type { OperationId } from '@qd/contracts/operations.ts';
+import type { Session } from '@qd/contracts/session.ts';
+import { ZhEnError } from '@qd/core/api/errors.ts';
+import type { AppStores } from '@qd/core/stores/index.ts';
+import { formatPair } from '@qd/core/text.ts';
+import type { AppServices } from '../appServices.ts';
+import {
+  isValidTitle,
+  MAX_TITLE_LENGTH,
+  sidebarTexts,
+  type SidebarSync,
+} from '../session-lists/index.ts';
+import { activeRunStates } from '../sessions/sessionState.ts';
+
+export interface SessionActionsOptions {
+  api: Pick<AppServices['api'], 'call'>;
+  stores: Pick<AppStores, 'sessions'>;
+  sync: Pick<SidebarSync, 'markRead' | 'markUnread' | 'removeSession'>;
+}
+
+/** Changes of a chat. Those that show at once are taken back when the service refuses; all then reject. */
+export interface SessionActions {
+  pin: (sessionId: string, on: boolean) => Promise<void>;
+  rename: (sessionId: string, title: string) => Promise<void>;
+  archive: (sessionId: string) => Promise<void>;
+  /** For good. The chat stays until the service has agreed. */
+  remove: (sessionId: string) => Promise<void>;
+  setUnread: (sessionId: string, unread: boolean) => void;
+}
+
+export function createSessionActions({ api, stores, sync }: SessionActionsOptions): SessionActions {
+  const { sessions } = stores;
+
+  async function changeEarly(
+    session_id: string,
+    change: Partial<Session>,
+    operation: OperationId,
+    params?: object,
+  ): Promise<void> {
+    const undo = showEarly(sessions, [session_id], () => change);
+    try {
+      await api.call(operation, { session_id, ...params });
+    } catch (error) {
+      undo([session_id]);
+      throw error;
+    }
+  }
+
+  return {
+    pin: (id, pinned) => changeEarly(id, { pinned }, pinned ? 'session.Pin' : 'session.Unpin'),
+
+    async rename(id, text) {
+      const title = text.trim();
+      if (!isValidTitle(title)) {
+        throw new ZhEnError(formatPair(sidebarTexts.titleLength, { max: MAX_TITLE_LENGTH }));
+      }
+      await changeEarly(id, { title }, 'session.Rename', { title });
+    },
+
+    archive: (id) => changeEarly(id, { state: 'archived' }, 'session.Archive'),
+
+    async remove(session_id) {
+      const held = sessions.getState().byId.get(session_id);
+      if (held && activeRunStates.includes(held.state)) {
+        throw new ZhEnError(sidebarTexts.deleteRunning);
+      }
+      await api.call('session.Delete', { session_id });
+      sync.removeSession(session_id);
+    },
+
+    setUnread(id, unread) {
+      if (unread) sync.markUnread(id);
+      else sync.markRead(id);
+    },
+  };
+}
+
+/**
+ * Shows a change before the service has agreed to it. Returns what takes it back, but only from chats
+ * of which nothing newer has arrived meanwhile.
+ */
+export function showEarly(
+  { getState, upsertSessions }: AppStores['sessions'],
+  sessionIds: readonly string[],
+  changeOf: (session: Session) => Partial<Session>,
+): (refused: readonly string[]) => void {
+  const before = new Map<string, Session>();
+  const shown = new Map<string, Session>();
+  for (const id of sessionIds) {
+    const held = getState().byId.get(id);
+    if (!held) continue;
+    before.set(id, held);
+    shown.set(id, { ...held, ...changeOf(held) });
+  }
+  upsertSessions([...shown.values()]);
+
+  return (refused) => {
+    const { byId } = getState();
+    upsertSessions(
+      refused
+        .filter((id) => shown.has(id) && byId.get(id) === shown.get(id))
+        .map((id) => before.get(id)!),
+    );
+  };
+}

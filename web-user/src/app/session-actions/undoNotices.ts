@@ -1,0 +1,38 @@
+import { createStore, type Store } from '@qd/core/stores/store.ts';
+import { translate } from '#kit/text/language.ts';
+import type { PushToast } from '#kit/ui/index.ts';
+import { sidebarTexts } from '../session-lists/index.ts';
+
+/** What was just done, and the way back. */
+export interface UndoNotice {
+  msg: string;
+  undo: () => void;
+}
+
+export interface UndoNotices {
+  readonly cur: UndoNotice | null;
+  /** Places in view that show the notice. */
+  readonly hosts: number;
+}
+
+const storeOfSync = new WeakMap<object, Store<UndoNotices>>();
+
+/** One for each workspace. */
+export function undoNoticeStore(sync: object): Store<UndoNotices> {
+  let store = storeOfSync.get(sync);
+  if (!store) {
+    store = createStore<UndoNotices>({ cur: null, hosts: 0 });
+    storeOfSync.set(sync, store);
+  }
+  return store;
+}
+
+/** Offers the way back where the user sees it: in the sidebar, or without one in a toast. */
+export function offerUndo(
+  { sync, toast }: { sync: object; toast: PushToast },
+  notice: UndoNotice,
+): void {
+  const { getState, setState } = undoNoticeStore(sync);
+  if (getState().hosts > 0) setState({ cur: notice });
+  else toast(notice.msg, { action: { label: translate(sidebarTexts.undo), onClick: notice.undo } });
+}

@@ -1,0 +1,37 @@
+import type { ReactNode } from 'react';
+import { primaryShortcutLabel, useShortcutEnv, type ShortcutId } from '#app/shortcuts/index.ts';
+import { Icon, MenuItem, useMediaQuery, type IconName } from '#kit/ui/index.ts';
+
+export interface MenuEntryProps {
+  icon?: IconName;
+  /** The shortcut that does the same. */
+  keys?: ShortcutId;
+  /** Why it can't be chosen now. */
+  why?: string | false;
+  /** What there is to know before choosing it. */
+  hint?: string;
+  danger?: boolean;
+  onSelect: () => void;
+  children: ReactNode;
+}
+
+/** An item with its keys. What else is to say stands in a tooltip or, on phones, below the name. */
+export function MenuEntry({ icon, keys, why, hint, danger, onSelect, children }: MenuEntryProps) {
+  const { os, web } = useShortcutEnv();
+  const isPhone = useMediaQuery('(max-width: 767px)');
+  const note = why || hint;
+  return (
+    <MenuItem
+      icon={icon && <Icon name={icon} />}
+      meta={(keys && primaryShortcutLabel(keys, web, os)) || undefined}
+      danger={danger && !why}
+      aria-disabled={why ? true : undefined}
+      aria-description={note}
+      data-tip={isPhone ? undefined : note}
+      onSelect={onSelect}
+    >
+      {children}
+      {isPhone && note && <small aria-hidden>{note}</small>}
+    </MenuItem>
+  );
+}

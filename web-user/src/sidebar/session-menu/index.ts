@@ -1,0 +1,9 @@
+// What can be done with a chat from its menu, wherever that opens, and by keys.
+
+export { RenameDialog } from './RenameDialog.tsx';
+export { SessionMenu, type MoveEntry, type SessionMenuProps } from './SessionMenu.tsx';
+export {
+  useSessionCommands,
+  type SessionCommands,
+  type SessionOperation,
+} from './useSessionCommands.ts';
