@@ -41,6 +41,7 @@ import {
 import { ForkParentTitle } from './transcript/ForkParentTitle.tsx';
 import { SessionTranscript } from './transcript/SessionTranscript.tsx';
 import { useLastTurnFiles } from './transcript/useLastTurnFiles.ts';
+import { useTranscriptExport } from './transcript/useTranscriptExport.ts';
 import { useTranscriptNotes } from './transcript/useTranscriptNotes.ts';
 import { useOpening } from './useOpening.ts';
 import { useSessionForks } from './useSessionForks.ts';
@@ -95,9 +96,10 @@ export function SessionPage({ sessionId, pane }: SessionPageProps) {
   const lastTurnFiles = useLastTurnFiles({ session, historyReady, turnEnds });
   const [forkParentTitle, setForkParentTitle] = useState<string>();
   const notes = useTranscriptNotes({ session, send, messageOptions, forkParentTitle });
+  const markdown = useTranscriptExport({ session, conversation, notes, lastTurnFiles });
   usePageCommands({
     ...{ sessionId, session, conversation, timeline, sides, isMirror, canEdit },
-    ...{ forkLast: forks.forkLast, sideChatOk, notes, lastTurnFiles },
+    ...{ forkLast: forks.forkLast, sideChatOk, markdown },
   });
   useJumpToSeq({
     sessionId,
@@ -123,6 +125,12 @@ export function SessionPage({ sessionId, pane }: SessionPageProps) {
           pane={pane}
           drawer={isPane ? undefined : sides.drawer}
           onRenamed={() => void reloadSession()}
+          menu={{
+            markdown,
+            forkSeq: forks.lastSeq,
+            forkWhy: forks.why,
+            onSideChat: sideChatOk ? () => sides.drawer.setSide('side') : undefined,
+          }}
         />
         <ForkParentTitle session={session} onTitle={setForkParentTitle} />
         {session && <SessionStatusBanners session={session} isHistoryLoading={!historyReady} />}

@@ -6,6 +6,7 @@ import {
   useForkPoints,
   useForkSession,
 } from '#app/session-actions/index.ts';
+import { sessionViewTexts } from '#app/sessions/index.ts';
 import { useT } from '#kit/text/useT.ts';
 import { useLatest } from '#kit/ui/index.ts';
 import type { AnswerEnv } from '../timeline/index.ts';
@@ -15,11 +16,11 @@ export interface SessionForks {
   entry?: AnswerEnv['fork'];
   /** The reply from which the whole chat can be forked. */
   lastSeq?: number;
+  /** Why it can't be. */
+  why?: string;
   /** Forks from there. */
   forkLast?: () => void;
 }
-
-const NONE: SessionForks = {};
 
 /** How the open session can be forked. `isOffered` tells whether its agent can do that at all. */
 export function useSessionForks(session: Session | undefined, isOffered: boolean): SessionForks {
@@ -31,7 +32,7 @@ export function useSessionForks(session: Session | undefined, isOffered: boolean
   const isBlocked = session?.fork_supported === false;
 
   return useMemo(() => {
-    if (!isThere) return NONE;
+    if (!isThere) return { why: t(sessionViewTexts.forkUnsupported) };
     const onFork = (seq: number) => {
       if (latest.current) void fork(latest.current, seq);
     };
@@ -44,6 +45,7 @@ export function useSessionForks(session: Session | undefined, isOffered: boolean
         onFork,
       },
       lastSeq,
+      why: isBlocked ? t(forkTexts.localHint) : undefined,
       forkLast: isBlocked || lastSeq === undefined ? undefined : () => onFork(lastSeq),
     };
   }, [isThere, isBlocked, points, fork, latest, t]);

@@ -23,7 +23,8 @@ export function MenuEntry({ icon, keys, why, hint, danger, onSelect, children }:
   return (
     <MenuItem
       icon={icon && <Icon name={icon} />}
-      meta={(keys && primaryShortcutLabel(keys, web, os)) || undefined}
+      // There are no keys on a phone.
+      meta={(!isPhone && keys && primaryShortcutLabel(keys, web, os)) || undefined}
       danger={danger && !why}
       aria-disabled={why ? true : undefined}
       aria-description={note}

@@ -1,6 +1,7 @@
 // What can be done with a chat from its menu, wherever that opens, and by keys.
 
 export { RenameDialog } from './RenameDialog.tsx';
+export { RowSessionMenu, type RowSessionMenuProps } from './RowSessionMenu.tsx';
 export { SessionMenu, type MoveEntry, type SessionMenuProps } from './SessionMenu.tsx';
 export {
   useSessionCommands,

@@ -160,9 +160,9 @@ it('leaves the settings by Escape, but not while the user types', async () => {
 it('closes a toast before its action runs', async () => {
   await openShell('/');
   fireEvent.click(screen.getByRole('button', { name: 'Archive' }));
-  expect(screen.getByRole('status').textContent).toBe('ArchivedUndo');
+  expect(document.querySelector('.toasts')?.textContent).toBe('ArchivedUndo');
   fireEvent.click(screen.getByRole('button', { name: 'Undo' }));
-  expect(screen.getByRole('status').textContent).toBe('');
+  expect(document.querySelector('.toasts')?.textContent).toBe('');
   expect(undo).toHaveBeenCalledOnce();
 });
 

@@ -1,5 +1,5 @@
 import { useMemo, useRef, type ReactNode } from 'react';
-import { useMatch } from 'react-router';
+import { useLocation, useMatch } from 'react-router';
 import type { Feature, SplitHandle } from '#app/feature.ts';
 import { useCaps } from '#app/platformHooks.ts';
 import { createPageFinder } from '../features/findPage.ts';
@@ -16,7 +16,6 @@ import {
   useWideLayout,
 } from '#kit/ui/index.ts';
 import { useWorkspace } from '#app/workspace/index.ts';
-import { SidebarBody } from '#sidebar/list/index.ts';
 import { settingsTabsFor } from './commands/settingsTabs.ts';
 import { OpenChatCommands } from './commands/OpenChatCommands.tsx';
 import { useShellCommands } from './commands/useShellCommands.ts';
@@ -24,7 +23,9 @@ import { byNewest, listedSessions, uniqueSessions } from '#app/shell/sessionList
 import { ShellContextProvider } from '#app/shell/shellContext.tsx';
 import { useShellData } from '#app/shell/useShellData.ts';
 import './shell.css';
+import { showsSidebar } from './shellNav.ts';
 import { ShellFrame } from './ShellFrame.tsx';
+import { ShellSidebar } from './ShellSidebar.tsx';
 import { ShellToast } from './ShellToast.tsx';
 import { useSessionSheets } from './useSessionSheets.tsx';
 import { useSettingsEscape } from './useSettingsEscape.ts';
@@ -53,8 +54,10 @@ export function AppShell({ features, children }: AppShellProps) {
   const isWide = useWideLayout();
   const isPhone = useMediaQuery('(max-width: 767px)');
   const sidebarState = useSidebarCollapsed();
-  const [, setCollapsed] = sidebarState;
+  const [isCollapsed, setCollapsed] = sidebarState;
   const drawer = useSideDrawer();
+  const hasSidebar = showsSidebar(useLocation().pathname);
+  const isBeside = isWide ? hasSidebar && !isCollapsed : !drawer.isHidden;
 
   const hasPage = useMemo(() => createPageFinder(features), [features]);
   const splitRef = useRef<SplitHandle>(null);
@@ -63,7 +66,7 @@ export function AppShell({ features, children }: AppShellProps) {
     order,
     settingsTabs: settingsTabsFor(false),
     hasPage,
-    toggleSidebar: () => (isPhone ? drawer.toggle() : setCollapsed((isCollapsed) => !isCollapsed)),
+    toggleSidebar: () => (isPhone ? drawer.toggle() : setCollapsed(!isCollapsed)),
     toast: showToast,
     inSplit: () => (splitRef.current?.view.n ?? 0) > 0,
   });
@@ -85,7 +88,11 @@ export function AppShell({ features, children }: AppShellProps) {
               hasPage={hasPage}
               sidebarState={sidebarState}
               drawer={drawer}
-              sidebar={hasPage('/sessions/any') && <SidebarBody hasPage={hasPage} />}
+              sidebar={
+                hasPage('/sessions/any') && (
+                  <ShellSidebar hasPage={hasPage} isInView={isPhone ? drawer.isOpen : isBeside} />
+                )
+              }
               account={null}
             >
               {children}

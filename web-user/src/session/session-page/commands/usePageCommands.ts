@@ -3,11 +3,10 @@ import { selectRows } from '@qd/core/stores/rows.ts';
 import type { RefObject } from 'react';
 import { useAppServices } from '#app/AppServicesProvider.tsx';
 import { useShowToast } from '#app/shell/index.ts';
-import type { FileDiff, NotesEnv, TimelineHandle } from '../../timeline/index.ts';
+import type { TimelineHandle } from '../../timeline/index.ts';
 import type { SessionConversation } from '../../useSessionConversation.ts';
 import { spawnedParentId } from '../header/index.ts';
 import type { Sides } from '../sides/useSides.ts';
-import { useTranscriptExport } from '../transcript/useTranscriptExport.ts';
 import { useSessionPaneCommands } from './useSessionPaneCommands.ts';
 
 export interface PageCommandsOptions {
@@ -20,14 +19,12 @@ export interface PageCommandsOptions {
   canEdit: boolean;
   forkLast: (() => void) | undefined;
   sideChatOk: boolean;
-  notes: NotesEnv;
-  lastTurnFiles: readonly FileDiff[] | undefined;
+  markdown: () => string | Promise<string>;
 }
 
 /** Lends the page's abilities to its keyboard commands. */
 export function usePageCommands(options: PageCommandsOptions): void {
   const { sessionId, session, conversation, timeline, sides, isMirror, canEdit } = options;
-  const { notes, lastTurnFiles } = options;
   const { stores } = useAppServices();
   const { state } = session ?? {};
   const { side } = sides.drawer;
@@ -40,7 +37,7 @@ export function usePageCommands(options: PageCommandsOptions): void {
     canEdit,
     running: state === 'queued' || state === 'starting' || state === 'running',
     stop: () => void conversation.stop(),
-    markdown: useTranscriptExport({ session, conversation, notes, lastTurnFiles }),
+    markdown: options.markdown,
     forkLast: options.forkLast,
     parentId: session && spawnedParentId(session),
     files: sides.toggle('files'),

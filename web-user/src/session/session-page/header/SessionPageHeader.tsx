@@ -1,21 +1,25 @@
 import type { Session } from '@qd/contracts/session.ts';
 import { useState } from 'react';
 import { sessionViewTexts as texts, useSessionTitle } from '#app/sessions/index.ts';
-import { PageHeader } from '#app/shell/index.ts';
+import { PageHeader, type SessionMenuExtras } from '#app/shell/index.ts';
 import { useT } from '#kit/text/useT.ts';
 import { IconButton } from '#kit/ui/index.ts';
 import type { SessionPane } from '../../split/index.ts';
 import { SessionHeader, type SessionHeaderProps } from './SessionHeader.tsx';
+import { SessionMenuButton } from './SessionMenuButton.tsx';
 import { SessionPaneHeader } from './SessionPaneHeader.tsx';
 
 export interface SessionPageHeaderProps extends Pick<SessionHeaderProps, 'drawer' | 'onRenamed'> {
   /** Absent until it is known. */
   session: Session | undefined;
   pane: SessionPane | undefined;
+  /** What the page adds to the chat's menu. */
+  menu: SessionMenuExtras;
 }
 
 /** The top of a session's page, whatever stands in that by now. */
-export function SessionPageHeader({ session, pane, drawer, onRenamed }: SessionPageHeaderProps) {
+export function SessionPageHeader(props: SessionPageHeaderProps) {
+  const { session, pane, drawer, menu, onRenamed } = props;
   const t = useT();
   const titleOf = useSessionTitle();
   const [renaming, setRenaming] = useState(false);
@@ -31,5 +35,11 @@ export function SessionPageHeader({ session, pane, drawer, onRenamed }: SessionP
       <SessionPaneHeader title={titleOf(session)} state={session.state} onClose={pane.onClose} />
     );
   }
-  return <SessionHeader {...{ session, pane, drawer, renaming, setRenaming, onRenamed }} />;
+  const extras = { ...menu, onRename: () => setRenaming(true) };
+  return (
+    <SessionHeader
+      {...{ session, pane, drawer, renaming, setRenaming, onRenamed }}
+      actions={<SessionMenuButton session={session} extras={extras} />}
+    />
+  );
 }

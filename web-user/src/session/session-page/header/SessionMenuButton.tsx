@@ -1,0 +1,28 @@
+import type { Session } from '@qd/contracts/session.ts';
+import { useRef } from 'react';
+import { rightPanelTexts as texts } from '#app/sessions/index.ts';
+import { useShellActions, type SessionMenuExtras } from '#app/shell/index.ts';
+import { useT } from '#kit/text/useT.ts';
+import { IconButton } from '#kit/ui/index.ts';
+
+export interface SessionMenuButtonProps {
+  session: Session;
+  extras: SessionMenuExtras;
+}
+
+/** Opens all that can be done with the chat. */
+export function SessionMenuButton({ session, extras }: SessionMenuButtonProps) {
+  const t = useT();
+  const { openSessionMenu } = useShellActions();
+  const anchor = useRef<HTMLButtonElement>(null);
+  return (
+    <IconButton
+      ref={anchor}
+      icon="more"
+      label={t(texts.chatActions)}
+      aria-haspopup="menu"
+      aria-expanded={false}
+      onClick={() => openSessionMenu({ session, anchor, extras })}
+    />
+  );
+}
