@@ -1,76 +1,17 @@
-import type { Session } from '@qd/contracts/session.ts';
 import { ingestApprovals } from '@qd/core/stores/approvals.ts';
 import { fakeEvent } from '@qd/core/testing/fixtures.ts';
-import { act, fireEvent, render, screen } from '@testing-library/react';
-import { MemoryRouter, useLocation } from 'react-router';
+import { act, fireEvent, screen } from '@testing-library/react';
 import { beforeEach, expect, it, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
-import { AppServicesProvider } from '#app/AppServicesProvider.tsx';
 import { heldThreadStore, type HeldThread } from '#app/heldThreads.ts';
-import { PlatformProvider } from '#app/platform/PlatformProvider.tsx';
-import { SidebarSyncProvider } from '#app/session-lists/index.ts';
-import { ShellContextProvider, type ShellValue } from '#app/shell/index.ts';
-import { WorkspaceContext, type WorkspaceState } from '#app/workspace/workspaceContext.ts';
 import { initI18n } from '#kit/text/language.ts';
 import { chat } from '#testing/fakeSidebar.ts';
-import { startFakeSessionApp } from '#testing/fakeSessionApp.ts';
-import { SidebarBody, type SidebarBodyProps } from './SidebarBody.tsx';
+import { openSidebar } from '#testing/openSidebar.tsx';
 
 beforeEach(async () => {
   initI18n({ initial: 'en' });
   await page.viewport(1200, 800);
 });
-
-interface OpenOptions extends Partial<SidebarBodyProps> {
-  sessions?: Session[];
-  shell?: Partial<ShellValue>;
-}
-
-async function openSidebar({ sessions = [], shell, ...props }: OpenOptions = {}) {
-  const service = { isDown: false, sessions };
-  function answer(give: () => object) {
-    return async () => {
-      if (service.isDown) throw new Error('No connection');
-      return give();
-    };
-  }
-  const fake = startFakeSessionApp({
-    answers: {
-      'project.ListProjects': answer(() => ({ projects: [{ project_id: 'p1', name: 'Harbor' }] })),
-      'session.ListRecentSessions': answer(() => ({ sessions: service.sessions })),
-    },
-  });
-  const { app } = fake;
-  app.platform.confirm = vi.fn(async () => true);
-  const workspace = { user: { user_id: 'u1' }, workspace: { workspace_id: 'w1' }, env: null };
-  const shellValue = { projects: { reload: vi.fn() }, showToast: vi.fn(), pendingNew: null };
-  let path = '';
-  function Path() {
-    path = useLocation().pathname;
-    return null;
-  }
-
-  async function show(): Promise<void> {
-    render(
-      <MemoryRouter>
-        <PlatformProvider platform={app.platform}>
-          <AppServicesProvider value={app}>
-            <WorkspaceContext value={workspace as unknown as WorkspaceState}>
-              <ShellContextProvider value={{ ...shellValue, ...shell } as unknown as ShellValue}>
-                <SidebarSyncProvider workspaceId="w1" legacySeen={() => ({})}>
-                  <Path />
-                  <SidebarBody hasPage={() => true} {...props} />
-                </SidebarSyncProvider>
-              </ShellContextProvider>
-            </WorkspaceContext>
-          </AppServicesProvider>
-        </PlatformProvider>
-      </MemoryRouter>,
-    );
-    await act(async () => {});
-  }
-  return { ...fake, service, show, path: () => path };
-}
 
 /** The rows in view, each with the words of its mark. */
 function rows(): string[] {
@@ -84,7 +25,7 @@ function rows(): string[] {
 const button = (name: string | RegExp) => screen.getByRole('button', { name });
 
 it('tells of each chat what matters most now', async () => {
-  const { app, emitState, show } = await openSidebar({
+  const { app, emitState } = await openSidebar({
     heldIds: new Set(['held']),
     sessions: [
       chat('asks', 9, { title: 'Asks', state: 'running', project_id: '' }),
@@ -94,7 +35,6 @@ it('tells of each chat what matters most now', async () => {
       chat('new', 5, { title: '', title_pending: true, project_id: '' }),
     ],
   });
-  await show();
   const approval = fakeEvent(1, 'approval', { approval_id: 'a1' }, { session_id: 'asks' });
   act(() => {
     ingestApprovals(app.stores.approvals, 'asks', [approval]);
@@ -115,8 +55,7 @@ it('tells of each chat what matters most now', async () => {
 it('shows the newest chats of a project, and a mark for those that it keeps back', async () => {
   const sessions = [1, 2, 3, 4, 5, 6, 7].map((n) => chat(`s${n}`, 60 - n, { title: `Chat ${n}` }));
   sessions[6]!.state = 'waiting';
-  const { show } = await openSidebar({ sessions });
-  await show();
+  await openSidebar({ sessions });
   expect(rows()).toEqual([
     ...['Chat 1', 'Chat 2', 'Chat 3', 'Chat 4', 'Chat 5'],
     'Show more: Needs input',
@@ -134,8 +73,7 @@ it('shows the newest chats of a project, and a mark for those that it keeps back
 
 it('opens a chat here or, with a key, in a tab of its own', async () => {
   const openTab = vi.spyOn(window, 'open').mockReturnValue(null);
-  const { path, show } = await openSidebar({ sessions: [chat('s1', 1, { title: 'Chat' })] });
-  await show();
+  const { path } = await openSidebar({ sessions: [chat('s1', 1, { title: 'Chat' })] });
   fireEvent.click(button('Chat'), { ctrlKey: true });
   expect([path(), openTab.mock.lastCall?.[0]]).toEqual([
     '/',
@@ -146,9 +84,7 @@ it('opens a chat here or, with a key, in a tab of its own', async () => {
 });
 
 it('never takes a failure for an empty account', async () => {
-  const { service, show } = await openSidebar({ onAddProject: () => {} });
-  service.isDown = true;
-  await show();
+  const { service } = await openSidebar({ onAddProject: () => {}, projects: [], isDown: true });
   expect(screen.getByRole('alert').textContent).toContain('No connection');
   expect(screen.queryByText('Import from GitHub')).toBeNull();
   service.isDown = false;
@@ -160,8 +96,7 @@ it('never takes a failure for an empty account', async () => {
 it('shows a chat that was not sent yet, and deletes it after a question', async () => {
   const held = heldThreadStore('u1');
   held.set({ id: 'h1', title: 'Later', group: 'p1', unpaid: true, msgs: [] } as HeldThread);
-  const { app, show } = await openSidebar();
-  await show();
+  const { app } = await openSidebar();
   expect(rows()).toEqual(['Later']);
   fireEvent.click(button('Actions for Later'));
   await act(async () => screen.getByRole('menuitem', { name: 'Delete' }).click());

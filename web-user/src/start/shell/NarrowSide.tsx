@@ -8,6 +8,7 @@ import { BrandGlyph, Icon, IconButton } from '#kit/ui/index.ts';
 import type { HasPage } from '../features/findPage.ts';
 import { NewChatLink } from './NewChatLink.tsx';
 import { SHELL_NAV_TEXT, SIDE_ENTRIES } from './shellNav.ts';
+import { useDrawerSwipe } from './useDrawerSwipe.ts';
 import { useModalDrawer } from './useModalDrawer.ts';
 import type { SideDrawer } from './useSideDrawer.ts';
 
@@ -27,6 +28,7 @@ export function NarrowSide({ hasPage, drawer, account, children }: NarrowSidePro
   const t = useT();
   const side = useRef<HTMLElement>(null);
   useModalDrawer(side, drawer.isOpen, drawer.close);
+  useDrawerSwipe(side, drawer.isOpen, (isOpen) => (isOpen ? drawer.open() : drawer.close()));
 
   return (
     <>

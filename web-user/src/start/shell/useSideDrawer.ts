@@ -13,21 +13,22 @@ export interface SideDrawer {
 }
 
 export function useSideDrawer(): SideDrawer {
-  const { pathname } = useLocation();
-  /** Where it was opened. */
-  const [path, setPath] = useState<string | null>(null);
-  if (path !== null && path !== pathname) setPath(null);
+  /** Another one for each step, even if that leads to the same page again. */
+  const { key } = useLocation();
+  /** The step at which it was opened. */
+  const [openKey, setOpenKey] = useState<string | null>(null);
+  if (openKey !== null && openKey !== key) setOpenKey(null);
   const [isHidden, setHidden] = useState(false);
 
   return useMemo(
     () => ({
-      isOpen: path === pathname,
-      open: () => setPath(pathname),
-      close: () => setPath(null),
-      toggle: () => setPath((openPath) => (openPath === null ? pathname : null)),
+      isOpen: openKey === key,
+      open: () => setOpenKey(key),
+      close: () => setOpenKey(null),
+      toggle: () => setOpenKey((open) => (open === null ? key : null)),
       isHidden,
       setHidden,
     }),
-    [path, pathname, isHidden],
+    [openKey, key, isHidden],
   );
 }
