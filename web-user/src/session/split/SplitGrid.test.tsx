@@ -28,8 +28,11 @@ function Chat({ id, pane }: { id: string; pane?: SessionPane }) {
   if (id === 'broken') throw new Error('broken');
   return (
     <div className="page-main">
-      <header>{id}</header>
-      <button onClick={onPress}>Run {id}</button>
+      <header className="head">{id}</header>
+      {/* As above a code block */}
+      <header>
+        <button onClick={onPress}>Run {id}</button>
+      </header>
       {pane?.active === false ? null : <textarea data-kb="composer" aria-label={id} />}
     </div>
   );

@@ -4,6 +4,8 @@ import { startPaneDrag, swallowClick } from './paneDrag.ts';
 import type { PaneActions } from './usePaneActions.ts';
 import { panesIn } from './usePaneLayout.ts';
 
+/** The pane's own. What stands in a chat has headers, too. */
+const HEADER = '.head, .pg-hd';
 /** Controls in a pane's header that a press is for. By its title the pane can be carried, too. */
 const HEADER_CONTROLS =
   'a, button:not(.chat-title), input, textarea, select, [role="button"], [role="dialog"]';
@@ -29,7 +31,7 @@ export function usePanePointer(
       const index = Number(cell);
       const isWaiting = sessionPane !== '' && pane.dataset.paneActive === undefined;
 
-      if (target.closest('header')) {
+      if (target.closest(HEADER)) {
         if (target.closest(HEADER_CONTROLS)) return;
         startPaneDrag(pane, event, {
           panes: panesIn(element),
