@@ -1,6 +1,7 @@
 import { chromium, type Browser } from 'playwright';
 import { afterAll, beforeAll, expect, inject, it } from 'vitest';
 import { chromiumOptions } from '../tools/chromium.ts';
+import { agreeToTasks } from './agreeToTasks.ts';
 
 let browser: Browser;
 beforeAll(async () => {
@@ -18,6 +19,7 @@ it('works in two chats side by side, with what was written in each, also after a
   // A chat, then a second one beside it, by keyboard alone.
   await page.getByRole('textbox', { name: 'Message' }).fill('First of two');
   await page.keyboard.press('Enter');
+  await agreeToTasks(page);
   await page.getByRole('button', { name: 'Rename chat: First of two' }).waitFor();
   await page.keyboard.press('Control+Shift+Backslash');
   await page.keyboard.press('Control+Shift+BracketRight');

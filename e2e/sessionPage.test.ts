@@ -1,0 +1,140 @@
+import { startLocalService, type LocalService } from '@qd/local-service';
+import { chromium, type Browser, type Page } from 'playwright';
+import { afterAll, beforeAll, beforeEach, expect, it, vi } from 'vitest';
+import { chromiumOptions } from '../tools/chromium.ts';
+import { serveWeb, type WebServer } from '../tools/serveWeb.ts';
+import { agreeToTasks } from './agreeToTasks.ts';
+
+// Whatever the server, the connection and the page do meanwhile: what the user sends arrives, once.
+vi.setConfig({ testTimeout: 60_000 });
+
+let browser: Browser;
+let service: LocalService;
+let server: WebServer;
+let page: Page;
+
+beforeAll(async () => {
+  service = await startLocalService({ withSamples: true, pace: 0.3, log: () => {} });
+  server = await serveWeb({ serviceUrl: service.url, port: 0 });
+  browser = await chromium.launch(chromiumOptions);
+});
+afterAll(async () => {
+  await browser.close();
+  await Promise.all([server.close(), service.close()]);
+});
+
+beforeEach(async () => {
+  page = await browser.newPage({ locale: 'en', viewport: { width: 1280, height: 800 } });
+  // Tells which step failed.
+  page.setDefaultTimeout(10_000);
+  await page.goto(server.url);
+  await page.getByRole('button', { name: 'Continue with Tolvenar' }).click();
+  return () => page.close();
+});
+
+const soon = <Value>(read: () => Value) => expect.poll(read, { timeout: 10_000 });
+const composer = () => page.getByRole('textbox', { name: 'Message' });
+async function write(text: string): Promise<void> {
+  await composer().fill(text);
+  await composer().press('Enter');
+}
+const goTo = (hash: string) => page.evaluate((to) => window.location.assign(to), hash);
+const openId = () => page.url().split('/').at(-1)!;
+
+/** The user's messages as the service has stored them. */
+const stored = (sessionId: string) =>
+  service.state.sessions.get(sessionId)!.events.flatMap(({ type, payload }) => {
+    const { role, text } = payload as { role?: string; text?: string };
+    return type === 'message' && role === 'user' ? [text] : [];
+  });
+
+async function startChat(text: string, { isFirst = true } = {}): Promise<string> {
+  await write(text);
+  if (isFirst) await agreeToTasks(page);
+  await page.getByRole('button', { name: /^Rename chat/ }).waitFor();
+  return openId();
+}
+
+it('answers the first message, and lets the user go on by keyboard alone', async () => {
+  const id = await startChat('Say hello');
+  await page.getByText('Got it: “Say hello”').waitFor();
+  await page.keyboard.type('And once more');
+  await page.keyboard.press('Enter');
+  await page.getByText('Got it: “And once more”').waitFor();
+  await soon(() => page.getByRole('button', { name: 'Send' }).count()).toBe(1);
+
+  // Back to the last message, which is then answered anew.
+  await page.keyboard.press('ArrowUp');
+  await page.getByRole('textbox', { name: 'Edit message' }).waitFor();
+  await page.keyboard.type('!');
+  await page.keyboard.press('Enter');
+  await page.getByText('Got it: “And once more!”').waitFor();
+  expect(stored(id)).toEqual(['Say hello', 'And once more', 'And once more!']);
+});
+
+it('sends what was written while the server slept, whatever page is open by then', async () => {
+  const first = await startChat('First chat');
+  await page.getByText('Got it').waitFor();
+  const { workspace_id: id = '' } = service.state.sessions.get(first)!.session;
+  const putServer = (row: object) => service.switches.put({ table: 'environments', id, row });
+  const pending_operation = { kind: 'resume', started_at: new Date().toISOString() };
+  await goTo('#/');
+  await page.getByPlaceholder('Do anything').waitFor();
+  const second = await startChat('Second chat', { isFirst: false });
+  await page.getByText('Got it').waitFor();
+
+  // Nobody wakes it: the words stay where they are, also for the next page.
+  putServer({ state: 'retained' });
+  await page.reload();
+  await write('When you are awake');
+  await page.getByRole('dialog', { name: 'Restoring your cloud server' }).waitFor();
+  await page.keyboard.press('Escape');
+  putServer({ state: 'retained', pending_operation });
+  await page.reload();
+  await soon(() => composer().inputValue()).toBe('When you are awake');
+
+  // It wakes up, and the user looks at another chat meanwhile.
+  await composer().press('Enter');
+  await page.getByText('Wake environment').waitFor();
+  await write('One is enough');
+  expect(await composer().inputValue()).toBe('One is enough');
+  await goTo(`#/sessions/${first}`);
+  await page.getByRole('button', { name: 'Rename chat: First chat' }).waitFor();
+  expect(stored(second)).toEqual(['Second chat']);
+  putServer({ state: 'running' });
+  await soon(() => stored(second)).toHaveLength(2);
+
+  // A page that is loaded anew has the message, and leaves it to the user when it goes out.
+  putServer({ state: 'retained', pending_operation });
+  await page.reload();
+  await write('Through a reload');
+  await page.getByText('Wake environment').waitFor();
+  putServer({ state: 'running' });
+  await page.reload();
+  await page.getByRole('button', { name: 'Retry' }).click();
+  await soon(() => stored(first)).toEqual(['First chat', 'Through a reload']);
+  expect(stored(second)).toEqual(['Second chat', 'When you are awake']);
+});
+
+it('keeps the order of a queue through a lost connection', async () => {
+  const id = await startChat('Take your time #long');
+  await page.getByRole('button', { name: 'Stop this turn' }).waitFor();
+  await write('One');
+  await page.getByRole('button', { name: 'Steer' }).first().waitFor();
+
+  await page.context().setOffline(true);
+  service.switches.cutSockets();
+  await write('Two');
+  const retry = page.getByRole('button', { name: 'Retry' }).first();
+  await retry.waitFor();
+  await page.context().setOffline(false);
+  await retry.click();
+  await soon(() => page.locator('.queue-row').count()).toBe(2);
+  await write('Three');
+  await soon(() => page.locator('.queue-row').count()).toBe(3);
+
+  await page.getByRole('button', { name: 'Stop this turn' }).click();
+  await page.getByText('Got it: “Three”').waitFor();
+  expect(stored(id)).toEqual(['Take your time #long', 'One', 'Two', 'Three']);
+  expect(await page.locator('.queue-row').count()).toBe(0);
+});
