@@ -42,7 +42,10 @@ export async function openSidebar(options: OpenSidebarOptions = {}) {
   app.platform.confirm = vi.fn(async () => true);
   const toast = vi.fn();
   const workspace = { user: { user_id: 'u1' }, workspace: { workspace_id: 'w1' }, env: null };
-  const shell = { projects: { reload: async () => {} }, showToast: toast, pendingNew: null };
+  const shell = {
+    ...{ projects: { reload: async () => {} }, reloadSessions: async () => {} },
+    ...{ bumpActionTick: () => {}, showToast: toast, pendingNew: null },
+  };
   let path = '';
   function Path() {
     path = useLocation().pathname;

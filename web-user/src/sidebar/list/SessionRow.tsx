@@ -106,23 +106,21 @@ function Row({ session, depth = 0, childCount = 0, isUnfolded, onUnfold, showsPl
       )}
       <span className="sb-end">
         <RowMark session={session} />
-        {(pin || toggleMenu) && (
-          <span className="sb-acts">
-            {pin && <PinButton isPinned={pinned} onToggle={() => pin(id, !pinned)} />}
-            {toggleMenu && (
-              <IconButton
-                ref={more}
-                icon={<Icon name="more" size={14} />}
-                size="sm"
-                label={t(sidebarTexts.moreOf, { title })}
-                data-tip={t(sidebarTexts.moreTip)}
-                aria-haspopup="menu"
-                aria-expanded={hasMenu}
-                onClick={() => toggleMenu({ id, anchor: more })}
-              />
-            )}
-          </span>
-        )}
+        <span className="sb-acts">
+          <PinButton isPinned={pinned} onToggle={() => pin(session)} />
+          {toggleMenu && (
+            <IconButton
+              ref={more}
+              icon={<Icon name="more" size={14} />}
+              size="sm"
+              label={t(sidebarTexts.moreOf, { title })}
+              data-tip={t(sidebarTexts.moreTip)}
+              aria-haspopup="menu"
+              aria-expanded={hasMenu}
+              onClick={() => toggleMenu({ id, anchor: more })}
+            />
+          )}
+        </span>
       </span>
     </li>
   );

@@ -1,3 +1,4 @@
+import type { Session } from '@qd/contracts/session.ts';
 import { createStore, type Store } from '@qd/core/stores/store.ts';
 import { createContext, use, type DragEvent, type RefObject } from 'react';
 import type { FoldStore } from './foldStore.ts';
@@ -40,8 +41,8 @@ export interface ListContextValue {
   pinProject: (projectId: string, isPinned: boolean) => void;
   startDrag: (event: DragEvent, sessionId: string, title: string) => void;
   endDrag: () => void;
-  /** Absent where a row offers no pin. */
-  pin?: (sessionId: string, isPinned: boolean) => void;
+  /** Pins a chat, or takes the pin off. */
+  pin: (session: Session) => void;
   /** Opens the menu of a row, or closes it. Absent where rows have none. */
   toggleMenu?: (request: RowMenuRequest) => void;
 }

@@ -2,13 +2,11 @@ import { useLayoutEffect, useMemo, useState, type ReactNode } from 'react';
 import { useMatch, useNavigate } from 'react-router';
 import { useAppServices } from '#app/AppServicesProvider.tsx';
 import { useCaps } from '#app/platformHooks.ts';
-import { sidebarTexts } from '#app/session-lists/index.ts';
-import { uiErrorText } from '#app/services/errorText.ts';
 import { sessionUrl } from '#app/sessions/sessionLinks.ts';
-import { useT } from '#kit/text/useT.ts';
-import { useLatest, useToast } from '#kit/ui/index.ts';
+import { useLatest } from '#kit/ui/index.ts';
 import { placeSessionInSplit, useSplitView } from '#session/split/index.ts';
 import { usePinProject } from '../project/index.ts';
+import { useSessionCommands } from '../session-menu/index.ts';
 import { foldStoreFor } from './foldStore.ts';
 import {
   createListView,
@@ -23,19 +21,15 @@ export interface ListOptions {
   hasPage: (path: string) => boolean;
   /** The chats that wait while the user works on the cloud server. */
   heldIds?: ListView['heldIds'];
-  /** Pins a chat, or takes the pin off. Without it rows offer none. */
-  onPin?: (sessionId: string, isPinned: boolean) => Promise<unknown>;
   /** The menu of a row. Without it rows have none. */
   rowMenu?: (request: RowMenuRequest & { close: () => void }) => ReactNode;
 }
 
 /** What the rows share, and the menu of the row that has asked for one. */
-export function useListContext({ hasPage, heldIds, onPin, rowMenu }: ListOptions): {
+export function useListContext({ hasPage, heldIds, rowMenu }: ListOptions): {
   list: ListContextValue;
   menu: ReactNode;
 } {
-  const t = useT();
-  const toast = useToast();
   const { platform } = useAppServices();
   const [view] = useState(createListView);
   const [request, setRequest] = useState<RowMenuRequest | null>(null);
@@ -48,18 +42,10 @@ export function useListContext({ hasPage, heldIds, onPin, rowMenu }: ListOptions
   );
 
   const openChat = useOpenChat(activeId);
-  async function pin(sessionId: string, isPinned: boolean): Promise<void> {
-    try {
-      await onPin?.(sessionId, isPinned);
-      toast(t(isPinned ? sidebarTexts.pinned1 : sidebarTexts.unpinned1));
-    } catch (error) {
-      toast(t(sidebarTexts.failed, { error: uiErrorText(error) }), { error: true });
-    }
-  }
+  const { runSessionAction } = useSessionCommands();
   const pinProject = usePinProject();
   const navigate = useNavigate();
-  const latest = useLatest({ openChat, pin, pinProject, navigate, split });
-  const canPin = onPin !== undefined;
+  const latest = useLatest({ openChat, runSessionAction, pinProject, navigate, split });
   const hasMenus = rowMenu !== undefined;
   const list = useMemo<ListContextValue>(
     () => ({
@@ -76,17 +62,28 @@ export function useListContext({ hasPage, heldIds, onPin, rowMenu }: ListOptions
       pinProject: (...project) => void latest.current.pinProject(...project),
       startDrag: (...drag) => latest.current.split?.startDrag(...drag),
       endDrag: () => latest.current.split?.endDrag(),
-      pin: canPin ? (...chat) => void latest.current.pin(...chat) : undefined,
+      pin(session) {
+        const hadFocus = document.activeElement?.matches(':focus-visible');
+        const operation = session.pinned ? 'session.Unpin' : 'session.Pin';
+        void latest.current.runSessionAction(session, operation);
+        // Its row has gone to another group, and the keyboard goes with it.
+        if (hadFocus) setTimeout(() => focusPin(session.session_id));
+      },
       toggleMenu: hasMenus
         ? (next) => setRequest((open) => (open?.id === next.id ? null : next))
         : undefined,
     }),
-    [view, platform, hasPage, latest, canPin, hasMenus],
+    [view, platform, hasPage, latest, hasMenus],
   );
   return {
     list,
     menu: request && rowMenu?.({ ...request, close: () => setRequest(null) }),
   };
+}
+
+function focusPin(sessionId: string): void {
+  const row = document.querySelector(`.sb [data-sid="${CSS.escape(sessionId)}"]`);
+  row?.querySelector<HTMLElement>('.sb-acts button')?.focus();
 }
 
 /** Opens a chat where the pressed keys say: beside the others, in a tab of its own, or here. */

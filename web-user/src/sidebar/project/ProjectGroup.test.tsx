@@ -84,3 +84,11 @@ it('opens its menu by keyboard, with the way to the repository', async () => {
   expect(bodiesOf('project.Pin')).toEqual([{ project_id: 'p1' }]);
   expect(toast.mock.lastCall).toEqual(['Project pinned']);
 });
+
+it('archives all chats of the project, with a way back', async () => {
+  const { app, toast } = await open();
+  fireEvent.click(screen.getByRole('button', { name: 'Actions for Harbor' }));
+  fireEvent.click(screen.getByRole('menuitem', { name: /^Archive chats/ }));
+  await vi.waitFor(() => expect(toast.mock.lastCall?.[0]).toBe('Archived “Session”'));
+  expect(app.stores.sidebar.getState().groups['cloud:p1']).toEqual([]);
+});

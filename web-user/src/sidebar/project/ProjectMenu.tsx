@@ -10,6 +10,7 @@ import {
   revealErrorText,
   type ProjectActionsMenuProps,
 } from '#projects/list/index.ts';
+import { useArchiveChats } from './useArchiveChats.ts';
 import type { ProjectDetails } from './useProjectDetails.ts';
 
 export interface ProjectMenuProps extends Pick<
@@ -42,6 +43,7 @@ export function ProjectMenu({ project, details, isHere, ...menu }: ProjectMenuPr
       {...menu}
       name={name}
       isPinned={pinned}
+      archive={useArchiveChats(id)}
       onOpenGithub={repo ? () => openExternal(githubUrl(repo)) : undefined}
       onReveal={canRevealProject(localProjects, project, isHere) ? reveal : undefined}
     />

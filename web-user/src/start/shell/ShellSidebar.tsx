@@ -1,7 +1,4 @@
-import { useMemo } from 'react';
-import { useAppServices } from '#app/AppServicesProvider.tsx';
-import { createSessionActions, UndoBar } from '#app/session-actions/index.ts';
-import { useSidebarSync } from '#app/session-lists/index.ts';
+import { UndoBar } from '#app/session-actions/index.ts';
 import { SidebarBody, type SidebarBodyProps } from '#sidebar/list/index.ts';
 import { RowSessionMenu } from '#sidebar/session-menu/index.ts';
 
@@ -11,12 +8,9 @@ export interface ShellSidebarProps extends Pick<SidebarBodyProps, 'hasPage'> {
 
 /** Every chat, and what can be done with it. */
 export function ShellSidebar({ hasPage, isInView }: ShellSidebarProps) {
-  const { api, stores } = useAppServices();
-  const sync = useSidebarSync();
-  const { pin } = useMemo(() => createSessionActions({ api, stores, sync }), [api, stores, sync]);
   return (
     <>
-      <SidebarBody hasPage={hasPage} onPin={pin} rowMenu={drawRowMenu} />
+      <SidebarBody hasPage={hasPage} rowMenu={drawRowMenu} />
       {isInView && <UndoBar />}
     </>
   );

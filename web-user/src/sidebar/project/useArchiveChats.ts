@@ -1,0 +1,32 @@
+import { useState } from 'react';
+import { useAppServices } from '#app/AppServicesProvider.tsx';
+import { archiveSessions } from '#app/session-actions/index.ts';
+import { projectSessions, useSidebarSync } from '#app/session-lists/index.ts';
+import { useShellActions } from '#app/shell/index.ts';
+import { useLatest, useToast } from '#kit/ui/index.ts';
+import { useSplitView } from '#session/split/index.ts';
+
+/** Archives all chats that a project has when its menu opens, as far as this page knows them. */
+export function useArchiveChats(projectId: string): { count: number; run: () => void } {
+  const { api, stores } = useAppServices();
+  const sync = useSidebarSync();
+  const toast = useToast();
+  const { bumpActionTick, reloadSessions } = useShellActions();
+  const split = useLatest(useSplitView());
+  const [ids] = useState(() =>
+    projectSessions([...stores.sessions.getState().byId.values()], projectId).map(
+      ({ session_id }) => session_id,
+    ),
+  );
+
+  async function run(): Promise<void> {
+    const archived = await archiveSessions({ api, stores, sync, toast }, ids);
+    if (archived.length === 0) return;
+    // The page of a chat that is gone goes too.
+    const openId = split.current?.routeId;
+    if (openId && archived.includes(openId)) split.current?.remove(openId);
+    bumpActionTick();
+    await reloadSessions();
+  }
+  return { count: ids.length, run: () => void run() };
+}
