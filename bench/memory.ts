@@ -41,19 +41,19 @@ async function heapGrowth(page: Page): Promise<number> {
   return ((used.at(-1) ?? 0) - (used[SESSIONS / 2 - 1] ?? 0)) / 1024 ** 2;
 }
 
-/** In a browser of its own, so that all its pages are this one. */
+/** In a browser of its own, in which no other page runs. */
 async function privateMemory({ startBrowser, url }: BenchPage) {
   const browser = await startBrowser();
   try {
     const page = await browser.newPage({ viewport: { width: 1200, height: 900 } });
     const devtools = await browser.newBrowserCDPSession();
-    const emptyMb = await pagesMb(devtools);
+    const emptyMb = await pageMb(devtools);
     await page.goto(url);
     await page.evaluate((count) => bench.load(count, count), EVENTS);
     await page.evaluate(() => bench.open());
-    const openedMb = await pagesMb(devtools);
+    const openedMb = await pageMb(devtools);
     await delay(MINUTE_MS);
-    const restedMb = await pagesMb(devtools);
+    const restedMb = await pageMb(devtools);
     return { opened: openedMb - emptyMb, rested: restedMb - emptyMb };
   } finally {
     await browser.close();
@@ -61,18 +61,18 @@ async function privateMemory({ startBrowser, url }: BenchPage) {
 }
 
 /**
- * What the browser's page processes have for themselves. What they share changes with every other
- * browser that runs. Only Linux tells it: elsewhere NaN.
+ * What the page's process has for itself, the largest of its kind: others wait for pages to come. What
+ * they share changes with every other browser that runs. Only Linux tells it: elsewhere NaN.
  */
-async function pagesMb(devtools: CDPSession): Promise<number> {
+async function pageMb(devtools: CDPSession): Promise<number> {
   if (process.platform !== 'linux') return NaN;
   const { processInfo } = await devtools.send('SystemInfo.getProcessInfo');
   const pages = processInfo.filter(({ type }) => type === 'renderer');
-  const kilobytes = pages.flatMap(({ id }) =>
-    Array.from(
-      readFileSync(`/proc/${id}/smaps_rollup`, 'utf8').matchAll(/^Private_\w+:\s+(\d+)/gm),
-      ([, own]) => Number(own),
-    ),
-  );
+  return Math.max(...pages.map(({ id }) => privateMb(id)));
+}
+
+function privateMb(pid: number): number {
+  const sums = readFileSync(`/proc/${pid}/smaps_rollup`, 'utf8');
+  const kilobytes = [...sums.matchAll(/^Private_\w+:\s+(\d+)/gm)].map(([, own]) => Number(own));
   return kilobytes.reduce((sum, own) => sum + own, 0) / 1024;
 }
