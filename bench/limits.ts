@@ -11,6 +11,11 @@ export const APP_LIMITS = {
   letter: { what: 'start of the app until a typed letter shows', limit: 900, unit: 'ms' },
 } satisfies Record<string, Limit>;
 
+export const NEW_TASK_LIMITS = {
+  letter: { what: 'work for a typed letter until it is painted, 95 %', limit: 8, unit: 'ms' },
+  bubble: { what: 'work for Enter until the message is painted', limit: 16, unit: 'ms' },
+} satisfies Record<string, Limit>;
+
 export const RUNTIME_LIMITS = {
   start: { what: 'start until an empty page has loaded', limit: 1500, unit: 'ms' },
   call: { what: 'call from page to host and back', limit: 2, unit: 'ms' },

@@ -1,5 +1,6 @@
 import { startLocalService } from '@qd/local-service';
 import { chromium, type Page } from 'playwright';
+import { agreeToTasks } from '../e2e/agreeToTasks.ts';
 import { build } from '../tools/build.ts';
 import { chromiumOptions } from '../tools/chromium.ts';
 import { serveWeb } from '../tools/serveWeb.ts';
@@ -42,6 +43,7 @@ const NEXT_PANE = 'Control+Shift+BracketRight';
 async function openFour(page: Page): Promise<void> {
   await page.getByRole('textbox', { name: 'Message' }).fill('Hello');
   await page.keyboard.press('Enter');
+  await agreeToTasks(page);
   await page.getByRole('button', { name: 'Split view' }).click();
   await page.getByRole('menuitemradio', { name: '4 panes' }).click();
   const chats = page.getByRole('navigation', { name: 'Sessions' });

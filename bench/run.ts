@@ -7,6 +7,7 @@ import type { Figure } from './figure.ts';
 const BENCHES: Record<string, () => Promise<{ default: () => Promise<Figure[]> }>> = {
   app: () => import('./app.ts'),
   runtime: () => import('./shell.ts'),
+  newTask: () => import('./newTask.ts'),
   composer: () => import('./composer.ts'),
   models: () => import('./models.ts'),
   fold: () => import('./timeline.ts'),

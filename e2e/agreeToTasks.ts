@@ -1,12 +1,12 @@
 import type { Page } from 'playwright';
 
-/** Answers what a new user is asked before the first task, by keyboard, until it goes out. */
-export async function agreeToTasks(page: Page): Promise<void> {
-  const start = page.getByRole('button', { name: 'Got it — start the task' });
-  await start.waitFor();
-  while (await start.isVisible()) {
-    await start.press('Enter');
-    // The next question takes the place of this one, or none does.
-    await page.waitForTimeout(300);
+/** What a new user agrees to before the first task, the second only where there is a cloud server. */
+const QUESTIONS = ['Full access by default', 'Turn on admin access on cloud server'];
+
+/** Answers them by keyboard, so that the task begins. */
+export async function agreeToTasks(page: Page, count = QUESTIONS.length): Promise<void> {
+  for (const name of QUESTIONS.slice(0, count)) {
+    const dialog = page.getByRole('dialog', { name });
+    await dialog.getByRole('button', { name: 'Got it — start the task' }).press('Enter');
   }
 }
