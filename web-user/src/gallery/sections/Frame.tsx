@@ -83,7 +83,6 @@ function PageWithDrawer() {
         ask={{ run: () => undefined }}
         sideChatOk
         onClosePreview={() => undefined}
-        onCloseSideChat={() => undefined}
       />
     </div>
   );

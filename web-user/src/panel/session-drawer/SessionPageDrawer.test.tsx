@@ -80,7 +80,6 @@ function renderPage(props: Partial<SessionPageDrawerProps> = {}) {
           ask={{ why: 'busy' }}
           sideChatOk
           onClosePreview={() => undefined}
-          onCloseSideChat={() => undefined}
           {...props}
         />
       </div>

@@ -109,7 +109,6 @@ function useDrawerContext({
   computerOpen,
   ask,
   onClosePreview,
-  onCloseSideChat,
   drawer,
 }: SessionPageDrawerProps): SessionDrawerContext {
   const { bus } = useAppServices();
@@ -126,7 +125,6 @@ function useDrawerContext({
       computerOpen,
       ask,
       onClosePreview,
-      onCloseSideChat,
       hide: drawer.hide,
       showChanges(path?: string) {
         if (path === undefined || !bus.has('drawer.open')) showTab();
@@ -144,7 +142,6 @@ function useDrawerContext({
     computerOpen,
     ask,
     onClosePreview,
-    onCloseSideChat,
     drawer,
   ]);
 }

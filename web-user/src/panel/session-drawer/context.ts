@@ -17,7 +17,6 @@ export interface SessionDrawerContext {
   /** With a path, at that file. */
   readonly showChanges: (path?: string) => void;
   readonly onClosePreview: () => void;
-  readonly onCloseSideChat: () => void;
 }
 
 /** What the files tab is to show. */

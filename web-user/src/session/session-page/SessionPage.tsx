@@ -19,6 +19,7 @@ import { ErrorBanner, LoadingIndicator, useDelayedFlag } from '#kit/ui/index.ts'
 import { useAgentCapabilities } from '#models/agent-capabilities/index.ts';
 import { ChatMapHost } from '../chat-map/index.ts';
 import type { SessionPane } from '../split/index.ts';
+import { TaskSummary, TaskSummaryButton } from '../task-summary/index.ts';
 import type { TimelineHandle } from '../timeline/index.ts';
 import { useSessionConversation } from '../useSessionConversation.ts';
 import { usePageCommands } from './commands/usePageCommands.ts';
@@ -62,6 +63,7 @@ export function SessionPage({ sessionId, pane }: SessionPageProps) {
   const isPane = pane !== undefined;
   const isMirror = pane?.active === false;
   const hostRef = useRef<HTMLDivElement>(null);
+  const menuButton = useRef<HTMLButtonElement>(null);
   const timeline = useRef<TimelineHandle>(null);
   const [scrollElement, setScrollElement] = useState<HTMLElement | null>(null);
 
@@ -75,7 +77,10 @@ export function SessionPage({ sessionId, pane }: SessionPageProps) {
   });
   const disabledReason = useDisabledReason(session);
 
-  const sides = useSides({ sessionId, isPane, isStandalone: session?.standalone === true });
+  const sides = useSides({
+    ...{ sessionId, isPane, menuButton },
+    isStandalone: session?.standalone === true,
+  });
   const sideChatOk =
     caps.supports_side_chat && session?.control_side !== 'local' && session?.origin !== 'assistant';
   const controls = useModelControls(session, reloadSession);
@@ -125,12 +130,14 @@ export function SessionPage({ sessionId, pane }: SessionPageProps) {
           pane={pane}
           drawer={isPane ? undefined : sides.drawer}
           onRenamed={() => void reloadSession()}
+          menuButton={menuButton}
           menu={{
             markdown,
             forkSeq: forks.lastSeq,
             forkWhy: forks.why,
-            onSideChat: sideChatOk ? () => sides.drawer.setSide('side') : undefined,
+            onSideChat: sideChatOk ? sides.sideChat.open : undefined,
           }}
+          summary={!isPane && <TaskSummaryButton sessionId={sessionId} drawer={sides.drawer} />}
         />
         <ForkParentTitle session={session} onTitle={setForkParentTitle} />
         {session && <SessionStatusBanners session={session} isHistoryLoading={!historyReady} />}
@@ -153,6 +160,7 @@ export function SessionPage({ sessionId, pane }: SessionPageProps) {
         ) : (
           <Opening isLoading={!isFailed} />
         )}
+        {session && !isPane && <TaskSummary {...sides} session={session} turnEnds={turnEnds} />}
         {session && !isPane && (
           <ChatMapHost
             session={session}

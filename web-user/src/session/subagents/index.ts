@@ -5,3 +5,6 @@ export type { SubagentRowEnv } from './SubagentGroupRow.tsx';
 export { SubagentRowEnvProvider, subagentRowRenderers } from './SubagentRow.tsx';
 export { subagentsFeature } from './subagentsFeature.ts';
 export { useSubagentDrawer } from './useSubagentDrawer.tsx';
+export { subagentTexts } from './subagentTexts.ts';
+export { useSubagentViews } from './useSubagentViews.ts';
+export type { DecoratedSubagentView } from './decorateSubagentView.ts';

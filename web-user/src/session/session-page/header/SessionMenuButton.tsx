@@ -1,5 +1,5 @@
 import type { Session } from '@qd/contracts/session.ts';
-import { useRef } from 'react';
+import type { RefObject } from 'react';
 import { rightPanelTexts as texts } from '#app/sessions/index.ts';
 import { useShellActions, type SessionMenuExtras } from '#app/shell/index.ts';
 import { useT } from '#kit/text/useT.ts';
@@ -8,13 +8,13 @@ import { IconButton } from '#kit/ui/index.ts';
 export interface SessionMenuButtonProps {
   session: Session;
   extras: SessionMenuExtras;
+  anchor: RefObject<HTMLButtonElement | null>;
 }
 
 /** Opens all that can be done with the chat. */
-export function SessionMenuButton({ session, extras }: SessionMenuButtonProps) {
+export function SessionMenuButton({ session, extras, anchor }: SessionMenuButtonProps) {
   const t = useT();
   const { openSessionMenu } = useShellActions();
-  const anchor = useRef<HTMLButtonElement>(null);
   return (
     <IconButton
       ref={anchor}

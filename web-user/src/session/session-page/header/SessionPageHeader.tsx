@@ -1,5 +1,5 @@
 import type { Session } from '@qd/contracts/session.ts';
-import { useState } from 'react';
+import { useState, type ReactNode, type RefObject } from 'react';
 import { sessionViewTexts as texts, useSessionTitle } from '#app/sessions/index.ts';
 import { PageHeader, type SessionMenuExtras } from '#app/shell/index.ts';
 import { useT } from '#kit/text/useT.ts';
@@ -15,11 +15,15 @@ export interface SessionPageHeaderProps extends Pick<SessionHeaderProps, 'drawer
   pane: SessionPane | undefined;
   /** What the page adds to the chat's menu. */
   menu: SessionMenuExtras;
+  /** The button of that menu. */
+  menuButton: RefObject<HTMLButtonElement | null>;
+  /** The button of the task's summary. */
+  summary: ReactNode;
 }
 
 /** The top of a session's page, whatever stands in that by now. */
 export function SessionPageHeader(props: SessionPageHeaderProps) {
-  const { session, pane, drawer, menu, onRenamed } = props;
+  const { session, pane, drawer, menu, menuButton, summary, onRenamed } = props;
   const t = useT();
   const titleOf = useSessionTitle();
   const [renaming, setRenaming] = useState(false);
@@ -39,7 +43,12 @@ export function SessionPageHeader(props: SessionPageHeaderProps) {
   return (
     <SessionHeader
       {...{ session, pane, drawer, renaming, setRenaming, onRenamed }}
-      actions={<SessionMenuButton session={session} extras={extras} />}
+      actions={
+        <>
+          <SessionMenuButton session={session} extras={extras} anchor={menuButton} />
+          {summary}
+        </>
+      }
     />
   );
 }

@@ -10,6 +10,7 @@ import {
 } from '#panel/session-drawer/index.ts';
 import { SideChatPanel } from '../../side-chat/index.ts';
 import { useSubagentDrawer } from '../../subagents/index.ts';
+import { dragTaskSummary, taskSummaries } from '../../task-summary/index.ts';
 import type { TimelineHandle } from '../../timeline/index.ts';
 import type { Sides } from './useSides.ts';
 
@@ -83,9 +84,11 @@ export function SessionSides(props: SessionSidesProps) {
       agents={agents}
       computerOpen={computerOpen}
       ask={props.ask}
+      onDrag={(drag) =>
+        taskSummaries.change(sessionId, dragTaskSummary(drag?.width, window.innerWidth))
+      }
       sideChatOk={sideChatOk}
       onClosePreview={sides.closePreview}
-      onCloseSideChat={sides.sideChat.close}
     />
   );
 }

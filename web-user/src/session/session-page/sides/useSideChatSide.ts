@@ -1,5 +1,4 @@
-import { useEffect, useMemo } from 'react';
-import { useAppServices } from '#app/AppServicesProvider.tsx';
+import { useEffect, useMemo, type RefObject } from 'react';
 import { useLatest } from '#kit/ui/index.ts';
 import type { DrawerHandle } from '#panel/session-drawer/index.ts';
 import { focusDraft, sideChatDraftKey } from '../../composer/index.ts';
@@ -16,15 +15,16 @@ export interface SideChatSideOptions {
   /** The side chat floats over its session there, and in one pane at a time. */
   isPane: boolean;
   drawer: DrawerHandle;
+  /** Of the page's header. Takes the focus when the side chat closes. */
+  menuButton: RefObject<HTMLElement | null>;
 }
 
 /** Carries the id of the session whose pane opens its side chat. */
 const FLOAT_EVENT = 'qd:side-chat-float';
 
-/** The side chat of a session's page. The focus goes there with the user, and back with them. */
+/** The side chat of a session's page. The focus goes there with the user. */
 export function useSideChatSide(options: SideChatSideOptions): SideChatSide {
-  const { sessionId, isPane, drawer } = options;
-  const { bus } = useAppServices();
+  const { sessionId, isPane, drawer, menuButton } = options;
   const { setSide } = drawer;
   const isOpen = drawer.side === 'side';
   const latestOpen = useLatest(isOpen);
@@ -47,10 +47,8 @@ export function useSideChatSide(options: SideChatSideOptions): SideChatSide {
     }
     function close(): void {
       setSide(null);
-      requestAnimationFrame(() => {
-        bus.call('composer.focus', { sessionId }).catch(() => undefined);
-      });
+      requestAnimationFrame(() => menuButton.current?.focus());
     }
     return { isOpen, open, close, toggle: isOpen ? close : open };
-  }, [isPane, isOpen, sessionId, setSide, bus]);
+  }, [isPane, isOpen, sessionId, setSide, menuButton]);
 }

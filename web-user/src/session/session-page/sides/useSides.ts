@@ -1,5 +1,5 @@
 import type { AttachmentView } from '@qd/core/timeline/rows.ts';
-import { useMemo, useState } from 'react';
+import { useMemo, useState, type RefObject } from 'react';
 import { useAppServices } from '#app/AppServicesProvider.tsx';
 import { sideCodeType, type DrawerSide, type DrawerTabType } from '#app/drawer/index.ts';
 import { useRegistryList } from '#app/useStore.ts';
@@ -17,6 +17,8 @@ export interface SidesOptions {
   isPane: boolean;
   /** The chat belongs to no project, which would have files and changes. */
   isStandalone: boolean;
+  /** Of the page's header. */
+  menuButton: RefObject<HTMLElement | null>;
 }
 
 /** What can be looked at beside the chat. A function that is missing leads nowhere here. */
@@ -26,6 +28,7 @@ export interface Sides {
   isOffered: boolean;
   focusFile: FocusFile | undefined;
   openFile?: (path: string) => void;
+  showFiles?: () => void;
   openAttachment?: (attachment: AttachmentView) => boolean;
   showChanges?: () => void;
   showPreview?: () => void;
@@ -37,7 +40,8 @@ export interface Sides {
 }
 
 /** The right panel of a session's page. Its sides are there once a feature has brought them. */
-export function useSides({ sessionId, isPane, isStandalone }: SidesOptions): Sides {
+export function useSides(options: SidesOptions): Sides {
+  const { sessionId, isPane, isStandalone, menuButton } = options;
   const drawer = useSessionDrawer(sessionId, !isPane);
   const kinds = useRegistryList(useAppServices().registries.drawerTabs);
   const [focusFile, setFocusFile] = useState<FocusFile>();
@@ -60,6 +64,7 @@ export function useSides({ sessionId, isPane, isStandalone }: SidesOptions): Sid
     return {
       isOffered: types !== '',
       openFile: isThere('files') ? (path: string) => show({ path }) : undefined,
+      showFiles: isThere('files') ? () => setSide('files') : undefined,
       openAttachment: isThere('files') ? openAttachment : undefined,
       showChanges: isThere('changes') ? () => setSide('changes') : undefined,
       showPreview: isThere('preview') ? () => setSide('preview') : undefined,
@@ -73,7 +78,7 @@ export function useSides({ sessionId, isPane, isStandalone }: SidesOptions): Sid
         isThere(sideCodeType(side)) ? () => toggleSide(side) : undefined,
     };
   }, [types, isStandalone, sessionId, setSide, toggleSide, open, hide]);
-  const sideChat = useSideChatSide({ sessionId, isPane, drawer });
+  const sideChat = useSideChatSide({ sessionId, isPane, menuButton, drawer });
   return useMemo(
     () => ({ drawer, focusFile, sideChat, ...actions }),
     [drawer, focusFile, sideChat, actions],

@@ -1,0 +1,56 @@
+import { useLayoutEffect, useRef, type RefObject } from 'react';
+import { cssTimeVar, prefersReducedMotion } from '#kit/ui/index.ts';
+
+// In pixels, as the style sheets have them.
+const COLUMN = 760;
+const CARD = 304;
+const CARD_MARGIN = 24;
+/** Between the column's text and the card. */
+const GAP = 32;
+
+/** What stands in the column and moves with it. */
+const COLUMN_PARTS = '.tl-sizer, .dock';
+
+/**
+ * Moves the chat's column aside for the card. Where it can't move far enough, its lines get shorter, and
+ * in a page as narrow as the column the card lies over them.
+ */
+export function useColumnShift(card: RefObject<HTMLElement | null>, isTaking: boolean): void {
+  const lastShift = useRef(0);
+
+  useLayoutEffect(() => {
+    const page = card.current?.closest<HTMLElement>('.page-main');
+    if (!page) return undefined;
+
+    const apply = () => {
+      const { clientWidth: width } = page;
+      const side = (width - Math.min(COLUMN, width)) / 2;
+      const wanted = CARD + CARD_MARGIN + GAP - side;
+      const shift = isTaking ? Math.max(0, Math.min(wanted, side)) : 0;
+      const moved = lastShift.current - shift;
+      lastShift.current = shift;
+
+      page.toggleAttribute('data-ts-shift', shift > 0);
+      page.style.setProperty('--ts-shift', `${shift}px`);
+      page.style.setProperty('--ts-cover', `${Math.max(0, wanted - shift)}px`);
+      return moved;
+    };
+
+    const moved = apply();
+    for (const part of page.querySelectorAll(COLUMN_PARTS)) slideFromOffset(part, moved, page);
+    const observer = new ResizeObserver(() => void apply());
+    observer.observe(page);
+    return () => {
+      observer.disconnect();
+      page.removeAttribute('data-ts-shift');
+    };
+  }, [card, isTaking]);
+}
+
+/** Lets an element that has just moved slide there from where it was. */
+function slideFromOffset(element: Element, offset: number, container: Element): void {
+  if (offset === 0 || prefersReducedMotion()) return;
+  const duration = cssTimeVar('--tv-duration-slow', 350);
+  const easing = getComputedStyle(container).getPropertyValue('--tv-ease-out').trim() || 'ease-out';
+  element.animate({ transform: [`translateX(${offset}px)`, 'none'] }, { duration, easing });
+}
