@@ -49,6 +49,8 @@ it('answers one request by a key, however long it is held down', async () => {
   const { page, dock, decisions, button } = await startChat('#device');
   await button('Allow').hover();
   await page.locator('[data-timeline]').click();
+  // A request that has only just come takes no key.
+  await page.waitForTimeout(1000);
   await page.keyboard.down('1');
   await dock.getByText('~/shop/NOTES.md').waitFor();
   for (let press = 0; press < 60; press += 1) {
