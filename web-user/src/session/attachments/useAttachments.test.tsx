@@ -37,8 +37,8 @@ function open(props: Partial<ComposerProps> = {}, settings: Partial<AttachmentSe
   const view = (more: Partial<ComposerProps> = {}) => (
     <Composer sessionId="s1" onSend={onSend} attachments={attachments} {...props} {...more} />
   );
-  const { container, rerender } = render(view(), { wrapper: StrictMode });
-  return { sent, container, show: (more: Partial<ComposerProps>) => rerender(view(more)) };
+  const { container, rerender, unmount } = render(view(), { wrapper: StrictMode });
+  return { sent, container, unmount, show: (more: Partial<ComposerProps>) => rerender(view(more)) };
 }
 
 it('sends files without a text, once they are uploaded', async () => {
@@ -54,6 +54,22 @@ it('sends files without a text, once they are uploaded', async () => {
   fireEvent.keyDown(field(), { key: 'Enter' });
   await settle();
   expect([sent, chips()]).toEqual([[{ text: '', attachments: [{ ref: 'att_1' }] }], []]);
+});
+
+it('gives text and files to the next composer where nothing is stored, until they are sent', async () => {
+  const memory = { text: '', files: [] };
+  const first = open({ memory }, { upload: undefined });
+  fireEvent.change(field(), { target: { value: 'Look' } });
+  paste('a.png', 'b.png');
+  first.unmount();
+  await settle();
+
+  const { sent } = open({ memory }, { upload: undefined });
+  expect([field().value, chips()]).toEqual(['Look', ['Remove a.png', 'Remove b.png']]);
+  fireEvent.keyDown(field(), { key: 'Enter' });
+  await settle();
+  expect(sent).toMatchObject([{ text: 'Look', staged: [{}, {}] }]);
+  expect(memory).toEqual({ text: '', files: [] });
 });
 
 it('keeps the files of a message that the page doesn’t take', async () => {
