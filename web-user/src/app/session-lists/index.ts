@@ -2,6 +2,7 @@
 
 export * from './model/chatRules.ts';
 export * from './model/moveRules.ts';
+export { githubReposOf, projectSourceLine } from './model/projectSourceLine.ts';
 export {
   applyGroupPatches,
   isStandaloneSession,

@@ -4,6 +4,7 @@ import { partOfGroup, sidebarTexts, type SidebarPart } from '#app/session-lists/
 import { useStore } from '#app/useStore.ts';
 import { useT } from '#kit/text/useT.ts';
 import { Icon, IconButton } from '#kit/ui/index.ts';
+import { OrganizeButton } from '../menus/index.ts';
 import { partFoldKey } from './foldStore.ts';
 import { GroupMark } from './GroupMark.tsx';
 import { ListHead } from './ListHead.tsx';
@@ -42,6 +43,7 @@ export function PartHead({ part, canLocal, onAddProject, onNewProject }: PartHea
       part={part}
       mark={<PartMark part={part} />}
     >
+      {part !== 'local' && <OrganizeButton />}
       {canAdd && add && (
         <IconButton
           icon={<Icon name="plus" size={14} />}

@@ -69,7 +69,7 @@ export const Sidebar = memo(function Sidebar(props: SidebarProps) {
     switch (section.kind) {
       case 'head': {
         const { part } = section;
-        return <PartHead key={part} {...adding} part={part} canLocal={here.canLocal} />;
+        return <PartHead key={`head:${part}`} {...adding} part={part} canLocal={here.canLocal} />;
       }
       case 'add': {
         const { part } = section;

@@ -1,9 +1,10 @@
-import { memo, type ReactNode, type RefObject } from 'react';
+import { memo, useRef, type ReactNode, type RefObject } from 'react';
 import { NavLink } from 'react-router';
 import { sidebarTexts } from '#app/session-lists/index.ts';
 import { primaryShortcutLabel, useShortcutEnv, type ShortcutId } from '#app/shortcuts/index.ts';
 import { useT } from '#kit/text/useT.ts';
 import { Icon } from '#kit/ui/index.ts';
+import { SessionHoverCards } from '../menus/index.ts';
 import './sidebar.css';
 import { ListContext } from './listContext.ts';
 import { usePendingEntry } from './pendingEntry.ts';
@@ -27,6 +28,7 @@ export const SidebarBody = memo(function SidebarBody(props: SidebarBodyProps) {
   const t = useT();
   const { list, menu } = useListContext(listOptions);
   const pending = usePendingEntry();
+  const rows = useRef<HTMLDivElement>(null);
   return (
     <ListContext value={list}>
       <div className="sb-body">
@@ -51,10 +53,11 @@ export const SidebarBody = memo(function SidebarBody(props: SidebarBodyProps) {
             </button>
           )}
         </div>
-        <div className="sb-scroll">
+        <div ref={rows} className="sb-scroll">
           <Sidebar {...{ onAddProject, onNewProject, isCloudLocked, pending }} />
         </div>
         {menu}
+        <SessionHoverCards list={rows} isBlocked={menu !== null} />
       </div>
     </ListContext>
   );

@@ -8,3 +8,4 @@ export {
   type SessionCommands,
   type SessionOperation,
 } from './useSessionCommands.ts';
+export { useChatTitle } from './useChatTitle.ts';

@@ -166,6 +166,16 @@ it('closes a toast before its action runs', async () => {
   expect(undo).toHaveBeenCalledOnce();
 });
 
+it('offers the way back from the archive wherever the user looks', async () => {
+  await openShell('/sessions/s1', [fakeSession({ last_activity_at: '2026-01-01T00:00:00Z' })]);
+  const notices = () =>
+    ['.sb-undo', '.toasts'].map((place) => document.querySelector(place)?.textContent);
+  await act(async () => void press('KeyA', { ctrlKey: true, shiftKey: true }));
+  expect([path(), ...notices()]).toEqual(['/', 'Archived “Session”Undo', '']);
+  press('KeyB', { ctrlKey: true });
+  expect(notices()).toEqual([undefined, 'Archived “Session”Undo']);
+});
+
 it('goes through the chats by keyboard, the newest first', async () => {
   const chat = (id: string, day: number, fields: Partial<Session> = {}) =>
     fakeSession({ session_id: id, updated_at: `2026-01-0${day}T00:00:00Z`, ...fields });

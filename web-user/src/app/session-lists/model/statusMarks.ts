@@ -1,7 +1,7 @@
 import type { Session } from '@qd/contracts/session.ts';
 import { lookUp } from '@qd/core/lookUp.ts';
 import type { TextPair } from '@qd/core/text.ts';
-import { sessionGroup } from '../../sessions/sessionStatus.ts';
+import { hasBackgroundSubagents, sessionGroup } from '../../sessions/sessionStatus.ts';
 import { sidebarTexts } from '../sidebarTexts.ts';
 
 /** The mark of a row: something runs, is held while the user works there, waits, or is new. */
@@ -53,6 +53,9 @@ const SEARCH_TEXTS: Partial<Record<Session['state'], TextPair>> = {
 };
 
 /** A chat's state among search results and on its card. */
-export function searchStatusText({ state }: Pick<Session, 'state'>): TextPair {
-  return lookUp(SEARCH_TEXTS, state) ?? sidebarTexts.searchDone;
+export function searchStatusText(
+  session: Pick<Session, 'state' | 'background_subagents'>,
+): TextPair {
+  if (hasBackgroundSubagents(session)) return sidebarTexts.running;
+  return lookUp(SEARCH_TEXTS, session.state) ?? sidebarTexts.searchDone;
 }
