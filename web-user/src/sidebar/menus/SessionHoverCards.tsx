@@ -1,6 +1,6 @@
 import type { Session } from '@qd/contracts/session.ts';
 import { selectSession } from '@qd/core/stores/sessions.ts';
-import { useId, useLayoutEffect, useRef, type RefObject } from 'react';
+import { useId, useLayoutEffect, useRef } from 'react';
 import { createPortal } from 'react-dom';
 import { useAppServices } from '#app/AppServicesProvider.tsx';
 import {
@@ -13,9 +13,9 @@ import {
 import { sessionActivityTime } from '#app/sessions/index.ts';
 import { useStore } from '#app/useStore.ts';
 import { useT } from '#kit/text/useT.ts';
-import { AnyText, Icon, useMediaQuery } from '#kit/ui/index.ts';
+import { AnyText, Icon, showInTopLayer, useMediaQuery } from '#kit/ui/index.ts';
 import { useChatTitle } from '../session-menu/index.ts';
-import './hoverCard.css';
+import { placeSideCard } from '../side-card/placeSideCard.ts';
 import { useHoveredRow, type HoveredRow, type HoverOptions } from './useHoveredRow.ts';
 
 /** Tells more about the chat whose title the pointer rests on, where there is room beside the list. */
@@ -26,7 +26,7 @@ export function SessionHoverCards({ list, isBlocked }: HoverOptions) {
   const session = useStore(sessions, selectSession(shown?.id ?? ''));
   if (!shown || !session) return null;
   return createPortal(
-    <HoverCard key={shown.id} row={shown} session={session} list={list} onGone={hide} {...card} />,
+    <HoverCard key={shown.id} row={shown} session={session} onGone={hide} {...card} />,
     document.body,
   );
 }
@@ -34,13 +34,12 @@ export function SessionHoverCards({ list, isBlocked }: HoverOptions) {
 interface HoverCardProps {
   row: HoveredRow;
   session: Session;
-  list: RefObject<HTMLElement | null>;
   onGone: () => void;
   onPointerEnter: () => void;
   onPointerLeave: () => void;
 }
 
-function HoverCard({ row, session, list, onGone, ...pointer }: HoverCardProps) {
+function HoverCard({ row, session, onGone, ...pointer }: HoverCardProps) {
   const t = useT();
   const id = useId();
   const card = useRef<HTMLDivElement>(null);
@@ -49,9 +48,12 @@ function HoverCard({ row, session, list, onGone, ...pointer }: HoverCardProps) {
   const project = projects.find(({ project_id }) => project_id === session.project_id);
 
   useLayoutEffect(() => {
+    if (card.current) showInTopLayer(card.current);
+  }, []);
+  useLayoutEffect(() => {
     // News may have taken the row elsewhere.
     if (!row.title.isConnected) onGone();
-    else if (card.current) placeCard(card.current, row.title, list.current);
+    else if (card.current) placeSideCard(card.current, row.title);
   });
   useLayoutEffect(() => {
     row.title.setAttribute('aria-describedby', id);
@@ -59,8 +61,8 @@ function HoverCard({ row, session, list, onGone, ...pointer }: HoverCardProps) {
   }, [row, id]);
 
   return (
-    <div ref={card} id={id} role="tooltip" className="hc" {...pointer}>
-      <div className="hc-l">
+    <div ref={card} id={id} role="tooltip" className="sb-card" {...pointer}>
+      <div className="sb-card-l">
         <b className="cut">
           <AnyText>{title}</AnyText>
         </b>
@@ -69,34 +71,20 @@ function HoverCard({ row, session, list, onGone, ...pointer }: HoverCardProps) {
       </div>
       {project && (
         <>
-          <div className="hc-l">
+          <div className="sb-card-l">
             <Icon name="folder" />
             <span className="cut">{project.name ?? project.project_id}</span>
           </div>
-          <div className="hc-l">
+          <div className="sb-card-l">
             <Icon name={githubReposOf(project).length > 0 ? 'github' : 'folder'} />
             <span className="cut">{projectSourceLine(project, t)}</span>
           </div>
         </>
       )}
-      <div className="hc-l">
+      <div className="sb-card-l">
         <Icon name="time" />
         <span>{t(searchStatusText(session))}</span>
       </div>
     </div>
   );
-}
-
-const GAP_PX = 8;
-const RAISED_PX = 6;
-
-/** Right of the sidebar, at the height of the row. */
-function placeCard(card: HTMLElement, title: HTMLElement, list: HTMLElement | null): void {
-  const side = title.closest('.qd-side, .nr-side') ?? list ?? title;
-  const left = side.getBoundingClientRect().right + GAP_PX;
-  card.style.left = `${left}px`;
-  card.style.maxWidth = `min(340px, ${innerWidth - left - GAP_PX}px)`;
-  const lowest = innerHeight - card.offsetHeight - GAP_PX;
-  const top = title.getBoundingClientRect().top - RAISED_PX;
-  card.style.top = `${Math.max(GAP_PX, Math.min(top, lowest))}px`;
 }

@@ -40,8 +40,6 @@ it('tells more about the chat under the pointer, and stays while the pointer is 
   await openSidebar({
     sessions: [chat('s1', 2, { title: 'Tea shop' }), chat('s2', 1, { title: 'Trails' })],
   });
-  // Leaves room for cards.
-  document.querySelector<HTMLElement>('.sb-body')!.style.width = '300px';
   const card = () => screen.queryByRole('tooltip')?.textContent;
   await userEvent.hover(screen.getByRole('button', { name: 'Tea shop' }));
   await vi.waitFor(() => expect(card()).toMatch(/^Tea shop.*HarborCreated in cloudDone$/));

@@ -60,7 +60,7 @@ export function useHoveredRow({ list, isBlocked }: HoverOptions) {
       const id = title?.parentElement?.dataset.sid;
       if (!title || !id || event.pointerType === 'touch' || under.current === title) return;
       under.current = title;
-      const isNext = document.querySelector('.hc') !== null;
+      const isNext = document.querySelector('.sb-card') !== null;
       wait(isNext ? NEXT_MS : FIRST_MS, () => {
         if (under.current === title && title.isConnected && !isBusy(element!)) {
           setShown({ id, title });

@@ -2,14 +2,8 @@ import { useEffect, useLayoutEffect, useRef, type ReactNode, type RefObject } fr
 import { createPortal } from 'react-dom';
 import { useLocation } from 'react-router';
 import { closeByEscape, showInTopLayer, useLatest } from '#kit/ui/index.ts';
+import { placeSideCard } from '../side-card/placeSideCard.ts';
 import type { useHoverCard } from './useHoverCard.ts';
-import './project.css';
-
-/** Between the card and what stands around it, in pixels. */
-const MARGIN = 8;
-const ABOVE_ROW = 6;
-/** Where the sidebar usually ends. */
-const USUAL_RIGHT = 256;
 
 export interface ProjectCardProps {
   label: string;
@@ -31,7 +25,7 @@ export function ProjectCard({ label, row, hover, onHide, children }: ProjectCard
   }, []);
   // After each change of what it holds, too.
   useLayoutEffect(() => {
-    if (card.current && row.current) place(card.current, row.current);
+    if (card.current && row.current) placeSideCard(card.current, row.current);
   });
 
   useEffect(() => {
@@ -60,14 +54,4 @@ export function ProjectCard({ label, row, hover, onHide, children }: ProjectCard
     </div>,
     document.body,
   );
-}
-
-function place(card: HTMLElement, row: HTMLElement): void {
-  const sidebar = row.closest('.qd-side, .nr-side');
-  const right = sidebar?.getBoundingClientRect().right ?? USUAL_RIGHT;
-  card.style.maxWidth = `calc(100vw - ${right + 2 * MARGIN}px)`;
-  const lowest = window.innerHeight - card.offsetHeight - MARGIN;
-  const top = Math.min(row.getBoundingClientRect().top - ABOVE_ROW, lowest);
-  card.style.left = `${right + MARGIN}px`;
-  card.style.top = `${Math.max(MARGIN, top)}px`;
 }
