@@ -49,6 +49,14 @@ export const SIDEBAR_LIMITS = {
   frame: { what: 'take in the news of one chat', limit: 2, unit: 'ms' },
 } satisfies Record<string, Limit>;
 
+export const SIDEBAR_VIEW_LIMITS = {
+  open: { what: 'first rows after the answers', limit: 100, unit: 'ms' },
+  news: { what: 'take in and draw the news of one chat', limit: 2, unit: 'ms' },
+  // The row, its mark and what these are made of.
+  drawn: { what: 'components drawn for it', limit: 12, unit: '' },
+  unfold: { what: 'open a project of 300 chats', limit: 50, unit: 'ms' },
+} satisfies Record<string, Limit>;
+
 export const MARKDOWN_LIMITS = {
   prose: { what: 'work for 32 characters of prose, 95 %', limit: 1.8, unit: 'ms' },
   code: { what: 'the same in one open code block of 64 KB, 95 %', limit: 3, unit: 'ms' },

@@ -12,6 +12,7 @@ const BENCHES: Record<string, () => Promise<{ default: () => Promise<Figure[]> }
   models: () => import('./models.ts'),
   fold: () => import('./timeline.ts'),
   sidebar: () => import('./sidebar.ts'),
+  sidebarView: () => import('./sidebarView.ts'),
   markdown: () => import('./markdown.ts'),
   timeline: () => import('./timelineView.ts'),
   panes: () => import('./panes.ts'),

@@ -24,6 +24,7 @@ export const SECTIONS = {
   requests: lazy(() => import('./sections/Requests.tsx')),
   results: lazy(() => import('./sections/Results.tsx')),
   shortcuts: lazy(() => import('./sections/Shortcuts.tsx')),
+  sidebar: lazy(() => import('./sections/Sidebar.tsx')),
   sideChat: lazy(() => import('./sections/SideChat.tsx')),
   signIn: lazy(() => import('./sections/SignIn.tsx')),
   steps: lazy(() => import('./sections/Steps.tsx')),

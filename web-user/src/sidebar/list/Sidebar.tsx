@@ -25,7 +25,7 @@ export interface SidebarProps extends AddProject {
 }
 
 /** As many as a window shows when most are open. The others follow a moment later. */
-const FIRST_SECTIONS = 8;
+const FIRST_SECTIONS = 6;
 
 /** Every chat: the pinned ones, those of each project, and the others. */
 export const Sidebar = memo(function Sidebar(props: SidebarProps) {

@@ -1,0 +1,112 @@
+import type { SocketEvent } from '@qd/contracts/realtime.ts';
+import type { Session } from '@qd/contracts/session.ts';
+import { flushSync } from 'react-dom';
+import { createRoot, type Root } from 'react-dom/client';
+import { createAppServices } from '@qd/web-user/app/createAppServices.ts';
+import type { Services } from '@qd/web-user/app/services/services.ts';
+import '@qd/web-user/kit/ui/theme/base.css';
+import { SidebarBody } from '@qd/web-user/sidebar/list/index.ts';
+import { fakePlatform } from '@qd/web-user/testing/fakePlatform.ts';
+import { SidebarStage } from '@qd/web-user/testing/SidebarStage.tsx';
+
+const PROJECTS = 200;
+const CHATS = 4000;
+/** The chats of the first project; the others share the rest. */
+const LARGE = 300;
+
+const timeAt = (minutes: number) => new Date(Date.UTC(2026, 0, 1, 0, minutes)).toISOString();
+const projects = Array.from({ length: PROJECTS }, (_, index) => ({
+  ...{ project_id: `p${index}`, name: `Project ${index}`, updated_at: timeAt(-index) },
+}));
+const sessions = Array.from({ length: CHATS }, (_, index): Session => {
+  const home = index < LARGE ? 0 : index % PROJECTS;
+  const at = timeAt(-index);
+  return {
+    ...{ session_id: `s${index}`, project_id: `p${home}`, state: 'idle', title: `Chat ${index}` },
+    ...{ revision: 1, last_seq: 0, updated_at: at, last_activity_at: at },
+  };
+});
+
+let tell: (event: SocketEvent) => void = () => {};
+let root: Root | undefined;
+const hasEveryPage = () => true;
+const nextTask = () => new Promise((resolve) => void setTimeout(resolve));
+const nextFrame = () =>
+  new Promise((resolve) => void requestAnimationFrame(() => setTimeout(resolve)));
+
+function startApp(answered: Promise<void>) {
+  const answers: Record<string, object> = {
+    'project.ListProjects': { projects },
+    'session.ListRecentSessions': { sessions },
+  };
+  const never = () => () => {};
+  const realtime = {
+    ...{ connectionStatus: 'open', open() {}, subscribeProjects() {} },
+    ...{ onStatusChange: never, onUserEvent: never },
+    onAnySessionState(listener: typeof tell) {
+      tell = listener;
+      return () => {};
+    },
+  };
+  async function call(operation: string) {
+    await answered;
+    return answers[operation] ?? {};
+  }
+  return createAppServices({ call, socket: () => realtime } as unknown as Services, fakePlatform());
+}
+
+const bench = {
+  /** How long after the answers the first rows are painted. */
+  async open(): Promise<number> {
+    root?.unmount();
+    let answer = () => {};
+    const app = startApp(new Promise((resolve) => (answer = resolve)));
+    root = createRoot(document.querySelector('#root')!);
+    root.render(
+      <SidebarStage app={app}>
+        <SidebarBody hasPage={hasEveryPage} />
+      </SidebarStage>,
+    );
+    await nextFrame();
+    const startedMs = performance.now();
+    answer();
+    while (!document.querySelector('.sb-row')) await nextTask();
+    await nextFrame();
+    return performance.now() - startedMs;
+  },
+
+  /** The work for the news of a chat in view, and how many components that draws. */
+  news(count: number): { ms: number[]; drawn: number } {
+    const ms: number[] = [];
+    const before = window.drawnComponents;
+    for (let index = 0; index < count; index += 1) {
+      const state = index % 2 === 0 ? 'running' : 'idle';
+      const payload = { session_id: 's1', state, revision: 2 + index };
+      const startedMs = performance.now();
+      flushSync(() => tell({ stream: 'session_state', type: state, session_id: 's1', payload }));
+      ms.push(performance.now() - startedMs);
+    }
+    return { ms, drawn: (window.drawnComponents - before) / count };
+  },
+
+  /** Until the first project, with all of its chats, is painted again. */
+  async unfold(): Promise<number> {
+    const group = document.querySelector('[data-group="cloud:p0"]')!;
+    const press = (name: string) => group.querySelector<HTMLElement>(name)!.click();
+    flushSync(() => press('.sb-more'));
+    flushSync(() => press('.sb-ph-tg'));
+    await nextFrame();
+    const startedMs = performance.now();
+    press('.sb-ph-tg');
+    await nextFrame();
+    return performance.now() - startedMs;
+  },
+};
+
+declare global {
+  interface Window {
+    sidebarBench: typeof bench;
+    drawnComponents: number;
+  }
+}
+window.sidebarBench = bench;
