@@ -28,6 +28,11 @@ it.each<{ what: string; options: Partial<SectionOptions>; shown: string[] }>([
     shown: ['[cloud]', '+cloud'],
   },
   {
+    what: 'the head from which the list is arranged, even where no project can be added',
+    options: { groupOrder: ['pinned', 'local:c', 'recent'], canAdd: false },
+    shown: ['[local]', 'local:c', '[cloud]', 'recent'],
+  },
+  {
     what: 'nothing as empty before the first answer',
     options: { hasChats: false, isLoaded: false },
     shown: [],

@@ -27,9 +27,11 @@ export interface SectionOptions {
 export function listSections(options: SectionOptions): Section[] {
   const { groupOrder, hasPinned, hasChats, isLoaded, canAdd, canLocal } = options;
   const used = new Set(groupOrder.map(partOfGroup));
-  const empty = SIDEBAR_PARTS.filter(
-    (part) => !used.has(part) && (part === 'cloud' || canLocal) && canAdd && isLoaded,
-  );
+  const empty = SIDEBAR_PARTS.filter((part) => {
+    if (used.has(part) || !isLoaded) return false;
+    // The first head also has the ways to arrange the list.
+    return part === 'cloud' ? canAdd || hasChats : canAdd && canLocal;
+  });
 
   return groupOrder.flatMap((id, index): Section[] => {
     const part = partOfGroup(id);
@@ -51,7 +53,7 @@ export function listSections(options: SectionOptions): Section[] {
         return [
           ...empty.flatMap((each): Section[] => [
             { kind: 'head', part: each },
-            { kind: 'add', part: each },
+            ...(canAdd ? [{ kind: 'add', part: each } as const] : []),
           ]),
           ...(hasChats ? [{ kind: 'group', id } as const] : []),
         ];
