@@ -9,6 +9,7 @@ import {
   MenuSection,
   MenuSeparator,
   ModelChip,
+  useDelayedFlag,
   useWideLayout,
 } from '#kit/ui/index.ts';
 import {
@@ -18,6 +19,9 @@ import {
 } from '../menu/index.ts';
 import { byokModelsLabel } from '../sourceNames.ts';
 import type { ModelPickerState } from './useModelPicker.ts';
+
+/** After this time, the id of a model is better than nothing. */
+const NAMING_MS = 1000;
 
 export interface ModelPickerMenuProps extends Pick<
   ModelSourceTabsProps,
@@ -44,6 +48,9 @@ export function ModelPickerMenu(props: ModelPickerMenuProps) {
   const { config, sections, loading, configPending } = data;
   const t = useT();
   const isWide = useWideLayout();
+  // The name is usually there at once. Until then, other words would only flash up.
+  const isNaming = data.models === undefined;
+  const isSlow = useDelayedFlag(isNaming, NAMING_MS);
   const ownChip = useRef<HTMLButtonElement>(null);
   const button = chip ?? ownChip;
   const parts = [harnessDisplayName(harness), label, words.title, words.account];
@@ -66,7 +73,7 @@ export function ModelPickerMenu(props: ModelPickerMenuProps) {
         <ModelChip
           harness={harness}
           vendor={model?.vendor}
-          label={label}
+          label={isNaming && !isSlow ? '' : label}
           note={words.note}
           tail={<Icon name={busy ? 'loader' : 'chev-down'} size={12} />}
         />

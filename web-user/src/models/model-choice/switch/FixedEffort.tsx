@@ -8,7 +8,7 @@ export interface FixedEffortProps {
   model?: string;
   effort: EffortLevel;
   /** Why it can't be changed. */
-  tip: string;
+  tip?: string;
   tail?: ReactNode;
 }
 

@@ -166,7 +166,9 @@ export function ModelSwitchPicker(props: ModelSwitchPickerProps) {
               harness={harness}
               model={session.model}
               effort={effort}
-              tip={t(texts.effortFixed)}
+              // Whether it can be changed is known only with the models.
+              tip={data.models && t(texts.effortFixed)}
+              tail={data.models ? undefined : <Icon name="chev-down" size={12} />}
             />
           )
         }
