@@ -1,9 +1,11 @@
 import type { Project } from '@qd/contracts/project.ts';
+import { useEffect, useRef } from 'react';
 import { noticeFromError, usePushNotice } from '#app/notices/index.ts';
 import { uiErrorText } from '#app/services/errorText.ts';
 import { useShellActions } from '#app/shell/index.ts';
 import { useWorkspace } from '#app/workspace/index.ts';
 import { useT } from '#kit/text/useT.ts';
+import { useLatest } from '#kit/ui/index.ts';
 import { NewTaskModelPicker } from '#models/model-choice/index.ts';
 import {
   ComposerHost,
@@ -53,23 +55,23 @@ export function NewTaskComposer(props: NewTaskComposerProps) {
   const { send: check } = place;
   const isExcused = !check.ok && check.reason === 'host_unavailable' && agentBlock !== undefined;
   const block = entry.isHeld || check.ok || isExcused ? undefined : sendBlockText(check);
-  const isLoading = projects.data === undefined;
-  const isWithoutPlace = !none && !project && !isLoading;
+  const hasPlace = none || project !== undefined;
+  const isWithoutPlace = !hasPlace && projects.data !== undefined;
 
-  function send({ text, staged }: ComposerMessage): boolean {
-    if (agentBlock) agentBlock.explain();
-    else if (!none && !project) loadProjects();
-    else return flow.start({ text, staged });
-    return false;
-  }
-
-  /** The message needs the project's record. The user sends it again once that is there. */
-  function loadProjects(): void {
+  /** A task can't begin without its project's record. */
+  const startWhenLoaded = useWhenLoaded(projects, (message: ComposerMessage) => {
     const { error, reload } = projects;
-    if (error !== undefined) {
-      pushNotice(entry.path, noticeFromError('send', error, uiErrorText(error)), { retry: reload });
+    if (!hasPlace && error !== undefined) {
+      const notice = noticeFromError('send', error, uiErrorText(error));
+      pushNotice(entry.path, notice, { retry: reload });
     }
-    void reload();
+    return hasPlace && flow.start(message);
+  });
+
+  function send(message: ComposerMessage): boolean | Promise<boolean> {
+    if (!agentBlock) return hasPlace ? flow.start(message) : startWhenLoaded(message);
+    agentBlock.explain();
+    return false;
   }
 
   return (
@@ -113,4 +115,25 @@ export function NewTaskComposer(props: NewTaskComposerProps) {
       }
     />
   );
+}
+
+/** Does something with what is given as soon as nothing loads any more, and tells what came of it. */
+function useWhenLoaded<Given, Result>(
+  { loading }: { loading: boolean },
+  run: (given: Given) => Result,
+): (given: Given) => Result | Promise<Result> {
+  const latestRun = useLatest(run);
+  const waiting = useRef<() => void>(undefined);
+  useEffect(() => {
+    if (loading) return;
+    waiting.current?.();
+    waiting.current = undefined;
+  }, [loading]);
+
+  return (given) => {
+    if (!loading) return run(given);
+    return new Promise((resolve) => {
+      waiting.current = () => resolve(latestRun.current(given));
+    });
+  };
 }
