@@ -29,6 +29,7 @@ export const SECTIONS = {
   signIn: lazy(() => import('./sections/SignIn.tsx')),
   steps: lazy(() => import('./sections/Steps.tsx')),
   subagents: lazy(() => import('./sections/Subagents.tsx')),
+  taskSummary: lazy(() => import('./sections/TaskSummary.tsx')),
   transcript: lazy(() => import('./sections/Transcript.tsx')),
   workspace: lazy(() => import('./sections/Workspace.tsx')),
 };

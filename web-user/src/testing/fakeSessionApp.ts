@@ -32,6 +32,7 @@ export function startFakeSessionApp({ answers = {}, cached = [] }: FakeSessionAp
     onAnySessionState: states.add,
     onUserEvent: () => () => {},
     historyWindow: () => ({ minSeq: null, hasMoreBefore: false }),
+    markRead: () => {},
     resync: vi.fn(async () => {}),
     subscribeSession: vi.fn<RealtimeClient['subscribeSession']>((id, _sinceSeq, handlers) => {
       followed.set(id, handlers);

@@ -31,7 +31,7 @@ function renderPane(answers: FakeSessionAppOptions['answers'], isAsked = true) {
       <SideChatPane store={getSideChatStore(app)} sessionId="s1" isAsked={isAsked} />
     </AppServicesProvider>,
   );
-  return { bodiesOf };
+  return { app, bodiesOf };
 }
 const field = () => screen.getByRole('textbox', { name: 'Side chat messages' });
 
@@ -77,4 +77,11 @@ it('asks for a failed answer again, without what failed', async () => {
   expect(bodiesOf('session.SendSideChatMessage')).toMatchObject([
     { client_msg_id: 'm2', retry: true, history: [{ text: 'Why?' }, { text: 'Because.' }] },
   ]);
+});
+
+it('forgets the questions of a user who signs out', async () => {
+  const { app } = renderPane({ 'session.OpenSideChat': () => ({ ...CHAT, turns: [TURN] }) });
+  await screen.findByText('Because.');
+  act(() => app.stores.account.setAccount({ status: 'signedOut' }));
+  await vi.waitFor(() => expect(screen.queryByText('Because.')).toBeNull());
 });

@@ -20,12 +20,37 @@ export const SideChatTurnView = memo(function SideChatTurnView({ turn }: { turn:
       {(output || state === 'completed') && (
         <div className="side-chat-reply">
           <span>{t(texts.assistant)}</span>
-          <AnyText>{output}</AnyText>
+          {textBlocks(output ?? '').map((text, index) => (
+            <ReplyBlock key={index} text={text} />
+          ))}
         </div>
       )}
     </div>
   );
 });
+
+const ReplyBlock = memo(function ReplyBlock({ text }: { text: string }) {
+  return (
+    <div>
+      <AnyText>{text}</AnyText>
+    </div>
+  );
+});
+
+const BLOCK_LENGTH = 2000;
+
+/** Cuts a long text at line ends. While it grows, only the last block has to be laid out again. */
+function textBlocks(text: string): string[] {
+  const blocks: string[] = [];
+  let start = 0;
+  let end = text.indexOf('\n', BLOCK_LENGTH);
+  while (end !== -1) {
+    blocks.push(text.slice(start, end));
+    start = end + 1;
+    end = text.indexOf('\n', start + BLOCK_LENGTH);
+  }
+  return [...blocks, text.slice(start)];
+}
 
 function SideChatToolList({ steps }: { steps: readonly SideChatToolStep[] }) {
   const t = useT();
