@@ -74,7 +74,8 @@ export function useHoveredRow({ list, isBlocked }: HoverOptions) {
 
     const stop = new AbortController();
     const { signal } = stop;
-    element.addEventListener('pointerover', enter, { signal });
+    // Not when a row comes under the resting pointer because another one has gone.
+    element.addEventListener('pointermove', enter, { signal, passive: true });
     element.addEventListener('pointerout', exit, { signal });
     for (const type of ['pointerdown', 'wheel', 'dragstart']) {
       element.addEventListener(type, hide, { signal, passive: true });
