@@ -1,8 +1,10 @@
 import type { Project } from '@qd/contracts/project.ts';
 import type { Session } from '@qd/contracts/session.ts';
 import { act, render } from '@testing-library/react';
+import type { ReactNode } from 'react';
 import { useLocation } from 'react-router';
 import { vi } from 'vitest';
+import { SplitProvider } from '#session/split/SplitProvider.tsx';
 import { SidebarBody, type SidebarBodyProps } from '#sidebar/list/index.ts';
 import { startFakeSessionApp, type FakeSessionAppOptions } from './fakeSessionApp.ts';
 import { SidebarStage } from './SidebarStage.tsx';
@@ -42,14 +44,20 @@ export async function openSidebar(options: OpenSidebarOptions = {}) {
     return null;
   }
 
-  render(
+  const draw = (beside?: ReactNode) => (
     <SidebarStage app={app} toast={toast}>
-      <Path />
-      <SidebarBody hasPage={hasEveryPage} {...props} />
-    </SidebarStage>,
+      <SplitProvider userId="u1" sessions={[]} projects={[]} titleOf={() => ''}>
+        <Path />
+        <SidebarBody hasPage={hasEveryPage} {...props} />
+        {beside}
+      </SplitProvider>
+    </SidebarStage>
   );
+  const { rerender } = render(draw());
   await act(async () => {});
-  return { ...fake, service, toast, path: () => path };
+  /** Opens something beside the sidebar. */
+  const show = (element: ReactNode) => act(async () => rerender(draw(element)));
+  return { ...fake, service, toast, show, path: () => path };
 }
 
 const hasEveryPage = () => true;

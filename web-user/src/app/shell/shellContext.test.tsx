@@ -21,6 +21,7 @@ function fakeShell(fields: Partial<ShellValue> = {}): ShellValue {
     showToast: () => {},
     openSessionMenu: () => {},
     renameSession: () => {},
+    moveSession: () => {},
     settingsWeb: false,
     exitSettings: () => {},
     settingsBack: { kind: null, count: 0, label: 'Back' },

@@ -30,6 +30,8 @@ export interface ShellValue {
   openSessionMenu: (request: SessionMenuRequest) => void;
   /** Lets the user give a chat another name. */
   renameSession: (session: Session, options?: RenameOptions) => void;
+  /** Lets the user move a chat to another project. */
+  moveSession: (request: SessionMoveRequest) => void;
   /** The settings fill the window, with a way back of their own. */
   settingsWeb: boolean;
   exitSettings: () => void;
@@ -58,6 +60,11 @@ export interface SessionMenuExtras {
   onRename?: () => void;
   onSideChat?: () => void;
   onTimers?: () => void;
+}
+
+export interface SessionMoveRequest extends Pick<SessionMenuRequest, 'session'> {
+  /** Where the choice opens while no row of the chat is in view. */
+  anchor: SessionMenuRequest['anchor'];
 }
 
 export interface RenameOptions {
@@ -114,6 +121,7 @@ export type ShellActions = Pick<
   | 'showToast'
   | 'openSessionMenu'
   | 'renameSession'
+  | 'moveSession'
   | 'settingsWeb'
   | 'exitSettings'
 >;
@@ -140,6 +148,7 @@ export function ShellContextProvider({ value, children }: ShellContextProviderPr
       showToast: (message) => latest.current.showToast(message),
       openSessionMenu: (request) => latest.current.openSessionMenu(request),
       renameSession: (...request) => latest.current.renameSession(...request),
+      moveSession: (request) => latest.current.moveSession(request),
       exitSettings: () => latest.current.exitSettings(),
     }),
     [projects, actionTick, settingsWeb, latest],

@@ -52,6 +52,7 @@ export { autoPlace, useAutoPlace } from './popover/autoPlace.ts';
 export { closeByEscape } from './popover/escape.ts';
 export { Menu } from './popover/Menu.tsx';
 export { MenuItem, MenuSection, MenuSeparator } from './popover/MenuItem.tsx';
+export { MenuList, MenuSearch } from './popover/MenuSearch.tsx';
 export { MenuSubmenu } from './popover/MenuSubmenu.tsx';
 export { itemByKey, menuItemsOf } from './popover/menuItems.ts';
 export { choosePopoverSide, placePopover } from './popover/placement.ts';
@@ -63,6 +64,7 @@ export { useLongPress, type LongPress } from './popover/useLongPress.ts';
 export { useGlideHighlight } from './popover/useGlideHighlight.ts';
 export { PageTitle } from './PageTitle.tsx';
 export { RadioChoices } from './RadioChoices.tsx';
+export { SearchInput, type SearchInputProps } from './SearchInput.tsx';
 export {
   NO_AUTOFILL_PROPS,
   SecretInput,

@@ -1,11 +1,10 @@
 import type { Project } from '@qd/contracts/project.ts';
-import { useRef, useState, type KeyboardEvent, type ReactNode, type RefObject } from 'react';
+import { useRef, useState, type ReactNode, type RefObject } from 'react';
 import { useCaps, useRegisteredDevice } from '#app/platformHooks.ts';
 import { useOfflineDeviceIds } from '#computer/machines/index.ts';
 import { commonWords } from '#kit/text/commonWords.ts';
-import { isComposing } from '#kit/text/composing.ts';
 import { useT } from '#kit/text/useT.ts';
-import { Icon, Menu, MenuItem, MenuSeparator } from '#kit/ui/index.ts';
+import { Icon, Menu, MenuItem, MenuList, MenuSearch, MenuSeparator } from '#kit/ui/index.ts';
 import { newTaskTexts as texts } from './newTaskTexts.ts';
 import { otherDeviceOf, projectSourceLine, type StripHere } from './projectSource.ts';
 import './projectStrip.css';
@@ -131,9 +130,19 @@ function ProjectMenu(props: ProjectMenuProps) {
       anchor={anchor}
       label={t(texts.chooseProject)}
       className="nt-projects"
-      header={<ProjectSearch query={query} onChange={setQuery} onEnter={chooseFirst} />}
+      header={
+        <MenuSearch
+          label={t(texts.searchProjects)}
+          query={query}
+          onChange={setQuery}
+          onEnter={chooseFirst}
+        />
+      }
     >
-      <div role="group" aria-label={t(texts.projects)} className="nt-projects-list">
+      <MenuList
+        label={t(texts.projects)}
+        emptyText={t(emptyText({ isLoaded: projects !== undefined, isSearching: searched !== '' }))}
+      >
         {matches?.map(({ id, name, line, isBlocked }) => (
           <MenuItem
             key={id}
@@ -149,12 +158,7 @@ function ProjectMenu(props: ProjectMenuProps) {
             <small className="cut">{line}</small>
           </MenuItem>
         ))}
-        {!matches?.length && (
-          <p className="nt-projects-none">
-            {t(emptyText({ isLoaded: projects !== undefined, isSearching: searched !== '' }))}
-          </p>
-        )}
-      </div>
+      </MenuList>
       <MenuSeparator />
       {onNewProject && (
         <MenuItem icon={<Icon name="plus" />} onSelect={onNewProject}>
@@ -204,44 +208,6 @@ function useProjectRows({
   });
 }
 
-interface ProjectSearchProps {
-  query: string;
-  onChange: (query: string) => void;
-  onEnter: () => void;
-}
-
-function ProjectSearch({ query, onChange, onEnter }: ProjectSearchProps) {
-  const t = useT();
-
-  function handleKey(event: KeyboardEvent): void {
-    // These move within the text, not through the menu.
-    if (event.key === 'Home' || event.key === 'End') event.stopPropagation();
-    if (event.key !== 'Enter' || isComposing(event.nativeEvent)) return;
-    event.preventDefault();
-    onEnter();
-  }
-
-  return (
-    <div className="nt-projects-q">
-      <Icon name="search" />
-      <input
-        ref={focusQuietly}
-        aria-label={t(texts.searchProjects)}
-        placeholder={t(texts.searchProjects)}
-        autoComplete="off"
-        spellCheck={false}
-        value={query}
-        onChange={(event) => onChange(event.target.value)}
-        onKeyDown={handleKey}
-      />
-    </div>
-  );
-}
-
 function showInList(row: HTMLElement | null): void {
   row?.scrollIntoView({ block: 'nearest' });
-}
-
-function focusQuietly(element: HTMLElement | null): void {
-  element?.focus({ preventScroll: true });
 }

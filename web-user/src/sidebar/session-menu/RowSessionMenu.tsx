@@ -3,7 +3,7 @@ import { useAppServices } from '#app/AppServicesProvider.tsx';
 import { useStore } from '#app/useStore.ts';
 import { SessionMenu, type SessionMenuProps } from './SessionMenu.tsx';
 
-export interface RowSessionMenuProps extends Pick<SessionMenuProps, 'anchor' | 'at' | 'move'> {
+export interface RowSessionMenuProps extends Pick<SessionMenuProps, 'anchor' | 'at'> {
   id: string;
   close: () => void;
 }

@@ -4,7 +4,12 @@ import type { ReactNode, RefObject } from 'react';
 import { useAppServices } from '#app/AppServicesProvider.tsx';
 import { usePlatform } from '#app/platform/PlatformProvider.tsx';
 import { uiErrorText } from '#app/services/errorText.ts';
-import { sidebarTexts } from '#app/session-lists/index.ts';
+import {
+  moveContext,
+  moveEntryState,
+  sidebarTexts,
+  useSidebarSync,
+} from '#app/session-lists/index.ts';
 import { activeRunStates } from '#app/sessions/sessionState.ts';
 import { useShellActions, type SessionMenuExtras } from '#app/shell/index.ts';
 import { SlotHost } from '#app/slots/index.ts';
@@ -36,20 +41,12 @@ export interface SessionMenuProps {
   extras?: SessionMenuExtras;
   /** Opened in a list, which shows by itself what becomes of the chat. */
   isInList?: boolean;
-  /** The way to the choice of another project. Absent for a chat that never moves. */
-  move?: MoveEntry;
   onClose: () => void;
-}
-
-export interface MoveEntry {
-  /** Why the chat can't move now. */
-  why: string;
-  onPick: () => void;
 }
 
 /** All that can be done with one chat. */
 export function SessionMenu({ session: given, onClose, ...props }: SessionMenuProps) {
-  const { anchor, at, extras, isInList, move } = props;
+  const { anchor, at, extras, isInList } = props;
   const t = useT();
   const { caps, slots } = usePlatform();
   const { stores } = useAppServices();
@@ -57,7 +54,8 @@ export function SessionMenu({ session: given, onClose, ...props }: SessionMenuPr
   const isUnread = useStore(stores.sidebar, ({ unreadBySession }) =>
     Object.hasOwn(unreadBySession, session.session_id),
   );
-  const { renameSession } = useShellActions();
+  const { renameSession, moveSession } = useShellActions();
+  const moveState = moveEntryState(session, moveContext(useSidebarSync(), stores), t);
   const commands = useSessionCommands(isInList ? sidebarTexts.failed : undefined);
   const title = useChatTitle()(session);
   const isPhone = useMediaQuery('(max-width: 767px)');
@@ -112,8 +110,8 @@ export function SessionMenu({ session: given, onClose, ...props }: SessionMenuPr
         hasMarkdown={extras?.markdown !== undefined}
         onCopy={(kind) => void commands.copySessionText(session, kind, extras?.markdown)}
       />
-      {move && (
-        <MenuEntry icon="folder" why={move.why} onSelect={move.onPick}>
+      {moveState !== null && (
+        <MenuEntry icon="folder" why={moveState} onSelect={() => moveSession({ session, anchor })}>
           {t(texts.move)}
         </MenuEntry>
       )}

@@ -2,7 +2,7 @@
 
 export { RenameDialog } from './RenameDialog.tsx';
 export { RowSessionMenu, type RowSessionMenuProps } from './RowSessionMenu.tsx';
-export { SessionMenu, type MoveEntry, type SessionMenuProps } from './SessionMenu.tsx';
+export { SessionMenu, type SessionMenuProps } from './SessionMenu.tsx';
 export {
   useSessionCommands,
   type SessionCommands,

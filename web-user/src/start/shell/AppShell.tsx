@@ -28,6 +28,7 @@ import { ShellFrame } from './ShellFrame.tsx';
 import { ShellSidebar } from './ShellSidebar.tsx';
 import { ShellToast } from './ShellToast.tsx';
 import { useSessionSheets } from './useSessionSheets.tsx';
+import { useSidebarSearch } from '#sidebar/search/index.ts';
 import { useSettingsEscape } from './useSettingsEscape.ts';
 import { useSideDrawer } from './useSideDrawer.ts';
 
@@ -61,6 +62,13 @@ export function AppShell({ features, children }: AppShellProps) {
 
   const hasPage = useMemo(() => createPageFinder(features), [features]);
   const splitRef = useRef<SplitHandle>(null);
+  const search = useSidebarSearch();
+  function openSearch(): void {
+    if (isPhone) drawer.open();
+    else setCollapsed(false);
+    search.open();
+  }
+  const hasChats = hasPage('/sessions/any');
   useShellCommands({
     cur: openChat,
     order,
@@ -68,11 +76,12 @@ export function AppShell({ features, children }: AppShellProps) {
     hasPage,
     toggleSidebar: () => (isPhone ? drawer.toggle() : setCollapsed(!isCollapsed)),
     toast: showToast,
+    openSearch: hasChats ? openSearch : undefined,
     inSplit: () => (splitRef.current?.view.n ?? 0) > 0,
   });
 
-  const { element: sessionSheets, openSessionMenu, renameSession } = useSessionSheets();
-  const shared = { ...shell, openDrawer: drawer.open, openSessionMenu, renameSession };
+  const { element: sessionSheets, ...sheets } = useSessionSheets();
+  const shared = { ...shell, ...sheets, openDrawer: drawer.open };
 
   const { isClient } = useCaps();
   const hasMotion = !useReducedMotion();
@@ -89,8 +98,12 @@ export function AppShell({ features, children }: AppShellProps) {
               sidebarState={sidebarState}
               drawer={drawer}
               sidebar={
-                hasPage('/sessions/any') && (
-                  <ShellSidebar hasPage={hasPage} isInView={isPhone ? drawer.isOpen : isBeside} />
+                hasChats && (
+                  <ShellSidebar
+                    hasPage={hasPage}
+                    search={search.opener}
+                    isInView={isPhone ? drawer.isOpen : isBeside}
+                  />
                 )
               }
               account={null}
@@ -99,6 +112,7 @@ export function AppShell({ features, children }: AppShellProps) {
             </ShellFrame>
             {openChat && <OpenChatCommands session={openChat} />}
             {sessionSheets}
+            {search.element}
             <ShellToast toast={toast} onClose={clearToast} />
           </ProvisionDoneToast>
         </FeatureShellInners>

@@ -2,15 +2,15 @@ import { UndoBar } from '#app/session-actions/index.ts';
 import { SidebarBody, type SidebarBodyProps } from '#sidebar/list/index.ts';
 import { RowSessionMenu } from '#sidebar/session-menu/index.ts';
 
-export interface ShellSidebarProps extends Pick<SidebarBodyProps, 'hasPage'> {
+export interface ShellSidebarProps extends Pick<SidebarBodyProps, 'hasPage' | 'search'> {
   isInView: boolean;
 }
 
 /** Every chat, and what can be done with it. */
-export function ShellSidebar({ hasPage, isInView }: ShellSidebarProps) {
+export function ShellSidebar({ isInView, ...props }: ShellSidebarProps) {
   return (
     <>
-      <SidebarBody hasPage={hasPage} rowMenu={drawRowMenu} />
+      <SidebarBody {...props} rowMenu={drawRowMenu} />
       {isInView && <UndoBar />}
     </>
   );

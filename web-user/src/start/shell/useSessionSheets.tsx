@@ -1,19 +1,29 @@
 import type { Session } from '@qd/contracts/session.ts';
 import { useMemo, useState, type ReactNode } from 'react';
 import { useLocation } from 'react-router';
-import type { RenameOptions, SessionMenuRequest, ShellValue } from '#app/shell/index.ts';
+import type {
+  RenameOptions,
+  SessionMenuRequest,
+  SessionMoveRequest,
+  ShellValue,
+} from '#app/shell/index.ts';
+import { SessionMovePicker } from '#sidebar/search/index.ts';
 import { RenameDialog, SessionMenu } from '#sidebar/session-menu/index.ts';
 
-export interface SessionSheets extends Pick<ShellValue, 'openSessionMenu' | 'renameSession'> {
+export interface SessionSheets extends Pick<
+  ShellValue,
+  'openSessionMenu' | 'renameSession' | 'moveSession'
+> {
   /** Belongs beside the frame, which changes with the window's width. */
   element: ReactNode;
 }
 
-/** The menu of a chat and the dialog for its name, which any page can open. */
+/** The menu of a chat, the dialog for its name and the choice of its project, which any page can open. */
 export function useSessionSheets(): SessionSheets {
   const { pathname } = useLocation();
   const [menu, setMenu] = useState<(SessionMenuRequest & { path: string }) | null>(null);
   const [renaming, setRenaming] = useState<(RenameOptions & { session: Session }) | null>(null);
+  const [moving, setMoving] = useState<SessionMoveRequest | null>(null);
 
   const actions = useMemo(
     () => ({
@@ -25,6 +35,8 @@ export function useSessionSheets(): SessionSheets {
         ),
       renameSession: (session: Session, options?: RenameOptions) =>
         setRenaming({ session, ...options }),
+      moveSession: ({ session, anchor }: SessionMoveRequest) =>
+        setMoving({ session, anchor: { current: shownRow(session) ?? anchor.current } }),
     }),
     [pathname],
   );
@@ -34,7 +46,14 @@ export function useSessionSheets(): SessionSheets {
       <>
         {menu?.path === pathname && <SessionMenu {...menu} onClose={() => setMenu(null)} />}
         {renaming && <RenameDialog {...renaming} onClose={() => setRenaming(null)} />}
+        {moving && <SessionMovePicker {...moving} onClose={() => setMoving(null)} />}
       </>
     ),
   };
+}
+
+/** What stands for the chat in the sidebar, if that is in view. */
+function shownRow({ session_id: id }: Session): HTMLElement | undefined {
+  const rows = document.querySelectorAll<HTMLElement>(`[data-sid="${CSS.escape(id)}"] > .sb-th`);
+  return [...rows].find((row) => row.checkVisibility({ visibilityProperty: true }));
 }

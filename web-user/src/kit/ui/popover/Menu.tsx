@@ -73,7 +73,7 @@ function OpenMenu({
     onClose,
     anchor,
     inside: [scrim, ...inside],
-    placement: { at, side, align, gap, sameWidth, sheet },
+    placement: { at, side, align, gap, sameWidth, sheet, isFree: false },
   });
   useGlideHighlight(menu);
 

@@ -20,6 +20,8 @@ export interface PopoverProps {
   autoFocus?: boolean;
   /** A question in front of it has the user's attention: it stays until that is answered. */
   isHeld?: boolean;
+  /** It doesn't need its trigger: without one in view it stands in the middle, and a new size of the window moves it. */
+  isFree?: boolean;
   className?: string;
   children: ReactNode;
 }
@@ -38,6 +40,7 @@ function OpenPopover({
   gap = side === 'up' ? 8 : 6,
   autoFocus = true,
   isHeld,
+  isFree = false,
   className,
   children,
 }: Omit<PopoverProps, 'open'>) {
@@ -46,7 +49,7 @@ function OpenPopover({
     onClose,
     anchor,
     isHeld,
-    placement: { at: undefined, side, align, gap, sameWidth: false, sheet: false },
+    placement: { at: undefined, side, align, gap, sameWidth: false, sheet: false, isFree },
   });
 
   useLayoutEffect(() => {

@@ -94,6 +94,24 @@ export function placePopover(
   };
 }
 
+const MIDDLE_TOP = 56;
+
+/** Where a floating box goes that has nothing to stand beside. */
+export function placeInMiddle(size: Size, viewport: Size): PopoverPlacement {
+  const room = viewport.height - MIDDLE_TOP - VIEWPORT_MARGIN;
+  return {
+    left: Math.max(VIEWPORT_MARGIN, (viewport.width - size.width) / 2),
+    top: MIDDLE_TOP,
+    maxHeight: size.height > room ? Math.max(room, 120) : undefined,
+    side: 'down',
+  };
+}
+
+/** Whether an element with these edges is drawn, and not wholly beside the window. */
+export function isWithin({ left, right }: Edges, viewport: Size): boolean {
+  return right > left && right > 0 && left < viewport.width;
+}
+
 const SUBMENU_GAP = 2;
 /** What a menu keeps free around its items: the first item stands beside the submenu's entry. */
 const MENU_PADDING = 4;

@@ -39,14 +39,14 @@ export function useFloatingBox(
   useDismiss(!isHeld, onClose, [box, anchor, ...inside], { focusBack });
   useMenuPlacement(box, anchor, placement);
 
-  const { sheet } = placement;
+  const { sheet, isFree } = placement;
   useLayoutEffect(() => {
     // The bars of a phone's browser come and go, and a sheet moves along with them.
-    if (sheet) return undefined;
+    if (sheet || isFree) return undefined;
     const close = () => latestClose.current();
     window.addEventListener('resize', close);
     return () => window.removeEventListener('resize', close);
-  }, [sheet, latestClose]);
+  }, [sheet, isFree, latestClose]);
 
   useLayoutEffect(() => {
     const trigger = anchor.current;

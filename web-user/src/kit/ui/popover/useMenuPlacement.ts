@@ -1,6 +1,13 @@
 import { useLayoutEffect, type RefObject } from 'react';
 import { useLatest } from '../useLatest.ts';
-import { placePopover, type Align, type Side } from './placement.ts';
+import {
+  isWithin,
+  placeInMiddle,
+  placePopover,
+  type Align,
+  type Edges,
+  type Side,
+} from './placement.ts';
 import { showInTopLayer } from './topLayer.ts';
 
 export interface MenuPlacementOptions {
@@ -11,6 +18,8 @@ export interface MenuPlacementOptions {
   sameWidth: boolean;
   /** Its style sheet places it. */
   sheet: boolean;
+  /** Stands in the middle of the window when its trigger is out of view. */
+  isFree: boolean;
 }
 
 /** Puts an open menu beside its trigger or at a point, also when its content grows or shrinks. */
@@ -31,18 +40,25 @@ export function useMenuPlacement(
     // Within the observer's own turn, a new size would call the observer again.
     const observer = new ResizeObserver(() => requestAnimationFrame(place));
     observer.observe(box);
-    return () => observer.disconnect();
+    window.addEventListener('resize', place);
+    return () => {
+      observer.disconnect();
+      window.removeEventListener('resize', place);
+    };
   }, [menu, anchor, latest]);
 }
+
+/** As of an element that isn't drawn. */
+const NOWHERE: Edges = { left: 0, right: 0, top: 0, bottom: 0 };
 
 function placeMenu(
   box: HTMLElement,
   trigger: HTMLElement | null,
-  { at, side, align, gap, sameWidth }: Omit<MenuPlacementOptions, 'sheet'>,
+  { at, side, align, gap, sameWidth, isFree }: Omit<MenuPlacementOptions, 'sheet'>,
 ): void {
   const edges = at
     ? { left: at.x, right: at.x, top: at.y, bottom: at.y }
-    : trigger?.getBoundingClientRect();
+    : (trigger?.getBoundingClientRect() ?? (isFree ? NOWHERE : undefined));
   if (!edges) return;
   if (sameWidth && !at) box.style.width = `${edges.right - edges.left}px`;
 
@@ -52,7 +68,10 @@ function placeMenu(
     height: box.scrollHeight + box.offsetHeight - box.clientHeight,
   };
   const viewport = { width: innerWidth, height: innerHeight };
-  const placement = placePopover(edges, size, viewport, side, align, gap);
+  const placement =
+    isFree && !isWithin(edges, viewport)
+      ? placeInMiddle(size, viewport)
+      : placePopover(edges, size, viewport, side, align, gap);
   Object.assign(box.style, {
     left: `${placement.left}px`,
     top: `${placement.top}px`,

@@ -1,0 +1,145 @@
+import type { Project } from '@qd/contracts/project.ts';
+import type { Session } from '@qd/contracts/session.ts';
+import { useRef, useState, type RefObject } from 'react';
+import { useAppServices } from '#app/AppServicesProvider.tsx';
+import { moveSession } from '#app/session-actions/index.ts';
+import {
+  moveCheck,
+  moveContext,
+  projectSourceLine,
+  sessionHomeGroup,
+  sidebarTexts as texts,
+  useSidebarSync,
+} from '#app/session-lists/index.ts';
+import { sessionSide } from '#app/sessions/sessionState.ts';
+import { useT } from '#kit/text/useT.ts';
+import {
+  Icon,
+  Menu,
+  MenuItem,
+  MenuList,
+  MenuSearch,
+  MenuSection,
+  MenuSeparator,
+  useMediaQuery,
+  useToast,
+} from '#kit/ui/index.ts';
+import './search.css';
+
+export interface SessionMovePickerProps {
+  session: Session;
+  anchor: RefObject<HTMLElement | null>;
+  onClose: () => void;
+  /** Without it no new project is offered. */
+  onNewProject?: () => void;
+}
+
+interface Choice {
+  project: Project;
+  /** The chat shows here already. */
+  isHere: boolean;
+  /** Why the chat can't go there, else where the project comes from. */
+  line: string;
+  isRefused: boolean;
+  searched: string;
+}
+
+/** Moves a chat to another project or to Recents. What it offers stays the same while it is open. */
+export function SessionMovePicker(props: SessionMovePickerProps) {
+  const { session, anchor, onClose, onNewProject } = props;
+  const t = useT();
+  const toast = useToast();
+  const { stores, platform } = useAppServices();
+  const sync = useSidebarSync();
+  const isPhone = useMediaQuery('(max-width: 767px)');
+  const [{ home, choices }] = useState(listChoices);
+  const [query, setQuery] = useState('');
+  const firstUsable = useRef<HTMLButtonElement>(null);
+
+  function listChoices() {
+    const context = moveContext(sync, stores);
+    const homeGroup = sessionHomeGroup(session, context.groups);
+    const projects = sync.model().parts.flatMap((part) => part.projects);
+    return {
+      home: homeGroup,
+      choices: projects.map(({ project }): Choice => {
+        const isHere = project.project_id === homeGroup;
+        const refusal = isHere ? '' : moveCheck(session, project.project_id, context, t);
+        const source = projectSourceLine(project, t);
+        const searched = `${project.name ?? ''} ${source}`.toLowerCase();
+        return { project, isHere, line: refusal || source, isRefused: refusal !== '', searched };
+      }),
+    };
+  }
+
+  function move(target: string | null): void {
+    const { confirm } = platform;
+    moveSession({ stores, sync, toast, confirm }, session.session_id, target);
+  }
+
+  const words = query.trim().toLowerCase();
+  const found = choices.filter(({ searched }) => searched.includes(words));
+  const first = found.find(({ isHere, isRefused }) => !isHere && !isRefused);
+  const title = t(texts.movePickTitle);
+  return (
+    <Menu
+      open
+      onClose={onClose}
+      anchor={anchor}
+      sheet={isPhone}
+      label={title}
+      className="mp"
+      header={
+        <>
+          <MenuSection head>{title}</MenuSection>
+          <MenuSearch
+            label={t(texts.searchProjects)}
+            query={query}
+            onChange={setQuery}
+            onEnter={() => firstUsable.current?.click()}
+          />
+        </>
+      }
+    >
+      <MenuList
+        label={title}
+        emptyText={t(words === '' ? texts.noProjects : texts.noMatchProjects)}
+      >
+        {found.map((choice) => {
+          const { project, isHere, isRefused, line } = choice;
+          const { project_id: id, name = id } = project;
+          return (
+            <MenuItem
+              key={id}
+              ref={choice === first ? firstUsable : undefined}
+              icon={<Icon name={sessionSide(project) === 'local' ? 'computer' : 'cloud'} />}
+              meta={isHere ? <Icon name="check" /> : undefined}
+              aria-current={isHere || undefined}
+              aria-disabled={isHere || isRefused || undefined}
+              onSelect={() => move(id)}
+            >
+              <span className="cut">{name}</span>
+              <small className={isRefused ? undefined : 'cut'}>{line}</small>
+            </MenuItem>
+          );
+        })}
+      </MenuList>
+      {home !== null && (
+        <>
+          <MenuSeparator />
+          <MenuItem icon={<Icon name="history" />} onSelect={() => move(null)}>
+            {t(texts.moveToRecent)}
+          </MenuItem>
+        </>
+      )}
+      {onNewProject && (
+        <>
+          <MenuSeparator />
+          <MenuItem icon={<Icon name="plus" />} onSelect={onNewProject}>
+            {t(texts.newProject)}
+          </MenuItem>
+        </>
+      )}
+    </Menu>
+  );
+}

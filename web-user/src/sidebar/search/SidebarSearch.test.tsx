@@ -1,0 +1,70 @@
+import { act, screen } from '@testing-library/react';
+import { beforeEach, expect, it, vi } from 'vitest';
+import { page, userEvent } from 'vitest/browser';
+import { initI18n } from '#kit/text/language.ts';
+import { chat } from '#testing/fakeSidebar.ts';
+import { openSidebar } from '#testing/openSidebar.tsx';
+import { SidebarSearch } from './SidebarSearch.tsx';
+
+beforeEach(async () => {
+  initI18n({ initial: 'en' });
+  await page.viewport(1200, 800);
+});
+
+const sessions = [
+  chat('old', 1, { title: 'Fix the map', project_id: 'p1', state: 'waiting' }),
+  chat('new', 9, { title: 'Harbor lights', project_id: '', standalone: true }),
+  chat('gone', 8, { title: 'Harbor ferry', project_id: '', state: 'archived' }),
+  chat('bare', 7, { title: '', project_id: '', standalone: true, state: 'running' }),
+];
+
+async function openSearch() {
+  const onOpen = vi.fn();
+  const onClose = vi.fn();
+  const anchor = { current: null };
+  const { show } = await openSidebar({ sessions });
+  await show(<SidebarSearch {...{ anchor, onOpen, onClose }} />);
+  return { onOpen, onClose };
+}
+const options = () =>
+  screen.queryAllByRole('option').map((option) => {
+    const [title, line] = [...option.querySelectorAll('b, small')].map((part) => part.textContent);
+    return `${title} (${line})${option.ariaSelected === 'true' ? ' <' : ''}`;
+  });
+
+it('finds chats by their title or their project, and opens the chosen one by key', async () => {
+  const { onOpen, onClose } = await openSearch();
+  expect(options()).toHaveLength(3);
+  await userEvent.keyboard('harbor');
+  expect(options()).toEqual([
+    'Harbor lights (Done) <',
+    'Fix the map (Harbor · Waiting for your approval)',
+  ]);
+  await userEvent.keyboard('{ArrowDown}{Enter}');
+  expect([onClose.mock.calls.length, onOpen.mock.calls]).toEqual([1, [['old']]]);
+});
+
+it('opens what was typed last, even before the list shows it', async () => {
+  const { onOpen } = await openSearch();
+  const field = screen.getByRole<HTMLInputElement>('combobox');
+  act(() => {
+    const write = Object.getOwnPropertyDescriptor(HTMLInputElement.prototype, 'value')!.set!;
+    write.call(field, 'new chat');
+    field.dispatchEvent(new InputEvent('input', { bubbles: true }));
+    field.dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter', bubbles: true }));
+  });
+  expect(onOpen.mock.calls).toEqual([['bare']]);
+});
+
+it('stands in the middle of the window while its button is out of view', async () => {
+  await openSearch();
+  const { left, right, top } = screen.getByRole('dialog').getBoundingClientRect();
+  expect([left, top]).toEqual([1200 - right, 56]);
+  await userEvent.keyboard('nothing like it');
+  expect(screen.getByRole('status').textContent).toBe('No matching chats');
+  await act(() => page.viewport(800, 600));
+  await vi.waitFor(() => {
+    const box = screen.getByRole('dialog').getBoundingClientRect();
+    expect(box.left).toBe(800 - box.right);
+  });
+});

@@ -1,0 +1,151 @@
+import type { Session } from '@qd/contracts/session.ts';
+import {
+  useDeferredValue,
+  useId,
+  useLayoutEffect,
+  useMemo,
+  useRef,
+  useState,
+  type KeyboardEvent,
+  type RefObject,
+} from 'react';
+import { useAppServices } from '#app/AppServicesProvider.tsx';
+import {
+  isStandaloneSession,
+  searchSessions,
+  searchStatusText,
+  sidebarTexts as texts,
+  useSidebarSync,
+} from '#app/session-lists/index.ts';
+import { useStore } from '#app/useStore.ts';
+import { isComposing } from '#kit/text/composing.ts';
+import { useT } from '#kit/text/useT.ts';
+import { Icon, Popover, SearchInput } from '#kit/ui/index.ts';
+import './search.css';
+
+export interface SidebarSearchProps {
+  /** It hangs from here, if that is in view. */
+  anchor: RefObject<HTMLElement | null>;
+  onClose: () => void;
+  onOpen: (sessionId: string) => void;
+}
+
+/** Finds a chat by its title or its project. The focus stays in the search field. */
+export function SidebarSearch({ anchor, onClose, onOpen }: SidebarSearchProps) {
+  const t = useT();
+  const id = useId();
+  const [query, setQuery] = useState('');
+  const [selected, setSelected] = useState(-1);
+  const { find, projectNames } = useSearch();
+  // The list may come after the letters: with thousands of chats, typing goes first.
+  const listedQuery = useDeferredValue(query);
+  const results = useMemo(() => find(listedQuery), [find, listedQuery]);
+
+  const selectedOption = useRef<HTMLDivElement>(null);
+  useLayoutEffect(() => {
+    selectedOption.current?.scrollIntoView({ block: 'nearest' });
+  }, [selected]);
+
+  function search(text: string): void {
+    setQuery(text);
+    setSelected(text.trim() === '' ? -1 : 0);
+  }
+
+  function open(session: Session | undefined): void {
+    if (!session) return;
+    onClose();
+    onOpen(session.session_id);
+  }
+
+  function handleKey(event: KeyboardEvent): void {
+    if (isComposing(event.nativeEvent)) return;
+    // Whoever types fast and presses Enter means what stands in the field.
+    const found = query === listedQuery ? results : find(query);
+    const { length } = found;
+    if (event.key === 'Enter') {
+      event.preventDefault();
+      open(found[selected] ?? found[0]);
+    } else if (event.key === 'ArrowDown' && length > 0) {
+      event.preventDefault();
+      setSelected((selected + 1) % length);
+    } else if (event.key === 'ArrowUp' && length > 0) {
+      event.preventDefault();
+      setSelected(selected > 0 ? selected - 1 : length - 1);
+    }
+  }
+
+  function placeAndStatus(session: Session): string {
+    const project = isStandaloneSession(session) ? '' : projectNames.get(session.project_id ?? '');
+    const status = t(searchStatusText(session));
+    return project ? `${project} · ${status}` : status;
+  }
+
+  return (
+    <Popover
+      open
+      isFree
+      onClose={onClose}
+      anchor={anchor}
+      label={t(texts.searchTitle)}
+      className="sr"
+    >
+      <SearchInput
+        data-autofocus
+        role="combobox"
+        aria-expanded
+        aria-controls={id}
+        aria-activedescendant={results[selected] && `${id}${selected}`}
+        aria-autocomplete="list"
+        label={t(texts.searchTitle)}
+        value={query}
+        onChange={(event) => search(event.target.value)}
+        onKeyDown={handleKey}
+      />
+      <div
+        id={id}
+        className="sr-ls"
+        role="listbox"
+        aria-label={t(texts.searchTitle)}
+        // A press leaves the focus in the search field.
+        onMouseDown={(event) => event.preventDefault()}
+      >
+        {results.map((session, index) => (
+          <div
+            key={session.session_id}
+            id={`${id}${index}`}
+            ref={index === selected ? selectedOption : undefined}
+            className="sr-it"
+            role="option"
+            aria-selected={index === selected}
+            onPointerMove={() => setSelected(index)}
+            onClick={() => open(session)}
+          >
+            <Icon name="chat" />
+            <span className="cut">
+              <b className="cut">{session.title?.trim() || t(texts.untitled)}</b>
+              <small className="cut">{placeAndStatus(session)}</small>
+            </span>
+          </div>
+        ))}
+      </div>
+      {results.length === 0 && (
+        <p className="sr-none" role="status">
+          {t(listedQuery.trim() === '' ? texts.noChats : texts.searchNone)}
+        </p>
+      )}
+    </Popover>
+  );
+}
+
+function useSearch() {
+  const t = useT();
+  const { byId } = useStore(useAppServices().stores.sessions);
+  const projects = useStore(useSidebarSync().data, (state) => state.projects);
+  return useMemo(() => {
+    const sessions = [...byId.values()];
+    const projectNames = new Map(projects.map(({ project_id, name = '' }) => [project_id, name]));
+    const find = (query: string) =>
+      searchSessions(sessions, projectNames, query, t(texts.untitled));
+    return { find, projectNames };
+  }, [byId, projects, t]);
+}

@@ -1,0 +1,34 @@
+import { useMemo, useRef, useState, type ReactNode } from 'react';
+import { useNavigate } from 'react-router';
+import type { SearchOpener } from '../list/index.ts';
+import { SidebarSearch } from './SidebarSearch.tsx';
+
+export interface SidebarSearchHost {
+  /** For the button in the sidebar. */
+  opener: SearchOpener;
+  open: () => void;
+  /** Belongs beside the frame, which changes with the window's width. */
+  element: ReactNode;
+}
+
+/** The search for chats, which a key opens also where the sidebar is out of view. */
+export function useSidebarSearch(): SidebarSearchHost {
+  const navigate = useNavigate();
+  const [isOpen, setOpen] = useState(false);
+  const anchor = useRef<HTMLButtonElement>(null);
+  const opener = useMemo(
+    () => ({ isOpen, toggle: () => setOpen((before) => !before), anchor }),
+    [isOpen],
+  );
+  function openChat(id: string): void {
+    // Whoever searches by keys wants to write there next.
+    void navigate(`/sessions/${encodeURIComponent(id)}`, { state: { focusComposer: true } });
+  }
+  return {
+    opener,
+    open: () => setOpen(true),
+    element: isOpen && (
+      <SidebarSearch anchor={anchor} onClose={() => setOpen(false)} onOpen={openChat} />
+    ),
+  };
+}
