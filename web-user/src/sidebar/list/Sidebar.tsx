@@ -1,4 +1,4 @@
-import { memo, useEffect, useMemo, type ReactNode } from 'react';
+import { memo, useEffect, useMemo, useRef, type ReactNode } from 'react';
 import { useAppServices } from '#app/AppServicesProvider.tsx';
 import {
   projectElsewhere,
@@ -8,7 +8,8 @@ import {
 } from '#app/session-lists/index.ts';
 import { useStore } from '#app/useStore.ts';
 import { useT } from '#kit/text/useT.ts';
-import { ErrorBanner } from '#kit/ui/index.ts';
+import { ErrorBanner, useRefElement } from '#kit/ui/index.ts';
+import { useSidebarDragDrop } from '../drag/index.ts';
 import { AddProjectRow } from './AddProjectRow.tsx';
 import { partFoldKey } from './foldStore.ts';
 import { useList } from './listContext.ts';
@@ -31,7 +32,7 @@ const FIRST_SECTIONS = 6;
 export const Sidebar = memo(function Sidebar(props: SidebarProps) {
   const { isCloudLocked = false, pending, ...adding } = props;
   const t = useT();
-  const { fold } = useList();
+  const { fold, view } = useList();
   useEffect(() => void fold.hydrate(), [fold]);
   const { folded } = useStore(fold);
   const isFolded = (part?: ListPart) => part !== undefined && folded.has(partFoldKey(part));
@@ -52,6 +53,12 @@ export const Sidebar = memo(function Sidebar(props: SidebarProps) {
   const hasChats = useStore(sidebar, ({ groups }) =>
     Object.values(groups).some(({ length }) => length > 0),
   );
+  const canDrag = useStore(view, (state) => state.canDrag);
+  const list = useRef<HTMLElement>(null);
+  useSidebarDragDrop(useRefElement(list), {
+    enabled: canDrag && !groupOrder.includes('flat'),
+    openGroup: fold.openGroup,
+  });
   const pendingGroup = pending && groupOfPending(pending, groupOrder);
 
   if (error !== undefined && !hasChats && projects.length === 0 && !pending) {
@@ -97,7 +104,7 @@ export const Sidebar = memo(function Sidebar(props: SidebarProps) {
   }
 
   return (
-    <nav className="sb" aria-label={t(sidebarTexts.navLabel)}>
+    <nav ref={list} className="sb" aria-label={t(sidebarTexts.navLabel)}>
       {sections.map(draw)}
     </nav>
   );

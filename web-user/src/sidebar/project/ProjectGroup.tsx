@@ -4,6 +4,7 @@ import { Link, NavLink } from 'react-router';
 import { useCaps } from '#app/platformHooks.ts';
 import { SlotHost } from '#app/slots/index.ts';
 import { noDeviceText, runsOnText, useDeviceName } from '#computer/devices/index.ts';
+import { useStore } from '#app/useStore.ts';
 import { useT } from '#kit/text/useT.ts';
 import { Icon, IconButton, useLongPress, useWideLayout } from '#kit/ui/index.ts';
 import { useList } from '../list/listContext.ts';
@@ -32,7 +33,8 @@ export function ProjectGroup({ project, elsewhere, ids, isOpen, onFold, mark }: 
   const { project_id: id, name = id, pinned = false } = project;
   const t = useT();
   const { isClient } = useCaps();
-  const { pages, openPage, pinProject } = useList();
+  const { view, pages, openPage, pinProject } = useList();
+  const canDrag = useStore(view, (state) => state.canDrag);
   const isWide = useWideLayout();
   const row = useRef<HTMLDivElement>(null);
   const more = useRef<HTMLButtonElement>(null);
@@ -72,6 +74,8 @@ export function ProjectGroup({ project, elsewhere, ids, isOpen, onFold, mark }: 
         className="sb-ph"
         data-project={id}
         data-menu={menu !== undefined || undefined}
+        draggable={canDrag || undefined}
+        onDragStart={card.hide}
         onFocus={() => setNear(true)}
         onContextMenu={openByRightClick}
         {...card.hover}
@@ -90,7 +94,12 @@ export function ProjectGroup({ project, elsewhere, ids, isOpen, onFold, mark }: 
           <Icon name={isOpen ? 'folder-open' : 'folder'} />
         </button>
         {pages.hasProject ? (
-          <NavLink {...longPress} to={`/projects/${id}`} className="sb-ph-name cut">
+          <NavLink
+            {...longPress}
+            draggable={false}
+            to={`/projects/${id}`}
+            className="sb-ph-name cut"
+          >
             {name}
           </NavLink>
         ) : (
@@ -168,6 +177,7 @@ function NewTaskLink({ id, name, elsewhere, deviceName }: NewTaskLinkProps) {
   return (
     <Link
       to={`/new/${id}`}
+      draggable={false}
       className="qd-ib qd-ib--sm"
       aria-label={label}
       data-tip={

@@ -1,0 +1,3 @@
+// Arranges chats and projects by dragging.
+
+export { useSidebarDragDrop } from './useSidebarDragDrop.ts';
