@@ -62,7 +62,7 @@ export function useHoveredRow({ list, isBlocked }: HoverOptions) {
       under.current = title;
       const isNext = document.querySelector('.sb-card') !== null;
       wait(isNext ? NEXT_MS : FIRST_MS, () => {
-        if (under.current === title && title.isConnected && !isBusy(element!)) {
+        if (under.current === title && title.isConnected && !isBusy()) {
           setShown({ id, title });
         }
       });
@@ -102,6 +102,6 @@ export function useHoveredRow({ list, isBlocked }: HoverOptions) {
 }
 
 /** Something is dragged, or a menu is open. */
-function isBusy(list: HTMLElement): boolean {
-  return list.closest('.mv-drag') !== null || document.querySelector('[role="menu"]') !== null;
+function isBusy(): boolean {
+  return document.querySelector('.mv-drag, [role="menu"]') !== null;
 }

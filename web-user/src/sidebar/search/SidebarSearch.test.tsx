@@ -1,4 +1,4 @@
-import { act, screen } from '@testing-library/react';
+import { act, fireEvent, screen } from '@testing-library/react';
 import { beforeEach, expect, it, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { initI18n } from '#kit/text/language.ts';
@@ -46,12 +46,10 @@ it('finds chats by their title or their project, and opens the chosen one by key
 
 it('opens what was typed last, even before the list shows it', async () => {
   const { onOpen } = await openSearch();
-  const field = screen.getByRole<HTMLInputElement>('combobox');
+  const field = screen.getByRole('combobox');
   act(() => {
-    const write = Object.getOwnPropertyDescriptor(HTMLInputElement.prototype, 'value')!.set!;
-    write.call(field, 'new chat');
-    field.dispatchEvent(new InputEvent('input', { bubbles: true }));
-    field.dispatchEvent(new KeyboardEvent('keydown', { key: 'Enter', bubbles: true }));
+    fireEvent.change(field, { target: { value: 'new chat' } });
+    fireEvent.keyDown(field, { key: 'Enter' });
   });
   expect(onOpen.mock.calls).toEqual([['bare']]);
 });
