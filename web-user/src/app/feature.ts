@@ -1,7 +1,7 @@
-import type { Session } from '@qd/contracts/session.ts';
 import type { ComponentType, ReactElement, ReactNode, RefObject } from 'react';
 import type { RouteProps } from 'react-router';
 import type { AppServices } from './appServices.ts';
+import type { ShellSessionsReader } from './shell/index.ts';
 
 /** One part of the interface, and all the places where it plugs in. */
 export interface Feature {
@@ -22,7 +22,7 @@ export interface Feature {
 /** What the signed-in shell tells the features inside it. */
 export interface ShellFacts {
   userId: string;
-  sessions: readonly Session[];
+  sessions: ShellSessionsReader;
   /** Filled by the split view, for the shell's own commands. */
   splitRef: RefObject<SplitHandle | null>;
 }

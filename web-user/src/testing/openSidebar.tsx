@@ -1,5 +1,6 @@
 import type { Project } from '@qd/contracts/project.ts';
 import type { Session } from '@qd/contracts/session.ts';
+import { createStore } from '@qd/core/stores/store.ts';
 import { act, render } from '@testing-library/react';
 import type { ReactNode } from 'react';
 import { useLocation } from 'react-router';
@@ -46,7 +47,7 @@ export async function openSidebar(options: OpenSidebarOptions = {}) {
 
   const draw = (beside?: ReactNode) => (
     <SidebarStage app={app} toast={toast}>
-      <SplitProvider userId="u1" sessions={[]} projects={[]} titleOf={() => ''}>
+      <SplitProvider userId="u1" sessions={NO_LISTS} projects={[]} titleOf={() => ''}>
         <Path />
         <SidebarBody hasPage={hasEveryPage} {...props} />
         {beside}
@@ -61,3 +62,4 @@ export async function openSidebar(options: OpenSidebarOptions = {}) {
 }
 
 const hasEveryPage = () => true;
+const NO_LISTS = createStore({ lists: {}, isLoaded: true });

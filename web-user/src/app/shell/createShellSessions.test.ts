@@ -5,7 +5,7 @@ import { settlePromises } from '@qd/core/testing/fakeScheduler.ts';
 import { fakeSession } from '@qd/core/testing/fixtures.ts';
 import { expect, it } from 'vitest';
 import { createShellSessions } from './createShellSessions.ts';
-import type { ShellSessions } from './shellContext.tsx';
+import type { ShellSessions } from './sessionLists.ts';
 
 interface Filter {
   workspace_id?: string;

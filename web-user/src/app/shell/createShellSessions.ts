@@ -4,8 +4,7 @@ import { isRecord } from '@qd/core/json.ts';
 import { createStore, type Store } from '@qd/core/stores/store.ts';
 import type { UserEventRecord } from '../services/userEvents.ts';
 import { loadSessions, recentSessions } from './loadSessions.ts';
-import { mergeLists, updatedSince, upsertSessions } from './sessionLists.ts';
-import type { ShellSessions } from './shellContext.tsx';
+import { mergeLists, updatedSince, upsertSessions, type ShellSessions } from './sessionLists.ts';
 
 /** So many changes at once may not be all of them. */
 const CHANGES_LIMIT = 100;
@@ -14,6 +13,9 @@ export interface ShellSessionsState {
   readonly lists: ShellSessions;
   readonly isLoaded: boolean;
 }
+
+/** For all who read the lists. */
+export type ShellSessionsReader = Pick<Store<ShellSessionsState>, 'getState' | 'subscribe'>;
 
 /** The recent sessions of one workspace. Nothing here rejects: what can't be loaded stays as it was. */
 export interface ShellSessionsStore extends Store<ShellSessionsState> {

@@ -14,7 +14,9 @@ export {
   type HandoffDraft,
 } from './handoffDrafts.ts';
 export { PageHeader, type PageHeaderProps } from './PageHeader.tsx';
-export { byNewest, uniqueSessions } from './sessionLists.ts';
+export type { ShellSessionsReader } from './createShellSessions.ts';
+export { listedSessions, newestSessions, type ShellSessions } from './sessionLists.ts';
+export { useSettingsBack, type SettingsBack } from './settingsBack.ts';
 export {
   ShellContextProvider,
   useShell,
@@ -25,10 +27,9 @@ export {
   type SessionMenuExtras,
   type SessionMenuRequest,
   type SessionMoveRequest,
-  type SettingsBack,
   type ShellActions,
-  type ShellSessions,
   type ShellValue,
 } from './shellContext.tsx';
 export { useShellData } from './useShellData.ts';
+export { useListedSession, useShellSessions } from './useShellSessions.ts';
 export type { ShellToast } from './useShellToast.ts';

@@ -2,7 +2,9 @@ import type { Session, SessionState } from '@qd/contracts/session.ts';
 import { deepEqual } from '@qd/core/deepEqual.ts';
 import { withEntry } from '@qd/core/stores/store.ts';
 import { reuseRecords } from './reuseRecords.ts';
-import type { ShellSessions } from './shellContext.tsx';
+
+/** Recent sessions by project id; those outside any project under the empty text. Each is there once. */
+export type ShellSessions = Readonly<Record<string, readonly Session[]>>;
 
 /** The longest page that the service gives, and the longest list that is kept. */
 export const SESSION_LIST_LIMIT = 200;
@@ -97,6 +99,11 @@ export function listedSessions(lists: ShellSessions): readonly Session[] {
     .filter(({ state }) => !HIDDEN_STATES.includes(state));
 }
 
+/** Those that the user still has to do with, the latest change first. */
+export function newestSessions(lists: ShellSessions): readonly Session[] {
+  return listedSessions(lists).toSorted(byNewest);
+}
+
 /**
  * From when on to ask for changes: a little before the newest one that is known, since the service
  * may write slightly out of order. Nothing without any session.
@@ -108,7 +115,7 @@ export function updatedSince(lists: ShellSessions, marginMs = 5000): string | un
 }
 
 /** For sorting: the latest change first. */
-export function byNewest(a: Session, b: Session): number {
+function byNewest(a: Session, b: Session): number {
   const [aTime, bTime] = [changeTime(a), changeTime(b)];
   if (aTime === bTime) return 0;
   return aTime > bTime ? -1 : 1;

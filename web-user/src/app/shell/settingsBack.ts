@@ -1,9 +1,12 @@
 import type { Session } from '@qd/contracts/session.ts';
 import type { TextPair } from '@qd/core/text.ts';
+import { useMemo } from 'react';
 import { commonWords } from '#kit/text/commonWords.ts';
-import type { Translate } from '#kit/text/useT.ts';
-import { listedSessions } from './sessionLists.ts';
-import type { SettingsBack, ShellSessions } from './shellContext.tsx';
+import { useT, type Translate } from '#kit/text/useT.ts';
+import { useAppServices } from '../AppServicesProvider.tsx';
+import { useStore } from '../useStore.ts';
+import { listedSessions, type ShellSessions } from './sessionLists.ts';
+import { useShellSessions } from './useShellSessions.ts';
 
 const texts = {
   waitOne: { zh: '返回 · {n} 个任务等你处理', en: 'Back · {n} needs you' },
@@ -11,6 +14,24 @@ const texts = {
   unread: { zh: '返回 · {n} 个任务已完成', en: 'Back · {n} finished' },
   run: { zh: '返回 · {n} 个任务进行中', en: 'Back · {n} running' },
 } satisfies Record<string, TextPair>;
+
+/** What waits behind the settings, for their back button. */
+export interface SettingsBack {
+  kind: 'wait' | 'unread' | 'run' | null;
+  count: number;
+  label: string;
+}
+
+export function useSettingsBack(): SettingsBack {
+  const t = useT();
+  const sessions = useShellSessions();
+  const unreadCount = useStore(useAppServices().stores.sidebar, countUnread);
+  return useMemo(() => settingsBack(sessions, unreadCount, t), [sessions, unreadCount, t]);
+}
+
+function countUnread({ unreadBySession }: { unreadBySession: object }): number {
+  return Object.keys(unreadBySession).length;
+}
 
 /** The most urgent thing that waits behind the settings. */
 export function settingsBack(

@@ -1,4 +1,4 @@
-import { fakeSession } from '@qd/core/testing/fixtures.ts';
+import { createStore } from '@qd/core/stores/store.ts';
 import { act, render, renderHook, screen } from '@testing-library/react';
 import { useEffect } from 'react';
 import { expect, it, vi } from 'vitest';
@@ -13,7 +13,7 @@ import {
 function fakeShell(fields: Partial<ShellValue> = {}): ShellValue {
   return {
     projects,
-    sessions: {},
+    sessions,
     reloadSessions: async () => {},
     openDrawer: () => {},
     actionTick: 0,
@@ -24,12 +24,12 @@ function fakeShell(fields: Partial<ShellValue> = {}): ShellValue {
     moveSession: () => {},
     settingsWeb: false,
     exitSettings: () => {},
-    settingsBack: { kind: null, count: 0, label: 'Back' },
     pendingNew: null,
     setPendingNew: () => {},
     ...fields,
   };
 }
+const sessions = createStore({ lists: {}, isLoaded: true });
 const projects: ShellValue['projects'] = {
   data: [],
   error: undefined,
@@ -52,7 +52,7 @@ it('draws a page that only acts when that concerns it, and then calls the newest
 
   const { rerender } = render(draw({}));
   const showToast = vi.fn();
-  rerender(draw({ sessions: { p1: [fakeSession()] }, showToast }));
+  rerender(draw({ pendingNew: null, showToast }));
   act(() => screen.getByRole('button').click());
   expect(showToast).toHaveBeenCalledWith('Saved');
   rerender(draw({ actionTick: 1 }));

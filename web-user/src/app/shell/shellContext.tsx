@@ -13,11 +13,13 @@ import {
 import type { HeldMessage, StagedFile } from '../heldThreads.ts';
 import type { AsyncData } from '../useAsyncData.ts';
 import { useLatest } from '#kit/ui/index.ts';
+import type { ShellSessionsReader } from './createShellSessions.ts';
 
 /** What the signed-in shell shares with its pages. */
 export interface ShellValue {
   projects: AsyncData<readonly Project[]>;
-  sessions: ShellSessions;
+  /** It changes all the time: `useShellSessions` follows it where sessions are shown. */
+  sessions: ShellSessionsReader;
   reloadSessions: () => Promise<void>;
   /** Opens the sidebar of the narrow layout. */
   openDrawer: () => void;
@@ -35,7 +37,6 @@ export interface ShellValue {
   /** The settings fill the window, with a way back of their own. */
   settingsWeb: boolean;
   exitSettings: () => void;
-  settingsBack: SettingsBack;
   /** The chat that is being created. */
   pendingNew: PendingNewTask | null;
   setPendingNew: Dispatch<SetStateAction<PendingNewTask | null>>;
@@ -72,16 +73,6 @@ export interface RenameOptions {
   isInView?: boolean;
 }
 
-/** Recent sessions by project id; those outside any project under the empty text. */
-export type ShellSessions = Readonly<Record<string, readonly Session[]>>;
-
-/** What waits behind the settings, for their back button. */
-export interface SettingsBack {
-  kind: 'wait' | 'unread' | 'run' | null;
-  count: number;
-  label: string;
-}
-
 /** The chat that is being created, from the moment when the user sends its first message. */
 export interface PendingNewTask {
   /** Of the first message. */
@@ -114,6 +105,7 @@ export interface PendingNewTask {
 export type ShellActions = Pick<
   ShellValue,
   | 'projects'
+  | 'sessions'
   | 'reloadSessions'
   | 'openDrawer'
   | 'actionTick'
@@ -136,10 +128,11 @@ export interface ShellContextProviderProps {
 
 export function ShellContextProvider({ value, children }: ShellContextProviderProps) {
   const latest = useLatest(value);
-  const { projects, actionTick, settingsWeb } = value;
+  const { projects, sessions, actionTick, settingsWeb } = value;
   const actions = useMemo<ShellActions>(
     () => ({
       projects,
+      sessions,
       actionTick,
       settingsWeb,
       reloadSessions: () => latest.current.reloadSessions(),
@@ -151,7 +144,7 @@ export function ShellContextProvider({ value, children }: ShellContextProviderPr
       moveSession: (request) => latest.current.moveSession(request),
       exitSettings: () => latest.current.exitSettings(),
     }),
-    [projects, actionTick, settingsWeb, latest],
+    [projects, sessions, actionTick, settingsWeb, latest],
   );
   return (
     <ShellContext value={value}>

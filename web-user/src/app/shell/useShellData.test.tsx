@@ -57,14 +57,15 @@ afterEach(() => void vi.useRealTimers());
 it('follows what the service reports, and leaves the rest as it is', async () => {
   const { result, userEvents, countOf } = await openShell();
   const { projects, sessions } = result.current;
-  expect(sessions).toEqual({ '': [], p1: [fakeSession()] });
+  const { lists } = sessions.getState();
+  expect(lists).toEqual({ '': [], p1: [fakeSession()] });
   await act(async () => result.current.navigate('/projects'));
   expect(countOf('session.ListRecentSessions')).toBe(2);
-  expect(result.current.sessions).toBe(sessions);
+  expect(sessions.getState().lists).toBe(lists);
 
   const payload = { session_id: 's1', state: 'waiting' };
   act(() => userEvents.emit({ event_type: PROJECT_STATE_EVENT, payload }));
-  expect(result.current.settingsBack).toMatchObject({ kind: 'wait', count: 1 });
+  expect(sessions.getState().lists.p1).toMatchObject([payload]);
   expect(result.current.projects).toBe(projects);
 });
 

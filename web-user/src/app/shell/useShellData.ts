@@ -1,17 +1,15 @@
 import { useEffect, useMemo, useReducer, useState } from 'react';
 import { useLocation } from 'react-router';
 import { useAppServices } from '../AppServicesProvider.tsx';
-import { useStore } from '../useStore.ts';
 import { useServices } from '../services/ServicesProvider.tsx';
-import { useT } from '#kit/text/useT.ts';
 import { useWorkspace } from '../workspace/index.ts';
 import { advanceSeenMarks, type SidebarSyncPort } from './advanceSeenMarks.ts';
 import { createShellSessions } from './createShellSessions.ts';
 import { keepSessionsFresh } from './keepSessionsFresh.ts';
-import { settingsBack } from './settingsBack.ts';
 import type { PendingNewTask } from './shellContext.tsx';
 import { useProjects } from './useProjects.ts';
 import { useSettingsMode } from './useSettingsMode.ts';
+import { useListedSession } from './useShellSessions.ts';
 import { useShellToast } from './useShellToast.ts';
 
 export interface ShellDataOptions {
@@ -19,9 +17,11 @@ export interface ShellDataOptions {
   sidebarSync?: SidebarSyncPort;
 }
 
-/** Everything that the signed-in shell keeps for its pages, loaded and kept fresh. */
+/**
+ * Everything that the signed-in shell keeps for its pages, loaded and kept fresh. The news of sessions
+ * draws nothing here, but only what shows them.
+ */
 export function useShellData({ sidebarSync }: ShellDataOptions = {}) {
-  const t = useT();
   const { userEvents } = useServices();
   const { api, realtime, stores } = useAppServices();
   const { call } = api;
@@ -31,7 +31,6 @@ export function useShellData({ sidebarSync }: ShellDataOptions = {}) {
   const projects = useProjects(call, workspaceId);
   const { data: projectList } = projects;
   const sessions = useMemo(() => createShellSessions(call, workspaceId), [call, workspaceId]);
-  const { lists, isLoaded } = useStore(sessions);
   useEffect(() => {
     if (!projectList) return;
     sidebarSync?.setProjects(projectList);
@@ -54,34 +53,23 @@ export function useShellData({ sidebarSync }: ShellDataOptions = {}) {
     [call, stores, sidebarSync],
   );
 
-  const unreadCount = useStore(stores.sidebar, countUnread);
-  const back = useMemo(() => settingsBack(lists, unreadCount, t), [lists, unreadCount, t]);
-
   const [pendingNew, setPendingNew] = useState<PendingNewTask | null>(null);
-  const hasArrived = Object.values(lists).some((list) =>
-    list.some(({ session_id }) => session_id === pendingNew?.sessionId),
-  );
+  const hasArrived = useListedSession(sessions, pendingNew?.sessionId) !== undefined;
   if (pendingNew && hasArrived) setPendingNew(null);
 
   const [actionTick, bumpActionTick] = useReducer((tick: number) => tick + 1, 0);
 
   return {
     projects,
-    sessions: lists,
-    sessionsLoaded: isLoaded,
+    sessions,
     reloadSessions: sessions.reload,
     actionTick,
     bumpActionTick,
     ...useShellToast(),
     ...useSettingsMode(),
-    settingsBack: back,
     pendingNew,
     setPendingNew,
   };
 }
 
 const NONE: ReadonlySet<string> = new Set();
-
-function countUnread({ unreadBySession }: { unreadBySession: object }): number {
-  return Object.keys(unreadBySession).length;
-}

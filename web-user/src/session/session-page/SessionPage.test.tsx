@@ -1,5 +1,6 @@
 import type { SocketEvent } from '@qd/contracts/realtime.ts';
 import type { Session } from '@qd/contracts/session.ts';
+import { createStore } from '@qd/core/stores/store.ts';
 import { fakeEvent, fakeSession } from '@qd/core/testing/fixtures.ts';
 import { act, render, screen } from '@testing-library/react';
 import { StrictMode } from 'react';
@@ -36,8 +37,9 @@ async function openPage({ session, state, answers }: OpenOptions = {}) {
     ...{ user: { user_id: 'u1' }, workspace: { workspace_id: 'w1' }, env: { state: 'running' } },
     ...{ ready: true, plan: { gated: false, summary: null }, reloadEnv: async () => {} },
   };
+  const sessions = createStore({ lists: {}, isLoaded: true });
   const shell = {
-    ...{ projects: { data: [] }, sessions: {}, actionTick: 0 },
+    ...{ projects: { data: [] }, sessions, actionTick: 0 },
     ...{ showToast: () => {}, reloadSessions: async () => {}, openDrawer: () => {} },
   };
   let history: unknown;

@@ -1,6 +1,7 @@
 import type { Session } from '@qd/contracts/session.ts';
 import type { RefObject } from 'react';
-import { byNewest } from '#app/shell/index.ts';
+import { newestSessions, type ShellSessions } from '#app/shell/index.ts';
+import { useStore } from '#app/useStore.ts';
 import { useT } from '#kit/text/useT.ts';
 import { Icon, Menu, MenuItem, MenuSection, MenuSeparator } from '#kit/ui/index.ts';
 import { useSplitShell } from './splitContext.ts';
@@ -23,7 +24,8 @@ export interface AddPanePopupProps {
 export function AddPanePopup({ view, anchor, at, onClose, onChoose }: AddPanePopupProps) {
   const t = useT();
   const { sessions, projects, titleOf } = useSplitShell();
-  const chats = addPaneCandidates(sessions, view);
+  const { lists } = useStore(sessions);
+  const chats = addPaneCandidates(lists, view);
   const label = t(texts.addChat);
   return (
     <Menu
@@ -60,10 +62,8 @@ export function AddPanePopup({ view, anchor, at, onClose, onChoose }: AddPanePop
 }
 
 /** The newest chats that are in no pane yet. */
-function addPaneCandidates(sessions: readonly Session[], { cells }: SplitState): Session[] {
-  return sessions
-    .filter(({ state }) => state !== 'archived' && state !== 'deleted')
-    .toSorted(byNewest)
+function addPaneCandidates(lists: ShellSessions, { cells }: SplitState): Session[] {
+  return newestSessions(lists)
     .filter(({ session_id: id }) => !cells.includes(id))
     .slice(0, MAX_CHATS);
 }

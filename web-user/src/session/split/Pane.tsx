@@ -9,12 +9,14 @@ import {
   type ReactNode,
 } from 'react';
 import { ErrorBoundary } from '#app/ErrorBoundary.tsx';
+import { useListedSession } from '#app/shell/index.ts';
 import { pageMark } from '#app/shortcuts/index.ts';
 import { useT } from '#kit/text/useT.ts';
 import { DialogTitleScope, Icon, IconButton } from '#kit/ui/index.ts';
 import { AddPanePopup } from './AddPanePopup.tsx';
 import { focusActiveComposer } from './focusActiveComposer.ts';
 import type { SessionPane } from './sessionPane.ts';
+import { useSplitShell } from './splitContext.ts';
 import { SplitLayoutPicker } from './SplitLayoutPicker.tsx';
 import type { SplitState } from './splitState.ts';
 import { splitTexts as texts } from './splitTexts.ts';
@@ -28,8 +30,6 @@ export interface PaneProps {
   isSplit: boolean;
   /** How many tracks of the grid it covers. */
   span: number;
-  /** Of the chat. */
-  title: string;
   /** All panes, for one that has no session. */
   view?: SplitState;
   renderSession: (id: string, pane?: SessionPane) => ReactElement;
@@ -40,7 +40,7 @@ export interface PaneProps {
 
 /** One place of the split view; without one, the place of the page. */
 export const Pane = memo(function Pane(props: PaneProps) {
-  const { index, id, isActive, paneKey, isSplit, span, title, view, actions } = props;
+  const { index, id, isActive, paneKey, isSplit, span, view, actions } = props;
   const t = useT();
 
   function activateByKey(event: KeyboardEvent): void {
@@ -72,9 +72,9 @@ export const Pane = memo(function Pane(props: PaneProps) {
         fallback={isSplit ? <PaneFailure onClose={() => actions.close(index)} /> : undefined}
       >
         {id !== null ? (
-          <DialogTitleScope label={title}>
+          <ChatTitleScope id={isSplit ? id : null}>
             <SessionContent {...props} id={id} />
-          </DialogTitleScope>
+          </ChatTitleScope>
         ) : isActive ? (
           <>
             {props.children}
@@ -92,6 +92,13 @@ export const Pane = memo(function Pane(props: PaneProps) {
     </div>
   );
 });
+
+/** Side by side, dialogs say which chat they are about. */
+function ChatTitleScope({ id, children }: { id: string | null; children: ReactNode }) {
+  const { sessions, titleOf } = useSplitShell();
+  const session = useListedSession(sessions, id);
+  return <DialogTitleScope label={session ? titleOf(session) : ''}>{children}</DialogTitleScope>;
+}
 
 /** The session's page. It is drawn anew only when something changes for it. */
 function SessionContent({

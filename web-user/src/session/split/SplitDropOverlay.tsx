@@ -1,4 +1,5 @@
 import { useState, type DragEvent, type RefObject } from 'react';
+import { useListedSession } from '#app/shell/index.ts';
 import { useT } from '#kit/text/useT.ts';
 import { classNames, Icon } from '#kit/ui/index.ts';
 import { placeSessionInSplit, type PlaceResult } from './placeSession.ts';
@@ -24,6 +25,7 @@ export function SplitDropOverlay({ grid, split, drag, onPlace }: SplitDropOverla
   const t = useT();
   const { sessions, titleOf } = useSplitShell();
   const { view, routeId, endDrag } = split;
+  const current = useListedSession(sessions, routeId);
   const [area] = useState(() => {
     const element = isSplit(view) ? grid.current : grid.current?.closest('main');
     return element?.getBoundingClientRect();
@@ -69,7 +71,6 @@ export function SplitDropOverlay({ grid, split, drag, onPlace }: SplitDropOverla
       height: `${height * 100}%`,
     };
   };
-  const current = sessions.find(({ session_id: id }) => id === routeId);
   const action = preview && t(ACTION_TEXTS[preview.kind]);
   return (
     <div

@@ -3,7 +3,7 @@ import { useParams } from 'react-router';
 import { classNames } from '#kit/ui/index.ts';
 import { Pane, type PaneProps } from './Pane.tsx';
 import './split.css';
-import { useSplitShell, useSplitView } from './splitContext.ts';
+import { useSplitView } from './splitContext.ts';
 import { SplitDropOverlay } from './SplitDropOverlay.tsx';
 import { cellSpan } from './splitGeometry.ts';
 import { EMPTY_SPLIT, isSplit, type SplitState } from './splitState.ts';
@@ -22,7 +22,6 @@ export interface SplitGridProps extends Pick<PaneProps, 'renderSession'> {
  */
 export function SplitGrid({ renderSession, children }: SplitGridProps) {
   const split = useSplitView();
-  const { sessions, titleOf } = useSplitShell();
   const { sessionId = null } = useParams();
   const view = split?.view ?? EMPTY_SPLIT;
   const isOn = isSplit(view);
@@ -44,24 +43,20 @@ export function SplitGrid({ renderSession, children }: SplitGridProps) {
       {/* In an order that never changes: an element that moves in the page would begin anew. */}
       {cells
         .toSorted((a, b) => (a.paneKey < b.paneKey ? -1 : 1))
-        .map(({ paneKey, ...cell }) => {
-          const session = sessions.find(({ session_id: id }) => id === cell.id);
-          return (
-            <Pane
-              key={paneKey}
-              {...cell}
-              paneKey={paneKey}
-              view={cell.id === null ? view : undefined}
-              isSplit={isOn}
-              span={cellSpan(view.n, columns, cell.index)}
-              title={isOn && session ? titleOf(session) : ''}
-              renderSession={renderSession}
-              actions={actions}
-            >
-              {cell.id === null && cell.isActive ? children : undefined}
-            </Pane>
-          );
-        })}
+        .map(({ paneKey, ...cell }) => (
+          <Pane
+            key={paneKey}
+            {...cell}
+            paneKey={paneKey}
+            view={cell.id === null ? view : undefined}
+            isSplit={isOn}
+            span={cellSpan(view.n, columns, cell.index)}
+            renderSession={renderSession}
+            actions={actions}
+          >
+            {cell.id === null && cell.isActive ? children : undefined}
+          </Pane>
+        ))}
       {split?.available && split.drag && (
         <SplitDropOverlay grid={grid} split={split} drag={split.drag} onPlace={actions.place} />
       )}

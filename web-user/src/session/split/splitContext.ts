@@ -1,11 +1,12 @@
 import type { Project } from '@qd/contracts/project.ts';
 import type { Session } from '@qd/contracts/session.ts';
 import { createContext, use, type DragEvent } from 'react';
+import type { ShellSessionsReader } from '#app/shell/index.ts';
 import type { SplitState } from './splitState.ts';
 
 /** What the panes need to know of the chats around them. */
 export interface SplitShell {
-  sessions: readonly Session[];
+  sessions: ShellSessionsReader;
   projects: readonly Pick<Project, 'project_id' | 'name'>[];
   titleOf: (session: Session) => string;
 }

@@ -1,3 +1,4 @@
+import { createStore } from '@qd/core/stores/store.ts';
 import { render, screen } from '@testing-library/react';
 import type { ReactNode } from 'react';
 import { MemoryRouter, Route, useLocation } from 'react-router';
@@ -29,11 +30,12 @@ it('nests the first feature outermost', () => {
     { name: 'b' },
     { name: 'c', ShellProvider: wrapperOf('c'), ShellInner: wrapperOf('c-inner') },
   ];
+  const sessions = createStore({ lists: {}, isLoaded: true });
   render(
     <FeatureShellProviders features={features}>
       <FeatureShellInners
         features={features}
-        shell={{ userId: 'u1', sessions: [], splitRef: { current: null } }}
+        shell={{ userId: 'u1', sessions, splitRef: { current: null } }}
       >
         Page
       </FeatureShellInners>

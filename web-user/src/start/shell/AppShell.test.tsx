@@ -1,6 +1,7 @@
 import type { Session } from '@qd/contracts/session.ts';
 import { fakeSession } from '@qd/core/testing/fixtures.ts';
 import { act, fireEvent, render, screen } from '@testing-library/react';
+import { useEffect } from 'react';
 import { MemoryRouter, Route, useLocation } from 'react-router';
 import { beforeEach, expect, it, vi } from 'vitest';
 import { page } from 'vitest/browser';
@@ -12,20 +13,23 @@ import { PlatformProvider } from '#app/platform/PlatformProvider.tsx';
 import { preferencesFeature } from '#app/preferences/preferencesFeature.tsx';
 import type { Services } from '#app/services/services.ts';
 import { ServicesProvider } from '#app/services/ServicesProvider.tsx';
-import { createUserEventRouter } from '#app/services/userEvents.ts';
+import { createUserEventRouter, PROJECT_STATE_EVENT } from '#app/services/userEvents.ts';
 import { shortcutsFeature } from '#app/shortcuts/shortcutsFeature.ts';
 import { fakePlatform } from '#testing/fakePlatform.ts';
 import { initI18n } from '#kit/text/language.ts';
 import { useToast } from '#kit/ui/index.ts';
 import { WorkspaceProvider } from '#app/workspace/index.ts';
-import { PageHeader } from '#app/shell/PageHeader.tsx';
+import { PageHeader, useShell } from '#app/shell/index.ts';
 import { ShellRoot } from './ShellRoot.tsx';
 
 const undo = vi.fn();
+const onDraw = vi.fn();
 
 function Page() {
   const { pathname } = useLocation();
   const toast = useToast();
+  useShell();
+  useEffect(() => onDraw());
   return (
     <>
       <PageHeader>{pathname}</PageHeader>
@@ -86,6 +90,7 @@ async function openShell(path: string, sessions: Session[] = []) {
   await screen.findByText(path);
   // The lists come after the page.
   await act(async () => {});
+  return services;
 }
 
 const links = () => screen.getAllByRole('link').map((link) => link.ariaLabel ?? link.textContent);
@@ -195,6 +200,19 @@ it('goes through the chats by keyboard, the newest first', async () => {
   });
   const [oldest, middle, newest] = ['old', 'mid', 'new'].map((id) => `/sessions/${id}`);
   expect(seen).toEqual([newest, middle, newest, newest, oldest, oldest, '/']);
+});
+
+it('draws nothing for the news of a chat, and still knows the order at the next key', async () => {
+  const chat = (id: string, day: number) =>
+    fakeSession({ session_id: id, updated_at: `2026-01-0${day}T00:00:00Z` });
+  const { userEvents } = await openShell('/sessions/s2', [chat('s1', 1), chat('s2', 2)]);
+  onDraw.mockClear();
+  act(() => userEvents.emit({ event_type: PROJECT_STATE_EVENT, payload: chat('s1', 3) }));
+  act(() => userEvents.emit({ event_type: PROJECT_STATE_EVENT, payload: chat('s2', 4) }));
+  act(() => userEvents.emit({ event_type: PROJECT_STATE_EVENT, payload: chat('s1', 5) }));
+  expect(onDraw).not.toHaveBeenCalled();
+  press('Digit1', { ctrlKey: true });
+  expect(path()).toBe('/sessions/s1');
 });
 
 it('lists a command only when there is something for it to do', async () => {

@@ -19,9 +19,7 @@ import { useWorkspace } from '#app/workspace/index.ts';
 import { settingsTabsFor } from './commands/settingsTabs.ts';
 import { OpenChatCommands } from './commands/OpenChatCommands.tsx';
 import { useShellCommands } from './commands/useShellCommands.ts';
-import { byNewest, listedSessions, uniqueSessions } from '#app/shell/sessionLists.ts';
-import { ShellContextProvider } from '#app/shell/shellContext.tsx';
-import { useShellData } from '#app/shell/useShellData.ts';
+import { newestSessions, ShellContextProvider, useShellData } from '#app/shell/index.ts';
 import './shell.css';
 import { showsSidebar } from './shellNav.ts';
 import { ShellFrame } from './ShellFrame.tsx';
@@ -47,10 +45,8 @@ export function AppShell({ features, children }: AppShellProps) {
   const { user, workspace } = useWorkspace();
   const { user_id: userId } = user;
   useGreetingActivity(greetingScope(userId, workspace.workspace_id));
-  const sessions = useMemo(() => uniqueSessions(listedSessions(shell.sessions)), [shell.sessions]);
-  const order = useMemo(() => sessions.toSorted(byNewest), [sessions]);
+  const { sessions } = shell;
   const openId = useMatch('/sessions/:sessionId')?.params.sessionId;
-  const openChat = sessions.find(({ session_id }) => session_id === openId);
 
   const isWide = useWideLayout();
   const isPhone = useMediaQuery('(max-width: 767px)');
@@ -62,6 +58,7 @@ export function AppShell({ features, children }: AppShellProps) {
 
   const hasPage = useMemo(() => createPageFinder(features), [features]);
   const splitRef = useRef<SplitHandle>(null);
+  const inSplit = () => (splitRef.current?.view.n ?? 0) > 0;
   const search = useSidebarSearch();
   function openSearch(): void {
     if (isPhone) drawer.open();
@@ -70,14 +67,14 @@ export function AppShell({ features, children }: AppShellProps) {
   }
   const hasChats = hasPage('/sessions/any');
   useShellCommands({
-    cur: openChat,
-    order,
+    openId,
+    listChats: () => newestSessions(sessions.getState().lists),
     settingsTabs: settingsTabsFor(false),
     hasPage,
     toggleSidebar: () => (isPhone ? drawer.toggle() : setCollapsed(!isCollapsed)),
     toast: showToast,
     openSearch: hasChats ? openSearch : undefined,
-    inSplit: () => (splitRef.current?.view.n ?? 0) > 0,
+    inSplit,
   });
 
   const { element: sessionSheets, ...sheets } = useSessionSheets();
@@ -110,7 +107,7 @@ export function AppShell({ features, children }: AppShellProps) {
             >
               {children}
             </ShellFrame>
-            {openChat && <OpenChatCommands session={openChat} />}
+            <OpenChatCommands openId={openId} hasPage={hasPage} inSplit={inSplit} />
             {sessionSheets}
             {search.element}
             <ShellToast toast={toast} onClose={clearToast} />

@@ -1,6 +1,6 @@
 import { useMemo } from 'react';
 import { useAppServices } from '#app/AppServicesProvider.tsx';
-import { useShell } from '#app/shell/index.ts';
+import { useShellSessions } from '#app/shell/index.ts';
 import { useStore } from '#app/useStore.ts';
 import { useWorkspace } from '#app/workspace/index.ts';
 import { BrandGlyph, useDelayedFlag } from '#kit/ui/index.ts';
@@ -38,7 +38,7 @@ export function NewTaskGreeting({ projectId, busy }: NewTaskGreetingProps) {
 
 function Greeting({ projectId, busy }: { projectId: string | null; busy: boolean }) {
   const { user, workspace } = useWorkspace();
-  const { sessions } = useShell();
+  const sessions = useShellSessions();
   const unread = useStore(
     useAppServices().stores.sidebar,
     ({ unreadBySession }) => unreadBySession,

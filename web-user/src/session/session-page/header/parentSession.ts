@@ -1,8 +1,7 @@
 import type { Session } from '@qd/contracts/session.ts';
-import { useMemo } from 'react';
 import { useAppServices } from '#app/AppServicesProvider.tsx';
 import { useSessionTitle } from '#app/sessions/index.ts';
-import { useShell } from '#app/shell/index.ts';
+import { useListedSession, useShellActions } from '#app/shell/index.ts';
 import { useAsyncData } from '#app/useAsyncData.ts';
 
 /** The chat whose agent began this one. */
@@ -22,16 +21,7 @@ export function useParentSessionTitle(parentId: string | undefined): string | nu
 
 function useParentSession(parentId: string | undefined): Session | null | undefined {
   const { api } = useAppServices();
-  const { sessions } = useShell();
-  const listed = useMemo(
-    () =>
-      parentId === undefined
-        ? undefined
-        : Object.values(sessions)
-            .flat()
-            .find(({ session_id }) => session_id === parentId),
-    [sessions, parentId],
-  );
+  const listed = useListedSession(useShellActions().sessions, parentId);
   const isAsked = parentId !== undefined && !listed;
   const { data, error } = useAsyncData(
     async () =>

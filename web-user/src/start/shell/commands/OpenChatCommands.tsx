@@ -1,13 +1,34 @@
 import type { Session } from '@qd/contracts/session.ts';
 import { selectSession } from '@qd/core/stores/sessions.ts';
+import type { ReactNode } from 'react';
+import { useNavigate } from 'react-router';
 import { useAppServices } from '#app/AppServicesProvider.tsx';
 import { useCaps } from '#app/platformHooks.ts';
-import { useShellActions } from '#app/shell/index.ts';
+import { useListedSession, useShellActions } from '#app/shell/index.ts';
 import { useShortcut, type ShortcutHandler } from '#app/shortcuts/index.ts';
 import { useSessionCommands } from '#sidebar/session-menu/index.ts';
+import type { HasPage } from '../../features/findPage.ts';
 
-/** What keys and command menu do to the open chat. */
-export function OpenChatCommands({ session: listed }: { session: Session }): null {
+export interface OpenChatCommandsProps {
+  openId: string | undefined;
+  hasPage: HasPage;
+  /** Split view has a command of its own for closing. */
+  inSplit: () => boolean;
+}
+
+/** What keys and command menu do to the open chat. It follows that chat, so that the shell need not. */
+export function OpenChatCommands({ openId, ...props }: OpenChatCommandsProps): ReactNode {
+  const session = useListedSession(useShellActions().sessions, openId);
+  const isOver = !session || session.state === 'archived' || session.state === 'deleted';
+  return !isOver && <Commands session={session} {...props} />;
+}
+
+interface CommandsProps extends Omit<OpenChatCommandsProps, 'openId'> {
+  session: Session;
+}
+
+function Commands({ session: listed, hasPage, inSplit }: CommandsProps): null {
+  const navigate = useNavigate();
   const { sessions } = useAppServices().stores;
   const { isClient } = useCaps();
   const { renameSession } = useShellActions();
@@ -18,6 +39,10 @@ export function OpenChatCommands({ session: listed }: { session: Session }): nul
     run: () => void run(selectSession(listed.session_id)(sessions.getState()) ?? listed),
   });
 
+  useShortcut(
+    'close',
+    hasPage('/') ? { when: () => !inSplit(), run: () => void navigate('/') } : null,
+  );
   useShortcut('rename', command(renameSession));
   useShortcut(
     'pin',

@@ -19,9 +19,9 @@ import { SHELL_COMMAND_TEXT } from './shellCommandTexts.ts';
 
 export interface ShellCommandsInput {
   /** The session whose page is open. */
-  cur: Session | undefined;
-  /** All listed sessions, the newest first. */
-  order: readonly Session[];
+  openId: string | undefined;
+  /** All listed sessions, the newest first. Asked when a key is pressed: they change all the time. */
+  listChats: () => readonly Session[];
   settingsTabs: readonly SettingsTab[];
   hasPage: HasPage;
   toggleSidebar: () => void;
@@ -78,7 +78,8 @@ function useGeneralCommands(input: ShellCommandsInput): void {
   useShortcut('newProject', openNewProject && { run: () => openNewProject('any') });
 }
 
-function useChatListCommands({ cur, order, hasPage, toast, inSplit }: ShellCommandsInput): void {
+function useChatListCommands(input: ShellCommandsInput): void {
+  const { openId, listChats, hasPage, toast, inSplit } = input;
   const t = useT();
   const navigate = useNavigate();
   const sync = useSidebarSync();
@@ -89,7 +90,7 @@ function useChatListCommands({ cur, order, hasPage, toast, inSplit }: ShellComma
     if (session) void navigate(chatPath(session.session_id));
   }
   function openNextInNeed(): void {
-    const session = nextChatInNeed(order, cur);
+    const session = nextChatInNeed(listChats(), openId);
     if (session) openChat(session);
     else toast(t(SHELL_COMMAND_TEXT.noneNeedsYou));
   }
@@ -101,18 +102,17 @@ function useChatListCommands({ cur, order, hasPage, toast, inSplit }: ShellComma
   }
   const stepCommand = (step: 1 | -1): ShortcutHandler => ({
     when: () => !inSplit?.(),
-    run: () => openChat(neighbourChat(order, cur, step)),
+    run: () => openChat(neighbourChat(listChats(), openId, step)),
   });
 
   useShortcut('prevChat', hasChats ? stepCommand(-1) : null);
   useShortcut('nextChat', hasChats ? stepCommand(1) : null);
-  useShortcut('gotoChat', hasChats ? { run: (digit = 0) => openChat(order[digit - 1]) } : null);
+  useShortcut(
+    'gotoChat',
+    hasChats ? { run: (digit = 0) => openChat(listChats()[digit - 1]) } : null,
+  );
   useShortcut('needsYou', hasChats ? { run: openNextInNeed } : null);
   useShortcut('clearUnread', hasChats ? { run: markAllRead } : null);
-  useShortcut(
-    'close',
-    cur && hasPage('/') ? { when: () => !inSplit?.(), run: () => void navigate('/') } : null,
-  );
 }
 
 /** Entries that lead to the pages of the settings and of the interface. */
