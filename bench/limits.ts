@@ -85,6 +85,12 @@ export const TIMELINE_LIMITS = {
   find: { what: 'longest frame while finding a letter', limit: 100, unit: 'ms' },
 } satisfies Record<string, Limit>;
 
+export const CHAT_PAGE_LIMITS = {
+  letter: { what: 'work for a letter typed beside an answer, 95 %', limit: 16, unit: 'ms' },
+  longWord: { what: 'the same behind 30,000 letters without a blank', limit: 32, unit: 'ms' },
+  reopen: { what: 'go back to a chat until its end shows', limit: 100, unit: 'ms' },
+} satisfies Record<string, Limit>;
+
 export const PANES_LIMITS = {
   frame: { what: 'longest frame while scrolling beside an answer', limit: 34, unit: 'ms' },
   late: { what: 'frames of more than 20 ms in 2 s of it', limit: 3, unit: '' },

@@ -15,6 +15,7 @@ const BENCHES: Record<string, () => Promise<{ default: () => Promise<Figure[]> }
   sidebarView: () => import('./sidebarView.ts'),
   markdown: () => import('./markdown.ts'),
   timeline: () => import('./timelineView.ts'),
+  chat: () => import('./chatPage.ts'),
   panes: () => import('./panes.ts'),
   memory: () => import('./memory.ts'),
 };

@@ -66,11 +66,12 @@ export function createDrawerResizer({ host, mirror, handle, options }: DrawerRes
 
   /** Fits the drawer into the page as it is now. */
   function fit({ open, width, maximized } = options()): void {
-    const total = host()?.clientWidth;
-    if (total === undefined) return;
+    const page = host();
+    if (!page) return;
     const isFull = open && maximized;
-    const openWidth = isFull ? total : clampWidth(width, total);
-    shown = { open, isFull, width: open ? openWidth : 0 };
+    shown = { open, isFull, width: 0 };
+    // Only now: the question makes the browser lay out a page that has just been drawn.
+    if (open) shown.width = isFull ? page.clientWidth : clampWidth(width, page.clientWidth);
     redraw();
   }
 

@@ -14,6 +14,7 @@ function open(props: Partial<MessageEditorProps> = {}) {
     onStopForEdit: vi.fn(async () => void calls.push('stop')),
     onSubmit: vi.fn(async (text: string) => void calls.push(text)),
     onClose: vi.fn(() => void calls.push('close')),
+    onLeave: vi.fn(() => void calls.push('leave')),
   };
   const editor = (
     <MessageEditor text="Go" draftKey="s1|m1" interrupts={false} {...handlers} {...props} />
@@ -31,7 +32,7 @@ it('stops the turn first, and keeps the text when that fails', async () => {
   expect([box().value, calls]).toEqual(['Go home\nnow', []]);
 
   await userEvent.click(screen.getByRole('button', { name: 'Rerun' }));
-  await waitFor(() => expect(calls).toEqual(['stop', 'Go home\nnow', 'close']));
+  await waitFor(() => expect(calls).toEqual(['stop', 'Go home\nnow', 'close', 'leave']));
 });
 
 it.each([
@@ -52,7 +53,7 @@ it('brings back what was typed when its page went away, but not what was discard
   const second = open();
   expect(box().value).toBe('Go on');
   await userEvent.keyboard('{Escape}');
-  expect(second.calls).toEqual(['close']);
+  expect(second.calls).toEqual(['close', 'leave']);
   second.unmount();
   open();
   expect(box().value).toBe('Go');

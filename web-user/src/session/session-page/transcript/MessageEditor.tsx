@@ -20,6 +20,8 @@ export interface MessageEditorProps {
   onStopForEdit: () => Promise<void>;
   onSubmit: (text: string) => Promise<void>;
   onClose: () => void;
+  /** Takes the focus from the editor, unless the user has gone on to something else. */
+  onLeave: () => void;
 }
 
 /** What was typed in editors that went away with their page. */
@@ -34,17 +36,21 @@ export function MessageEditor(props: MessageEditorProps) {
   const [error, setError] = useState('');
   const isChanged = text.trim() !== '' && text !== original;
   const isBusy = stage !== 'open';
+  const box = useRef<HTMLDivElement>(null);
   const field = useRef<HTMLTextAreaElement>(null);
   useEffect(() => {
     // The user goes on where the message ends.
     field.current?.setSelectionRange(-1, -1);
     // What belongs to the text may lie behind the dock.
-    field.current?.parentElement?.scrollIntoView({ block: 'nearest' });
+    box.current?.scrollIntoView({ block: 'nearest' });
   }, []);
 
   function close(): void {
     drafts.delete(draftKey);
+    const { activeElement } = document;
+    const isHere = activeElement === document.body || box.current?.contains(activeElement);
     props.onClose();
+    if (isHere) props.onLeave();
   }
 
   async function submit(): Promise<void> {
@@ -74,7 +80,7 @@ export function MessageEditor(props: MessageEditorProps) {
   }
 
   return (
-    <div className="msg-edit">
+    <div ref={box} className="msg-edit">
       <textarea
         ref={field}
         // oxlint-disable-next-line jsx_a11y/no-autofocus -- the user has just asked for it

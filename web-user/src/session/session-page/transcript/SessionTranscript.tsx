@@ -16,6 +16,7 @@ import {
 import { PreviewOpenProvider } from '#panel/preview-links/SitePreviewLink.tsx';
 import { approvalRowRenderers } from '../../approvals/index.ts';
 import { MessageAttachments } from '../../attachments/index.ts';
+import { findLiveComposer } from '../../composer/index.ts';
 import { SubagentRowEnvProvider, subagentRowRenderers } from '../../subagents/index.ts';
 import {
   Timeline,
@@ -161,6 +162,7 @@ function useEditEnv({
                   editMessage(seq, changed, attachments?.map(attachmentToWire))
                 }
                 onClose={close}
+                onLeave={() => findLiveComposer(sessionId)?.focus()}
               />
             ),
           }

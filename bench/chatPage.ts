@@ -1,0 +1,104 @@
+import { startLocalService } from '@qd/local-service';
+import { chromium, type Page } from 'playwright';
+import { build } from '../tools/build.ts';
+import { chromiumOptions } from '../tools/chromium.ts';
+import { serveWeb } from '../tools/serveWeb.ts';
+import { atShare, type Figure, figures } from './figure.ts';
+import { CHAT_PAGE_LIMITS } from './limits.ts';
+import { sessionEvents } from './timelineView/sessionEvents.ts';
+
+/** The whole page of a chat: how typing feels while the agent writes, and going back to a chat. */
+
+const ROUNDS = 5;
+const ROW_COUNT = 50_000;
+const LETTERS = 60;
+/** The agent thinks first. */
+const WRITES_AFTER_MS = 2500;
+
+export default async function measureChatPage(): Promise<Figure[]> {
+  await build(['web']);
+  const service = await startLocalService({ withSamples: true, log: () => {} });
+  const { session } = service.state.sessions.get('s_review')!;
+  const long = { ...session, session_id: 's_long', title: 'Long' };
+  service.state.addSession(long, sessionEvents(long.session_id, ROW_COUNT));
+  const server = await serveWeb({ serviceUrl: service.url, port: 0 });
+  const browser = await chromium.launch(chromiumOptions);
+  try {
+    const page = await browser.newPage({ locale: 'en', viewport: { width: 1280, height: 900 } });
+    await page.goto(server.url);
+    await page.getByRole('button', { name: 'Continue with Tolvenar' }).click();
+    await openWhole(page, long.session_id);
+
+    const letter: number[] = [];
+    const longWord: number[] = [];
+    const reopen: number[] = [];
+    while (letter.length < ROUNDS) {
+      letter.push(await typeBesideAnswer(page, ''));
+      longWord.push(await typeBesideAnswer(page, 'a'.repeat(30_000)));
+      await page.evaluate(goTo, session.session_id);
+      reopen.push(await page.evaluate(goTo, long.session_id));
+    }
+    return figures(`${ROW_COUNT} rows`, CHAT_PAGE_LIMITS, { letter, longWord, reopen });
+  } finally {
+    await browser.close();
+    await server.close();
+    await service.close();
+  }
+}
+
+/** Copying a chat loads all of it. */
+async function openWhole(page: Page, sessionId: string): Promise<void> {
+  await page.getByRole('textbox', { name: 'Message' }).waitFor();
+  await page.evaluate(goTo, sessionId);
+  await page.keyboard.press('Control+Alt+Shift+C');
+  await page.getByText('Copied as Markdown').waitFor({ timeout: 300_000 });
+}
+
+/** The 95th percentile of the page's work for one more letter. */
+async function typeBesideAnswer(page: Page, text: string): Promise<number> {
+  const composer = page.getByRole('textbox', { name: 'Message' });
+  await composer.fill('#markdown');
+  await composer.press('Enter');
+  await page.waitForTimeout(WRITES_AFTER_MS);
+  await composer.fill(text);
+  const times = await page.evaluate(typeLetters, LETTERS);
+  await composer.fill('');
+  await page.getByRole('button', { name: 'Stop this turn' }).waitFor({ state: 'detached' });
+  return atShare(times, 0.95);
+}
+
+/** Runs in the page: how long it works for each letter until that is painted. */
+async function typeLetters(count: number): Promise<number[]> {
+  const frameWork = () =>
+    new Promise<number>((resolve) => {
+      requestAnimationFrame(() => {
+        const startMs = performance.now();
+        const { port1, port2 } = new MessageChannel();
+        port1.onmessage = () => resolve(performance.now() - startMs);
+        port2.postMessage(null);
+      });
+    });
+  const times: number[] = [];
+  while (times.length < count) {
+    const startMs = performance.now();
+    document.execCommand('insertText', false, 'a');
+    // React draws in a microtask of its own.
+    await Promise.resolve();
+    const scriptMs = performance.now() - startMs;
+    times.push(scriptMs + (await frameWork()));
+  }
+  return times;
+}
+
+/** Runs in the page: how long it takes until the end of a chat shows. */
+async function goTo(sessionId: string): Promise<number> {
+  const startMs = performance.now();
+  window.location.hash = `#/sessions/${sessionId}`;
+  const isAtEnd = () => {
+    const list = document.querySelector(`[data-timeline="${sessionId}"]`);
+    if (!list?.querySelector('.tl-item')) return false;
+    return list.scrollHeight - list.scrollTop - list.clientHeight <= 1;
+  };
+  while (!isAtEnd()) await new Promise(requestAnimationFrame);
+  return performance.now() - startMs;
+}
