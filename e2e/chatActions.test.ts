@@ -1,0 +1,58 @@
+import { chromium, type Browser, type Page } from 'playwright';
+import { afterAll, beforeAll, expect, inject, it } from 'vitest';
+import { chromiumOptions } from '../tools/chromium.ts';
+
+let browser: Browser;
+beforeAll(async () => {
+  browser = await chromium.launch(chromiumOptions);
+});
+afterAll(() => browser.close());
+
+async function openWindow(): Promise<Page> {
+  const page = await browser.newPage({ locale: 'en', viewport: { width: 1280, height: 800 } });
+  await page.goto(inject('url'));
+  await page.getByRole('button', { name: 'Continue with Tolvenar' }).click();
+  await page.getByRole('button', { name: 'Try another font', exact: true }).waitFor();
+  return page;
+}
+
+/** The group of the sidebar in which a chat shows. */
+const groupOf = (page: Page, title: string) =>
+  page
+    .locator('[data-group]', { has: page.getByRole('button', { name: title, exact: true }) })
+    .evaluateAll(([group]) => group?.getAttribute('data-group'));
+
+it('shows in every window at once where a chat goes, and brings it back', async () => {
+  const [page, other] = await Promise.all([openWindow(), openWindow()]);
+  const expectInBoth = (group: string | undefined) =>
+    expect
+      .poll(() => Promise.all([page, other].map((window) => groupOf(window, 'Another font'))), {
+        timeout: 10_000,
+      })
+      .toEqual([group, group]);
+
+  const openMenu = () =>
+    page.getByRole('button', { name: /^Actions for .*nother font/ }).press('Enter');
+  await openMenu();
+  await page.getByRole('menuitem', { name: 'Rename' }).press('Enter');
+  await page.getByRole('textbox', { name: 'Chat name' }).fill('Another font');
+  await page.keyboard.press('Enter');
+  await expectInBoth('cloud:p_status_page');
+
+  await openMenu();
+  await page.getByRole('menuitem', { name: 'Move to project' }).press('Enter');
+  await page.getByPlaceholder('Search projects').fill('price');
+  await page.keyboard.press('Enter');
+  await expectInBoth('cloud:p_price_list');
+  await page.getByRole('button', { name: 'Undo' }).press('Enter');
+  await expectInBoth('cloud:p_status_page');
+
+  await page.getByRole('button', { name: 'Another font', exact: true }).click();
+  await page.getByRole('button', { name: 'Rename chat: Another font' }).waitFor();
+  await page.keyboard.press('Control+Shift+A');
+  await expectInBoth(undefined);
+  await page.getByPlaceholder('Do anything').waitFor();
+  await page.getByRole('button', { name: 'Undo' }).press('Enter');
+  await expectInBoth('cloud:p_status_page');
+  await Promise.all([page.close(), other.close()]);
+}, 60_000);
