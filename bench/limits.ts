@@ -54,6 +54,7 @@ export const SIDEBAR_VIEW_LIMITS = {
   news: { what: 'take in and draw the news of one chat', limit: 2, unit: 'ms' },
   // The row, its mark and what these are made of.
   drawn: { what: 'components drawn for it', limit: 12, unit: '' },
+  search: { what: 'longest task while typing in the search', limit: 16, unit: 'ms' },
   unfold: { what: 'open a project of 300 chats', limit: 50, unit: 'ms' },
 } satisfies Record<string, Limit>;
 

@@ -12,8 +12,9 @@ export default async function measureSidebarView(): Promise<Figure[]> {
     while (rounds.length < ROUNDS) {
       const open = await page.evaluate(() => window.sidebarBench.open());
       const { ms, drawn } = await page.evaluate(() => window.sidebarBench.news(300));
+      const search = await page.evaluate(() => window.sidebarBench.search());
       const unfold = await page.evaluate(() => window.sidebarBench.unfold());
-      rounds.push({ open, news: atShare(ms, 0.5), drawn, unfold });
+      rounds.push({ open, news: atShare(ms, 0.5), drawn, search, unfold });
     }
     return figures('4000 chats', SIDEBAR_VIEW_LIMITS, byName(rounds));
   } finally {

@@ -1,11 +1,14 @@
 import type { SocketEvent } from '@qd/contracts/realtime.ts';
 import type { Session } from '@qd/contracts/session.ts';
+import type { ReactNode } from 'react';
 import { flushSync } from 'react-dom';
 import { createRoot, type Root } from 'react-dom/client';
+import type { AppServices } from '@qd/web-user/app/appServices.ts';
 import { createAppServices } from '@qd/web-user/app/createAppServices.ts';
 import type { Services } from '@qd/web-user/app/services/services.ts';
 import '@qd/web-user/kit/ui/theme/base.css';
 import { SidebarBody } from '@qd/web-user/sidebar/list/index.ts';
+import { SidebarSearch } from '@qd/web-user/sidebar/search/SidebarSearch.tsx';
 import { fakePlatform } from '@qd/web-user/testing/fakePlatform.ts';
 import { SidebarStage } from '@qd/web-user/testing/SidebarStage.tsx';
 
@@ -29,6 +32,7 @@ const sessions = Array.from({ length: CHATS }, (_, index): Session => {
 
 let tell: (event: SocketEvent) => void = () => {};
 let root: Root | undefined;
+let app: AppServices;
 const hasEveryPage = () => true;
 const nextTask = () => new Promise((resolve) => void setTimeout(resolve));
 const nextFrame = () =>
@@ -55,18 +59,48 @@ function startApp(answered: Promise<void>) {
   return createAppServices({ call, socket: () => realtime } as unknown as Services, fakePlatform());
 }
 
+function draw(services: AppServices, beside?: ReactNode): void {
+  root?.render(
+    <SidebarStage app={services}>
+      <SidebarBody hasPage={hasEveryPage} />
+      {beside}
+    </SidebarStage>,
+  );
+}
+
+const tasks = new MessageChannel();
+/** How long the page is busy at a stretch until `done`. */
+async function longestTask(done: Promise<unknown>): Promise<number> {
+  let isDone = false;
+  void done.then(() => (isDone = true));
+  let longestMs = 0;
+  while (!isDone) {
+    const startedMs = performance.now();
+    await new Promise((resolve) => {
+      tasks.port1.onmessage = resolve;
+      tasks.port2.postMessage(null);
+    });
+    longestMs = Math.max(longestMs, performance.now() - startedMs);
+  }
+  return longestMs;
+}
+
+async function typeSlowly(field: HTMLInputElement, text: string): Promise<void> {
+  for (const letter of text) {
+    field.focus();
+    document.execCommand('insertText', false, letter);
+    await new Promise((resolve) => void setTimeout(resolve, 60));
+  }
+}
+
 const bench = {
   /** How long after the answers the first rows are painted. */
   async open(): Promise<number> {
     root?.unmount();
     let answer = () => {};
-    const app = startApp(new Promise((resolve) => (answer = resolve)));
+    app = startApp(new Promise((resolve) => (answer = resolve)));
     root = createRoot(document.querySelector('#root')!);
-    root.render(
-      <SidebarStage app={app}>
-        <SidebarBody hasPage={hasEveryPage} />
-      </SidebarStage>,
-    );
+    draw(app);
     await nextFrame();
     const startedMs = performance.now();
     answer();
@@ -87,6 +121,17 @@ const bench = {
       ms.push(performance.now() - startedMs);
     }
     return { ms, drawn: (window.drawnComponents - before) / count };
+  },
+
+  /** The longest task while the user types into the search. */
+  async search(): Promise<number> {
+    draw(app, <SidebarSearch anchor={{ current: null }} onClose={() => {}} onOpen={() => {}} />);
+    while (!document.querySelector('.sr input')) await nextTask();
+    await nextFrame();
+    const typed = typeSlowly(document.querySelector('.sr input')!, 'chat 39');
+    const longestMs = await longestTask(typed);
+    draw(app);
+    return longestMs;
   },
 
   /** Until the first project, with all of its chats, is painted again. */

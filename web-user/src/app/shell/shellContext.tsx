@@ -63,10 +63,7 @@ export interface SessionMenuExtras {
   onTimers?: () => void;
 }
 
-export interface SessionMoveRequest extends Pick<SessionMenuRequest, 'session'> {
-  /** Where the choice opens while no row of the chat is in view. */
-  anchor: SessionMenuRequest['anchor'];
-}
+export type SessionMoveRequest = Pick<SessionMenuRequest, 'session' | 'anchor'>;
 
 export interface RenameOptions {
   /** The new name is in view, and needs no further word. */

@@ -2,12 +2,14 @@ import type { Session } from '@qd/contracts/session.ts';
 import type { SidebarOrg } from '@qd/contracts/sidebar.ts';
 import { NetworkError } from '@qd/core/api/errors.ts';
 import type { Language, TextPair } from '@qd/core/text.ts';
-import { useMemo } from 'react';
+import { useMemo, useState } from 'react';
+import type { AppServices } from '#app/appServices.ts';
 import { createAppServices } from '#app/createAppServices.ts';
 import type { Services } from '#app/services/services.ts';
-import type { PendingNewTask } from '#app/shell/index.ts';
+import type { PendingNewTask, SessionMoveRequest } from '#app/shell/index.ts';
 import { useLang, useT } from '#kit/text/useT.ts';
-import { SidebarBody } from '#sidebar/list/index.ts';
+import { SidebarBody, type SidebarBodyProps } from '#sidebar/list/index.ts';
+import { SessionMovePicker, useSidebarSearch } from '#sidebar/search/index.ts';
 import { RowSessionMenu } from '#sidebar/session-menu/index.ts';
 import { fakePlatform } from '#testing/fakePlatform.ts';
 import { SidebarStage } from '#testing/SidebarStage.tsx';
@@ -120,22 +122,41 @@ export default function Sidebar() {
         <div key={name} className="gal-group">
           <h2>{t(texts[name as keyof typeof texts])}</h2>
           <div className="qd-side" style={{ height: 640 }}>
-            <SidebarStage
-              app={app}
-              path="/sessions/order"
-              shell={{ pendingNew: name === 'byProject' ? pendingNew : null }}
-            >
-              <SidebarBody
-                hasPage={hasEveryPage}
-                heldIds={HELD}
-                onAddProject={nothing}
-                isCloudLocked
-                rowMenu={(request) => <RowSessionMenu key={request.id} {...request} />}
-              />
-            </SidebarStage>
+            <Sample app={app} pendingNew={name === 'byProject' ? pendingNew : null} />
           </div>
         </div>
       ))}
     </div>
   );
 }
+
+function Sample({ app, pendingNew }: { app: AppServices; pendingNew: PendingNewTask | null }) {
+  const [moving, moveSession] = useState<SessionMoveRequest | null>(null);
+  return (
+    <SidebarStage app={app} path="/sessions/order" shell={{ pendingNew, moveSession }}>
+      <SearchableSidebar />
+      {moving && <SessionMovePicker {...moving} onClose={() => moveSession(null)} />}
+    </SidebarStage>
+  );
+}
+
+function SearchableSidebar() {
+  const search = useSidebarSearch();
+  return (
+    <>
+      <SidebarBody
+        hasPage={hasEveryPage}
+        heldIds={HELD}
+        onAddProject={nothing}
+        isCloudLocked
+        search={search.opener}
+        rowMenu={drawRowMenu}
+      />
+      {search.element}
+    </>
+  );
+}
+
+const drawRowMenu: SidebarBodyProps['rowMenu'] = (request) => (
+  <RowSessionMenu key={request.id} {...request} />
+);

@@ -82,15 +82,20 @@ describe('a dragged chat', () => {
     expect(document.querySelector('[class*="mv-"]')).toBeNull();
   });
 
-  it('opens a folded project on which it rests', async () => {
+  it.each([
+    { what: 'project', fold: 'Collapse Maps', over: () => head('cloud:p2') },
+    { what: 'part', fold: 'Cloud projects', over: () => screen.getByText('Cloud projects') },
+  ])('opens a folded $what on which it rests', async ({ fold, over }) => {
     await open();
-    fireEvent.click(screen.getByRole('button', { name: 'Collapse Maps' }));
+    const isOpen = () => !group('cloud:p2').hidden && group('cloud:p2').dataset.open === '1';
+    fireEvent.click(screen.getByRole('button', { name: fold }));
+    expect(isOpen()).toBe(false);
     const data = new DataTransfer();
-    send('dragstart', row('Parent'), data);
-    send('dragover', head('cloud:p2'), data);
-    await vi.waitFor(() => expect(group('cloud:p2').dataset.open).toBe('1'));
-    expect(group('cloud:p2').className).toContain('mv-hot');
+    send('dragstart', row('Loose'), data);
+    send('dragover', over(), data);
+    await vi.waitFor(() => expect(isOpen()).toBe(true));
     expect(group('local:far').className).toContain('mv-no');
+
     act(() => void fireEvent.keyDown(document.body, { key: 'Escape' }));
     expect(document.querySelector('[class*="mv-"]')).toBeNull();
   });

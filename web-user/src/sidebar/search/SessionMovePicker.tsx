@@ -28,6 +28,7 @@ import './search.css';
 
 export interface SessionMovePickerProps {
   session: Session;
+  /** It opens here while no row of the chat is in view. */
   anchor: RefObject<HTMLElement | null>;
   onClose: () => void;
   /** Without it no new project is offered. */
@@ -46,13 +47,15 @@ interface Choice {
 
 /** Moves a chat to another project or to Recents. What it offers stays the same while it is open. */
 export function SessionMovePicker(props: SessionMovePickerProps) {
-  const { session, anchor, onClose, onNewProject } = props;
+  const { session, onClose, onNewProject } = props;
+  const { session_id: id } = session;
   const t = useT();
   const toast = useToast();
   const { stores, platform } = useAppServices();
   const sync = useSidebarSync();
   const isPhone = useMediaQuery('(max-width: 767px)');
   const [{ home, choices }] = useState(listChoices);
+  const [anchor] = useState(() => ({ current: rowInView(id) ?? props.anchor.current }));
   const [query, setQuery] = useState('');
   const firstUsable = useRef<HTMLButtonElement>(null);
 
@@ -74,7 +77,11 @@ export function SessionMovePicker(props: SessionMovePickerProps) {
 
   function move(target: string | null): void {
     const { confirm } = platform;
-    moveSession({ stores, sync, toast, confirm }, session.session_id, target);
+    moveSession({ stores, sync, toast, confirm }, id, target);
+    // Its row has gone to another group, and the keyboard goes with it.
+    setTimeout(() => {
+      if (document.activeElement === document.body) rowInView(id)?.focus();
+    });
   }
 
   const words = query.trim().toLowerCase();
@@ -107,16 +114,16 @@ export function SessionMovePicker(props: SessionMovePickerProps) {
       >
         {found.map((choice) => {
           const { project, isHere, isRefused, line } = choice;
-          const { project_id: id, name = id } = project;
+          const { project_id, name = project_id } = project;
           return (
             <MenuItem
-              key={id}
+              key={project_id}
               ref={choice === first ? firstUsable : undefined}
               icon={<Icon name={sessionSide(project) === 'local' ? 'computer' : 'cloud'} />}
               meta={isHere ? <Icon name="check" /> : undefined}
               aria-current={isHere || undefined}
               aria-disabled={isHere || isRefused || undefined}
-              onSelect={() => move(id)}
+              onSelect={() => move(project_id)}
             >
               <span className="cut">{name}</span>
               <small className={isRefused ? undefined : 'cut'}>{line}</small>
@@ -142,4 +149,9 @@ export function SessionMovePicker(props: SessionMovePickerProps) {
       )}
     </Menu>
   );
+}
+
+function rowInView(id: string): HTMLElement | undefined {
+  const rows = document.querySelectorAll<HTMLElement>(`[data-sid="${CSS.escape(id)}"] > .sb-th`);
+  return [...rows].find((row) => row.checkVisibility({ visibilityProperty: true }));
 }

@@ -1,5 +1,6 @@
 import { useMemo, useRef, useState, type ReactNode } from 'react';
 import { useNavigate } from 'react-router';
+import { useWideLayout } from '#kit/ui/index.ts';
 import type { SearchOpener } from '../list/index.ts';
 import { SidebarSearch } from './SidebarSearch.tsx';
 
@@ -14,6 +15,7 @@ export interface SidebarSearchHost {
 /** The search for chats, which a key opens also where the sidebar is out of view. */
 export function useSidebarSearch(): SidebarSearchHost {
   const navigate = useNavigate();
+  const isWide = useWideLayout();
   const [isOpen, setOpen] = useState(false);
   const anchor = useRef<HTMLButtonElement>(null);
   const opener = useMemo(
@@ -21,8 +23,9 @@ export function useSidebarSearch(): SidebarSearchHost {
     [isOpen],
   );
   function openChat(id: string): void {
-    // Whoever searches by keys wants to write there next.
-    void navigate(`/sessions/${encodeURIComponent(id)}`, { state: { focusComposer: true } });
+    // Whoever searches by keys writes there next. A phone would open its keyboard over the chat.
+    const state = { focusComposer: isWide };
+    void navigate(`/sessions/${encodeURIComponent(id)}`, { state });
   }
   return {
     opener,

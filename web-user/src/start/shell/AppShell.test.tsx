@@ -215,6 +215,22 @@ it('draws nothing for the news of a chat, and still knows the order at the next 
   expect(path()).toBe('/sessions/s1');
 });
 
+it.each([1200, 400])(
+  'searches the chats by key, with the sidebar put away (%i px)',
+  async (width) => {
+    await page.viewport(width, 800);
+    await openShell('/', [fakeSession({ title: 'Harbor' })]);
+    const chats = () => screen.queryByRole('navigation', { name: 'Sessions' });
+    if (width === 1200) press('KeyB', { ctrlKey: true });
+    expect(chats()).toBeNull();
+    press('KeyK', { ctrlKey: true });
+    expect(chats()).not.toBeNull();
+    expect(document.activeElement).toBe(screen.getByRole('combobox', { name: 'Search chats' }));
+    press('Enter');
+    expect([path(), screen.queryByRole('combobox')]).toEqual(['/sessions/s1', null]);
+  },
+);
+
 it('lists a command only when there is something for it to do', async () => {
   await openShell('/sessions/s1', [fakeSession()]);
   const commands = () => {

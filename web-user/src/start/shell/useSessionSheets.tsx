@@ -35,8 +35,7 @@ export function useSessionSheets(): SessionSheets {
         ),
       renameSession: (session: Session, options?: RenameOptions) =>
         setRenaming({ session, ...options }),
-      moveSession: ({ session, anchor }: SessionMoveRequest) =>
-        setMoving({ session, anchor: { current: shownRow(session) ?? anchor.current } }),
+      moveSession: setMoving,
     }),
     [pathname],
   );
@@ -50,10 +49,4 @@ export function useSessionSheets(): SessionSheets {
       </>
     ),
   };
-}
-
-/** What stands for the chat in the sidebar, if that is in view. */
-function shownRow({ session_id: id }: Session): HTMLElement | undefined {
-  const rows = document.querySelectorAll<HTMLElement>(`[data-sid="${CSS.escape(id)}"] > .sb-th`);
-  return [...rows].find((row) => row.checkVisibility({ visibilityProperty: true }));
 }
