@@ -19,4 +19,5 @@ export type { SidebarSyncState } from './sync/sidebarState.ts';
 export type { SidebarSync } from './sync/sidebarSync.ts';
 export { SidebarSyncProvider, useSidebarSync } from './sync/SidebarSyncProvider.tsx';
 export { createStoredPrefs } from './sync/storedPrefs.ts';
+export { useSessionsById } from './useSessionsById.ts';
 export { sidebarTexts } from './sidebarTexts.ts';

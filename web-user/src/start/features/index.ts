@@ -1,4 +1,5 @@
 import type { Feature } from '#app/feature.ts';
+import { activityFeature } from '#activity/page/index.ts';
 import { drawerFeature } from '#app/drawer/drawerFeature.ts';
 import { approvalsFeature } from '#session/approvals/index.ts';
 import { composerFeature } from '#session/composer/index.ts';
@@ -25,6 +26,7 @@ const records: Partial<Record<FeatureName, Feature>> = {
   chat: { name: 'chat' },
   approvals: approvalsFeature,
   shellBridge: { name: 'shellBridge' },
+  activity: activityFeature,
   composer: composerFeature,
   sidebar: { name: 'sidebar' },
   preferences: preferencesFeature,

@@ -1,0 +1,106 @@
+import type { Project } from '@qd/contracts/project.ts';
+import type { Session } from '@qd/contracts/session.ts';
+import type { ApiClient } from '@qd/core/api/client.ts';
+import { useEffect, useMemo, useState, type ComponentType } from 'react';
+import { useSearchParams } from 'react-router';
+import { useSessionsById } from '#app/session-lists/index.ts';
+import { useStore } from '#app/useStore.ts';
+import { useInterval } from '#kit/ui/index.ts';
+import './activity.css';
+import { ActivityFilterColumn } from './ActivityFilterColumn.tsx';
+import { queryOf, readFilters, type ActivityFilters } from './activityFilters.ts';
+import { createActivityList } from './activityList.ts';
+import { ActivityTasks } from './ActivityTasks.tsx';
+import { countByProject, isStillShown, withLiveState } from './activityView.ts';
+
+export interface ActivityPageHost {
+  call: ApiClient['call'];
+  /** The top bar of the page. */
+  Head: ComponentType;
+  /** Absent while they load. */
+  projects: readonly Project[] | undefined;
+  /** All that the sidebar has loaded. */
+  sessions: readonly Session[];
+  userName: string;
+  titleOf: (session: Session) => string;
+}
+
+/** So long after the last key the search begins. */
+const SEARCH_DELAY_MS = 250;
+/** Times are told by the minute. */
+const CLOCK_MS = 60_000;
+
+/** The user's tasks in all projects, by day. Its address keeps the filters. */
+export function ActivityPage(host: ActivityPageHost) {
+  const { call, Head, projects, sessions, userName, titleOf } = host;
+  const [nowMs, setNowMs] = useState(() => Date.now());
+  useInterval(() => setNowMs(Date.now()), CLOCK_MS, true);
+  const [address, setAddress] = useSearchParams();
+  const [text, setText] = useState('');
+  const query = useSettled(queryOf(text), SEARCH_DELAY_MS);
+
+  const { time, state, project } = readFilters(address, projects);
+  const filters = useMemo<ActivityFilters>(
+    () => ({ hours: time.hours, states: state.states, project, query }),
+    [time, state, project, query],
+  );
+  const list = useMemo(() => createActivityList(call), [call]);
+  useEffect(() => {
+    void list.loadActivityPage(filters, true);
+    return list.stop;
+  }, [list, filters]);
+
+  const loaded = useStore(list);
+  const byId = useSessionsById();
+  const known = useMemo(() => withLiveState(sessions, byId), [sessions, byId]);
+  const shown = withLiveState(loaded.sessions, byId).filter((one) => isStillShown(one, filters));
+  const counts = useMemo(
+    () => countByProject(known, { ...filters, titleOf, nowMs }),
+    [known, filters, titleOf, nowMs],
+  );
+  const isFiltered = query !== '' || state.value === 'archived';
+
+  return (
+    <div className="page-main">
+      <Head />
+      <div className="ac">
+        <ActivityFilterColumn
+          chosen={{ time: time.value, state: state.value, project }}
+          onChoose={(name, value) =>
+            setAddress(
+              (before) => {
+                before.set(name, value);
+                return before;
+              },
+              { replace: true },
+            )
+          }
+          text={text}
+          onSearch={setText}
+          projects={projects ?? []}
+          counts={counts}
+        />
+        <ActivityTasks
+          {...{ projects, userName, titleOf, nowMs }}
+          sessions={shown}
+          isLoading={loaded.isLoading}
+          error={loaded.error}
+          hasMore={loaded.cursors.size > 0}
+          isNew={!isFiltered && known.every((one) => one.state === 'deleted')}
+          onRetry={() => void list.loadActivityPage(filters, true)}
+          onMore={() => void list.loadActivityPage(filters, false)}
+        />
+      </div>
+    </div>
+  );
+}
+
+/** The value once it has stayed the same for a while. */
+function useSettled<Value>(value: Value, delayMs: number): Value {
+  const [settled, setSettled] = useState(value);
+  useEffect(() => {
+    const timer = setTimeout(() => setSettled(value), delayMs);
+    return () => clearTimeout(timer);
+  }, [value, delayMs]);
+  return settled;
+}

@@ -1,0 +1,101 @@
+import type { Session } from '@qd/contracts/session.ts';
+import type { ApiClient } from '@qd/core/api/client.ts';
+import { ApiError } from '@qd/core/api/errors.ts';
+import { createStore, type Store } from '@qd/core/stores/store.ts';
+import { compareSessions } from '#app/sessions/index.ts';
+import { ALL_PROJECTS, type ActivityFilters } from './activityFilters.ts';
+
+/** How many sessions of each state are asked for at once. */
+export const ACTIVITY_PAGE_SIZE = 30;
+
+const HOUR_MS = 60 * 60 * 1000;
+
+export interface ActivityListState {
+  /** The latest activity first. */
+  readonly sessions: readonly Session[];
+  /** Where the next page of each state begins, if there is one. The empty key stands for all states. */
+  readonly cursors: ReadonlyMap<string, string>;
+  readonly isLoading: boolean;
+  /** Why the latest load failed. What was loaded before stays. */
+  readonly error: unknown;
+}
+
+export interface ActivityList extends Store<ActivityListState> {
+  /** Loads the first page or, without the reset, the next one. Never rejects. */
+  loadActivityPage: (filters: ActivityFilters, reset: boolean) => Promise<void>;
+  /** Drops the answers that are still to come. */
+  stop: () => void;
+}
+
+/** The tasks that the service finds for the filters, page by page. */
+export function createActivityList(call: ApiClient['call']): ActivityList {
+  const store = createStore<ActivityListState>({
+    sessions: [],
+    cursors: new Map(),
+    isLoading: true,
+    error: undefined,
+  });
+  /** Only the latest load counts. */
+  let latest = 0;
+
+  async function loadActivityPage(filters: ActivityFilters, reset: boolean): Promise<void> {
+    latest += 1;
+    const load = latest;
+    store.setState({ isLoading: true, error: undefined });
+    const { cursors } = store.getState();
+    const states = filters.states.length > 0 ? filters.states : [''];
+    const wanted = reset ? states : states.filter((state) => cursors.has(state));
+    const ask = askFor(call, filters);
+    try {
+      const pages = await Promise.all(
+        wanted.map((state) => ask(state, reset ? undefined : cursors.get(state))),
+      );
+      if (load !== latest) return;
+      store.setState(({ sessions }) => ({
+        sessions: mergePages(reset ? [] : sessions, pages),
+        cursors: new Map(pages.flatMap(({ state, next }) => (next ? [[state, next]] : []))),
+        isLoading: false,
+      }));
+    } catch (error) {
+      if (load !== latest) return;
+      // The service no longer knows the place where the next page began.
+      const isStale = !reset && error instanceof ApiError && error.code === 'INVALID_ARGUMENT';
+      if (isStale) await loadActivityPage(filters, true);
+      else store.setState({ isLoading: false, error });
+    }
+  }
+
+  return { ...store, loadActivityPage, stop: () => void (latest += 1) };
+}
+
+interface ActivityPart {
+  state: string;
+  sessions: readonly Session[];
+  next: string | undefined;
+}
+
+function askFor(call: ApiClient['call'], { hours, project, query }: ActivityFilters) {
+  const since = Number.isFinite(hours) && new Date(Date.now() - hours * HOUR_MS).toISOString();
+  const filter = {
+    ...(project !== ALL_PROJECTS && { project_id: project }),
+    ...(since && { updated_after: since }),
+    ...(query && { q: query }),
+  };
+  return async (state: string, cursor: string | undefined): Promise<ActivityPart> => {
+    const { sessions = [], page } = await call<{
+      sessions?: Session[];
+      page?: { next_cursor?: string };
+    }>('session.ListRecentSessions', {
+      ...filter,
+      ...(state && { state }),
+      page: { limit: ACTIVITY_PAGE_SIZE, ...(cursor && { cursor }) },
+    });
+    return { state, sessions, next: page?.next_cursor };
+  };
+}
+
+function mergePages(held: readonly Session[], pages: readonly ActivityPart[]): Session[] {
+  const all = [...held, ...pages.flatMap(({ sessions }) => sessions)];
+  const byId = new Map(all.map((session) => [session.session_id, session]));
+  return [...byId.values()].toSorted(compareSessions);
+}

@@ -1,0 +1,3 @@
+// The history of all tasks, in every project.
+
+export { activityFeature } from './activityFeature.tsx';
