@@ -52,9 +52,9 @@ export async function startLoopback(options: LoopbackOptions): Promise<Loopback>
 
   server.on('upgrade', (request, socket, head) => {
     socket.on('error', () => {});
-    const url = new URL(request.url ?? '/', 'http://localhost');
-    const isAllowed = url.pathname === relayPath && request.headers.origin === PAGE_ORIGIN;
-    const target = URL.parse(url.searchParams.get('to') ?? '');
+    const url = URL.parse(request.url ?? '/', 'http://localhost');
+    const isAllowed = url?.pathname === relayPath && request.headers.origin === PAGE_ORIGIN;
+    const target = URL.parse(url?.searchParams.get('to') ?? '');
     const headers = isAllowed && target && options.socketHeaders(target.href, pageHeaders(request));
     if (!headers) return socket.end('HTTP/1.1 403 Forbidden\r\n\r\n');
     relay(target, headers, socket, head);
