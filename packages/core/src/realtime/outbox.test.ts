@@ -215,13 +215,16 @@ describe('the stored messages', () => {
     expect(call).not.toHaveBeenCalled();
   });
 
-  it('survive a message that is sent before they are read', async () => {
+  it('survive messages that are sent before they are read', async () => {
     const storage = createFakeStorage({ outbox: { s1: [stored('m1')], s2: [stored('m2')] } });
     const { outbox } = setUp({ storage });
+    void outbox.send('s1', 'first', 'Hi');
+    await settlePromises();
     const restoring = outbox.restore();
     void outbox.send('s2', 'new', 'Hi');
     void outbox.send('s3', 'newer', 'Hi');
     await restoring;
+    expect(outbox.list('s1').map(({ clientMsgId }) => clientMsgId)).toEqual(['first', 'm1']);
     expect(outbox.list('s2').map(({ clientMsgId }) => clientMsgId)).toEqual(['new', 'm2']);
     expect(storage.dump('outbox')).toEqual({
       s1: outbox.list('s1'),

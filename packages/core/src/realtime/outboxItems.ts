@@ -32,8 +32,8 @@ export function createOutboxItems(storage: PlatformStorage | undefined): OutboxI
   const store = createStore<OutboxState>({ bySession: {} });
   /** Counts the calls of `clear`; a restore begun before one brings nothing back. */
   let clearCount = 0;
-  /** While a restore runs: whether it has yet to read what is stored for a session. */
-  let isUnread = (_sessionId: string): boolean => false;
+  /** Whether a restore has yet to read what is stored for a session. */
+  let isUnread = (_sessionId: string): boolean => true;
 
   const list = (sessionId: string) => selectOutbox(sessionId)(store.getState());
   const find = (sessionId: string, clientMsgId: string) =>
