@@ -1,4 +1,4 @@
-import type { Attachment, PersistedEvent } from '@qd/contracts/events.ts';
+import type { Attachment, PersistedEvent, QueuedMessage } from '@qd/contracts/events.ts';
 import type {
   ClientMessage,
   MessageDelivery,
@@ -127,6 +127,18 @@ export class Outbox {
     if (this.list(sessionId).length === 0) return;
     const stored = new Set(events.map(userMessageId));
     this.#items.remove(sessionId, (item) => stored.has(item.clientMsgId));
+  }
+
+  /**
+   * Lets go of the failed messages that wait in the service's queue: only its answer was lost. One on
+   * its way still gets its own answer.
+   */
+  confirmQueued(sessionId: string, queue: readonly QueuedMessage[]): void {
+    const queued = new Set(queue.map(({ clientMsgId }) => clientMsgId));
+    this.#items.remove(
+      sessionId,
+      ({ clientMsgId, status }) => status === 'failed' && queued.has(clientMsgId),
+    );
   }
 
   upsert(item: OutboxItem): void {

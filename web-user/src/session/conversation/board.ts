@@ -95,7 +95,12 @@ export function createBoard(app: AppServices, sessionId: string): ConversationBo
   function joined(): ConversationState {
     const known = new Set(conv.outbox.map(({ clientMsgId }) => clientMsgId));
     const others = sources.unsent.filter(({ clientMsgId }) => !known.has(clientMsgId));
-    const entries = [...conv.outbox, ...others.map(toEntry)];
+    const unsent = new Set(sources.unsent.map(({ clientMsgId }) => clientMsgId));
+    // What failed but isn't unsent any more has reached the service's queue after all.
+    const own = conv.outbox.filter(
+      ({ clientMsgId, status }) => status !== 'failed' || unsent.has(clientMsgId),
+    );
+    const entries = [...own, ...others.map(toEntry)];
     return { ...conv, outbox: entries, answers: sources.answers };
   }
 

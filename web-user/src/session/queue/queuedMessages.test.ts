@@ -100,6 +100,16 @@ it('never shows a message that the transcript shows', async () => {
   expect(queue.shown()).toEqual(['b', 'c']);
 });
 
+it('takes over what an earlier page left as unsent', async () => {
+  const queue = await openQueue('a');
+  const { outbox } = queue.app;
+  const unsent = { sessionId: 's1', text: '', status: 'failed', createdAt: 0 } as const;
+  outbox.upsert({ ...unsent, clientMsgId: 'a' });
+  outbox.upsert({ ...unsent, clientMsgId: 'b' });
+  expect(outbox.list('s1').map(({ clientMsgId }) => clientMsgId)).toEqual(['b']);
+  expect(queue.shown()).toEqual(['a']);
+});
+
 describe('a new order', () => {
   it('shows at once, and goes back when the service refuses it', async () => {
     const queue = await openQueue('a', 'b', 'c');

@@ -67,6 +67,7 @@ export function createQueuedMessages(app: AppServices, sessionId: string): Queue
   }
 
   function show(): void {
+    outbox.confirmQueued(sessionId, items);
     // A message on its way can be in the queue before its sender has heard of that.
     const unsent = new Set(outbox.list(sessionId).map(({ clientMsgId }) => clientMsgId));
     const shown = items
