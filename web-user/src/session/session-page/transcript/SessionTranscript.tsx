@@ -2,10 +2,12 @@ import type { MessageOptions } from '@qd/contracts/messages.ts';
 import type { Project } from '@qd/contracts/project.ts';
 import type { Session } from '@qd/contracts/session.ts';
 import { attachmentToWire, toAttachmentView } from '@qd/core/domain/attachmentView.ts';
-import { useCallback, useMemo, type RefObject } from 'react';
+import { useCallback, useMemo, useState, type RefObject } from 'react';
+import { useAppServices } from '#app/AppServicesProvider.tsx';
 import { useThisDeviceId } from '#app/platformHooks.ts';
 import { usePlatform } from '#app/platform/PlatformProvider.tsx';
 import { isSessionBusy, projectDataDir } from '#app/sessions/index.ts';
+import { SessionSlot } from '#app/slots/index.ts';
 import { useWorkspace } from '#app/workspace/index.ts';
 import { useLatest } from '#kit/ui/index.ts';
 import {
@@ -60,6 +62,9 @@ export function SessionTranscript(props: SessionTranscriptProps) {
   const { sessionId, session, project, timeline, onReady, sides, isMirror, notes } = props;
   const { fork, lastTurnFiles } = props;
   const { plan } = useWorkspace();
+  // What the user has just written is there already, and stays where it is.
+  const { outbox } = useAppServices();
+  const [isEntering] = useState(() => !props.isPane && outbox.list(sessionId).length === 0);
   const workdir = useMemo(() => workdirOf(session, project), [session, project]);
   const { lightbox, ...images } = useProjectImages({
     sessionId,
@@ -97,7 +102,15 @@ export function SessionTranscript(props: SessionTranscriptProps) {
           )}
           notes={notes}
           plus={useMemo(() => ({ upgrade: () => upgrade.current() }), [upgrade])}
-          notice={session && <StateNote session={session} />}
+          notice={
+            session && (
+              <>
+                <StateNote session={session} />
+                <SessionSlot name="timeline.notice" session={session} />
+              </>
+            )
+          }
+          className={isEntering ? 'qd-fx-in' : undefined}
           inert={isMirror}
           markRead={!isMirror}
           embedLink={useEmbedLink(session, props.isPane)}
