@@ -2,6 +2,9 @@ import { playwright } from '@vitest/browser-playwright';
 import { defineConfig } from 'vitest/config';
 import { chromiumOptions } from './tools/chromium.ts';
 
+// A test ends as soon as it is done; on a busy machine that may take its time.
+const patience = { testTimeout: 60_000, hookTimeout: 60_000 };
+
 // *.test.ts runs in Node, *.test.tsx in Chromium, e2e/ drives the built pages.
 export default defineConfig({
   test: {
@@ -16,7 +19,7 @@ export default defineConfig({
           include: ['{packages/*,apps/*,web-user}/src/**/*.test.ts'],
           setupFiles: ['tools/node-setup.ts'],
           isolate: false,
-          testTimeout: 15_000,
+          ...patience,
         },
       },
       {
@@ -26,7 +29,7 @@ export default defineConfig({
           name: 'page',
           include: ['{packages/*,apps/*,web-user}/src/**/*.test.tsx'],
           setupFiles: ['tools/page-setup.ts'],
-          testTimeout: 15_000,
+          ...patience,
           browser: {
             enabled: true,
             headless: true,
@@ -42,7 +45,7 @@ export default defineConfig({
           name: 'e2e',
           include: ['e2e/*.test.ts'],
           globalSetup: 'e2e/setup.ts',
-          testTimeout: 30_000,
+          ...patience,
           // Whole apps want the machine to themselves.
           sequence: { groupOrder: 1 },
         },

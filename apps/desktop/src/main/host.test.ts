@@ -20,7 +20,8 @@ beforeEach(async () => {
 });
 afterEach(async () => {
   setMainLang('zh');
-  await rm(userData, { recursive: true });
+  // The host may still be writing there.
+  await rm(userData, { recursive: true, maxRetries: 9 });
 });
 
 const site = (id: SiteId): Site => ({

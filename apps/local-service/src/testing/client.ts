@@ -83,13 +83,16 @@ export async function callOperation(
 export async function openTestSocket(url: string, token?: string) {
   const socket = new WebSocket(`${url.replace('http', 'ws')}/v1/ws`);
   const frames: Frame[] = [];
-  const waiting = new Set<() => void>();
+  const waiting = new Set<(frame: Frame) => void>();
+  let pongs = 0;
   const closed = new Promise<{ code: number; reason: string }>((resolve) => {
     socket.addEventListener('close', ({ code, reason }) => resolve({ code, reason }));
   });
   socket.addEventListener('message', ({ data }) => {
-    frames.push(JSON.parse(data));
-    for (const check of [...waiting]) check();
+    const frame: Frame = JSON.parse(data);
+    frames.push(frame);
+    if (frame.type === 'pong') pongs += 1;
+    for (const check of [...waiting]) check(frame);
   });
 
   function send(type: string, data: object, id?: string): void {
@@ -98,23 +101,23 @@ export async function openTestSocket(url: string, token?: string) {
 
   /** The first frame, past or to come, that the test is about. */
   function frame(isWanted: (frame: Frame) => unknown): Promise<Frame> {
+    const past = frames.find(isWanted);
+    if (past) return Promise.resolve(past);
     return new Promise((resolve) => {
-      function check(): void {
-        const found = frames.find(isWanted);
-        if (!found) return void waiting.add(check);
+      function check(next: Frame): void {
+        if (!isWanted(next)) return;
         waiting.delete(check);
-        resolve(found);
+        resolve(next);
       }
-      check();
+      waiting.add(check);
     });
   }
 
   /** Settles when the service has answered everything sent before. */
   async function settle(): Promise<void> {
-    const pongs = () => frames.filter(({ type }) => type === 'pong').length;
-    const expected = pongs() + 1;
+    const expected = pongs + 1;
     send('ping', { t: 0 });
-    await frame(() => pongs() >= expected);
+    await frame(() => pongs >= expected);
   }
 
   await new Promise((resolve, reject) => {

@@ -1,4 +1,5 @@
 import { expect, it } from 'vitest';
+import { cpuTimeMs } from '#testing/cpuTime.ts';
 import { stripMarkdown } from './stripMarkdown.ts';
 
 it.each([
@@ -16,8 +17,7 @@ it.each([
 it.each(['[', '[a](', '**a ', '|', ' ', '`a ', '> '])(
   'takes no time for a long line of "%s"',
   (mark) => {
-    const start = performance.now();
-    stripMarkdown(`x${mark.repeat(100_000 / mark.length)}`);
-    expect(performance.now() - start).toBeLessThan(500);
+    const line = `x${mark.repeat(100_000 / mark.length)}`;
+    expect(cpuTimeMs(() => stripMarkdown(line))).toBeLessThan(500);
   },
 );

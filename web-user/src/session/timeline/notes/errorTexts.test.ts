@@ -1,4 +1,5 @@
 import { expect, it } from 'vitest';
+import { cpuTimeMs } from '#testing/cpuTime.ts';
 import { localizeLimitReset } from './localizeLimitReset.ts';
 import { scrubUpstreamHost } from './scrubUpstreamHost.ts';
 
@@ -24,9 +25,8 @@ it.each([
 
 it('takes no time for a long text without blanks', () => {
   const text = '上游'.repeat(30_000);
-  const start = performance.now();
+  expect(cpuTimeMs(() => scrubUpstreamHost(text, 'zh'))).toBeLessThan(1000);
   expect(scrubUpstreamHost(text, 'zh').text).toBe(text);
-  expect(performance.now() - start).toBeLessThan(1000);
 });
 
 it.each([

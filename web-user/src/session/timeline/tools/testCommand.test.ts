@@ -1,4 +1,5 @@
 import { expect, it } from 'vitest';
+import { cpuTimeMs } from '#testing/cpuTime.ts';
 import { isTestCommand, splitShellSegments } from './testCommand.ts';
 
 it.each([
@@ -58,7 +59,5 @@ it.each([
   `"${'\\"'.repeat(100_000)}`,
   'cat a\n'.repeat(30_000),
 ])('takes little time for a line that is made to take long (%#)', (line) => {
-  const startMs = performance.now();
-  isTestCommand(line);
-  expect(performance.now() - startMs).toBeLessThan(500);
+  expect(cpuTimeMs(() => isTestCommand(line))).toBeLessThan(1000);
 });

@@ -1,5 +1,6 @@
 import type { ToolPayload } from '@qd/contracts/events.ts';
 import { describe, expect, it } from 'vitest';
+import { cpuTimeMs } from '#testing/cpuTime.ts';
 import { toolKindOf } from './toolKind.ts';
 import {
   outputText,
@@ -99,7 +100,6 @@ it('shows a step’s title unless it was made of the names of tools that are kno
 
 it('cuts the end off an output that is made to take long', () => {
   const output = `a${'\n'.repeat(200_000)}b\n`;
-  const startMs = performance.now();
+  expect(cpuTimeMs(() => outputText({ output }))).toBeLessThan(500);
   expect(outputText({ output })).toHaveLength(200_002);
-  expect(performance.now() - startMs).toBeLessThan(500);
 });
