@@ -140,6 +140,15 @@ it('lays the sidebar over a narrow page until the user is done with it', async (
   screen.getByRole('main');
 });
 
+it('puts the sidebar of a narrow window away for a chat’s new name', async () => {
+  await page.viewport(400, 800);
+  await openShell('/sessions/s1', [fakeSession()]);
+  fireEvent.click(screen.getByRole('button', { name: 'Open menu' }));
+  press('KeyR', { ctrlKey: true, altKey: true });
+  screen.getByRole('dialog', { name: 'Rename chat' });
+  expect(document.querySelector('.drawer-open')).toBeNull();
+});
+
 it('keeps the page with all it has when the window becomes narrow', async () => {
   await openShell('/');
   const field = screen.getByLabelText('Message');

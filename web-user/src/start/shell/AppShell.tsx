@@ -19,7 +19,12 @@ import { useWorkspace } from '#app/workspace/index.ts';
 import { settingsTabsFor } from './commands/settingsTabs.ts';
 import { OpenChatCommands } from './commands/OpenChatCommands.tsx';
 import { useShellCommands } from './commands/useShellCommands.ts';
-import { newestSessions, ShellContextProvider, useShellData } from '#app/shell/index.ts';
+import {
+  newestSessions,
+  ShellContextProvider,
+  useShellData,
+  type ShellValue,
+} from '#app/shell/index.ts';
 import './shell.css';
 import { showsSidebar } from './shellNav.ts';
 import { ShellFrame } from './ShellFrame.tsx';
@@ -78,7 +83,12 @@ export function AppShell({ features, children }: AppShellProps) {
   });
 
   const { element: sessionSheets, ...sheets } = useSessionSheets();
-  const shared = { ...shell, ...sheets, openDrawer: drawer.open };
+  /** The drawer makes way, so the user doesn't see the new name in the list. */
+  const renameSession: ShellValue['renameSession'] = (session, options) => {
+    drawer.close();
+    sheets.renameSession(session, drawer.isOpen ? undefined : options);
+  };
+  const shared = { ...shell, ...sheets, renameSession, openDrawer: drawer.open };
 
   const { isClient } = useCaps();
   const hasMotion = !useReducedMotion();
