@@ -1,4 +1,6 @@
 import type { Project } from '@qd/contracts/project.ts';
+import { lookUp } from '@qd/core/lookUp.ts';
+import { memo } from 'react';
 import { commonWords } from '#kit/text/commonWords.ts';
 import { useT } from '#kit/text/useT.ts';
 import { RadioChoices, SearchInput } from '#kit/ui/index.ts';
@@ -18,7 +20,9 @@ export interface ActivityFilterColumnProps {
 }
 
 /** Which tasks to show. In narrow windows, one row that scrolls sideways. */
-export function ActivityFilterColumn(props: ActivityFilterColumnProps) {
+export const ActivityFilterColumn = memo(function ActivityFilterColumn(
+  props: ActivityFilterColumnProps,
+) {
   const { chosen, onChoose, text, onSearch, projects, counts } = props;
   const t = useT();
   const groupProps = { chosen, onChoose };
@@ -50,13 +54,13 @@ export function ActivityFilterColumn(props: ActivityFilterColumnProps) {
           ...projects.map(({ project_id: value, name = value }) => ({
             value,
             label: name,
-            count: counts.byProject.get(value) ?? 0,
+            count: lookUp(counts.byProject, value) ?? 0,
           })),
         ]}
       />
     </aside>
   );
-}
+});
 
 interface FilterGroupProps extends Pick<ActivityFilterColumnProps, 'chosen' | 'onChoose'> {
   name: FilterName;

@@ -1,13 +1,14 @@
 import type { Project } from '@qd/contracts/project.ts';
 import type { Session } from '@qd/contracts/session.ts';
 import type { ApiClient } from '@qd/core/api/client.ts';
-import { useEffect, useMemo, useState, type ComponentType } from 'react';
+import { deepEqual } from '@qd/core/deepEqual.ts';
+import { useCallback, useEffect, useMemo, useState, type ComponentType } from 'react';
 import { useSearchParams } from 'react-router';
 import { useSessionsById } from '#app/session-lists/index.ts';
 import { useStore } from '#app/useStore.ts';
 import { useInterval } from '#kit/ui/index.ts';
 import './activity.css';
-import { ActivityFilterColumn } from './ActivityFilterColumn.tsx';
+import { ActivityFilterColumn, type ActivityFilterColumnProps } from './ActivityFilterColumn.tsx';
 import { queryOf, readFilters, type ActivityFilters } from './activityFilters.ts';
 import { createActivityList } from './activityList.ts';
 import { ActivityTasks } from './ActivityTasks.tsx';
@@ -24,6 +25,8 @@ export interface ActivityPageHost {
   userName: string;
   titleOf: (session: Session) => string;
 }
+
+const NO_PROJECTS: readonly Project[] = [];
 
 /** So long after the last key the search begins. */
 const SEARCH_DELAY_MS = 250;
@@ -54,9 +57,26 @@ export function ActivityPage(host: ActivityPageHost) {
   const byId = useSessionsById();
   const known = useMemo(() => withLiveState(sessions, byId), [sessions, byId]);
   const shown = withLiveState(loaded.sessions, byId).filter((one) => isStillShown(one, filters));
-  const counts = useMemo(
-    () => countByProject(known, { ...filters, titleOf, nowMs }),
-    [known, filters, titleOf, nowMs],
+  const counts = useSame(
+    useMemo(
+      () => countByProject(known, { ...filters, titleOf, nowMs }),
+      [known, filters, titleOf, nowMs],
+    ),
+  );
+  const choose = useCallback<ActivityFilterColumnProps['onChoose']>(
+    (name, value) =>
+      setAddress(
+        (before) => {
+          before.set(name, value);
+          return before;
+        },
+        { replace: true },
+      ),
+    [setAddress],
+  );
+  const chosen = useMemo(
+    () => ({ time: time.value, state: state.value, project }),
+    [time, state, project],
   );
   const isFiltered = query !== '' || state.value === 'archived';
 
@@ -65,19 +85,11 @@ export function ActivityPage(host: ActivityPageHost) {
       <Head />
       <div className="ac">
         <ActivityFilterColumn
-          chosen={{ time: time.value, state: state.value, project }}
-          onChoose={(name, value) =>
-            setAddress(
-              (before) => {
-                before.set(name, value);
-                return before;
-              },
-              { replace: true },
-            )
-          }
+          chosen={chosen}
+          onChoose={choose}
           text={text}
           onSearch={setText}
-          projects={projects ?? []}
+          projects={projects ?? NO_PROJECTS}
           counts={counts}
         />
         <ActivityTasks
@@ -93,6 +105,14 @@ export function ActivityPage(host: ActivityPageHost) {
       </div>
     </div>
   );
+}
+
+/** The same object for as long as nothing in it changes, so that the news of a chat draws no filter. */
+function useSame<Value extends object>(value: Value): Value {
+  const [held, setHeld] = useState(value);
+  if (held === value || deepEqual(held, value)) return held;
+  setHeld(value);
+  return value;
 }
 
 /** The value once it has stayed the same for a while. */

@@ -50,6 +50,6 @@ describe('the number of chats', () => {
     const titleOf = ({ title = '' }: Session) => title;
     const options = { hours: Infinity, states: [], query: '', titleOf, nowMs, ...filter };
     const counts = countByProject(sessions, options);
-    expect([counts.all, counts.byProject.get('p1')]).toEqual([all, ofProject]);
+    expect([counts.all, counts.byProject.p1]).toEqual([all, ofProject]);
   });
 });

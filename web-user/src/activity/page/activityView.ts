@@ -39,7 +39,7 @@ export function groupByDay(sessions: readonly Session[], nowMs: number): Activit
 
 export interface ActivityCounts {
   all: number;
-  byProject: ReadonlyMap<string, number>;
+  byProject: Readonly<Record<string, number>>;
 }
 
 export interface CountOptions extends Pick<ActivityFilters, 'hours' | 'states' | 'query'> {
@@ -64,7 +64,7 @@ export function countByProject(
   for (const { project_id: id } of counted) {
     if (id) byProject.set(id, (byProject.get(id) ?? 0) + 1);
   }
-  return { all: counted.length, byProject };
+  return { all: counted.length, byProject: Object.fromEntries(byProject) };
 }
 
 function isSince(session: Session, sinceMs: number): boolean {
