@@ -184,6 +184,22 @@ describe('a failed message', () => {
   });
 });
 
+it('leaves a message that waits for the server to `retry`, and to the user after a reload', async () => {
+  const storage = createFakeStorage();
+  const { outbox, sentIds } = setUp({ storage });
+  outbox.hold('s1', 'm1', 'Hi', { opts: { model: 'small' } });
+  await settlePromises();
+  expect([outbox.list('s1')[0]?.status, sentIds()]).toEqual(['sending', []]);
+
+  const next = setUp({ storage });
+  await next.outbox.restore();
+  const [restored] = next.outbox.list('s1');
+  expect([restored?.status, restored?.waitsForServer]).toEqual(['failed', undefined]);
+
+  await outbox.retry('s1', 'm1');
+  expect([outbox.list('s1')[0]?.waitsForServer, sentIds()]).toEqual([undefined, ['m1']]);
+});
+
 describe('the stored messages', () => {
   const stored = (clientMsgId: string, fields = {}) => ({
     clientMsgId,

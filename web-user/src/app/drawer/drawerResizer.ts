@@ -49,7 +49,8 @@ export function createDrawerResizer({ host, mirror, handle, options }: DrawerRes
   }
 
   function setWidth(width: number): void {
-    const value = `${width}px`;
+    // A closed drawer has none: writing one would style the whole page anew.
+    const value = width > 0 ? `${width}px` : '';
     for (const { style } of elements()) {
       if (style.getPropertyValue(WIDTH) !== value) style.setProperty(WIDTH, value);
     }
