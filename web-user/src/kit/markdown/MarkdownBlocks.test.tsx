@@ -30,13 +30,15 @@ it.each([
 });
 
 it('shows tasks as boxes that can’t be ticked, with and without blank lines between them', () => {
-  for (const markdown of ['- [x] a\n- [ ] b', '- [x] a\n\n- [ ] b']) {
+  for (const markdown of ['- [x] *a*\n- [ ] b', '- [x] *a*\n\n- [ ] b']) {
     const { container } = render(<MarkdownBlocks raw={markdown} />);
     const boxes = Array.from(container.querySelectorAll('input'));
-    expect(boxes.map(({ checked, disabled }) => [checked, disabled])).toEqual([
-      [true, true],
-      [false, true],
-    ]);
+    expect(boxes.map(({ checked, disabled, ariaLabel }) => [checked, disabled, ariaLabel])).toEqual(
+      [
+        [true, true, 'a'],
+        [false, true, 'b'],
+      ],
+    );
     expect(container.textContent).toBe('ab');
   }
 });

@@ -7,7 +7,7 @@ it.each([
   ['- [x] done\n\n- [ ] open', 'done\n\nopen'],
   ['| a | b |\n| - | - |\n| **1** | 2 |', 'a\tb\n1\t2'],
   ['soft\nbreak, hard  \nbreak<br>and\\\nmore', 'soft break, hard\nbreak\nand\nmore'],
-  ['*a* ~~b~~ `c  d` [e](https://x.example) ![f](g) ![](h)', 'a b c d e f 图片'],
+  ['*a* ~~b~~ `c  d` [e](https://x.example) ![f *g* &amp; h](i) ![](j)', 'a b c d e f g & h 图片'],
   ['text\n```js\na  b\n\n  c\n```\nmore', 'text\n\na  b\n\n  c\n\nmore'],
   ['> quote\n>\n> more\n\n---\n\nend', 'quote\n\nmore\n\nend'],
   ['<div>a<br>b &amp; c</div>\n\nList<String> <!-- no -->', 'a\nb & c\n\nList<String>'],

@@ -84,7 +84,8 @@ function blockParts(block: Token, refs: MarkdownRefs, depth: number): Part[] {
   }
 }
 
-function lineText(tokens: readonly Token[], refs: MarkdownRefs, depth: number): string {
+/** The same of what is in one line, such as the description of an image. */
+export function lineText(tokens: readonly Token[], refs: MarkdownRefs, depth = 0): string {
   return inlineText(tokens, refs, depth)
     .replaceAll('\n', ' ')
     .replaceAll(HARD_BREAK, '\n')
@@ -108,7 +109,7 @@ function inlineText(tokens: readonly Token[], refs: MarkdownRefs, depth: number)
       case 'br':
         return HARD_BREAK;
       case 'image':
-        return decodeEntities(token.text) || translate(commonWords.image);
+        return inlineText(token.tokens, refs, depth + 1) || translate(commonWords.image);
       case 'footnoteRef':
         return String(refs.footnotes.get(token.id)?.n ?? token.raw);
       case 'text':

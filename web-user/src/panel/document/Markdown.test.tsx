@@ -121,6 +121,12 @@ it('opens links outside the app, and those within the document in place', () => 
   expect(location.href).toBe(address);
 });
 
+it('names the box of a task by the task', () => {
+  const container = show({ text: '- [x] *do* it\n  - [ ] so\n\n1. [ ] a\n\n   b' });
+  const boxes = Array.from(container.querySelectorAll('input'));
+  expect(boxes.map(({ ariaLabel }) => ariaLabel)).toEqual(['do it', 'so', 'a']);
+});
+
 it('shows a source file whole, whatever fences it has, in the colours of its language', () => {
   const code = 'let x;\n`````\n# no heading\n````\n';
   const container = show({ text: fencedCode(code, 'ts') });

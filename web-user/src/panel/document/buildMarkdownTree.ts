@@ -6,7 +6,7 @@ import remarkParse from 'remark-parse';
 import remarkRehype from 'remark-rehype';
 import { unified } from 'unified';
 import { markUrlEnds, removeUrlEnds } from './bareUrls.ts';
-import { makeSafe, wrapLongWords, wrapPhrases } from './elementSteps.ts';
+import { makeSafe, nameCheckboxes, wrapLongWords, wrapPhrases } from './elementSteps.ts';
 import { parseFencedCode } from './fencedCode.ts';
 import { isTooDeep, limitBlocks, limitMarks } from './limits.ts';
 import { linkifyPreviews } from './linkifyPreviews.ts';
@@ -33,6 +33,7 @@ const processor = unified()
 export function buildMarkdownTree(text: string, phrases = false): ElementTree {
   const tree = processor.runSync(parse(text));
   makeSafe(tree);
+  nameCheckboxes(tree);
   wrapLongWords(tree);
   if (phrases) wrapPhrases(tree);
   return tree;

@@ -36,6 +36,24 @@ export function makeSafe(parent: ElementTree | ElementNode): void {
   }
 }
 
+/** Gives the box of a task what is to be done for its name. */
+export function nameCheckboxes(parent: ElementTree | ElementNode): void {
+  if (!('children' in parent)) return;
+  for (const node of parent.children) {
+    if (node.type === 'element' && node.tagName === 'input') {
+      node.properties.ariaLabel = parent.children.map(lineTextOf).join('').trim();
+    }
+    nameCheckboxes(node);
+  }
+}
+
+/** Without the lists below a line, whose boxes have names of their own. */
+function lineTextOf(node: ElementNode): string {
+  if (node.type === 'text') return node.value;
+  if (node.type !== 'element' || ['ul', 'ol'].includes(node.tagName)) return '';
+  return node.children.map(lineTextOf).join('');
+}
+
 /** Sets data apart from prose, as `AnyText` does. */
 export function wrapLongWords(tree: ElementTree): void {
   wrapTexts(tree, 'long-word', (text) => (hasLongWord(text) ? [text] : undefined));

@@ -1,10 +1,21 @@
 import type { Token } from 'marked';
 import { describe, expect, it } from 'vitest';
+import { cpuTimeMs } from '#testing/cpuTime.ts';
 import { lexCached, lexMarkdown } from './lexer.ts';
 import { childTokens } from './tokens.ts';
 
 const kindsIn = ([paragraph]: readonly Token[]) =>
   new Set(paragraph && childTokens(paragraph).map(({ type }) => type));
+
+it.each([
+  ['*a **a ', 'a** a* '],
+  ['*a ~~a ', 'a~~ a* '],
+])('reads thousands of marks within marks at once: %s', (open, close) => {
+  const text = open.repeat(3250) + close.repeat(3250);
+  expect(cpuTimeMs(() => lexMarkdown(text))).toBeLessThan(500);
+  expect(lexMarkdown(text)[0]).toMatchObject({ type: 'paragraph', raw: text });
+  expect(kindsIn(lexMarkdown(open.repeat(5) + close.repeat(5)))).toContain('em');
+});
 
 describe('a paragraph full of marks that nothing closes', () => {
   it.each([

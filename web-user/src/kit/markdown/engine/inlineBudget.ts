@@ -3,7 +3,7 @@ import { meterSearches, OverBudgetError, type MarkKind } from './searchMeter.ts'
 
 // A mark that opens emphasis, a strike or a code span makes the parser look for its end in the rest of
 // the paragraph. A line of thousands of marks that nothing closes costs it seconds. So each search in
-// vain is charged to the paragraph, and one that spends too much is read again with less:
+// vain is charged to the paragraph, as is what marks within marks make it read again, and one that spends too much is read again with less:
 //
 //   everything ──over budget──→ without the costly kinds ──over budget──→ plain text
 

@@ -11,6 +11,8 @@ type Rule = (source: string, masked: string, previous?: string) => Token | undef
 const COST_PER_RUN = 6;
 /** How much text a search passes over for one unit. */
 const CHARACTERS_PER_UNIT = { em: 40, del: 8, code: 8 };
+/** How much text inside a mark is read again for one unit. */
+const INNER_CHARACTERS_PER_UNIT = 8;
 
 /** Not to its end when it's long, since the parser stops at each mark of a run. */
 const FIRST_RUN = /^([*_~`])\1{0,63}/;
@@ -36,8 +38,8 @@ export interface SearchMeterOptions {
 }
 
 /**
- * Charges for every mark that a tokenizer finds no end for, and stops it with an `OverBudgetError`.
- * Returns the removal.
+ * Charges for every mark that a tokenizer finds no end for, and for the text inside the others, which
+ * is read once more at each level. Stops the tokenizer with an `OverBudgetError`. Returns the removal.
  */
 export function meterSearches(
   tokenizer: Tokenizer,
@@ -70,12 +72,24 @@ export function meterSearches(
     return COST_PER_RUN * runsAhead + (end - start) / CHARACTERS_PER_UNIT[kind];
   }
 
+  const { lexer } = tokenizer;
+  const { inlineTokens } = lexer;
+  /** The kind whose inside is being read. */
+  let outer: MarkKind | undefined;
+  lexer.inlineTokens = (source, tokens) => {
+    if (outer) charge(outer, source.length / INNER_CHARACTERS_PER_UNIT);
+    return inlineTokens.call(lexer, source, tokens);
+  };
+
   const removals = KINDS.map((kind) => {
     const name = RULES[kind];
     const rule = tokenizer[name] as Rule;
     const metered: Rule = (...args) => {
       if (off.includes(kind)) return undefined;
+      const before = outer;
+      outer = kind;
       const token = rule.apply(tokenizer, args);
+      outer = before;
       const isSearch = MARKS[kind].includes(args[0].charAt(0));
       if (!token && isSearch) charge(kind, costOfSearch(kind, ...args));
       return token;
@@ -83,7 +97,10 @@ export function meterSearches(
     Object.assign(tokenizer, { [name]: metered });
     return () => Object.assign(tokenizer, { [name]: rule });
   });
-  return () => removals.forEach((remove) => remove());
+  return () => {
+    lexer.inlineTokens = inlineTokens;
+    removals.forEach((remove) => remove());
+  };
 }
 
 /** Where the runs of a mark are in a text. */

@@ -36,7 +36,8 @@ it('shows an image at once, enlarges it by mouse and keyboard, and links to one 
 it('leaves an image inside a link to the link', () => {
   show(`[![a](${PIXEL})](https://a.example)`, { openImage: vi.fn() });
   expect(screen.queryByRole('button')).toBeNull();
-  expect(screen.getByRole('link').querySelector('img')).not.toBeNull();
+  fireEvent.error(screen.getByRole('img'));
+  expect(screen.getByRole('link', { name: 'a' }).innerHTML).toBe('a');
 });
 
 it('never loads one without encryption', () => {

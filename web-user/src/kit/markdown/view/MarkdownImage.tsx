@@ -33,6 +33,7 @@ export function MarkdownImage({ href, alt, title, env, inLink }: MarkdownImagePr
 
   if (url === undefined) return <span className="md-img-wait">{name}</span>;
   if (url === null || url === failedUrl) {
+    if (inLink) return name;
     return (
       <MarkdownLink href={href} env={env}>
         {name}

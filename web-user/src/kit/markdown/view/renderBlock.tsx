@@ -1,8 +1,9 @@
 import type { Token, Tokens } from 'marked';
 import { Fragment, type Key, type ReactNode } from 'react';
 import { MAX_DEPTH, type MarkdownToken } from '../engine/tokens.ts';
+import { lineText } from '../plainText.ts';
 import { CodeBlock } from './CodeBlock.tsx';
-import { renderInline, type RenderContext } from './renderInline.tsx';
+import { renderCheckbox, renderInline, type RenderContext } from './renderInline.tsx';
 import { renderText } from './renderText.tsx';
 
 /** A block and all in it. What has no look of its own is shown as it is written. */
@@ -63,13 +64,14 @@ export function renderBlock(block: Token, key: Key, outside: RenderContext): Rea
 function renderList(list: Tokens.List, key: Key, context: RenderContext): ReactNode {
   const items = list.items.map((item, index) => (
     <li key={index}>
-      {item.tokens.map((token, position) =>
-        token.type === 'text' || token.type === 'checkbox' ? (
-          <Fragment key={position}>{renderInline([token], context)}</Fragment>
-        ) : (
-          renderBlock(token, position, context)
-        ),
-      )}
+      {item.tokens.map((token, position) => {
+        if (token.type === 'checkbox') {
+          const task = item.tokens.slice(position + 1, position + 2);
+          return renderCheckbox(token as Tokens.Checkbox, position, lineText(task, context.refs));
+        }
+        if (token.type !== 'text') return renderBlock(token, position, context);
+        return <Fragment key={position}>{renderInline([token], context)}</Fragment>;
+      })}
     </li>
   ));
   if (!list.ordered) return <ul key={key}>{items}</ul>;

@@ -1,10 +1,11 @@
-import type { Token } from 'marked';
-import type { ReactNode } from 'react';
+import type { Token, Tokens } from 'marked';
+import type { Key, ReactNode } from 'react';
 import { decodeEntities } from '../engine/entities.ts';
 import { isLineBreak } from '../engine/htmlTags.ts';
 import type { MarkdownRefs } from '../engine/refs.ts';
 import { MAX_DEPTH, type MarkdownToken } from '../engine/tokens.ts';
 import type { MarkdownEnv } from '../env.ts';
+import { lineText } from '../plainText.ts';
 import { CodeSpan } from './CodeSpan.tsx';
 import { MarkdownImage } from './MarkdownImage.tsx';
 import { MarkdownLink } from './MarkdownLink.tsx';
@@ -43,9 +44,18 @@ export function renderInline(tokens: readonly Token[], context: RenderContext): 
   if (isSame && drawn.count === count) return drawn.nodes;
 
   const inside = { ...context, depth: depth + 1 };
-  const nodes = tokens.map((token, index) => renderToken(token as MarkdownToken, index, inside));
+  const nodes = tokens.map((token, index) =>
+    token.type === 'checkbox'
+      ? renderCheckbox(token as Tokens.Checkbox, index, lineText(tokens, refs))
+      : renderToken(token as MarkdownToken, index, inside),
+  );
   drawnLines.set(first, { env, refs, inLink, count, nodes });
   return nodes;
+}
+
+/** The box of a task, named by what is to be done. */
+export function renderCheckbox({ checked }: Tokens.Checkbox, key: Key, name: string): ReactNode {
+  return <input key={key} type="checkbox" checked={checked} aria-label={name} readOnly disabled />;
 }
 
 function renderToken(token: MarkdownToken, key: number, context: RenderContext): ReactNode {
@@ -72,7 +82,7 @@ function renderToken(token: MarkdownToken, key: number, context: RenderContext):
         <MarkdownImage
           key={key}
           href={token.href}
-          alt={decodeEntities(token.text)}
+          alt={lineText(token.tokens, refs)}
           title={token.title ? decodeEntities(token.title) : undefined}
           env={env}
           inLink={inLink}
@@ -94,8 +104,6 @@ function renderToken(token: MarkdownToken, key: number, context: RenderContext):
       return decodeEntities(token.text);
     case 'html':
       return isLineBreak(token.raw) ? <br key={key} /> : token.raw;
-    case 'checkbox':
-      return <input key={key} type="checkbox" checked={token.checked} readOnly disabled />;
     default:
       return token.raw;
   }

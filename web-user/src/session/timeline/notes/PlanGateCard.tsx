@@ -75,7 +75,7 @@ export const PlanGateCard = memo(function PlanGateCard({
       <p className="cx-pl-lead">
         {isTyped ? (
           <>
-            <span aria-label={lead.join('')}>
+            <span role="img" aria-label={lead.join('')}>
               {lead.map((character, position) => (
                 <span
                   key={position}
