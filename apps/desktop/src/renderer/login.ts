@@ -65,14 +65,15 @@ export function renderLogin(
     status.textContent = message;
     label.textContent = t(LOGIN_COPY.sso);
     signIn.disabled = false;
-    cancel.hidden = true;
+    // Keeps its room, so that nothing moves when it appears.
+    cancel.style.visibility = 'hidden';
   }
 
   function showBusy(): void {
     status.textContent = '';
     label.textContent = t(LOGIN_COPY.busy);
     signIn.disabled = true;
-    cancel.hidden = false;
+    cancel.style.visibility = '';
   }
 
   async function startSignIn(): Promise<void> {

@@ -9,6 +9,7 @@ import type { AppServices } from '../appServices.ts';
 import { AppServicesProvider } from '../AppServicesProvider.tsx';
 import { PlatformProvider } from '../platform/PlatformProvider.tsx';
 import { webCapsDefaults } from '../platform/webPlatform.ts';
+import '#kit/ui/theme/base.css';
 import { fakePlatform } from '#testing/fakePlatform.ts';
 import { initI18n } from '#kit/text/language.ts';
 import { AppFrame } from './AppFrame.tsx';
@@ -76,17 +77,25 @@ it('offers the toggle as a command while the frame is there', () => {
 });
 
 it.each([
-  { window: 'of a Mac', trafficLights: { x: 12, y: 16, width: 54, height: 14 }, padding: '88px' },
-  { window: 'without buttons in the page', trafficLights: null, padding: '10px' },
-])('leaves room for the buttons of a window $window', async ({ trafficLights, padding }) => {
+  {
+    window: 'of a Mac',
+    trafficLights: { x: 12, y: 16, width: 54, height: 14 },
+    open: '88px',
+    folded: '88px',
+  },
+  { window: 'without buttons in the page', trafficLights: null, open: '10px', folded: '56px' },
+])('leaves room for the buttons of a window $window', async ({ trafficLights, open, folded }) => {
   const state = { focused: true, maximized: false, fullscreen: false, trafficLights };
   const port = { getState: async () => state, onStateChanged: () => () => {} };
   renderFrame({
     caps: desktopCaps,
     window: port as Partial<Platform['window']> as Platform['window'],
   });
-  const back = screen.getByRole('button', { name: 'Back' });
-  await vi.waitFor(() => expect(back.parentElement?.style.paddingLeft).toBe(padding));
+  const row = screen.getByRole('button', { name: 'Back' }).parentElement!;
+  await vi.waitFor(() => expect(getComputedStyle(row).paddingLeft).toBe(open));
+  press('Hide sidebar');
+  // Behind the rail.
+  expect(getComputedStyle(row).paddingLeft).toBe(folded);
 });
 
 it.each([

@@ -1,7 +1,7 @@
 import type { WindowState } from '@qd/core/ipc/records.ts';
 import { slotEntries } from '@qd/core/registry/index.ts';
 import type { SlotContribution } from '@qd/core/registry/entries.ts';
-import { useState, type ReactNode, type RefCallback } from 'react';
+import { useState, type CSSProperties, type ReactNode, type RefCallback } from 'react';
 import { useNavigate } from 'react-router';
 import { useAppServices } from '../AppServicesProvider.tsx';
 import { useCaps } from '../platformHooks.ts';
@@ -27,7 +27,7 @@ export interface TitlebarProps {
 export function Titlebar({ windowState, slotRefs, children }: TitlebarProps) {
   return (
     <header className="qd-tb">
-      <div className="qd-tb-l" style={{ paddingLeft: leftPaddingPx(windowState) }}>
+      <div className="qd-tb-l" style={leftRoom(windowState)}>
         <HistoryButtons />
         {children}
       </div>
@@ -50,11 +50,13 @@ export function useTitlebarSlots(): [TitlebarSlots, TitlebarProps['slotRefs']] {
   ];
 }
 
-function leftPaddingPx(state: WindowState | null): number | undefined {
+function leftRoom(state: WindowState | null): CSSProperties | undefined {
   if (!state) return undefined;
   const { trafficLights } = state;
-  if (!trafficLights) return WITHOUT_TRAFFIC_LIGHTS_PX;
-  return trafficLights.x + trafficLights.width + AFTER_TRAFFIC_LIGHTS_PX;
+  const px = trafficLights
+    ? trafficLights.x + trafficLights.width + AFTER_TRAFFIC_LIGHTS_PX
+    : WITHOUT_TRAFFIC_LIGHTS_PX;
+  return { '--w-before-nav': `${px}px` } as CSSProperties;
 }
 
 function HistoryButtons() {
