@@ -169,6 +169,7 @@ it.each([
   ['open links', '[a]('.repeat(20_000)],
   ['nested lists', '- '.repeat(20_000)],
   ['nested quotes', '>'.repeat(50_000)],
+  ['nested footnotes', '[^a]: '.repeat(4_000)],
   ['a long source file', fencedCode('let x;\n'.repeat(100_000), 'ts')],
   ['a wide table', `${'|a'.repeat(2_000)}\n${'|-'.repeat(2_000)}\n${'|a\n'.repeat(500)}`],
 ])('survives %s', (_, text) => {

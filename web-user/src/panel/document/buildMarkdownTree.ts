@@ -8,7 +8,7 @@ import { unified } from 'unified';
 import { markUrlEnds, removeUrlEnds } from './bareUrls.ts';
 import { makeSafe, nameCheckboxes, wrapLongWords, wrapPhrases } from './elementSteps.ts';
 import { parseFencedCode } from './fencedCode.ts';
-import { isTooDeep, limitBlocks, limitMarks } from './limits.ts';
+import { isTooCostly, limitBlocks, limitMarks } from './limits.ts';
 import { linkifyPreviews } from './linkifyPreviews.ts';
 import type { ElementTree, MarkdownNode, MarkdownTree } from './trees.ts';
 
@@ -31,7 +31,7 @@ const processor = unified()
 
 /** Turns Markdown into a tree of safe elements. The costly step: keep the result. */
 export function buildMarkdownTree(text: string, phrases = false): ElementTree {
-  const tree = processor.runSync(parse(text));
+  const tree = readTree(text);
   makeSafe(tree);
   nameCheckboxes(tree);
   wrapLongWords(tree);
@@ -39,11 +39,23 @@ export function buildMarkdownTree(text: string, phrases = false): ElementTree {
   return tree;
 }
 
+function readTree(text: string): ElementTree {
+  try {
+    return processor.runSync(parse(text));
+  } catch {
+    // Nested too deeply, or a fault of the parser: the reader still gets every word.
+    return processor.runSync(plainTree(text));
+  }
+}
+
 function parse(text: string): MarkdownTree {
   // A source file is one code block. The parser would take a second for a large one.
   const file = parseFencedCode(text);
   if (file) return treeOf({ type: 'code', lang: file.lang, value: file.code });
-  if (!isTooDeep(text)) return processor.parse(markUrlEnds(text));
+  return isTooCostly(text) ? plainTree(text) : processor.parse(markUrlEnds(text));
+}
+
+function plainTree(text: string): MarkdownTree {
   const data = { hProperties: { className: ['md-plain'] } };
   return treeOf({ type: 'paragraph', data, children: [{ type: 'text', value: text }] });
 }

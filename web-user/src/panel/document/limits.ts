@@ -5,20 +5,25 @@ import type { MarkdownNode, MarkdownTree } from './trees.ts';
 // millions of elements. These limits lie far above what is written to be read.
 
 /** How many of each mark a paragraph, heading or cell may have. The rest of them is text. */
-const MAX_MARKS = { '*': 500, _: 500, '~': 500, '!': 200, '[': 1_000, ']': 1_000 };
+const MAX_MARKS = { '*': 500, _: 500, '~': 500, '!': 200, '[': 1_000, ']': 1_000, '<': 200 };
+const CLOSING_BRACKET = ']'.charCodeAt(0);
 /** Longer code stays plain: with an element for each word it would hold up the page for a second. */
 const MAX_COLORED_CODE = 100_000;
 /** Cells of a table whose rows are filled up to the width of its head. */
 const MAX_FILLED_CELLS = 20_000;
-/** A line within a hundred quotes or lists, or indented as far. */
+/** A line within a hundred quotes, lists or footnotes, or indented as far. */
 const DEEP_LINE =
-  /^(?:[ \t]*(?:>|[*+-][ \t]|\d{1,9}[.)][ \t])){100}|^[ \t]{200,}(?:[*+-]|\d{1,9}[.)])[ \t]/m;
+  /^(?:[ \t]*(?:>|[*+-][ \t]|\d{1,9}[.)][ \t]|\[\^[^\]\s]+\]:)){100}|^[ \t]{200,}(?:[*+-][ \t]|\d{1,9}[.)][ \t]|\[\^)/m;
+/** The line below a heading. For each of them the parser goes through all that it has read. */
+const UNDERLINE = /\S[ \t]*\r?\n[ \t>]*(?:=+|-+)[ \t]*$/gm;
+const MAX_UNDERLINES = 1_000;
 
 type Syntax = NonNullable<Data['micromarkExtensions']>[number];
 type Construct = Exclude<NonNullable<Syntax['text']>[string], undefined | unknown[]>;
 
-export function isTooDeep(text: string): boolean {
-  return DEEP_LINE.test(text);
+/** Whether the parser would take too long for a text, or fail. */
+export function isTooCostly(text: string): boolean {
+  return DEEP_LINE.test(text) || (text.match(UNDERLINE)?.length ?? 0) > MAX_UNDERLINES;
 }
 
 /** A plugin for the parser, whose work grows with the square of these marks. */
@@ -41,7 +46,9 @@ function textBeyond(max: number): Construct {
       if (count <= max) return nok;
 
       return (mark) => {
-        effects.enter('data');
+        const data = effects.enter('data');
+        // Nothing behind it ends a link any more. Otherwise each word there looks back for its beginning.
+        if (mark === CLOSING_BRACKET) Object.assign(data, { _gfmAutolinkLiteralWalkedInto: true });
         effects.consume(mark);
         return (next) => {
           effects.exit('data');
