@@ -73,12 +73,12 @@ export function meterSearches(
   }
 
   const { lexer } = tokenizer;
-  const { inlineTokens } = lexer;
+  const readInline = lexer.inlineTokens.bind(lexer);
   /** The kind whose inside is being read. */
   let outer: MarkKind | undefined;
   lexer.inlineTokens = (source, tokens) => {
     if (outer) charge(outer, source.length / INNER_CHARACTERS_PER_UNIT);
-    return inlineTokens.call(lexer, source, tokens);
+    return readInline(source, tokens);
   };
 
   const removals = KINDS.map((kind) => {
@@ -98,7 +98,8 @@ export function meterSearches(
     return () => Object.assign(tokenizer, { [name]: rule });
   });
   return () => {
-    lexer.inlineTokens = inlineTokens;
+    // Its own method shows again.
+    Reflect.deleteProperty(lexer, 'inlineTokens');
     removals.forEach((remove) => remove());
   };
 }
