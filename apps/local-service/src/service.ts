@@ -58,12 +58,12 @@ export async function createService(options: ServiceOptions = {}) {
     ? createStateSaver({ file, snapshot: state.snapshot, log })
     : undefined;
   state.subscribe(() => saver?.change());
+  const projectsFolder = path.join(folder, 'projects');
   if (state.users.size === 0) {
     const workspace = addSampleAccount(state);
-    const projects = path.join(folder, 'projects');
     // Left by a state that somebody deleted.
-    rmSync(projects, { recursive: true, force: true });
-    if (withSamples) await seedState(state, { workspace, folder: projects });
+    rmSync(projectsFolder, { recursive: true, force: true });
+    if (withSamples) await seedState(state, { workspace, folder: projectsFolder });
   }
   saver?.change();
 
@@ -89,7 +89,11 @@ export async function createService(options: ServiceOptions = {}) {
     createApi({
       state,
       authentication,
-      handlers: { ...createHandlers({ agent, uploads }), ...player.handlers, ...previews.handlers },
+      handlers: {
+        ...createHandlers({ agent, uploads, previews, projectsFolder }),
+        ...player.handlers,
+        ...previews.handlers,
+      },
       anonymousHandlers: anonymousHandlers(signIns),
       log,
     }),

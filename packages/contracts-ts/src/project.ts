@@ -72,3 +72,15 @@ export interface ProjectReplica {
 export interface ListReplicasResponse {
   replicas: ProjectReplica[];
 }
+
+/** What a new project can begin with. */
+export interface ProjectTemplate {
+  template: string;
+  name: string;
+  description?: string;
+  runtime?: string;
+}
+
+export interface ListProjectTemplatesResponse {
+  templates: ProjectTemplate[];
+}

@@ -1,14 +1,22 @@
 import { HARNESS_IDS } from '@qd/contracts/common.ts';
 import type { EffectiveCapabilities } from '@qd/contracts/capabilities.ts';
+import type { ListProjectTemplatesResponse } from '@qd/contracts/project.ts';
 import { capabilitiesOf } from '../capabilities.ts';
 import { MANIFESTS } from '../modelCatalog.ts';
 import { owns, ServiceError, type OperationHandlers } from '../operation.ts';
 import { readText } from '../params.ts';
 import { workspaceOf } from '../people.ts';
+import { PROJECT_TEMPLATES } from '../projectTemplates.ts';
 import { environments } from './workspace.ts';
 
 export const catalogHandlers: OperationHandlers = {
   'catalog.ListManifests': () => ({ items: MANIFESTS }),
+
+  'catalog.ListProjectTemplates': (_params, { language }): ListProjectTemplatesResponse => ({
+    templates: PROJECT_TEMPLATES.map(({ template, name, description, runtime }) => ({
+      ...{ template, name: name[language], description: description[language], runtime },
+    })),
+  }),
 
   'catalog.GetEffectiveCapabilities'(params, context) {
     const { state, user } = context;

@@ -1,6 +1,7 @@
 import type { Agent } from '../agent/agent.ts';
 import type { Uploads } from '../http/uploads.ts';
 import type { OperationHandlers } from '../operation.ts';
+import type { Previews } from '../preview/index.ts';
 import { accountHandlers } from './account.ts';
 import { catalogHandlers } from './catalog.ts';
 import { configHandlers } from './config.ts';
@@ -26,10 +27,18 @@ import { workspaceHandlers } from './workspace.ts';
 export interface OperationsOptions {
   agent: Agent;
   uploads: Uploads;
+  previews: Previews;
+  /** The new projects' folders are made in it. */
+  projectsFolder: string;
 }
 
 /** What a signed-in user can call, beside the agent's own operations. */
-export const createHandlers = ({ agent, uploads }: OperationsOptions): OperationHandlers => ({
+export const createHandlers = ({
+  agent,
+  uploads,
+  previews,
+  projectsFolder,
+}: OperationsOptions): OperationHandlers => ({
   ...accountHandlers,
   ...workspaceHandlers,
   ...sidebarPrefsHandlers,
@@ -39,7 +48,7 @@ export const createHandlers = ({ agent, uploads }: OperationsOptions): Operation
   ...connectorHandlers,
   ...deviceHandlers,
   ...machineHandlers,
-  ...projectHandlers,
+  ...projectHandlers({ agent, previews, projectsFolder }),
   ...fileHandlers,
   ...sessionHandlers(agent),
   ...sessionMoveHandlers,

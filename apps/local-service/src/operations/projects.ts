@@ -1,32 +1,185 @@
-import { owns, projectOf, type OperationHandler, type OperationHandlers } from '../operation.ts';
-import { readText } from '../params.ts';
+import { randomUUID } from 'node:crypto';
+import { rm } from 'node:fs/promises';
+import path from 'node:path';
+import type { ListProjectsResponse, Project as ProjectRecord } from '@qd/contracts/project.ts';
+import type { Agent } from '../agent/agent.ts';
+import { createRepository } from '../agent/seeds/repository.ts';
+import {
+  owns,
+  projectOf,
+  ServiceError,
+  type CallContext,
+  type OperationHandler,
+  type OperationHandlers,
+  type Params,
+} from '../operation.ts';
+import { readText, requireText } from '../params.ts';
+import type { Previews } from '../preview/index.ts';
+import { PROJECT_TEMPLATES } from '../projectTemplates.ts';
 import type { Project } from '../state.ts';
+import { projectReplicas } from './machines.ts';
+import { environments, hasPlan, ownWorkspace } from './workspace.ts';
 
-export const projectHandlers: OperationHandlers = {
-  'project.ListProjects'(params, context) {
+export interface ProjectHandlersOptions {
+  agent: Agent;
+  previews: Pick<Previews, 'endSites'>;
+  /** The new projects' folders are made in it. */
+  projectsFolder: string;
+}
+
+const LOCAL_FIELDS = [
+  'local_origin',
+  'local_device_id',
+  'local_display_name',
+  'local_path_hash',
+  'local_source_url',
+] as const;
+
+const MAX_NAME_LENGTH = 255;
+const MAX_DESCRIPTION_LENGTH = 500;
+const COMMIT_MODES = ['pr', 'push', 'custom'] as const;
+const COMMIT_AUTHORS = ['agent', 'me'] as const;
+
+export const projectHandlers = (options: ProjectHandlersOptions): OperationHandlers => ({
+  'project.ListProjects'(params, context): ListProjectsResponse {
     const workspaceId = readText(params, 'workspace_id');
     const projects = [...context.state.projects.values()].filter(
       ({ workspace_id }) =>
         owns(context, workspace_id) && workspace_id === (workspaceId ?? workspace_id),
     );
-    return { projects: projects.map(shownProject) };
+    return { projects: projects.map((project) => shownProject(project, context)) };
   },
 
-  'project.GetProject': (params, context) => shownProject(projectOf(params, context)),
+  'project.GetProject': (params, context) => shownProject(projectOf(params, context), context),
+
+  async 'project.CreateProject'(params, context): Promise<ProjectRecord> {
+    const { state } = context;
+    const { workspace_id } = ownWorkspace(params, context);
+    const name = readName(params);
+    const isLocal = readText(params, 'run_location') === 'local';
+    const templateId = readText(params, 'template') ?? 'empty';
+    const template = PROJECT_TEMPLATES.find((known) => known.template === templateId);
+    if (!template) throw invalid('template');
+    if (!isLocal) requireServer(workspace_id, context);
+    // An empty project in place of the repositories would look like a success.
+    if (Array.isArray(params.sources) && params.sources.length > 0) {
+      throw new ServiceError('NOT_IMPLEMENTED');
+    }
+
+    const project_id = `p_${randomUUID()}`;
+    const localDir = path.join(options.projectsFolder, project_id);
+    const files = template.files(name);
+    await createRepository(localDir, [{ message: 'Begin the project', files }], state.now());
+    const now = new Date(state.now()).toISOString();
+    const project: Project = {
+      ...{ project_id, workspace_id, name, localDir, sources: [] },
+      ...{ state: 'ready', env_status: 'ready', created_at: now, updated_at: now },
+      ...{ run_location: isLocal ? 'local' : 'cloud', default_branch: 'main' },
+      ...(isLocal && readTexts(params, LOCAL_FIELDS)),
+    };
+    state.projects.set(project_id, project);
+    return shownProject(project, context);
+  },
+
+  'project.UpdateProject'(params, context): ProjectRecord {
+    const changes: Partial<ProjectRecord> = {
+      ...(params.name !== undefined && { name: readName(params) }),
+      ...readTexts(params, ['description', 'base_branch', 'ship_prompt']),
+      ...readChoice(params, 'commit_mode', COMMIT_MODES),
+      ...readChoice(params, 'commit_author', COMMIT_AUTHORS),
+    };
+    if ((changes.description ?? '').length > MAX_DESCRIPTION_LENGTH) throw invalid('description');
+    return change(params, context, {
+      ...changes,
+      updated_at: new Date(context.state.now()).toISOString(),
+    });
+  },
+
+  /** Its chats stay, in the archive. */
+  async 'project.DeleteProject'(params, context): Promise<void> {
+    const { state } = context;
+    const { project_id, localDir } = projectOf(params, context);
+    state.projects.delete(project_id);
+    projectReplicas(state).delete(project_id);
+    for (const log of state.sessions.values()) {
+      const { session } = log;
+      if (session.project_id !== project_id || session.state === 'deleted') continue;
+      options.agent.stopTurn(log);
+      log.update({ state: 'archived' });
+    }
+    await options.previews.endSites(project_id);
+    await rm(localDir, { recursive: true, force: true, maxRetries: 3 });
+  },
 
   'project.Pin': pin(true),
   'project.Unpin': pin(false),
-};
+});
 
 function pin(pinned: boolean): OperationHandler {
-  return (params, context) => {
-    const project = { ...projectOf(params, context), pinned };
-    context.state.projects.set(project.project_id, project);
-    return shownProject(project);
-  };
+  return (params, context) => change(params, context, { pinned });
+}
+
+function change(
+  params: Params,
+  context: CallContext,
+  fields: Partial<ProjectRecord>,
+): ProjectRecord {
+  const project = { ...projectOf(params, context), ...fields };
+  context.state.projects.set(project.project_id, project);
+  return shownProject(project, context);
 }
 
 /** Where a project lies on this machine is nobody's business. */
-function shownProject({ localDir: _localDir, ...project }: Project): object {
-  return project;
+function shownProject(
+  { localDir: _localDir, ...project }: Project,
+  { state }: CallContext,
+): ProjectRecord {
+  const ageMs = state.now() - Date.parse(project.created_at ?? '');
+  const isPrepared = project.run_location === 'local' || project.state !== 'ready';
+  return { ...project, ...(!isPrepared && preparationAt(ageMs)) };
+}
+
+/** A cloud server takes some seconds for a new project. */
+function preparationAt(ageMs: number): Partial<ProjectRecord> {
+  if (ageMs < 1_500) return { state: 'creating', env_status: 'pending' };
+  if (ageMs < 4_000) return { state: 'initializing', env_status: 'running' };
+  return {};
+}
+
+function requireServer(workspaceId: string, context: CallContext): void {
+  if (!hasPlan(context)) throw new ServiceError('PLAN_REQUIRED');
+  const environment = environments(context.state).get(workspaceId);
+  if (environment?.state !== 'running') throw new ServiceError('ENV_NOT_READY');
+}
+
+function readName(params: Params): string {
+  const name = requireText(params, 'name').trim();
+  if (name === '' || name.length > MAX_NAME_LENGTH) throw invalid('name');
+  return name;
+}
+
+function readTexts<Name extends string>(
+  params: Params,
+  names: readonly Name[],
+): Partial<Record<Name, string>> {
+  const given = names.filter((name) => readText(params, name) !== undefined);
+  return Object.fromEntries(given.map((name) => [name, params[name]])) as Partial<
+    Record<Name, string>
+  >;
+}
+
+function readChoice<Name extends string, Value extends string>(
+  params: Params,
+  name: Name,
+  values: readonly Value[],
+): Partial<Record<Name, Value>> {
+  const text = readText(params, name);
+  if (text === undefined) return {};
+  const value = values.find((known) => known === text);
+  if (!value) throw invalid(name);
+  return { [name]: value } as Record<Name, Value>;
+}
+
+function invalid(field: string): ServiceError {
+  return new ServiceError('INVALID_ARGUMENT', undefined, { field });
 }

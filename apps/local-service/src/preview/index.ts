@@ -59,7 +59,7 @@ export function startPreviews({ state, log }: PreviewsOptions) {
 
   function refusalOf(share: StoredShare, mark = ''): Notice | undefined {
     if (share.status === 'paused') return 'paused';
-    if (share.status !== 'active') return 'ended';
+    if (share.status !== 'active' || !state.projects.has(share.project_id)) return 'ended';
     return share.scope === 'self' && marks.userOf(mark) !== ownerOf(share.project_id)
       ? 'ownerOnly'
       : undefined;
@@ -109,6 +109,8 @@ export function startPreviews({ state, log }: PreviewsOptions) {
       if (!state.projects.has(project_id)) throw new ServiceError('NOT_FOUND');
       await servers.declare({ projectId: project_id, port, sessionId: session_id });
     },
+
+    endSites: servers.endAll,
 
     /** Ends the children at once, also while the process exits. */
     leave: servers.close,

@@ -46,6 +46,7 @@ const BEFORE_SCRIPT = ['--import', new URL('endWithService.ts', import.meta.url)
 export function createSiteServers({ onChange, watchMs = 1_000 }: SiteServersOptions) {
   const open = new Map<number, SiteServer>();
   const children = new Map<ChildProcess, number | undefined>();
+  const projectIds = new WeakMap<ChildProcess, string>();
   /** How the server on a port was started, also when it has ended. */
   const launches = new Map<number, Launch>();
   const declared = new Map<number, SiteServer>();
@@ -73,6 +74,7 @@ export function createSiteServers({ onChange, watchMs = 1_000 }: SiteServersOpti
       stdio: ['ignore', 'pipe', 'pipe', 'ipc'],
     });
     children.set(child, undefined);
+    projectIds.set(child, projectId);
     let output = '';
     for (const stream of [child.stdout, child.stderr]) {
       stream?.setEncoding('utf8').on('data', (text: string) => {
@@ -116,6 +118,23 @@ export function createSiteServers({ onChange, watchMs = 1_000 }: SiteServersOpti
     return true;
   }
 
+  /** Ends the servers of a project that goes away, also those that only start. */
+  async function endAll(projectId: string): Promise<void> {
+    for (const server of declared.values()) {
+      if (server.projectId !== projectId) continue;
+      declared.delete(server.port);
+      setOpen(server, false);
+    }
+    const ending = [...children.keys()].filter((child) => projectIds.get(child) === projectId);
+    await Promise.all(
+      ending.map((child) => {
+        const closed = once(child, 'close');
+        child.kill('SIGKILL');
+        return closed;
+      }),
+    );
+  }
+
   /** Somebody runs a server of the project on that port, now or later. */
   async function declare(server: SiteServer): Promise<void> {
     declared.set(server.port, server);
@@ -140,6 +159,7 @@ export function createSiteServers({ onChange, watchMs = 1_000 }: SiteServersOpti
   return {
     start,
     stop,
+    endAll,
     declare,
     close,
     of: (projectId: string) =>
