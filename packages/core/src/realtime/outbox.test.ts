@@ -187,6 +187,7 @@ describe('a failed message', () => {
 it('leaves a message that waits for the server to `retry`, and to the user after a reload', async () => {
   const storage = createFakeStorage();
   const { outbox, sentIds } = setUp({ storage });
+  await outbox.restore();
   outbox.hold('s1', 'm1', 'Hi', { opts: { model: 'small' } });
   await settlePromises();
   expect([outbox.list('s1')[0]?.status, sentIds()]).toEqual(['sending', []]);
