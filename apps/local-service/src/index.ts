@@ -25,6 +25,9 @@ export async function startLocalService(options: LocalServiceOptions = {}): Prom
       if (!isAnswered) response.writeHead(404).end();
     });
   });
+  // A client that was busy for a while sends its next request before it learns that this side has
+  // closed the idle connection, and that request is lost.
+  server.keepAliveTimeout = 60_000;
   server.on('upgrade', (request, stream, head) => {
     if (!service.upgrade(request, stream, head)) stream.destroy();
   });
