@@ -84,3 +84,7 @@ export interface ProjectTemplate {
 export interface ListProjectTemplatesResponse {
   templates: ProjectTemplate[];
 }
+
+export interface SourceRef {
+  source_id: string;
+}

@@ -1,4 +1,14 @@
-import { lstat, mkdir, open, readdir, readFile, realpath, rm, writeFile } from 'node:fs/promises';
+import {
+  lstat,
+  mkdir,
+  open,
+  readdir,
+  readFile,
+  realpath,
+  rename,
+  rm,
+  writeFile,
+} from 'node:fs/promises';
 import path from 'node:path';
 import type { ProjectFileEntry } from '@qd/contracts/projectFiles.ts';
 import { git } from './git.ts';
@@ -38,6 +48,8 @@ export interface ProjectFiles {
   commit: (file: string, message: string) => Promise<Commit>;
   /** Replaces whole files, removes those without content, and commits all of it at once. */
   replace: (contents: FileContents, message: string, author?: Author) => Promise<void>;
+  /** Moves files from elsewhere on this disk into a folder of the project, and commits them. */
+  adopt: (from: string, names: readonly string[], to: string, author: Author) => Promise<void>;
 }
 
 export interface FileStart {
@@ -169,6 +181,33 @@ export function createProjectFiles(
     });
   }
 
+  async function adopt(
+    from: string,
+    names: readonly string[],
+    to: string,
+    author: Author,
+  ): Promise<void> {
+    await oneAtATime(root, async () => {
+      const folders = new Map<string, string>();
+      for (const name of names) {
+        const folder = path.join(to, path.dirname(name));
+        let target = folders.get(folder);
+        if (target === undefined) {
+          target = await inside(root, folder);
+          await mkdir(target, { recursive: true });
+          folders.set(folder, target);
+        }
+        await rename(path.join(from, name), path.join(target, path.basename(name)));
+      }
+      // Git refuses to add by name what the project ignores.
+      const isIgnored = await git(root, 'check-ignore', '--quiet', to).then(
+        () => true,
+        () => false,
+      );
+      if (names.length > 0 && !isIgnored) await commitChanges([to], `Add ${to}`, author);
+    });
+  }
+
   async function commitChanges(
     files: readonly string[],
     message: string,
@@ -188,7 +227,7 @@ export function createProjectFiles(
     onCommit?.({ sha, branch });
   }
 
-  return { list, read, readStart, entries, search, write, commit, replace };
+  return { list, read, readStart, entries, search, write, commit, replace, adopt };
 }
 
 const lastWork = new Map<string, Promise<void>>();

@@ -1,6 +1,6 @@
 import { randomBytes } from 'node:crypto';
 import { createReadStream, createWriteStream, existsSync } from 'node:fs';
-import { mkdir, rename } from 'node:fs/promises';
+import { mkdir, rename, rm } from 'node:fs/promises';
 import path from 'node:path';
 import { Readable } from 'node:stream';
 import { pipeline } from 'node:stream/promises';
@@ -34,8 +34,13 @@ export function createUploads({ state, folder }: UploadsOptions) {
   async function receive(id: string, body: Request['body']): Promise<Response> {
     await mkdir(folder, { recursive: true });
     const part = path.join(folder, `${id}.${randomBytes(4).toString('hex')}.part`);
-    await pipeline(body ?? Readable.from([]), createWriteStream(part));
-    await rename(part, path.join(folder, id));
+    try {
+      await pipeline(body ?? Readable.from([]), createWriteStream(part));
+      await rename(part, path.join(folder, id));
+    } finally {
+      // The connection may break in the middle.
+      await rm(part, { force: true });
+    }
     return new Response(null, { status: 200 });
   }
 
@@ -68,9 +73,17 @@ export function createUploads({ state, folder }: UploadsOptions) {
     return request.method === 'GET' ? send(id, upload) : undefined;
   };
 
+  async function remove(id: string): Promise<void> {
+    uploads.delete(id);
+    await rm(path.join(folder, id), { force: true });
+  }
+
   return {
     expect,
     keep,
+    remove,
+    /** Where the bytes are, once somebody has sent them. */
+    fileOf: (id: string) => path.join(folder, id),
     addressOf: (origin: string, id: string) => `${origin}${PREFIX}${id}`,
     endpoint,
   };

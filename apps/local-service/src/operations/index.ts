@@ -13,6 +13,8 @@ import { machineHandlers } from './machines.ts';
 import { modelConfigHandlers } from './modelConfig.ts';
 import { modelSwitchHandlers } from './modelSwitch.ts';
 import { previewHandlers } from './preview.ts';
+import { projectSourceHandlers } from './projectSources.ts';
+import { projectUploadHandlers } from './projectUploads.ts';
 import { projectHandlers } from './projects.ts';
 import { sessionControlHandlers } from './sessionControls.ts';
 import { sessionMoveHandlers } from './sessionMoves.ts';
@@ -49,6 +51,8 @@ export const createHandlers = ({
   ...deviceHandlers,
   ...machineHandlers,
   ...projectHandlers({ agent, previews, projectsFolder }),
+  ...projectUploadHandlers(uploads),
+  ...projectSourceHandlers,
   ...fileHandlers,
   ...sessionHandlers(agent),
   ...sessionMoveHandlers,
