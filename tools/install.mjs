@@ -5,6 +5,7 @@ import { copyFileSync, existsSync, readFileSync } from 'node:fs';
 const lock = 'package-lock.json';
 const installed = 'node_modules/.installed-lock.json';
 if (!existsSync(installed) || !readFileSync(lock).equals(readFileSync(installed))) {
+  console.log('Installing packages, about a minute');
   execSync('npm ci --ignore-scripts', { stdio: 'inherit' });
   copyFileSync(lock, installed);
 }

@@ -1,32 +1,30 @@
 import { call, say, status, think, turn } from '../scenario.ts';
 
-/** Thinking of all lengths, some of it before the turn has been announced. */
-export const thinking = [
+/** Thinking of all lengths. */
+export const thinking = turn(
   think({ zh: '先看看最近改了什么。', en: 'First, what changed lately?' }, 900),
-  ...call(
+  call(
     'log',
     'Bash',
     { command: 'git log --oneline -3' },
     'e41c2aa Fix totals\n90b1f7d Add notes\n1f02c3e Start',
   ),
-  ...turn(
-    think(
-      {
-        zh: '总价的修复在最后一次提交里。它把折扣放在税之前算，而发票要求先算税。两种顺序在多数订单上结果相同，只有折扣和税率都不是整数时才差一分钱，所以测试没有发现。需要找出受影响的订单，再决定改哪一边。',
-        en: 'The last commit fixed the totals. It takes the discount off before tax, while invoices want tax first. For most orders both ways give the same result. They differ by a cent only when neither the discount nor the tax rate is a round number, which is why the tests missed it. I need to find the orders concerned before deciding which side to change.',
-      },
-      4_200,
-    ),
-    think('', 3_400),
-    think({ zh: '核对折扣和税的顺序。', en: 'Checking the order of discount and tax.' }, 3_100, {
-      summary_only: true,
-    }),
-    say({
-      zh: '问题在折扣和税的先后顺序：发票先算税，新代码先减折扣，部分订单会差一分钱。',
-      en: 'The cause is the order of discount and tax: invoices add tax first, the new code takes off the discount first, and some orders end up a cent apart.',
-    }),
+  think(
+    {
+      zh: '总价的修复在最后一次提交里。它把折扣放在税之前算，而发票要求先算税。两种顺序在多数订单上结果相同，只有折扣和税率都不是整数时才差一分钱，所以测试没有发现。需要找出受影响的订单，再决定改哪一边。',
+      en: 'The last commit fixed the totals. It takes the discount off before tax, while invoices want tax first. For most orders both ways give the same result. They differ by a cent only when neither the discount nor the tax rate is a round number, which is why the tests missed it. I need to find the orders concerned before deciding which side to change.',
+    },
+    4_200,
   ),
-];
+  think('', 3_400),
+  think({ zh: '核对折扣和税的顺序。', en: 'Checking the order of discount and tax.' }, 3_100, {
+    summary_only: true,
+  }),
+  say({
+    zh: '问题在折扣和税的先后顺序：发票先算税，新代码先减折扣，部分订单会差一分钱。',
+    en: 'The cause is the order of discount and tax: invoices add tax first, the new code takes off the discount first, and some orders end up a cent apart.',
+  }),
+);
 
 /** Every kind of Markdown that answers contain, and the sources they rest on. */
 export const markdown = turn(
