@@ -412,6 +412,24 @@ describe('the program', () => {
     expect(browsersOf(userData)).toEqual([]);
   }, 60_000);
 
+  it('installs its page anew when the user has uninstalled it', async () => {
+    const userData = path.join(folder, 'uninstalled');
+    const first = await startShellApp({ userData });
+    await first.run(async ({ browser }) => {
+      const { targetInfos } = await browser.send('Target.getTargets');
+      const [manifestId] = targetInfos.flatMap(
+        ({ url }) => /^isolated-app:\/\/\w+\//.exec(url) ?? [],
+      );
+      // As the window's menu does.
+      await browser.send('PWA.uninstall', { manifestId: manifestId! });
+    });
+    await first.stop();
+
+    const second = await startShellApp({ userData });
+    expect(await second.evaluate('location.protocol', 'isolated-app://')).toBe('isolated-app:');
+    await second.stop();
+  }, 60_000);
+
   it('shows the interface alone, and stays with that, where the browser refuses its own page', async () => {
     const program = path.join(folder, 'refusing-browser');
     const script = `#!/bin/bash

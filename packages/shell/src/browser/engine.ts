@@ -34,6 +34,8 @@ export interface Engine extends WindowBrowser {
 
 /** Longer than any browser takes that can do it at all, on a busy machine too. */
 const ISOLATED_TIMEOUT_MS = 30_000;
+/** The browser tells of an installed page within a few milliseconds. */
+const KNOWN_PAGE_MS = 2_000;
 
 /** A browser that runs and can open windows. */
 export async function startEngine(options: EngineOptions): Promise<Engine> {
@@ -67,26 +69,46 @@ export async function startEngine(options: EngineOptions): Promise<Engine> {
     removeLauncher(app);
   }
 
-  async function openIsolated(window: WindowOptions) {
-    const open = () =>
-      openIsolatedWindow({
-        connection,
-        targets,
-        manifestId: app.manifestId,
-        partition: window.partition,
-        texts: options.texts,
-        storageName: options.storageName,
-        mayUse: options.mayUse,
-      });
-    await installed;
+  async function isInstalled(): Promise<boolean> {
     try {
-      return await open();
+      await connection.send('PWA.getOsAppState', { manifestId: app.manifestId });
+      return true;
     } catch (error) {
-      if (!(error instanceof ProtocolError)) throw error;
-      // The user can uninstall the page from the window's menu.
-      await install();
-      return open();
+      if (error instanceof ProtocolError) return false;
+      throw error;
     }
+  }
+
+  /**
+   * The user can uninstall the page from the window's menu. Asked for it, the browser then answers
+   * nothing more until it has shown some other page, or for half a minute.
+   */
+  async function installMissing(): Promise<void> {
+    const answer = isInstalled();
+    // Should the browser go meanwhile, the other commands tell.
+    answer.catch(() => {});
+    if (await Promise.race([answer, delay(KNOWN_PAGE_MS, false, { ref: false })])) return;
+    const { targetId } = await connection.send('Target.createTarget', {
+      url: 'data:,',
+      newWindow: true,
+      background: true,
+    });
+    if (!(await answer)) await install();
+    closeTarget(targetId);
+  }
+
+  async function openIsolated(window: WindowOptions) {
+    await installed;
+    await installMissing();
+    return openIsolatedWindow({
+      connection,
+      targets,
+      manifestId: app.manifestId,
+      partition: window.partition,
+      texts: options.texts,
+      storageName: options.storageName,
+      mayUse: options.mayUse,
+    });
   }
 
   return {
