@@ -276,6 +276,25 @@ describe('the window', () => {
     expect(events).toEqual(['maximize', 'enter-full-screen', 'leave-full-screen']);
   });
 
+  it('lets its page know that nobody sees it, and work on at full speed', async () => {
+    const look = `new Promise((resolve) => {
+      const startMs = performance.now();
+      let ticks = 0;
+      const timer = setInterval(() => {
+        ticks += 1;
+        if (ticks < 20) return;
+        clearInterval(timer);
+        resolve([document.visibilityState, performance.now() - startMs < 10_000]);
+      }, 50);
+    })`;
+    const expectLook = (state: string) =>
+      vi.waitFor(async () => expect(await app.evaluate(look)).toEqual([state, true]), 30_000);
+    await app.run(({ window }) => window.hide());
+    await expectLook('hidden');
+    await app.run(({ window }) => window.show());
+    await expectLook('visible');
+  }, 60_000);
+
   it('hands requests for new windows to the host and opens none', async () => {
     const asked = app.run(
       ({ window }) =>

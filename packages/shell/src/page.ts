@@ -20,7 +20,10 @@ export interface Page extends EventSource<PageEvents> {
    * `referrer` is "" when the page hides it.
    */
   onWindowOpen: (handler: (request: { url: string; referrer: string }) => void) => void;
-  /** Whether timers and drawing slow down while the page is out of sight. */
+  /**
+   * Off, the page draws as if it were in sight and had the focus: for pictures of a window that never
+   * shows. Its timers never slow down.
+   */
   setThrottling: (on: boolean) => void;
   setMuted: (on: boolean) => void;
   /** What shows, as a JPEG of the page's size in CSS pixels. `quality` runs to 100. */

@@ -85,7 +85,6 @@ export function startServices(options: ServicesOptions): Services {
     emit,
     pendingOpens,
     onPageLeft: dropPageWork,
-    neverThrottles: test !== null,
   });
   const { current: mainWindow, show: showWindow } = windows;
 

@@ -14,8 +14,6 @@ export interface WindowKeeperOptions {
   pendingOpens: PendingOpens;
   /** The page is gone or starts anew, and nobody waits any more for what it began in the host. */
   onPageLeft: () => void;
-  /** Screenshots are taken of a page that never slows down. */
-  neverThrottles: boolean;
 }
 
 export interface WindowKeeper {
@@ -30,7 +28,7 @@ export interface WindowKeeper {
 
 /** Looks after the one main window, from its opening to its closing and over again. */
 export function createWindowKeeper(options: WindowKeeperOptions): WindowKeeper {
-  const { emit, pendingOpens, onPageLeft, neverThrottles } = options;
+  const { emit, pendingOpens, onPageLeft } = options;
   let current: AppWindow | null = null;
   let isPageReady = false;
   let isEnded = false;
@@ -65,12 +63,10 @@ export function createWindowKeeper(options: WindowKeeperOptions): WindowKeeper {
       window.on(event, () => emit('window:state', windowState(window)));
     }
     window.on('hide', () => {
-      // It goes on following its sessions, silently.
-      window.page.setThrottling(false);
+      // The page goes on following its sessions, silently.
       for (const { page } of window.views) page.setMuted(true);
     });
     window.on('show', () => {
-      window.page.setThrottling(!neverThrottles);
       for (const { page } of window.views) page.setMuted(false);
     });
     window.on('close', ({ prevent }) => {

@@ -211,7 +211,6 @@ export function createBrowserPage(options: BrowserPageOptions): BrowserPage {
     },
     setThrottling(on) {
       isThrottled = on;
-      // A page that believes to have the focus runs at full speed, out of sight too.
       target?.session.send('Emulation.setFocusEmulationEnabled', { enabled: !on }).catch(ignore);
     },
     setMuted(on) {

@@ -51,6 +51,8 @@ const QUIET_FLAGS = [
   '--disable-features=NetworkTimeServiceQuerying,Translate,OptimizationHints,MediaRouter',
   // Outside sites turn away a browser that says it is driven.
   '--disable-blink-features=AutomationControlled',
+  // An app out of sight goes on with its work.
+  '--disable-background-timer-throttling',
 ];
 
 /** With its frame, about what an app's window gets at once: so it doesn't jump when it appears. */

@@ -63,6 +63,9 @@ export function createBrowserWindow(options: BrowserWindowOptions): BrowserWindo
   const control = createWindowControl(events, options.window);
   const views: View[] = [];
   const mainPage = createPage('window', options.window.partition);
+  // Off the screen, the window still counts as one in sight for some systems.
+  events.on('hide', () => native?.setPageVisible(false));
+  events.on('show', () => native?.setPageVisible(true));
   const closed = Promise.withResolvers<void>();
   let opened = Promise.withResolvers<NativeWindow>();
   let native: NativeWindow | null = null;

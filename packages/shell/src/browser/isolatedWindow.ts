@@ -83,6 +83,10 @@ export async function openIsolatedWindow(options: IsolatedWindowOptions): Promis
     setTitle: (title) => command(stage('setTitle', title)),
     setLook: (look) => command(stage('setLook', look)),
     focusPage: () => command(stage('focus', main.name)),
+    setPageVisible(on) {
+      command(stage('setVisible', main.name, on));
+      if (on) command(stage('focus', main.name));
+    },
     ask: (question) => stage('ask', question),
     evaluate: (expression, { focused } = { focused: false }) =>
       evaluateTrusted(top.session, { expression }, focused),

@@ -13,6 +13,8 @@ export interface NativeWindow {
   /** Makes title bar and boxes look like the page. */
   setLook: (look: PageLook) => void;
   focusPage: () => void;
+  /** Lets the page know whether anybody can see it. */
+  setPageVisible: (on: boolean) => void;
   ask: (question: Question) => Promise<number>;
   /**
    * Runs a script that no page can touch and awaits its promise. `focused` makes the document believe

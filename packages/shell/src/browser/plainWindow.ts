@@ -43,6 +43,7 @@ export async function openPlainWindow(options: PlainWindowOptions): Promise<Nati
     setTitle: () => {},
     setLook: () => {},
     focusPage: () => {},
+    setPageVisible: () => {},
     ask: (question) => askInWindow(options, question),
     async clearData(partition) {
       // Other partitions never had a page.
