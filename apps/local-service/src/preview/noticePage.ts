@@ -1,4 +1,4 @@
-import { escapeHtml, htmlPage } from '../http/html.ts';
+import { escapeHtml, htmlPage, type PageOptions } from '../http/html.ts';
 import type { Language } from '../operation.ts';
 import type { Refusal } from './forward.ts';
 
@@ -11,16 +11,16 @@ export const STATUS_META = 'qd-preview-status';
 export function noticePage(notice: Notice, language: Language): Response {
   if (typeof notice === 'string') {
     const { status, title, hint } = texts[notice];
-    return page(status, title[language], hint[language]);
+    return page(title[language], hint[language], { status, language });
   }
   const { title, hint } = texts[notice.status];
   const policy = notice.status === 'frame_blocked' ? notice.policy : '';
   const meta = `<meta name="${STATUS_META}" content="${notice.status}" data-policy="${escapeHtml(policy)}">`;
-  return page(502, title[language], hint[language], meta);
+  return page(title[language], hint[language], { status: 502, language, top: meta });
 }
 
-function page(status: number, title: string, hint: string, more = ''): Response {
-  const answer = htmlPage(title, `${more}<p>${escapeHtml(hint)}</p>`, status);
+function page(title: string, hint: string, options: PageOptions): Response {
+  const answer = htmlPage(title, `<p>${escapeHtml(hint)}</p>`, options);
   answer.headers.set('cache-control', 'no-store');
   return answer;
 }

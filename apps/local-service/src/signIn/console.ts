@@ -1,9 +1,12 @@
+import { languageOf } from '../http/answers.ts';
 import { redirectTo, type Endpoint } from '../http/endpoint.ts';
-import { actionPage, escapeHtml, hiddenFields, htmlPage } from '../http/html.ts';
+import { escapeHtml, hiddenFields, signInPage } from '../http/html.ts';
 import { isFromOtherSite } from '../http/origins.ts';
+import type { Language } from '../operation.ts';
 import { SAMPLE_USER, userOf } from '../people.ts';
 import type { ServiceState } from '../state.ts';
 import type { AuthorizationCodes } from './authorizationCodes.ts';
+import { signInTexts } from './signInTexts.ts';
 
 export interface ConsoleOptions {
   state: ServiceState;
@@ -13,11 +16,12 @@ export interface ConsoleOptions {
 const CLIENT_ID = 'tolvenar-desktop';
 
 /**
- * The pages that the system browser shows when somebody signs in to the desktop app. They speak
- * both languages, since the app asks for Chinese whatever its own language is.
+ * The pages that the system browser shows when somebody signs in to the desktop app. They speak the
+ * browser's language, since the app asks for Chinese whatever its own language is.
  */
 export function createConsole({ state, codes }: ConsoleOptions): Endpoint {
-  function begin({ searchParams: query }: URL, mayDecide: boolean): Response {
+  function begin(request: Request, { searchParams: query }: URL): Response {
+    const language = languageOf(request.headers);
     const redirectUri = query.get('redirect_uri') ?? '';
     const challenge = query.get('code_challenge') ?? '';
     const isGood =
@@ -25,10 +29,11 @@ export function createConsole({ state, codes }: ConsoleOptions): Endpoint {
       query.get('code_challenge_method') === 'S256' &&
       challenge !== '' &&
       isLoopbackCallback(redirectUri);
-    if (!isGood) return htmlPage('这个登录链接不对 This sign-in link isn’t right', '', 400);
+    if (!isGood) return signInPage(signInTexts.badLink[language], '', { status: 400, language });
 
     const decision = state.settings.consentAtOnce ? 'continue' : query.get('decision');
-    if (!decision || !mayDecide) return consentPage(query);
+    // A link on another site can't agree in the user's place.
+    if (!decision || isFromOtherSite(request)) return consentPage(query, language);
 
     const answer = new URL(redirectUri);
     if (decision === 'continue') {
@@ -46,38 +51,41 @@ export function createConsole({ state, codes }: ConsoleOptions): Endpoint {
   }
 
   /** The form asks this address again, with the decision and an account, known or new. */
-  function consentPage(query: URLSearchParams): Response {
+  function consentPage(query: URLSearchParams, language: Language): Response {
+    const { signInToApp, thisComputer, account, proceed, cancel } = signInTexts;
+    const device = query.get('device_name');
     const accounts = [...state.users.values()].map(
       ({ email, display_name }) =>
         `<option value="${escapeHtml(email)}">${escapeHtml(display_name)}</option>`,
     );
-    return actionPage(
-      '登录桌面应用 Sign in to the desktop app',
-      `<p>${escapeHtml(query.get('device_name') ?? '')}</p>
+    return signInPage(
+      signInToApp[language],
+      `${device ? `<p>${thisComputer[language]}${escapeHtml(device)}</p>` : ''}
       <form>
         ${hiddenFields(query, ['decision', 'email'])}
         <input name="email" type="email" required value="${SAMPLE_USER.email}" list="accounts"
-          aria-label="账号 Account">
+          aria-label="${account[language]}">
         <datalist id="accounts">${accounts.join('')}</datalist>
-        <button name="decision" value="continue">继续 Continue</button>
-        <button name="decision" value="cancel">取消 Cancel</button>
+        <button name="decision" value="continue">${proceed[language]}</button>
+        <button class="quiet" name="decision" value="cancel">${cancel[language]}</button>
       </form>`,
+      { language },
     );
+  }
+
+  function donePage(isSignedIn: boolean, language: Language): Response {
+    const { signedIn, goBack, notSignedIn, tryAgain } = signInTexts;
+    const [title, hint] = isSignedIn ? [signedIn, goBack] : [notSignedIn, tryAgain];
+    return signInPage(title[language], `<p>${hint[language]}</p>`, { language });
   }
 
   return (request, url) => {
     if (request.method !== 'GET') return undefined;
     switch (url.pathname) {
       case '/console/desktop-auth':
-        // A link on another site can't agree in the user's place.
-        return begin(url, !isFromOtherSite(request));
+        return begin(request, url);
       case '/console/desktop-auth/done':
-        return url.searchParams.get('result') === 'success'
-          ? htmlPage('已登录 You’re signed in', '<p>可以回到应用了 You can go back to the app.</p>')
-          : htmlPage(
-              '没有登录 You’re not signed in',
-              '<p>请在应用里重试 Try again in the app.</p>',
-            );
+        return donePage(url.searchParams.get('result') === 'success', languageOf(request.headers));
       default:
         return undefined;
     }

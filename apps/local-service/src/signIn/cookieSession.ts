@@ -1,10 +1,13 @@
+import { languageOf } from '../http/answers.ts';
 import { redirectTo, type Endpoint } from '../http/endpoint.ts';
-import { actionPage, escapeHtml, hiddenFields } from '../http/html.ts';
+import { escapeHtml, hiddenFields, signInPage } from '../http/html.ts';
 import { isFromOtherSite } from '../http/origins.ts';
+import type { Language } from '../operation.ts';
 import { SAMPLE_USER, userOf } from '../people.ts';
 import type { ServiceState } from '../state.ts';
 import { ACCESS_COOKIE, cookieOf } from './authentication.ts';
 import type { SignIns } from './signIns.ts';
+import { signInTexts } from './signInTexts.ts';
 
 export interface CookieSessionOptions {
   state: ServiceState;
@@ -36,11 +39,13 @@ export function createCookieSession({ state, signIns }: CookieSessionOptions): E
   }
 
   /** A link on another site could sign the user in to an account of its author. */
-  function confirmPage({ searchParams: query }: URL): Response {
-    return actionPage(
-      '登录 Sign in',
+  function confirmPage({ searchParams: query }: URL, language: Language): Response {
+    const { signIn, proceed } = signInTexts;
+    return signInPage(
+      signIn[language],
       `<p>${escapeHtml(query.get('email') ?? SAMPLE_USER.email)}</p>
-      <form>${hiddenFields(query)}<button>继续 Continue</button></form>`,
+      <form>${hiddenFields(query)}<button>${proceed[language]}</button></form>`,
+      { language },
     );
   }
 
@@ -79,7 +84,9 @@ export function createCookieSession({ state, signIns }: CookieSessionOptions): E
   return (request, url) => {
     switch (`${request.method} ${url.pathname}`) {
       case 'GET /auth/v1/tolvenar/login':
-        return isFromOtherSite(request) ? confirmPage(url) : login(url);
+        return isFromOtherSite(request)
+          ? confirmPage(url, languageOf(request.headers))
+          : login(url);
       case 'GET /auth/v1/session':
         return Response.json(sessionOf(cookieOf(request.headers, ACCESS_COOKIE)));
       case 'POST /auth/v1/refresh':

@@ -99,7 +99,17 @@ describe('the desktop app’s sign-in', () => {
     expect(answer.status).toBe(200);
     expect(page).toContain('<input type="hidden" name="state" value="s1">');
     // Neither the decision nor the account is taken over.
-    expect(page).not.toMatch(/name="decision" value="continue">(?!继续)|elsewhere/);
+    expect(page).not.toMatch(/name="decision" value="continue">(?!Continue)|elsewhere/);
+  });
+
+  it.each([
+    { language: 'zh-CN,en', text: '这台电脑：Desk', other: 'Continue' },
+    { language: 'en-US,zh', text: 'This computer: Desk', other: '继续' },
+  ])('asks in the browser’s language: $language', async ({ language, text, other }) => {
+    const headers = { 'accept-language': language };
+    const page = await (await openConsole('', { device_name: 'Desk' }, headers)).text();
+    expect(page).toContain(text);
+    expect(page).not.toContain(other);
   });
 
   it.each([
