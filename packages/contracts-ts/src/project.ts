@@ -88,3 +88,20 @@ export interface ListProjectTemplatesResponse {
 export interface SourceRef {
   source_id: string;
 }
+
+/** What deleting a project would lose: the answer of `project.GetUnpushedChanges`. */
+export interface UnpushedChanges {
+  has_changes: boolean;
+  repos: UnpushedRepo[];
+}
+
+export interface UnpushedRepo {
+  /** Inside the project; "." for the project's own folder. */
+  repo_dir: string;
+  source_id?: string;
+  /** With the letters of `git status`. */
+  uncommitted: { path: string; status: string }[];
+  unpushed_commits: { sha: string; subject: string }[];
+  /** There are more than those listed. */
+  truncated?: boolean;
+}

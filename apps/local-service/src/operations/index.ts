@@ -1,7 +1,9 @@
+import path from 'node:path';
 import type { Agent } from '../agent/agent.ts';
 import type { Uploads } from '../http/uploads.ts';
 import type { OperationHandlers } from '../operation.ts';
 import type { Previews } from '../preview/index.ts';
+import { createRemotes } from '../remotes.ts';
 import { accountHandlers } from './account.ts';
 import { catalogHandlers } from './catalog.ts';
 import { configHandlers } from './config.ts';
@@ -40,28 +42,31 @@ export const createHandlers = ({
   uploads,
   previews,
   projectsFolder,
-}: OperationsOptions): OperationHandlers => ({
-  ...accountHandlers,
-  ...workspaceHandlers,
-  ...sidebarPrefsHandlers,
-  ...configHandlers,
-  ...catalogHandlers,
-  ...modelConfigHandlers,
-  ...connectorHandlers,
-  ...deviceHandlers,
-  ...machineHandlers,
-  ...projectHandlers({ agent, previews, projectsFolder }),
-  ...projectUploadHandlers(uploads),
-  ...projectSourceHandlers,
-  ...fileHandlers,
-  ...sessionHandlers(agent),
-  ...sessionMoveHandlers,
-  ...sessionShareHandlers(uploads),
-  ...modelSwitchHandlers(agent),
-  ...sessionControlHandlers,
-  ...slashCommandHandlers,
-  ...historyHandlers,
-  ...sourceHandlers,
-  ...uploadHandlers(uploads),
-  ...previewHandlers,
-});
+}: OperationsOptions): OperationHandlers => {
+  const remotes = createRemotes(path.join(projectsFolder, '.remotes'));
+  return {
+    ...accountHandlers,
+    ...workspaceHandlers,
+    ...sidebarPrefsHandlers,
+    ...configHandlers,
+    ...catalogHandlers,
+    ...modelConfigHandlers,
+    ...connectorHandlers,
+    ...deviceHandlers,
+    ...machineHandlers,
+    ...projectHandlers({ agent, previews, projectsFolder, remotes }),
+    ...projectUploadHandlers(uploads),
+    ...projectSourceHandlers(remotes),
+    ...fileHandlers,
+    ...sessionHandlers(agent),
+    ...sessionMoveHandlers,
+    ...sessionShareHandlers(uploads),
+    ...modelSwitchHandlers(agent),
+    ...sessionControlHandlers,
+    ...slashCommandHandlers,
+    ...historyHandlers,
+    ...sourceHandlers,
+    ...uploadHandlers(uploads),
+    ...previewHandlers,
+  };
+};

@@ -1,8 +1,15 @@
 import { randomUUID } from 'node:crypto';
+import { existsSync } from 'node:fs';
 import { rm } from 'node:fs/promises';
 import path from 'node:path';
-import type { ListProjectsResponse, Project as ProjectRecord } from '@qd/contracts/project.ts';
+import type { GithubRepo } from '@qd/contracts/connector.ts';
+import type {
+  ListProjectsResponse,
+  Project as ProjectRecord,
+  ProjectSource,
+} from '@qd/contracts/project.ts';
 import type { Agent } from '../agent/agent.ts';
+import { createProjectFiles } from '../agent/projectFiles.ts';
 import { createRepository } from '../agent/seeds/repository.ts';
 import {
   owns,
@@ -16,15 +23,19 @@ import {
 import { readText, requireText } from '../params.ts';
 import type { Previews } from '../preview/index.ts';
 import { PROJECT_TEMPLATES } from '../projectTemplates.ts';
+import type { Remotes } from '../remotes.ts';
 import type { Project } from '../state.ts';
+import { githubRepoOf } from './connectors.ts';
 import { projectReplicas } from './machines.ts';
-import { environments, hasPlan, ownWorkspace } from './workspace.ts';
+import { githubSource } from './projectSources.ts';
+import { hasPlan, ownWorkspace, requireServer } from './workspace.ts';
 
 export interface ProjectHandlersOptions {
   agent: Agent;
   previews: Pick<Previews, 'endSites'>;
   /** The new projects' folders are made in it. */
   projectsFolder: string;
+  remotes: Remotes;
 }
 
 const LOCAL_FIELDS = [
@@ -35,6 +46,7 @@ const LOCAL_FIELDS = [
   'local_source_url',
 ] as const;
 
+const FIRST_COMMIT = 'Begin the project';
 const MAX_NAME_LENGTH = 255;
 const MAX_DESCRIPTION_LENGTH = 500;
 const COMMIT_MODES = ['pr', 'push', 'custom'] as const;
@@ -60,19 +72,23 @@ export const projectHandlers = (options: ProjectHandlersOptions): OperationHandl
     const templateId = readText(params, 'template') ?? 'empty';
     const template = PROJECT_TEMPLATES.find((known) => known.template === templateId);
     if (!template) throw invalid('template');
+    if (!isLocal && !hasPlan(context)) throw new ServiceError('PLAN_REQUIRED');
     if (!isLocal) requireServer(workspace_id, context);
-    // An empty project in place of the repositories would look like a success.
-    if (Array.isArray(params.sources) && params.sources.length > 0) {
-      throw new ServiceError('NOT_IMPLEMENTED');
-    }
+    const repos = readSources(params).map((source) => githubRepoOf(source, context));
 
     const project_id = `p_${randomUUID()}`;
     const localDir = path.join(options.projectsFolder, project_id);
     const files = template.files(name);
-    await createRepository(localDir, [{ message: 'Begin the project', files }], state.now());
+    const sources = await fillProject(localDir, {
+      remotes: options.remotes,
+      repos,
+      files,
+      hasTemplate: params.template !== undefined,
+      nowMs: state.now(),
+    });
     const now = new Date(state.now()).toISOString();
     const project: Project = {
-      ...{ project_id, workspace_id, name, localDir, sources: [] },
+      ...{ project_id, workspace_id, name, localDir, sources },
       ...{ state: 'ready', env_status: 'ready', created_at: now, updated_at: now },
       ...{ run_location: isLocal ? 'local' : 'cloud', default_branch: 'main' },
       ...(isLocal && readTexts(params, LOCAL_FIELDS)),
@@ -115,6 +131,50 @@ export const projectHandlers = (options: ProjectHandlersOptions): OperationHandl
   'project.Unpin': pin(false),
 });
 
+interface Filling {
+  remotes: Remotes;
+  repos: readonly GithubRepo[];
+  files: Record<string, string>;
+  /** The user chose one, so that its files also go into the repository. */
+  hasTemplate: boolean;
+  nowMs: number;
+}
+
+/** One repository becomes the project's own folder; several lie in it side by side. */
+async function fillProject(
+  folder: string,
+  { remotes, repos, files, hasTemplate, nowMs }: Filling,
+): Promise<ProjectSource[]> {
+  const [first, ...others] = repos;
+  try {
+    if (first && others.length === 0) {
+      await remotes.clone(first.full_name, folder, nowMs);
+      const missing = Object.entries(files).filter(
+        ([name]) => !existsSync(path.join(folder, name)),
+      );
+      if (hasTemplate) {
+        await createProjectFiles(folder).replace(Object.fromEntries(missing), FIRST_COMMIT);
+      }
+      return [githubSource(first.full_name)];
+    }
+    await createRepository(folder, [{ message: FIRST_COMMIT, files }], nowMs);
+    const sources: ProjectSource[] = [];
+    for (const { full_name } of repos) {
+      const place = await remotes.cloneInside(full_name, folder, nowMs);
+      sources.push({ ...githubSource(full_name), path: place });
+    }
+    return sources;
+  } catch (error) {
+    await rm(folder, { recursive: true, force: true });
+    throw error;
+  }
+}
+
+function readSources({ sources = [] }: Params): Params[] {
+  if (Array.isArray(sources)) return sources;
+  throw invalid('sources');
+}
+
 function pin(pinned: boolean): OperationHandler {
   return (params, context) => change(params, context, { pinned });
 }
@@ -144,12 +204,6 @@ function preparationAt(ageMs: number): Partial<ProjectRecord> {
   if (ageMs < 1_500) return { state: 'creating', env_status: 'pending' };
   if (ageMs < 4_000) return { state: 'initializing', env_status: 'running' };
   return {};
-}
-
-function requireServer(workspaceId: string, context: CallContext): void {
-  if (!hasPlan(context)) throw new ServiceError('PLAN_REQUIRED');
-  const environment = environments(context.state).get(workspaceId);
-  if (environment?.state !== 'running') throw new ServiceError('ENV_NOT_READY');
 }
 
 function readName(params: Params): string {

@@ -80,6 +80,13 @@ export function hasPlan({ state, user }: Owner): boolean {
   return isRunnable && !state.settings.planMissing;
 }
 
+/** What happens on the cloud server needs one that runs. */
+export function requireServer(workspaceId: string, { state }: Owner): void {
+  if (environments(state).get(workspaceId)?.state !== 'running') {
+    throw new ServiceError('ENV_NOT_READY');
+  }
+}
+
 /** The workspace that the call names, else the user's own. */
 export function ownWorkspace(params: Params, context: CallContext): Workspace {
   const { state, user } = context;

@@ -45,7 +45,9 @@ function importStream(commits: readonly SampleCommit[], nowMs: number): Buffer {
       ]),
     ];
   });
-  return Buffer.concat(parts);
+  // As if all of it came from elsewhere: what is committed later was never pushed.
+  const pushed = ['reset refs/remotes/origin/main', 'from refs/heads/main', ''].map(line);
+  return Buffer.concat([...parts, ...pushed]);
 }
 
 function line(text: string): Buffer {
