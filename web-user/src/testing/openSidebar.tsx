@@ -56,9 +56,23 @@ export async function openSidebar(options: OpenSidebarOptions = {}) {
   );
   const { rerender } = render(draw());
   await act(async () => {});
+  await act(groupsInView);
   /** Opens something beside the sidebar. */
   const show = (element: ReactNode) => act(async () => rerender(draw(element)));
   return { ...fake, service, toast, show, path: () => path };
+}
+
+/**
+ * The list draws a group once the browser says that it is in view. Observers hear in the order in
+ * which they began, so this one hears after the list's.
+ */
+function groupsInView(): Promise<void> {
+  return new Promise((resolve) => {
+    new IntersectionObserver((_entries, observer) => {
+      observer.disconnect();
+      resolve();
+    }).observe(document.body);
+  });
 }
 
 const hasEveryPage = () => true;
