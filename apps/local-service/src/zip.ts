@@ -8,13 +8,13 @@ const DEFLATED = 8;
 const DATE = 0x21;
 
 /** A ZIP archive of these files, by their names. */
-export function zip(files: Readonly<Record<string, string>>): Buffer<ArrayBuffer> {
+export function zip(files: Readonly<Record<string, string | Buffer>>): Buffer<ArrayBuffer> {
   const entries: Buffer[] = [];
   const directory: Buffer[] = [];
   let offset = 0;
-  for (const [file, text] of Object.entries(files)) {
+  for (const [file, bytes] of Object.entries(files)) {
     const name = Buffer.from(file);
-    const content = Buffer.from(text);
+    const content = typeof bytes === 'string' ? Buffer.from(bytes) : bytes;
     const packed = deflateRawSync(content);
     const facts = factsOf(content, packed, name);
     const entry = Buffer.concat([words(0x04034b50), halves(VERSION), facts, name, packed]);

@@ -105,3 +105,15 @@ export interface UnpushedRepo {
   /** There are more than those listed. */
   truncated?: boolean;
 }
+
+/** A project's files on their way into an archive. */
+export interface ProjectExport {
+  operation_id: string;
+  status: 'accepted' | 'running' | 'succeeded' | 'failed' | (string & {});
+  download_url?: string;
+  download_expires_at?: string;
+  archive_expires_at?: string;
+  total_bytes?: number;
+  uploaded_bytes?: number;
+  error?: string;
+}

@@ -1,6 +1,8 @@
 import path from 'node:path';
 import type { ServiceState, Workspace } from '../state.ts';
+import { envDefinitions } from '../operations/environments.ts';
 import { projectReplicas } from '../operations/machines.ts';
+import { secrets } from '../operations/secrets.ts';
 import { addedCommands } from '../operations/slashCommands.ts';
 import { queuedMessages } from './queues.ts';
 import { FAMILY_SESSIONS } from './seeds/familySessions.ts';
@@ -8,6 +10,7 @@ import { SAMPLE_PROJECTS } from './seeds/projects.ts';
 import { recordHistory } from './seeds/record.ts';
 import { createRepository } from './seeds/repository.ts';
 import { SAMPLE_SESSIONS } from './seeds/sessions.ts';
+import { SAMPLE_ENV_DEFINITION, sampleSecrets } from './seeds/settings.ts';
 import { SAMPLE_COMMANDS } from './seeds/slashCommands.ts';
 import { specialSessions } from './seeds/specialSessions.ts';
 
@@ -45,6 +48,8 @@ export async function seedState(
     });
     if (replicas.length > 0) projectReplicas(state).set(id, replicas);
   }
+  for (const secret of sampleSecrets(workspace_id)) secrets(state).set(secret.secret_id, secret);
+  envDefinitions(state).set(SAMPLE_ENV_DEFINITION.definition_id, SAMPLE_ENV_DEFINITION);
   for (const command of SAMPLE_COMMANDS) {
     const id = [command.machine_id ?? command.project_id, command.name].join('/');
     addedCommands(state).set(id, { ...command, workspace_id });

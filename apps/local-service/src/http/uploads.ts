@@ -11,6 +11,8 @@ import type { Endpoint } from './endpoint.ts';
 interface Upload {
   name: string;
   content_type: string;
+  /** When its address stops giving it away, in milliseconds; never when absent. */
+  open_until?: number;
 }
 
 export interface UploadsOptions {
@@ -51,9 +53,10 @@ export function createUploads({ state, folder }: UploadsOptions) {
     return id;
   }
 
-  function send(id: string, { name, content_type }: Upload): Response | undefined {
+  function send(id: string, upload: Upload): Response | undefined {
+    const { name, content_type, open_until = Infinity } = upload;
     const file = path.join(folder, id);
-    if (!existsSync(file)) return undefined;
+    if (!existsSync(file) || open_until <= state.now()) return undefined;
     return new Response(Readable.toWeb(createReadStream(file)) as ReadableStream, {
       headers: {
         'content-type': content_type,
@@ -78,9 +81,15 @@ export function createUploads({ state, folder }: UploadsOptions) {
     await rm(path.join(folder, id), { force: true });
   }
 
+  function openUntil(id: string, open_until: number): void {
+    const upload = uploads.get(id);
+    if (upload) uploads.set(id, { ...upload, open_until });
+  }
+
   return {
     expect,
     keep,
+    openUntil,
     remove,
     /** Where the bytes are, once somebody has sent them. */
     fileOf: (id: string) => path.join(folder, id),

@@ -9,15 +9,18 @@ import { catalogHandlers } from './catalog.ts';
 import { configHandlers } from './config.ts';
 import { connectorHandlers } from './connectors.ts';
 import { deviceHandlers } from './devices.ts';
+import { environmentHandlers } from './environments.ts';
 import { fileHandlers } from './files.ts';
 import { historyHandlers } from './history.ts';
 import { machineHandlers } from './machines.ts';
 import { modelConfigHandlers } from './modelConfig.ts';
 import { modelSwitchHandlers } from './modelSwitch.ts';
 import { previewHandlers } from './preview.ts';
+import { projectExportHandlers } from './projectExport.ts';
 import { projectSourceHandlers } from './projectSources.ts';
 import { projectUploadHandlers } from './projectUploads.ts';
 import { projectHandlers } from './projects.ts';
+import { secretHandlers } from './secrets.ts';
 import { sessionControlHandlers } from './sessionControls.ts';
 import { sessionMoveHandlers } from './sessionMoves.ts';
 import { sessionShareHandlers } from './sessionShare.ts';
@@ -57,6 +60,9 @@ export const createHandlers = ({
     ...projectHandlers({ agent, previews, projectsFolder, remotes }),
     ...projectUploadHandlers(uploads),
     ...projectSourceHandlers(remotes),
+    ...projectExportHandlers(uploads),
+    ...environmentHandlers,
+    ...secretHandlers,
     ...fileHandlers,
     ...sessionHandlers(agent),
     ...sessionMoveHandlers,

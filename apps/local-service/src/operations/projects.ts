@@ -28,6 +28,7 @@ import type { Project } from '../state.ts';
 import { githubRepoOf } from './connectors.ts';
 import { projectReplicas } from './machines.ts';
 import { githubSource } from './projectSources.ts';
+import { secrets } from './secrets.ts';
 import { hasPlan, ownWorkspace, requireServer } from './workspace.ts';
 
 export interface ProjectHandlersOptions {
@@ -117,6 +118,9 @@ export const projectHandlers = (options: ProjectHandlersOptions): OperationHandl
     const { project_id, localDir } = projectOf(params, context);
     state.projects.delete(project_id);
     projectReplicas(state).delete(project_id);
+    for (const { secret_id, scope_id } of secrets(state).values()) {
+      if (scope_id === project_id) secrets(state).delete(secret_id);
+    }
     for (const log of state.sessions.values()) {
       const { session } = log;
       if (session.project_id !== project_id || session.state === 'deleted') continue;

@@ -1,0 +1,22 @@
+import type { EnvDefinition } from '@qd/contracts/envDefinition.ts';
+import type { SecretMeta } from '@qd/contracts/secret.ts';
+
+/** What the tea shop's server needs. One of its variables is there for the whole workspace, too. */
+export function sampleSecrets(workspace_id: string): SecretMeta[] {
+  const workspace = { scope: 'workspace', scope_id: workspace_id } as const;
+  const project = { scope: 'project', scope_id: 'p_tea_shop' } as const;
+  return [
+    { secret_id: 'sec_npm', name: 'NPM_TOKEN', sensitive: true, ...workspace },
+    { secret_id: 'sec_level', name: 'LOG_LEVEL', masked_value: 'in••', ...workspace },
+    { secret_id: 'sec_shop_level', name: 'LOG_LEVEL', masked_value: 'de•••', ...project },
+    { secret_id: 'sec_payment', name: 'PAYMENT_KEY', sensitive: true, ...project },
+    { secret_id: 'sec_banner', name: 'SHOP_BANNER', masked_value: '', ...project },
+  ];
+}
+
+export const SAMPLE_ENV_DEFINITION: EnvDefinition = {
+  definition_id: 'env_tea_shop',
+  project_id: 'p_tea_shop',
+  setup: 'set -e\nnode --version\n\nnpm install\nnpm test\n',
+  start: 'npm start',
+};
