@@ -2,7 +2,7 @@ import { formatMessage } from '@qd/core/text.ts';
 import { fakeSession } from '@qd/core/testing/fixtures.ts';
 import { describe, expect, it } from 'vitest';
 import { normalizeCollapsed, searchSessions, shortAgo } from './chatRules.ts';
-import { rollupStatus, sessionStatusKind } from './statusMarks.ts';
+import { rollupStatus, searchStatusText, sessionStatusKind } from './statusMarks.ts';
 
 describe('searchSessions', () => {
   const names = new Map([['p1', 'Tea shop']]);
@@ -47,8 +47,21 @@ it('marks what waits before what runs, and what is new only when it rests', () =
   expect(kind({ background_subagents: 1 })).toBe('run');
   expect(kind({ state: 'archived' })).toBe('');
   expect(kind({})).toBe('new');
+  expect(kind({ last_turn_outcome: 'failed' })).toBe('bad');
+  expect(kind({ last_turn_outcome: 'failed', state: 'running' })).toBe('run');
   expect(rollupStatus(['', 'new', 'held', 'wait'])).toBe('wait');
   expect(rollupStatus(['new', 'held', 'run'])).toBe('run');
+  expect(rollupStatus(['new', 'bad', 'run'])).toBe('bad');
+});
+
+it.each([
+  [{}, 'Done'],
+  [{ last_turn_outcome: 'failed' }, 'Failed'],
+  [{ last_turn_outcome: 'stopped' }, 'Stopped'],
+  [{ last_turn_outcome: 'failed', state: 'running' }, 'Running'],
+  [{ last_turn_outcome: 'failed', state: 'waiting' }, 'Waiting for your approval'],
+] as const)('says how a chat stands among search results: %j', (fields, text) => {
+  expect(searchStatusText(fakeSession(fields)).en).toBe(text);
 });
 
 it('keeps the 200 groups that were folded last', () => {

@@ -1,25 +1,31 @@
 import type { Session } from '@qd/contracts/session.ts';
+import { sessionStatusChip, STATUS_CHIP_MSGS } from '@qd/core/domain/spawn.ts';
 import { lookUp } from '@qd/core/lookUp.ts';
 import type { TextPair } from '@qd/core/text.ts';
 import { hasBackgroundSubagents, sessionGroup } from '../../sessions/sessionStatus.ts';
 import { sidebarTexts } from '../sidebarTexts.ts';
 
-/** The mark of a row: something runs, is held while the user works there, waits, or is new. */
-export type StatusKind = '' | 'held' | 'run' | 'wait' | 'new';
+/**
+ * The mark of a row: something runs, is held while the user works there, waits, or has ended unseen,
+ * well (`new`) or with a failure (`bad`).
+ */
+export type StatusKind = '' | 'held' | 'run' | 'wait' | 'bad' | 'new';
 
-export function sessionStatusKind(
-  session: Pick<Session, 'state' | 'background_subagents'>,
-  isUnread: boolean,
-  isHeld = false,
-): StatusKind {
+type Marked = Pick<Session, 'state' | 'background_subagents' | 'last_turn_outcome'>;
+
+export function sessionStatusKind(session: Marked, isUnread: boolean, isHeld = false): StatusKind {
   const group = sessionGroup(session);
   if (group === 'archived' || group === 'gone') return '';
   if (isHeld) return 'held';
   if (group === 'run' || group === 'wait') return group;
-  return isUnread ? 'new' : '';
+  if (!isUnread) return '';
+  return session.last_turn_outcome === 'failed' ? 'bad' : 'new';
 }
 
-const RANKS = { wait: 3, run: 2, held: 2, new: 1, '': 0 } satisfies Record<StatusKind, number>;
+const RANKS = { wait: 4, bad: 3, run: 2, held: 2, new: 1, '': 0 } satisfies Record<
+  StatusKind,
+  number
+>;
 
 /** The one mark that stands for many, as on a folded group. */
 export function rollupStatus(kinds: readonly StatusKind[]): StatusKind {
@@ -36,6 +42,8 @@ export function statusMarkLabel(kind: Exclude<StatusKind, ''>): TextPair {
       return sidebarTexts.running;
     case 'wait':
       return sidebarTexts.needs;
+    case 'bad':
+      return STATUS_CHIP_MSGS.bad;
     case 'new':
       return sidebarTexts.unread;
     default:
@@ -53,9 +61,11 @@ const SEARCH_TEXTS: Partial<Record<Session['state'], TextPair>> = {
 };
 
 /** A chat's state among search results and on its card. */
-export function searchStatusText(
-  session: Pick<Session, 'state' | 'background_subagents'>,
-): TextPair {
+export function searchStatusText(session: Marked): TextPair {
   if (hasBackgroundSubagents(session)) return sidebarTexts.running;
-  return lookUp(SEARCH_TEXTS, session.state) ?? sidebarTexts.searchDone;
+  return (
+    lookUp(SEARCH_TEXTS, session.state) ??
+    sessionStatusChip(session)?.msg ??
+    sidebarTexts.searchDone
+  );
 }

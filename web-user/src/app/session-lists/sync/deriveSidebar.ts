@@ -60,7 +60,7 @@ function unreadOf(
   let isSame = true;
   for (const sessions of [pinned, all]) {
     for (const session of sessions) {
-      if (!isUnread(session) || sessionStatusKind(session, true) !== 'new') continue;
+      if (!isUnread(session) || !hasEnded(session)) continue;
       const { session_id: id } = session;
       unread[id] = 1;
       count += 1;
@@ -68,6 +68,12 @@ function unreadOf(
     }
   }
   return isSame && count === Object.keys(before).length ? before : unread;
+}
+
+/** What still runs or waits has a mark of its own. */
+function hasEnded(session: Session): boolean {
+  const kind = sessionStatusKind(session, true);
+  return kind === 'new' || kind === 'bad';
 }
 
 function hasIds(ids: readonly string[], sessions: readonly Session[]): boolean {
