@@ -1,6 +1,7 @@
 import { isUsageLimitStop } from '@qd/core/domain/autoResume.ts';
 import type { ErrorRow } from '@qd/core/timeline/rows.ts';
 import { use, useEffect, useState } from 'react';
+import { PAGE_MARKS } from '#app/shortcuts/index.ts';
 import { commonWords } from '#kit/text/commonWords.ts';
 import { useLang, useT } from '#kit/text/useT.ts';
 import { AnyText, Button, Chevron } from '#kit/ui/index.ts';
@@ -88,7 +89,12 @@ function GoOnButton({ label, busyLabel, onClick }: GoOnButtonProps) {
       size="sm"
       className="tl-err-btn"
       busy={isBusy}
-      onClick={() => {
+      onClick={({ currentTarget }) => {
+        // The button goes as soon as the agent works again, and would take the focus with it.
+        currentTarget
+          .closest(`[${PAGE_MARKS.pane}]`)
+          ?.querySelector<HTMLElement>('[data-kb="composer"]')
+          ?.focus({ preventScroll: true });
         setIsBusy(true);
         onClick();
       }}
