@@ -45,6 +45,7 @@ export async function untar(
   }
 
   const names = new Set<string>();
+  const folders = new Set<string>();
   let totalBytes = 0;
   for (;;) {
     const header = await take(BLOCK_BYTES);
@@ -62,7 +63,9 @@ export async function untar(
     const content = await take(size);
     await take((BLOCK_BYTES - (size % BLOCK_BYTES)) % BLOCK_BYTES);
     const target = path.join(folder, name);
-    await mkdir(path.dirname(target), { recursive: true });
+    const home = path.dirname(target);
+    if (!folders.has(home)) await mkdir(home, { recursive: true });
+    folders.add(home);
     await writeFile(target, content);
   }
   // Only whoever reads to the end learns that the compressed data was whole.

@@ -57,7 +57,7 @@ export const createHandlers = ({
     ...connectorHandlers,
     ...deviceHandlers,
     ...machineHandlers,
-    ...projectHandlers({ agent, previews, projectsFolder, remotes }),
+    ...projectHandlers({ agent, previews, projectsFolder, remotes, uploads }),
     ...projectUploadHandlers(uploads),
     ...projectSourceHandlers(remotes),
     ...projectExportHandlers(uploads),

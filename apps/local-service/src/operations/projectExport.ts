@@ -23,6 +23,19 @@ const ARCHIVE_MS = 24 * 60 * 60_000;
 const MAX_FILES = 65_535;
 const MAX_BYTES = 2 ** 31;
 
+/** Removes the archives of a project that goes away. */
+export async function forgetExports(
+  state: ServiceState,
+  projectId: string,
+  uploads: Uploads,
+): Promise<void> {
+  for (const { operation_id, project_id, upload_id } of projectExports(state).values()) {
+    if (project_id !== projectId) continue;
+    projectExports(state).delete(operation_id);
+    if (upload_id) await uploads.remove(upload_id);
+  }
+}
+
 /** Packs the files of projects, without what Git keeps beside them. */
 export function projectExportHandlers(uploads: Uploads): OperationHandlers {
   const running = new Set<string>();

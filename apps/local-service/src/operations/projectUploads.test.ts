@@ -98,6 +98,14 @@ it('takes no piece that got damaged on its way, but the same one sent again', as
   expect(await endOf(upload_id)).toMatchObject({ status: 'imported' });
 });
 
+it('leaves nothing of a cancelled upload behind', async () => {
+  const { project_id, upload_id } = await send(pack({ 'a.txt': 'a' }));
+  const { url } = await client.call('upload.ChunkURL', { upload_id, index: 0 });
+  expect((await fetch(url)).ok).toBe(true);
+  await client.call('project.DeleteProject', { project_id });
+  expect((await fetch(url)).status).toBe(404);
+});
+
 it.each([
   { what: 'a way out of the folder', options: ['-P', '--transform=s,^,../../,'] },
   { what: 'an absolute name', options: ['-P', `--transform=s,^,${folder}/,`] },

@@ -14,7 +14,7 @@ import {
   type Params,
 } from '../operation.ts';
 import { readInteger, requireText } from '../params.ts';
-import { defineTable } from '../state.ts';
+import { defineTable, type ServiceState } from '../state.ts';
 import { isSafeName, RefusedArchive, untar } from '../untar.ts';
 
 /** An upload with the pieces that have an address. */
@@ -36,6 +36,19 @@ const LIMITS = { files: 50_000, fileBytes: 100 * MEBIBYTE, totalBytes: 2048 * ME
 /** Packing hardly ever makes a file larger, and then only a little. */
 const MAX_CHUNKS = LIMITS.totalBytes / CHUNK_BYTES + 8;
 const DAY_MS = 24 * 60 * 60_000;
+
+/** Removes what was sent for a project that goes away: a cancelled upload can be large. */
+export async function forgetUploads(
+  state: ServiceState,
+  projectId: string,
+  uploads: Uploads,
+): Promise<void> {
+  const left = [...projectUploads(state).values()].filter(
+    ({ project_id }) => project_id === projectId,
+  );
+  for (const { upload_id } of left) projectUploads(state).delete(upload_id);
+  await Promise.all(left.flatMap(({ pieces }) => Object.values(pieces)).map(uploads.remove));
+}
 
 /**
  * Brings folders into projects.

@@ -11,6 +11,7 @@ import type {
 import type { Agent } from '../agent/agent.ts';
 import { createProjectFiles } from '../agent/projectFiles.ts';
 import { createRepository } from '../agent/seeds/repository.ts';
+import type { Uploads } from '../http/uploads.ts';
 import {
   owns,
   projectOf,
@@ -27,7 +28,9 @@ import type { Remotes } from '../remotes.ts';
 import type { Project } from '../state.ts';
 import { githubRepoOf } from './connectors.ts';
 import { projectReplicas } from './machines.ts';
+import { forgetExports } from './projectExport.ts';
 import { githubSource } from './projectSources.ts';
+import { forgetUploads } from './projectUploads.ts';
 import { secrets } from './secrets.ts';
 import { hasPlan, ownWorkspace, requireServer } from './workspace.ts';
 
@@ -37,6 +40,7 @@ export interface ProjectHandlersOptions {
   /** The new projects' folders are made in it. */
   projectsFolder: string;
   remotes: Remotes;
+  uploads: Uploads;
 }
 
 const LOCAL_FIELDS = [
@@ -128,6 +132,8 @@ export const projectHandlers = (options: ProjectHandlersOptions): OperationHandl
       log.update({ state: 'archived' });
     }
     await options.previews.endSites(project_id);
+    await forgetUploads(state, project_id, options.uploads);
+    await forgetExports(state, project_id, options.uploads);
     await rm(localDir, { recursive: true, force: true, maxRetries: 3 });
   },
 
