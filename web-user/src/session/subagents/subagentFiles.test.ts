@@ -2,7 +2,7 @@ import { expect, it } from 'vitest';
 import { subagentFileTotals, subagentForFile } from './subagentFiles.ts';
 
 const views = [
-  { id: 'first', files: [{ path: '/work/shop/src/a.ts' }, { path: 'src/b.ts' }] },
+  { id: 'first', files: [{ path: '/data/shop/src/a.ts' }, { path: 'src/b.ts' }] },
   { id: 'second', files: [{ path: 'src/b.ts' }, { path: 'lib/c.ts' }] },
 ];
 

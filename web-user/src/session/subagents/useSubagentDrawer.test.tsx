@@ -66,7 +66,7 @@ it('follows a subagent, in the language of the interface, without a new drawer',
       status: 'stopped',
       result: 'All done',
       steps: [{ ...step, status: 'done', endedAt: 60_600 }],
-      files: [{ path: '/work/src/a.ts' }],
+      files: [{ path: '/data/src/a.ts' }],
       endedAt: 61_000,
     }),
   );
