@@ -36,10 +36,13 @@ it('finds chats by their title or their project, and opens the chosen one by key
   const { onOpen, onClose } = await openSearch();
   expect(options()).toHaveLength(3);
   await userEvent.keyboard('harbor');
-  expect(options()).toEqual([
-    'Harbor lights (Done) <',
-    'Fix the map (Harbor · Waiting for your approval)',
-  ]);
+  // The list may follow the typing a moment later.
+  await vi.waitFor(() =>
+    expect(options()).toEqual([
+      'Harbor lights (Done) <',
+      'Fix the map (Harbor · Waiting for your approval)',
+    ]),
+  );
   await userEvent.keyboard('{ArrowDown}{Enter}');
   expect([onClose.mock.calls.length, onOpen.mock.calls]).toEqual([1, [['old']]]);
 });
@@ -59,7 +62,7 @@ it('stands in the middle of the window while its button is out of view', async (
   const { left, right, top } = screen.getByRole('dialog').getBoundingClientRect();
   expect([left, top]).toEqual([1200 - right, 56]);
   await userEvent.keyboard('nothing like it');
-  expect(screen.getByRole('status').textContent).toBe('No matching chats');
+  expect((await screen.findByText('No matching chats')).role).toBe('status');
   await act(() => page.viewport(800, 600));
   await vi.waitFor(() => {
     const box = screen.getByRole('dialog').getBoundingClientRect();
