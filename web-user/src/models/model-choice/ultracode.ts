@@ -99,14 +99,19 @@ export interface UltracodeSwitchState {
   blocked?: TextPair;
 }
 
-export interface UltracodeSwitchOptions extends Pick<UltracodeSwitchState, 'on' | 'onChange'> {
+export interface UltracodeSwitchOptions extends Pick<UltracodeSwitchState, 'on'> {
+  onChange?: UltracodeSwitchState['onChange'];
   cause: UltracodeUnavailableCause | null;
-  capabilities: UltracodeCapabilities;
+  capabilities: Partial<LoadedCapabilities>;
   source?: string;
 }
 
-export function ultracodeSwitchState(options: UltracodeSwitchOptions): UltracodeSwitchState {
+/** No switch where nobody listens to it, nor before it is known what the agent can do. */
+export function ultracodeSwitchState(
+  options: UltracodeSwitchOptions,
+): UltracodeSwitchState | undefined {
   const { cause, capabilities, source, on, onChange } = options;
+  if (!onChange || capabilities.loading) return undefined;
   const blocked = ultracodeBlockText(cause, capabilities);
   return { on, onChange, cost: ultracodeCostText(source), ...(blocked && { blocked }) };
 }

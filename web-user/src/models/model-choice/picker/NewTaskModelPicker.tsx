@@ -123,17 +123,13 @@ export function NewTaskModelPicker(props: NewTaskModelPickerProps) {
         effort={value.effort}
         onChange={(effort) => onChange({ ...value, effort }, false)}
         isOnSubscription={source === 'user_subscription'}
-        ultracode={
-          onUltracode && !caps.loading
-            ? ultracodeSwitchState({
-                cause,
-                capabilities: caps,
-                source,
-                on: ultracode,
-                onChange: onUltracode,
-              })
-            : undefined
-        }
+        ultracode={ultracodeSwitchState({
+          cause,
+          capabilities: caps,
+          source,
+          on: ultracode,
+          onChange: onUltracode,
+        })}
       />
     </>
   );

@@ -149,17 +149,13 @@ export function ModelSwitchPicker(props: ModelSwitchPickerProps) {
         onChange={props.onEffort}
         taskKey={sessionId}
         isOnSubscription={source === 'user_subscription'}
-        ultracode={
-          onUltracode && !caps.loading
-            ? ultracodeSwitchState({
-                cause,
-                capabilities: caps,
-                source,
-                on: ultracode,
-                onChange: onUltracode,
-              })
-            : undefined
-        }
+        ultracode={ultracodeSwitchState({
+          cause,
+          capabilities: caps,
+          source,
+          on: ultracode,
+          onChange: onUltracode,
+        })}
         fixed={
           effort && (
             <FixedEffort
