@@ -5,10 +5,9 @@ import { Link } from 'react-router';
 import { uiErrorText } from '#app/services/errorText.ts';
 import {
   relativeTime,
-  SESSION_GROUP_TONES,
   sessionActivityTime,
-  sessionGroup,
   sessionStatusLabel,
+  sessionStatusTone,
 } from '#app/sessions/index.ts';
 import { commonWords } from '#kit/text/commonWords.ts';
 import { useT } from '#kit/text/useT.ts';
@@ -102,7 +101,7 @@ const ActivityRow = memo(function ActivityRow(props: ActivityRowProps) {
         <b className="cut">{title}</b>
         <small className="cut">{[userName, time, projectName].filter(Boolean).join(' · ')}</small>
       </span>
-      <span className="ac-s" data-tone={SESSION_GROUP_TONES[sessionGroup(session)]}>
+      <span className="ac-s" data-tone={sessionStatusTone(session)}>
         <span className="cut">{t(sessionStatusLabel(session))}</span>
       </span>
     </Link>

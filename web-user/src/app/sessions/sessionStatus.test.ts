@@ -6,6 +6,7 @@ import {
   sessionGroup,
   sessionStateText,
   sessionStatusLabel,
+  sessionStatusTone,
 } from './sessionStatus.ts';
 
 const OFFLINE: Partial<Session> = { state: 'paused', pause_reason: 'helper_offline' };
@@ -26,6 +27,16 @@ it.each<[Partial<Session>, string, string]>([
 ])('puts %o into the group "%s" and calls it %s', (fields, group, label) => {
   const session = fakeSession(fields);
   expect([sessionGroup(session), sessionStatusLabel(session).zh]).toEqual([group, label]);
+});
+
+it.each<[Partial<Session>, string, string]>([
+  [{}, 'ok', 'Done'],
+  [{ last_turn_outcome: 'failed' }, 'warn', 'Failed'],
+  [{ last_turn_outcome: 'stopped' }, 'mute', 'Stopped'],
+  [{ last_turn_outcome: 'failed', state: 'running' }, 'prog', 'Running'],
+])('tells how the work of %o ended', (fields, tone, label) => {
+  const session = fakeSession(fields);
+  expect([sessionStatusTone(session), sessionStatusLabel(session).en]).toEqual([tone, label]);
 });
 
 it('writes a reason in each language’s own way', () => {
