@@ -1,5 +1,3 @@
-import type { Translate } from '#kit/text/useT.ts';
-import { sidebarTexts } from '../sidebarTexts.ts';
 import { SIDEBAR_PARTS, type SidebarPart } from './sidebarModel.ts';
 
 // The keys of the sidebar's groups: "pinned", "recent", "flat" for the arrangement in one list, and
@@ -23,23 +21,4 @@ export function partOfGroup(key: string): SidebarPart | undefined {
 /** Where a chat goes that is dropped on a group: a project, null for Recents, undefined for nowhere. */
 export function dropTargetOf(key: string): string | null | undefined {
   return key === 'recent' ? null : projectOfGroup(key);
-}
-
-export function groupTitle(
-  key: string,
-  projectNames: ReadonlyMap<string, string>,
-  t: Translate,
-): string {
-  switch (key) {
-    case 'pinned':
-      return t(sidebarTexts.pinned);
-    case 'recent':
-      return t(sidebarTexts.recent);
-    case 'flat':
-      return '';
-    default: {
-      const id = projectOfGroup(key) ?? key;
-      return projectNames.get(id) ?? id;
-    }
-  }
 }
