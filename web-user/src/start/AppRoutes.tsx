@@ -2,7 +2,7 @@ import { useEffect, useState, type ReactNode } from 'react';
 import { Navigate, Route, Routes, useLocation } from 'react-router';
 import { usePlatform } from '#app/platform/PlatformProvider.tsx';
 import { useServices } from '#app/services/ServicesProvider.tsx';
-import { SignInPage } from '#account/sign-in/SignInPage.tsx';
+import { SignInPage } from '#account/sign-in/index.ts';
 import { useT } from '#kit/text/useT.ts';
 import { Spinner } from '#kit/ui/index.ts';
 import { AUTH_GATE_TEXT, AuthGate } from './AuthGate.tsx';

@@ -4,7 +4,7 @@ import { StrictMode } from 'react';
 import { createRoot } from 'react-dom/client';
 import { setWebToken } from '#app/platform/auth/webAuthStore.ts';
 import { bindWebSessionClient } from '#app/platform/definePlatform.ts';
-import { setPreviewLinkHost } from '#panel/preview-links/previewLink.ts';
+import { setPreviewLinkHost } from '#panel/preview-links/index.ts';
 import { createServices } from '#app/services/createServices.ts';
 import { AppRoot } from './AppRoot.tsx';
 import { goTo } from '#app/goTo.ts';

@@ -1,6 +1,6 @@
 import { fencedCode } from '#panel/document/fencedCode.ts';
 import { LazyMarkdown } from '#panel/document/LazyMarkdown.tsx';
-import { PreviewOpenProvider, type PreviewOpener } from '#panel/preview-links/SitePreviewLink.tsx';
+import { PreviewOpenProvider, type PreviewOpener } from '#panel/preview-links/index.ts';
 import { useLang } from '#kit/text/useT.ts';
 import { README, SOURCE } from './documentTexts.ts';
 

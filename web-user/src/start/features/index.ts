@@ -3,15 +3,15 @@ import { activityFeature } from '#activity/page/index.ts';
 import { drawerFeature } from '#app/drawer/drawerFeature.ts';
 import { approvalsFeature } from '#session/approvals/index.ts';
 import { composerFeature } from '#session/composer/index.ts';
-import { homeFeature } from '#session/new-task/homeFeature.tsx';
-import { sessionFeature } from '#session/session-page/sessionFeature.tsx';
+import { homeFeature } from '#session/new-task/index.ts';
+import { sessionFeature } from '#session/session-page/index.ts';
 import { accountsFeature } from '#models/model-choice/index.ts';
 import { sideChatFeature } from '#session/side-chat/index.ts';
 import { subagentsFeature } from '#session/subagents/index.ts';
 import { splitFeature } from '#session/split/index.ts';
 import { navFeature } from '../navFeature.ts';
 import { preferencesFeature } from '#app/preferences/preferencesFeature.tsx';
-import { previewLinkFeature } from '#panel/preview-links/previewLinkFeature.ts';
+import { previewLinkFeature } from '#panel/preview-links/index.ts';
 import { shortcutsFeature } from '#app/shortcuts/shortcutsFeature.ts';
 import { FEATURE_ORDER, type FeatureName } from './order.ts';
 

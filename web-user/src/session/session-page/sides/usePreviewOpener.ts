@@ -9,7 +9,7 @@ import { safeUrl } from '#kit/page/safeUrl.ts';
 import { translate } from '#kit/text/language.ts';
 import { useLatest } from '#kit/ui/index.ts';
 import { localPreviewUrl, previewRunSite, previewStore } from '#panel/preview/model/index.ts';
-import type { PreviewOpener } from '#panel/preview-links/SitePreviewLink.tsx';
+import type { PreviewOpener } from '#panel/preview-links/index.ts';
 
 /**
  * Opens what the agent serves: in the panel where that can show it, else in a browser that reaches the

@@ -15,7 +15,7 @@ import {
   isLocalRunSite,
   previewRunSite,
 } from '#panel/preview/model/index.ts';
-import { PreviewOpenProvider } from '#panel/preview-links/SitePreviewLink.tsx';
+import { PreviewOpenProvider } from '#panel/preview-links/index.ts';
 import { approvalRowRenderers } from '../../approvals/index.ts';
 import { MessageAttachments } from '../../attachments/index.ts';
 import { findLiveComposer } from '../../composer/index.ts';
