@@ -16,6 +16,7 @@ export function UndoBar() {
   const notices = undoNoticeStore(sync);
   const { cur } = useStore(notices);
   const bar = useRef<HTMLDivElement>(null);
+  const focusBefore = useRef<EventTarget>(null);
 
   useEffect(() => {
     notices.setState(({ hosts }) => ({ hosts: hosts + 1 }));
@@ -45,7 +46,13 @@ export function UndoBar() {
             size="sm"
             variant="ghost"
             className="toast-act"
+            onFocus={({ relatedTarget }) => {
+              focusBefore.current = relatedTarget;
+            }}
             onClick={() => {
+              // The button goes, and the user back to where they were.
+              const before = focusBefore.current;
+              if (before instanceof HTMLElement) before.focus({ preventScroll: true });
               notices.setState({ cur: null });
               cur.undo();
             }}

@@ -190,6 +190,18 @@ it('offers the way back from the archive wherever the user looks', async () => {
   expect(notices()).toEqual([undefined, 'Archived “Session”Undo']);
 });
 
+it('gives the focus back to where it was when the archive is undone', async () => {
+  await openShell('/sessions/s1', [fakeSession({ last_activity_at: '2026-01-01T00:00:00Z' })]);
+  await act(async () => void press('KeyA', { ctrlKey: true, shiftKey: true }));
+  const before = screen.getByLabelText('Message');
+  before.focus();
+  const undoButton = screen.getByRole('button', { name: 'Undo' });
+  undoButton.focus();
+  fireEvent.click(undoButton);
+  expect(undoButton.isConnected).toBe(false);
+  expect(document.activeElement).toBe(before);
+});
+
 it('goes through the chats by keyboard, the newest first', async () => {
   const chat = (id: string, day: number, fields: Partial<Session> = {}) =>
     fakeSession({ session_id: id, updated_at: `2026-01-0${day}T00:00:00Z`, ...fields });
