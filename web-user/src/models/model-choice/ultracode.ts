@@ -72,10 +72,6 @@ function sourceOrEffortBlock(
   return efforts.includes('xhigh') ? null : 'no_xhigh';
 }
 
-export function ultracodeAllowed(choice: UltracodeChoice): boolean {
-  return ultracodeBlock(choice) === null;
-}
-
 export function ultracodeBlockText(
   cause: UltracodeUnavailableCause | null,
   { reported }: UltracodeCapabilities,
