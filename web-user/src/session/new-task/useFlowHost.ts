@@ -85,6 +85,7 @@ export function useFlowHost({ held, setup, draft }: FlowHostOptions): NewTaskFlo
       if (reason === null) return null;
       await api.call('session.Delete', { session_id });
       stores.sessions.removeSession(session_id);
+      // The chat has gone all the same, and the next load of the list tells.
       reloadSessions().catch(() => undefined);
       return reason;
     },
