@@ -9,7 +9,7 @@ import { parseTimeMs } from '@qd/core/domain/time.ts';
 import type { TextPair } from '@qd/core/text.ts';
 import { memo, use, useEffect, useState } from 'react';
 import { useLang, useT } from '#kit/text/useT.ts';
-import { Button, classNames, Icon, VendorIcon } from '#kit/ui/index.ts';
+import { Badge, Button, classNames, Icon, VendorIcon } from '#kit/ui/index.ts';
 import { PlusContext, type PlusEnv } from '../rows/rowContexts.ts';
 import type { RowProps } from '../rows/rowRenderer.ts';
 import { Note } from './Note.tsx';
@@ -104,10 +104,10 @@ export const PlanGateCard = memo(function PlanGateCard({
         >
           <div className="cx-plusc-tx">
             <b>
-              <span className="cx-plus-tag">
+              <Badge tone="brand">
                 <Icon name="sparkle" size={12} className="cx-sparkle" />
                 {PLUS_SOURCE}
-              </span>
+              </Badge>
               {t(texts.title)}
             </b>
             <small>{t(texts.sub)}</small>
