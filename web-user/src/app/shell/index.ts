@@ -1,6 +1,5 @@
 // What the signed-in shell keeps for all of its pages.
 
-export type { SidebarSyncPort } from './advanceSeenMarks.ts';
 export {
   peekFirstMessage,
   stashFirstMessage,
