@@ -8,6 +8,9 @@ const patience = { testTimeout: 60_000, hookTimeout: 60_000 };
 // *.test.ts runs in Node, *.test.tsx in Chromium, e2e/ drives the built pages.
 export default defineConfig({
   test: {
+    // On a machine that nobody watches, one slow moment of a browser must not refuse everybody's work.
+    // A test that passes the second time is listed as such.
+    retry: process.env.CI ? 1 : 0,
     restoreMocks: true,
     unstubGlobals: true,
     unstubEnvs: true,

@@ -34,7 +34,9 @@ it('keeps a secret out of the markup, the clipboard and what fades out', async (
 it('hands its text out once, and is masked again', async () => {
   const secret = createRef<SecretField>();
   render(<SecretInput ref={secret} aria-label="Key" eye={eye} />);
-  await userEvent.type(screen.getByRole('textbox'), ' hunter2 ');
+  // The dialog of the test before may still be fading out, and a click would look for it there.
+  screen.getByRole('textbox').focus();
+  await userEvent.keyboard(' hunter2 ');
   fireEvent.click(screen.getByRole('button', { name: 'Show' }));
   expect([secret.current?.take(), secret.current?.take()]).toEqual(['hunter2', '']);
   expect(await screen.findByRole('button', { name: 'Show' })).toBeTruthy();
