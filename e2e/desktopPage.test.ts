@@ -16,7 +16,7 @@ let browser: Browser;
 let service: LocalService;
 beforeAll(async () => {
   browser = await chromium.launch(chromiumOptions);
-  service = await startLocalService({ log: () => {} });
+  service = await startLocalService({ withSamples: true, log: () => {} });
 });
 afterAll(() => Promise.all([browser.close(), service.close()]));
 
@@ -118,7 +118,7 @@ function registration(clientDeviceId: string): Promise<Device> {
 it('leads from the sign-in gate to the interface and back', async () => {
   const { page, host, bridge, problems, signIn, tell, changeSignIn } = await openPage();
   await signIn.click();
-  await tell('app:openSession', { sessionId: 's1' });
+  await tell('app:openSession', { sessionId: 's_search' });
   expect(bridge.callsOf('auth:startLogin')).toEqual([]);
 
   await page.clock.fastForward(FOCUS_GUARD_MS);
@@ -129,7 +129,7 @@ it('leads from the sign-in gate to the interface and back', async () => {
     client_version: 'desktop/1.2.3',
   });
   expect(await signIn.count()).toBe(0);
-  expect(new URL(page.url()).hash).toBe('#/sessions/s1');
+  expect(new URL(page.url()).hash).toBe('#/sessions/s_search');
   expect(bridge.callsOf('app:setLanguage')).toEqual([{ lang: 'en' }]);
   await page.getByRole('button', { name: 'Hide sidebar' }).waitFor();
   await page.waitForLoadState('networkidle');

@@ -227,8 +227,9 @@ export function createQueuedMessages(app: AppServices, sessionId: string): Queue
 
     const stops = [
       stores.sessions.subscribe((now, before) => {
-        const isChange = stateIn(before) !== undefined && stateIn(before) !== stateIn(now);
-        if (isChange) void load();
+        const [state, stateBefore] = [stateIn(now), stateIn(before)];
+        // Without a record before, it has just loaded; without one now, the user has signed out.
+        if (state && stateBefore && state !== stateBefore) void load();
       }),
       stores.streaming.subscribe((now, before) => {
         if (snapshotIn(now) !== snapshotIn(before)) takeSnapshot(snapshotIn(now));
