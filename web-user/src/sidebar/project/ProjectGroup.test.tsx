@@ -29,7 +29,10 @@ function open(project: Partial<Project> = {}, details: () => unknown = () => ({ 
 }
 
 async function restOnHead(): Promise<HTMLElement> {
-  await userEvent.hover(screen.getByRole('link', { name: 'Harbor' }));
+  const head = screen.getByRole('link', { name: 'Harbor' });
+  // The pointer may rest there since another test.
+  await userEvent.unhover(head);
+  await userEvent.hover(head);
   return screen.findByRole('group', { name: 'Harbor' });
 }
 const lines = (card: HTMLElement) =>

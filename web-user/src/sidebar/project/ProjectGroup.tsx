@@ -79,10 +79,7 @@ export function ProjectGroup({ project, elsewhere, ids, isOpen, onFold, mark }: 
         onFocus={() => setNear(true)}
         onContextMenu={openByRightClick}
         {...card.hover}
-        onPointerEnter={(event) => {
-          setNear(true);
-          card.hover.onPointerEnter(event);
-        }}
+        onPointerEnter={() => setNear(true)}
       >
         <button
           type="button"

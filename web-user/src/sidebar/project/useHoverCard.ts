@@ -10,29 +10,38 @@ const HIDE_MS = 140;
 export function useHoverCard({ isBlocked, onShow }: { isBlocked: boolean; onShow: () => void }) {
   const [isShown, setShown] = useState(false);
   const timer = useRef<ReturnType<typeof setTimeout>>(undefined);
+  const isWaiting = useRef(false);
   const latest = useLatest({ isShown, isBlocked, onShow });
   useEffect(() => () => clearTimeout(timer.current), []);
 
   const handlers = useMemo(() => {
     const mayShow = () => !latest.current.isBlocked && !document.querySelector('[role="menu"]');
-    function enter({ pointerType }: PointerEvent): void {
+    function stopTimer(): void {
       clearTimeout(timer.current);
+      isWaiting.current = false;
+    }
+    function move({ pointerType }: PointerEvent): void {
+      if (isWaiting.current) return;
+      stopTimer();
       if (latest.current.isShown || pointerType === 'touch' || !isWideLayout()) return;
+      isWaiting.current = true;
       timer.current = setTimeout(() => {
+        isWaiting.current = false;
         if (!mayShow()) return;
         setShown(true);
         latest.current.onShow();
       }, SHOW_MS);
     }
     function leave(): void {
-      clearTimeout(timer.current);
+      stopTimer();
       if (latest.current.isShown) timer.current = setTimeout(() => setShown(false), HIDE_MS);
     }
     function hide(): void {
-      clearTimeout(timer.current);
+      stopTimer();
       setShown(false);
     }
-    return { hide, hover: { onPointerEnter: enter, onPointerLeave: leave } };
+    // Not when it enters: rows also slide under a pointer that rests.
+    return { hide, hover: { onPointerMove: move, onPointerLeave: leave } };
   }, [latest]);
 
   return { isShown: isShown && !isBlocked, ...handlers };
