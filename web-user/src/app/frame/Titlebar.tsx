@@ -1,11 +1,7 @@
 import type { WindowState } from '@qd/core/ipc/records.ts';
-import { slotEntries } from '@qd/core/registry/index.ts';
-import type { SlotContribution } from '@qd/core/registry/entries.ts';
 import { useState, type CSSProperties, type ReactNode, type RefCallback } from 'react';
 import { useNavigate } from 'react-router';
-import { useAppServices } from '../AppServicesProvider.tsx';
-import { useCaps } from '../platformHooks.ts';
-import { useRegistryList } from '../useStore.ts';
+import { SlotEntry, useSlots } from '../slots/index.ts';
 import { useT } from '#kit/text/useT.ts';
 import { Icon, IconButton } from '#kit/ui/index.ts';
 import { frameTexts } from './frameTexts.ts';
@@ -85,19 +81,11 @@ function HistoryButtons() {
 
 /** What features add to the title bar. */
 function TrailingSlots() {
-  const { slots } = useAppServices().registries;
-  const caps = useCaps();
-  useRegistryList(slots);
-  return slotEntries(slots, 'titlebar.trailing')
-    .filter(({ when }) => when?.(caps) ?? true)
-    .map((entry) => (
-      <div key={entry.id} className="qd-tb-slot">
-        <TrailingSlot entry={entry} />
-      </div>
-    ));
+  return useSlots('titlebar.trailing').map((entry) => (
+    <div key={entry.id} className="qd-tb-slot">
+      <SlotEntry entry={entry} props={NOTHING} />
+    </div>
+  ));
 }
 
-/** Of its own, so that what the feature draws may use hooks. */
-function TrailingSlot({ entry }: { entry: SlotContribution<ReactNode> }) {
-  return entry.render({});
-}
+const NOTHING = {};
