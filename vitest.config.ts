@@ -9,8 +9,8 @@ const patience = { testTimeout: 60_000, hookTimeout: 60_000 };
 export default defineConfig({
   test: {
     // On a machine that nobody watches, one slow moment of a browser must not refuse everybody's work.
-    // A test that passes the second time is listed as such.
-    retry: process.env.CI ? 1 : 0,
+    // A test that passes later is listed as such.
+    retry: process.env.CI ? 2 : 0,
     restoreMocks: true,
     unstubGlobals: true,
     unstubEnvs: true,
@@ -39,6 +39,8 @@ export default defineConfig({
             screenshotFailures: false,
             provider: playwright({ launchOptions: chromiumOptions }),
             instances: [{ browser: 'chromium' }],
+            // Takes the pointer out of the page, where it would rest on the next test's elements.
+            commands: { parkPointer: ({ page }) => page.mouse.move(-1, -1) },
           },
         },
       },

@@ -30,8 +30,6 @@ function open(project: Partial<Project> = {}, details: () => unknown = () => ({ 
 
 async function restOnHead(): Promise<HTMLElement> {
   const head = screen.getByRole('link', { name: 'Harbor' });
-  // The pointer may rest there since another test.
-  await userEvent.unhover(head);
   await userEvent.hover(head);
   return screen.findByRole('group', { name: 'Harbor' });
 }
