@@ -72,7 +72,10 @@ it('opens under the resting pointer, one at a time, and a click right after goes
   await userEvent.click(item('Copy'));
   expect([menus(), focused()]).toEqual([['More', 'Copy'], 'Link']);
   const [entry, submenu] = [item('Copy'), screen.getByRole('menu', { name: 'Copy' })];
-  expect(submenu.getBoundingClientRect().left).toBeCloseTo(entry.getBoundingClientRect().right + 2);
+  // Menus grow while they open.
+  await vi.waitFor(() =>
+    expect(submenu.getBoundingClientRect().left).toBe(entry.getBoundingClientRect().right + 2),
+  );
   await userEvent.click(item('Copy'));
   expect(menus()).toEqual(['More']);
 

@@ -1,0 +1,19 @@
+import type { ReactNode } from 'react';
+import type { PlanPurpose, WorkspaceState } from '#app/workspace/index.ts';
+
+/** What the sheets that make projects need from the shell they are opened in. */
+export interface ProjectImportHost {
+  workspaceId: string;
+  requireVm: WorkspaceState['requireVm'];
+  /** The service wants a plan first, and its sheet is open: the import goes on after the payment. */
+  onPlanRequired: (intent: NonNullable<PlanPurpose['intent']>) => void;
+  /** A card that says what the user can do about a refusal; null where there is none. */
+  guidanceOf: (error: unknown) => ReactNode;
+  /** The project is there: its new-task page opens. */
+  onCreated: (projectId: string) => void;
+  /** Leads to the settings of GitHub, and back here; undefined where there are none. */
+  onConnectGithub?: () => void;
+  toast: (message: string) => void;
+  /** Keeps a copy of the project on this computer; undefined where that can't be. */
+  syncLocalCopy?: (projectId: string) => Promise<void>;
+}
