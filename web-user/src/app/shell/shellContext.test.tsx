@@ -22,6 +22,7 @@ function fakeShell(fields: Partial<ShellValue> = {}): ShellValue {
     openSessionMenu: () => {},
     renameSession: () => {},
     moveSession: () => {},
+    openNewProject: () => {},
     settingsWeb: false,
     exitSettings: () => {},
     pendingNew: null,

@@ -34,6 +34,8 @@ export interface ShellValue {
   renameSession: (session: Session, options?: RenameOptions) => void;
   /** Lets the user move a chat to another project. */
   moveSession: (request: SessionMoveRequest) => void;
+  /** Lets the user make a project, of the given repositories if there are any. */
+  openNewProject: (kind?: NewProjectKind, repos?: readonly string[]) => void;
   /** The settings fill the window, with a way back of their own. */
   settingsWeb: boolean;
   exitSettings: () => void;
@@ -41,6 +43,12 @@ export interface ShellValue {
   pendingNew: PendingNewTask | null;
   setPendingNew: Dispatch<SetStateAction<PendingNewTask | null>>;
 }
+
+/**
+ * Where the project is to live: in a folder of this computer or in the cloud. `new` is one that starts
+ * with nothing, and `any` leaves the choice to what the plan and the computer allow.
+ */
+export type NewProjectKind = 'local' | 'cloud' | 'new' | 'any';
 
 export interface SessionMenuRequest {
   session: Session;
@@ -111,6 +119,7 @@ export type ShellActions = Pick<
   | 'openSessionMenu'
   | 'renameSession'
   | 'moveSession'
+  | 'openNewProject'
   | 'settingsWeb'
   | 'exitSettings'
 >;
@@ -139,6 +148,7 @@ export function ShellContextProvider({ value, children }: ShellContextProviderPr
       openSessionMenu: (request) => latest.current.openSessionMenu(request),
       renameSession: (...request) => latest.current.renameSession(...request),
       moveSession: (request) => latest.current.moveSession(request),
+      openNewProject: (...request) => latest.current.openNewProject(...request),
       exitSettings: () => latest.current.exitSettings(),
     }),
     [projects, sessions, actionTick, settingsWeb, latest],

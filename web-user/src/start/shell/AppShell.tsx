@@ -30,6 +30,7 @@ import { showsSidebar } from './shellNav.ts';
 import { ShellFrame } from './ShellFrame.tsx';
 import { ShellSidebar } from './ShellSidebar.tsx';
 import { ShellToast } from './ShellToast.tsx';
+import { useNewProject } from './useNewProject.tsx';
 import { useSessionSheets } from './useSessionSheets.tsx';
 import { useSidebarSearch } from '#sidebar/search/index.ts';
 import { useSettingsEscape } from './useSettingsEscape.ts';
@@ -88,7 +89,11 @@ export function AppShell({ features, children }: AppShellProps) {
     drawer.close();
     sheets.renameSession(session, drawer.isOpen ? undefined : options);
   };
-  const shared = { ...shell, ...sheets, renameSession, openDrawer: drawer.open };
+  const { element: newProjectSheet, openNewProject } = useNewProject();
+  const shared = {
+    ...{ ...shell, ...sheets, renameSession, openNewProject },
+    openDrawer: drawer.open,
+  };
 
   const { isClient } = useCaps();
   const hasMotion = !useReducedMotion();
@@ -119,6 +124,7 @@ export function AppShell({ features, children }: AppShellProps) {
             </ShellFrame>
             <OpenChatCommands openId={openId} hasPage={hasPage} inSplit={inSplit} />
             {sessionSheets}
+            {newProjectSheet}
             {search.element}
             <ShellToast toast={toast} onClose={clearToast} />
           </ProvisionDoneToast>
