@@ -1,0 +1,8 @@
+import { parseTimeMs } from '@qd/core/domain/time.ts';
+import { shortAgo } from '#app/session-lists/index.ts';
+import type { Translate } from '#kit/text/useT.ts';
+
+/** How long ago, in as few letters as will do. Empty without a readable time. */
+export function timeAgo(iso: string | undefined, t: Translate, nowMs = Date.now()): string {
+  return parseTimeMs(iso) === undefined ? '' : shortAgo(iso, t, nowMs);
+}
