@@ -1,0 +1,3 @@
+// What a session changed in its project.
+
+export { FilesProvider, useFilesCall } from './filesCall.tsx';
