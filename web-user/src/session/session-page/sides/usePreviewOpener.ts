@@ -5,9 +5,9 @@ import { useAppServices } from '#app/AppServicesProvider.tsx';
 import { useThisDeviceId } from '#app/platformHooks.ts';
 import { rightPanelTexts } from '#app/sessions/index.ts';
 import { useShowToast } from '#app/shell/index.ts';
-import { safeUrl } from '#kit/page/safeUrl.ts';
 import { translate } from '#kit/text/language.ts';
 import { useLatest } from '#kit/ui/index.ts';
+import { openSiteInWindow } from '#panel/preview/frame/index.ts';
 import { localPreviewUrl, previewRunSite, previewStore } from '#panel/preview/model/index.ts';
 import type { PreviewOpener } from '#panel/preview-links/index.ts';
 
@@ -28,26 +28,12 @@ export function usePreviewOpener(
   return useMemo(() => {
     if (scope === undefined) return undefined;
 
-    /** Asks the service for an address that any browser can open. */
-    async function openSite(projectId: string, port: number, path: string): Promise<void> {
+    /** Through an address of the service, which any browser can open. */
+    function openSite(projectId: string, port: number, path: string): Promise<void> {
       const request = { project_id: projectId, port, ...(path && { path }) };
-      const ask = async () =>
-        safeUrl((await api.call<PreviewLink>('preview.OpenSite', request)).url);
-      if (platform.caps.isClient) {
-        platform.openExternal(await ask());
-        return;
-      }
-      // Later, the browser would take the window for one that nobody asked for.
-      const page = window.open('', '_blank');
-      if (page) page.opener = null;
-      try {
-        const url = await ask();
-        if (page && url) page.location.replace(url);
-        else page?.close();
-      } catch (error) {
-        page?.close();
-        throw error;
-      }
+      const address = api.call<PreviewLink>('preview.OpenSite', request).then(({ url }) => url);
+      const { openExternal, caps } = platform;
+      return openSiteInWindow(address, { openExternal, isClient: caps.isClient });
     }
 
     return {
