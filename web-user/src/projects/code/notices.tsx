@@ -1,0 +1,53 @@
+import { isApiErrorCode, refusalReason } from '@qd/core/api/errors.ts';
+import { uiErrorText } from '#app/services/errorText.ts';
+import { useT } from '#kit/text/useT.ts';
+import { Icon } from '#kit/ui/index.ts';
+import { projectTexts } from '../texts.ts';
+import { projectCodeTexts as texts } from './projectCodeTexts.ts';
+
+/** The project's files are on a computer only, so the service can't show them. */
+export function isNotOnCloudError(error: unknown): boolean {
+  return isApiErrorCode(error, 'CONFLICT') && refusalReason(error) === 'project_not_on_cloud';
+}
+
+export interface NotOnCloudNoticeProps {
+  what: 'files' | 'commits' | 'commitsPage';
+}
+
+/** In place of files and commits that aren't in the cloud yet. */
+export function NotOnCloudNotice({ what }: NotOnCloudNoticeProps) {
+  const t = useT();
+  return (
+    <div className="empty" data-testid="not-on-cloud">
+      <Icon name="cloud-off" size={22} />
+      {what === 'files' ? (
+        <>
+          <b>{t(texts.onlyLocal)}</b>
+          <p>{t(texts.onlyLocalHint)}</p>
+        </>
+      ) : (
+        <p>{t(what === 'commits' ? texts.afterCloud : texts.afterCloudCommits)}</p>
+      )}
+    </div>
+  );
+}
+
+export interface ReadFailedNoticeProps {
+  what: 'commits' | 'files';
+  error: unknown;
+}
+
+export function ReadFailedNotice({ what, error }: ReadFailedNoticeProps) {
+  const t = useT();
+  const [icon, name] =
+    what === 'commits'
+      ? (['history', projectTexts.commits] as const)
+      : (['folder', texts.files] as const);
+  return (
+    <div className="empty" role="alert">
+      <Icon name={icon} size={22} />
+      <b>{t(texts.readFailed, { what: t(name).toLowerCase() })}</b>
+      <p>{uiErrorText(error)}</p>
+    </div>
+  );
+}
