@@ -1,0 +1,14 @@
+import { Fragment, type ReactNode } from 'react';
+
+/** A text with elements in place of `{name}`. A name without an element stays as it is. */
+export function renderWithElements(
+  text: string,
+  elements: Readonly<Record<string, ReactNode>>,
+): ReactNode {
+  return text.split(/(\{\w+\})/).map((part, index) => {
+    const name = part.slice(1, -1);
+    const isFilled = part.startsWith('{') && Object.hasOwn(elements, name);
+    // oxlint-disable-next-line react/no-array-index-key -- the parts keep their order
+    return <Fragment key={index}>{isFilled ? elements[name] : part}</Fragment>;
+  });
+}
