@@ -10,6 +10,8 @@ import {
   type ShellValue,
 } from './shellContext.tsx';
 
+const hasPage = () => true;
+
 function fakeShell(fields: Partial<ShellValue> = {}): ShellValue {
   return {
     projects,
@@ -23,6 +25,7 @@ function fakeShell(fields: Partial<ShellValue> = {}): ShellValue {
     renameSession: () => {},
     moveSession: () => {},
     openNewProject: () => {},
+    hasPage,
     settingsWeb: false,
     exitSettings: () => {},
     pendingNew: null,

@@ -36,6 +36,8 @@ export interface ShellValue {
   moveSession: (request: SessionMoveRequest) => void;
   /** Lets the user make a project, of the given repositories if there are any. */
   openNewProject: (kind?: NewProjectKind, repos?: readonly string[]) => void;
+  /** Tells whether there is a page at a path, so that nothing leads where there is none. */
+  hasPage: HasPage;
   /** The settings fill the window, with a way back of their own. */
   settingsWeb: boolean;
   exitSettings: () => void;
@@ -49,6 +51,8 @@ export interface ShellValue {
  * with nothing, and `any` leaves the choice to what the plan and the computer allow.
  */
 export type NewProjectKind = 'local' | 'cloud' | 'new' | 'any';
+
+export type HasPage = (path: string) => boolean;
 
 export interface SessionMenuRequest {
   session: Session;
@@ -120,6 +124,7 @@ export type ShellActions = Pick<
   | 'renameSession'
   | 'moveSession'
   | 'openNewProject'
+  | 'hasPage'
   | 'settingsWeb'
   | 'exitSettings'
 >;
@@ -134,12 +139,13 @@ export interface ShellContextProviderProps {
 
 export function ShellContextProvider({ value, children }: ShellContextProviderProps) {
   const latest = useLatest(value);
-  const { projects, sessions, actionTick, settingsWeb } = value;
+  const { projects, sessions, actionTick, hasPage, settingsWeb } = value;
   const actions = useMemo<ShellActions>(
     () => ({
       projects,
       sessions,
       actionTick,
+      hasPage,
       settingsWeb,
       reloadSessions: () => latest.current.reloadSessions(),
       openDrawer: () => latest.current.openDrawer(),
@@ -151,7 +157,7 @@ export function ShellContextProvider({ value, children }: ShellContextProviderPr
       openNewProject: (...request) => latest.current.openNewProject(...request),
       exitSettings: () => latest.current.exitSettings(),
     }),
-    [projects, sessions, actionTick, settingsWeb, latest],
+    [projects, sessions, actionTick, hasPage, settingsWeb, latest],
   );
   return (
     <ShellContext value={value}>

@@ -93,6 +93,7 @@ export function AppShell({ features, children }: AppShellProps) {
   const shared = {
     ...{ ...shell, ...sheets, renameSession, openNewProject },
     openDrawer: drawer.open,
+    hasPage,
   };
 
   const { isClient } = useCaps();

@@ -5,7 +5,7 @@ import { useShortcutLabel } from '#app/shortcuts/index.ts';
 import { BRAND_TEXT } from '#kit/text/brand.ts';
 import { useT } from '#kit/text/useT.ts';
 import { BrandGlyph, Icon, IconButton } from '#kit/ui/index.ts';
-import type { HasPage } from '../features/findPage.ts';
+import type { HasPage } from '#app/shell/index.ts';
 import { NewChatLink } from './NewChatLink.tsx';
 import { SHELL_NAV_TEXT, SIDE_ENTRIES } from './shellNav.ts';
 import { useDrawerSwipe } from './useDrawerSwipe.ts';

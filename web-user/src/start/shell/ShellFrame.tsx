@@ -3,7 +3,7 @@ import { useLocation } from 'react-router';
 import { AppFrame, type SidebarState } from '#app/frame/index.ts';
 import { useT } from '#kit/text/useT.ts';
 import { classNames } from '#kit/ui/index.ts';
-import type { HasPage } from '../features/findPage.ts';
+import type { HasPage } from '#app/shell/index.ts';
 import { NarrowSide } from './NarrowSide.tsx';
 import { NewChatLink } from './NewChatLink.tsx';
 import { isChatPage, RAIL_ENTRIES, SHELL_NAV_TEXT, showsSidebar } from './shellNav.ts';

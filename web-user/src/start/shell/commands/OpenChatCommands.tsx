@@ -4,10 +4,9 @@ import type { ReactNode } from 'react';
 import { useNavigate } from 'react-router';
 import { useAppServices } from '#app/AppServicesProvider.tsx';
 import { useCaps } from '#app/platformHooks.ts';
-import { useListedSession, useShellActions } from '#app/shell/index.ts';
+import { useListedSession, useShellActions, type HasPage } from '#app/shell/index.ts';
 import { useShortcut, type ShortcutHandler } from '#app/shortcuts/index.ts';
 import { useSessionCommands } from '#sidebar/session-menu/index.ts';
-import type { HasPage } from '../../features/findPage.ts';
 
 export interface OpenChatCommandsProps {
   openId: string | undefined;

@@ -1,7 +1,7 @@
 import type { Session } from '@qd/contracts/session.ts';
 import { useNavigate } from 'react-router';
 import { useAppServices } from '#app/AppServicesProvider.tsx';
-import type { HasPage } from '../../features/findPage.ts';
+import type { HasPage } from '#app/shell/index.ts';
 import { usePreferences, type Scheme } from '#app/preferences/index.ts';
 import { useSidebarSync } from '#app/session-lists/index.ts';
 import {
