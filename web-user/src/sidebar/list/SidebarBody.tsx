@@ -26,7 +26,7 @@ export interface SearchOpener {
 export const SidebarBody = memo(function SidebarBody(props: SidebarBodyProps) {
   const { search, onAddProject, onNewProject, isCloudLocked, ...listOptions } = props;
   const t = useT();
-  const { list, menu } = useListContext(listOptions);
+  const { list, menu, dialog } = useListContext(listOptions);
   const pending = usePendingEntry();
   const rows = useRef<HTMLDivElement>(null);
   return (
@@ -57,6 +57,7 @@ export const SidebarBody = memo(function SidebarBody(props: SidebarBodyProps) {
           <Sidebar {...{ onAddProject, onNewProject, isCloudLocked, pending }} />
         </div>
         {menu}
+        {dialog}
         <SessionHoverCards list={rows} isBlocked={menu !== null} />
       </div>
     </ListContext>

@@ -1,3 +1,4 @@
+import type { Project } from '@qd/contracts/project.ts';
 import type { Session } from '@qd/contracts/session.ts';
 import { createStore, type Store } from '@qd/core/stores/store.ts';
 import { createContext, use, type DragEvent, type RefObject } from 'react';
@@ -39,6 +40,8 @@ export interface ListContextValue {
   openPage: (path: string) => void;
   /** Pins a project, or takes the pin off. */
   pinProject: (projectId: string, isPinned: boolean) => void;
+  /** Asks first. */
+  deleteProject: (project: Project) => void;
   startDrag: (event: DragEvent, sessionId: string, title: string) => void;
   endDrag: () => void;
   /** Pins a chat, or takes the pin off. */

@@ -4,8 +4,9 @@ import { useAppServices } from '#app/AppServicesProvider.tsx';
 import { useCaps } from '#app/platformHooks.ts';
 import { sessionUrl } from '#app/sessions/sessionLinks.ts';
 import { useLatest } from '#kit/ui/index.ts';
+import { useDeleteProject } from '#projects/delete/index.ts';
+import { usePinProject } from '#projects/list/index.ts';
 import { placeSessionInSplit, useSplitView } from '#session/split/index.ts';
-import { usePinProject } from '../project/index.ts';
 import { useSessionCommands } from '../session-menu/index.ts';
 import { foldStoreFor } from './foldStore.ts';
 import {
@@ -25,10 +26,11 @@ export interface ListOptions {
   rowMenu?: (request: RowMenuRequest & { close: () => void }) => ReactNode;
 }
 
-/** What the rows share, and the menu of the row that has asked for one. */
+/** What the rows share, the menu of the row that has asked for one, and the question of a head. */
 export function useListContext({ hasPage, heldIds, rowMenu }: ListOptions): {
   list: ListContextValue;
   menu: ReactNode;
+  dialog: ReactNode;
 } {
   const { platform } = useAppServices();
   const [view] = useState(createListView);
@@ -44,6 +46,7 @@ export function useListContext({ hasPage, heldIds, rowMenu }: ListOptions): {
   const openChat = useOpenChat(activeId);
   const { runSessionAction } = useSessionCommands();
   const pinProject = usePinProject();
+  const { open: deleteProject, element: dialog } = useDeleteProject();
   const navigate = useNavigate();
   const latest = useLatest({ openChat, runSessionAction, pinProject, navigate, split });
   const hasMenus = rowMenu !== undefined;
@@ -60,6 +63,7 @@ export function useListContext({ hasPage, heldIds, rowMenu }: ListOptions): {
       openChat: (...chat) => latest.current.openChat(...chat),
       openPage: (path) => void latest.current.navigate(path),
       pinProject: (...project) => void latest.current.pinProject(...project),
+      deleteProject,
       startDrag: (...drag) => latest.current.split?.startDrag(...drag),
       endDrag: () => latest.current.split?.endDrag(),
       pin(session) {
@@ -73,10 +77,10 @@ export function useListContext({ hasPage, heldIds, rowMenu }: ListOptions): {
         ? (next) => setRequest((open) => (open?.id === next.id ? null : next))
         : undefined,
     }),
-    [view, platform, hasPage, latest, hasMenus],
+    [view, platform, hasPage, latest, hasMenus, deleteProject],
   );
   return {
-    list,
+    ...{ list, dialog },
     menu: request && rowMenu?.({ ...request, close: () => setRequest(null) }),
   };
 }

@@ -3,6 +3,7 @@ import { useRef, useState, type KeyboardEvent, type MouseEvent, type ReactNode }
 import { Link, NavLink } from 'react-router';
 import { useCaps } from '#app/platformHooks.ts';
 import { SlotHost } from '#app/slots/index.ts';
+import { ProjectMenu } from '#projects/list/index.ts';
 import { noDeviceText, runsOnText, useDeviceName } from '#computer/devices/index.ts';
 import { useStore } from '#app/useStore.ts';
 import { useT } from '#kit/text/useT.ts';
@@ -11,7 +12,6 @@ import { useList } from '../list/listContext.ts';
 import { PinButton } from '../marks/PinButton.tsx';
 import { ProjectCard } from './ProjectCard.tsx';
 import { ProjectFacts } from './ProjectFacts.tsx';
-import { ProjectMenu } from './ProjectMenu.tsx';
 import { projectTexts as texts } from './projectTexts.ts';
 import { useHoverCard } from './useHoverCard.ts';
 import { useProjectDetails } from './useProjectDetails.ts';
@@ -33,7 +33,7 @@ export function ProjectGroup({ project, elsewhere, ids, isOpen, onFold, mark }: 
   const { project_id: id, name = id, pinned = false } = project;
   const t = useT();
   const { isClient } = useCaps();
-  const { view, pages, openPage, pinProject } = useList();
+  const { view, pages, openPage, pinProject, deleteProject } = useList();
   const canDrag = useStore(view, (state) => state.canDrag);
   const isWide = useWideLayout();
   const row = useRef<HTMLDivElement>(null);
@@ -127,13 +127,14 @@ export function ProjectGroup({ project, elsewhere, ids, isOpen, onFold, mark }: 
 
       {menu && (
         <ProjectMenu
-          {...{ project, details }}
+          project={{ ...project, sources: details.project?.sources ?? project.sources }}
           anchor={more}
           at={menu}
           isHere={elsewhere === undefined}
           onClose={() => setMenu(undefined)}
           onPin={pin}
           onEdit={edit}
+          onDelete={() => deleteProject(project)}
         />
       )}
       {card.isShown && (

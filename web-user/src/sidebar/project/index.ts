@@ -1,2 +1,1 @@
 export { ProjectGroup, type ProjectGroupProps } from './ProjectGroup.tsx';
-export { usePinProject } from './usePinProject.ts';

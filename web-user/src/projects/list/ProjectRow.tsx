@@ -1,0 +1,100 @@
+import type { Project } from '@qd/contracts/project.ts';
+import type { Session } from '@qd/contracts/session.ts';
+import { parseTimeMs } from '@qd/core/domain/time.ts';
+import { memo, useRef, type RefObject } from 'react';
+import { Link } from 'react-router';
+import { useT, type Translate } from '#kit/text/useT.ts';
+import { Badge, Icon, IconButton } from '#kit/ui/index.ts';
+import { projectTexts } from '../texts.ts';
+import { listTexts as texts } from './listTexts.ts';
+import { activitySparkline, projectLastActivity, SPARKLINE } from './projectActivity.ts';
+import { projectNoticeBadge } from './projectBadge.ts';
+import { projectSourceIcon, projectSourceNames } from './projectSources.ts';
+import { ProjectTile } from './ProjectTile.tsx';
+import { timeAgo } from './timeAgo.ts';
+
+export interface ProjectRowProps {
+  project: Project;
+  /** Of this project. */
+  sessions: readonly Session[];
+  nowMs: number;
+  isMenuOpen: boolean;
+  /** The button for the menu was pressed. Without it there is none. */
+  onMenu?: (projectId: string, anchor: RefObject<HTMLElement | null>) => void;
+}
+
+/** One project of the list. It is drawn again only when something of its own changes. */
+export const ProjectRow = memo(function ProjectRow(props: ProjectRowProps) {
+  const { project, sessions, nowMs, isMenuOpen, onMenu } = props;
+  const { project_id: id, name = id } = project;
+  const t = useT();
+  const more = useRef<HTMLButtonElement>(null);
+  const sources = projectSourceNames(project);
+  const failure = project.state === 'failed' ? projectNoticeBadge(project) : undefined;
+  const chatCount = sessions.filter(isOpenSession).length;
+
+  return (
+    <li className="pj-row" data-project={id} data-menu={isMenuOpen || undefined}>
+      <Link className="pj-a" to={`/projects/${encodeURIComponent(id)}`}>
+        <ProjectTile name={name} />
+        <span className="pj-n">
+          <b>
+            <span className="cut">{name}</span>
+            {failure && <Badge tone={failure.tone}>{t(failure.label)}</Badge>}
+          </b>
+          {sources && (
+            <small>
+              <Icon name={projectSourceIcon(project)} size={13} />
+              <span className="cut">{sources}</span>
+            </small>
+          )}
+        </span>
+        <span className="pj-m">
+          {lastUse(projectLastActivity(project, sessions), nowMs, t)}
+          <span aria-hidden>·</span>
+          <span className="pj-c">
+            <Icon name="chat" size={13} />
+            {chatCount}
+          </span>
+        </span>
+        <svg
+          className="pj-spark"
+          viewBox={`0 0 ${SPARKLINE.width} ${SPARKLINE.height}`}
+          preserveAspectRatio="none"
+          aria-hidden
+        >
+          <polyline
+            points={activitySparkline(
+              sessions.map(({ updated_at, created_at }) => updated_at || created_at),
+              nowMs,
+            )}
+          />
+        </svg>
+      </Link>
+      {onMenu && (
+        <IconButton
+          ref={more}
+          icon="more"
+          label={t(projectTexts.moreActions)}
+          aria-haspopup="menu"
+          aria-expanded={isMenuOpen}
+          onClick={() => onMenu(id, more)}
+        />
+      )}
+    </li>
+  );
+});
+
+export function isOpenSession({ state }: Pick<Session, 'state'>): boolean {
+  return state !== 'archived' && state !== 'deleted';
+}
+
+const MINUTE_MS = 60_000;
+
+function lastUse(time: string, nowMs: number, t: Translate): string {
+  const timeMs = parseTimeMs(time);
+  if (timeMs === undefined) return t(texts.notUsed);
+  return nowMs - timeMs < MINUTE_MS
+    ? t(texts.updatedJustNow)
+    : t(texts.updatedShort, { ago: timeAgo(time, t, nowMs) });
+}

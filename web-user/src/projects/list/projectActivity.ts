@@ -1,0 +1,37 @@
+import type { Project } from '@qd/contracts/project.ts';
+import type { Session } from '@qd/contracts/session.ts';
+import { parseTimeMs } from '@qd/core/domain/time.ts';
+
+/** When the project was made or one of its chats last changed. Empty when nobody knows. */
+export function projectLastActivity(
+  { created_at = '' }: Pick<Project, 'created_at'>,
+  sessions: readonly Pick<Session, 'updated_at'>[],
+): string {
+  let latest = created_at;
+  for (const { updated_at = '' } of sessions) if (updated_at > latest) latest = updated_at;
+  return latest;
+}
+
+const DAY_MS = 86_400_000;
+const DAYS = 14;
+export const SPARKLINE = { width: 120, height: 28 };
+/** Above the highest point and below the lowest. */
+const MARGIN = 3;
+
+/** The points of a line through the days up to now, as high as many times fall on each. */
+export function activitySparkline(times: readonly (string | undefined)[], nowMs: number): string {
+  const counts = Array.from({ length: DAYS }, () => 0);
+  for (const time of times) {
+    const days = Math.floor((nowMs - (parseTimeMs(time) ?? -Infinity)) / DAY_MS);
+    if (days >= 0 && days < DAYS) counts[DAYS - 1 - days]! += 1;
+  }
+  const { width, height } = SPARKLINE;
+  const peak = Math.max(1, ...counts);
+  return counts
+    .map((count, day) => {
+      const x = (day * width) / (DAYS - 1);
+      const y = height - MARGIN - (count / peak) * (height - 2 * MARGIN);
+      return `${x.toFixed(1)},${y.toFixed(1)}`;
+    })
+    .join(' ');
+}

@@ -1,0 +1,3 @@
+// The pages of projects: all of them, and each one.
+
+export { projectsFeature } from './projectsFeature.tsx';
