@@ -7,6 +7,8 @@ import type { HighlightLine } from '../highlight/highlightLine.ts';
 export interface MarkdownEnv {
   /** `external`: the user held the key that opens a link outside the app. */
   openLink?: (url: string, options: { external: boolean }) => void;
+  /** Whether `openLink` also takes this address, which names no host. Others lead nowhere in the app. */
+  isAppLink?: (url: string) => boolean;
   linkMenu?: (url: string, at: { x: number; y: number; target: HTMLElement }) => void;
   /** Finds an image that the text names by a path. */
   resolveImage?: (path: string) => string | null | Promise<string | null>;

@@ -2,7 +2,7 @@ import { createLruCache } from '@qd/core/lruCache.ts';
 import { fireEvent, render, screen } from '@testing-library/react';
 import { describe, expect, it, vi } from 'vitest';
 import { PlatformProvider } from '#app/platform/PlatformProvider.tsx';
-import { PreviewOpenProvider } from '../preview-links/SitePreviewLink.tsx';
+import { PreviewOpenProvider } from '../preview-links/previewOpener.ts';
 import { fakePlatform } from '#testing/fakePlatform.ts';
 import { initI18n } from '#kit/text/language.ts';
 import { fencedCode } from './fencedCode.ts';

@@ -2,7 +2,8 @@ import { ApiError } from '@qd/core/api/errors.ts';
 import { fireEvent, render, screen, waitFor } from '@testing-library/react';
 import { expect, it, vi } from 'vitest';
 import { NoticeProvider, NoticeRegion } from '#app/notices/index.ts';
-import { PreviewOpenProvider, SitePreviewLink, type PreviewOpener } from './SitePreviewLink.tsx';
+import { PreviewOpenProvider, type PreviewOpener } from './previewOpener.ts';
+import { SitePreviewLink } from './SitePreviewLink.tsx';
 
 const site = { projectId: 'abc', port: 3000, path: '/x/' };
 

@@ -1,3 +1,9 @@
 export * from './previewLinkFeature.ts';
-export { setPreviewLinkHost } from './previewLink.ts';
-export { PreviewOpenProvider, type PreviewOpener } from './SitePreviewLink.tsx';
+export { isPreviewLink, setPreviewLinkHost } from './previewLink.ts';
+export { PreviewLinkCards } from './PreviewLinkCards.tsx';
+export {
+  PreviewOpenProvider,
+  useLocalAddressClick,
+  usePreviewLinkClick,
+  type PreviewOpener,
+} from './previewOpener.ts';

@@ -1,5 +1,10 @@
 import { afterEach, expect, it, vi } from 'vitest';
-import { parsePreviewLink, previewLinkLabel, setPreviewLinkHost } from './previewLink.ts';
+import {
+  findPreviewLinks,
+  parsePreviewLink,
+  previewLinkLabel,
+  setPreviewLinkHost,
+} from './previewLink.ts';
 
 afterEach(() => setPreviewLinkHost());
 
@@ -43,4 +48,29 @@ it.each([
 it('names port and path', () => {
   expect(previewLinkLabel(root)).toBe('端口 3000');
   expect(previewLinkLabel({ ...root, path: '/app' })).toBe('端口 3000 /app');
+});
+
+it.each([
+  { text: 'See /p/abc/preview?port=3000.', ports: [3000] },
+  { text: '网站在 /p/abc/preview?port=3000。完成', ports: [3000] },
+  {
+    text: '[Shop](/p/abc/preview?port=3000&title=Shop), [docs](/p/abc/preview?port=4000)',
+    ports: [3000, 4000],
+  },
+  { text: 'https://app.example/p/abc/preview?port=3000），好', ports: [3000] },
+  { text: 'https://evil.example/p/abc/preview?port=3000', ports: [] },
+  { text: '/p/abc/preview?port=3000&path=/a /p/abc/preview?port=3000&path=/b', ports: [3000] },
+  {
+    text: [1, 2, 3, 4, 5].map((port) => `/p/abc/preview?port=${port}`).join('\n'),
+    ports: [1, 2, 3],
+  },
+])('finds the sites in $text', ({ text, ports }) => {
+  vi.stubGlobal('location', new URL('https://app.example/'));
+  expect(findPreviewLinks(text).map(({ port }) => port)).toEqual(ports);
+});
+
+it('takes the title of a site from whichever link has one', () => {
+  const text =
+    'Runs at /p/abc/preview?port=3000: [Shop](/p/abc/preview?port=3000&path=/a&title=Shop)';
+  expect(findPreviewLinks(text)).toEqual([{ ...root, title: 'Shop' }]);
 });

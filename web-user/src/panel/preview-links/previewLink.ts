@@ -1,6 +1,7 @@
 import { cutText } from '@qd/core/text.ts';
 import { pageHost, siteHostAliases } from '#app/services/siteHosts.ts';
 import { translate } from '#kit/text/language.ts';
+import { withoutEnd } from '../document/withoutEnd.ts';
 import { previewTexts } from '../preview/model/previewTexts.ts';
 
 // An agent that serves a web app writes links to its preview: a route of this interface that names
@@ -18,7 +19,9 @@ export interface PreviewLinkTarget {
 export const PREVIEW_LINK_PATTERN =
   /(?<![\w./:#-])\/p\/[\w-]+\/preview\/?(?:\?[\w\-.~!$&'()*+,;=:@%/?]*)?/g;
 const ROUTE = /^\/p\/([\w-]+)\/preview\/?$/;
+const WEB_ADDRESS = /https?:\/\/[^\s<>"'`）]+/gi;
 const MAX_TITLE_LENGTH = 80;
+const MAX_FOUND = 3;
 
 let serverHost = '';
 
@@ -35,7 +38,10 @@ export function parsePreviewLink(text: string): PreviewLinkTarget | undefined {
   return projectId === undefined ? undefined : previewLinkTarget(projectId, query.join('?'));
 }
 
-function previewLinkTarget(projectId: string, query: string): PreviewLinkTarget | undefined {
+export const isPreviewLink = (text: string): boolean => parsePreviewLink(text) !== undefined;
+
+/** What the route's own parts lead to. */
+export function previewLinkTarget(projectId: string, query: string): PreviewLinkTarget | undefined {
   const values = new URLSearchParams(query);
   const port = parsePort(values.get('port') ?? '');
   const path = values.get('path') || '/';
@@ -52,6 +58,22 @@ function previewLinkTarget(projectId: string, query: string): PreviewLinkTarget 
 export function parsePort(text: string): number | undefined {
   const port = /^\d{1,5}$/.test(text) ? Number(text) : 0;
   return port >= 1 && port <= 65_535 ? port : undefined;
+}
+
+/**
+ * The sites that a text links to, each once whatever the page. Reads the whole text: not for one that
+ * is still being written.
+ */
+export function findPreviewLinks(text: string): PreviewLinkTarget[] {
+  const found = new Map<string, PreviewLinkTarget>();
+  for (const [link] of [...text.matchAll(WEB_ADDRESS), ...text.matchAll(PREVIEW_LINK_PATTERN)]) {
+    const target = parsePreviewLink(withoutEnd(link, ".,;:!?'*)]>，。；：！？）"));
+    const site = target && `${target.projectId}:${target.port}`;
+    if (!site || (found.size === MAX_FOUND && !found.has(site))) continue;
+    // A later link may still bring the title.
+    found.set(site, { ...target, ...found.get(site) });
+  }
+  return [...found.values()];
 }
 
 export function previewLinkLabel({ port, path }: PreviewLinkTarget): string {

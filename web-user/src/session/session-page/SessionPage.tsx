@@ -17,6 +17,7 @@ import { useWorkspace } from '#app/workspace/index.ts';
 import { useT } from '#kit/text/useT.ts';
 import { ErrorBanner, LoadingIndicator, useDelayedFlag } from '#kit/ui/index.ts';
 import { useAgentCapabilities } from '#models/agent-capabilities/index.ts';
+import { PreviewOpenProvider } from '#panel/preview-links/index.ts';
 import { ChatMapHost } from '../chat-map/index.ts';
 import type { SessionPane } from '../split/index.ts';
 import { TaskSummary, TaskSummaryButton } from '../task-summary/index.ts';
@@ -30,6 +31,7 @@ import { useSending } from './sending/useSending.ts';
 import { SessionDock } from './SessionDock.tsx';
 import './sessionPage.css';
 import { SessionSides } from './sides/SessionSides.tsx';
+import { usePreviewOpener } from './sides/usePreviewOpener.ts';
 import { useSides } from './sides/useSides.ts';
 import {
   SessionStatusBanners,
@@ -81,6 +83,7 @@ export function SessionPage({ sessionId, pane }: SessionPageProps) {
     ...{ sessionId, isPane, menuButton },
     isStandalone: session?.standalone === true,
   });
+  const previewOpener = usePreviewOpener(session, sides.showPreview);
   const sideChatOk =
     caps.supports_side_chat && session?.control_side !== 'local' && session?.origin !== 'assistant';
   const controls = useModelControls(session, reloadSession);
@@ -123,72 +126,74 @@ export function SessionPage({ sessionId, pane }: SessionPageProps) {
   const hasUnsent = useHasUnsent(sessionId);
   const isFailed = !session && loadError !== undefined;
   return (
-    <div ref={hostRef} className="session-page">
-      <div className="page-main">
-        <SessionPageHeader
-          session={session}
-          pane={pane}
-          drawer={isPane ? undefined : sides.drawer}
-          onRenamed={() => void reloadSession()}
-          menuButton={menuButton}
-          menu={{
-            markdown,
-            forkSeq: forks.lastSeq,
-            forkWhy: forks.why,
-            onSideChat: sideChatOk ? sides.sideChat.open : undefined,
-          }}
-          summary={!isPane && <TaskSummaryButton sessionId={sessionId} drawer={sides.drawer} />}
-        />
-        <ForkParentTitle session={session} onTitle={setForkParentTitle} />
-        {session && <SessionStatusBanners session={session} isHistoryLoading={!historyReady} />}
-        {isFailed && (
-          <div className="session-failed">
-            <ErrorBanner
-              error={loadError}
-              format={(error) => t(texts.loadFailed) + uiErrorText(error)}
-              onRetry={() => void reloadSession()}
-            />
-          </div>
-        )}
-        {session || hasUnsent ? (
-          <SessionTranscript
-            {...{ sessionId, session, project, conversation, messageOptions, timeline, sides }}
-            {...{ isPane, isMirror, canEdit, notes, lastTurnFiles }}
-            fork={forks.entry}
-            onReady={setScrollElement}
-          />
-        ) : (
-          <Opening isLoading={!isFailed} />
-        )}
-        {session && !isPane && <TaskSummary {...sides} session={session} turnEnds={turnEnds} />}
-        {session && !isPane && (
-          <ChatMapHost
+    <PreviewOpenProvider value={previewOpener}>
+      <div ref={hostRef} className="session-page">
+        <div className="page-main">
+          <SessionPageHeader
             session={session}
-            live={conversation.live}
-            timeline={timeline}
-            scrollElement={scrollElement}
+            pane={pane}
+            drawer={isPane ? undefined : sides.drawer}
+            onRenamed={() => void reloadSession()}
+            menuButton={menuButton}
+            menu={{
+              markdown,
+              forkSeq: forks.lastSeq,
+              forkWhy: forks.why,
+              onSideChat: sideChatOk ? sides.sideChat.open : undefined,
+            }}
+            summary={!isPane && <TaskSummaryButton sessionId={sessionId} drawer={sides.drawer} />}
+          />
+          <ForkParentTitle session={session} onTitle={setForkParentTitle} />
+          {session && <SessionStatusBanners session={session} isHistoryLoading={!historyReady} />}
+          {isFailed && (
+            <div className="session-failed">
+              <ErrorBanner
+                error={loadError}
+                format={(error) => t(texts.loadFailed) + uiErrorText(error)}
+                onRetry={() => void reloadSession()}
+              />
+            </div>
+          )}
+          {session || hasUnsent ? (
+            <SessionTranscript
+              {...{ sessionId, session, project, conversation, messageOptions, timeline, sides }}
+              {...{ isPane, isMirror, canEdit, notes, lastTurnFiles }}
+              fork={forks.entry}
+              onReady={setScrollElement}
+            />
+          ) : (
+            <Opening isLoading={!isFailed} />
+          )}
+          {session && !isPane && <TaskSummary {...sides} session={session} turnEnds={turnEnds} />}
+          {session && !isPane && (
+            <ChatMapHost
+              session={session}
+              live={conversation.live}
+              timeline={timeline}
+              scrollElement={scrollElement}
+            />
+          )}
+          {isMirror && (
+            <div className="dock">
+              <div className="pg-cp">{t(texts.placeholder)}</div>
+            </div>
+          )}
+          <SessionDock
+            {...{ sessionId, session, conversation, sending, controls, timeline, scrollElement }}
+            {...{ isPane, disabledReason }}
+            isHidden={isMirror || isFailed}
+          />
+        </div>
+        {session && (
+          <SessionSides
+            {...{ session, sides, hostRef, timeline, isPane, isMirror, sideChatOk, turnEnds }}
+            canStopSubagents={caps.supports_subagent_stop === true}
+            projectName={project?.name ?? ''}
+            ask={ask}
           />
         )}
-        {isMirror && (
-          <div className="dock">
-            <div className="pg-cp">{t(texts.placeholder)}</div>
-          </div>
-        )}
-        <SessionDock
-          {...{ sessionId, session, conversation, sending, controls, timeline, scrollElement }}
-          {...{ isPane, disabledReason }}
-          isHidden={isMirror || isFailed}
-        />
       </div>
-      {session && (
-        <SessionSides
-          {...{ session, sides, hostRef, timeline, isPane, isMirror, sideChatOk, turnEnds }}
-          canStopSubagents={caps.supports_subagent_stop === true}
-          projectName={project?.name ?? ''}
-          ask={ask}
-        />
-      )}
-    </div>
+    </PreviewOpenProvider>
   );
 }
 

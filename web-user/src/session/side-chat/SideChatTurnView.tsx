@@ -1,6 +1,7 @@
 import { memo } from 'react';
 import { useT } from '#kit/text/useT.ts';
 import { AnyText, Badge, Icon, type IconName } from '#kit/ui/index.ts';
+import { PreviewLinkCards } from '#panel/preview-links/index.ts';
 import { SIDE_CHAT_MSG as texts } from './sideChatTexts.ts';
 import { sideChatTurnSteps, type SideChatToolStep, type SideChatTurn } from './sideChatTurns.ts';
 
@@ -23,6 +24,7 @@ export const SideChatTurnView = memo(function SideChatTurnView({ turn }: { turn:
           {textBlocks(output ?? '').map((text, index) => (
             <ReplyBlock key={index} text={text} />
           ))}
+          {output && state === 'completed' && <PreviewLinkCards text={output} />}
         </div>
       )}
     </div>

@@ -4,8 +4,7 @@ import { LogoShape, PRODUCT_LOGOS } from '../../ui/index.ts';
 import { decodeEntities } from '../engine/entities.ts';
 import type { MarkdownEnv } from '../env.ts';
 import { linkPresentation, type LinkPresentation } from '../links/linkPresentation.ts';
-import { isOpenableUrl } from '../safety/openableUrl.ts';
-import { linkEvents } from './linkEvents.ts';
+import { canOpenLink, linkEvents } from './linkEvents.ts';
 
 export interface MarkdownLinkProps {
   /** As it is written in the text. */
@@ -19,7 +18,7 @@ export interface MarkdownLinkProps {
 /** A link, or just its words where it may lead nowhere. */
 export function MarkdownLink({ href, env, text = '', children }: MarkdownLinkProps) {
   const url = safeUrl(decodeEntities(href));
-  if (!url || (env.openLink && !isOpenableUrl(url))) return <span>{children}</span>;
+  if (!url || (env.openLink && !canOpenLink(env, url))) return <span>{children}</span>;
 
   const isWebLink = /^https?:/i.test(url);
   const presentation =

@@ -8,10 +8,8 @@ type LinkFinder = (event: MouseEvent<HTMLElement>) => HTMLElement | null;
  * Hands clicks on links to the screen around the text, when it takes them. Serves one link, or an
  * element with links in it.
  */
-export function linkEvents(
-  { openLink, linkMenu }: MarkdownEnv,
-  linkOf: LinkFinder = (event) => event.currentTarget,
-) {
+export function linkEvents(env: MarkdownEnv, linkOf: LinkFinder = (event) => event.currentTarget) {
+  const { openLink, linkMenu } = env;
   if (!openLink) return {};
 
   return {
@@ -19,12 +17,12 @@ export function linkEvents(
       const link = linkOf(event);
       if (!link) return;
       event.preventDefault();
-      const url = openableUrlOf(link);
+      const url = openableUrlOf(env, link);
       if (url) openLink(url, { external: event.metaKey || event.ctrlKey });
     },
     onContextMenu(event: MouseEvent<HTMLElement>) {
       const link = linkOf(event);
-      const url = link && openableUrlOf(link);
+      const url = link && openableUrlOf(env, link);
       if (!url || !linkMenu) return;
       event.preventDefault();
       linkMenu(url, { x: event.clientX, y: event.clientY, target: link });
@@ -32,7 +30,12 @@ export function linkEvents(
   };
 }
 
-function openableUrlOf(link: HTMLElement): string | undefined {
+/** Whether the screen's opener may have the address. */
+export function canOpenLink({ isAppLink }: MarkdownEnv, url: string): boolean {
+  return isOpenableUrl(url) || isAppLink?.(url) === true;
+}
+
+function openableUrlOf(env: MarkdownEnv, link: HTMLElement): string | undefined {
   const url = link.getAttribute('href');
-  return url && isOpenableUrl(url) ? url : undefined;
+  return url && canOpenLink(env, url) ? url : undefined;
 }

@@ -38,7 +38,7 @@ export function usePreviewOpener(
 
     return {
       scope,
-      async open({ port, path, projectId: givenId }, options) {
+      async open({ port, path, projectId: givenId, title }, options) {
         const { session: current, ...page } = latest.current;
         if (!current) return;
         const projectId = givenId ?? current.project_id;
@@ -58,7 +58,7 @@ export function usePreviewOpener(
           if (projectId) await openSite(projectId, port, path);
           return;
         }
-        previewStore.open(current.session_id, localPreviewUrl(port, path));
+        previewStore.open(current.session_id, localPreviewUrl(port, path), title);
         page.showPreview?.();
       },
     };

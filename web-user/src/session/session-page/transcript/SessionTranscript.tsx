@@ -2,7 +2,7 @@ import type { MessageOptions } from '@qd/contracts/messages.ts';
 import type { Project } from '@qd/contracts/project.ts';
 import type { Session } from '@qd/contracts/session.ts';
 import { attachmentToWire, toAttachmentView } from '@qd/core/domain/attachmentView.ts';
-import { useCallback, useMemo, useState, type RefObject } from 'react';
+import { useMemo, useState, type RefObject } from 'react';
 import { useAppServices } from '#app/AppServicesProvider.tsx';
 import { useThisDeviceId } from '#app/platformHooks.ts';
 import { usePlatform } from '#app/platform/PlatformProvider.tsx';
@@ -15,7 +15,12 @@ import {
   isLocalRunSite,
   previewRunSite,
 } from '#panel/preview/model/index.ts';
-import { PreviewOpenProvider } from '#panel/preview-links/index.ts';
+import {
+  isPreviewLink,
+  PreviewLinkCards,
+  useLocalAddressClick,
+  usePreviewLinkClick,
+} from '#panel/preview-links/index.ts';
 import { approvalRowRenderers } from '../../approvals/index.ts';
 import { MessageAttachments } from '../../attachments/index.ts';
 import { findLiveComposer } from '../../composer/index.ts';
@@ -31,7 +36,6 @@ import {
 } from '../../timeline/index.ts';
 import type { SessionConversation } from '../../useSessionConversation.ts';
 import { useWaitingRows } from '../sending/useWaitingRows.ts';
-import { usePreviewOpener } from '../sides/usePreviewOpener.ts';
 import type { Sides } from '../sides/useSides.ts';
 import { StateNote } from '../status/index.ts';
 import { MessageEditor } from './MessageEditor.tsx';
@@ -77,50 +81,49 @@ export function SessionTranscript(props: SessionTranscriptProps) {
   const upgrade = useLatest(() => plan.open());
 
   return (
-    <PreviewOpenProvider value={usePreviewOpener(session, sides.showPreview)}>
-      <SubagentRowEnvProvider value={subagents}>
-        <Timeline
-          ref={timeline}
-          onReady={onReady}
-          sessionId={sessionId}
-          renderers={useMemo(
-            () => ({ ...subagentRowRenderers, ...approvalRowRenderers(sessionId) }),
-            [sessionId],
-          )}
-          localRows={useWaitingRows(sessionId, project?.name ?? '')}
-          user={useUserEnv(props)}
-          edit={useEditEnv(props)}
-          answer={useMemo(
-            () => ({
-              fork,
-              lastTurnFiles,
-              standalone,
-              onOpenFile: openFile,
-              onShowChanges: showChanges,
-            }),
-            [fork, lastTurnFiles, standalone, openFile, showChanges],
-          )}
-          notes={notes}
-          plus={useMemo(() => ({ upgrade: () => upgrade.current() }), [upgrade])}
-          notice={
-            session && (
-              <>
-                <StateNote session={session} />
-                <SessionSlot name="timeline.notice" session={session} />
-              </>
-            )
-          }
-          className={isEntering ? 'qd-fx-in' : undefined}
-          inert={isMirror}
-          markRead={!isMirror}
-          embedLink={useEmbedLink(session, props.isPane)}
-          repo={project?.sources?.find(({ repo_full_name: name }) => name)?.repo_full_name}
-          {...images}
-          {...usePathLinks(openFile, workdir)}
-        />
-        {lightbox}
-      </SubagentRowEnvProvider>
-    </PreviewOpenProvider>
+    <SubagentRowEnvProvider value={subagents}>
+      <Timeline
+        ref={timeline}
+        onReady={onReady}
+        sessionId={sessionId}
+        renderers={useMemo(
+          () => ({ ...subagentRowRenderers, ...approvalRowRenderers(sessionId) }),
+          [sessionId],
+        )}
+        localRows={useWaitingRows(sessionId, project?.name ?? '')}
+        user={useUserEnv(props)}
+        edit={useEditEnv(props)}
+        answer={useMemo(
+          () => ({
+            fork,
+            lastTurnFiles,
+            standalone,
+            onOpenFile: openFile,
+            onShowChanges: showChanges,
+            previews: standalone ? undefined : renderPreviews,
+          }),
+          [fork, lastTurnFiles, standalone, openFile, showChanges],
+        )}
+        notes={notes}
+        plus={useMemo(() => ({ upgrade: () => upgrade.current() }), [upgrade])}
+        notice={
+          session && (
+            <>
+              <StateNote session={session} />
+              <SessionSlot name="timeline.notice" session={session} />
+            </>
+          )
+        }
+        className={isEntering ? 'qd-fx-in' : undefined}
+        inert={isMirror}
+        markRead={!isMirror}
+        {...useSiteLinks(session, props.isPane)}
+        repo={project?.sources?.find(({ repo_full_name: name }) => name)?.repo_full_name}
+        {...images}
+        {...usePathLinks(openFile, workdir)}
+      />
+      {lightbox}
+    </SubagentRowEnvProvider>
   );
 }
 
@@ -205,16 +208,27 @@ function usePathLinks(openFile: Sides['openFile'], workdir: string | undefined) 
   );
 }
 
-/** Whether the panel beside the chat can show a page. */
-function useEmbedLink(session: Session | undefined, isPane: boolean): (url: string) => boolean {
+const renderPreviews = (answer: string) => <PreviewLinkCards text={answer} />;
+
+/** Where links to sites lead, and above all to those that the agent serves. */
+function useSiteLinks(session: Session | undefined, isPane: boolean) {
   const { previewHost } = usePlatform();
   const thisDevice = useThisDeviceId();
   const isOutOfReach = session !== undefined && isLocalRunSite(previewRunSite(session, thisDevice));
-  return useCallback(
-    (url) => {
-      if (isPane || !/^https?:/i.test(url)) return false;
-      return isLocalPreviewAddress(url) ? !isOutOfReach : previewHost.embeddable?.(url) === true;
-    },
-    [isPane, isOutOfReach, previewHost],
+  const previewLink = usePreviewLinkClick();
+  const localAddress = useLocalAddressClick();
+  return useMemo(
+    () => ({
+      isAppLink: isPreviewLink,
+      previewLink,
+      localLink: (url: string, external: boolean) =>
+        previewLink(url, external) || (!isOutOfReach && localAddress(url, external)),
+      /** Whether the panel beside the chat can show a page. */
+      embedLink(url: string) {
+        if (isPane || !/^https?:/i.test(url)) return false;
+        return isLocalPreviewAddress(url) ? !isOutOfReach : previewHost.embeddable?.(url) === true;
+      },
+    }),
+    [isPane, isOutOfReach, previewHost, previewLink, localAddress],
   );
 }

@@ -8,13 +8,14 @@ import { useTimelineLinks, type TimelineLinksOptions } from './useTimelineLinks.
 export interface TimelineMarkdownOptions
   extends
     TimelineLinksOptions,
-    Pick<MarkdownEnv, 'resolveImage' | 'openImage' | 'openPath' | 'canOpenPath'> {
+    Pick<MarkdownEnv, 'isAppLink' | 'resolveImage' | 'openImage' | 'openPath' | 'canOpenPath'> {
   /** The project's repository, as owner/name. */
   repo?: string;
 }
 
 /** What the agent's words can do in this transcript, and the menu of their links. */
 export function useTimelineMarkdown({
+  isAppLink,
   resolveImage,
   openImage,
   openPath,
@@ -30,6 +31,7 @@ export function useTimelineMarkdown({
   const markdown = useMemo(
     (): MarkdownEnv => ({
       openLink,
+      isAppLink,
       linkMenu,
       resolveImage,
       openImage,
@@ -41,6 +43,7 @@ export function useTimelineMarkdown({
     }),
     [
       openLink,
+      isAppLink,
       linkMenu,
       resolveImage,
       openImage,
