@@ -32,6 +32,7 @@ export const SECTIONS = {
   subagents: lazy(() => import('./sections/Subagents.tsx')),
   taskSummary: lazy(() => import('./sections/TaskSummary.tsx')),
   transcript: lazy(() => import('./sections/Transcript.tsx')),
+  uploads: lazy(() => import('./sections/Uploads.tsx')),
   workspace: lazy(() => import('./sections/Workspace.tsx')),
 };
 

@@ -3,7 +3,8 @@ import { useLatest } from './useLatest.ts';
 import { useRefElement } from './useRefElement.ts';
 
 export interface FileDropOptions {
-  onFiles: (files: File[]) => void;
+  /** Of a folder `files` tells no more than its name. What is in it, `items` tell during the call. */
+  onFiles: (files: File[], items: DataTransferItemList) => void;
   disabled?: boolean;
 }
 
@@ -45,8 +46,8 @@ export function useFileDrop(
       drop(event: DragEvent) {
         event.preventDefault();
         reset();
-        const files = [...(event.dataTransfer?.files ?? [])];
-        if (files.length > 0) latestOnFiles.current(files);
+        const { files, items } = event.dataTransfer ?? {};
+        if (files?.length && items) latestOnFiles.current([...files], items);
       },
     };
 

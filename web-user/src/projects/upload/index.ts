@@ -1,0 +1,3 @@
+// Makes a project of a folder on this computer.
+
+export { UploadProject, type UploadProjectProps } from './view/UploadProject.tsx';

@@ -1,0 +1,63 @@
+import { useRef, useState } from 'react';
+import { translate } from '#kit/text/language.ts';
+import { errorMessage } from '#kit/ui/index.ts';
+import { readChosenFolder, readDroppedFolder, type ChosenFolder } from '../readFolder.ts';
+import {
+  filterUploadFiles,
+  foundConfigFiles,
+  weighUpload,
+  type UploadSelection,
+  type UploadWeight,
+} from '../uploadSelection.ts';
+import { viewTexts as texts } from './viewTexts.ts';
+
+export interface FolderChoice extends UploadSelection {
+  /** Empty when the browser doesn't tell. */
+  name: string;
+  configFiles: readonly string[];
+  /** Undefined until the disk has told the sizes. */
+  weight?: UploadWeight;
+}
+
+/** The folder that the user chooses or drops, with what of it would be uploaded. */
+export function useFolderChoice(toast: (message: string) => void) {
+  const [choice, setChoice] = useState<FolderChoice>();
+  const [isReading, setReading] = useState(false);
+  const latest = useRef<object>(undefined);
+
+  async function take(read: Promise<ChosenFolder | undefined>): Promise<void> {
+    const turn = {};
+    latest.current = turn;
+    const isLatest = () => latest.current === turn;
+    setReading(true);
+    try {
+      const folder = await read;
+      if (!folder) toast(translate(texts.dropAFolder));
+      else if (folder.files.length > 0) await show(folder, isLatest);
+    } catch (error) {
+      toast(translate(texts.readFolderFailed, { error: errorMessage(error) }));
+    }
+    if (isLatest()) setReading(false);
+  }
+
+  async function show({ name, files }: ChosenFolder, isLatest: () => boolean): Promise<void> {
+    const gitignore = files.find(({ path }) => path === '.gitignore');
+    const selection = await filterUploadFiles(files, await gitignore?.file.text());
+    const found = { ...selection, name, configFiles: foundConfigFiles(selection) };
+    if (isLatest()) setChoice(found);
+    const weight = await weighUpload(selection.included);
+    if (isLatest()) setChoice({ ...found, weight });
+  }
+
+  function chooseFrom(input: HTMLInputElement): void {
+    // Emptied afterwards, so that the same folder can be chosen again. The list goes with it.
+    const read = readChosenFolder(input.files ?? []).finally(() => {
+      input.value = '';
+    });
+    void take(read);
+  }
+
+  const drop = (items: DataTransferItemList) => void take(readDroppedFolder(items));
+
+  return { choice, isReading, chooseFrom, drop };
+}
