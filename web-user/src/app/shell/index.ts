@@ -31,6 +31,7 @@ export {
   type ShellActions,
   type ShellValue,
 } from './shellContext.tsx';
+export { isProjectBeingPrepared } from './useProjects.ts';
 export { useShellData } from './useShellData.ts';
 export { useListedSession, useShellSessions } from './useShellSessions.ts';
 export type { ShellToast } from './useShellToast.ts';

@@ -15,11 +15,12 @@ export function useProjects(
   const load = useMemo(() => createProjectLoader(call, workspaceId), [call, workspaceId]);
   const projects = useAsyncData(load, [load]);
   const { data = [], loading, reload } = projects;
-  useInterval(() => void reload(), POLL_MS, data.some(isBeingPrepared) && !loading);
+  useInterval(() => void reload(), POLL_MS, data.some(isProjectBeingPrepared) && !loading);
   return projects;
 }
 
-function isBeingPrepared({ state, run_location, env_status }: Project): boolean {
+/** Its state will change by itself soon. */
+export function isProjectBeingPrepared({ state, run_location, env_status }: Project): boolean {
   return (
     state === 'creating' ||
     state === 'initializing' ||

@@ -7,7 +7,12 @@ import { useT, type Translate } from '#kit/text/useT.ts';
 import { Badge, Icon, IconButton } from '#kit/ui/index.ts';
 import { projectTexts } from '../texts.ts';
 import { listTexts as texts } from './listTexts.ts';
-import { activitySparkline, projectLastActivity, SPARKLINE } from './projectActivity.ts';
+import {
+  activitySparkline,
+  isOpenSession,
+  projectLastActivity,
+  SPARKLINE,
+} from './projectActivity.ts';
 import { projectNoticeBadge } from './projectBadge.ts';
 import { projectSourceIcon, projectSourceNames } from './projectSources.ts';
 import { ProjectTile } from './ProjectTile.tsx';
@@ -84,10 +89,6 @@ export const ProjectRow = memo(function ProjectRow(props: ProjectRowProps) {
     </li>
   );
 });
-
-export function isOpenSession({ state }: Pick<Session, 'state'>): boolean {
-  return state !== 'archived' && state !== 'deleted';
-}
 
 const MINUTE_MS = 60_000;
 

@@ -1,6 +1,11 @@
 // What projects look like and what can be done with them, wherever they are listed.
 
 export { githubUrl } from './githubUrl.ts';
+export { isOpenSession } from './projectActivity.ts';
+export { projectNoticeBadge } from './projectBadge.ts';
 export { ProjectMenu, useRevealProject, type ProjectMenuProps } from './ProjectMenu.tsx';
+export { projectSourceIcon, projectSourceNames } from './projectSources.ts';
+export { ProjectTile } from './ProjectTile.tsx';
+export { revealTexts } from './revealProject.ts';
 export { timeAgo } from './timeAgo.ts';
 export { usePinProject } from './usePinProject.ts';

@@ -2,6 +2,11 @@ import type { Project } from '@qd/contracts/project.ts';
 import type { Session } from '@qd/contracts/session.ts';
 import { parseTimeMs } from '@qd/core/domain/time.ts';
 
+/** It counts among a project's chats. */
+export function isOpenSession({ state }: Pick<Session, 'state'>): boolean {
+  return state !== 'archived' && state !== 'deleted';
+}
+
 /** When the project was made or one of its chats last changed. Empty when nobody knows. */
 export function projectLastActivity(
   { created_at = '' }: Pick<Project, 'created_at'>,

@@ -1,23 +1,23 @@
-import { lazy, Suspense } from 'react';
+import { lazy, Suspense, type ReactNode } from 'react';
 import { Route } from 'react-router';
 import type { Feature } from '#app/feature.ts';
 
 const ProjectsPage = lazy(() =>
   import('../list/ProjectsPage.tsx').then((module) => ({ default: module.ProjectsPage })),
 );
+const ProjectPage = lazy(() =>
+  import('./ProjectPage.tsx').then((module) => ({ default: module.ProjectPage })),
+);
 
-/** The pages of projects. */
+/** The pages of projects: all of them, and each one with its views. */
 export const projectsFeature: Feature = {
   name: 'projects',
   routes: () => [
-    <Route
-      key="projects"
-      path="projects"
-      element={
-        <Suspense fallback={<div className="page-main" />}>
-          <ProjectsPage />
-        </Suspense>
-      }
-    />,
+    <Route key="projects" path="projects" element={soon(<ProjectsPage />)} />,
+    <Route key="project" path="projects/:projectId/:tab?" element={soon(<ProjectPage />)} />,
   ],
 };
+
+function soon(page: ReactNode) {
+  return <Suspense fallback={<div className="page-main" />}>{page}</Suspense>;
+}

@@ -11,6 +11,7 @@ import { subagentsFeature } from '#session/subagents/index.ts';
 import { splitFeature } from '#session/split/index.ts';
 import { navFeature } from '../navFeature.ts';
 import { preferencesFeature } from '#app/preferences/preferencesFeature.tsx';
+import { projectsFeature } from '#projects/page/index.ts';
 import { previewLinkFeature } from '#panel/preview-links/index.ts';
 import { shortcutsFeature } from '#app/shortcuts/shortcutsFeature.ts';
 import { FEATURE_ORDER, type FeatureName } from './order.ts';
@@ -26,6 +27,7 @@ const records: Partial<Record<FeatureName, Feature>> = {
   chat: { name: 'chat' },
   approvals: approvalsFeature,
   shellBridge: { name: 'shellBridge' },
+  projects: projectsFeature,
   activity: activityFeature,
   composer: composerFeature,
   sidebar: { name: 'sidebar' },

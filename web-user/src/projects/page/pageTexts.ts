@@ -1,0 +1,26 @@
+import type { TextPair, TextTemplate } from '@qd/core/text.ts';
+import { pluralWord } from '#kit/text/brand.ts';
+
+export const pageTexts = {
+  loadFailed: { zh: '加载项目失败：{error}', en: 'Couldn’t load project: {error}' },
+  loading: { zh: '正在加载项目…', en: 'Loading project…' },
+  breadcrumb: { zh: '位置', en: 'Breadcrumb' },
+  newTaskHere: { zh: '在此项目新建任务', en: 'New task in this project' },
+
+  // Tasks
+  recentTasks: { zh: '最近任务', en: 'Recent tasks' },
+  noTasks: { zh: '还没有任务', en: 'No tasks yet' },
+  noTasksSub: {
+    zh: '在这个项目里发起的任务会显示在这里。',
+    en: 'Tasks you start in this project show up here.',
+  },
+  newTask: { zh: '新建任务', en: 'New task' },
+  turns: { zh: '{n} 轮', en: ({ n = 0 }) => `${n} ${pluralWord(n, 'turn', 'turns')}` },
+  stRunning: { zh: '进行中', en: 'In progress' },
+  stWaiting: { zh: '等你批准', en: 'Needs you' },
+
+  // Files
+  fileTree: { zh: '文件树', en: 'File tree' },
+  showTree: { zh: '显示文件树', en: 'Show file tree' },
+  hideTree: { zh: '隐藏文件树', en: 'Hide file tree' },
+} satisfies Record<string, TextPair | TextTemplate>;
