@@ -1,12 +1,18 @@
 import { onAppReset } from '#app/appReset.ts';
 import type { Feature } from '#app/feature.ts';
+import { PreviewTab } from '../preview/browser/index.ts';
 import { annotationStore, previewStore } from '../preview/model/index.ts';
+import { registerDrawerTab } from '../session-drawer/index.ts';
 
 /** Previews of the sites that sessions serve, and the links that lead to them. */
 export const previewLinkFeature: Feature = {
   name: 'previewLink',
   register(app) {
-    const undos = [onAppReset(app, previewStore.reset), onAppReset(app, annotationStore.reset)];
+    const undos = [
+      registerDrawerTab(app, 'preview', PreviewTab),
+      onAppReset(app, previewStore.reset),
+      onAppReset(app, annotationStore.reset),
+    ];
     return () => undos.forEach((undo) => undo());
   },
 };

@@ -29,6 +29,8 @@ export interface SessionDockProps {
   controls: ModelControls;
   timeline: RefObject<TimelineHandle | null>;
   scrollElement: HTMLElement | null;
+  /** Where notes on pages are changed. */
+  showPreview: (() => void) | undefined;
   isPane: boolean;
   /** As while the user works in another pane. The dock stays, with all that isn't sent. */
   isHidden: boolean;
@@ -70,7 +72,7 @@ export function SessionDock(props: SessionDockProps) {
         stopping={stopping}
         onStop={stop}
         attachments={useSessionAttachments(sessionId, session)}
-        annotations={useComposerAnnotations(sessionId)}
+        annotations={useComposerAnnotations(sessionId, props.showPreview)}
         initialText={handoff?.text}
         handoff={handoff}
         onHandoffUsed={() => dropHandoffDraft(sessionId)}

@@ -181,6 +181,7 @@ export function SessionPage({ sessionId, pane }: SessionPageProps) {
           <SessionDock
             {...{ sessionId, session, conversation, sending, controls, timeline, scrollElement }}
             {...{ isPane, disabledReason }}
+            showPreview={sides.showPreview}
             isHidden={isMirror || isFailed}
           />
         </div>

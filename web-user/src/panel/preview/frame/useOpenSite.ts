@@ -5,7 +5,7 @@ import type {
 } from '@qd/contracts/preview.ts';
 import type { Session } from '@qd/contracts/session.ts';
 import type { TextPair } from '@qd/core/text.ts';
-import { useMemo } from 'react';
+import { useCallback, useMemo } from 'react';
 import { useAppServices } from '#app/AppServicesProvider.tsx';
 import { useThisDeviceId } from '#app/platformHooks.ts';
 import { uiErrorText } from '#app/services/errorText.ts';
@@ -102,14 +102,17 @@ export function useOpenSite(session: Session | undefined, ask: AskAgent): SiteAc
     return { openSite, openInBrowser, direct: site === 'here' };
   }, [api, platform, showToast, site, projectId]);
 
-  const restart = useMemo((): RestartHost | undefined => {
-    if (!canRestart) return undefined;
-    const { run, why } = ask;
-    async function listening(port: number): Promise<boolean> {
+  const listening = useCallback(
+    async (port: number): Promise<boolean> => {
       const request = { project_id: projectId };
       const { ports } = await api.call<ListPreviewPortsResponse>('preview.ListPorts', request);
       return ports.some((entry) => entry.port === port);
-    }
+    },
+    [api, projectId],
+  );
+  const restart = useMemo((): RestartHost | undefined => {
+    if (!canRestart) return undefined;
+    const { run, why } = ask;
     return {
       listening: site === 'here' ? undefined : listening,
       ask:
@@ -120,7 +123,7 @@ export function useOpenSite(session: Session | undefined, ask: AskAgent): SiteAc
         }),
       why,
     };
-  }, [api, ask, canRestart, site, projectId]);
+  }, [ask, canRestart, site, listening]);
 
   return useMemo(() => ({ ...ways, unavailable, restart }), [ways, unavailable, restart]);
 }

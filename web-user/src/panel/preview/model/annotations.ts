@@ -141,7 +141,7 @@ export function annotationMarksFor(draft: AnnotationDraft, url: string): Preview
 }
 
 /** Notes belong to the page, whatever place in it its fragment names. */
-function annotatedPage(url: string): string {
+export function annotatedPage(url: string): string {
   return cutText(scrubPreviewUrl(url.replace(/#.*$/s, '')), ANNOTATION_LIMITS.url);
 }
 
