@@ -9,7 +9,7 @@ import { createFaults } from './faults.ts';
 import { errorAnswer, failureAnswer, languageOf } from './http/answers.ts';
 import { createApi } from './http/api.ts';
 import { ConnectionCut, headersOf, requestOf, send, type Endpoint } from './http/endpoint.ts';
-import { forLocalPages } from './http/origins.ts';
+import { forInterface } from './http/origins.ts';
 import { proxyTrials } from './http/proxyTrials.ts';
 import { createSite } from './http/site.ts';
 import { createUploads } from './http/uploads.ts';
@@ -114,7 +114,7 @@ export async function createService(options: ServiceOptions = {}) {
   }
 
   // The switches answer whatever else is broken: one of them mends it.
-  const answer = forLocalPages(
+  const answer = forInterface(
     async (request, url) =>
       (await switchboard(request, url)) ?? faults.spoil(request, () => route(request, url)),
   );

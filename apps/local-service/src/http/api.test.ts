@@ -1,3 +1,4 @@
+import http from 'node:http';
 import { afterAll, afterEach, beforeAll, describe, expect, it, vi } from 'vitest';
 import { startLocalService, type LocalService } from '../index.ts';
 import { createTestClient, type TestClient } from '../testing/client.ts';
@@ -101,9 +102,11 @@ it('repeats the answer of a key, though never an error', async () => {
 
 describe('pages on another origin', () => {
   it.each([
-    ['http://localhost:5173', 200],
     ['app://bundle', 200],
     ['https://bundle.invalid', 200],
+    // A development server, which may show anything.
+    ['http://127.0.0.1:3000', 403],
+    ['http://localhost:5173', 403],
     ['https://elsewhere.example', 403],
     ['null', 403],
   ])('%s gets %i', async (origin, status) => {
@@ -112,10 +115,21 @@ describe('pages on another origin', () => {
     expect(answer.headers.get('access-control-allow-origin')).toBe(status === 200 ? origin : null);
   });
 
+  it('is no hindrance to the interface that a server shows at the address that it calls', async () => {
+    const host = 'localhost:4173';
+    const { status } = await new Promise<{ status?: number }>((resolve, reject) => {
+      http
+        .get(`${service.url}/healthz`, { headers: { host, origin: `http://${host}` } })
+        .on('response', ({ statusCode }) => resolve({ status: statusCode }))
+        .on('error', reject);
+    });
+    expect(status).toBe(200);
+  });
+
   it('may send what the client core sends and read how long to wait', async () => {
     const answer = await fetch(`${service.url}/v1/sessions`, {
       method: 'OPTIONS',
-      headers: { origin: 'http://localhost:5173', 'access-control-request-method': 'POST' },
+      headers: { origin: 'https://bundle.invalid', 'access-control-request-method': 'POST' },
     });
     expect(answer.status).toBe(204);
     expect(answer.headers.get('access-control-allow-headers')).toBe(

@@ -5,16 +5,21 @@ const ALLOWED_HEADERS = 'authorization, content-type, idempotency-key, accept-la
 const ALLOWED_METHODS = 'GET, POST, PUT, PATCH, DELETE';
 const EXPOSED_HEADERS = 'Retry-After';
 
+/** The packaged pages have an address that nobody else can have: no name ends with “invalid”. */
+const PACKAGED_ORIGINS = ['app://bundle', 'https://bundle.invalid'];
+
 /**
- * Lets pages of this machine call an endpoint from any port, and the packaged ones too. Others
- * are refused: a site open in the same browser could otherwise sign itself in here.
+ * Lets the interface call an endpoint: the packaged pages, and those that come from the address that
+ * they call. Others are refused, also from this machine, where a development server may show anything:
+ * a site open in the same browser could otherwise sign itself in here.
  */
-export function forLocalPages(
+export function forInterface(
   endpoint: (request: Request, url: URL) => Promise<Response>,
 ): (request: Request, url: URL) => Promise<Response> {
   return async (request, url) => {
     const origin = request.headers.get('origin');
-    if (!isLocalAddress(url.origin) || (origin && !isLocalAddress(origin))) {
+    const isOwn = !origin || origin === url.origin || PACKAGED_ORIGINS.includes(origin);
+    if (!isOwn || !isLocalAddress(url.origin)) {
       return errorAnswer(new ServiceError('FORBIDDEN'), languageOf(request.headers));
     }
 
@@ -33,15 +38,12 @@ export function forLocalPages(
   };
 }
 
-/** Whether a page of another site has led here, by a link for instance. */
-export function isFromOtherSite({ headers }: Request): boolean {
-  return headers.get('sec-fetch-site') === 'cross-site';
+/** Whether another page has led here, by a link for instance. Those of this machine are no better. */
+export function isFromOtherPage({ headers }: Request): boolean {
+  return ['cross-site', 'same-site'].includes(headers.get('sec-fetch-site') ?? '');
 }
 
-/** The packaged pages have an address that nobody else can have: no name ends with “invalid”. */
+/** Whether the address names this machine, and not some site whose name leads to it. */
 export function isLocalAddress(address: string): boolean {
-  const url = URL.parse(address);
-  if (!url) return false;
-  const isPackaged = url.protocol === 'app:' || url.origin === 'https://bundle.invalid';
-  return isPackaged || /^(localhost|127(\.\d+){3}|\[::1\])$/.test(url.hostname);
+  return /^(localhost|127(\.\d+){3}|\[::1\])$/.test(URL.parse(address)?.hostname ?? '');
 }

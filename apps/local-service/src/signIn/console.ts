@@ -1,7 +1,7 @@
 import { languageOf } from '../http/answers.ts';
 import { redirectTo, type Endpoint } from '../http/endpoint.ts';
 import { escapeHtml, hiddenFields, signInPage } from '../http/html.ts';
-import { isFromOtherSite } from '../http/origins.ts';
+import { isFromOtherPage } from '../http/origins.ts';
 import type { Language } from '../operation.ts';
 import { SAMPLE_USER, userOf } from '../people.ts';
 import type { ServiceState } from '../state.ts';
@@ -33,7 +33,7 @@ export function createConsole({ state, codes }: ConsoleOptions): Endpoint {
 
     const decision = state.settings.consentAtOnce ? 'continue' : query.get('decision');
     // A link on another site can't agree in the user's place.
-    if (!decision || isFromOtherSite(request)) return consentPage(query, language);
+    if (!decision || isFromOtherPage(request)) return consentPage(query, language);
 
     const answer = new URL(redirectUri);
     if (decision === 'continue') {

@@ -1,7 +1,7 @@
 import { languageOf } from '../http/answers.ts';
 import { redirectTo, type Endpoint } from '../http/endpoint.ts';
 import { escapeHtml, hiddenFields, signInPage } from '../http/html.ts';
-import { isFromOtherSite } from '../http/origins.ts';
+import { isFromOtherPage } from '../http/origins.ts';
 import type { Language } from '../operation.ts';
 import { SAMPLE_USER, userOf } from '../people.ts';
 import type { ServiceState } from '../state.ts';
@@ -84,7 +84,7 @@ export function createCookieSession({ state, signIns }: CookieSessionOptions): E
   return (request, url) => {
     switch (`${request.method} ${url.pathname}`) {
       case 'GET /auth/v1/tolvenar/login':
-        return isFromOtherSite(request)
+        return isFromOtherPage(request)
           ? confirmPage(url, languageOf(request.headers))
           : login(url);
       case 'GET /auth/v1/session':

@@ -229,10 +229,8 @@ describe('the browser version’s sign-in', () => {
     },
   );
 
-  it('signs nobody in by another site’s link alone', async () => {
-    const answer = await login('email=author@elsewhere.example', {
-      'sec-fetch-site': 'cross-site',
-    });
+  it.each(['cross-site', 'same-site'])('signs nobody in by a %s link alone', async (site) => {
+    const answer = await login('email=author@elsewhere.example', { 'sec-fetch-site': site });
     expect(answer.headers.getSetCookie()).toEqual([]);
     expect(answer.headers.get('content-security-policy')).toBe("frame-ancestors 'none'");
     expect(await answer.text()).toContain('<form>');
