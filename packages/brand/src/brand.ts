@@ -7,6 +7,8 @@ export interface Brand {
   /** The word beside the brand mark. */
   readonly wordmark: string;
   readonly supportEmail: string | null;
+  /** In whose name the service’s agents commit. */
+  readonly agentEmail: string;
   readonly links: { readonly terms: string; readonly privacy: string; readonly docs: string };
   readonly desktop: {
     readonly appId: string;

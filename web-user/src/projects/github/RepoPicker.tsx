@@ -44,7 +44,9 @@ export function RepoPicker(props: RepoPickerProps) {
   }, [list, owner, q]);
 
   const rows = useRef<HTMLDivElement>(null);
-  useLayoutEffect(() => rows.current?.scrollTo({ top: 0 }), [owner, typed]);
+  useLayoutEffect(() => {
+    rows.current?.scrollTo({ top: 0 });
+  }, [owner, typed]);
 
   if (isSoon) return <p className="rp-none">{t(texts.reposSoon)}</p>;
 

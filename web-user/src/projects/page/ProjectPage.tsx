@@ -13,6 +13,7 @@ import { useT } from '#kit/text/useT.ts';
 import { ErrorBanner, LoadingIndicator, useInterval } from '#kit/ui/index.ts';
 import { CommitsCard, CommitsPage } from '../code/index.ts';
 import { useRevealProject } from '../list/index.ts';
+import { ProjectSettingsForm } from '../options/index.ts';
 import '../projectPages.css';
 import { pageTexts as texts } from './pageTexts.ts';
 import { ProjectDetailView } from './ProjectDetailView.tsx';
@@ -51,7 +52,7 @@ function ProjectPageOf({ projectId }: { projectId: string }) {
       format={(reason) => t(texts.loadFailed, { error: uiErrorText(reason) })}
     />
   );
-  if (project) return <LoadedProject project={project} notice={failure} />;
+  if (project) return <LoadedProject {...{ project, reload }} notice={failure} />;
   return (
     <div className="page-main">
       <PageHeader />
@@ -64,17 +65,21 @@ function ProjectPageOf({ projectId }: { projectId: string }) {
 
 interface LoadedProjectProps {
   project: Project;
+  reload: () => Promise<void>;
   notice: ReactNode;
 }
 
-function LoadedProject({ project, notice }: LoadedProjectProps) {
+function LoadedProject({ project, reload, notice }: LoadedProjectProps) {
   const { project_id: id } = project;
   const view = projectPageView(useParams().tab);
   const [address] = useSearchParams();
   const navigate = useNavigate();
-  const sessions = useStore(useShellActions().sessions, ({ lists }) => lists[id] ?? NO_SESSIONS);
+  const { projects, sessions: shellSessions } = useShellActions();
+  const sessions = useStore(shellSessions, ({ lists }) => lists[id] ?? NO_SESSIONS);
   const here = useStore(useSidebarSync().data, (state) => state.here);
   const isElsewhere = projectElsewhere(project, here) !== null;
+  const isOnThisComputer = project.run_location === 'local' && !isElsewhere;
+  const { localProjects } = useAppServices().platform;
 
   return (
     <ProjectDetailView
@@ -90,6 +95,18 @@ function LoadedProject({ project, notice }: LoadedProjectProps) {
         <CommitsCard projectId={id} localOnly={isElsewhere} branch={projectBranch(project)} />
       }
       commitsPage={<CommitsPage projectId={id} localOnly={isElsewhere} />}
+      settings={
+        <ProjectSettingsForm
+          project={project}
+          onAddFolder={
+            isOnThisComputer && localProjects ? () => localProjects.addExtraFolder(id) : undefined
+          }
+          onChanged={reload}
+          onSaved={async () => {
+            await Promise.all([reload(), projects.reload()]);
+          }}
+        />
+      }
     />
   );
 }

@@ -1,0 +1,171 @@
+import type { Project } from '@qd/contracts/project.ts';
+import { useState, type SubmitEvent } from 'react';
+import { useAppServices } from '#app/AppServicesProvider.tsx';
+import { uiErrorText } from '#app/services/errorText.ts';
+import { useWorkspace } from '#app/workspace/index.ts';
+import { commonWords } from '#kit/text/commonWords.ts';
+import { useT } from '#kit/text/useT.ts';
+import { Banner, Button, Input, SettingsRow, SettingsSection } from '#kit/ui/index.ts';
+import { useDeleteProject } from '../delete/index.ts';
+import { ProjectExportSection } from '../export/index.ts';
+import { ProjectTile } from '../list/ProjectTile.tsx';
+import { projectTexts } from '../texts.ts';
+import { EnvironmentSection } from './EnvironmentSection.tsx';
+import { GitBehaviourRows } from './GitBehaviourRows.tsx';
+import './options.css';
+import { ProjectSourcesRows, type ProjectSourcesRowsProps } from './ProjectSourcesRows.tsx';
+import { ProjectVariablesSection } from './ProjectVariablesSection.tsx';
+import { projectSettingsTexts as texts } from './settingsTexts.ts';
+import { useSettingsEdits } from './useSettingsEdits.ts';
+
+const MAX_NAME_LENGTH = 64;
+const MAX_DESCRIPTION_LENGTH = 500;
+
+export interface ProjectSettingsFormProps extends Pick<ProjectSourcesRowsProps, 'onAddFolder'> {
+  project: Project;
+  /** The project has changed: it has to be loaded again. */
+  onChanged: () => Promise<void>;
+  /** The same, and lists that show its name too. */
+  onSaved: () => Promise<void>;
+}
+
+/** Everything about a project that can be changed. Give it the project's id as its key. */
+export function ProjectSettingsForm(props: ProjectSettingsFormProps) {
+  const { project, onAddFolder, onChanged, onSaved } = props;
+  const { project_id: projectId, sources = [], run_location } = project;
+  const localOnly = run_location === 'local';
+  const t = useT();
+  const { call } = useAppServices().api;
+  const { values, patch, change, discard, trim } = useSettingsEdits(project);
+  const deletion = useDeleteProject();
+  const [marked, setMarked] = useState<readonly string[]>([]);
+  const [isSaving, setSaving] = useState(false);
+  const [error, setError] = useState<unknown>();
+
+  // Another device may have removed one of them meanwhile.
+  const removed = marked.filter((id) => sources.some(({ source_id }) => source_id === id));
+  const hasPatch = Object.keys(patch).length > 0;
+  const isDirty = hasPatch || removed.length > 0;
+
+  async function save(event: SubmitEvent): Promise<void> {
+    event.preventDefault();
+    setSaving(true);
+    setError(undefined);
+    trim();
+    const detached: string[] = [];
+    try {
+      for (const source_id of removed) {
+        // oxlint-disable-next-line no-await-in-loop -- a failure stops the rest
+        await call('project.DetachSource', { project_id: projectId, source_id });
+        detached.push(source_id);
+      }
+      if (hasPatch) await call('project.UpdateProject', { project_id: projectId, ...patch });
+      await onSaved();
+    } catch (failure) {
+      setError(failure);
+      await onChanged();
+    }
+    // The user may have marked others meanwhile.
+    setMarked((current) => current.filter((id) => !detached.includes(id)));
+    setSaving(false);
+  }
+
+  return (
+    <>
+      <form className="sgroup" aria-label={t(texts.info)} onSubmit={save}>
+        <SettingsRow title={t(commonWords.name)} wide>
+          <WorkspaceChip />
+          <span aria-hidden>/</span>
+          <Input
+            aria-label={t(texts.projectName)}
+            maxLength={MAX_NAME_LENGTH}
+            autoComplete="off"
+            spellCheck={false}
+            value={values.name}
+            onChange={({ target }) => change({ name: target.value })}
+          />
+        </SettingsRow>
+        <SettingsRow title={t(texts.desc)} sub={t(texts.descSub)} className="po-row">
+          <Input
+            aria-label={t(texts.descLabel)}
+            placeholder={t(texts.descPh)}
+            maxLength={MAX_DESCRIPTION_LENGTH}
+            disabled={isSaving}
+            value={values.desc}
+            onChange={({ target }) => change({ desc: target.value })}
+          />
+        </SettingsRow>
+        <ProjectSourcesRows
+          {...{ projectId, sources, localOnly, onAddFolder, removed }}
+          onChanged={() => void onChanged()}
+          rootName={localOnly ? project.local_display_name : undefined}
+          onRemove={(id) => setMarked((current) => [...current.filter((one) => one !== id), id])}
+          between={
+            <GitBehaviourRows
+              {...{ sources, values }}
+              defaultBranch={project.default_branch}
+              onChange={change}
+              disabled={isSaving}
+            />
+          }
+        />
+        <div className="srow">
+          <span className="po-none" role="status">
+            {isDirty && t(texts.unsaved)}
+          </span>
+          <span className="sp" />
+          <Button
+            variant="ghost"
+            disabled={!isDirty || isSaving}
+            onClick={() => {
+              discard();
+              setMarked([]);
+              setError(undefined);
+            }}
+          >
+            {t(texts.discard)}
+          </Button>
+          <Button
+            type="submit"
+            variant="primary"
+            busy={isSaving}
+            disabled={!isDirty || values.name.trim() === ''}
+          >
+            {t(commonWords.save)}
+          </Button>
+        </div>
+      </form>
+      {error !== undefined && (
+        <Banner tone="danger">{t(projectTexts.failed, { error: uiErrorText(error) })}</Banner>
+      )}
+      <EnvironmentSection projectId={projectId} />
+      <ProjectVariablesSection projectId={projectId} />
+      <SettingsSection title={t(projectTexts.deleteProject)} />
+      <div className="sgroup">
+        <SettingsRow title={t(projectTexts.deleteProject)} sub={t(texts.deleteSub)}>
+          <Button variant="danger" disabled={isSaving} onClick={() => deletion.open(project)}>
+            {t(texts.deleteProjectEllipsis)}
+          </Button>
+        </SettingsRow>
+      </div>
+      <ProjectExportSection
+        projectId={projectId}
+        projectName={project.name ?? projectId}
+        local={localOnly}
+      />
+      {deletion.element}
+    </>
+  );
+}
+
+/** Whose project it is. */
+function WorkspaceChip() {
+  const t = useT();
+  const name = useWorkspace().workspace.name?.trim();
+  return (
+    <span className="po-owner">
+      <ProjectTile name={name || t(texts.me)} size="sm" />
+      <span className="cut">{name || t(texts.myWorkspace)}</span>
+    </span>
+  );
+}

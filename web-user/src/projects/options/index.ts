@@ -1,0 +1,3 @@
+// The settings of one project.
+
+export { ProjectSettingsForm, type ProjectSettingsFormProps } from './ProjectSettingsForm.tsx';
