@@ -33,20 +33,21 @@ export function NotOnCloudNotice({ what }: NotOnCloudNoticeProps) {
 }
 
 export interface ReadFailedNoticeProps {
-  what: 'commits' | 'files';
+  what: NotOnCloudNoticeProps['what'];
   error: unknown;
 }
 
+/** Why there is nothing to see. That the project isn't in the cloud is no failure. */
 export function ReadFailedNotice({ what, error }: ReadFailedNoticeProps) {
   const t = useT();
-  const [icon, name] =
-    what === 'commits'
-      ? (['history', projectTexts.commits] as const)
-      : (['folder', texts.files] as const);
+  if (isNotOnCloudError(error)) return <NotOnCloudNotice what={what} />;
+
+  const isFiles = what === 'files';
+  const name = t(isFiles ? texts.files : projectTexts.commits).toLowerCase();
   return (
     <div className="empty" role="alert">
-      <Icon name={icon} size={22} />
-      <b>{t(texts.readFailed, { what: t(name).toLowerCase() })}</b>
+      <Icon name={isFiles ? 'folder' : 'history'} size={22} />
+      <b>{t(texts.readFailed, { what: name })}</b>
       <p>{uiErrorText(error)}</p>
     </div>
   );

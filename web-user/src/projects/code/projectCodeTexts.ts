@@ -41,8 +41,5 @@ export const projectCodeTexts = {
   truncatedFile: { zh: '文件较大，只显示前 1 MiB。', en: 'Large file — showing the first 1 MiB.' },
   binary: { zh: '二进制文件，暂不支持预览', en: 'Binary file — no preview available' },
   lines: { zh: '{n} 行', en: ({ n = 0 }) => `${n} ${pluralWord(n, 'line', 'lines')}` },
-  view: { zh: '显示方式', en: 'View' },
-  previewMode: { zh: '预览', en: 'Preview' },
-  source: { zh: '源码', en: 'Source' },
   copyContents: { zh: '复制内容', en: 'Copy contents' },
 } satisfies Record<string, TextTemplate>;

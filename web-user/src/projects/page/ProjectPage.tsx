@@ -5,13 +5,13 @@ import { useNavigate, useParams, useSearchParams } from 'react-router';
 import { useAppServices } from '#app/AppServicesProvider.tsx';
 import { ExternalLink } from '#app/platform/ExternalLink.tsx';
 import { uiErrorText } from '#app/services/errorText.ts';
-import { projectElsewhere, useSidebarSync } from '#app/session-lists/index.ts';
+import { githubReposOf, projectElsewhere, useSidebarSync } from '#app/session-lists/index.ts';
 import { isProjectBeingPrepared, PageHeader, useShellActions } from '#app/shell/index.ts';
 import { useAsyncData } from '#app/useAsyncData.ts';
 import { useStore } from '#app/useStore.ts';
 import { useT } from '#kit/text/useT.ts';
 import { ErrorBanner, LoadingIndicator, useInterval } from '#kit/ui/index.ts';
-import { CommitsCard, CommitsPage } from '../code/index.ts';
+import { CommitsCard, CommitsPage, FilesCard, ProjectTreePage } from '../code/index.ts';
 import { useRevealProject } from '../list/index.ts';
 import { ProjectSettingsForm } from '../options/index.ts';
 import '../projectPages.css';
@@ -80,20 +80,20 @@ function LoadedProject({ project, reload, notice }: LoadedProjectProps) {
   const isElsewhere = projectElsewhere(project, here) !== null;
   const isOnThisComputer = project.run_location === 'local' && !isElsewhere;
   const { localProjects } = useAppServices().platform;
+  const branch = projectBranch(project);
+  const treePath = cleanTreePath(address.get('path'));
 
   return (
     <ProjectDetailView
-      {...{ project, view, sessions, notice }}
-      treePath={cleanTreePath(address.get('path'))}
+      {...{ project, view, treePath, sessions, notice }}
       Head={PageHeader}
       ExternalLink={ExternalLink}
       noCloud={isElsewhere}
       onReveal={useRevealProject(project, !isElsewhere)}
       renderTask={(session) => <RecentTaskRow key={session.session_id} session={session} />}
       onNewTask={() => void navigate(`/new/${id}`)}
-      commitsCard={
-        <CommitsCard projectId={id} localOnly={isElsewhere} branch={projectBranch(project)} />
-      }
+      commitsCard={<CommitsCard projectId={id} localOnly={isElsewhere} branch={branch} />}
+      filesCard={<FilesCard projectId={id} localOnly={isElsewhere} />}
       commitsPage={<CommitsPage projectId={id} localOnly={isElsewhere} />}
       settings={
         <ProjectSettingsForm
@@ -107,6 +107,15 @@ function LoadedProject({ project, reload, notice }: LoadedProjectProps) {
           }}
         />
       }
+      treePage={(showTree) => (
+        <ProjectTreePage
+          projectId={id}
+          path={treePath}
+          localOnly={isElsewhere}
+          {...{ showTree, branch }}
+          github={githubReposOf(project)[0]}
+        />
+      )}
     />
   );
 }

@@ -7,7 +7,7 @@ import { useT } from '#kit/text/useT.ts';
 import { Icon, LoadingIndicator, SettingsSection } from '#kit/ui/index.ts';
 import { projectTexts } from '../../texts.ts';
 import '../code.css';
-import { isNotOnCloudError, NotOnCloudNotice, ReadFailedNotice } from '../notices.tsx';
+import { NotOnCloudNotice, ReadFailedNotice } from '../notices.tsx';
 import { projectCodeTexts as texts } from '../projectCodeTexts.ts';
 import { CommitRowParts } from './CommitParts.tsx';
 import { commitsPath } from './commitsPath.ts';
@@ -54,7 +54,7 @@ function RecentCommits({ projectId, branch }: Omit<CommitsCardProps, 'localOnly'
       }
     >
       {error !== undefined ? (
-        <CommitsFailure error={error} what="commits" />
+        <ReadFailedNotice what="commits" error={error} />
       ) : data ? (
         <>
           {commits.map((commit) => (
@@ -97,17 +97,6 @@ function CommitLinkRow({ projectId, commit }: CommitLinkRowProps) {
       <CommitRowParts commit={commit} />
     </Link>
   );
-}
-
-export interface CommitsFailureProps {
-  error: unknown;
-  what: 'commits' | 'commitsPage';
-}
-
-/** Why there are no commits to see. That the project isn't in the cloud is no failure. */
-export function CommitsFailure({ error, what }: CommitsFailureProps) {
-  if (isNotOnCloudError(error)) return <NotOnCloudNotice what={what} />;
-  return <ReadFailedNotice what="commits" error={error} />;
 }
 
 export function NoCommits() {

@@ -8,11 +8,11 @@ import { commonWords } from '#kit/text/commonWords.ts';
 import { useT } from '#kit/text/useT.ts';
 import { Button, LoadingIndicator, SettingsSection } from '#kit/ui/index.ts';
 import '../code.css';
-import { isNotOnCloudError, NotOnCloudNotice } from '../notices.tsx';
+import { isNotOnCloudError, NotOnCloudNotice, ReadFailedNotice } from '../notices.tsx';
 import { projectCodeTexts as texts } from '../projectCodeTexts.ts';
 import { commitsByDay } from './commitModel.ts';
 import { CommitRow } from './CommitRow.tsx';
-import { CommitsFailure, NoCommits } from './CommitsCard.tsx';
+import { NoCommits } from './CommitsCard.tsx';
 
 const PAGE_COMMITS = 30;
 
@@ -48,7 +48,7 @@ function CommitHistory({ projectId }: { projectId: string }) {
   if (first.error !== undefined) {
     return (
       <div className="pc-alone">
-        <CommitsFailure error={first.error} what="commitsPage" />
+        <ReadFailedNotice what="commitsPage" error={first.error} />
         {!isNotOnCloudError(first.error) && (
           <Button size="lg" busy={first.loading} onClick={() => void first.reload()}>
             {t(commonWords.retry)}

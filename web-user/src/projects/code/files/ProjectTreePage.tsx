@@ -1,0 +1,127 @@
+import type { ProjectFileEntry } from '@qd/contracts/projectFiles.ts';
+import { Fragment, useMemo, useSyncExternalStore } from 'react';
+import { useAppServices } from '#app/AppServicesProvider.tsx';
+import { useAsyncData } from '#app/useAsyncData.ts';
+import { commonWords } from '#kit/text/commonWords.ts';
+import { useT } from '#kit/text/useT.ts';
+import { LoadingIndicator } from '#kit/ui/index.ts';
+import { createFolderTree, foldersAbove, type Folders } from '#panel/files/index.ts';
+import '../code.css';
+import { CommitSummaryLine } from '../commits/CommitParts.tsx';
+import { useLatestCommit } from '../commits/useLatestCommit.ts';
+import { NotOnCloudNotice, ReadFailedNotice } from '../notices.tsx';
+import { projectCodeTexts as texts } from '../projectCodeTexts.ts';
+import { DirectoryView } from './DirectoryView.tsx';
+import { FileViewer } from './FileViewer.tsx';
+import { listFiles } from './listFiles.ts';
+import { ProjectFileTree } from './ProjectFileTree.tsx';
+
+export interface ProjectTreePageProps {
+  projectId: string;
+  /** A folder or file; empty for the project's own folder. */
+  path: string;
+  /** The project's files are on a computer only. */
+  localOnly: boolean;
+  showTree: boolean;
+  /** Owner and name of the project's repository on GitHub. */
+  github?: string;
+  branch: string;
+}
+
+/** Any folder or file of a project, with all the others beside it. */
+export function ProjectTreePage({ localOnly, ...props }: ProjectTreePageProps) {
+  if (localOnly) {
+    return (
+      <div className="sgroup">
+        <NotOnCloudNotice what="files" />
+      </div>
+    );
+  }
+  return <ProjectTreeView key={props.projectId} {...props} />;
+}
+
+function ProjectTreeView(props: Omit<ProjectTreePageProps, 'localOnly'>) {
+  const { projectId, path, showTree, github, branch } = props;
+  const t = useT();
+  const { api } = useAppServices();
+  const tree = useMemo(
+    () => createFolderTree(async (folder) => (await listFiles(api, projectId, folder)).entries),
+    [api, projectId],
+  );
+  const folders = useSyncExternalStore(tree.subscribe, tree.getState);
+  const { type, error } = usePathType(projectId, path, folders);
+
+  return (
+    <div className="pc-tree">
+      {showTree && (
+        <ProjectFileTree {...{ projectId, tree, folders, path }} isDir={type === 'dir'} />
+      )}
+      <div className="pc-main">
+        {error !== undefined && (
+          <div className="sgroup">
+            <ReadFailedNotice what="files" error={error} />
+          </div>
+        )}
+        {type === 'dir' && (
+          <DirectoryView key={path} {...{ projectId, path }} known={folders.get(path)?.entries} />
+        )}
+        {type === 'file' && (
+          <Fragment key={path}>
+            <LatestCommitBar {...{ projectId, path }} />
+            <FileViewer {...{ projectId, path, github, branch }} />
+          </Fragment>
+        )}
+        {!type && error === undefined && (
+          <LoadingIndicator label={t(commonWords.loadingEllipsis)} />
+        )}
+      </div>
+    </div>
+  );
+}
+
+type PathType = ProjectFileEntry['type'];
+
+interface LookedUp {
+  path: string;
+  type?: PathType;
+  error?: unknown;
+}
+
+/** What stands at the path. Nothing counts as a file, whose viewer says that it isn't there. */
+function usePathType(projectId: string, path: string, folders: Folders): Partial<LookedUp> {
+  const { api } = useAppServices();
+  const parent = foldersAbove(path).at(-1) ?? '';
+  const typeIn = (entries: readonly ProjectFileEntry[] = []) =>
+    entries.find((entry) => entry.path === path)?.type;
+  const known = path === '' ? 'dir' : typeIn(folders.get(parent)?.entries);
+
+  const { data } = useAsyncData(async (): Promise<LookedUp> => {
+    if (known) return { path, type: known };
+    try {
+      const { entries } = await listFiles(api, projectId, parent);
+      return { path, type: typeIn(entries) ?? 'file' };
+    } catch (error) {
+      return { path, error };
+    }
+  }, [api, projectId, path]);
+
+  if (known) return { type: known };
+  return data?.path === path ? data : {};
+}
+
+/** The commit that touched the path last. Its place is kept while it is looked up. */
+function LatestCommitBar({ projectId, path }: { projectId: string; path: string }) {
+  const t = useT();
+  const { data: commit, loading } = useLatestCommit(projectId, path);
+  if (!commit) return loading && <div className="sgroup pc-head" />;
+  return (
+    <div
+      className="sgroup pc-head"
+      role="group"
+      aria-label={t(texts.latestCommit)}
+      title={commit.sha}
+    >
+      <CommitSummaryLine commit={commit} />
+    </div>
+  );
+}
