@@ -19,7 +19,7 @@ import { useT } from '#kit/text/useT.ts';
 import { Chevron, Icon, Spinner } from '#kit/ui/index.ts';
 import './fileTree.css';
 import type { Folders } from './folderTree.ts';
-import { treeRows, type TreeRow } from './treeRows.ts';
+import { foldersAbove, treeRows, type TreeRow } from './treeRows.ts';
 
 const texts = {
   loading: { zh: '加载', en: 'Loading' },
@@ -35,6 +35,8 @@ export interface FileTreeProps {
   label: string;
   folders: Folders;
   isOpen: (path: string) => boolean;
+  /** Shown in place of the tree, each with its folder. */
+  matches?: readonly ProjectFileEntry[];
   /** The path that is looked at. */
   selected: string | undefined;
   /** Another record scrolls to its path as soon as that has a row. */
@@ -51,9 +53,14 @@ export interface FileTreeProps {
  * no more than ten. The arrow keys walk through it as in any other tree.
  */
 export function FileTree(props: FileTreeProps) {
-  const { label, folders, isOpen, selected, reveal, onToggle, onChoose } = props;
+  const { label, folders, isOpen, matches, selected, reveal, onToggle, onChoose } = props;
   const box = useRef<HTMLDivElement>(null);
-  const rows = useMemo(() => treeRows(folders, isOpen), [folders, isOpen]);
+  const rows = useMemo(
+    () =>
+      matches?.map((entry): TreeRow => ({ kind: 'entry', entry, depth: 0 })) ??
+      treeRows(folders, isOpen),
+    [matches, folders, isOpen],
+  );
   const [focused, setFocused] = useState<string>();
   const stops = [focused, selected].map((path) => indexOfPath(rows, path));
   const tabStop = stops.find((index) => index !== -1) ?? 0;
@@ -135,6 +142,7 @@ export function FileTree(props: FileTreeProps) {
                 </>
               )}
               <span className="cut">{entry.name}</span>
+              {matches && <small className="cut">{foldersAbove(entry.path).at(-1)}</small>}
               {props.mark?.(entry)}
             </button>
           );

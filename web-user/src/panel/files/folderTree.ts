@@ -45,6 +45,7 @@ export function createFolderTree(list: (path: string) => Promise<readonly Projec
     subscribe: changes.add,
     /** Reads the folder unless that has been done. Settles when it has, however it went. */
     load: (path: string): Promise<void> => readings.get(path) ?? read(path),
+    isRead: (path: string): boolean => readings.has(path),
     /** Reads these folders again in their place, and the others when they are next asked for. */
     refresh(paths: Iterable<string>): void {
       readings.clear();

@@ -2,9 +2,10 @@ import type { SessionDiffResponse } from '@qd/contracts/diff.ts';
 import type { ListSessionSourcesResponse, Session } from '@qd/contracts/session.ts';
 import { useEffect, useRef } from 'react';
 import { useAppServices } from '#app/AppServicesProvider.tsx';
-import { diffLineCounts, useSessionTitle } from '#app/sessions/index.ts';
+import { useSessionTitle } from '#app/sessions/index.ts';
 import { safeUrl } from '#kit/page/safeUrl.ts';
 import { useWideLayout } from '#kit/ui/index.ts';
+import { changedFile } from '#panel/changes/index.ts';
 import { previewAddressLabel, previewStore, usePreviewState } from '#panel/preview/model/index.ts';
 import type { DrawerHandle } from '#panel/session-drawer/index.ts';
 import { taskSummarySourceChip } from './sourceChip.ts';
@@ -105,11 +106,11 @@ function useChanges(session: Session, isShown: boolean, turnEnds: number) {
   return useLoadedWhile(isShown && isTold, turnEnds, async () => {
     const request = { session_id, range: 'all' };
     const { files = [] } = await api.call<SessionDiffResponse>('project.SessionDiff', request);
-    const counts = files.map(({ patch }) => diffLineCounts(patch));
+    const changed = files.map(changedFile);
     return {
       files: files.length,
-      added: counts.reduce((sum, { added }) => sum + added, 0),
-      removed: counts.reduce((sum, { removed }) => sum + removed, 0),
+      added: changed.reduce((sum, { add }) => sum + add, 0),
+      removed: changed.reduce((sum, { del }) => sum + del, 0),
     };
   });
 }

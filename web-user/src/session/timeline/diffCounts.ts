@@ -1,11 +1,5 @@
-import { diffLineCounts } from '#app/sessions/index.ts';
+import { diffLineCounts, type LineCounts } from '#app/sessions/index.ts';
 import type { FileDiff } from './rows/rowContexts.ts';
-
-/** How many lines were added and removed. */
-export interface LineCounts {
-  add: number;
-  del: number;
-}
 
 export interface CountedDiff extends LineCounts {
   diff: FileDiff;

@@ -7,7 +7,6 @@ export {
 export { scrollToTimelineItem } from './list/scrollToTimelineItem.ts';
 export { stripMarkdown } from './find/stripMarkdown.ts';
 export type { TimelineHandle } from './list/timelineHandle.ts';
-export { LineCount } from './LineCount.tsx';
 export { Note, NoteLine } from './notes/Note.tsx';
 export { PlanGateCard, type PlanGateCardProps } from './notes/PlanGateCard.tsx';
 export { answerTextBefore } from './results/index.ts';

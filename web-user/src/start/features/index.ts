@@ -12,6 +12,7 @@ import { splitFeature } from '#session/split/index.ts';
 import { navFeature } from '../navFeature.ts';
 import { preferencesFeature } from '#app/preferences/preferencesFeature.tsx';
 import { projectsFeature } from '#projects/page/index.ts';
+import { filesFeature } from '#panel/changes/index.ts';
 import { previewLinkFeature } from '#panel/preview-links/index.ts';
 import { shortcutsFeature } from '#app/shortcuts/shortcutsFeature.ts';
 import { FEATURE_ORDER, type FeatureName } from './order.ts';
@@ -21,6 +22,7 @@ const records: Partial<Record<FeatureName, Feature>> = {
   shell: { name: 'shell' },
   drawer: drawerFeature,
   accounts: accountsFeature,
+  files: filesFeature,
   subagents: subagentsFeature,
   home: homeFeature,
   markdown: { name: 'markdown' },

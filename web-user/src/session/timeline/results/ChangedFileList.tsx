@@ -1,10 +1,10 @@
 import { fileBaseName } from '@qd/core/domain/stepLabel.ts';
 import { useEffect, useState, type CSSProperties } from 'react';
+import { LineCount } from '#app/sessions/index.ts';
 import { useT } from '#kit/text/useT.ts';
 import { middleEllipsis } from '#kit/text/width.ts';
 import { closeByEscape, RowIcon, useLatest } from '#kit/ui/index.ts';
 import type { CountedDiff } from '../diffCounts.ts';
-import { LineCount } from '../LineCount.tsx';
 import { timelineTexts as texts } from '../timelineTexts.ts';
 import { DiffPreview } from './DiffPreview.tsx';
 import './results.css';

@@ -1,10 +1,9 @@
 import { useLayoutEffect, useMemo, useRef, useState } from 'react';
 import { createPortal } from 'react-dom';
-import { diffLines } from '#app/sessions/index.ts';
+import { diffLines, LineCount } from '#app/sessions/index.ts';
 import { useT } from '#kit/text/useT.ts';
 import { showInTopLayer } from '#kit/ui/index.ts';
 import type { CountedDiff } from '../diffCounts.ts';
-import { LineCount } from '../LineCount.tsx';
 import { timelineTexts as texts } from '../timelineTexts.ts';
 import './DiffPreview.css';
 import { placePreview, type PreviewPlace } from './placePreview.ts';

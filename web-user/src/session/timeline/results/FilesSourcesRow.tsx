@@ -1,9 +1,9 @@
 import type { TurnSource } from '@qd/core/domain/timelineItem.ts';
 import { useMemo, useState, type ReactNode } from 'react';
+import { LineCount } from '#app/sessions/index.ts';
 import { useT } from '#kit/text/useT.ts';
 import { RowIcon } from '#kit/ui/index.ts';
 import { sumCounts, type CountedDiff } from '../diffCounts.ts';
-import { LineCount } from '../LineCount.tsx';
 import { Disclosure } from '../rows/Disclosure.tsx';
 import { timelineTexts as texts } from '../timelineTexts.ts';
 import { ChangedFileList } from './ChangedFileList.tsx';

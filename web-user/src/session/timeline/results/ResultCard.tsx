@@ -1,10 +1,9 @@
 import type { ResultRow } from '@qd/core/timeline/rows.ts';
 import { ExternalLink } from '#app/platform/ExternalLink.tsx';
-import { changedFiles } from '#app/sessions/index.ts';
+import { changedFiles, LineCount } from '#app/sessions/index.ts';
 import { useT } from '#kit/text/useT.ts';
 import { Button, buttonClass, disabledClickProps, Icon, RowIcon } from '#kit/ui/index.ts';
 import { countedDiff, sumCounts } from '../diffCounts.ts';
-import { LineCount } from '../LineCount.tsx';
 import type { FileDiff } from '../rows/rowContexts.ts';
 import { timelineTexts as texts } from '../timelineTexts.ts';
 import type { Fork } from './ForkButton.tsx';

@@ -1,12 +1,11 @@
 import { fileBaseName } from '@qd/core/domain/stepLabel.ts';
 import type { StepRecord } from '@qd/core/domain/timelineItem.ts';
 import { useMemo, useState, type AnimationEvent, type ReactNode } from 'react';
-import { runResultSummary } from '#app/sessions/index.ts';
+import { LineCount, runResultSummary } from '#app/sessions/index.ts';
 import { useLang, useT } from '#kit/text/useT.ts';
 import { middleEllipsis } from '#kit/text/width.ts';
 import { classNames, RowIcon } from '#kit/ui/index.ts';
 import { sumCounts } from '../diffCounts.ts';
-import { LineCount } from '../LineCount.tsx';
 import { Disclosure } from '../rows/Disclosure.tsx';
 import type { FileDiff } from '../rows/rowContexts.ts';
 import { StepRow } from '../rows/StepRow.tsx';

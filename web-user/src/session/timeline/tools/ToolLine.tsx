@@ -1,7 +1,6 @@
 import { useLang, useT } from '#kit/text/useT.ts';
 import { classNames, RowIcon } from '#kit/ui/index.ts';
-import type { LineCounts } from '../diffCounts.ts';
-import { LineCount } from '../LineCount.tsx';
+import { LineCount, type LineCounts } from '#app/sessions/index.ts';
 import { Disclosure } from '../rows/Disclosure.tsx';
 import { StepRow } from '../rows/StepRow.tsx';
 import { useOpened } from '../rows/useOpened.ts';

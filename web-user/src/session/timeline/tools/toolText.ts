@@ -6,10 +6,9 @@ import { LOCAL_TOOL_PREFIX } from '@qd/core/domain/toolName.ts';
 import { textOrEmpty } from '@qd/core/json.ts';
 import { formatMessage, type Language } from '@qd/core/text.ts';
 import { isSubagentTool } from '@qd/core/timeline/rows.ts';
-import { INTERRUPTED_TEXT, isInterrupted } from '#app/sessions/index.ts';
+import { INTERRUPTED_TEXT, isInterrupted, type LineCounts } from '#app/sessions/index.ts';
 import { commonWords } from '#kit/text/commonWords.ts';
 import { middleEllipsis } from '#kit/text/width.ts';
-import type { LineCounts } from '../diffCounts.ts';
 import { timelineTexts as texts } from '../timelineTexts.ts';
 import { isFailedTool, isToolRunning } from '../toolState.ts';
 import {

@@ -1,4 +1,8 @@
-import type { LineCounts } from './diffCounts.ts';
+/** How many lines were added and removed. */
+export interface LineCounts {
+  add: number;
+  del: number;
+}
 
 export interface LineCountProps extends LineCounts {
   /** Also says that no line was removed. */

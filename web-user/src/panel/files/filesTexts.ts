@@ -1,0 +1,32 @@
+import type { TextPair } from '@qd/core/text.ts';
+
+export const filesTexts = {
+  projectFiles: { zh: '项目文件', en: 'Project files' },
+  files: { zh: '文件', en: 'Files' },
+  backToChat: { zh: '返回对话', en: 'Back to chat' },
+  closeFiles: { zh: '收起文件侧栏', en: 'Close files' },
+  openInProject: { zh: '在项目中打开', en: 'Open in project' },
+  readFileFailed: { zh: '读取文件失败', en: 'Couldn’t read the file' },
+  filterFiles: { zh: '筛选文件', en: 'Filter files' },
+  fileTree: { zh: '文件树', en: 'File tree' },
+  noMatch: { zh: '没有匹配的文件', en: 'No matching files' },
+  openFilesHere: { zh: '打开的文件显示在这里', en: 'Open files appear here' },
+  pickLeft: { zh: '在左侧选择文件。', en: 'Pick a file on the left.' },
+  markA: { zh: '本任务新增', en: 'Added in this task' },
+  markD: { zh: '本任务删除', en: 'Deleted in this task' },
+  markM: { zh: '本任务修改', en: 'Changed in this task' },
+  markDot: { zh: '含本任务改动的文件', en: 'Files changed in this task' },
+  reading: { zh: '正在读取文件…', en: 'Reading file…' },
+  notFound: { zh: '文件不存在或不可查看', en: 'File not found or can’t be viewed' },
+  notFoundHint: {
+    zh: '敏感文件（如 .env、私钥）不在网页中显示。',
+    en: 'Sensitive files (such as .env and private keys) aren’t shown on the web.',
+  },
+  readFailed: { zh: '读取失败', en: 'Couldn’t load' },
+  largeNote: { zh: '文件较大，只显示前 1 MiB。', en: 'Large file. Showing the first 1 MiB.' },
+  binary: { zh: '二进制文件，暂不支持预览', en: 'Binary file — preview isn’t supported' },
+  addedFile: { zh: '本任务新增了这个文件', en: 'Added in this task' },
+  deletedFile: { zh: '本任务删除了这个文件', en: 'Deleted in this task' },
+  changedFile: { zh: '本任务改了这个文件', en: 'Changed in this task' },
+  viewChanges: { zh: '查看改动', en: 'View changes' },
+} satisfies Record<string, TextPair>;
