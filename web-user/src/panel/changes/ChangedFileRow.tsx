@@ -44,7 +44,13 @@ export const ChangedFileRow = memo(function ChangedFileRow(props: ChangedFileRow
             {folder}
           </small>
           <span className="sr-only">{path}</span>
-          <span className="num">{word ? t(word) : <LineCount add={add} del={del} />}</span>
+          {word ? (
+            <small className="chg-word">{t(word)}</small>
+          ) : (
+            <span className="num">
+              <LineCount add={add} del={del} />
+            </span>
+          )}
           <Chevron dir="right" open={isOpen} />
         </button>
         {projectId && <OpenIn projectId={projectId} path={path} />}
