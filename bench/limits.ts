@@ -58,6 +58,11 @@ export const SIDEBAR_VIEW_LIMITS = {
   unfold: { what: 'open a project of 300 chats', limit: 50, unit: 'ms' },
 } satisfies Record<string, Limit>;
 
+export const PROJECTS_LIMITS = {
+  open: { what: 'first paint of the list after the data', limit: 100, unit: 'ms' },
+  search: { what: 'longest task while typing in its search', limit: 16, unit: 'ms' },
+} satisfies Record<string, Limit>;
+
 export const MARKDOWN_LIMITS = {
   prose: { what: 'work for 32 characters of prose, 95 %', limit: 1.8, unit: 'ms' },
   code: { what: 'the same in one open code block of 64 KB, 95 %', limit: 3, unit: 'ms' },

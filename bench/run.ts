@@ -13,6 +13,7 @@ const BENCHES: Record<string, () => Promise<{ default: () => Promise<Figure[]> }
   fold: () => import('./timeline.ts'),
   sidebar: () => import('./sidebar.ts'),
   sidebarView: () => import('./sidebarView.ts'),
+  projects: () => import('./projects.ts'),
   markdown: () => import('./markdown.ts'),
   timeline: () => import('./timelineView.ts'),
   chat: () => import('./chatPage.ts'),

@@ -11,6 +11,7 @@ import { SidebarBody } from '@qd/web-user/sidebar/list/index.ts';
 import { SidebarSearch } from '@qd/web-user/sidebar/search/SidebarSearch.tsx';
 import { fakePlatform } from '@qd/web-user/testing/fakePlatform.ts';
 import { SidebarStage } from '@qd/web-user/testing/SidebarStage.tsx';
+import { longestTask, nextFrame, nextTask, typeSlowly } from '../pageTiming.ts';
 
 const PROJECTS = 200;
 const CHATS = 4000;
@@ -34,9 +35,6 @@ let tell: (event: SocketEvent) => void = () => {};
 let root: Root | undefined;
 let app: AppServices;
 const hasEveryPage = () => true;
-const nextTask = () => new Promise((resolve) => void setTimeout(resolve));
-const nextFrame = () =>
-  new Promise((resolve) => void requestAnimationFrame(() => setTimeout(resolve)));
 
 function startApp(answered: Promise<void>) {
   const answers: Record<string, object> = {
@@ -66,31 +64,6 @@ function draw(services: AppServices, beside?: ReactNode): void {
       {beside}
     </SidebarStage>,
   );
-}
-
-const tasks = new MessageChannel();
-/** How long the page is busy at a stretch until `done`. */
-async function longestTask(done: Promise<unknown>): Promise<number> {
-  let isDone = false;
-  void done.then(() => (isDone = true));
-  let longestMs = 0;
-  while (!isDone) {
-    const startedMs = performance.now();
-    await new Promise((resolve) => {
-      tasks.port1.onmessage = resolve;
-      tasks.port2.postMessage(null);
-    });
-    longestMs = Math.max(longestMs, performance.now() - startedMs);
-  }
-  return longestMs;
-}
-
-async function typeSlowly(field: HTMLInputElement, text: string): Promise<void> {
-  for (const letter of text) {
-    field.focus();
-    document.execCommand('insertText', false, letter);
-    await new Promise((resolve) => void setTimeout(resolve, 60));
-  }
 }
 
 const bench = {

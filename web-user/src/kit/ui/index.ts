@@ -47,6 +47,12 @@ export { LoadingIndicator, Pixels } from './motion/LoadingIndicator.tsx';
 export { cssTimeVar, prefersReducedMotion } from './motion/motion.ts';
 export { LONG_WAIT_MS, useDelayedFlag } from './motion/useDelayedFlag.ts';
 export { usePendingTransition } from './motion/usePendingTransition.ts';
+export {
+  createNearnessWatch,
+  useGrowingCount,
+  useNearWindow,
+  type WatchNearness,
+} from './nearWindow.ts';
 export { nodeText } from './nodeText.ts';
 export { autoPlace, useAutoPlace } from './popover/autoPlace.ts';
 export { closeByEscape } from './popover/escape.ts';

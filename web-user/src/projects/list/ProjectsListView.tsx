@@ -5,6 +5,7 @@ import {
   useCallback,
   useDeferredValue,
   useMemo,
+  useRef,
   useState,
   type ComponentType,
   type ReactNode,
@@ -14,11 +15,13 @@ import { uiErrorText } from '#app/services/errorText.ts';
 import { useT } from '#kit/text/useT.ts';
 import {
   Button,
+  createNearnessWatch,
   ErrorBanner,
   Icon,
   LoadingIndicator,
   PageTitle,
   SearchInput,
+  useGrowingCount,
   useInterval,
   useMediaQuery,
 } from '#kit/ui/index.ts';
@@ -54,6 +57,8 @@ export interface ProjectMenuRequest extends Pick<
 }
 
 const NO_SESSIONS: readonly Session[] = [];
+/** As many as a tall window shows. */
+const ROWS_AT_ONCE = 30;
 /** Times are told by the minute. */
 const CLOCK_MS = 60_000;
 
@@ -71,6 +76,10 @@ export function ProjectsListView(props: ProjectsListViewProps) {
     () => (query ? sorted.filter((project) => matches(project, query)) : sorted),
     [sorted, query],
   );
+
+  const end = useRef<HTMLLIElement>(null);
+  const [watchNearness] = useState(() => createNearnessWatch('.pj-page'));
+  const count = useGrowingCount(watchNearness, end, shown.length, ROWS_AT_ONCE);
 
   const isPhone = useMediaQuery('(max-width: 767px)');
   const [menu, setMenu] = useState<{ id: string; anchor: RefObject<HTMLElement | null> }>();
@@ -133,7 +142,7 @@ export function ProjectsListView(props: ProjectsListViewProps) {
         )}
         {shown.length > 0 && (
           <ul className="pj-list" aria-label={t(texts.projectList)}>
-            {shown.map((project) => (
+            {shown.slice(0, count).map((project) => (
               <ProjectRow
                 key={project.project_id}
                 project={project}
@@ -143,6 +152,7 @@ export function ProjectsListView(props: ProjectsListViewProps) {
                 onMenu={menuFor && toggleMenu}
               />
             ))}
+            {count < shown.length && <li ref={end} aria-hidden />}
           </ul>
         )}
         {menu &&

@@ -2,8 +2,8 @@ import type { Project } from '@qd/contracts/project.ts';
 import type { Session } from '@qd/contracts/session.ts';
 import { createStore, type Store } from '@qd/core/stores/store.ts';
 import { createContext, use, type DragEvent, type RefObject } from 'react';
+import type { WatchNearness } from '#kit/ui/index.ts';
 import type { FoldStore } from './foldStore.ts';
-import type { WatchNearness } from './nearWindow.ts';
 
 /** What all rows look at, each for the little that concerns it. */
 export interface ListView {

@@ -3,7 +3,7 @@ import { useMatch, useNavigate } from 'react-router';
 import { useAppServices } from '#app/AppServicesProvider.tsx';
 import { useCaps } from '#app/platformHooks.ts';
 import { sessionUrl } from '#app/sessions/sessionLinks.ts';
-import { useLatest } from '#kit/ui/index.ts';
+import { createNearnessWatch, useLatest } from '#kit/ui/index.ts';
 import { useDeleteProject } from '#projects/delete/index.ts';
 import { usePinProject } from '#projects/list/index.ts';
 import { placeSessionInSplit, useSplitView } from '#session/split/index.ts';
@@ -16,7 +16,6 @@ import {
   type Modifiers,
   type RowMenuRequest,
 } from './listContext.ts';
-import { createNearnessWatch } from './nearWindow.ts';
 
 export interface ListOptions {
   hasPage: (path: string) => boolean;
@@ -54,7 +53,7 @@ export function useListContext({ hasPage, heldIds, rowMenu }: ListOptions): {
     () => ({
       view,
       fold: foldStoreFor(platform.storage),
-      watchNearness: createNearnessWatch(),
+      watchNearness: createNearnessWatch('.sb-scroll'),
       pages: {
         hasProject: hasPage('/projects/any'),
         hasProjectSettings: hasPage('/projects/any/settings'),

@@ -6,8 +6,8 @@ const AHEAD = '800px';
 /** Calls the listener once, as soon as the element comes near the visible part of the list. */
 export type WatchNearness = (element: Element, onNear: () => void) => () => void;
 
-/** One observer for all that a list draws later. */
-export function createNearnessWatch(): WatchNearness {
+/** One observer for all that a list draws later. The selector names what scrolls around the list. */
+export function createNearnessWatch(scroller: string): WatchNearness {
   const listeners = new Map<Element, () => void>();
   let observer: IntersectionObserver | undefined;
 
@@ -18,7 +18,7 @@ export function createNearnessWatch(): WatchNearness {
           if (isIntersecting) listeners.get(target)?.();
         }
       },
-      { root: element.closest('.sb-scroll'), rootMargin: AHEAD },
+      { root: element.closest(scroller), rootMargin: AHEAD },
     );
     listeners.set(element, onNear);
     observer.observe(element);
@@ -43,7 +43,7 @@ export function useNearWindow(
   return isNear;
 }
 
-/** More than the tallest window shows. */
+/** As many rows of one line as the tallest window shows. */
 const STEP = 60;
 
 /**
@@ -54,14 +54,15 @@ export function useGrowingCount(
   watch: WatchNearness,
   end: RefObject<Element | null>,
   total: number,
+  step = STEP,
 ): number {
-  const [count, setCount] = useState(STEP);
+  const [count, setCount] = useState(step);
   useLayoutEffect(
     () =>
       count >= total || !end.current
         ? undefined
-        : watch(end.current, () => setCount((shown) => shown + STEP)),
-    [count, total, end, watch],
+        : watch(end.current, () => setCount((shown) => shown + step)),
+    [count, total, end, watch, step],
   );
   return Math.min(count, total);
 }
