@@ -5,7 +5,14 @@ export { Badge } from './Badge.tsx';
 export { Banner, ErrorBanner } from './Banner.tsx';
 export { Button, buttonClass, disabledClickProps } from './Button.tsx';
 export { classNames } from './classNames.ts';
-export { copyResetMs, tryCopy, useCopy, type CopyState, type CopyWriter } from './copy/copy.ts';
+export {
+  COPY_RESULT_TEXTS,
+  copyResetMs,
+  tryCopy,
+  useCopy,
+  type CopyState,
+  type CopyWriter,
+} from './copy/copy.ts';
 export { CopyButton } from './copy/CopyButton.tsx';
 export {
   DelegatedCopyButton,

@@ -21,6 +21,13 @@ export type PreviewFrameStatus = (typeof PREVIEW_FRAME_STATUSES)[number];
  */
 export type PreviewView = 'empty' | 'load' | 'ok' | 'down' | 'block' | 'auth';
 
+/**
+ * What a site may do in a frame. It keeps its own origin, which is never the interface's, and can't
+ * lead the app elsewhere.
+ */
+export const PREVIEW_FRAME_SANDBOX =
+  'allow-scripts allow-forms allow-same-origin allow-popups allow-modals allow-downloads';
+
 /** How long a frame may stay in `load` before it opens again or gives up. */
 export const PREVIEW_LOAD_TIMEOUT_MS = 15_000;
 /** How often a frame opens again by itself when its shell page says nothing. */

@@ -1,0 +1,35 @@
+import type { PreviewLink } from '@qd/contracts/preview.ts';
+import type { CreateShareRequest, Share, ShareScope } from '@qd/contracts/share.ts';
+import type { AppServices } from '#app/appServices.ts';
+
+/** What a link leads to: a running site, at one of its pages, or a file of the project. */
+export type ShareTarget = Pick<CreateShareRequest, 'project_id' | 'kind' | 'port' | 'path'>;
+
+/** By this a browser is known as the one of the project's owner. */
+const OWNER_MARK = '__qd_preview';
+
+export async function createShare(
+  api: AppServices['api'],
+  target: ShareTarget,
+  { scope, days }: { scope: ShareScope; days: number },
+): Promise<Share> {
+  const request: CreateShareRequest = { ...target, scope, expires_in_days: days };
+  const share = await api.call<Share>('preview.CreateShare', request);
+  if (scope !== 'self' || !share.share_url) return share;
+
+  const { project_id, kind, port, path } = target;
+  const { url } =
+    kind === 'site'
+      ? await api.call<PreviewLink>('preview.OpenSite', { project_id, port, path })
+      : await api.call<PreviewLink>('preview.OpenFile', { project_id, path });
+  return { ...share, share_url: withOwnerMark(share.share_url, url) };
+}
+
+/** A link for the owner alone opens only where the owner is known. */
+function withOwnerMark(shareUrl: string, previewUrl: string): string {
+  const share = URL.parse(shareUrl);
+  const mark = URL.parse(previewUrl)?.searchParams.get(OWNER_MARK);
+  if (!share || !mark) return shareUrl;
+  share.searchParams.set(OWNER_MARK, mark);
+  return share.href;
+}

@@ -1,0 +1,64 @@
+import type { PreviewLink } from '@qd/contracts/preview.ts';
+import { useEffect, useReducer, useRef, useState, type RefObject } from 'react';
+import { useAppServices } from '#app/AppServicesProvider.tsx';
+import {
+  isOtherOriginUrl,
+  parsePreviewShellMessage,
+  PREVIEW_LOAD_TIMEOUT_MS,
+} from '../preview/model/index.ts';
+import { NEW_SITE_PREVIEW, sitePreviewReducer, type SitePreviewState } from './sitePreviewState.ts';
+
+export interface SitePreview {
+  view: SitePreviewState['view'];
+  /** What the frame loads. Each attempt wants a frame of its own. */
+  source: { url: string; attempt: number } | undefined;
+  frameRef: RefObject<HTMLIFrameElement | null>;
+  reconnect: () => void;
+}
+
+/** Opens a running site for a frame, and tries again when it doesn't show. */
+export function useSitePreview(projectId: string, port: number): SitePreview {
+  const { api } = useAppServices();
+  const [{ view, attempt }, dispatch] = useReducer(sitePreviewReducer, NEW_SITE_PREVIEW);
+  const [opened, setOpened] = useState<SitePreview['source']>();
+  const frameRef = useRef<HTMLIFrameElement>(null);
+  const source = opened?.attempt === attempt ? opened : undefined;
+
+  const isPreparing = view === 'preparing';
+  useEffect(() => {
+    if (!isPreparing) return undefined;
+    let isCurrent = true;
+    const giveUp = () => dispatch({ type: 'gone', attempt });
+    const timer = setTimeout(giveUp, PREVIEW_LOAD_TIMEOUT_MS);
+
+    async function open(): Promise<void> {
+      const request = { project_id: projectId, port, frame: true };
+      const { url } = await api.call<PreviewLink>('preview.OpenSite', request);
+      if (!isCurrent) return;
+      // On the interface's own origin the site could reach all that the user can.
+      if (isOtherOriginUrl(url, window.location.origin)) setOpened({ url, attempt });
+      else dispatch({ type: 'blocked' });
+    }
+    open().catch(() => isCurrent && giveUp());
+
+    return () => {
+      isCurrent = false;
+      clearTimeout(timer);
+    };
+  }, [api, projectId, port, isPreparing, attempt]);
+
+  const url = source?.url;
+  useEffect(() => {
+    if (!url) return undefined;
+    const { origin } = new URL(url);
+    function receive({ data, origin: from, source: sender }: MessageEvent): void {
+      if (from !== origin || sender !== frameRef.current?.contentWindow) return;
+      const message = parsePreviewShellMessage(data);
+      if (message) dispatch({ type: 'shell', message });
+    }
+    window.addEventListener('message', receive);
+    return () => window.removeEventListener('message', receive);
+  }, [url]);
+
+  return { view, source, frameRef, reconnect: () => dispatch({ type: 'reconnect' }) };
+}
