@@ -2,6 +2,7 @@ import path from 'node:path';
 import react from '@vitejs/plugin-react';
 import { attachLocalService } from '@qd/local-service';
 import { defineConfig, type Plugin } from 'vite';
+import { previewLinkPaths } from './tools/previewLinkPaths.ts';
 
 // The development server answers the service's addresses itself.
 const localService: Plugin = {
@@ -17,7 +18,7 @@ const localService: Plugin = {
 export default defineConfig({
   root: 'web-user',
   base: './',
-  plugins: [react(), localService],
+  plugins: [react(), localService, previewLinkPaths],
   worker: { format: 'es' },
   build: {
     outDir: '../dist/web',

@@ -1,6 +1,7 @@
 import path from 'node:path';
 import { SERVICE_PATHS } from '@qd/local-service';
 import { preview } from 'vite';
+import { previewLinkPaths } from './previewLinkPaths.ts';
 
 export interface WebServer {
   url: string;
@@ -14,6 +15,7 @@ export async function serveWeb(options: { serviceUrl: string; port: number }): P
     root: path.join(import.meta.dirname, '..'),
     // A service that pauses is nothing to report for each of the page's attempts.
     logLevel: 'silent',
+    plugins: [previewLinkPaths],
     build: { outDir: 'dist/web' },
     preview: {
       port: options.port,

@@ -1,4 +1,4 @@
-export * from './previewLinkFeature.ts';
+export * from './previewLinkFeature.tsx';
 export { isPreviewLink, setPreviewLinkHost } from './previewLink.ts';
 export { PreviewLinkCards } from './PreviewLinkCards.tsx';
 export {

@@ -1,8 +1,14 @@
+import { lazy, Suspense } from 'react';
+import { Route } from 'react-router';
 import { onAppReset } from '#app/appReset.ts';
 import type { Feature } from '#app/feature.ts';
 import { PreviewTab } from '../preview/browser/index.ts';
 import { annotationStore, previewStore } from '../preview/model/index.ts';
 import { registerDrawerTab } from '../session-drawer/index.ts';
+
+const PreviewLinkPage = lazy(() =>
+  import('./PreviewLinkPage.tsx').then((module) => ({ default: module.PreviewLinkPage })),
+);
 
 /** Previews of the sites that sessions serve, and the links that lead to them. */
 export const previewLinkFeature: Feature = {
@@ -15,4 +21,15 @@ export const previewLinkFeature: Feature = {
     ];
     return () => undos.forEach((undo) => undo());
   },
+  routes: () => [
+    <Route
+      key="preview-link"
+      path="p/:projectId/preview"
+      element={
+        <Suspense fallback={<div className="page-main" />}>
+          <PreviewLinkPage />
+        </Suspense>
+      }
+    />,
+  ],
 };
