@@ -30,6 +30,7 @@ export function SitePreviewSheet(props: SitePreviewSheetProps) {
       width={520}
       height={540}
       closable
+      className="site-sheet"
       onClose={onClose}
       footer={
         <>
