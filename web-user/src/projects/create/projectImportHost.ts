@@ -9,8 +9,8 @@ export interface ProjectImportHost {
   onPlanRequired: (intent: NonNullable<PlanPurpose['intent']>) => void;
   /** A card that says what the user can do about a refusal; null where there is none. */
   guidanceOf: (error: unknown) => ReactNode;
-  /** The project is there: its new-task page opens. */
-  onCreated: (projectId: string) => void;
+  /** The project is there: its new-task page opens, unless the user is to `stay` where they are. */
+  onCreated: (projectId: string, options?: { stay?: boolean }) => Promise<void>;
   /** Leads to the settings of GitHub, and back here; undefined where there are none. */
   onConnectGithub?: () => void;
   toast: (message: string) => void;

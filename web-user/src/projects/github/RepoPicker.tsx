@@ -58,7 +58,7 @@ export function RepoPicker(props: RepoPickerProps) {
       <div className="rp-h">
         <Icon name="github" />
         <b>{t(texts.selectRepos)}</b>
-        {grant.account_login && <small>{grant.account_login}</small>}
+        {grant.account_login && <small className="cut">{grant.account_login}</small>}
         <Select
           aria-label={t(texts.repoScope)}
           value={owner}

@@ -10,7 +10,9 @@ export type GithubGrantState =
   /** With `reauth` the access has to be given anew. */
   | { state: 'ready' | 'reauth'; grant: ConnectorGrant };
 
-export function useGithubGrants(): GithubGrantState & { reload: () => Promise<void> } {
+export type GithubGrants = GithubGrantState & { reload: () => Promise<void> };
+
+export function useGithubGrants(): GithubGrants {
   const { call } = useAppServices().api;
   const { data, error, reload } = useAsyncData(
     () => call<Partial<ListConnectorsResponse>>('connector.ListGrants'),

@@ -1,5 +1,5 @@
 // The user's GitHub repositories, as far as the service may see them.
 
 export { ConnectGithubPrompt } from './ConnectGithubPrompt.tsx';
-export { useGithubGrants, type GithubGrantState } from './githubGrants.ts';
+export { useGithubGrants, type GithubGrants } from './githubGrants.ts';
 export { RepoPicker, type RepoPickerProps } from './RepoPicker.tsx';

@@ -1,4 +1,5 @@
 import type { Project } from '@qd/contracts/project.ts';
+import { useShellActions } from '#app/shell/index.ts';
 import { SlotHost, useSlots } from '#app/slots/index.ts';
 import { useWorkspace } from '#app/workspace/index.ts';
 import { useT } from '#kit/text/useT.ts';
@@ -18,7 +19,8 @@ export interface PlaceStripProps {
 /** The next task's project, and where it runs if a feature lets the user choose that. */
 export function PlaceStrip({ setup, project }: PlaceStripProps) {
   const t = useT();
-  const { projects, sel, folderOptions, pickFolder, machines, deviceId } = setup.place;
+  const { projects, sel, folderOptions, pickFolder, machines, deviceId, runsHere } = setup.place;
+  const { openNewProject } = useShellActions();
   const device = machines?.find(({ machine_id }) => machine_id === deviceId);
   const hasSlot = useSlots(RUN_LOCATION_SLOT).length > 0;
   const hasChoice = sel.projectId === null || project !== undefined;
@@ -34,6 +36,8 @@ export function PlaceStrip({ setup, project }: PlaceStripProps) {
       projects={projects}
       value={sel.projectId ?? NO_PROJECT}
       onChange={(value) => pickFolder(value === NO_PROJECT ? null : value)}
+      // A task that works on a computer finds its files there.
+      onNewProject={() => openNewProject(runsHere || deviceId ? 'local' : 'any')}
       folderReason={folderReason}
     >
       {hasSlot && hasChoice ? (

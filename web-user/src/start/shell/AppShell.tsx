@@ -30,7 +30,7 @@ import { showsSidebar } from './shellNav.ts';
 import { ShellFrame } from './ShellFrame.tsx';
 import { ShellSidebar } from './ShellSidebar.tsx';
 import { ShellToast } from './ShellToast.tsx';
-import { useNewProject } from './useNewProject.tsx';
+import { useNewProject } from './new-project/useNewProject.tsx';
 import { useSessionSheets } from './useSessionSheets.tsx';
 import { useSidebarSearch } from '#sidebar/search/index.ts';
 import { useSettingsEscape } from './useSettingsEscape.ts';
@@ -71,6 +71,7 @@ export function AppShell({ features, children }: AppShellProps) {
     else setCollapsed(false);
     search.open();
   }
+  const { element: newProjectSheet, openNewProject } = useNewProject(drawer.close);
   const hasChats = hasPage('/sessions/any');
   useShellCommands({
     openId,
@@ -80,16 +81,16 @@ export function AppShell({ features, children }: AppShellProps) {
     toggleSidebar: () => (isPhone ? drawer.toggle() : setCollapsed(!isCollapsed)),
     toast: showToast,
     openSearch: hasChats ? openSearch : undefined,
+    openNewProject,
     inSplit,
   });
 
-  const { element: sessionSheets, ...sheets } = useSessionSheets();
+  const { element: sessionSheets, ...sheets } = useSessionSheets(openNewProject);
   /** The drawer makes way, so the user doesn't see the new name in the list. */
   const renameSession: ShellValue['renameSession'] = (session, options) => {
     drawer.close();
     sheets.renameSession(session, drawer.isOpen ? undefined : options);
   };
-  const { element: newProjectSheet, openNewProject } = useNewProject();
   const shared = {
     ...{ ...shell, ...sheets, renameSession, openNewProject },
     openDrawer: drawer.open,
@@ -113,7 +114,7 @@ export function AppShell({ features, children }: AppShellProps) {
               sidebar={
                 hasChats && (
                   <ShellSidebar
-                    hasPage={hasPage}
+                    {...{ hasPage, openNewProject }}
                     search={search.opener}
                     isInView={isPhone ? drawer.isOpen : isBeside}
                   />

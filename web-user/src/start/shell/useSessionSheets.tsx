@@ -19,7 +19,7 @@ export interface SessionSheets extends Pick<
 }
 
 /** The menu of a chat, the dialog for its name and the choice of its project, which any page can open. */
-export function useSessionSheets(): SessionSheets {
+export function useSessionSheets(openNewProject: ShellValue['openNewProject']): SessionSheets {
   const { pathname } = useLocation();
   const [menu, setMenu] = useState<(SessionMenuRequest & { path: string }) | null>(null);
   const [renaming, setRenaming] = useState<(RenameOptions & { session: Session }) | null>(null);
@@ -45,7 +45,13 @@ export function useSessionSheets(): SessionSheets {
       <>
         {menu?.path === pathname && <SessionMenu {...menu} onClose={() => setMenu(null)} />}
         {renaming && <RenameDialog {...renaming} onClose={() => setRenaming(null)} />}
-        {moving && <SessionMovePicker {...moving} onClose={() => setMoving(null)} />}
+        {moving && (
+          <SessionMovePicker
+            {...moving}
+            onClose={() => setMoving(null)}
+            onNewProject={() => openNewProject('cloud')}
+          />
+        )}
       </>
     ),
   };

@@ -3,6 +3,7 @@ import { useNavigate } from 'react-router';
 import { useAppServices } from '#app/AppServicesProvider.tsx';
 import type { HasPage } from '#app/shell/index.ts';
 import { usePreferences, type Scheme } from '#app/preferences/index.ts';
+import type { ShellValue } from '#app/shell/index.ts';
 import { useSidebarSync } from '#app/session-lists/index.ts';
 import {
   usePaletteCommands,
@@ -26,10 +27,10 @@ export interface ShellCommandsInput {
   hasPage: HasPage;
   toggleSidebar: () => void;
   toast: (message: string) => void;
+  openNewProject: ShellValue['openNewProject'];
 
   // A command whose means are missing isn't there at all.
   openSearch?: () => void;
-  openNewProject?: (kind: 'any') => void;
   /** Split view has commands of its own for some of the keys. */
   inSplit?: () => boolean;
 }
@@ -75,7 +76,7 @@ function useGeneralCommands(input: ShellCommandsInput): void {
   useShortcut('forward', { run: () => void navigate(1) });
   useShortcut('appearance', { run: cycleDisplayMode });
   useShortcut('search', openSearch && { run: openSearch });
-  useShortcut('newProject', openNewProject && { run: () => openNewProject('any') });
+  useShortcut('newProject', { run: () => openNewProject('any') });
 }
 
 function useChatListCommands(input: ShellCommandsInput): void {

@@ -1,0 +1,42 @@
+import { useMemo } from 'react';
+import { useNavigate } from 'react-router';
+import { PlanGuideCard, planGuideForError } from '#account/plan-guide/index.ts';
+import { useShellActions } from '#app/shell/index.ts';
+import { useWorkspace } from '#app/workspace/index.ts';
+import type { ProjectImportHost } from '#projects/create/index.ts';
+import { markGithubReturn } from './githubReturn.ts';
+
+const GITHUB_SETTINGS = '/settings/github';
+
+/** The shell, as far as the sheets for new projects know it. */
+export function useProjectImportHost(): ProjectImportHost {
+  const { workspace, requireVm, plan } = useWorkspace();
+  const { workspace_id: workspaceId } = workspace;
+  const { attach } = plan;
+  const { projects, showToast, hasPage } = useShellActions();
+  const { reload } = projects;
+  const navigate = useNavigate();
+  return useMemo(
+    () => ({
+      workspaceId,
+      requireVm,
+      onPlanRequired: (intent) => attach({ action: 'project', intent }),
+      guidanceOf(error) {
+        const guide = planGuideForError(error);
+        return guide && <PlanGuideCard guide={guide} />;
+      },
+      async onCreated(projectId, { stay } = {}) {
+        await reload();
+        if (!stay) await navigate(`/new/${encodeURIComponent(projectId)}`);
+      },
+      onConnectGithub: hasPage(GITHUB_SETTINGS)
+        ? () => {
+            markGithubReturn();
+            void navigate(GITHUB_SETTINGS);
+          }
+        : undefined,
+      toast: showToast,
+    }),
+    [workspaceId, requireVm, attach, reload, navigate, hasPage, showToast],
+  );
+}
