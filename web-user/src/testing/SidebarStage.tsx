@@ -26,7 +26,7 @@ export function SidebarStage(props: SidebarStageProps) {
   const { app, toast = nothing, shell, path = '/', children } = props;
   const shellValue = {
     ...{ projects: { reload: settled }, reloadSessions: settled, bumpActionTick: nothing },
-    ...{ showToast: toast, pendingNew: null },
+    ...{ showToast: toast, pendingNew: null, hasPage: () => true },
     ...shell,
   };
   return (

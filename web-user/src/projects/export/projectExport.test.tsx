@@ -23,7 +23,7 @@ async function openSection() {
     },
   });
   render(
-    <SidebarStage app={app} shell={{ hasPage: () => true }}>
+    <SidebarStage app={app}>
       <ProjectExportSection projectId="p1" projectName="Shop" />
     </SidebarStage>,
   );

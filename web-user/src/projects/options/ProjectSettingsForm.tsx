@@ -72,7 +72,7 @@ export function ProjectSettingsForm(props: ProjectSettingsFormProps) {
 
   return (
     <>
-      <form className="sgroup" aria-label={t(texts.info)} onSubmit={save}>
+      <form className="sgroup po-info" aria-label={t(texts.info)} onSubmit={save}>
         <SettingsRow title={t(commonWords.name)} wide>
           <WorkspaceChip />
           <span aria-hidden>/</span>

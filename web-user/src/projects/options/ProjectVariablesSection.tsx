@@ -14,7 +14,7 @@ import { IconLink } from './IconLink.tsx';
 import { leaveRow } from './leaveRow.ts';
 
 /** Where values are written. */
-const VARIABLES_PATH = '/settings/wsvars';
+const WORKSPACE_VARS_ROUTE = '/settings/wsvars';
 
 /** The project's own secrets and variables, and those that it has from the workspace. */
 export function ProjectVariablesSection({ projectId }: { projectId: string }) {
@@ -51,8 +51,8 @@ export function ProjectVariablesSection({ projectId }: { projectId: string }) {
         hint={t(texts.projectCount, { n: own.data?.length ?? 0 })}
         actions={
           <>
-            <IconLink to={VARIABLES_PATH} icon="list-add" label={t(texts.bulk)} />
-            <IconLink to={VARIABLES_PATH} icon="plus" label={t(texts.addVar)} />
+            <IconLink to={WORKSPACE_VARS_ROUTE} icon="list-add" label={t(texts.bulk)} />
+            <IconLink to={WORKSPACE_VARS_ROUTE} icon="plus" label={t(texts.addVar)} />
           </>
         }
       />
@@ -72,7 +72,7 @@ export function ProjectVariablesSection({ projectId }: { projectId: string }) {
                 }
               >
                 <IconLink
-                  to={VARIABLES_PATH}
+                  to={WORKSPACE_VARS_ROUTE}
                   icon="edit"
                   label={t(texts.editOf, { name: secret.name })}
                   tip={t(texts.editInSettings)}
@@ -100,8 +100,8 @@ export function ProjectVariablesSection({ projectId }: { projectId: string }) {
           <SettingsSection
             title={t(texts.inheritedCount, { n: inherited.length })}
             actions={
-              hasPage(VARIABLES_PATH) && (
-                <Link to={VARIABLES_PATH} className="po-link">
+              hasPage(WORKSPACE_VARS_ROUTE) && (
+                <Link to={WORKSPACE_VARS_ROUTE} className="po-link">
                   {t(texts.manage)}
                   <Icon name="chev-right" size={14} />
                 </Link>

@@ -33,7 +33,7 @@ async function openSettings(answers: FakeSessionAppOptions['answers'] = {}) {
     rerender(draw());
   }
   const draw = () => (
-    <SidebarStage app={fake.app} shell={{ hasPage: () => true }}>
+    <SidebarStage app={fake.app}>
       <ProjectSettingsForm project={service.project} onChanged={reload} onSaved={reload} />
     </SidebarStage>
   );

@@ -1,5 +1,6 @@
 import type { Project } from '@qd/contracts/project.ts';
 import type { Session } from '@qd/contracts/session.ts';
+import type { Platform } from '@qd/core/platform/platform.ts';
 import { createStore } from '@qd/core/stores/store.ts';
 import { fakeSession } from '@qd/core/testing/fixtures.ts';
 import { act, fireEvent, render, screen, within } from '@testing-library/react';
@@ -12,7 +13,12 @@ import { ProjectPage } from './ProjectPage.tsx';
 
 type Answer = (id: string) => Partial<Project> | Promise<Partial<Project>>;
 
-async function open(path: string, answer: Answer, sessions: readonly Session[] = []) {
+interface OpenOptions {
+  sessions?: readonly Session[];
+  platform?: Partial<Platform>;
+}
+
+async function open(path: string, answer: Answer, { sessions = [], platform }: OpenOptions = {}) {
   const getProject = vi.fn(answer);
   const fake = startFakeSessionApp({
     answers: {
@@ -23,6 +29,7 @@ async function open(path: string, answer: Answer, sessions: readonly Session[] =
       'session.ListRecentSessions': () => ({ sessions }),
     },
   });
+  Object.assign(fake.app.platform, platform);
   render(
     <SidebarStage
       app={fake.app}
@@ -32,7 +39,7 @@ async function open(path: string, answer: Answer, sessions: readonly Session[] =
         openDrawer: () => {},
       }}
     >
-      <Link to="/projects/p2">Go on</Link>
+      <Link to={path.replace('p1', 'p2')}>Go on</Link>
       <Routes>
         <Route path="projects/:projectId/:tab?" element={<ProjectPage />} />
       </Routes>
@@ -115,7 +122,7 @@ it('lists the latest tasks as they are now', async () => {
     task(2, { state: 'idle', background_subagents: 1, updated_at }),
     ...Array.from({ length: 30 }, (_, index) => task(index + 3, { state: 'idle', updated_at })),
   ];
-  const { app } = await open('/projects/p1', () => ({}), sessions);
+  const { app } = await open('/projects/p1', () => ({}), { sessions });
   const rows = () =>
     [...screen.getByRole('region', { name: 'Recent tasks' }).querySelectorAll('.pc-row')].map(
       ({ textContent }) => textContent,
@@ -129,4 +136,24 @@ it('lists the latest tasks as they are now', async () => {
   ]);
   act(() => app.stores.sessions.upsertSessions([{ ...sessions[0]!, state: 'archived' }]));
   expect(rows()[0]).toMatch(/Task 1/);
+});
+
+it('lets folders be added to a local project, on its own computer alone', async () => {
+  const addExtraFolder = vi.fn(async () => ({ sourceId: 'src1', name: 'notes' }));
+  const platform = {
+    caps: { canLocalFiles: true },
+    localProjects: { addExtraFolder },
+  } as unknown as Partial<Platform>;
+  const { getProject } = await open(
+    '/projects/p1/settings',
+    (id) => ({ run_location: 'local', local_device_id: id === 'p1' ? '' : 'another' }),
+    { platform },
+  );
+  await act(async () => screen.getByRole('button', { name: 'Add folder' }).click());
+  expect(addExtraFolder).toHaveBeenCalledWith('p1');
+  expect(getProject).toHaveBeenCalledTimes(2);
+
+  fireEvent.click(screen.getByRole('link', { name: 'Go on' }));
+  await pass(0);
+  expect(screen.queryByRole('button', { name: 'Add folder' })).toBeNull();
 });
