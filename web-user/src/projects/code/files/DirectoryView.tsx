@@ -1,5 +1,6 @@
 import type { ProjectCommit } from '@qd/contracts/commit.ts';
 import type { ProjectFileEntry } from '@qd/contracts/projectFiles.ts';
+import { memo, useDeferredValue } from 'react';
 import { Link } from 'react-router';
 import { useAppServices } from '#app/AppServicesProvider.tsx';
 import { projectTreePath } from '#app/pageLinks.ts';
@@ -26,8 +27,6 @@ export interface DirectoryViewProps {
   known?: readonly ProjectFileEntry[];
 }
 
-const NO_ENTRIES: readonly ProjectFileEntry[] = [];
-
 /** A folder: its entries with the last commit of each, and its README. Mounted anew for another one. */
 export function DirectoryView({ projectId, path, known }: DirectoryViewProps) {
   const t = useT();
@@ -38,7 +37,6 @@ export function DirectoryView({ projectId, path, known }: DirectoryViewProps) {
   );
   const { data: latest } = useLatestCommit(projectId, path);
   const entries = data?.entries ?? known;
-  const lastCommits = useEntryLastCommits(projectId, entries ?? NO_ENTRIES);
 
   if (error !== undefined || !entries || entries.length === 0) {
     return (
@@ -75,17 +73,7 @@ export function DirectoryView({ projectId, path, known }: DirectoryViewProps) {
             {t(projectTexts.commits)}
           </Link>
         </div>
-        <ul aria-label={t(texts.files)}>
-          {entries.map((entry) => (
-            <li key={entry.path}>
-              <EntryLink
-                projectId={projectId}
-                entry={entry}
-                lastCommit={lastCommits.get(entry.path)}
-              />
-            </li>
-          ))}
-        </ul>
+        <EntryList projectId={projectId} entries={entries} />
         {data?.truncated && <p className="pc-note">{t(texts.truncatedList)}</p>}
       </div>
       {readme && (
@@ -95,21 +83,52 @@ export function DirectoryView({ projectId, path, known }: DirectoryViewProps) {
   );
 }
 
-interface EntryLinkProps {
+/** More than any window shows. */
+const FIRST_ROWS = 100;
+
+interface EntryListProps {
+  projectId: string;
+  entries: readonly ProjectFileEntry[];
+}
+
+function EntryList({ projectId, entries }: EntryListProps) {
+  const t = useT();
+  const lastCommits = useEntryLastCommits(projectId, entries);
+  // Of a large folder the first rows show at once, the others when the page has time.
+  const drawn = useDeferredValue(entries, entries.slice(0, FIRST_ROWS));
+  return (
+    <ul className="pc-entries" aria-label={t(texts.files)}>
+      {drawn.map((entry) => (
+        <EntryRow
+          key={entry.path}
+          projectId={projectId}
+          entry={entry}
+          lastCommit={lastCommits.get(entry.path)}
+        />
+      ))}
+    </ul>
+  );
+}
+
+interface EntryRowProps {
   projectId: string;
   entry: ProjectFileEntry;
   lastCommit: ProjectCommit | null | undefined;
 }
 
-function EntryLink({ projectId, entry: { path, name, type }, lastCommit }: EntryLinkProps) {
+/** Drawn again only for its own news: the commits of a folder come in a few at a time. */
+const EntryRow = memo(function EntryRow({ projectId, entry, lastCommit }: EntryRowProps) {
+  const { path, name, type } = entry;
   return (
-    <Link className="pc-entry" to={projectTreePath(projectId, path)}>
-      <Icon name={type === 'dir' ? 'folder' : fileIconName(name)} size={16} />
-      <span className="cut" title={name}>
-        {name}
-      </span>
-      <small className="cut">{lastCommit?.title}</small>
-      {lastCommit && <CommitAge commit={lastCommit} />}
-    </Link>
+    <li>
+      <Link className="pc-entry" to={projectTreePath(projectId, path)}>
+        <Icon name={type === 'dir' ? 'folder' : fileIconName(name)} size={16} />
+        <span className="cut" title={name}>
+          {name}
+        </span>
+        <small className="cut">{lastCommit?.title}</small>
+        {lastCommit && <CommitAge commit={lastCommit} />}
+      </Link>
+    </li>
   );
-}
+});
