@@ -42,12 +42,12 @@ export interface ProjectDetailViewProps {
   notice?: ReactNode;
 
   commitsCard: ReactNode;
-  sitePreview?: ReactNode;
-  filesCard?: ReactNode;
+  sitePreview: ReactNode;
+  filesCard: ReactNode;
   commitsPage: ReactNode;
   /** Puts its own actions into the given element. */
-  treePage?: (showTree: boolean, topSlot: HTMLElement | null) => ReactNode;
-  settings?: ReactNode;
+  treePage: (showTree: boolean, topSlot: HTMLElement | null) => ReactNode;
+  settings: ReactNode;
 }
 
 /** The page of one project: where one is, what can be done, and the view itself. */
@@ -92,7 +92,7 @@ export function ProjectDetailView(props: ProjectDetailViewProps) {
           </>
         )}
         {view === 'commits' && props.commitsPage}
-        {view === 'tree' && props.treePage?.(hasTree && isTreeShown, topSlot)}
+        {view === 'tree' && props.treePage(hasTree && isTreeShown, topSlot)}
         {view === 'settings' && props.settings}
       </main>
     </div>

@@ -11,6 +11,7 @@ import { useAsyncData } from '#app/useAsyncData.ts';
 import { useStore } from '#app/useStore.ts';
 import { useT } from '#kit/text/useT.ts';
 import { ErrorBanner, LoadingIndicator, useInterval } from '#kit/ui/index.ts';
+import { SitePreviewCard } from '#panel/shares/index.ts';
 import { CommitsCard, CommitsPage, FilesCard, ProjectTreePage } from '../code/index.ts';
 import { useRevealProject } from '../list/index.ts';
 import { ProjectSettingsForm } from '../options/index.ts';
@@ -93,6 +94,7 @@ function LoadedProject({ project, reload, notice }: LoadedProjectProps) {
       renderTask={(session) => <RecentTaskRow key={session.session_id} session={session} />}
       onNewTask={() => void navigate(`/new/${id}`)}
       commitsCard={<CommitsCard projectId={id} localOnly={isElsewhere} branch={branch} />}
+      sitePreview={<SitePreviewCard projectId={id} />}
       filesCard={<FilesCard projectId={id} localOnly={isElsewhere} />}
       commitsPage={<CommitsPage projectId={id} localOnly={isElsewhere} />}
       settings={
@@ -107,12 +109,12 @@ function LoadedProject({ project, reload, notice }: LoadedProjectProps) {
           }}
         />
       }
-      treePage={(showTree) => (
+      treePage={(showTree, topSlot) => (
         <ProjectTreePage
           projectId={id}
           path={treePath}
           localOnly={isElsewhere}
-          {...{ showTree, branch }}
+          {...{ showTree, topSlot, branch }}
           github={githubReposOf(project)[0]}
         />
       )}

@@ -1,11 +1,13 @@
 import type { ProjectFileEntry } from '@qd/contracts/projectFiles.ts';
 import { Fragment, useMemo, useSyncExternalStore } from 'react';
+import { createPortal } from 'react-dom';
 import { useAppServices } from '#app/AppServicesProvider.tsx';
 import { useAsyncData } from '#app/useAsyncData.ts';
 import { commonWords } from '#kit/text/commonWords.ts';
 import { useT } from '#kit/text/useT.ts';
 import { LoadingIndicator } from '#kit/ui/index.ts';
 import { createFolderTree, foldersAbove, type Folders } from '#panel/files/index.ts';
+import { FilePreviewActions } from '#panel/shares/index.ts';
 import '../code.css';
 import { CommitSummaryLine } from '../commits/CommitParts.tsx';
 import { useLatestCommit } from '../commits/useLatestCommit.ts';
@@ -26,6 +28,8 @@ export interface ProjectTreePageProps {
   /** Owner and name of the project's repository on GitHub. */
   github?: string;
   branch: string;
+  /** The place above the page for what can be done with a file. */
+  topSlot?: HTMLElement | null;
 }
 
 /** Any folder or file of a project, with all the others beside it. */
@@ -41,7 +45,7 @@ export function ProjectTreePage({ localOnly, ...props }: ProjectTreePageProps) {
 }
 
 function ProjectTreeView(props: Omit<ProjectTreePageProps, 'localOnly'>) {
-  const { projectId, path, showTree, github, branch } = props;
+  const { projectId, path, showTree, github, branch, topSlot } = props;
   const t = useT();
   const { api } = useAppServices();
   const tree = useMemo(
@@ -67,6 +71,7 @@ function ProjectTreeView(props: Omit<ProjectTreePageProps, 'localOnly'>) {
         )}
         {type === 'file' && (
           <Fragment key={path}>
+            {topSlot && createPortal(<FilePreviewActions {...{ projectId, path }} />, topSlot)}
             <LatestCommitBar {...{ projectId, path }} />
             <FileViewer {...{ projectId, path, github, branch }} />
           </Fragment>
