@@ -19,6 +19,8 @@ export default defineConfig({
   root: 'web-user',
   base: './',
   plugins: [react(), localService, previewLinkPaths],
+  // The service itself decides whose pages it answers.
+  server: { cors: false },
   worker: { format: 'es' },
   build: {
     outDir: '../dist/web',

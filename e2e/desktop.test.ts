@@ -180,6 +180,9 @@ it('gives a hostile page nothing, wherever it tries', { timeout: TIMEOUT_MS }, a
   const tab = JSON.stringify({ tabId: 't', url: `${siteUrl}/view`, bounds });
   await app.evaluate(`qdDesktop.invoke('preview:show', ${tab})`);
   await eventually(async () => expect(await app.evaluate(reached, siteUrl)).toEqual([]));
+  // The service stands on this machine, like the site, and would sign anybody in.
+  const askService = `fetch('${service.url}/healthz').then(() => 'answered', () => 'refused')`;
+  expect(await app.evaluate(askService, siteUrl)).toBe('refused');
   await app.evaluate(`for (const n of [1, 2, 3]) open('https://a.test/' + n); 0`, siteUrl);
   await app.evaluate(`location = 'file:///etc/passwd'; 0`, siteUrl);
   await app.evaluate(`location = 'https://bundle.invalid/'; 0`, siteUrl);
@@ -228,4 +231,48 @@ it('shows in a frame what the preview gateway hands out', { timeout: TIMEOUT_MS 
     document.body.append(frame);
   })`);
   expect(await heard).toBe(new URL(url).origin);
+});
+
+it('shows in its panel what agents serve, and other sites', { timeout: TIMEOUT_MS }, async () => {
+  const client = await createTestClient(service);
+  await signIn();
+  await nextConnection();
+  await app.evaluate(`location.hash = '#/sessions/s_outage'`);
+  const message = { session_id: 's_outage', clientMsgId: 'serve', text: '#serve' };
+  await client.call('session.SendMessage', message);
+  const link = `[...document.querySelectorAll('a')].find((link) => /^localhost:/.test(link.innerText))`;
+  await eventually(async () => void (await app.evaluate(`${link}.click()`)));
+
+  const frame = `document.querySelector('.pv-tab iframe')`;
+  await eventually(async () => {
+    const { origin } = new URL((await app.evaluate(`${frame}.src`)) as string);
+    const text = `document.querySelector('iframe').contentDocument.body.innerText`;
+    expect(await app.evaluate(text, origin)).toContain('Search is down');
+  });
+
+  // A site from elsewhere gets a view of its own, over the page.
+  const site = http.createServer((_request, response) => {
+    response.setHeader('content-type', 'text/html').end('<title>Elsewhere</title>');
+  });
+  await new Promise<void>((resolve) => site.listen(0, '127.0.0.1', resolve));
+  const siteUrl = `http://site.localhost:${(site.address() as AddressInfo).port}`;
+  await app.evaluate(`document.querySelector('.pv-ad input').focus()`);
+  await app.run(async ({ control }, url) => {
+    const page = await control('https://bundle.invalid/');
+    await page.send('Input.insertText', { text: url });
+    const enter = { key: 'Enter', code: 'Enter', windowsVirtualKeyCode: 13 };
+    await page.send('Input.dispatchKeyEvent', { type: 'keyDown', text: '\r', ...enter });
+    await page.send('Input.dispatchKeyEvent', { type: 'keyUp', ...enter });
+  }, siteUrl);
+  await eventually(async () =>
+    expect(await app.evaluate('document.title', siteUrl)).toBe('Elsewhere'),
+  );
+
+  // It would cover a menu, so a picture takes its place.
+  const picture = `document.querySelector('.pv-native img')?.src.slice(0, 15)`;
+  await app.evaluate(`document.querySelector('.pv-bar [aria-haspopup=menu]').click()`);
+  await eventually(async () => expect(await app.evaluate(picture)).toBe('data:image/jpeg'));
+  await app.evaluate(`document.querySelector('.pv-bar [aria-haspopup=menu]').click()`);
+  await eventually(async () => expect(await app.evaluate(picture)).toBeUndefined());
+  site.close();
 });

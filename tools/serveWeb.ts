@@ -19,6 +19,8 @@ export async function serveWeb(options: { serviceUrl: string; port: number }): P
     build: { outDir: 'dist/web' },
     preview: {
       port: options.port,
+      // The service itself decides whose pages it answers.
+      cors: false,
       proxy: { [SERVICE_PATHS.source]: { target: options.serviceUrl, ws: true } },
     },
   });

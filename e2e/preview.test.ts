@@ -1,0 +1,143 @@
+import { once } from 'node:events';
+import { readFile, writeFile } from 'node:fs/promises';
+import { createServer } from 'node:http';
+import type { AddressInfo } from 'node:net';
+import path from 'node:path';
+import { startLocalService, type LocalService } from '@qd/local-service';
+import { chromium, type Browser, type Page } from 'playwright';
+import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest';
+import { chromiumOptions } from '../tools/chromium.ts';
+import { serveWeb, type WebServer } from '../tools/serveWeb.ts';
+
+// What an agent serves, in the panel beside its chat.
+const PROJECT = 'p_status_page';
+const CHAT = 'Tell what is down in the page title';
+
+let browser: Browser;
+let service: LocalService;
+let server: WebServer;
+let page: Page;
+
+beforeAll(async () => {
+  service = await startLocalService({ withSamples: true, pace: 0.1, log: () => {} });
+  server = await serveWeb({ serviceUrl: service.url, port: 0 });
+  browser = await chromium.launch(chromiumOptions);
+});
+afterAll(async () => {
+  await browser.close();
+  await Promise.all([server.close(), service.close()]);
+});
+
+beforeEach(async () => {
+  page = await browser.newPage({ locale: 'en', viewport: { width: 1500, height: 800 } });
+  // Tells which step failed.
+  page.setDefaultTimeout(20_000);
+  await page.goto(server.url);
+  await page.getByRole('button', { name: 'Continue with Tolvenar' }).click();
+  await page.getByRole('button', { name: CHAT, exact: true }).click();
+  await page.getByRole('button', { name: `Rename chat: ${CHAT}` }).waitFor();
+  return () => page.close();
+});
+
+const button = (name: string) => page.getByRole('button', { name, exact: true });
+/** The development server that is in view. */
+const site = () => page.frameLocator('.pv-tab:not([hidden]) > iframe').frameLocator('iframe');
+async function write(text: string): Promise<void> {
+  await page.getByRole('textbox', { name: 'Message' }).fill(text);
+  await page.keyboard.press('Enter');
+}
+
+it('opens what the agent serves, follows its changes, and brings it back after a crash', async () => {
+  await write('Please #serve it');
+  await site().getByText('Search is down').waitFor();
+
+  const file = path.join(service.state.projects.get(PROJECT)!.localDir, 'index.html');
+  const text = await readFile(file, 'utf8');
+  await writeFile(file, text.replace('</body>', '<p>Payments are back</p></body>'));
+  await site().getByText('Payments are back').waitFor();
+
+  await write('#crash');
+  await page.getByText(/^The dev server on port \d+ has stopped/).waitFor();
+  await button('Refresh').click();
+  await button('Restart').click();
+  await page.getByText('Restarting localhost').waitFor();
+  await site().getByText('Payments are back').waitFor();
+});
+
+it('sends a note on an element to the agent, and opens it again from the message', async () => {
+  await write('Please #serve it');
+  await page
+    .getByRole('link', { name: /^localhost:\d+$/ })
+    .last()
+    .click();
+  await button('Annotate').click();
+  await site().getByText('Search is down').click();
+  await page.getByRole('textbox', { name: 'Comment' }).fill('Say since when');
+  await page.keyboard.press('Control+Enter');
+  await page.keyboard.press('Escape');
+  await page.getByText('Click an element to comment').waitFor({ state: 'detached' });
+
+  // With the panel put away, the note still finds its page.
+  await button('Hide right panel').click();
+  await button('1 annotation').click();
+  await button('Edit annotation 1').click();
+  const editor = page.getByRole('dialog', { name: 'Edit annotation' });
+  await editor.getByRole('textbox').fill('Say since when, and why');
+  await editor.getByRole('button', { name: 'Save' }).click();
+
+  await write('As noted');
+  const sent = () => {
+    const { events } = service.state.sessions.get(page.url().split('/').at(-1)!)!;
+    return JSON.stringify(events.findLast(({ type }) => type === 'message')?.payload);
+  };
+  await expect.poll(sent, { timeout: 10_000 }).toContain('Say since when, and why');
+  expect(sent()).toContain('"kind":"annotations"');
+});
+
+it('gives a hostile site nothing', async () => {
+  const hostile = createServer((_request, response) =>
+    response.setHeader('content-type', 'text/html').end('<title>Hostile</title><h1>Hello</h1>'),
+  );
+  await once(hostile.listen(0), 'listening');
+  const { port } = hostile.address() as AddressInfo;
+  // A new port of the project opens by itself.
+  await service.switches.listen({ project_id: PROJECT, port });
+  await site().getByText('Hello').waitFor();
+
+  const address = page.getByRole('textbox', { name: 'Address' });
+  const frameOf = (test: (url: URL) => boolean) =>
+    page.frames().find((frame) => frame.url() !== 'about:blank' && test(new URL(frame.url())))!;
+  const attempts = {
+    interface: 'top.document.title',
+    embedder: 'top.localStorage.length',
+    session: `(await fetch('${server.url}auth/v1/session', { credentials: 'include' })).json()`,
+    service: `(await fetch('${service.url}/healthz')).text()`,
+    newToken: `(await fetch('${server.url}auth/v1/refresh', { method: 'POST' })).text()`,
+  };
+  const tryAll = (frame: ReturnType<typeof frameOf>) =>
+    Promise.all(
+      Object.entries(attempts).map(async ([name, code]) => {
+        const attempt = `(async () => ${code})().then(() => 'reached', () => 'refused')`;
+        return [name, await frame.evaluate(attempt)];
+      }),
+    );
+  const refused = Object.keys(attempts).map((name) => [name, 'refused']);
+
+  // As a development server of the project, and as a site of its own on this machine.
+  expect(
+    await tryAll(frameOf(({ host, pathname }) => host.startsWith(`${port}-`) && pathname === '/')),
+  ).toEqual(refused);
+  await address.fill(`http://site.localhost:${port}/`);
+  await address.press('Enter');
+  await page.frameLocator('iframe[title*="site.localhost"]').getByText('Hello').waitFor();
+  const outside = frameOf(({ hostname }) => hostname === 'site.localhost');
+  expect(await tryAll(outside)).toEqual(refused);
+  await expect(outside.evaluate(`top.location = 'about:blank'`)).rejects.toThrow();
+
+  // The interface itself is no site to preview.
+  await address.fill(server.url);
+  await address.press('Enter');
+  await page.getByText('Can’t connect').waitFor();
+  expect(page.frames().filter((frame) => frame.url().startsWith(server.url))).toHaveLength(1);
+  hostile.close().closeAllConnections();
+});
