@@ -241,7 +241,9 @@ it('shows in its panel what agents serve, and other sites', { timeout: TIMEOUT_M
   const message = { session_id: 's_outage', clientMsgId: 'serve', text: '#serve' };
   await client.call('session.SendMessage', message);
   const link = `[...document.querySelectorAll('a')].find((link) => /^localhost:/.test(link.innerText))`;
-  await eventually(async () => void (await app.evaluate(`${link}.click()`)));
+  await eventually(async () => {
+    await app.evaluate(`${link}.click()`);
+  });
 
   const frame = `document.querySelector('.pv-tab iframe')`;
   await eventually(async () => {
