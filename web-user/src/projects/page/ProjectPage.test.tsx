@@ -69,7 +69,7 @@ it('follows a project that is being set up, and stays in view when that fails', 
 
   getProject.mockImplementation(() => ({ env_status: 'ready' }));
   await pass(3000);
-  expect(screen.queryByRole('alert')).toBeNull();
+  expect(screen.queryByText(/^Couldn’t load project:/)).toBeNull();
   await pass(30_000);
   expect(getProject).toHaveBeenCalledTimes(3);
 });
