@@ -9,6 +9,45 @@ import type {
   UpdateStatus,
   UploadResult,
 } from '@qd/core/ipc/records.ts';
+import type { KelvaneToken } from '@qd/core/platform/auth.ts';
+import type { Shell } from '@qd/shell/shell.ts';
+import type { TestMode } from './config.ts';
+import type { DeviceIdStore } from './device-id.ts';
+import type { DialogParent } from './dialog-parent.ts';
+import type { Grants } from './grants.ts';
+import type { Emit } from './ipc.ts';
+import type { KelvaneGet, KelvanePost } from './kelvane-api.ts';
+import type { Log } from './log/file-log.ts';
+import type { QuitControl } from './quit-control.ts';
+import type { Site } from './site.ts';
+import type { SystemPrefsStore } from './system-prefs.ts';
+
+/** What these services are made with. */
+export interface LocalDeps {
+  shell: Shell;
+  /** Holds the built host script. */
+  distDir: string;
+  site: Site;
+  test: TestMode | null;
+  platform: NodeJS.Platform;
+  log: Log;
+  /** Sends an event to the main window's page. */
+  emit: Emit;
+  /** Waits for the saved sign-in. Null: nobody is signed in. `isForced`: a fresh one. */
+  token: (isForced: boolean) => Promise<KelvaneToken | null>;
+  deviceId: DeviceIdStore;
+  kelvaneGet: KelvaneGet;
+  kelvanePost: KelvanePost;
+  grants: Grants;
+  dialogParent: DialogParent;
+  systemPrefs: SystemPrefsStore;
+  quitControl: Pick<QuitControl, 'beforeInstall' | 'installFailed'>;
+}
+
+/** For the services that have the local execution program do something. */
+export interface HelperUserDeps extends LocalDeps {
+  helperRequest: Supervisor['request'];
+}
 
 /** What the host does on this computer beyond its windows, as its other parts see it. */
 export interface LocalServices {
@@ -51,7 +90,7 @@ export interface HelperConfirm {
   /** The parameters to send. Fails when the user says no. */
   check: (method: string, params?: HelperParams) => Promise<HelperParams | undefined>;
   /** Told of a request that failed after all, so that its repetition asks no second time. */
-  failed: (method: string, params: HelperParams | undefined, error: unknown) => void;
+  failed: (method: string, params: HelperParams | undefined, error: unknown) => Promise<void>;
   /** Told of the program's events before the page. */
   observe: (events: HelperEvent[]) => void;
 }

@@ -72,3 +72,26 @@ it('asks nobody while the interface loads', async () => {
   await vi.advanceTimersByTimeAsync(0);
   expect([app.exitCode, done]).toEqual([0, []]);
 });
+
+it('holds an install for the busy session, and asks again after one that failed', async () => {
+  const { app, control, local, done } = startControl();
+  local.hasUpdate = true;
+  expect(control.beforeInstall()).toBe(false);
+  await vi.advanceTimersByTimeAsync(0);
+  local.busy = false;
+  await vi.advanceTimersByTimeAsync(3000);
+  expect(done.splice(0)).toEqual(['waiting s1', 'waiting ', 'install']);
+  expect(control.beforeInstall()).toBe(true);
+
+  // The system refuses to replace the app, which has begun to quit by then.
+  app.on('will-quit', ({ prevent }) => prevent());
+  app.quit();
+  expect(control.isQuitting()).toBe(true);
+  control.installFailed();
+  expect([control.isQuitting(), done.splice(0)]).toEqual([false, ['show']]);
+
+  local.busy = true;
+  app.quit();
+  await vi.advanceTimersByTimeAsync(0);
+  expect(done).toEqual(QUESTION);
+});

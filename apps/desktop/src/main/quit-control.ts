@@ -20,6 +20,10 @@ export interface QuitControlOptions {
 
 /** The quit guard together with the update that may be waiting to be installed. */
 export interface QuitControl extends Pick<QuitGuard, 'reply' | 'busy'> {
+  /** Whether an update may be installed now. False: the guard installs it once it may. */
+  beforeInstall: () => boolean;
+  /** The app still runs after an install, so it is as if nobody had quit. */
+  installFailed: () => void;
   /** The update stays downloaded. */
   cancelInstall: () => void;
   /** Whether a quit has begun, so that closing the window really closes it. */
@@ -54,6 +58,12 @@ export function createQuitControl(options: QuitControlOptions): QuitControl {
       guard.reply(action);
     },
     busy: guard.busy,
+    beforeInstall: () => guard.beforeQuit({ confirmed: true }),
+    installFailed() {
+      isQuitting = false;
+      guard.reset();
+      windows.show();
+    },
     cancelInstall() {
       guard.cancelWait();
       updates.cancelPendingInstall();

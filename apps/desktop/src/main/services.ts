@@ -15,9 +15,9 @@ import { createDialogParent } from './dialog-parent.ts';
 import { createGrants } from './grants.ts';
 import { createHandlers } from './handlers/index.ts';
 import { emit as emitTo, registerGrantFile, registerIpc, type Emit, type IpcHost } from './ipc.ts';
-import { createKelvaneGet } from './kelvane-api.ts';
+import { createKelvaneGet, createKelvanePost } from './kelvane-api.ts';
 import { createLatencyProbe } from './latency-probe.ts';
-import type { LocalServices } from './local-services.ts';
+import { createLocalServices } from './create-local-services.ts';
 import { watchWebContents } from './log/crash-watch.ts';
 import type { FileLog, Log } from './log/file-log.ts';
 import { rateLimited } from './log/limiter.ts';
@@ -49,7 +49,7 @@ export interface ServicesOptions {
   deviceId: DeviceIdStore;
   pendingOpens: PendingOpens;
   onQuit: QuitTasks['onQuit'];
-  local: LocalServices;
+  createLocalServices?: typeof createLocalServices;
 }
 
 export interface Services {
@@ -67,10 +67,8 @@ const UPDATE_CHECK_INTERVAL_MS = 600_000;
  * page finds them all. Nothing here waits.
  */
 export function startServices(options: ServicesOptions): Services {
-  const { shell, distDir, site, test, platform, fileLog, log, pendingOpens, onQuit, local } =
-    options;
+  const { shell, distDir, site, test, platform, fileLog, log, pendingOpens, onQuit } = options;
   const { app, system } = shell;
-  const { helper, updates, uploader, attachCopier, localImporter } = local;
   const userFile = (name: string): string => path.join(app.paths.userData, name);
 
   const host: IpcHost = {
@@ -127,6 +125,43 @@ export function startServices(options: ServicesOptions): Services {
     log,
   });
   const followPrefs = (): void => tray.setEnabled(systemPrefs.keepInMenuBar() && !test);
+
+  const kelvane = {
+    apiBase: site.apiBase,
+    fetch: shell.partition(MAIN_PARTITION).fetch,
+    async token(isForced: boolean) {
+      await authReady;
+      return (await auth.getToken(isForced))?.access_token ?? null;
+    },
+  };
+  const kelvaneGet = createKelvaneGet(kelvane);
+  const grants = createGrants();
+  const dialogParent = createDialogParent({ mainWindow, showWindow });
+  const local = (options.createLocalServices ?? createLocalServices)({
+    shell,
+    distDir,
+    site,
+    test,
+    platform,
+    log,
+    emit,
+    async token(isForced) {
+      await authReady;
+      return auth.signedIn ? auth.getToken(isForced) : null;
+    },
+    deviceId: options.deviceId,
+    kelvaneGet,
+    kelvanePost: createKelvanePost(kelvane),
+    grants,
+    dialogParent,
+    systemPrefs,
+    quitControl: {
+      beforeInstall: () => quitControl.beforeInstall(),
+      installFailed: () => quitControl.installFailed(),
+    },
+  });
+  const { helper, updates, uploader, attachCopier, localImporter } = local;
+
   const notifyAuth = createNotifyAuth({ file: userFile('notify-auth.json'), log });
   void notifyAuth.load();
 
@@ -150,14 +185,6 @@ export function startServices(options: ServicesOptions): Services {
 
   const pageErrorLog = createRendererErrorLog(fileLog.write);
 
-  const kelvaneGet = createKelvaneGet({
-    apiBase: site.apiBase,
-    fetch: shell.partition(MAIN_PARTITION).fetch,
-    async token(isForced) {
-      await authReady;
-      return (await auth.getToken(isForced))?.access_token ?? null;
-    },
-  });
   const latencyProbe = createLatencyProbe({
     listGeos: () => kelvaneGet('/v1/geos'),
     fetch: (url, init) => shell.partition('qd-latency-probe').fetch(url, init),
@@ -166,7 +193,6 @@ export function startServices(options: ServicesOptions): Services {
   void localImporter.sweep();
   onQuit(() => localImporter.discardAll());
 
-  const grants = createGrants();
   const pasteFolder = createPasteFolder({ temp: app.paths.temp, grant: grants.grant });
   onQuit(pasteFolder.remove);
 
@@ -198,7 +224,7 @@ export function startServices(options: ServicesOptions): Services {
       grants,
       pasteFolder,
       captureScreen: createScreenCapture({ system, mainWindow, temp: app.paths.temp, platform }),
-      dialogParent: createDialogParent({ mainWindow, showWindow }),
+      dialogParent,
       home: app.paths.home,
       site: { apiBase: site.apiBase, legal: legalLinksOf(site) },
       features: shell.features,

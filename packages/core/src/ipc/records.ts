@@ -38,10 +38,12 @@ export interface Rect {
 export type UpdateStatus =
   | { state: 'idle' | 'checking' | 'not-available' }
   | { state: 'available' | 'required'; version: string }
-  | { state: 'downloading'; version: string; percent: number }
+  | { state: 'downloading'; version: string; percent: number; bytesPerSecond?: number }
   | { state: 'downloaded'; version: string; restart?: 'restarting' }
   | { state: 'downloaded'; version: string; restart: 'waiting'; waitingFor: string[] }
-  | { state: 'error'; message: string; during: 'check' | 'download' | 'prepare' | 'install' };
+  | { state: 'error'; message: string; during: 'check' | 'download' | 'install' }
+  /** `downloadUrl`: where the user gets the installer by hand. */
+  | { state: 'error'; message: string; during: 'prepare'; downloadUrl?: string };
 
 /** Where the local execution program stands. */
 export type HelperStatus =

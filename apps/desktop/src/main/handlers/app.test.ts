@@ -1,7 +1,7 @@
 import { createFakeShell } from '@qd/shell/testing/fakeShell.ts';
 import { beforeEach, expect, it, vi } from 'vitest';
 import { createFixedTokenAuth } from '../auth/fixed-token-auth.ts';
-import { unavailableServices } from '../unavailable.ts';
+import { fakeLocalServices } from '../testing/fake-local-services.ts';
 import { appHandlers } from './app.ts';
 
 const set = vi.fn<Parameters<typeof appHandlers>[0]['systemPrefs']['set']>();
@@ -13,7 +13,7 @@ beforeEach(() => {
 
 it('lets a page change preferences no faster than a user would', async () => {
   const { 'app:setSystemPrefs': setPrefs } = appHandlers({
-    ...unavailableServices,
+    ...fakeLocalServices(),
     app: createFakeShell().app,
     auth: createFixedTokenAuth('token', () => {}),
     authReady: Promise.resolve(),

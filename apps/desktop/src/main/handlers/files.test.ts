@@ -5,7 +5,7 @@ import { createFakeShell } from '@qd/shell/testing/fakeShell.ts';
 import { afterEach, beforeEach, expect, it } from 'vitest';
 import { createGrants } from '../grants.ts';
 import { createPasteFolder } from '../paste-folder.ts';
-import { unavailableServices } from '../unavailable.ts';
+import { fakeLocalServices } from '../testing/fake-local-services.ts';
 import { fileHandlers } from './files.ts';
 
 let root: string;
@@ -22,7 +22,7 @@ function start() {
   const grants = createGrants();
   const pasteFolder = createPasteFolder({ temp: root, grant: grants.grant });
   const handlers = fileHandlers({
-    ...unavailableServices,
+    ...fakeLocalServices(),
     system,
     grants,
     pasteFolder,

@@ -1,6 +1,6 @@
 import { beforeEach, expect, it, vi } from 'vitest';
 import type { CheckHelperRequest, HelperConfirm, Supervisor } from '../local-services.ts';
-import { unavailableServices } from '../unavailable.ts';
+import { fakeLocalServices } from '../testing/fake-local-services.ts';
 import { helperHandlers } from './helper.ts';
 
 const checkHelperRequest = vi.fn<CheckHelperRequest>();
@@ -8,7 +8,7 @@ const check = vi.fn<HelperConfirm['check']>();
 const failed = vi.fn<HelperConfirm['failed']>();
 const request = vi.fn<Supervisor['request']>();
 const handlers = helperHandlers({
-  helper: { ...unavailableServices.helper, request },
+  helper: { ...fakeLocalServices().helper, request },
   checkHelperRequest,
   helperConfirm: { check, failed, observe() {} },
 });
@@ -17,7 +17,7 @@ const call = (method: string) => handlers['helper:request']({ method, params: { 
 beforeEach(() => {
   checkHelperRequest.mockReset().mockReturnValue({ ok: true, params: { checked: true } });
   check.mockReset().mockResolvedValue({ confirmed: true });
-  failed.mockReset();
+  failed.mockReset().mockResolvedValue();
   request.mockReset().mockResolvedValue('result');
 });
 
@@ -37,7 +37,7 @@ it('sends nothing that the whitelist or the user refuses', async () => {
 });
 
 it('says that there is no program when the build has none', async () => {
-  const { 'helper:request': send } = helperHandlers(unavailableServices);
+  const { 'helper:request': send } = helperHandlers(fakeLocalServices());
   await expect(send({ method: 'devices.local' })).rejects.toThrow(
     'HELPER_UNAVAILABLE: helper 没有在运行',
   );
@@ -46,9 +46,7 @@ it('says that there is no program when the build has none', async () => {
 it('tells the confirmation of a request that failed after it', async () => {
   const error = new Error('FOLDER_NOT_AUTHORIZED: no folder');
   request.mockRejectedValue(error);
-  failed.mockImplementation(() => {
-    throw new Error('This must not hide the failure.');
-  });
+  failed.mockRejectedValue(new Error('This must not hide the failure.'));
   await expect(call('local_run.start')).rejects.toBe(error);
   expect(failed).toHaveBeenCalledWith('local_run.start', { confirmed: true }, error);
 });

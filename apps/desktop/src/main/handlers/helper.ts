@@ -21,7 +21,7 @@ export function helperHandlers(options: HelperHandlerOptions): HandlersOf<'helpe
         return scrubHelperResult(method, await helper.request(method, confirmed));
       } catch (error) {
         try {
-          helperConfirm.failed(method, confirmed, error);
+          await helperConfirm.failed(method, confirmed, error);
         } catch {
           // At worst the user is asked again.
         }

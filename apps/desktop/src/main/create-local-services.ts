@@ -1,0 +1,23 @@
+import { createAttachmentCopier } from './attachment-copier.ts';
+import { createAttachmentUploader } from './attachment-uploader.ts';
+import { createFolderAuthorizer } from './folder-authorizer.ts';
+import { createHelper } from './helper/index.ts';
+import { createLocalImporter } from './local-importer.ts';
+import { createLocalProjectFolders } from './local-project-folders.ts';
+import type { LocalDeps, LocalServices } from './local-services.ts';
+import { createUpdateService } from './update-service.ts';
+
+export function createLocalServices(deps: LocalDeps): LocalServices {
+  const helperServices = createHelper(deps);
+  const helperDeps = { ...deps, helperRequest: helperServices.helper.request };
+
+  return {
+    ...helperServices,
+    updates: createUpdateService(deps),
+    uploader: createAttachmentUploader(deps),
+    attachCopier: createAttachmentCopier(helperDeps),
+    localImporter: createLocalImporter(helperDeps),
+    authorizeFolder: createFolderAuthorizer(helperDeps),
+    localProjectFolders: createLocalProjectFolders(helperDeps),
+  };
+}

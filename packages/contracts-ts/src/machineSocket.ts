@@ -1,0 +1,139 @@
+import type { MachinePolicy } from './machine.ts';
+
+/**
+ * What crosses the socket between a machine and the service: JSON objects in text messages. The
+ * machine's program opens it with the user's token in the `authorization` header, and is online as
+ * long as it stays open.
+ *
+ *   machine                       service
+ *   hello ────────────────────────→
+ *   ←──────────────────────── welcome
+ *   link_open ────────────────────→      for each session whose tools run here
+ *   ←──────────── link_opened, or link_closed with the reason
+ *   ←─────────────────────────── call
+ *   output, output, result ───────→      calls overlap
+ */
+export type MachineSocketFrame = MachineFrame | MachineServiceFrame;
+
+export const MACHINE_SOCKET_PATH = '/v1/machines/ws';
+
+/** From the machine. */
+export type MachineFrame =
+  | { type: 'hello'; data: MachineHello }
+  /** The whole policy, whenever it has changed. */
+  | { type: 'policy'; data: MachinePolicy }
+  | { type: 'link_open'; data: MachineLink }
+  /** The user or the policy has ended it. */
+  | { type: 'link_close'; data: { session_id: string; reason?: string } }
+  /** What a running command has printed since the last such frame. */
+  | { type: 'output'; data: { call_id: string; text: string } }
+  | { type: 'result'; data: MachineResult }
+  /** How many commands run on in the background, whenever that changes. */
+  | { type: 'background'; data: { processes: number } }
+  /** A further folder of a project. Answered by `folder_added` with the same `request_id`. */
+  | { type: 'add_folder'; data: { request_id: string; project_id: string; name: string } }
+  /** Answered by `pong`. A machine that hears nothing connects anew. */
+  | { type: 'ping' };
+
+/** From the service. */
+export type MachineServiceFrame =
+  | { type: 'welcome'; data: { machine_id: string; heartbeat_interval_ms: number } }
+  | { type: 'link_opened'; data: { session_id: string } }
+  | { type: 'link_closed'; data: { session_id: string; reason: LinkEndReason } }
+  | { type: 'call'; data: MachineCall }
+  /** The call ends with the result `cancelled`, unless it is through already. */
+  | { type: 'cancel'; data: { call_id: string } }
+  | { type: 'folder_added'; data: { request_id: string } & (AddedFolder | { error: MachineError }) }
+  | { type: 'pong' };
+
+export interface MachineHello {
+  /** As `sync.RegisterDevice` has answered it. */
+  device_id: string;
+  client_version: string;
+  /** `exec` when it runs tools, `project_scan` when it looks for projects. */
+  capabilities: string[];
+  policy: MachinePolicy;
+}
+
+export interface MachineLink {
+  session_id: string;
+  /** The folders that tools work in. Relative paths and commands start in the first. */
+  roots: string[];
+}
+
+/** `server_restart` passes by itself; after the others the machine waits for the user. */
+export type LinkEndReason =
+  | 'replaced'
+  | 'server_restart'
+  | 'revoked'
+  | 'session_gone'
+  | 'exec_site_changed'
+  | 'need_subscription'
+  | (string & {});
+
+export interface AddedFolder {
+  source_id: string;
+  name?: string;
+}
+
+export interface MachineError {
+  /** In lower case, as in "not_found" or "outside_scope". */
+  code: string;
+  message: string;
+}
+
+interface Tool<Input, Output> {
+  input: Input;
+  output: Output;
+}
+
+/** What a machine does for an agent. Paths are absolute, or start from the link's first root. */
+export interface MachineTools {
+  /** `data` is in base64, `size` that of the whole file. */
+  read: Tool<{ path: string; max_bytes?: number }, { data: string; size: number }>;
+  /** Makes missing folders. `data` is in base64. */
+  write: Tool<{ path: string; data: string }, { existed: boolean }>;
+  ls: Tool<{ path: string }, { entries: MachineFolderEntry[] }>;
+  /** `pattern` is a regular expression, case ignored. Hidden and ignored folders are left out. */
+  grep: Tool<
+    { pattern: string; path?: string; max_hits?: number },
+    { hits: { path: string; line: number; text: string }[]; truncated?: boolean }
+  >;
+  /** In the background the command answers at once, with a `shell_id`. */
+  exec: Tool<
+    { command: string; cwd?: string; timeout_ms?: number; background?: boolean },
+    CommandOutput & { shell_id?: string }
+  >;
+  /** What a background command has printed since it was last asked. */
+  bash_output: Tool<{ shell_id: string }, CommandOutput & { running: boolean }>;
+  kill_shell: Tool<{ shell_id: string }, { killed: boolean }>;
+}
+
+export type MachineOp = keyof MachineTools;
+
+export interface MachineFolderEntry {
+  name: string;
+  kind: 'file' | 'folder' | 'other';
+  size?: number;
+}
+
+export interface CommandOutput {
+  /** Both streams, in order. Cut in the middle when it is too long. */
+  text: string;
+  truncated?: boolean;
+  /** Null while it runs, and when a signal has ended it. */
+  exit_code: number | null;
+}
+
+export type MachineCall<Op extends MachineOp = MachineOp> = {
+  [O in Op]: { call_id: string; session_id: string; op: O; input: MachineTools[O]['input'] };
+}[Op];
+
+/** How a call ended. A command that ended with another code than 0 has `failed`, with its output. */
+export interface MachineResult {
+  call_id: string;
+  status: 'succeeded' | 'failed' | 'timed_out' | 'cancelled' | 'interrupted' | 'denied';
+  output?: MachineTools[MachineOp]['output'];
+  error?: MachineError;
+  duration_ms: number;
+}
