@@ -15,6 +15,7 @@ export const SECTIONS = {
   documents: lazy(() => import('./sections/Documents.tsx')),
   frame: lazy(() => import('./sections/Frame.tsx')),
   messages: lazy(() => import('./sections/Messages.tsx')),
+  newProjects: lazy(() => import('./sections/NewProjects.tsx')),
   newTask: lazy(() => import('./sections/NewTask.tsx')),
   models: lazy(() => import('./sections/Models.tsx')),
   notes: lazy(() => import('./sections/Notes.tsx')),

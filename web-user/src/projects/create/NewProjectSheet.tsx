@@ -8,6 +8,7 @@ import { Button, Dialog, Icon, SegmentedControl } from '#kit/ui/index.ts';
 import { useGithubGrants } from '../github/index.ts';
 import { createRequestKeys } from '../requestKeys.ts';
 import { projectTexts } from '../texts.ts';
+import { UploadProject } from '../upload/index.ts';
 import './create.css';
 import { GithubSource } from './GithubSource.tsx';
 import { NewProjectFields } from './NewProjectFields.tsx';
@@ -28,21 +29,27 @@ export interface NewProjectSheetProps {
   initialRepos?: readonly string[];
 }
 
-/** Makes a project in the cloud: a new one, or one of repositories on GitHub. */
+type Source = 'new' | 'github' | 'upload';
+
+/** Makes a project in the cloud: a new one, or one of what the user has on GitHub or on this computer. */
 export function NewProjectSheet(props: NewProjectSheetProps) {
   const { host, onClose, initialSource = 'github', initialRepos = [] } = props;
   const t = useT();
   const { call } = useAppServices().api;
   const [keyFor] = useState(createRequestKeys);
-  const [source, setSource] = useState(initialSource);
+  const [source, setSource] = useState<Source>(initialSource);
   const isImport = source === 'github';
+  const canUpload = !isPhone();
+  const [isUploading, setUploading] = useState(false);
+  /** Where the upload has its buttons. */
+  const [uploadFooter, setUploadFooter] = useState<HTMLElement | null>(null);
 
   const github = useGithubGrants();
   const grant = github.state === 'ready' ? github.grant : undefined;
   const hasNoAccess = github.state === 'none' || github.state === 'reauth';
   const [repos, setRepos] = useState(initialRepos);
   const form = useNewProjectForm(grant, keyFor);
-  const { start, isBusy, notice, clearNotice } = useCreation({
+  const { start, finish, isBusy, notice, clearNotice } = useCreation({
     ...{ host, onClose },
     create: isImport ? importRepos : createNew,
     purpose: {
@@ -72,7 +79,12 @@ export function NewProjectSheet(props: NewProjectSheetProps) {
     });
   }
 
-  function drawActions() {
+  function changeSource(wanted: Source): void {
+    clearNotice();
+    setSource(wanted);
+  }
+
+  function drawAction() {
     if (!isImport) {
       return (
         <Button variant="primary" busy={isBusy} onClick={start}>
@@ -107,50 +119,81 @@ export function NewProjectSheet(props: NewProjectSheetProps) {
 
   return (
     <Dialog
-      title={t(projectTexts.newProject)}
-      titleBadge={<Icon name="folder" size={18} />}
-      desc={t(texts.newSub)}
+      title={t(isUploading ? texts.uploadLocal : projectTexts.newProject)}
+      titleBadge={!isUploading && <Icon name="folder" size={18} />}
+      desc={!isUploading && t(texts.newSub)}
       width={WIDTH_PX}
       height={HEIGHT_PX}
       closable
       onClose={onClose}
       className="np"
       footer={
-        <>
-          {isImport && !hasNoAccess && <SelectedCount count={repos.length} />}
-          <span className="sp" />
-          <Button onClick={onClose}>{t(commonWords.cancel)}</Button>
-          {drawActions()}
-        </>
+        source === 'upload' ? (
+          <div ref={setUploadFooter} className="np-up" />
+        ) : (
+          <>
+            {isImport && !hasNoAccess && <SelectedCount count={repos.length} />}
+            <span className="sp" />
+            <Button onClick={onClose}>{t(commonWords.cancel)}</Button>
+            {drawAction()}
+          </>
+        )
       }
     >
-      <SegmentedControl
-        label={t(texts.projectSource)}
-        keyboard="tab"
-        className="np-s"
-        disabled={isBusy}
-        value={source}
-        onChange={(value) => {
-          clearNotice();
-          setSource(value);
-        }}
-        options={[
-          { value: 'new', label: t(commonWords.new), icon: <Icon name="plus" size={15} /> },
-          {
-            value: 'github',
-            label: t(texts.importGithub),
-            icon: <Icon name="github" size={15} />,
-          },
-        ]}
-      />
-      {isImport ? (
-        <GithubSource github={github} repos={repos} onChange={setRepos} />
-      ) : (
+      {!isUploading && (
+        <SegmentedControl
+          label={t(texts.projectSource)}
+          variant="sy"
+          keyboard="tab"
+          className="np-s"
+          disabled={isBusy}
+          value={source}
+          onChange={changeSource}
+          options={[
+            { value: 'new', label: t(commonWords.new), icon: <Icon name="plus" size={15} /> },
+            {
+              value: 'github',
+              label: t(texts.importGithub),
+              icon: <Icon name="github" size={15} />,
+            },
+            {
+              value: 'upload',
+              label: t(texts.uploadLocal),
+              icon: <Icon name="folder" size={15} />,
+              unavailable: !canUpload,
+              title: canUpload ? undefined : t(texts.mobileNoFolder),
+            },
+          ]}
+        />
+      )}
+      {source === 'new' && (
         <NewProjectFields form={form} canSync={host.syncLocalCopy !== undefined} onEnter={start} />
+      )}
+      {isImport && (
+        <GithubSource
+          github={github}
+          repos={repos}
+          onChange={setRepos}
+          onLocal={canUpload ? () => changeSource('upload') : undefined}
+        />
+      )}
+      {source === 'upload' && (
+        <UploadProject
+          host={host}
+          footer={uploadFooter}
+          onDone={(projectId) => void finish(projectId)}
+          onCancel={onClose}
+          onRunning={setUploading}
+        />
       )}
       {notice}
     </Dialog>
   );
+}
+
+/** Its browser can't choose folders. */
+function isPhone(): boolean {
+  return /Android|iPhone|iPad|Mobile/i.test(navigator.userAgent);
 }
 
 function SelectedCount({ count }: { count: number }) {

@@ -28,6 +28,8 @@ export interface CreationOptions {
 
 export interface Creation {
   start: () => void;
+  /** Goes on to a project that is there, and closes the sheet. */
+  finish: (projectId: string) => Promise<void>;
   isBusy: boolean;
   /** Why there is no project yet, and what the user can do about it. */
   notice: ReactNode;
@@ -58,11 +60,8 @@ export function useCreation(options: CreationOptions): Creation {
     setError(undefined);
     try {
       const { project, news } = await create();
-      // Whoever has closed the sheet meanwhile is somewhere else by now.
-      const stay = !isOpen.current;
-      await host.onCreated(project.project_id, { stay });
-      if (isOpen.current) latest.current.onClose();
-      const text = news ?? (stay ? texts.created : undefined);
+      const text = news ?? (isOpen.current ? undefined : texts.created);
+      await finish(project.project_id);
       if (text) host.toast(t(text, { name: project.name ?? '' }));
     } catch (failure) {
       const intent = purpose?.intent;
@@ -72,9 +71,16 @@ export function useCreation(options: CreationOptions): Creation {
     setBusy(false);
   }
 
+  async function finish(projectId: string): Promise<void> {
+    // Whoever has closed the sheet meanwhile is somewhere else by now.
+    await latest.current.host.onCreated(projectId, { stay: !isOpen.current });
+    if (isOpen.current) latest.current.onClose();
+  }
+
   const guidance = error !== undefined && options.host.guidanceOf(error);
   return {
     start: () => void start(),
+    finish,
     isBusy,
     notice: guidance || (
       <ErrorBanner

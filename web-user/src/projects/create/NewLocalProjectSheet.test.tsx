@@ -1,0 +1,93 @@
+import type { LocalFolderPick } from '@qd/core/ipc/records.ts';
+import { render, screen } from '@testing-library/react';
+import { beforeEach, expect, it, vi } from 'vitest';
+import { userEvent } from 'vitest/browser';
+import { AppServicesProvider } from '#app/AppServicesProvider.tsx';
+import { initI18n } from '#kit/text/language.ts';
+import { startFakeSessionApp } from '#testing/fakeSessionApp.ts';
+import { NewLocalProjectSheet } from './NewLocalProjectSheet.tsx';
+
+function openSheet({ deviceId = 'd1' as string | null } = {}) {
+  const { app, bodiesOf } = startFakeSessionApp({
+    answers: { 'project.CreateProject': ({ name }) => ({ project_id: 'p1', name }) },
+  });
+  const platform = {
+    ...app.platform,
+    registeredDevice: { current: () => deviceId, onChange: () => () => {} },
+  };
+  const localProjects = {
+    pickFolder: vi.fn(async (): Promise<LocalFolderPick | null> => ({
+      ...{ token: 't1', name: 'tea-shop', pathHash: 'hash' },
+    })),
+    bindFolder: vi.fn(async () => {}),
+    revealInFinder: async () => {},
+    addExtraFolder: async () => null,
+  };
+  const host = {
+    ...{ workspaceId: 'w1', requireVm: () => false, onPlanRequired: () => {} },
+    ...{ guidanceOf: () => null, onCreated: vi.fn(async () => {}), toast: vi.fn() },
+  };
+  const onClose = vi.fn();
+  render(
+    <AppServicesProvider value={{ ...app, platform }}>
+      <NewLocalProjectSheet {...{ host, localProjects, onClose }} />
+    </AppServicesProvider>,
+  );
+  return { host, localProjects, onClose, created: () => bodiesOf('project.CreateProject') };
+}
+
+const button = (name: string) => screen.getByRole<HTMLButtonElement>('button', { name });
+const nameField = () => screen.getByLabelText<HTMLInputElement>('Project name');
+
+beforeEach(() => {
+  initI18n({ system: ['en-US'] });
+});
+
+it('makes a project of a folder, and has the host bind the two', async () => {
+  const { host, localProjects, onClose, created } = openSheet();
+  expect(button('Create project').disabled).toBe(true);
+  await userEvent.click(button('Add'));
+  await vi.waitFor(() => expect(nameField().value).toBe('tea-shop'));
+  await userEvent.type(nameField(), '{Enter}');
+  await vi.waitFor(() => expect(onClose).toHaveBeenCalled());
+
+  expect(created()).toEqual([expect.objectContaining({ name: 'tea-shop', local_device_id: 'd1' })]);
+  expect(localProjects.bindFolder.mock.calls).toEqual([[{ token: 't1', projectId: 'p1' }]]);
+  expect(host.toast.mock.calls).toEqual([['Created project tea-shop']]);
+});
+
+it('keeps the project when the folder can’t be bound, and says that it will be asked for', async () => {
+  const { host, localProjects } = openSheet();
+  localProjects.bindFolder.mockRejectedValue(new Error('No'));
+  await userEvent.type(nameField(), 'Shop');
+  await userEvent.click(button('Add'));
+  await vi.waitFor(() => expect(button('Create project').disabled).toBe(false));
+  await userEvent.click(button('Create project'));
+  await vi.waitFor(() =>
+    expect(host.toast).toHaveBeenCalledWith(expect.stringContaining('Created project Shop. The')),
+  );
+  expect(host.onCreated).toHaveBeenCalledWith('p1', { stay: false });
+});
+
+it('creates nothing before this computer is registered', async () => {
+  const { created } = openSheet({ deviceId: null });
+  await userEvent.click(button('Add'));
+  await vi.waitFor(() => expect(button('Create project').disabled).toBe(false));
+  await userEvent.click(button('Create project'));
+  await screen.findByText(/This computer isn’t registered yet/);
+  expect(created()).toEqual([]);
+});
+
+it('says why a folder can’t be taken, and gives the focus back after removing one', async () => {
+  const { host, localProjects } = openSheet();
+  localProjects.pickFolder.mockRejectedValueOnce(new Error('host: INVALID_ARGUMENT'));
+  await userEvent.click(button('Add'));
+  await vi.waitFor(() =>
+    expect(host.toast.mock.calls).toEqual([
+      ['This folder is too broad. Choose the project’s own folder.'],
+    ]),
+  );
+  await userEvent.click(button('Add'));
+  await userEvent.click(await screen.findByRole('button', { name: 'Remove tea-shop' }));
+  await vi.waitFor(() => expect(document.activeElement).toBe(button('Add')));
+});
