@@ -226,7 +226,7 @@ describe('the window', () => {
   it('asks in a box that no page can reach', async () => {
     const pressed = app.run(({ window }) =>
       window.ask({
-        kind: 'question',
+        kind: 'warning',
         message: 'Quit?',
         buttons: ['Quit', 'Cancel'],
         defaultButton: 1,

@@ -94,6 +94,7 @@ export interface Question {
 
 export interface FolderOptions {
   title?: string;
+  /** What picking a folder means. It always shows, if need be in a box before the picker. */
   message?: string;
   buttonLabel?: string;
 }

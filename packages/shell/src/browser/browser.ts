@@ -6,7 +6,7 @@ import { toAppUrl } from '../origin.ts';
 import type { Page } from '../page.ts';
 import type { Partition } from '../partition.ts';
 import type { CallSender, ShellFeatures } from '../shell.ts';
-import type { AppWindow, FolderOptions, WindowOptions } from '../window.ts';
+import type { AppWindow, WindowOptions } from '../window.ts';
 import { type BrowserPage, createBrowserPage } from './browserPage.ts';
 import { type BrowserPartition, createBrowserPartition } from './browserPartition.ts';
 import { type BrowserWindow, createBrowserWindow } from './browserWindow.ts';
@@ -22,6 +22,7 @@ import { settlePermissions } from './permissions.ts';
 import { type Connection, GoneError, type Protocol } from './protocol.ts';
 import { hookRequests } from './requests.ts';
 import { roleOfShortcut, watchOptions } from './shortcuts.ts';
+import type { Platform } from './system/platform.ts';
 import { type Point, primaryDisplayCentre } from './system/screen.ts';
 import type { Texts } from './texts.ts';
 
@@ -38,7 +39,7 @@ export interface BrowserHostOptions {
   isHeadless: boolean;
   texts: Texts;
   menu: () => readonly MenuItem[];
-  pickFolder: (options: FolderOptions) => Promise<string | null>;
+  pickFolder: Platform['pickFolder'];
   call: (sender: CallSender, channel: string, args: unknown[]) => Promise<unknown>;
   onArguments: (argv: string[]) => void;
   onPageCreated: (page: Page) => void;
@@ -247,6 +248,7 @@ export function createBrowserHost(options: BrowserHostOptions): BrowserHost {
         createPage(kind, partition, kind === 'window' ? bridgeScript : null, onReport),
       forgetPage: (page) => pages.delete(page),
       pickFolder: options.pickFolder,
+      texts: options.texts,
       onShortcut(shortcut) {
         if (roleOfShortcut(shortcut) === 'reload') created.reload();
         else options.onQuit();

@@ -88,7 +88,7 @@ export function createBrowserShell(options: BrowserShellOptions): Shell {
     isHeadless: options.isHeadless ?? false,
     texts,
     menu: () => menu,
-    pickFolder: async (folder) => (await getPlatform()).pickFolder(folder),
+    pickFolder: async (...args) => (await getPlatform()).pickFolder(...args),
     call: calls.call,
     onArguments: (argv) => events.emit('second-instance', argv),
     onPageCreated: (page) => events.emit('page-created', page),

@@ -10,6 +10,8 @@ import type { Connection } from './protocol.ts';
 import { installWatch, readReports } from './reports.ts';
 import type { Point } from './system/screen.ts';
 import type { Targets } from './targets.ts';
+import type { Platform } from './system/platform.ts';
+import type { Texts } from './texts.ts';
 import { createWindowControl } from './windowControl.ts';
 
 /** The browser that runs now. After a crash the window gets the next one. */
@@ -32,7 +34,8 @@ export interface BrowserWindowOptions {
   ) => BrowserPage;
   /** Called with each page that has ended. */
   forgetPage: (page: BrowserPage) => void;
-  pickFolder: (options: FolderOptions) => Promise<string | null>;
+  pickFolder: Platform['pickFolder'];
+  texts: Pick<Texts, 'ok' | 'cancel'>;
   onShortcut: (shortcut: string) => void;
   /** Called when the listeners of `closed` have heard of it. */
   onClosed: () => void;
@@ -245,9 +248,16 @@ export function createBrowserWindow(options: BrowserWindowOptions): BrowserWindo
     },
     async pickFolder(folderOptions = {}) {
       if (isDestroyed) throw new Error('The window is closed.');
-      return options.pickFolder(folderOptions);
+      return options.pickFolder(folderOptions, () => explain(folderOptions));
     },
   };
+
+  async function explain({ title = '', message, buttonLabel }: FolderOptions): Promise<boolean> {
+    const { ok, cancel } = options.texts;
+    const buttons = [buttonLabel ?? ok, cancel];
+    const question = { kind: 'question', message: title, detail: message, buttons } as const;
+    return (await window.ask({ ...question, defaultButton: 0, cancelButton: 1 })) === 0;
+  }
 
   return {
     window,

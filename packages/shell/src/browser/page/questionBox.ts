@@ -1,6 +1,8 @@
 import type { Question } from '../../window.ts';
 
 export interface BoxQuestion extends Omit<Question, 'kind'> {
+  /** A warning is marked as one. */
+  kind?: Question['kind'];
   /** Who asks, unless it is the app itself. */
   source?: string;
   /** A field for the answer, as `prompt` has one. */
@@ -28,6 +30,9 @@ export function showQuestionBox(question: BoxQuestion): Promise<BoxAnswer> {
     dialog::backdrop { background: #0003 }
     small { display: block; margin-bottom: .5rem; opacity: .7 }
     h1 { margin: 0; font-size: 15px; font-weight: 600; white-space: pre-wrap }
+    h1.warning::before { content: '!'; display: inline-grid; place-items: center; width: 1.25rem;
+      height: 1.25rem; margin-right: .5rem; border-radius: 50%; font-size: 13px; font-weight: 700;
+      color: #1d1d1f; background: #f5b53d }
     p { margin: .5rem 0 0; white-space: pre-wrap; opacity: .8 }
     input { box-sizing: border-box; width: 100%; margin-top: .75rem; padding: .4rem .6rem; font: inherit }
     footer { display: flex; flex-wrap: wrap; justify-content: flex-end; gap: .5rem; margin-top: 1.25rem }
@@ -38,6 +43,10 @@ export function showQuestionBox(question: BoxQuestion): Promise<BoxAnswer> {
 
   const heading = document.createElement('h1');
   heading.textContent = question.message;
+  if (question.kind === 'warning') {
+    heading.className = 'warning';
+    box.role = 'alertdialog';
+  }
   box.append(style);
   if (question.source) {
     const source = document.createElement('small');

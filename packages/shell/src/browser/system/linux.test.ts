@@ -131,8 +131,16 @@ describe.skipIf(!hasDaemon())('on a Linux desktop', () => {
       return true;
     });
     await bus.requestName('org.freedesktop.portal.Desktop', 0);
-    expect(await platform.pickFolder({ title: '选择文件夹' })).toBe('/home/me/项目');
-    expect(await platform.pickFolder({ title: 'Cancelled' })).toBeNull();
+    const explain = vi.fn(async () => true);
+    expect(await platform.pickFolder({ title: '选择文件夹' }, explain)).toBe('/home/me/项目');
+    expect(await platform.pickFolder({ title: 'Cancelled' }, explain)).toBeNull();
+    expect(explain).not.toHaveBeenCalled();
+
+    // Its dialog has no place for what the choice means.
+    const folder = { title: '选择文件夹', message: 'Agents run commands in it.' };
+    expect(await platform.pickFolder(folder, explain)).toBe('/home/me/项目');
+    explain.mockResolvedValue(false);
+    expect(await platform.pickFolder(folder, explain)).toBeNull();
   });
 
   it('has an icon with a menu among the desktop’s others', async () => {

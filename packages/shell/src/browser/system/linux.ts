@@ -49,7 +49,8 @@ export async function startLinux(options: PlatformOptions): Promise<Platform> {
         await open(path.dirname(file));
       }
     },
-    async pickFolder(folder) {
+    async pickFolder(folder, explain) {
+      if (folder.title && folder.message && !(await explain())) return null;
       const hasPortal = bus !== null && (await bus.hasOwner(PORTAL.destination));
       return hasPortal ? pickByPortal(bus, folder) : pickByZenity(folder);
     },

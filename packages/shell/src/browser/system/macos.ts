@@ -1,6 +1,6 @@
 import { execFile } from 'node:child_process';
 import { promisify } from 'node:util';
-import type { Platform } from './platform.ts';
+import { promptOf, type Platform } from './platform.ts';
 import { noNotifications, noTray } from './unsupported.ts';
 
 const run = promisify(execFile);
@@ -20,9 +20,9 @@ export function startMacos(): Platform {
     openExternal: (url) => open(url),
     openFile: (file) => open(file),
     showFile: (file) => open('-R', file),
-    async pickFolder({ message = '', title = message }) {
+    async pickFolder(folder) {
       try {
-        const { stdout } = await run('/usr/bin/osascript', ['-e', CHOOSE_FOLDER, title]);
+        const { stdout } = await run('/usr/bin/osascript', ['-e', CHOOSE_FOLDER, promptOf(folder)]);
         return stdout.replace(/\/?\n$/, '');
       } catch (error) {
         if (String((error as { stderr?: string }).stderr).includes(CANCELLED)) return null;

@@ -6,12 +6,18 @@ export interface Platform {
   openExternal: (url: string) => Promise<void>;
   openFile: (file: string) => Promise<void>;
   showFile: (file: string) => Promise<void>;
-  pickFolder: (options: FolderOptions) => Promise<string | null>;
+  /** `explain` shows the message by itself, for pickers without room for it. False: cancelled. */
+  pickFolder: (options: FolderOptions, explain: () => Promise<boolean>) => Promise<string | null>;
   readonly notifications: Notifications;
   createTray: (options: TrayOptions) => Tray;
   /** PNG of the whole screen, where only the desktop itself can take it; else undefined. */
   captureScreen?: () => Promise<Uint8Array | null | undefined>;
   registerScheme: (scheme: string) => Promise<void>;
+}
+
+/** For a picker with a single text. */
+export function promptOf({ title, message }: FolderOptions): string {
+  return [title, message].filter(Boolean).join('\n');
 }
 
 export interface PlatformOptions {

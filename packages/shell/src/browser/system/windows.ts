@@ -1,6 +1,6 @@
 import { execFile } from 'node:child_process';
 import { promisify } from 'node:util';
-import type { Platform, PlatformOptions } from './platform.ts';
+import { promptOf, type Platform, type PlatformOptions } from './platform.ts';
 import { noNotifications, noTray } from './unsupported.ts';
 
 const run = promisify(execFile);
@@ -24,9 +24,9 @@ export function startWindows({ command, name }: PlatformOptions): Platform {
       // The program ends with code 1 whatever happens.
       await run('explorer', [`/select,${file}`]).catch(() => {});
     },
-    async pickFolder({ message = '', title = message }) {
+    async pickFolder(folder) {
       const args = ['-NoProfile', '-STA', '-Command', CHOOSE_FOLDER];
-      const env = { ...process.env, QD_PROMPT: title };
+      const env = { ...process.env, QD_PROMPT: promptOf(folder) };
       const { stdout } = await run('powershell', args, { env });
       return stdout.trim() || null;
     },
