@@ -1,4 +1,5 @@
 import type { PreviewPortsChangedEvent } from '@qd/contracts/preview.ts';
+import { createStores } from '@qd/core/stores/index.ts';
 import { fakeSession } from '@qd/core/testing/fixtures.ts';
 import { act, renderHook } from '@testing-library/react';
 import { MemoryRouter, useLocation } from 'react-router';
@@ -26,7 +27,7 @@ async function renderPorts(options: Partial<PreviewPortsOptions> = {}, state?: u
     { port: 9000, preview_url: linkOf(9000), session_id: 'other' },
   ];
   const call = vi.fn(async () => ({ ports: [], previews }));
-  const app = { api: { call } } as unknown as AppServices;
+  const app = { api: { call }, stores: createStores() } as unknown as AppServices;
   const page = document.createElement('div');
   page.style.width = '1020px';
   document.body.append(page);
@@ -96,7 +97,7 @@ it('opens the same server once in a turn', async () => {
 it('only lists it while the user looks at something else', async () => {
   const { serve, setSide, page, rerender } = await renderPorts({ side: 'files' });
   serve(3000);
-  page.style.width = '1000px';
+  page.style.width = '999px';
   rerender({ side: null });
   serve(4000);
   expect(setSide).not.toHaveBeenCalled();

@@ -5,11 +5,11 @@ import type {
 } from '@qd/contracts/preview.ts';
 import type { Session } from '@qd/contracts/session.ts';
 import { isRecord } from '@qd/core/json.ts';
+import { selectDrawerLayout } from '@qd/core/stores/drawer.ts';
 import { useEffect, type RefObject } from 'react';
 import { useLocation, useNavigate } from 'react-router';
 import { useAppServices } from '#app/AppServicesProvider.tsx';
-import type { DrawerSide } from '#app/drawer/index.ts';
-import { pageLocalStorage, readLocalStorage } from '#app/platform/storage/localStorage.ts';
+import { DEFAULT_DRAWER_WIDTH, type DrawerSide } from '#app/drawer/index.ts';
 import { useServices } from '#app/services/ServicesProvider.tsx';
 import { useLatest } from '#kit/ui/index.ts';
 import { parsePreviewLink } from '../preview-links/previewLink.ts';
@@ -18,7 +18,6 @@ import {
   previewRunSite,
   previewStore,
   shouldAutoOpenPreview,
-  validPreviewPanelWidth,
 } from '../preview/model/index.ts';
 
 export interface PreviewPortsOptions {
@@ -37,7 +36,7 @@ export interface PreviewPortsOptions {
 /** Opens what the agent begins to serve, unless the user is busy with something else. */
 export function usePreviewPortsAutoOpen(options: PreviewPortsOptions): void {
   const { session, sessionId, mirror } = options;
-  const { api } = useAppServices();
+  const { api, stores } = useAppServices();
   const { userEvents } = useServices();
   const latest = useLatest(options);
   useAskedPreview(options);
@@ -68,17 +67,18 @@ export function usePreviewPortsAutoOpen(options: PreviewPortsOptions): void {
       const { added, ports } = payload as unknown as PreviewPortsChangedEvent;
       for (const port of added) {
         const preview = ports.find((entry) => entry.port === port && isOf(sessionId, entry));
-        if (preview) receive(preview, latest.current);
+        const { width = DEFAULT_DRAWER_WIDTH } = selectDrawerLayout(stores.drawer.getState());
+        if (preview) receive(preview, latest.current, width);
       }
     });
     return () => {
       isCurrent = false;
       stop();
     };
-  }, [api, userEvents, projectId, sessionId, latest]);
+  }, [api, stores, userEvents, projectId, sessionId, latest]);
 }
 
-function receive(preview: PortPreview, options: PreviewPortsOptions): void {
+function receive(preview: PortPreview, options: PreviewPortsOptions, panelWidth: number): void {
   const { sessionId, mirror, pane, side, setSide, turn, pageRef } = options;
   const url = localPreviewUrl(preview.port);
   const key = `${turn}:${new URL(url).host}`;
@@ -89,7 +89,7 @@ function receive(preview: PortPreview, options: PreviewPortsOptions): void {
     otherPanel: side !== null && side !== 'preview',
     closedByUser,
     pageWidth: pageRef.current?.clientWidth ?? 0,
-    panelWidth: rememberedPanelWidth(),
+    panelWidth,
     alreadyAuto: auto.has(key),
   });
   if (!isWanted) {
@@ -123,9 +123,4 @@ function isOf(sessionId: string, { session_id: owner }: PortPreview): boolean {
 
 function titleOf({ preview_url: link }: PortPreview): string | undefined {
   return parsePreviewLink(link)?.title;
-}
-
-function rememberedPanelWidth(): number {
-  const stored = readLocalStorage(pageLocalStorage(), 'qd.panelW.preview');
-  return validPreviewPanelWidth(stored && Number(stored));
 }
