@@ -1,6 +1,7 @@
 import { useT } from '#kit/text/useT.ts';
 import {
   parseLocalPreviewAddress,
+  PREVIEW_FRAME_SANDBOX,
   previewAddressLabel,
   previewStore,
   previewTexts,
@@ -9,10 +10,6 @@ import { PreviewStatusScreen } from './PreviewStatusScreen.tsx';
 import type { PreviewTabFrameProps } from './PreviewTabFrame.tsx';
 import { useFramedSite } from './useFramedSite.ts';
 import { useRestartOffer } from './useRestartOffer.ts';
-
-/** The site keeps its own origin, which is never the interface's. It can't lead the app elsewhere. */
-const SANDBOX =
-  'allow-scripts allow-forms allow-same-origin allow-popups allow-modals allow-downloads';
 
 /** A preview tab in a frame of the page. */
 export function FramedPreview(props: PreviewTabFrameProps) {
@@ -42,7 +39,7 @@ export function FramedPreview(props: PreviewTabFrameProps) {
           ref={frameRef}
           src={source.url}
           title={addr ? t(previewTexts.previewOf, { addr }) : t(previewTexts.preview)}
-          sandbox={SANDBOX}
+          sandbox={PREVIEW_FRAME_SANDBOX}
           referrerPolicy="no-referrer"
           hidden={view !== 'load' && view !== 'ok'}
           onLoad={onLoad}

@@ -1,6 +1,5 @@
 import type { ProjectFileEntry } from '@qd/contracts/projectFiles.ts';
 import { Fragment, useMemo, useSyncExternalStore } from 'react';
-import { createPortal } from 'react-dom';
 import { useAppServices } from '#app/AppServicesProvider.tsx';
 import { useAsyncData } from '#app/useAsyncData.ts';
 import { commonWords } from '#kit/text/commonWords.ts';
@@ -45,7 +44,7 @@ export function ProjectTreePage({ localOnly, ...props }: ProjectTreePageProps) {
 }
 
 function ProjectTreeView(props: Omit<ProjectTreePageProps, 'localOnly'>) {
-  const { projectId, path, showTree, github, branch, topSlot } = props;
+  const { projectId, path, showTree, topSlot, github, branch } = props;
   const t = useT();
   const { api } = useAppServices();
   const tree = useMemo(
@@ -71,7 +70,7 @@ function ProjectTreeView(props: Omit<ProjectTreePageProps, 'localOnly'>) {
         )}
         {type === 'file' && (
           <Fragment key={path}>
-            {topSlot && createPortal(<FilePreviewActions {...{ projectId, path }} />, topSlot)}
+            {topSlot && <FilePreviewActions {...{ projectId, path }} slot={topSlot} />}
             <LatestCommitBar {...{ projectId, path }} />
             <FileViewer {...{ projectId, path, github, branch }} />
           </Fragment>
