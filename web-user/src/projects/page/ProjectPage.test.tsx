@@ -74,6 +74,18 @@ it('follows a project that is being set up, and stays in view when that fails', 
   expect(getProject).toHaveBeenCalledTimes(3);
 });
 
+it('looks for the commits and files of a new project once it has them', async () => {
+  let state = 'initializing';
+  const { bodiesOf } = await open('/projects/p1', () => ({ state }));
+  const looked = () => bodiesOf('project.ListFiles').length;
+  expect(looked()).toBe(1);
+  await pass(3000);
+  expect(looked()).toBe(1);
+  state = 'ready';
+  await pass(3000);
+  expect(looked()).toBe(2);
+});
+
 it('doesn’t follow the environment of a local project', async () => {
   const local = { run_location: 'local', env_status: 'running' };
   const { getProject } = await open('/projects/p1', () => local);

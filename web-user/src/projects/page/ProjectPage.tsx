@@ -82,6 +82,9 @@ function LoadedProject({ project, reload, notice }: LoadedProjectProps) {
   const isOnThisComputer = project.run_location === 'local' && !isElsewhere;
   const { localProjects } = useAppServices().platform;
   const branch = projectBranch(project);
+  // A new project gets its files after a while. Then everything that shows them begins anew.
+  const hasFiles = project.state !== 'creating' && project.state !== 'initializing';
+  const code = { projectId: id, localOnly: isElsewhere };
   const treePath = cleanTreePath(address.get('path'));
 
   return (
@@ -93,10 +96,10 @@ function LoadedProject({ project, reload, notice }: LoadedProjectProps) {
       onReveal={useRevealProject(project, !isElsewhere)}
       renderTask={(session) => <RecentTaskRow key={session.session_id} session={session} />}
       onNewTask={() => void navigate(`/new/${id}`)}
-      commitsCard={<CommitsCard projectId={id} localOnly={isElsewhere} branch={branch} />}
+      commitsCard={<CommitsCard key={String(hasFiles)} {...code} branch={branch} />}
       sitePreview={<SitePreviewCard projectId={id} />}
-      filesCard={<FilesCard projectId={id} localOnly={isElsewhere} />}
-      commitsPage={<CommitsPage projectId={id} localOnly={isElsewhere} />}
+      filesCard={<FilesCard key={String(hasFiles)} {...code} />}
+      commitsPage={<CommitsPage key={String(hasFiles)} {...code} />}
       settings={
         <ProjectSettingsForm
           project={project}
@@ -111,9 +114,9 @@ function LoadedProject({ project, reload, notice }: LoadedProjectProps) {
       }
       treePage={(showTree, topSlot) => (
         <ProjectTreePage
-          projectId={id}
+          key={String(hasFiles)}
+          {...code}
           path={treePath}
-          localOnly={isElsewhere}
           {...{ showTree, topSlot, branch }}
           github={githubReposOf(project)[0]}
         />
