@@ -97,6 +97,16 @@ export const CHAT_PAGE_LIMITS = {
   reopen: { what: 'go back to a chat until its end shows', limit: 100, unit: 'ms' },
 } satisfies Record<string, Limit>;
 
+export const CHANGES_LIMITS = {
+  list: { what: 'first rows of the changes, with the answer', limit: 100, unit: 'ms' },
+  short: { what: 'open a patch of 10 lines', limit: 50, unit: 'ms' },
+  long: { what: 'open a patch of 50,000 lines', limit: 50, unit: 'ms' },
+  lines: { what: 'its lines in the page', limit: 100, unit: '' },
+  wide: { what: 'open a patch with a line of 1 MB', limit: 50, unit: 'ms' },
+  source: { what: 'open a source file of 1 MB', limit: 50, unit: 'ms' },
+  document: { what: 'open a document of 1 MB', limit: 50, unit: 'ms' },
+} satisfies Record<string, Limit>;
+
 export const PANES_LIMITS = {
   frame: { what: 'longest frame while scrolling beside an answer', limit: 34, unit: 'ms' },
   late: { what: 'frames of more than 20 ms in 2 s of it', limit: 3, unit: '' },

@@ -17,6 +17,7 @@ const BENCHES: Record<string, () => Promise<{ default: () => Promise<Figure[]> }
   markdown: () => import('./markdown.ts'),
   timeline: () => import('./timelineView.ts'),
   chat: () => import('./chatPage.ts'),
+  changes: () => import('./changes.ts'),
   panes: () => import('./panes.ts'),
   memory: () => import('./memory.ts'),
 };

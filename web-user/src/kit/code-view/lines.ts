@@ -23,6 +23,8 @@ export function widestLine(lines: readonly string[]): string {
   let widest = '';
   let maxWidth = 0;
   for (const line of lines) {
+    // No character takes more than two columns.
+    if (line.length * 2 <= maxWidth) continue;
     const width = displayWidth(line.replaceAll('\t', '  '));
     if (width <= maxWidth) continue;
     widest = line;
