@@ -29,7 +29,7 @@ const SERVICES: Record<string, { grants?: ConnectorGrant[]; repos?: object }> = 
     grants: [GRANT],
     repos: { repos: ['tea-shop', 'tea-api'].map(repo), total: 95, next_cursor: '2' },
   },
-  'No repositories yet': { grants: [GRANT] },
+  'Repositories that don’t load': { grants: [GRANT] },
   'Access to be renewed': { grants: [{ ...GRANT, status: 'needs_reauth' }] },
   'Service down': {},
 };

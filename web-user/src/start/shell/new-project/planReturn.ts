@@ -6,7 +6,7 @@ interface PlanReturn {
   plusIntent?: unknown;
 }
 
-const REPO = /^[\w.-]+\/[\w.-]+$/;
+const REPO = /^[a-z0-9][\w-]{0,38}\/(?!\.{1,2}$)[\w.-]{1,100}$/i;
 const MAX_REPOS = 50;
 
 /** Whether the user comes back to make a project, and of which repositories. */
