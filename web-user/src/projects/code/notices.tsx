@@ -1,14 +1,9 @@
-import { isApiErrorCode, refusalReason } from '@qd/core/api/errors.ts';
 import { uiErrorText } from '#app/services/errorText.ts';
 import { useT } from '#kit/text/useT.ts';
 import { Icon } from '#kit/ui/index.ts';
+import { isNotOnCloudError } from '../isNotOnCloudError.ts';
 import { projectTexts } from '../texts.ts';
 import { projectCodeTexts as texts } from './projectCodeTexts.ts';
-
-/** The project's files are on a computer only, so the service can't show them. */
-export function isNotOnCloudError(error: unknown): boolean {
-  return isApiErrorCode(error, 'CONFLICT') && refusalReason(error) === 'project_not_on_cloud';
-}
 
 export interface NotOnCloudNoticeProps {
   what: 'files' | 'commits' | 'commitsPage';

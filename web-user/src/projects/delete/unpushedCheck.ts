@@ -3,6 +3,7 @@ import type { ApiClient } from '@qd/core/api/client.ts';
 import { ApiError } from '@qd/core/api/errors.ts';
 import { uiErrorText } from '#app/services/errorText.ts';
 import type { Translate } from '#kit/text/useT.ts';
+import { isNotOnCloudError } from '../isNotOnCloudError.ts';
 import { deleteTexts as texts } from './deleteTexts.ts';
 
 /** What the service knows of work that only the project's copy in the cloud has. `local`: no copy. */
@@ -13,17 +14,9 @@ export async function checkUnpushed(
   try {
     return await call<UnpushedChanges>('project.GetUnpushedChanges', { project_id: projectId });
   } catch (error) {
-    if (isNotOnCloud(error)) return 'local';
+    if (isNotOnCloudError(error)) return 'local';
     throw error;
   }
-}
-
-function isNotOnCloud(error: unknown): boolean {
-  return (
-    error instanceof ApiError &&
-    error.code === 'CONFLICT' &&
-    error.body?.details?.reason === 'project_not_on_cloud'
-  );
 }
 
 /** Why nobody knows whether something would be lost. */

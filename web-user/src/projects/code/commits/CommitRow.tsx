@@ -7,7 +7,7 @@ import { useAsyncData } from '#app/useAsyncData.ts';
 import { fileIconName } from '#kit/code-view/index.ts';
 import { useT } from '#kit/text/useT.ts';
 import { Chevron, Icon, Spinner } from '#kit/ui/index.ts';
-import { isNotOnCloudError } from '../notices.tsx';
+import { isNotOnCloudError } from '../../isNotOnCloudError.ts';
 import { projectCodeTexts as texts } from '../projectCodeTexts.ts';
 import { splitCommitFiles } from './commitModel.ts';
 import { CommitRowParts } from './CommitParts.tsx';
