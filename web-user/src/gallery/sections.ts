@@ -22,6 +22,7 @@ export const SECTIONS = {
   notices: lazy(() => import('./sections/Notices.tsx')),
   queue: lazy(() => import('./sections/Queue.tsx')),
   permissions: lazy(() => import('./sections/Permissions.tsx')),
+  projects: lazy(() => import('./sections/Projects.tsx')),
   projectCode: lazy(() => import('./sections/ProjectCode.tsx')),
   provision: lazy(() => import('./sections/Provision.tsx')),
   requests: lazy(() => import('./sections/Requests.tsx')),

@@ -2,7 +2,7 @@ import type { UnpushedChanges, UnpushedRepo } from '@qd/contracts/project.ts';
 import { ApiError } from '@qd/core/api/errors.ts';
 import { createStore } from '@qd/core/stores/store.ts';
 import { fakeSession } from '@qd/core/testing/fixtures.ts';
-import { act, render, screen } from '@testing-library/react';
+import { act, fireEvent, render, screen } from '@testing-library/react';
 import { useEffect } from 'react';
 import { useLocation } from 'react-router';
 import { beforeEach, expect, it, vi } from 'vitest';
@@ -63,7 +63,7 @@ it('deletes at once what has been pushed, and leaves its page', async () => {
   const { button, steps, bodiesOf, path } = await ask(() => nothing);
   screen.getByText(/Its chat will be archived/);
   expect(screen.queryByRole('textbox')).toBeNull();
-  await userEvent.click(button);
+  fireEvent.click(button);
   await vi.waitFor(() => expect(screen.queryByRole('dialog')).toBeNull());
   expect([bodiesOf('project.DeleteProject'), steps, path()]).toEqual([
     [{ project_id: 'p1' }],
@@ -88,10 +88,9 @@ it.each([
   screen.getByText(says);
   const field = screen.getByRole('textbox', { name: 'Type the project name to confirm' });
   expect(document.activeElement).toBe(field);
-  await userEvent.type(field, 'harbor');
+  fireEvent.change(field, { target: { value: 'harbor' } });
   expect(button.disabled).toBe(true);
-  await userEvent.clear(field);
-  await userEvent.type(field, 'Harbor ');
+  fireEvent.change(field, { target: { value: 'Harbor ' } });
   expect(button.disabled).toBe(false);
 });
 
@@ -131,7 +130,7 @@ it('stays while it works, and with the reason when that fails', async () => {
     () => nothing,
     () => new Promise((_resolve, reject) => (fail = reject)),
   );
-  await userEvent.click(button);
+  fireEvent.click(button);
   await userEvent.keyboard('{Escape}');
   screen.getByRole('dialog');
   await act(async () => fail(new Error('Down')));

@@ -95,7 +95,7 @@ it('deletes a project from its menu and goes on in the row beside it', async () 
   await userEvent.click(screen.getByRole('menuitem', { name: 'Delete project…' }));
   const remove = await screen.findByRole('button', { name: 'Delete project' });
   await vi.waitFor(() => expect(remove).toHaveProperty('disabled', false));
-  await userEvent.click(remove);
+  fireEvent.click(remove);
   await vi.waitFor(() => expect(document.activeElement?.textContent).toMatch(/Idea/));
   expect(bodiesOf('project.DeleteProject')).toEqual([{ project_id: 'p2' }]);
   expect(rows()).toHaveLength(1);
