@@ -112,6 +112,12 @@ export const PANES_LIMITS = {
   late: { what: 'frames of more than 20 ms in 2 s of it', limit: 3, unit: '' },
 } satisfies Record<string, Limit>;
 
+export const PREVIEW_LIMITS = {
+  frame: { what: 'click on a link until the site shows in a frame', limit: 500, unit: 'ms' },
+  view: { what: 'first page in a view of the desktop app', limit: 500, unit: 'ms' },
+  picture: { what: 'picture of the view, which makes way for a menu', limit: 100, unit: 'ms' },
+} satisfies Record<string, Limit>;
+
 export const MEMORY_LIMITS = {
   heap: { what: 'memory that ten more sessions leave behind', limit: 1, unit: 'MB' },
   opened: { what: 'private memory above an empty page', limit: 60, unit: 'MB' },

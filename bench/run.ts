@@ -19,6 +19,7 @@ const BENCHES: Record<string, () => Promise<{ default: () => Promise<Figure[]> }
   chat: () => import('./chatPage.ts'),
   changes: () => import('./changes.ts'),
   panes: () => import('./panes.ts'),
+  preview: () => import('./preview.ts'),
   memory: () => import('./memory.ts'),
 };
 
