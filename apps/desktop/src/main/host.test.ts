@@ -101,7 +101,7 @@ it('opens the window last, when every service is there', async () => {
     languages: ['en-GB'],
     site: { apiBase: 'https://primary.test' },
   });
-  await expect(window.page.invoke('helper:request', { method: 'x', params: {} })).rejects.toThrow(
+  await expect(window.page.invoke('helper:request', { method: 'devices.local' })).rejects.toThrow(
     /^HELPER_UNAVAILABLE: /,
   );
   await vi.waitFor(async () => {

@@ -16,6 +16,7 @@ import { createGrants } from './grants.ts';
 import { createHandlers } from './handlers/index.ts';
 import { emit as emitTo, registerGrantFile, registerIpc, type Emit, type IpcHost } from './ipc.ts';
 import { createKelvaneGet, createKelvanePost } from './kelvane-api.ts';
+import { findHelper } from './helper/index.ts';
 import { createLatencyProbe } from './latency-probe.ts';
 import { createLocalServices } from './create-local-services.ts';
 import { watchWebContents } from './log/crash-watch.ts';
@@ -228,7 +229,7 @@ export function startServices(options: ServicesOptions): Services {
       home: app.paths.home,
       site: { apiBase: site.apiBase, legal: legalLinksOf(site) },
       features: shell.features,
-      helperBundled: !app.packaged,
+      helperBundled: !app.packaged || findHelper(options) !== null,
       testLanguages: test?.languages,
     }),
   );

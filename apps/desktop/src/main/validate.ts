@@ -1,8 +1,6 @@
 import type { InvokeChannel } from '@qd/core/ipc/channels.ts';
 import { isRecord } from '@qd/core/json.ts';
-
-/** Tests one argument value: null when it is acceptable, else what it should be. */
-export type Rule = (value: unknown) => string | null;
+import { bool, isText, isWhole, list, oneOf, rule, shape, type Rule } from './rules.ts';
 
 /** The largest image that the host takes from a page. */
 export const MAX_IMAGE_BYTES = 5 * 1024 * 1024;
@@ -26,7 +24,6 @@ export function isAbsolutePath(value: unknown, platform = process.platform): val
   return value.startsWith('/') || (platform === 'win32' && /^[A-Za-z]:[\\/]/.test(value));
 }
 
-const bool = rule((value) => typeof value === 'boolean', '应为布尔值');
 const absPath = rule((value) => isAbsolutePath(value), '应为绝对路径');
 const appRoute = rule(isAppRoute, '应为以 / 开头的应用内路由');
 const filledText = rule((value) => isText(value, 1, 128), '应为 1～128 字的字符串');
@@ -145,10 +142,6 @@ const RULES: { readonly [Channel in InvokeChannel]?: Rule } = {
   'preview:capture': shape({ tabId: str(128) }),
 };
 
-function rule(accepts: (value: unknown) => boolean, message: string): Rule {
-  return (value) => (accepts(value) ? null : message);
-}
-
 function str(maxLength: number): Rule {
   return rule((value) => isText(value, 0, maxLength), `应为不超过 ${maxLength} 字的字符串`);
 }
@@ -157,45 +150,9 @@ function whole(min: number, max: number, message: string): Rule {
   return rule((value) => isWhole(value, min, max), message);
 }
 
-function oneOf(...texts: string[]): Rule {
-  return rule(
-    (value) => typeof value === 'string' && texts.includes(value),
-    `应为 ${texts.join(' / ')} 之一`,
-  );
-}
-
-function list(maxLength: number, acceptsItem: (item: unknown) => boolean, message: string): Rule {
-  const accepts = (value: unknown): boolean =>
-    Array.isArray(value) && value.length <= maxLength && value.every((item) => acceptsItem(item));
-  return rule(accepts, message);
-}
-
 /** Null is not absent. */
 function opt(test: Rule): Rule {
   return (value) => (value === undefined ? null : test(value));
-}
-
-/** A record with these fields and no others. */
-function shape(fields: Readonly<Record<string, Rule>>): Rule {
-  return (value) => {
-    if (!isRecord(value)) return '应为对象';
-    const extra = Object.keys(value).find((name) => !Object.hasOwn(fields, name));
-    if (extra !== undefined) return `多余的字段 ${extra}`;
-
-    for (const [name, test] of Object.entries(fields)) {
-      const message = test(Object.hasOwn(value, name) ? value[name] : undefined);
-      if (message !== null) return `${name}：${message}`;
-    }
-    return null;
-  };
-}
-
-function isText(value: unknown, minLength: number, maxLength: number): value is string {
-  return typeof value === 'string' && value.length >= minLength && value.length <= maxLength;
-}
-
-function isWhole(value: unknown, min: number, max: number): boolean {
-  return Number.isSafeInteger(value) && (value as number) >= min && (value as number) <= max;
 }
 
 function isAppRoute(value: unknown): boolean {

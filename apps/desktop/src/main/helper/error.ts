@@ -20,3 +20,12 @@ export class HelperError extends Error {
 
 export const helperNotRunning = (): HelperError =>
   new HelperError('HELPER_UNAVAILABLE', 'helper 没有在运行');
+
+export const helperExited = (): HelperError => new HelperError('HELPER_EXITED', 'helper 已退出');
+
+/** What a log line says of a failure: as a rule its code. */
+export function briefError(error: unknown): string {
+  const { code, message } = isRecord(error) ? error : {};
+  if (typeof code === 'string' && code) return code;
+  return typeof message === 'string' ? message : String(error);
+}

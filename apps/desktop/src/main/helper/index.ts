@@ -1,25 +1,107 @@
+import path from 'node:path';
+import { planRequest } from '@qd/core/api/plan.ts';
+import { isRecord } from '@qd/core/json.ts';
+import type { TextPair } from '@qd/core/text.ts';
+import { deviceName } from '../device-name.ts';
+import type { DialogParent } from '../dialog-parent.ts';
+import { helperRegistration } from '../helper-registration.ts';
+import { mainCommon, tr } from '../i18n.ts';
 import type { LocalDeps, LocalServices } from '../local-services.ts';
-import { helperNotRunning } from './error.ts';
+import { checkHelperRequest } from './check-request.ts';
+import type { ConsentDialog, ConsentSession } from './consent/consent.ts';
+import { helperBinary } from './helper-binary.ts';
+import { createHelperConfirm } from './helper-confirm.ts';
+import type { HelperInitParams } from './protocol.ts';
+import { spawnHelper } from './spawn-helper.ts';
+import { createSupervisor } from './supervisor.ts';
 
-/** This build has no local execution program yet. */
+const texts = {
+  newChat: { zh: '新对话', en: 'New chat' },
+} satisfies Record<string, TextPair>;
+
+/** The program that works on this computer, and what stands between it and the page. */
 export function createHelper(
-  _deps: LocalDeps,
+  deps: LocalDeps,
 ): Pick<LocalServices, 'helper' | 'checkHelperRequest' | 'helperConfirm'> {
-  return {
-    helper: {
-      start() {},
-      status: () => ({ state: 'unavailable' }),
-      async request() {
-        throw helperNotRunning();
-      },
-      // Looks for the program again, and finds none.
-      async restart() {},
-      reconnectExec() {},
-      authChanged() {},
-      async stop() {},
+  const { shell, test, platform, log, emit, kelvaneGet, grants } = deps;
+  const { home, userData } = shell.app.paths;
+
+  const helper = createSupervisor({
+    spawn() {
+      const file = findHelper(deps);
+      return file === null ? null : spawnHelper(file, log);
     },
-    // No method does anything: the program's absence is the answer to all of them.
-    checkHelperRequest: () => ({ ok: true }),
-    helperConfirm: { check: async (_method, params) => params, async failed() {}, observe() {} },
+    init: () => initParams(deps),
+    token: deps.token,
+    registration: test ? undefined : helperRegistration(path.join(userData, 'helper-registration')),
+    // On macOS the program starts at the first request.
+    probe: platform !== 'darwin' && !test?.helperMock,
+    onStatus: (status) => emit('helper:status', status),
+    onEvents(events) {
+      helperConfirm.observe(events);
+      emit('helper:events', events);
+    },
+    log,
+  });
+
+  const helperConfirm = createHelperConfirm({
+    async getSession(session_id) {
+      const session = await kelvaneGet(planRequest('session.GetSession', { session_id }).url);
+      return withSessionTitle(isRecord(session) ? session : {});
+    },
+    async getProject(project_id) {
+      const project = await kelvaneGet(planRequest('project.GetProject', { project_id }).url);
+      return isRecord(project) ? project : {};
+    },
+    helper: helper.request,
+    granted: grants.granted,
+    home,
+    confirm: (dialog) => confirm(deps.dialogParent, dialog),
+  });
+
+  return { helper, checkHelperRequest, helperConfirm };
+}
+
+/** The program's file. Null: this computer has none. */
+export function findHelper({
+  shell,
+  distDir,
+  platform,
+}: Pick<LocalDeps, 'shell' | 'distDir' | 'platform'>) {
+  const { packaged, paths } = shell.app;
+  const { arch, env } = process;
+  return helperBinary({ platform, packaged, execPath: paths.exe, distDir, arch, env });
+}
+
+async function initParams(deps: LocalDeps): Promise<HelperInitParams> {
+  const { shell, site, platform, deviceId } = deps;
+  const system = { win32: 'windows', darwin: 'macos' } as const;
+  return {
+    data_dir: path.join(shell.app.paths.userData, 'helper'),
+    client_device_id: await deviceId.get(),
+    device_name: deviceName(),
+    client_version: `desktop/${shell.app.version}`,
+    platform: platform === 'win32' || platform === 'darwin' ? system[platform] : 'linux',
+    kelvane_base: site.apiBase,
   };
+}
+
+/** A chat that the agent hasn't named yet is called as in the sidebar. */
+function withSessionTitle(session: ConsentSession): ConsentSession {
+  return session.title?.trim() ? session : { ...session, title: tr(texts.newChat) };
+}
+
+async function confirm(dialogParent: DialogParent, dialog: ConsentDialog): Promise<boolean> {
+  const window = await dialogParent();
+  if (!window) return false;
+  const { message, detail, action, warning = false } = dialog;
+  const pressed = await window.ask({
+    kind: warning ? 'warning' : 'question',
+    message,
+    detail,
+    buttons: [action, tr(mainCommon.cancel)],
+    defaultButton: 1,
+    cancelButton: 1,
+  });
+  return pressed === 0;
 }

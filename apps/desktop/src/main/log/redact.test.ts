@@ -11,6 +11,8 @@ describe('takes the secret out of', () => {
     [`a -----BEGIN RSA ${key}-----\nabc\n-----END RSA ${key}----- b`, 'a *** b'],
     [`a -----BEGIN PGP ${key} BLOCK-----\nabc`, 'a ***'],
     ['PUT https://store.test/a/b?X-Sig=1&y=2 failed', 'PUT https://store.test/a/b?*** failed'],
+    ['git clone https://me:p@ss@code.test/a.git', 'git clone https://me:***@code.test/a.git'],
+    ['http://localhost:80/a to b@c.test', 'http://localhost:80/a to b@c.test'],
     ['cookie: a=1; b=2\nnext', 'cookie: ***\nnext'],
     ['{"Set-Cookie":"a=1; b=2","x":1}', '{"Set-Cookie":"***","x":1}'],
     ['Authorization: Digest user="a"', 'Authorization: ***"a"'],

@@ -30,6 +30,8 @@ const SCRUB: readonly [pattern: RegExp, replacement: string][] = [
     /-----BEGIN [A-Z\d ]*PRIVATE KEY[^]*?(?:-----END [A-Z\d ]*PRIVATE KEY(?: BLOCK)?-----|$)/g,
     '***',
   ],
+  // A password in an address: "https://user:***@host".
+  [/(:\/\/[^\s/:@"']*:)[^\s/"']+(?=@)/g, '$1***'],
   // Looks back from each "?", which takes no longer for a thousand addresses in a row.
   [/(?<=https?:\/\/[^\s"'?#]+)\?[^\s"']*/gi, '?***'],
   after(`(?:cookie|authorization)${COLON}`, String.raw`[^"\r\n⏎]*`),

@@ -1,0 +1,205 @@
+import type { HelperEvent, HelperStatus } from '@qd/core/ipc/records.ts';
+import { isRecord } from '@qd/core/json.ts';
+import type { TimerHandle } from '@qd/core/runtime.ts';
+import { withTimeout } from '@qd/core/timeout.ts';
+import type { Supervisor } from '../local-services.ts';
+import { timers } from '../timers.ts';
+import { briefError, HelperError, helperNotRunning } from './error.ts';
+import { createEventBatch } from './event-batch.ts';
+import { type HelperRun, type RunOptions, startRun } from './run.ts';
+import type { HelperProcess } from './spawn-helper.ts';
+
+export interface SupervisorOptions extends RunOptions {
+  /** Null: this computer has no such program. */
+  spawn: () => HelperProcess | null;
+  /** Starts the program only to see whether it works here: one that ends at once isn't tried again. */
+  probe: boolean;
+  onStatus: (status: HelperStatus) => void;
+  onEvents: (events: HelperEvent[]) => void;
+}
+
+const READY_TIMEOUT_MS = 30_000;
+const SLOW_START_MS = 5000;
+const KILL_GRACE_MS = 5000;
+const BACKOFF_MAX_MS = 30_000;
+const CRASH_WINDOW_MS = 60_000;
+const CRASH_LIMIT = 5;
+const EXEC_RECONNECT_THROTTLE_MS = 60_000;
+
+/**
+ * Keeps the local execution program running for as long as the host lives.
+ *
+ *   stopped → starting → started ──→ restarting → starting …
+ *                └──── exits ───┴──→ crashed, until the user restarts it
+ *
+ * Each process is a run of its own. What belongs to one that has ended changes nothing any more.
+ */
+export function createSupervisor(options: SupervisorOptions): Supervisor {
+  const { probe, onStatus, log } = options;
+  const events = createEventBatch(options.onEvents);
+  let status: HelperStatus = { state: 'stopped' };
+  let run: HelperRun | null = null;
+  let lastId = 0;
+  /** The unexpected ends of the last minute. */
+  let exits: number[] = [];
+  let restartTimer: TimerHandle | undefined;
+  let lastReconnect = -Infinity;
+  let hasWorked = false;
+  let hasProbeFailed = false;
+  /** Somebody wants the process that runs now to end. */
+  let isStopping = false;
+  let isDisposed = false;
+
+  function setStatus(next: HelperStatus): void {
+    status = next;
+    onStatus(next);
+  }
+
+  function start(): void {
+    if (run || isDisposed || hasProbeFailed) return;
+    timers.clearTimeout(restartTimer);
+    isStopping = false;
+
+    const process = spawn();
+    if (!process) return setStatus({ state: 'unavailable' });
+    const own = startRun(process, options, {
+      nextId: () => (lastId += 1),
+      onEvent: events.add,
+      onInitialised: () => {
+        hasWorked = true;
+      },
+      onTokenRecovered: () => reconnectExec('token_recovered'),
+    });
+    run = own;
+    setStatus({ state: 'starting' });
+    process.onExit((code, signal) => onExit(own, `code=${code} signal=${signal}`));
+    own.ready.then(
+      (version) => {
+        if (run === own) setStatus({ state: 'started', ...(version !== undefined && { version }) });
+      },
+      (error: unknown) => {
+        if (run !== own) return;
+        log(`[helper] 初始化失败：${briefError(error)}`);
+        void terminate(process);
+      },
+    );
+  }
+
+  function spawn(): HelperProcess | null {
+    try {
+      return options.spawn();
+    } catch (error) {
+      log(`[helper] 启动失败：${briefError(error)}`);
+      return null;
+    }
+  }
+
+  function onExit(own: HelperRun, how: string): void {
+    run = null;
+    // Before the requests fail: the page should know what led there.
+    events.flush();
+    own.close();
+    if (isStopping || isDisposed) return setStatus({ state: 'stopped' });
+
+    log(`[helper] 意外退出 ${how}`);
+    if (probe && !hasWorked) {
+      hasProbeFailed = true;
+      return setStatus({ state: 'unavailable' });
+    }
+    const now = Date.now();
+    exits = [...exits.filter((at) => now - at <= CRASH_WINDOW_MS), now];
+    if (exits.length >= CRASH_LIMIT) {
+      return setStatus({ state: 'crashed', error: '短时间内多次退出，已停止自动重启' });
+    }
+    const delayMs = Math.min(BACKOFF_MAX_MS, 1000 * 2 ** (exits.length - 1));
+    restartTimer = timers.setTimeout(start, delayMs);
+    setStatus({ state: 'restarting' });
+  }
+
+  function reconnectExec(reason: 'resume' | 'unlock' | 'token_recovered'): void {
+    const skip = (why: string): void => log(`[helper] 跳过自动重连执行通道：${reason}（${why}）`);
+    if (!run || status.state !== 'started' || isStopping || isDisposed) {
+      return skip(`helper ${isStopping || isDisposed ? 'stopping' : status.state}`);
+    }
+    const sinceLast = Date.now() - lastReconnect;
+    if (reason !== 'token_recovered' && sinceLast < EXEC_RECONNECT_THROTTLE_MS) {
+      return skip(`距上次 ${Math.round(sinceLast / 1000)} 秒，节流`);
+    }
+    lastReconnect = Date.now();
+    log(`[helper] 自动重连执行通道：${reason}`);
+    run.request('local_exec.reconnect', {}).then(
+      (answer) => {
+        const { kicked, started } = isRecord(answer) ? answer : {};
+        const [woken, rebuilt] = [kicked, started].map((count) =>
+          typeof count === 'number' ? count : '?',
+        );
+        log(`[helper] 自动重连执行通道完成：${reason}（叫醒 ${woken}，重建 ${rebuilt}）`);
+      },
+      (error: unknown) => log(`[helper] 自动重连执行通道失败：${briefError(error)}`),
+    );
+  }
+
+  return {
+    start,
+    status: () => status,
+    async request(method, params) {
+      if (status.state !== 'crashed') start();
+      const own = run;
+      if (!own) {
+        if (status.state !== 'crashed') throw helperNotRunning();
+        throw new HelperError('HELPER_UNAVAILABLE', 'helper 多次崩溃，请重启');
+      }
+
+      const since = Date.now();
+      await withTimeout(timers, own.ready, READY_TIMEOUT_MS, () => {
+        const seconds = READY_TIMEOUT_MS / 1000;
+        const where = `卡在 ${own.stage ?? '未知'}，状态 ${status.state}`;
+        log(`[helper] ${method} 等待就绪超过 ${seconds} 秒，放弃这次请求（${where}）`);
+        return new HelperError('HELPER_NOT_READY', `helper ${seconds} 秒内没有就绪`);
+      });
+      const waitedMs = Date.now() - since;
+      if (waitedMs >= SLOW_START_MS) log(`[helper] ${method} 等待就绪 ${waitedMs}ms`);
+      return own.request(method, params);
+    },
+    async restart() {
+      if (isDisposed) throw new HelperError('HELPER_UNAVAILABLE', '应用正在退出');
+      exits = [];
+      hasProbeFailed = false;
+      timers.clearTimeout(restartTimer);
+      if (run) {
+        isStopping = true;
+        await terminate(run.process);
+      }
+      start();
+    },
+    reconnectExec,
+    authChanged: () => run?.authChanged(),
+    async stop(timeoutMs = 5000) {
+      isDisposed = true;
+      timers.clearTimeout(restartTimer);
+      if (!run) return;
+
+      const { process } = run;
+      run.quiet();
+      run.request('helper.shutdown', { mode: 'now' }).catch(() => {});
+      process.end();
+      const exit = new Promise<void>((resolve) => process.onExit(() => resolve()));
+      await withTimeout(timers, exit, timeoutMs, () => new Error('It ignores the shutdown.')).catch(
+        () => terminate(process),
+      );
+      events.flush();
+    },
+  };
+}
+
+/** Resolves when the process has ended, which it may refuse to do by itself. */
+function terminate(process: HelperProcess): Promise<void> {
+  return new Promise((resolve) => {
+    const timer = timers.setTimeout(() => process.kill('SIGKILL'), KILL_GRACE_MS);
+    process.onExit(() => {
+      timers.clearTimeout(timer);
+      resolve();
+    });
+    process.kill();
+  });
+}
