@@ -64,11 +64,11 @@ it('deletes at once what has been pushed, and leaves its page', async () => {
   screen.getByText(/Its chat will be archived/);
   expect(screen.queryByRole('textbox')).toBeNull();
   fireEvent.click(button);
-  await vi.waitFor(() => expect(screen.queryByRole('dialog')).toBeNull());
-  expect([bodiesOf('project.DeleteProject'), steps, path()]).toEqual([
+  await vi.waitFor(() => expect(path()).toBe('/projects'));
+  expect(screen.queryByRole('dialog')).toBeNull();
+  expect([bodiesOf('project.DeleteProject'), steps]).toEqual([
     [{ project_id: 'p1' }],
     ['projects', 'sessions'],
-    '/projects',
   ]);
 });
 
