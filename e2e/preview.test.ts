@@ -141,3 +141,35 @@ it('gives a hostile site nothing', async () => {
   expect(page.frames().filter((frame) => frame.url().startsWith(server.url))).toHaveLength(1);
   hostile.close().closeAllConnections();
 });
+
+it('leads from a preview link to the site, and shares it until the share is revoked', async () => {
+  await write('Please #serve it');
+  await button('Preview').last().click();
+  await site().getByText('Search is down').waitFor();
+
+  // Whoever has the link needs no account.
+  const stranger = await browser.newPage();
+  const seenByStranger = async (url: string) => {
+    await stranger.goto(url);
+    return stranger.getByText('Search is down').isVisible();
+  };
+  await page.goto(`${server.url}#/projects/${PROJECT}`);
+  const share = page.getByRole('button', { name: /^Share port/ }).first();
+  const port = /\d+/.exec((await share.getAttribute('aria-label'))!)![0];
+  await share.click();
+  await button('Create link').click();
+  const link = await page.getByRole('textbox', { name: 'Share link' }).inputValue();
+  expect(await seenByStranger(link)).toBe(true);
+
+  await button('Done').click();
+  await button('My shares').click();
+  page.once('dialog', (question) => question.accept());
+  await button('Revoke').click();
+  await page.getByText('Revoked', { exact: true }).waitFor();
+  expect(await seenByStranger(link)).toBe(false);
+  await stranger.close();
+
+  await page.goto(`${server.url}p/${PROJECT}/preview?port=${port}`);
+  await page.getByText('Search is down').waitFor();
+  expect(new URL(page.url()).host).not.toBe(new URL(server.url).host);
+});

@@ -31,6 +31,7 @@ export const SECTIONS = {
   shortcuts: lazy(() => import('./sections/Shortcuts.tsx')),
   sidebar: lazy(() => import('./sections/Sidebar.tsx')),
   sideChat: lazy(() => import('./sections/SideChat.tsx')),
+  sites: lazy(() => import('./sections/Sites.tsx')),
   signIn: lazy(() => import('./sections/SignIn.tsx')),
   steps: lazy(() => import('./sections/Steps.tsx')),
   subagents: lazy(() => import('./sections/Subagents.tsx')),

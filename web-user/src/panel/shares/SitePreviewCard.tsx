@@ -12,7 +12,7 @@ import {
   Button,
   Icon,
   IconButton,
-  LoadingIndicator,
+  LoadingRow,
   SettingsSection,
 } from '#kit/ui/index.ts';
 import { isSafariLikeBrowser } from '../preview/model/index.ts';
@@ -78,7 +78,7 @@ export function SitePreviewCard({ projectId }: { projectId: string }) {
         {sites.error !== undefined ? (
           <PortsError error={sites.error} />
         ) : sites.data === undefined ? (
-          <LoadingIndicator label={t(texts.loadingPorts)} />
+          <LoadingRow label={t(texts.loadingPorts)} />
         ) : sites.data.length === 0 ? (
           <NoSites />
         ) : (
