@@ -34,7 +34,12 @@ async function openSummary(
   setSessionRows(app.stores.rows, sessionId, [plan as unknown as TimelineRow]);
 
   const drawer = { state: { open: false, tabs: [] } };
-  const show = { showChanges: vi.fn(), showFiles: vi.fn(), openSubagent: vi.fn() };
+  const show = {
+    showChanges: vi.fn(),
+    showFiles: vi.fn(),
+    openFile: vi.fn(),
+    openSubagent: vi.fn(),
+  };
   render(
     <AppServicesProvider value={app}>
       <TaskSummaryButton sessionId={sessionId} drawer={drawer} />
@@ -69,6 +74,7 @@ it('leads to what it sums up, and to nothing unsafe', async () => {
   const items = [
     { kind: 'upload', attachment_id: 'u1', title: 'menu.png', content_type: 'image/png' },
     { kind: 'web', url: 'javascript:alert(1)', title: 'Odd page' },
+    { kind: 'file', url: 'src/tea.ts', title: 'tea.ts' },
   ];
   const { card, show, bodiesOf } = await openSummary(
     { 'session.ListSessionSources': () => ({ items }) },
@@ -79,10 +85,11 @@ it('leads to what it sums up, and to nothing unsafe', async () => {
   expect(card().textContent).not.toContain('PR #7');
   expect(bodiesOf('project.SessionDiff')).toEqual([]);
 
-  for (const name of ['menu.png', 'Odd page', 'View all', 'Open subagent Coral']) {
+  for (const name of ['menu.png', 'Odd page', 'tea.ts', 'View all', 'Open subagent Coral']) {
     await userEvent.click(screen.getByRole('button', { name }));
   }
   expect([show.showFiles.mock.calls.length, show.openSubagent.mock.calls]).toEqual([3, [['a1']]]);
+  expect(show.openFile.mock.calls).toEqual([['src/tea.ts']]);
 
   await userEvent.click(screen.getByRole('button', { name: 'Close task summary' }));
   expect(document.activeElement).toBe(screen.getByRole('button', { name: 'Task summary' }));

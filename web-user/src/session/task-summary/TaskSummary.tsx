@@ -30,6 +30,7 @@ export interface TaskSummaryProps {
   // What is missing isn't there for this session.
   showChanges?: () => void;
   showFiles?: () => void;
+  openFile?: (path: string) => void;
   showPreview?: () => void;
   openSubagent?: (id: string) => void;
 }
@@ -92,7 +93,11 @@ export function TaskSummary(props: TaskSummaryProps) {
       onChanges={showChanges}
       onAgent={openSubagent}
       onOpenPr={platform.openExternal}
-      onSource={({ url }) => (url ? platform.openExternal(url) : showFiles?.())}
+      onSource={({ kind, url }) => {
+        if (!url) showFiles?.();
+        else if (kind === 'web') platform.openExternal(url);
+        else props.openFile?.(url);
+      }}
       onAllSources={showFiles}
     />
   );
