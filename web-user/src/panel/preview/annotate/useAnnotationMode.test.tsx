@@ -115,3 +115,12 @@ it('opens a page that leads elsewhere only once, and says that the element is go
   ]);
   expect(showToast).toHaveBeenCalledTimes(1);
 });
+
+it('opens a tab for a page that asks for a window, but not one after the other', () => {
+  const { hear } = start();
+  for (const n of [1, 2, 3]) hear({ kind: 'open_window', path: `/${n}` });
+  expect(previewStore.get('s1').pv.tabs.map(({ cur }) => cur)).toEqual([
+    `${PAGE}#top`,
+    'http://localhost:3000/1',
+  ]);
+});

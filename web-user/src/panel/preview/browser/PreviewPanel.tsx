@@ -33,8 +33,9 @@ export function PreviewPanel(props: PreviewPanelProps) {
   const { sessionId, active, onClose, unavailable, openInBrowser } = props;
   const t = useT();
   const { pv } = usePreviewState(sessionId);
-  const [wantsFullScreen, setFullScreen] = useState(false);
-  const isFullScreen = wantsFullScreen && active;
+  const [isFullScreen, setFullScreen] = useState(false);
+  // Put away, it comes back in its place beside the chat.
+  if (isFullScreen && !active) setFullScreen(false);
   const [views, setViews] = useState<ReadonlyMap<number, PreviewView>>(new Map());
   const panelRef = useRef<HTMLDivElement>(null);
   const bodyRef = useRef<HTMLDivElement>(null);
