@@ -37,7 +37,7 @@ export function ChosenFolderTile({ choice, isOver, onChange }: ChosenFolderTileP
             <small className="up-warn">{t(texts.noConfig)}</small>
           )}
         </div>
-        <Button size="sm" onClick={onChange}>
+        <Button variant="plain" size="sm" onClick={onChange}>
           {t(texts.changeFolder)}
         </Button>
       </div>
