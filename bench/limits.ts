@@ -32,6 +32,13 @@ export const COMPOSER_LIMITS = {
   },
 } satisfies Record<string, Limit>;
 
+export const UPLOAD_LIMITS = {
+  summary: { what: 'choose a folder until its summary shows', limit: 1000, unit: 'ms' },
+  choose: { what: 'longest task while its files are looked at', limit: 100, unit: 'ms' },
+  send: { what: 'longest task while it is packed and sent', limit: 50, unit: 'ms' },
+  heap: { what: 'memory of the page meanwhile', limit: 200, unit: 'MB' },
+} satisfies Record<string, Limit>;
+
 export const MODEL_MENU_LIMITS = {
   open: { what: 'open the model menu', limit: 50, unit: 'ms' },
   tab: { what: 'turn to another of its tabs', limit: 16, unit: 'ms' },

@@ -9,6 +9,7 @@ const BENCHES: Record<string, () => Promise<{ default: () => Promise<Figure[]> }
   runtime: () => import('./shell.ts'),
   newTask: () => import('./newTask.ts'),
   composer: () => import('./composer.ts'),
+  upload: () => import('./upload.ts'),
   models: () => import('./models.ts'),
   fold: () => import('./timeline.ts'),
   sidebar: () => import('./sidebar.ts'),
