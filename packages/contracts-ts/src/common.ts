@@ -34,6 +34,9 @@ export interface ErrorBody {
   request_id?: string;
 }
 
+/** Words that the service sends for display: in one language, or in each one that it has. */
+export type ServiceText = string | { zh?: string; en?: string };
+
 export const HARNESS_IDS = [
   'claude_code',
   'codex',

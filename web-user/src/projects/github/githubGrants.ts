@@ -32,7 +32,9 @@ function stateOf(
 /** A grant that works counts more than one that has to be renewed, whatever their order. */
 export function githubGrantState(grants: readonly ConnectorGrant[]): GithubGrantState {
   const find = (wanted: ConnectorGrant['status']) =>
-    grants.find(({ type, status }) => type === 'github' && status === wanted);
+    grants.find(
+      ({ provider, type, status }) => (provider ?? type) === 'github' && status === wanted,
+    );
   const active = find('active');
   if (active) return { state: 'ready', grant: active };
   const old = find('needs_reauth');
