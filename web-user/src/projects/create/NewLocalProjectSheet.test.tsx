@@ -1,7 +1,7 @@
 import type { LocalFolderPick } from '@qd/core/ipc/records.ts';
 import { render, screen } from '@testing-library/react';
 import { beforeEach, expect, it, vi } from 'vitest';
-import { userEvent } from 'vitest/browser';
+import { page, userEvent } from 'vitest/browser';
 import { AppServicesProvider } from '#app/AppServicesProvider.tsx';
 import { initI18n } from '#kit/text/language.ts';
 import { startFakeSessionApp } from '#testing/fakeSessionApp.ts';
@@ -37,6 +37,9 @@ function openSheet({ deviceId = 'd1' as string | null } = {}) {
 }
 
 const button = (name: string) => screen.getByRole<HTMLButtonElement>('button', { name });
+// Found anew each time: the sheet of the test before may still fade out beside this one.
+const press = (name: string) => page.getByRole('button', { name }).click();
+const type = (text: string) => userEvent.type(page.getByLabelText('Project name'), text);
 const nameField = () => screen.getByLabelText<HTMLInputElement>('Project name');
 
 beforeEach(() => {
@@ -46,9 +49,9 @@ beforeEach(() => {
 it('makes a project of a folder, and has the host bind the two', async () => {
   const { host, localProjects, onClose, created } = openSheet();
   expect(button('Create project').disabled).toBe(true);
-  await userEvent.click(button('Add'));
+  await press('Add');
   await vi.waitFor(() => expect(nameField().value).toBe('tea-shop'));
-  await userEvent.type(nameField(), '{Enter}');
+  await type('{Enter}');
   await vi.waitFor(() => expect(onClose).toHaveBeenCalled());
 
   expect(created()).toEqual([expect.objectContaining({ name: 'tea-shop', local_device_id: 'd1' })]);
@@ -59,10 +62,10 @@ it('makes a project of a folder, and has the host bind the two', async () => {
 it('keeps the project when the folder can’t be bound, and says that it will be asked for', async () => {
   const { host, localProjects } = openSheet();
   localProjects.bindFolder.mockRejectedValue(new Error('No'));
-  await userEvent.type(nameField(), 'Shop');
-  await userEvent.click(button('Add'));
+  await type('Shop');
+  await press('Add');
   await vi.waitFor(() => expect(button('Create project').disabled).toBe(false));
-  await userEvent.click(button('Create project'));
+  await press('Create project');
   await vi.waitFor(() =>
     expect(host.toast).toHaveBeenCalledWith(expect.stringContaining('Created project Shop. The')),
   );
@@ -71,9 +74,9 @@ it('keeps the project when the folder can’t be bound, and says that it will be
 
 it('creates nothing before this computer is registered', async () => {
   const { created } = openSheet({ deviceId: null });
-  await userEvent.click(button('Add'));
+  await press('Add');
   await vi.waitFor(() => expect(button('Create project').disabled).toBe(false));
-  await userEvent.click(button('Create project'));
+  await press('Create project');
   await screen.findByText(/This computer isn’t registered yet/);
   expect(created()).toEqual([]);
 });
@@ -81,13 +84,13 @@ it('creates nothing before this computer is registered', async () => {
 it('says why a folder can’t be taken, and gives the focus back after removing one', async () => {
   const { host, localProjects } = openSheet();
   localProjects.pickFolder.mockRejectedValueOnce(new Error('host: INVALID_ARGUMENT'));
-  await userEvent.click(button('Add'));
+  await press('Add');
   await vi.waitFor(() =>
     expect(host.toast.mock.calls).toEqual([
       ['This folder is too broad. Choose the project’s own folder.'],
     ]),
   );
-  await userEvent.click(button('Add'));
-  await userEvent.click(await screen.findByRole('button', { name: 'Remove tea-shop' }));
+  await press('Add');
+  await press('Remove tea-shop');
   await vi.waitFor(() => expect(document.activeElement).toBe(button('Add')));
 });
