@@ -51,6 +51,9 @@ async function startDesktop(): Promise<void> {
     env: {
       ...process.env,
       QD_LOCAL_SERVICE: service.url,
+      // What works on this computer for agents in the cloud.
+      QD_HELPER_BIN:
+        process.env.QD_HELPER_BIN ?? path.join(root, 'apps/cloud-helper/bin/cloud-helper'),
       // Compiled once, the program starts a fifth of a second sooner.
       NODE_COMPILE_CACHE: path.join(root, 'node_modules/.cache/compile'),
     },

@@ -12,6 +12,9 @@ import type { MachinePolicy } from './machine.ts';
  *   ←──────────── link_opened, or link_closed with the reason
  *   ←─────────────────────────── call
  *   output, output, result ───────→      calls overlap
+ *
+ * When the socket closes, the machine ends the calls that run, since nobody would get their results.
+ * Background commands go on. The next socket begins with the same frames.
  */
 export type MachineSocketFrame = MachineFrame | MachineServiceFrame;
 
@@ -22,6 +25,7 @@ export type MachineFrame =
   | { type: 'hello'; data: MachineHello }
   /** The whole policy, whenever it has changed. */
   | { type: 'policy'; data: MachinePolicy }
+  /** Sent again when the folders of an open link change. */
   | { type: 'link_open'; data: MachineLink }
   /** The user or the policy has ended it. */
   | { type: 'link_close'; data: { session_id: string; reason?: string } }
@@ -77,7 +81,10 @@ export interface AddedFolder {
 }
 
 export interface MachineError {
-  /** In lower case, as in "not_found" or "outside_scope". */
+  /**
+   * In lower case. A refused call has "outside_scope" for a file outside the user's folders,
+   * "sensitive_path" where the user didn't agree, or "not_linked" for a session without a link.
+   */
   code: string;
   message: string;
 }
@@ -99,7 +106,10 @@ export interface MachineTools {
     { pattern: string; path?: string; max_hits?: number },
     { hits: { path: string; line: number; text: string }[]; truncated?: boolean }
   >;
-  /** In the background the command answers at once, with a `shell_id`. */
+  /**
+   * In the background the command answers at once, with a `shell_id`. The user is asked about the
+   * sensitive places that it names, which may take a minute.
+   */
   exec: Tool<
     { command: string; cwd?: string; timeout_ms?: number; background?: boolean },
     CommandOutput & { shell_id?: string }

@@ -1,0 +1,163 @@
+import { mkdir, readdir, readFile, writeFile } from 'node:fs/promises';
+import path from 'node:path';
+import { expect, it, vi } from 'vitest';
+import { startFakeService } from './testing/fakeService.ts';
+import { makeHome, startLinked, startProgram } from './testing/startProgram.ts';
+
+it('tells what it does not do instead of pretending', async () => {
+  const { home } = await makeHome();
+  const program = await startProgram({ home });
+  const codeOf = (method: string, params?: object) =>
+    program.request(method, params).then(
+      () => 'done',
+      ({ code }: { code: string }) => code,
+    );
+
+  expect(await codeOf('local_exec.status')).toBe('SIGNED_OUT');
+  await program.signIn();
+  const folder = { project_id: 'p_1', path: home };
+  expect({
+    localRun: await codeOf('local_run.start', { session_id: 's_1' }),
+    handoff: await codeOf('handoff.start', { session_id: 's_1', to_side: 'local' }),
+    sync: await codeOf('sync.pause', { sync_folder_id: 'f', paused: true }),
+    syncedFolder: await codeOf('sync.authorize_folder', { ...folder, origin: 'settings' }),
+    localFolder: await codeOf('sync.authorize_folder', { ...folder, origin: 'local_run' }),
+    missingFolder: await codeOf('local_exec.set_workdir', { ...folder, path: '/no/such' }),
+    inherited: await codeOf('constructor'),
+  }).toEqual({
+    localRun: 'HARNESS_NOT_HOSTABLE',
+    handoff: 'NO_LOCAL_RUN',
+    sync: 'UNSUPPORTED',
+    syncedFolder: 'UNSUPPORTED',
+    localFolder: 'done',
+    missingFolder: 'FOLDER_UNREADABLE',
+    inherited: 'UNSUPPORTED',
+  });
+});
+
+it('keeps what one user allows from the next, and ends what ran for the first', async () => {
+  const service = await startFakeService();
+  const { project, program } = await startLinked(service);
+  const command = 'while true; do date +%N > beat; sleep 0.1; done';
+  await service.call('s_1', 'exec', { command, background: true });
+  const beat = path.join(project, 'beat');
+  await vi.waitUntil(() => readFile(beat, 'utf8').catch(() => ''), { timeout: 20_000 });
+
+  await program.request('auth.clear');
+  await program.link('s_1', 'stopped');
+  await program.signIn('u_2');
+  expect(await program.request('local_exec.policy')).toMatchObject({ exec_enabled: false });
+  expect(await program.request('sync.status')).toMatchObject({ folders: [] });
+  expect(await program.request('local_exec.status')).toEqual({ sessions: [] });
+  await program.request('devices.register', {});
+  expect(await program.request('local_exec.prepare', { session_id: 's_1' })).toMatchObject({
+    exec_here: true,
+    needs_folder: true,
+    granted: false,
+    roots: [],
+  });
+  await expect(program.request('local_exec.start', { session_id: 's_1' })).rejects.toMatchObject({
+    code: 'LOCAL_EXEC_NEED_FOLDER',
+  });
+  await expect
+    .poll(
+      async () => {
+        const before = await readFile(beat, 'utf8');
+        await new Promise((resolve) => setTimeout(resolve, 500));
+        return (await readFile(beat, 'utf8')) === before;
+      },
+      { timeout: 20_000 },
+    )
+    .toBe(true);
+
+  // Back again, the first user finds everything as it was.
+  program.events.length = 0;
+  await program.signIn('u_1');
+  await program.link('s_1', 'connected');
+  expect(await service.call('s_1', 'ls', { path: '.' })).toMatchObject({ status: 'succeeded' });
+});
+
+it('allows nothing after its file was damaged', async () => {
+  const service = await startFakeService();
+  const { home, dataDir, program } = await startLinked(service);
+  await program.kill('SIGTERM');
+  const [name = ''] = await readdir(path.join(dataDir, 'accounts'));
+  await writeFile(path.join(dataDir, 'accounts', name), '{"policy":{"exec_ena');
+
+  const next = await startProgram({ home, service });
+  await next.signIn();
+  expect(await next.request('local_exec.policy')).toMatchObject({ exec_enabled: false });
+});
+
+it('stops every link when execution is turned off, and starts them when it is back on', async () => {
+  const service = await startFakeService();
+  const { program } = await startLinked(service);
+  const call = service.startCall('s_1', 'exec', { command: 'sleep 300' });
+  await program.event('local_exec.event', { kind: 'request' });
+
+  await program.request('local_exec.policy_set', { exec_enabled: false });
+  await program.event('local_exec.event', { state: 'stopped', reason: 'exec_disabled' });
+  expect(await call.result).toMatchObject({ status: 'interrupted' });
+  expect((await service.frame('policy')).data).toMatchObject({ exec_enabled: false });
+  expect(await service.call('s_1', 'read', { path: 'x' })).toMatchObject({
+    error: { code: 'not_linked' },
+  });
+  await expect(program.request('local_exec.start', { session_id: 's_1' })).rejects.toMatchObject({
+    code: 'LOCAL_EXEC_NOT_AUTHORIZED',
+  });
+
+  program.events.length = 0;
+  await program.request('local_exec.policy_set', { exec_enabled: true });
+  await program.link('s_1', 'connected');
+});
+
+it('works in the selected folders alone once the user has selected some', async () => {
+  const service = await startFakeService();
+  const { home, project, program } = await startLinked(service);
+  const other = path.join(home, 'other');
+  await mkdir(other);
+  const policy = { exec_scope: 'custom', exec_roots: [other] };
+  await program.request('local_exec.policy_set', policy);
+  await program.event('local_exec.event', { state: 'stopped', reason: 'exec_disabled' });
+  expect(await program.request('local_exec.prepare', { session_id: 's_1' })).toMatchObject({
+    granted: false,
+    needs_folder: false,
+  });
+
+  program.events.length = 0;
+  await program.request('local_exec.policy_set', { exec_roots: [other, project] });
+  await program.link('s_1', 'connected');
+  expect(await service.call('s_1', 'ls', { path: other })).toMatchObject({ status: 'succeeded' });
+});
+
+it('gives a chat outside any project a folder of its own', async () => {
+  const service = await startFakeService();
+  const { dataDir, program } = await startLinked(service);
+  service.sessions.set('s_chat', { standalone: true });
+  const own = path.join(dataDir, 'harness/chats/s_chat');
+  expect(await program.request('local_exec.prepare', { session_id: 's_chat' })).toMatchObject({
+    standalone: true,
+    project_id: null,
+    roots: [own],
+    granted: true,
+  });
+  await program.request('local_exec.start', { session_id: 's_chat' });
+  await program.link('s_chat', 'connected');
+  const { output } = await service.call('s_chat', 'exec', { command: 'touch x; cat x; pwd' });
+  expect(output?.text).toBe(`${own}\n`);
+  await expect(
+    program.request('local_exec.start', { session_id: '../accounts' }),
+  ).rejects.toMatchObject({ code: 'INVALID_ARGUMENT' });
+});
+
+it('gives commands the variables of the policy, but keeps no secret in clear', async () => {
+  const service = await startFakeService();
+  const { program } = await startLinked(service);
+  const env_overrides = { STAGE: 'test', TOOLS: '${HOME}/tools:${STAGE}' };
+  await program.request('local_exec.policy_set', { env_overrides });
+  const { output } = await service.call('s_1', 'exec', { command: 'echo "$TOOLS"' });
+  expect(output?.text).toMatch(/\/tools:test\n$/);
+  await expect(
+    program.request('local_exec.policy_set', { env_overrides: { API_KEY: 'abc' } }),
+  ).rejects.toMatchObject({ details: { reason: 'plaintext_secret' } });
+});

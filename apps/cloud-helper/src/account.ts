@@ -1,0 +1,160 @@
+import path from 'node:path';
+import type { AddedFolder, MachineServiceFrame } from '@qd/contracts/machineSocket.ts';
+import type { KelvaneToken } from '@qd/core/platform/auth.ts';
+import { openAccountFile } from './accountFile.ts';
+import type { HelperConfig } from './config.ts';
+import { deviceMethods } from './devices.ts';
+import { createExecution } from './exec/execution.ts';
+import { createFolders, requireFolder } from './exec/folders.ts';
+import { HelperFailure, requireText } from './failure.ts';
+import { changePolicy } from './policy.ts';
+import type { Emit, Methods } from './protocol.ts';
+import { createServiceAnswers } from './serviceAnswers.ts';
+import { openServiceSocket, type ServiceSocket } from './serviceSocket.ts';
+import { createApi, createSignIn } from './signIn.ts';
+
+/** All that this computer does for one signed-in user. It ends as a whole, so nothing is left over. */
+export interface Account {
+  userId: string;
+  methods: Methods;
+  renew: (token: KelvaneToken) => void;
+  close: (reason: string) => void;
+}
+
+export interface AccountOptions {
+  config: HelperConfig;
+  token: KelvaneToken;
+  emit: Emit;
+}
+
+export async function openAccount({ config, token, emit }: AccountOptions): Promise<Account> {
+  const userId = token.user_id;
+  const file = await openAccountFile(config.dataDir, { service: config.baseUrl, userId });
+  const signIn = createSignIn(token, emit);
+  const api = createApi(config.baseUrl, signIn);
+  const folders = createFolders({ file });
+  const addedFolders = createServiceAnswers<AddedFolder>();
+  let socket: ServiceSocket | undefined;
+
+  const execution = createExecution({
+    config,
+    file,
+    folders,
+    api,
+    emit,
+    socket: {
+      send: (frame) => socket?.send(frame) ?? false,
+      wake: () => socket?.wake(),
+    },
+  });
+
+  /** This computer is online from its registration on, whether or not agents may work here. */
+  function connect(): void {
+    if (file.record.device_id === undefined) return;
+    socket ??= openServiceSocket({
+      baseUrl: config.baseUrl,
+      signIn,
+      hello: () => ({
+        device_id: file.record.device_id ?? '',
+        client_version: config.clientVersion,
+        capabilities: ['exec'],
+        policy: file.record.policy,
+      }),
+      onFrame: receive,
+      onLost(reason) {
+        addedFolders.fail();
+        execution.lost(reason);
+      },
+      checkSignIn: () => api.call('sync.ListDevices', {}, { retry: false }),
+    });
+  }
+
+  function receive(frame: MachineServiceFrame): void {
+    if (frame.type === 'welcome') {
+      const { machine_id } = frame.data;
+      if (machine_id !== file.record.machine_id) {
+        file.change(() => ({ machine_id })).catch((error: unknown) => console.error(error));
+      }
+      return execution.connected();
+    }
+    if (frame.type === 'folder_added') return addedFolders.settle(frame.data);
+    execution.onFrame(frame);
+  }
+
+  async function setFolder(projectId: string, folder: string) {
+    const real = await folders.set(projectId, folder);
+    execution.refresh();
+    return folderRecord(projectId, real);
+  }
+
+  const methods: Methods = {
+    ...deviceMethods({ config, file, api, emit, onRegistered: connect }),
+    ...execution.methods,
+
+    'local_exec.policy': () => file.record.policy,
+
+    async 'local_exec.policy_set'(params) {
+      await file.change(({ policy }) => ({ policy: changePolicy(policy, params) }));
+      const { policy } = file.record;
+      socket?.send({ type: 'policy', data: policy });
+      execution.refresh();
+      return policy;
+    },
+
+    async 'local_exec.set_workdir'(params) {
+      await setFolder(requireText(params, 'project_id'), requireText(params, 'path'));
+      return {};
+    },
+
+    async 'local_exec.add_dir'(params) {
+      const project_id = requireText(params, 'project_id');
+      const folder = await requireFolder(requireText(params, 'path'));
+      if (file.record.folders[project_id]?.includes(folder)) {
+        throw new HelperFailure('CONFLICT', '这个文件夹已经添加过了');
+      }
+      const name = path.basename(folder);
+      const added = await addedFolders.ask((request_id) =>
+        socket?.send({ type: 'add_folder', data: { request_id, project_id, name } }),
+      );
+      await folders.add(project_id, folder);
+      execution.refresh();
+      return { source_id: added.source_id, name: added.name ?? name };
+    },
+
+    async 'sync.authorize_folder'(params) {
+      // The others promise that the folder is kept in step with the cloud, which nothing here does.
+      if (params?.origin !== 'local_run') {
+        throw new HelperFailure('UNSUPPORTED', '这台电脑不支持文件夹同步');
+      }
+      const folder = await setFolder(
+        requireText(params, 'project_id'),
+        requireText(params, 'path'),
+      );
+      return { folder };
+    },
+
+    'sync.status': () => ({
+      device_id: file.record.device_id ?? null,
+      folders: Object.entries(file.record.folders).map(([projectId, [own = '']]) =>
+        folderRecord(projectId, own),
+      ),
+    }),
+  };
+
+  connect();
+  return {
+    userId,
+    methods,
+    renew: signIn.renew,
+    close(reason) {
+      execution.close(reason);
+      signIn.end();
+      socket?.close();
+      addedFolders.fail();
+    },
+  };
+}
+
+function folderRecord(projectId: string, folder: string) {
+  return { syncFolderId: `local_${projectId}`, projectId, localLabel: path.basename(folder) };
+}

@@ -1,0 +1,33 @@
+import { execFile } from 'node:child_process';
+import { promisify } from 'node:util';
+
+/** What the app's own start has set concerns no command. */
+const OWN_VARIABLE = /^(?:QD_|npm_|NODE_COMPILE_CACHE$|NODE_CHANNEL_|INIT_CWD$)/;
+const MARK = '__PATH__';
+
+/** The variables of a command. A value may refer to others as `${NAME}`. */
+export function commandEnv(
+  own: NodeJS.ProcessEnv,
+  overrides: Readonly<Record<string, string>> = {},
+): NodeJS.ProcessEnv {
+  const env = Object.fromEntries(Object.entries(own).filter(([name]) => !OWN_VARIABLE.test(name)));
+  for (const [name, value] of Object.entries(overrides)) {
+    env[name] = value.replaceAll(/\$\{(\w+)\}/g, (_reference, other: string) => env[other] ?? '');
+  }
+  return env;
+}
+
+/**
+ * An app that macOS opens from the Dock gets a short PATH, on which neither `npm` nor the agents are
+ * found. The user's shell knows the whole one.
+ */
+export async function pathOfLoginShell(shell = '/bin/zsh'): Promise<string | undefined> {
+  try {
+    const print = `printf '${MARK}%s${MARK}' "$PATH"`;
+    const { stdout } = await promisify(execFile)(shell, ['-ilc', print], { timeout: 5_000 });
+    // Start-up files may print things of their own.
+    return stdout.split(MARK)[1];
+  } catch {
+    return undefined;
+  }
+}

@@ -1,0 +1,74 @@
+import { stat } from 'node:fs/promises';
+import path from 'node:path';
+import type { MachinePolicy } from '@qd/contracts/machine.ts';
+import { isWithin, realPathOf } from './realPath.ts';
+import type { Access, SensitivePlaces } from './sensitivePlaces.ts';
+import { denied, failed } from './toolFailure.ts';
+
+/** Decides for each tool call what it may touch. */
+export interface Guard {
+  /** The real path of a file that the call may read or change. */
+  file: (name: string, access: Access) => Promise<string>;
+  /**
+   * The folder that a command may start in. Where it goes from there can't be held: it runs with the
+   * user's own permissions. Only the sensitive places that it names are asked about.
+   */
+  command: (command: string, cwd?: string) => Promise<string>;
+}
+
+export interface GuardOptions {
+  places: Places;
+  sensitive: SensitivePlaces;
+  mode: MachinePolicy['sensitive_paths_mode'];
+  home: string;
+  /** This program's own data: whoever writes there sets the rules. */
+  ownData: string;
+  ask: (place: string) => Promise<boolean>;
+}
+
+/** Where the tools of a session may work. Real paths. */
+export interface Places {
+  /** Relative paths and commands start in the first. */
+  roots: readonly string[];
+  /** What files may be touched in. Null: anywhere. */
+  areas: readonly string[] | null;
+}
+
+export function createGuard(options: GuardOptions): Guard {
+  const { places, sensitive, mode, home, ownData, ask } = options;
+  const { roots, areas } = places;
+  const start = roots[0]!;
+
+  async function resolveInside(name: string): Promise<string> {
+    if (name.includes('\0')) throw failed('invalid_argument', 'A path holds no NUL.');
+    const target = await realPathOf(path.resolve(start, name.replace(/^~(?=\/|$)/, home)));
+    const isOwnData = isWithin(ownData, target) && !roots.some((root) => isWithin(root, target));
+    if (isOwnData || (areas && !areas.some((area) => isWithin(area, target)))) {
+      const message = `${target} lies outside the folders that the user has opened to agents.`;
+      throw denied('outside_scope', message);
+    }
+    return target;
+  }
+
+  async function consent(place: string): Promise<void> {
+    if (mode === 'allow' || (mode !== 'deny' && (await ask(place)))) return;
+    throw denied('sensitive_path', `The user doesn't let agents touch ${place}.`);
+  }
+
+  return {
+    async file(name, access) {
+      const target = await resolveInside(name);
+      if (sensitive.placeOf(target, access, roots) === undefined) return target;
+      await consent(target);
+      // While the user was thinking, a link may have come in the way.
+      if ((await realPathOf(target)) === target) return target;
+      throw denied('outside_scope', `${target} has been replaced.`);
+    },
+    async command(command, cwd = '.') {
+      const folder = await resolveInside(cwd);
+      if (!(await stat(folder)).isDirectory()) throw failed('not_found', `${folder} is no folder.`);
+      for (const place of await sensitive.namedIn(command, folder, roots)) await consent(place);
+      return folder;
+    },
+  };
+}

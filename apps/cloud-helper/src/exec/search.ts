@@ -1,0 +1,129 @@
+import { open, readdir, stat } from 'node:fs/promises';
+import path from 'node:path';
+import vm from 'node:vm';
+import { failed } from './toolFailure.ts';
+
+export interface SearchOptions {
+  /** A folder or a file, by its real path. */
+  target: string;
+  pattern: string;
+  maxHits: number;
+  /** Leaves out what an agent may not read unasked. */
+  skips: (file: string) => boolean;
+  signal: AbortSignal;
+}
+
+export interface Hit {
+  path: string;
+  /** From 1. */
+  line: number;
+  text: string;
+}
+
+interface TextFile {
+  file: string;
+  text: string;
+}
+
+const LEFT_OUT: ReadonlySet<string> = new Set([
+  'node_modules',
+  'dist',
+  'build',
+  'target',
+  'vendor',
+]);
+const MAX_FILE_BYTES = 1024 * 1024;
+const MAX_LINE = 500;
+/** Read side by side, and searched in one go. */
+const BATCH = 64;
+/** Some patterns take for ever on some lines. Meanwhile this program would answer nobody. */
+const BATCH_TIMEOUT_MS = 1_000;
+
+/** Looks for a regular expression in text files, case ignored. Links are not followed. */
+export async function search(options: SearchOptions): Promise<{ hits: Hit[]; truncated: boolean }> {
+  const { target, maxHits, signal } = options;
+  const findIn = createFinder(options.pattern);
+  const hits: Hit[] = [];
+  let batch: string[] = [];
+
+  async function searchBatch(): Promise<void> {
+    const files = await Promise.all(batch.map(readText));
+    batch = [];
+    hits.push(
+      ...findIn(
+        files.filter((file) => file !== undefined),
+        maxHits + 1 - hits.length,
+      ),
+    );
+  }
+
+  for await (const file of filesBelow(target, options.skips)) {
+    signal.throwIfAborted();
+    if (batch.push(file) < BATCH) continue;
+    await searchBatch();
+    if (hits.length > maxHits) break;
+  }
+  await searchBatch();
+  return { hits: hits.slice(0, maxHits), truncated: hits.length > maxHits };
+}
+
+function createFinder(pattern: string): (files: readonly TextFile[], maxHits: number) => Hit[] {
+  let expression: RegExp;
+  try {
+    expression = new RegExp(pattern, 'i');
+  } catch (error) {
+    throw failed('invalid_pattern', (error as Error).message);
+  }
+  return (files, maxHits) => {
+    const hits: Hit[] = [];
+    function find(): void {
+      for (const { file, text } of files) {
+        for (const [index, line] of text.split('\n').entries()) {
+          if (hits.length >= maxHits) return;
+          if (!expression.test(line)) continue;
+          hits.push({ path: file, line: index + 1, text: line.slice(0, MAX_LINE).toWellFormed() });
+        }
+      }
+    }
+    try {
+      vm.runInNewContext('find()', { find }, { timeout: BATCH_TIMEOUT_MS });
+    } catch (error) {
+      if ((error as NodeJS.ErrnoException).code !== 'ERR_SCRIPT_EXECUTION_TIMEOUT') throw error;
+      throw failed('pattern_too_slow', 'The pattern takes too long. Try a simpler one.');
+    }
+    return hits;
+  };
+}
+
+async function* filesBelow(
+  target: string,
+  skips: (file: string) => boolean,
+): AsyncGenerator<string> {
+  if ((await stat(target)).isFile()) return yield target;
+  const folders = [target];
+  for (let folder = folders.pop(); folder !== undefined; folder = folders.pop()) {
+    // A folder may be closed to the user, or gone by now.
+    const entries = await readdir(folder, { withFileTypes: true }).catch(() => []);
+    for (const entry of entries.toSorted((a, b) => a.name.localeCompare(b.name))) {
+      const file = path.join(folder, entry.name);
+      if (skips(file)) continue;
+      if (entry.isFile()) yield file;
+      else if (entry.isDirectory() && !entry.name.startsWith('.') && !LEFT_OUT.has(entry.name)) {
+        folders.push(file);
+      }
+    }
+  }
+}
+
+async function readText(file: string): Promise<TextFile | undefined> {
+  try {
+    await using handle = await open(file);
+    const { size } = await handle.stat();
+    if (size > MAX_FILE_BYTES) return undefined;
+    const text = await handle.readFile('utf8');
+    return text.includes('\0') ? undefined : { file, text };
+  } catch {
+    // Unreadable files are left out, as binary ones are.
+    return undefined;
+  }
+}

@@ -1,0 +1,128 @@
+import { constants } from 'node:fs';
+import { lstat, open, readdir } from 'node:fs/promises';
+import path from 'node:path';
+import type {
+  CommandOutput,
+  MachineFolderEntry,
+  MachineOp,
+  MachineTools,
+} from '@qd/contracts/machineSocket.ts';
+import { startCommand } from './command.ts';
+import type { Guard } from './guard.ts';
+import { createOutput, MAX_OUTPUT } from './output.ts';
+import { isWithin } from './realPath.ts';
+import { replaceFile } from './replaceFile.ts';
+import { search } from './search.ts';
+import type { Shells } from './shells.ts';
+import { failed, ToolFailure } from './toolFailure.ts';
+
+export interface ToolContext {
+  guard: Guard;
+  /** The folder that relative paths start from. */
+  root: string;
+  isSensitive: (file: string) => boolean;
+  shells: Shells;
+  env: NodeJS.ProcessEnv;
+  /** Aborted with the `ToolFailure` that the call then ends with. */
+  signal: AbortSignal;
+  onOutput: (text: string) => void;
+}
+
+type Tools = {
+  [Op in MachineOp]: (
+    input: MachineTools[Op]['input'],
+    context: ToolContext,
+  ) => Promise<MachineTools[Op]['output']>;
+};
+
+const MAX_READ_BYTES = 8 * 1024 * 1024;
+const MAX_ENTRIES = 5_000;
+const DEFAULT_HITS = 200;
+const MAX_HITS = 2_000;
+const DEFAULT_TIMEOUT_MS = 120_000;
+const MAX_TIMEOUT_MS = 3_600_000;
+
+/** What a machine does for an agent. Failures are `ToolFailure` or the system's own. */
+export const tools: Tools = {
+  async read({ path: name, max_bytes = MAX_READ_BYTES }, { guard }) {
+    const file = await guard.file(name, 'read');
+    // A pipe would keep the call waiting for somebody who writes.
+    await using handle = await open(file, constants.O_RDONLY | constants.O_NONBLOCK);
+    const found = await handle.stat();
+    if (found.isDirectory()) throw failed('is_folder', `${file} is a folder.`);
+    if (!found.isFile()) throw failed('no_file', `${file} is no regular file.`);
+    const bytes = Buffer.alloc(Math.min(found.size, max_bytes, MAX_READ_BYTES));
+    const { bytesRead } = await handle.read(bytes, 0, bytes.length, 0);
+    return { data: bytes.toString('base64', 0, bytesRead), size: found.size };
+  },
+
+  async write({ path: name, data }, { guard }) {
+    const file = await guard.file(name, 'write');
+    return { existed: await replaceFile(file, Buffer.from(data, 'base64')) };
+  },
+
+  async ls({ path: name }, { guard }) {
+    const folder = await guard.file(name, 'read');
+    const found = await readdir(folder, { withFileTypes: true });
+    const entries = found.slice(0, MAX_ENTRIES).map(async (entry): Promise<MachineFolderEntry> => {
+      if (entry.isDirectory()) return { name: entry.name, kind: 'folder' };
+      if (!entry.isFile()) return { name: entry.name, kind: 'other' };
+      const file = await lstat(path.join(folder, entry.name)).catch(() => undefined);
+      return { name: entry.name, kind: 'file', size: file?.size };
+    });
+    return { entries: await Promise.all(entries) };
+  },
+
+  async grep({ pattern, path: name = '.', max_hits = DEFAULT_HITS }, context) {
+    const { guard, root, isSensitive: skips, signal } = context;
+    const target = await guard.file(name, 'read');
+    const maxHits = Math.min(max_hits, MAX_HITS);
+    const { hits, truncated } = await search({ target, pattern, maxHits, skips, signal });
+    const shorten = (file: string) => (isWithin(root, file) ? path.relative(root, file) : file);
+    return {
+      hits: hits.map((hit) => ({ ...hit, path: shorten(hit.path) })),
+      ...(truncated && { truncated }),
+    };
+  },
+
+  async exec({ command, cwd, timeout_ms = DEFAULT_TIMEOUT_MS, background = false }, context) {
+    const { guard, shells, env, signal } = context;
+    const options = { command, cwd: await guard.command(command, cwd), env };
+    signal.throwIfAborted();
+    if (background) return { text: '', exit_code: null, shell_id: shells.start(options) };
+
+    const output = createOutput();
+    let toStream = MAX_OUTPUT;
+    const { ended, stop } = startCommand({
+      ...options,
+      onOutput(text) {
+        output.append(text);
+        if (toStream > 0) context.onOutput(text.slice(0, toStream));
+        toStream -= text.length;
+      },
+    });
+    const timeout = AbortSignal.timeout(Math.min(timeout_ms, MAX_TIMEOUT_MS));
+    const end = AbortSignal.any([signal, timeout]);
+    end.addEventListener('abort', stop);
+    const exit_code = await ended;
+    const result: CommandOutput = { ...output.take(), exit_code };
+    if (signal.aborted) {
+      throw new ToolFailure({ ...(signal.reason as ToolFailure).result, output: result });
+    }
+    if (timeout.aborted) throw new ToolFailure({ status: 'timed_out', output: result });
+    if (exit_code !== 0) throw new ToolFailure({ status: 'failed', output: result });
+    return result;
+  },
+
+  async bash_output({ shell_id }, { shells }) {
+    return shells.read(shell_id) ?? noShell(shell_id);
+  },
+
+  async kill_shell({ shell_id }, { shells }) {
+    return { killed: shells.kill(shell_id) ?? noShell(shell_id) };
+  },
+};
+
+function noShell(id: string): never {
+  throw failed('not_found', `No background command is called ${id}.`);
+}

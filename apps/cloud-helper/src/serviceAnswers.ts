@@ -1,0 +1,33 @@
+import type { MachineError } from '@qd/contracts/machineSocket.ts';
+import { HelperFailure } from './failure.ts';
+
+const TIMEOUT_MS = 20_000;
+
+/** Questions over the socket whose answers name their `request_id`. */
+export function createServiceAnswers<Answer extends object>() {
+  const waiting = new Map<string, (answer: Answer | { error: MachineError } | undefined) => void>();
+
+  return {
+    async ask(send: (requestId: string) => boolean | undefined): Promise<Answer> {
+      const id = crypto.randomUUID();
+      const { promise, resolve } = Promise.withResolvers<
+        Answer | { error: MachineError } | undefined
+      >();
+      waiting.set(id, resolve);
+      const timer = setTimeout(resolve, TIMEOUT_MS, undefined);
+      if (!send(id)) resolve(undefined);
+      const answer = await promise;
+      clearTimeout(timer);
+      waiting.delete(id);
+      if (!answer) throw new HelperFailure('UNAVAILABLE', '没有连上服务');
+      if (!('error' in answer)) return answer;
+      throw new HelperFailure(answer.error.code.toUpperCase(), answer.error.message);
+    },
+    settle: (answer: { request_id: string } & (Answer | { error: MachineError })): void =>
+      waiting.get(answer.request_id)?.(answer),
+    /** The connection is lost, and the answers with it. */
+    fail(): void {
+      for (const resolve of waiting.values()) resolve(undefined);
+    },
+  };
+}

@@ -1,0 +1,96 @@
+import { expect, it } from 'vitest';
+import { startFakeService } from './testing/fakeService.ts';
+import { startLinked, startProgram } from './testing/startProgram.ts';
+
+it('comes back after the connection is cut, with its links and what runs in the background', async () => {
+  const service = await startFakeService();
+  const { program } = await startLinked(service);
+  const background = { command: 'sleep 300', background: true };
+  const { output } = await service.call('s_1', 'exec', background);
+  const call = { command: 'sleep 300' };
+  service.startCall('s_1', 'exec', call);
+  await program.event('local_exec.event', { kind: 'request' });
+
+  program.events.length = 0;
+  service.cut();
+  await program.event('local_exec.event', { state: 'offline', reason: 'network' });
+  await program.link('s_1', 'connected');
+  const shell_id = output!.shell_id!;
+  expect(await service.call('s_1', 'bash_output', { shell_id })).toMatchObject({
+    output: { running: true },
+  });
+  expect((await service.frame('background')).data).toEqual({ processes: 1 });
+  // Nobody would have got the result of the other.
+  expect(await program.request('local_exec.status')).toMatchObject({ sessions: [{ running: 0 }] });
+});
+
+it('notices a connection through which nothing comes any more', async () => {
+  const service = await startFakeService();
+  const { program } = await startLinked(service);
+  program.events.length = 0;
+  service.fallSilent(true);
+  await program.link('s_1', 'offline');
+  service.fallSilent(false);
+  await program.request('local_exec.reconnect', {});
+  await program.link('s_1', 'connected');
+});
+
+it('asks the host for another token when the service refuses this one', async () => {
+  const service = await startFakeService();
+  const { program } = await startLinked(service);
+  program.events.length = 0;
+  service.tokens.clear();
+  service.tokens.add('fresh');
+  service.cut();
+  await program.event('auth.required');
+  await program.signIn('u_1', 'fresh');
+  await program.link('s_1', 'connected');
+});
+
+it('tells links that the service ends apart from those that pass by themselves', async () => {
+  const service = await startFakeService();
+  const { program } = await startLinked(service);
+  program.events.length = 0;
+  service.closeLink('s_1', 'server_restart');
+  await program.event('local_exec.event', { state: 'offline', reason: 'server_restart' });
+  await program.link('s_1', 'connected');
+
+  service.closeLink('s_1', 'replaced');
+  await program.event('local_exec.event', { state: 'stopped', reason: 'replaced' });
+  program.events.length = 0;
+  // What the host asks for after a sleep doesn't take the session back from the other computer.
+  expect(await program.request('local_exec.reconnect', {})).toEqual({ kicked: 0, started: 0 });
+  expect(await program.request('local_exec.reconnect')).toEqual({ kicked: 0, started: 1 });
+  await program.link('s_1', 'connected');
+});
+
+it('has its links again after it was killed, but not those that the user had ended', async () => {
+  const service = await startFakeService();
+  const { home, program } = await startLinked(service);
+  await program.kill('SIGKILL');
+
+  const second = await startProgram({ home, service });
+  await second.signIn();
+  await second.link('s_1', 'connected');
+  await second.request('local_exec.revoke', { session_id: 's_1' });
+  expect((await service.frame('link_close')).data).toEqual({
+    session_id: 's_1',
+    reason: 'revoked',
+  });
+  await second.kill('SIGTERM');
+
+  const third = await startProgram({ home, service });
+  await third.signIn();
+  expect(await third.request('local_exec.status')).toEqual({ sessions: [] });
+});
+
+it('names a further folder of a project as the service has registered it', async () => {
+  const service = await startFakeService();
+  const { home, program } = await startLinked(service);
+  const added = { project_id: 'p_1', path: home };
+  expect(await program.request('local_exec.add_dir', added)).toMatchObject({ source_id: 'src_1' });
+  await expect(program.request('local_exec.add_dir', added)).rejects.toMatchObject({
+    code: 'CONFLICT',
+  });
+  expect(await service.call('s_1', 'ls', { path: home })).toMatchObject({ status: 'succeeded' });
+});

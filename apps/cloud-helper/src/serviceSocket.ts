@@ -1,0 +1,148 @@
+import {
+  MACHINE_SOCKET_PATH,
+  type MachineFrame,
+  type MachineHello,
+  type MachineServiceFrame,
+} from '@qd/contracts/machineSocket.ts';
+import { isRecord, parseJson } from '@qd/core/json.ts';
+import { createBackoff } from '@qd/core/realtime/backoff.ts';
+import { isRestartClose } from '@qd/core/realtime/reconnect.ts';
+import { systemNetwork, type SignIn } from './signIn.ts';
+
+/** The one socket between this computer and the service. It comes back by itself until closed. */
+export interface ServiceSocket {
+  /** False: there is no connection, and the frame is lost. */
+  send: (frame: MachineFrame) => boolean;
+  /** Connects at once instead of later. A connection that stands has to prove that it does. */
+  wake: () => void;
+  close: () => void;
+}
+
+export interface ServiceSocketOptions {
+  baseUrl: string;
+  signIn: SignIn;
+  hello: () => MachineHello;
+  /** Between `welcome` and the loss. */
+  onFrame: (frame: MachineServiceFrame) => void;
+  onLost: (reason: 'network' | 'server_restart') => void;
+  /** Asks the service over HTTP, which tells whether it refuses the token. */
+  checkSignIn: () => Promise<unknown>;
+}
+
+const FIRST_ANSWER_MS = 20_000;
+const PROOF_MS = 3_000;
+const DEFAULT_HEARTBEAT_MS = 25_000;
+
+interface Close {
+  code: number;
+  reason: string;
+}
+
+export function openServiceSocket(options: ServiceSocketOptions): ServiceSocket {
+  const { signIn, onFrame, onLost } = options;
+  const url = options.baseUrl.replace(/^http/, 'ws') + MACHINE_SOCKET_PATH;
+  const backoff = createBackoff({
+    random: Math.random,
+    baseMs: 1_000,
+    maxMs: 30_000,
+    backgroundMaxMs: 30_000,
+    firstLossDelayMs: 1_000,
+  });
+  let socket: WebSocket | undefined;
+  let isLive = false;
+  let isClosed = false;
+  let heartbeatMs = DEFAULT_HEARTBEAT_MS;
+  let retry: NodeJS.Timeout | undefined;
+  let heartbeat: NodeJS.Timeout | undefined;
+  let silence: NodeJS.Timeout | undefined;
+  /** Rises with each attempt, so that what an older one still waits for comes to nothing. */
+  let attempt = 0;
+
+  async function connect(): Promise<void> {
+    clearTimeout(retry);
+    attempt += 1;
+    const own = attempt;
+    await systemNetwork();
+    if (signIn.token.expires_at <= Date.now()) await signIn.refresh(signIn.token);
+    else if (backoff.attempt > 0) await options.checkSignIn().catch(() => {});
+    if (own !== attempt || isClosed) return;
+
+    const headers = { authorization: `Bearer ${signIn.token.access_token}` };
+    const opened = new WebSocket(url, { headers });
+    socket = opened;
+    expectAnswer(FIRST_ANSWER_MS);
+    opened.addEventListener('open', () => {
+      opened.send(JSON.stringify({ type: 'hello', data: options.hello() } satisfies MachineFrame));
+    });
+    opened.addEventListener('message', ({ data }) => {
+      if (socket === opened) receive(parseJson(String(data)));
+    });
+    opened.addEventListener('close', (close) => {
+      if (socket === opened) lose(close);
+    });
+  }
+
+  function receive(frame: unknown): void {
+    if (!isRecord(frame) || typeof frame.type !== 'string') return;
+    const known = frame as unknown as MachineServiceFrame;
+    if (known.type === 'welcome') {
+      isLive = true;
+      backoff.reset();
+      heartbeatMs = known.data.heartbeat_interval_ms || DEFAULT_HEARTBEAT_MS;
+    }
+    if (!isLive) return;
+    scheduleHeartbeat();
+    onFrame(known);
+  }
+
+  function scheduleHeartbeat(): void {
+    clearTimeout(silence);
+    clearTimeout(heartbeat);
+    heartbeat = setTimeout(() => {
+      send({ type: 'ping' });
+      expectAnswer(heartbeatMs);
+    }, heartbeatMs);
+  }
+
+  function expectAnswer(withinMs: number): void {
+    clearTimeout(silence);
+    silence = setTimeout(() => lose(), withinMs);
+  }
+
+  function lose(close?: Close): void {
+    const wasLive = isLive;
+    drop();
+    const nowMs = performance.now();
+    const surroundings = { nowMs, isOffline: false, isForeground: true };
+    retry = setTimeout(() => void connect(), backoff.delayAfter({ wasLive, close }, surroundings));
+    onLost(isRestartClose(close?.code) ? 'server_restart' : 'network');
+  }
+
+  function drop(): void {
+    const dropped = socket;
+    socket = undefined;
+    isLive = false;
+    for (const timer of [retry, heartbeat, silence]) clearTimeout(timer);
+    dropped?.close();
+  }
+
+  function send(frame: MachineFrame): boolean {
+    if (!isLive || socket?.readyState !== WebSocket.OPEN) return false;
+    socket.send(JSON.stringify(frame));
+    return true;
+  }
+
+  void connect();
+  return {
+    send,
+    wake() {
+      if (send({ type: 'ping' })) return expectAnswer(PROOF_MS);
+      drop();
+      void connect();
+    },
+    close() {
+      isClosed = true;
+      drop();
+    },
+  };
+}
