@@ -8,6 +8,7 @@ export const SECTIONS = {
   floating: lazy(() => import('./sections/Floating.tsx')),
   attachments: lazy(() => import('./sections/Attachments.tsx')),
   blocks: lazy(() => import('./sections/Blocks.tsx')),
+  changes: lazy(() => import('./sections/Changes.tsx')),
   chatPage: lazy(() => import('./sections/ChatPage.tsx')),
   symbols: lazy(() => import('./sections/Symbols.tsx')),
   answers: lazy(() => import('./sections/Answers.tsx')),

@@ -6,6 +6,7 @@ import { selectDrawer } from '@qd/core/stores/drawer.ts';
 import { useCallback, useEffect, useState } from 'react';
 import { useAppServices } from '#app/AppServicesProvider.tsx';
 import { ExternalLink } from '#app/platform/ExternalLink.tsx';
+import { deviceUnavailableReason } from '#app/services/deviceUnavailable.ts';
 import { uiErrorText } from '#app/services/errorText.ts';
 import { CHANGE_SCOPES, LineCount } from '#app/sessions/index.ts';
 import { useAsyncData } from '#app/useAsyncData.ts';
@@ -49,7 +50,10 @@ function Changes({ context, ...tab }: DrawerTabProps & { context: SessionDrawerC
       <ErrorBanner
         error={error}
         onRetry={reload}
-        format={(failure) => t(texts.loadChangesFailed, { reason: uiErrorText(failure) })}
+        format={(failure) => {
+          const reason = deviceUnavailableReason(failure)?.title ?? uiErrorText(failure);
+          return t(texts.loadChangesFailed, { reason });
+        }}
       />
       {hasFiles && (
         <>
