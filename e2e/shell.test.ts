@@ -237,6 +237,14 @@ describe('the window', () => {
     expect(await pressed).toBe(0);
   });
 
+  it.runIf(process.platform === 'linux')('says what picking a folder means, first', async () => {
+    const picked = app.run(({ window }) =>
+      window.pickFolder({ title: 'Pick', message: 'Agents work in it.', buttonLabel: 'Go on' }),
+    );
+    await press('Cancel');
+    expect(await picked).toBeNull();
+  });
+
   it('lets the host refuse to close', async () => {
     const asked = await app.run(async ({ window, control }) => {
       const refused = new Promise<boolean>((resolve) => {
