@@ -35,6 +35,7 @@ export async function openAccount({ config, token, emit }: AccountOptions): Prom
   const folders = createFolders({ file });
   const addedFolders = createServiceAnswers<AddedFolder>();
   let socket: ServiceSocket | undefined;
+  let isClosed = false;
 
   const execution = createExecution({
     config,
@@ -50,7 +51,8 @@ export async function openAccount({ config, token, emit }: AccountOptions): Prom
 
   /** This computer is online from its registration on, whether or not agents may work here. */
   function connect(): void {
-    if (file.record.device_id === undefined) return;
+    // A registration may end after the user has signed out.
+    if (isClosed || file.record.device_id === undefined) return;
     socket ??= openServiceSocket({
       baseUrl: config.baseUrl,
       signIn,
@@ -147,6 +149,7 @@ export async function openAccount({ config, token, emit }: AccountOptions): Prom
     methods,
     renew: signIn.renew,
     close(reason) {
+      isClosed = true;
       execution.close(reason);
       signIn.end();
       socket?.close();

@@ -32,6 +32,9 @@ export interface ServiceSocketOptions {
 const FIRST_ANSWER_MS = 20_000;
 const PROOF_MS = 3_000;
 const DEFAULT_HEARTBEAT_MS = 25_000;
+/** The service wants somebody else here, such as a second app with the same data. */
+const POLICY_VIOLATION = 1008;
+const UNWANTED_DELAY_MS = 30_000;
 
 interface Close {
   code: number;
@@ -83,7 +86,7 @@ export function openServiceSocket(options: ServiceSocketOptions): ServiceSocket 
   }
 
   function receive(frame: unknown): void {
-    if (!isRecord(frame) || typeof frame.type !== 'string') return;
+    if (!isRecord(frame) || !(isRecord(frame.data) || frame.type === 'pong')) return;
     const known = frame as unknown as MachineServiceFrame;
     if (known.type === 'welcome') {
       isLive = true;
@@ -114,7 +117,9 @@ export function openServiceSocket(options: ServiceSocketOptions): ServiceSocket 
     drop();
     const nowMs = performance.now();
     const surroundings = { nowMs, isOffline: false, isForeground: true };
-    retry = setTimeout(() => void connect(), backoff.delayAfter({ wasLive, close }, surroundings));
+    const delayMs = backoff.delayAfter({ wasLive, close }, surroundings);
+    const isUnwanted = close?.code === POLICY_VIOLATION;
+    retry = setTimeout(() => void connect(), isUnwanted ? UNWANTED_DELAY_MS : delayMs);
     onLost(isRestartClose(close?.code) ? 'server_restart' : 'network');
   }
 

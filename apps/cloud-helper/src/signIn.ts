@@ -79,8 +79,8 @@ export function createApi(baseUrl: string, auth: ApiAuth): ApiClient {
 
 let network: Promise<void> | undefined;
 
-/** The system's proxy and certificates count from the first call on. */
+/** The system's proxy and certificates count from the first call on, where they can be read. */
 export function systemNetwork(): Promise<void> {
-  network ??= useSystemNetwork();
+  network ??= useSystemNetwork().catch((error: unknown) => console.error(error));
   return network;
 }

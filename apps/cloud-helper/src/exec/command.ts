@@ -20,7 +20,7 @@ const SHELL = existsSync('/bin/bash') ? '/bin/bash' : '/bin/sh';
  * Runs beside the command, in its process group, and ends the group once this program is gone, in
  * whichever way: the read returns when the other end of the pipe closes.
  */
-const KEEPER = '(read -r _ <&3; kill -KILL 0) >/dev/null 2>&1 & exec 3<&-; exec "$0" -c "$1"';
+const KEEPER = '(read -r _ <&3; kill -KILL 0) >/dev/null 2>&1 & exec 3<&- 2>&1; exec "$0" -c "$1"';
 const KILL_GRACE_MS = 2_000;
 /** A process that has left the group may hold the output open for ever. */
 const LAST_OUTPUT_MS = 500;
@@ -31,17 +31,16 @@ export function startCommand({ command, cwd, env, onOutput }: CommandOptions): C
     cwd,
     env,
     detached: true,
-    stdio: ['ignore', 'pipe', 'pipe', 'pipe'],
+    // Both streams through one pipe, which keeps their order.
+    stdio: ['ignore', 'pipe', 'ignore', 'pipe'],
   });
   const { promise: ended, resolve, reject } = Promise.withResolvers<number | null>();
-  const outputs = [child.stdout!, child.stderr!];
-  for (const output of outputs) output.setEncoding('utf8').on('data', onOutput);
+  const output = child.stdout!;
+  output.setEncoding('utf8').on('data', onOutput);
   child.on('error', reject);
   child.on('exit', (code) => {
     stop();
-    const timer = setTimeout(() => {
-      for (const output of outputs) output.destroy();
-    }, LAST_OUTPUT_MS);
+    const timer = setTimeout(() => output.destroy(), LAST_OUTPUT_MS);
     child.on('close', () => {
       clearTimeout(timer);
       resolve(code);

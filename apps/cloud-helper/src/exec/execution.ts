@@ -1,27 +1,18 @@
 import { mkdir } from 'node:fs/promises';
 import path from 'node:path';
 import type { MachineCall, MachineServiceFrame } from '@qd/contracts/machineSocket.ts';
-import type { Session } from '@qd/contracts/session.ts';
-import type { ApiClient } from '@qd/core/api/client.ts';
-import { isApiErrorCode } from '@qd/core/api/errors.ts';
-import type { AccountFile } from '../accountFile.ts';
-import type { HelperConfig } from '../config.ts';
 import { HelperFailure, requireText } from '../failure.ts';
 import type { Emit, Methods } from '../protocol.ts';
 import type { ServiceSocket } from '../serviceSocket.ts';
 import { commandEnv } from './environment.ts';
-import { placesOf, type Folders } from './folders.ts';
-import { createGuard, type Places } from './guard.ts';
+import { createGuard } from './guard.ts';
 import { createLink, type Link } from './link.ts';
+import { createPreparation, type PreparationOptions, type SessionProject } from './preparation.ts';
 import { createQuestions } from './questions.ts';
 import { createSensitivePlaces } from './sensitivePlaces.ts';
 import { denied } from './toolFailure.ts';
 
-export interface ExecutionOptions {
-  config: HelperConfig;
-  file: AccountFile;
-  folders: Folders;
-  api: ApiClient;
+export interface ExecutionOptions extends PreparationOptions {
   emit: Emit;
   socket: Pick<ServiceSocket, 'send' | 'wake'>;
 }
@@ -44,18 +35,21 @@ const RESTART_DELAY_MS = 2_000;
 const FINAL_REASONS: ReadonlySet<string | null> = new Set(['session_gone', 'exec_site_changed']);
 
 export function createExecution(options: ExecutionOptions): Execution {
-  const { config, file, folders, api, emit, socket } = options;
+  const { config, file, emit, socket } = options;
   const { home, dataDir: ownData } = config;
   const sensitive = createSensitivePlaces({ home, appData: path.dirname(ownData) });
+  const preparation = createPreparation(options);
   const questions = createQuestions(emit);
   const links = new Map<string, Link>();
   let lastBackground = 0;
 
   for (const [sessionId, projectId] of Object.entries(file.record.links)) {
-    links.set(sessionId, newLink(sessionId, projectId));
+    const link = newLink(sessionId, projectId);
+    links.set(sessionId, link);
+    if (!preparation.placesNow(sessionId, projectId)) link.become('stopped', 'exec_disabled');
   }
 
-  function newLink(sessionId: string, projectId: string | null): Link {
+  function newLink(sessionId: string, projectId: SessionProject): Link {
     return createLink({ sessionId, projectId, emit, onBackground: reportBackground });
   }
 
@@ -66,21 +60,11 @@ export function createExecution(options: ExecutionOptions): Execution {
     socket.send({ type: 'background', data: { processes } });
   }
 
-  function chatFolder(sessionId: string): string {
-    return path.join(config.chatsDir, sessionId);
-  }
-
-  function placesOfLink({ sessionId, projectId }: Pick<Link, 'sessionId' | 'projectId'>) {
-    const { policy, folders: known } = file.record;
-    const own = projectId === null ? [chatFolder(sessionId)] : (known[projectId] ?? []);
-    return placesOf(own, policy, projectId === null);
-  }
-
   /** Opens the link, or tells the service its new folders. */
   function open(link: Link): void {
-    const places = placesOfLink(link);
-    if (!file.record.policy.exec_enabled || !places) return stop(link, 'exec_disabled');
-    const { sessionId: session_id, state } = link;
+    const { sessionId: session_id, projectId, state } = link;
+    const places = preparation.placesNow(session_id, projectId);
+    if (!places) return stop(link, 'exec_disabled');
     const isSent = socket.send({
       type: 'link_open',
       data: { session_id, roots: [...places.roots] },
@@ -98,6 +82,12 @@ export function createExecution(options: ExecutionOptions): Execution {
     link.become('stopped', reason);
   }
 
+  /** Links outlive this program: the page wouldn't open them again after it was killed. */
+  function remember(those: readonly Pick<Link, 'sessionId' | 'projectId'>[]): Promise<void> {
+    const added = Object.fromEntries(those.map((link) => [link.sessionId, link.projectId]));
+    return file.change(({ links: known }) => ({ links: { ...known, ...added } }));
+  }
+
   function forget(sessionId: string): Promise<void> {
     return file.change(({ links: { [sessionId]: _gone, ...others } }) => ({ links: others }));
   }
@@ -109,8 +99,11 @@ export function createExecution(options: ExecutionOptions): Execution {
   }
 
   function contextOf(link: Link, signal: AbortSignal) {
-    const places = link.state === 'connected' ? placesOfLink(link) : undefined;
-    if (!places) throw denied('not_linked', 'The user has ended the work on this computer.');
+    const { sessionId, projectId, state } = link;
+    const places = preparation.placesNow(sessionId, projectId);
+    if (!places || state !== 'connected') {
+      throw denied('not_linked', 'The user has ended the work on this computer.');
+    }
     const { policy } = file.record;
     return {
       guard: createGuard({
@@ -119,12 +112,8 @@ export function createExecution(options: ExecutionOptions): Execution {
         mode: policy.sensitive_paths_mode,
         home,
         ownData,
-        ask: (place) => questions.ask({ sessionId: link.sessionId, path: place }, signal),
+        ask: (place) => questions.ask({ sessionId, path: place }, signal),
       }),
-      root: places.roots[0]!,
-      isSensitive: (name: string) =>
-        sensitive.placeOf(name, 'read', places.roots) !== undefined &&
-        policy.sensitive_paths_mode !== 'allow',
       env: commandEnv(process.env, policy.env_overrides),
     };
   }
@@ -132,7 +121,7 @@ export function createExecution(options: ExecutionOptions): Execution {
   function run(call: MachineCall): void {
     const link = links.get(call.session_id);
     if (link) {
-      void link.run(call, (signal) => contextOf(link, signal), socket.send);
+      link.run(call, (signal) => contextOf(link, signal), socket.send).catch(report);
       return;
     }
     const error = { code: 'not_linked', message: 'This session has no link to this computer.' };
@@ -151,66 +140,22 @@ export function createExecution(options: ExecutionOptions): Execution {
     }
     link.become('stopped', reason);
     stop(link, reason);
-    forget(link.sessionId).catch((error: unknown) => console.error(error));
-  }
-
-  /** What a session still needs before its tools can run here. */
-  async function prepare(sessionId: string) {
-    const session = await sessionOf(sessionId);
-    const projectId = session.standalone ? null : session.project_id || null;
-    const own = projectId === null ? [chatFolder(sessionId)] : await folders.existing(projectId);
-    const { device_id, machine_id, policy } = file.record;
-    const places: Places | undefined = placesOf(own, policy, projectId === null);
-    return {
-      session_id: sessionId,
-      project_id: projectId,
-      standalone: projectId === null,
-      roots: places?.roots ?? own,
-      granted_scope: policy.exec_scope,
-      granted: policy.exec_enabled === true && places !== undefined,
-      needs_folder: own.length === 0,
-      device_id: device_id ?? null,
-      exec_here:
-        (device_id !== undefined && session.exec_device_id === device_id) ||
-        (machine_id !== undefined && session.exec_machine_id === machine_id),
-      sends_claude_md: false,
-    };
-  }
-
-  async function sessionOf(session_id: string): Promise<Session> {
-    // It names a folder too.
-    if (!/^[\w-]{1,128}$/.test(session_id)) {
-      throw new HelperFailure('INVALID_ARGUMENT', 'session_id 不合法');
-    }
-    try {
-      return await api.call<Session>('session.GetSession', { session_id });
-    } catch (error) {
-      if (!isApiErrorCode(error, 'NOT_FOUND')) throw error;
-      throw new HelperFailure('LOCAL_EXEC_PENDING', '任务还没有准备好');
-    }
+    forget(link.sessionId).catch(report);
   }
 
   async function start(sessionId: string) {
-    const { exec_here, needs_folder, granted, project_id } = await prepare(sessionId);
-    if (!exec_here) {
-      const details = { reason: 'exec_on_other_machine' };
-      throw new HelperFailure('CONFLICT', '这个任务的工具不在这台电脑上执行', details);
+    const projectId = await preparation.requireReady(sessionId);
+    if (projectId === null) {
+      await mkdir(preparation.chatFolder(sessionId), { recursive: true });
     }
-    if (needs_folder) {
-      throw new HelperFailure('LOCAL_EXEC_NEED_FOLDER', '这个项目在这台电脑上还没有文件夹');
-    }
-    if (!granted) throw new HelperFailure('LOCAL_EXEC_NOT_AUTHORIZED', '这台电脑还没有允许执行');
-
-    if (project_id === null) await mkdir(chatFolder(sessionId), { recursive: true });
-    // Kept over a restart of this program, which the page doesn't hear of.
-    await file.change((record) => ({ links: { ...record.links, [sessionId]: project_id } }));
+    await remember([{ sessionId, projectId }]);
     let link = links.get(sessionId);
-    if (link?.projectId !== project_id) {
+    if (link?.projectId !== projectId) {
       // What still runs belongs to the folder of another project.
       if (link) stop(link, 'replaced');
       link = undefined;
     }
-    link ??= newLink(sessionId, project_id);
+    link ??= newLink(sessionId, projectId);
     links.set(sessionId, link);
     open(link);
     return viewOf(link);
@@ -221,7 +166,7 @@ export function createExecution(options: ExecutionOptions): Execution {
   }
 
   const methods: Methods = {
-    'local_exec.prepare': (params) => prepare(requireText(params, 'session_id')),
+    'local_exec.prepare': (params) => preparation.prepare(requireText(params, 'session_id')),
     'local_exec.start': (params) => start(requireText(params, 'session_id')),
     'local_exec.status': () => ({ sessions: [...links.values()].map(viewOf) }),
 
@@ -246,7 +191,7 @@ export function createExecution(options: ExecutionOptions): Execution {
      * The host itself asks with an empty record, as after a sleep. The user's own request comes
      * without one, and also brings back what the user had disconnected.
      */
-    'local_exec.reconnect'(params) {
+    async 'local_exec.reconnect'(params) {
       const stopped = [...links.values()].filter(
         ({ state, reason }) =>
           params === undefined && state === 'stopped' && !FINAL_REASONS.has(reason),
@@ -254,6 +199,7 @@ export function createExecution(options: ExecutionOptions): Execution {
       const waiting = [...links.values()].filter(
         ({ state }) => state === 'offline' || state === 'connecting',
       );
+      await remember(stopped);
       socket.wake();
       for (const link of [...stopped, ...waiting]) open(link);
       return { kicked: waiting.length, started: stopped.length };
@@ -303,4 +249,8 @@ export function createExecution(options: ExecutionOptions): Execution {
       for (const link of links.values()) stop(link, reason);
     },
   };
+}
+
+function report(error: unknown): void {
+  console.error(error);
 }

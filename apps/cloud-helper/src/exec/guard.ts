@@ -7,6 +7,8 @@ import { denied, failed } from './toolFailure.ts';
 
 /** Decides for each tool call what it may touch. */
 export interface Guard {
+  /** The folder that relative paths start from. */
+  root: string;
   /** The real path of a file that the call may read or change. */
   file: (name: string, access: Access) => Promise<string>;
   /**
@@ -14,6 +16,8 @@ export interface Guard {
    * user's own permissions. Only the sensitive places that it names are asked about.
    */
   command: (command: string, cwd?: string) => Promise<string>;
+  /** Whether a search leaves a file out, rather than ask about each. */
+  hides: (file: string) => boolean;
 }
 
 export interface GuardOptions {
@@ -37,13 +41,16 @@ export interface Places {
 export function createGuard(options: GuardOptions): Guard {
   const { places, sensitive, mode, home, ownData, ask } = options;
   const { roots, areas } = places;
-  const start = roots[0]!;
+  const root = roots[0]!;
+
+  function isOwnData(file: string): boolean {
+    return isWithin(ownData, file) && !roots.some((folder) => isWithin(folder, file));
+  }
 
   async function resolveInside(name: string): Promise<string> {
     if (name.includes('\0')) throw failed('invalid_argument', 'A path holds no NUL.');
-    const target = await realPathOf(path.resolve(start, name.replace(/^~(?=\/|$)/, home)));
-    const isOwnData = isWithin(ownData, target) && !roots.some((root) => isWithin(root, target));
-    if (isOwnData || (areas && !areas.some((area) => isWithin(area, target)))) {
+    const target = await realPathOf(path.resolve(root, name.replace(/^~(?=\/|$)/, home)));
+    if (isOwnData(target) || (areas && !areas.some((area) => isWithin(area, target)))) {
       const message = `${target} lies outside the folders that the user has opened to agents.`;
       throw denied('outside_scope', message);
     }
@@ -56,6 +63,9 @@ export function createGuard(options: GuardOptions): Guard {
   }
 
   return {
+    root,
+    hides: (file) =>
+      isOwnData(file) || (mode !== 'allow' && sensitive.placeOf(file, 'read', roots) !== undefined),
     async file(name, access) {
       const target = await resolveInside(name);
       if (sensitive.placeOf(target, access, roots) === undefined) return target;

@@ -33,7 +33,7 @@ interface RequestEntry {
   duration_ms: number | null;
 }
 
-type CallContext = Pick<ToolContext, 'guard' | 'root' | 'isSensitive' | 'env'>;
+type CallContext = Pick<ToolContext, 'guard' | 'env'>;
 
 type AnyTool = (input: object, context: ToolContext) => Promise<MachineResult['output']>;
 

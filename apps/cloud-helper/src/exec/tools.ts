@@ -18,9 +18,6 @@ import { failed, ToolFailure } from './toolFailure.ts';
 
 export interface ToolContext {
   guard: Guard;
-  /** The folder that relative paths start from. */
-  root: string;
-  isSensitive: (file: string) => boolean;
   shells: Shells;
   env: NodeJS.ProcessEnv;
   /** Aborted with the `ToolFailure` that the call then ends with. */
@@ -56,8 +53,9 @@ export const tools: Tools = {
     return { data: bytes.toString('base64', 0, bytesRead), size: found.size };
   },
 
-  async write({ path: name, data }, { guard }) {
+  async write({ path: name, data }, { guard, signal }) {
     const file = await guard.file(name, 'write');
+    signal.throwIfAborted();
     return { existed: await replaceFile(file, Buffer.from(data, 'base64')) };
   },
 
@@ -73,12 +71,15 @@ export const tools: Tools = {
     return { entries: await Promise.all(entries) };
   },
 
-  async grep({ pattern, path: name = '.', max_hits = DEFAULT_HITS }, context) {
-    const { guard, root, isSensitive: skips, signal } = context;
+  async grep({ pattern, path: name = '.', max_hits = DEFAULT_HITS }, { guard, signal }) {
     const target = await guard.file(name, 'read');
     const maxHits = Math.min(max_hits, MAX_HITS);
-    const { hits, truncated } = await search({ target, pattern, maxHits, skips, signal });
-    const shorten = (file: string) => (isWithin(root, file) ? path.relative(root, file) : file);
+    const { hits, truncated } = await search({
+      ...{ target, pattern, maxHits, signal },
+      skips: guard.hides,
+    });
+    const shorten = (file: string) =>
+      isWithin(guard.root, file) ? path.relative(guard.root, file) : file;
     return {
       hits: hits.map((hit) => ({ ...hit, path: shorten(hit.path) })),
       ...(truncated && { truncated }),
