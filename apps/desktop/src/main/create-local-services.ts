@@ -1,9 +1,9 @@
 import { createAttachmentCopier } from './attachment-copier.ts';
 import { createAttachmentUploader } from './attachment-uploader.ts';
-import { createFolderAuthorizer } from './folder-authorizer.ts';
+import { createFolderAuthorizer } from './folders/folder-authorizer.ts';
 import { createHelper } from './helper/index.ts';
 import { createLocalImporter } from './local-importer.ts';
-import { createLocalProjectFolders } from './local-project-folders.ts';
+import { createLocalProjectFolders } from './folders/local-project-folders.ts';
 import type { LocalDeps, LocalServices } from './local-services.ts';
 import { createUpdateService } from './update-service.ts';
 

@@ -1,7 +1,8 @@
 import { randomUUID } from 'node:crypto';
+import type { Project } from '@qd/contracts/project.ts';
 import { planRequest, type ApiOperation } from '@qd/core/api/plan.ts';
 import type { TransferFailure } from '@qd/core/ipc/records.ts';
-import { parseJson } from '@qd/core/json.ts';
+import { isRecord, parseJson } from '@qd/core/json.ts';
 import type { TextPair } from '@qd/core/text.ts';
 import type { Partition } from '@qd/shell/partition.ts';
 import { tr } from './i18n.ts';
@@ -49,6 +50,12 @@ export function createKelvaneGet(options: KelvaneApiOptions): KelvaneGet {
     if (!response.ok) throw new KelvaneHttpError(response.status);
     return response.json();
   };
+}
+
+/** What the service knows of a project. */
+export async function getProject(get: KelvaneGet, project_id: string): Promise<Partial<Project>> {
+  const project = await get(planRequest('project.GetProject', { project_id }).url);
+  return isRecord(project) ? project : {};
 }
 
 export function createKelvanePost(options: KelvaneApiOptions): KelvanePost {

@@ -6,6 +6,7 @@ import { deviceName } from '../device-name.ts';
 import type { DialogParent } from '../dialog-parent.ts';
 import { helperRegistration } from '../helper-registration.ts';
 import { mainCommon, tr } from '../i18n.ts';
+import { getProject } from '../kelvane-api.ts';
 import type { LocalDeps, LocalServices } from '../local-services.ts';
 import { checkHelperRequest } from './check-request.ts';
 import type { ConsentDialog, ConsentSession } from './consent/consent.ts';
@@ -49,10 +50,7 @@ export function createHelper(
       const session = await kelvaneGet(planRequest('session.GetSession', { session_id }).url);
       return withSessionTitle(isRecord(session) ? session : {});
     },
-    async getProject(project_id) {
-      const project = await kelvaneGet(planRequest('project.GetProject', { project_id }).url);
-      return isRecord(project) ? project : {};
-    },
+    getProject: (projectId) => getProject(kelvaneGet, projectId),
     helper: helper.request,
     granted: grants.granted,
     home,
