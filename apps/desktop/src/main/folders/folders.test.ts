@@ -22,7 +22,10 @@ beforeEach(async () => {
   await mkdir(at('home/notes'));
 });
 
-afterEach(() => rm(root, { recursive: true }));
+afterEach(async () => {
+  setMainLang('zh');
+  await rm(root, { recursive: true });
+});
 
 /** A user who picks these folders, one after another, for the projects of the service. */
 async function start(picks: (string | null)[] = []) {
