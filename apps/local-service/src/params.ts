@@ -28,6 +28,6 @@ export function readFlag(params: Params, name: string): boolean | undefined {
   throw invalid(name);
 }
 
-function invalid(field: string): ServiceError {
+export function invalid(field: string): ServiceError {
   return new ServiceError('INVALID_ARGUMENT', undefined, { field });
 }

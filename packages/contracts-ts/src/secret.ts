@@ -5,7 +5,7 @@ export interface SecretMeta {
   scope: 'project' | 'workspace';
   /** The project or the workspace. */
   scope_id: string;
-  /** Nobody sees its value again. */
+  /** Nobody sees its value again. False for a variable. */
   sensitive?: boolean;
   /** What may be shown of a value that isn't sensitive. */
   masked_value?: string;

@@ -1,28 +1,85 @@
+import { randomUUID } from 'node:crypto';
 import type { ListSecretsResponse, SecretMeta } from '@qd/contracts/secret.ts';
-import { owns, ServiceError, type OperationHandlers, type Owner } from '../operation.ts';
-import { requireText } from '../params.ts';
+import {
+  owns,
+  ServiceError,
+  type OperationHandlers,
+  type Owner,
+  type Params,
+} from '../operation.ts';
+import { invalid, readFlag, requireText } from '../params.ts';
 import { defineTable } from '../state.ts';
 
+/** The state file is plain text, so values aren't kept at all: no agent here needs them. */
 export const secrets = defineTable<SecretMeta>('secrets');
 
+const NAME = /^[A-Z_][A-Z0-9_]{0,63}$/;
+const BAD_NAME = {
+  zh: '名称最多 64 个字符，只能包含大写字母、数字和下划线，且不能以数字开头',
+  en: 'Names can use only capital letters, numbers and underscores, up to 64, and can’t start with a number.',
+};
+
 export const secretHandlers: OperationHandlers = {
-  'secrets.ListSecrets'(params, context): ListSecretsResponse {
-    const scope = requireText(params, 'scope');
-    const scopeId = requireText(params, 'scope_id');
-    const found = [...secrets(context.state).values()].filter(
-      (secret) => secret.scope === scope && secret.scope_id === scopeId && isOwn(secret, context),
-    );
-    return { secrets: found.toSorted((a, b) => a.name.localeCompare(b.name)) };
+  'secrets.ListSecrets': (params, context): ListSecretsResponse => ({
+    secrets: secretsIn(scopeOf(params), context).toSorted((a, b) => a.name.localeCompare(b.name)),
+  }),
+
+  /** Replaces the value of that name, and its kind with it. */
+  'secrets.PutSecret'(params, context): SecretMeta {
+    const scope = scopeOf(params);
+    const name = requireText(params, 'name');
+    if (!NAME.test(name)) throw new ServiceError('INVALID_ARGUMENT', BAD_NAME, { field: 'name' });
+    if (!isOwn(scope, context)) throw new ServiceError('NOT_FOUND');
+    const known = secretsIn(scope, context).find((secret) => secret.name === name);
+    const secret_id = known?.secret_id ?? `sec_${randomUUID()}`;
+    const sensitive = readFlag(params, 'sensitive') ?? true;
+    return keep({ secret_id, name, ...scope, sensitive }, params, context);
   },
 
+  'secrets.RotateSecret': (params, context): SecretMeta =>
+    keep(secretOf(params, context), params, context),
+
   'secrets.DeleteSecret'(params, context): void {
-    const secret = secrets(context.state).get(requireText(params, 'secret_id'));
-    if (!secret || !isOwn(secret, context)) throw new ServiceError('NOT_FOUND');
-    secrets(context.state).delete(secret.secret_id);
+    secrets(context.state).delete(secretOf(params, context).secret_id);
   },
 };
 
-function isOwn({ scope, scope_id }: SecretMeta, owner: Owner): boolean {
+type Scope = Pick<SecretMeta, 'scope' | 'scope_id'>;
+
+function scopeOf(params: Params): Scope {
+  const scope = requireText(params, 'scope');
+  if (scope !== 'project' && scope !== 'workspace') throw invalid('scope');
+  return { scope, scope_id: requireText(params, 'scope_id') };
+}
+
+function secretsIn({ scope, scope_id }: Scope, context: Owner): SecretMeta[] {
+  return [...secrets(context.state).values()].filter(
+    (secret) => secret.scope === scope && secret.scope_id === scope_id && isOwn(secret, context),
+  );
+}
+
+function secretOf(params: Params, context: Owner): SecretMeta {
+  const secret = secrets(context.state).get(requireText(params, 'secret_id'));
+  if (!secret || !isOwn(secret, context)) throw new ServiceError('NOT_FOUND');
+  return secret;
+}
+
+function keep(secret: SecretMeta, params: Params, { state }: Owner): SecretMeta {
+  const value = requireText(params, 'value');
+  const { masked_value: _before, ...fields } = secret;
+  const kept = secret.sensitive === false ? { ...fields, masked_value: masked(value) } : fields;
+  secrets(state).set(secret.secret_id, kept);
+  return kept;
+}
+
+/** Enough to tell one value from another, and never more than half of it. */
+function masked(value: string): string {
+  const letters = Array.from(value);
+  const shown = letters.slice(0, Math.min(2, letters.length / 2));
+  return shown.join('') + '•'.repeat(Math.min(letters.length - shown.length, 8));
+}
+
+function isOwn({ scope, scope_id }: Scope, owner: Owner): boolean {
   const project = scope === 'project' ? owner.state.projects.get(scope_id) : undefined;
   return owns(owner, scope === 'project' ? project?.workspace_id : scope_id);
 }

@@ -1,4 +1,5 @@
 import { HARNESS_IDS } from '@qd/contracts/common.ts';
+import type { Workspace as WorkspaceRecord, WorkspaceSettings } from '@qd/contracts/workspace.ts';
 import { capabilitiesOf } from '../capabilities.ts';
 import {
   owns,
@@ -8,7 +9,7 @@ import {
   type Owner,
   type Params,
 } from '../operation.ts';
-import { readText } from '../params.ts';
+import { invalid, readFlag, readInteger, readText } from '../params.ts';
 import { workspaceOf } from '../people.ts';
 import { REGIONS, HOME_REGION, regionOf } from '../regions.ts';
 import { defineTable, type Workspace } from '../state.ts';
@@ -32,11 +33,24 @@ export interface Subscription {
 
 export const subscriptions = defineTable<Subscription>('subscriptions');
 
+const MAX_NAME_LENGTH = 64;
 const NO_PLAN: Subscription = { plus: { state: 'none', runnable: false } };
 
 /** A workspace with what runs and pays for it. */
 export const workspaceHandlers: OperationHandlers = {
-  'workspace.Get': ownWorkspace,
+  'workspace.Get': (params, context) => shownWorkspace(ownWorkspace(params, context)),
+
+  'workspace.UpdateSettings'(params, context) {
+    const workspace = ownWorkspace(params, context);
+    const { name, ...settings } = readSettings(params);
+    const changed = {
+      ...workspace,
+      ...(name !== undefined && { name }),
+      settings: { ...workspace.settings, ...settings },
+    };
+    context.state.workspaces.set(workspace.workspace_id, changed);
+    return shownWorkspace(changed);
+  },
 
   'lifecycle.GetEnvironment'(params, context) {
     const { workspace_id, region } = ownWorkspace(params, context);
@@ -72,6 +86,25 @@ export const workspaceHandlers: OperationHandlers = {
     default_geo: HOME_REGION.geo_id,
   }),
 };
+
+function shownWorkspace({ user_id, ...workspace }: Workspace): WorkspaceRecord {
+  return { ...workspace, owner_user_id: user_id };
+}
+
+/** The fields that are to change; others stay as they are. */
+function readSettings(params: Params): WorkspaceSettings & { name?: string } {
+  const settings = (params.settings ?? {}) as Params;
+  const name = readText(settings, 'name')?.trim();
+  const auto_archive_days = readInteger(settings, 'auto_archive_days');
+  const vm_admin_enabled = readFlag(settings, 'vm_admin_enabled');
+  if (name === '' || (name && name.length > MAX_NAME_LENGTH)) throw invalid('name');
+  if (auto_archive_days !== undefined && auto_archive_days < 0) throw invalid('auto_archive_days');
+  return {
+    ...(name !== undefined && { name }),
+    ...(auto_archive_days !== undefined && { auto_archive_days }),
+    ...(vm_admin_enabled !== undefined && { vm_admin_enabled }),
+  };
+}
 
 /** Whether the user has paid for what runs on the platform. */
 export function hasPlan({ state, user }: Owner): boolean {

@@ -7,10 +7,28 @@ export function sampleSecrets(workspace_id: string): SecretMeta[] {
   const project = { scope: 'project', scope_id: 'p_tea_shop' } as const;
   return [
     { secret_id: 'sec_npm', name: 'NPM_TOKEN', sensitive: true, ...workspace },
-    { secret_id: 'sec_level', name: 'LOG_LEVEL', masked_value: 'in••', ...workspace },
-    { secret_id: 'sec_shop_level', name: 'LOG_LEVEL', masked_value: 'de•••', ...project },
+    {
+      secret_id: 'sec_level',
+      name: 'LOG_LEVEL',
+      sensitive: false,
+      masked_value: 'in••',
+      ...workspace,
+    },
+    {
+      secret_id: 'sec_shop_level',
+      name: 'LOG_LEVEL',
+      sensitive: false,
+      masked_value: 'de•••',
+      ...project,
+    },
     { secret_id: 'sec_payment', name: 'PAYMENT_KEY', sensitive: true, ...project },
-    { secret_id: 'sec_banner', name: 'SHOP_BANNER', masked_value: '', ...project },
+    {
+      secret_id: 'sec_banner',
+      name: 'SHOP_BANNER',
+      sensitive: false,
+      masked_value: '',
+      ...project,
+    },
   ];
 }
 

@@ -1,0 +1,26 @@
+import { afterAll, beforeAll, expect, it } from 'vitest';
+import { startLocalService, type LocalService } from '../index.ts';
+import { createTestClient, type TestClient } from '../testing/client.ts';
+
+let service: LocalService;
+let client: TestClient;
+beforeAll(async () => {
+  service = await startLocalService();
+  client = await createTestClient(service);
+});
+afterAll(() => service.close());
+
+it('changes the settings that it is given, and no others', async () => {
+  const { workspace_id } = await client.call('workspace.Get');
+  const change = (settings: object) =>
+    client.call('workspace.UpdateSettings', { workspace_id, settings });
+
+  await change({ auto_archive_days: 30 });
+  await change({ name: ' Qingshan Tea ' });
+  await expect(change({ name: ' ' })).rejects.toMatchObject({ body: { code: 'INVALID_ARGUMENT' } });
+  expect(await client.call('workspace.Get')).toMatchObject({
+    name: 'Qingshan Tea',
+    owner_user_id: client.userId,
+    settings: { auto_archive_days: 30, vm_admin_enabled: true },
+  });
+});
