@@ -1,4 +1,5 @@
 import type { PersistedEvent } from '@qd/contracts/events.ts';
+import type { LinkEndReason } from '@qd/contracts/machineSocket.ts';
 import type { ServerFrame } from '@qd/contracts/realtime.ts';
 import type { Session } from '@qd/contracts/session.ts';
 import type { Agent } from './agent/agent.ts';
@@ -7,6 +8,7 @@ import type { SideChats } from './agent/sideChats.ts';
 import { DEVICE_REVOKED, devices } from './devices.ts';
 import type { Fault, Faults } from './faults.ts';
 import type { Endpoint } from './http/endpoint.ts';
+import type { MachineSockets } from './machines/machineSockets.ts';
 import { ServiceError } from './operation.ts';
 import type { ListenRequest, Previews } from './preview/index.ts';
 import type { SocketServer } from './realtime/socketServer.ts';
@@ -23,11 +25,12 @@ export interface SwitchesOptions {
   agent: Agent;
   sideChats: SideChats;
   previews: Previews;
+  machines: MachineSockets;
 }
 
 /** Lets tests bring about what rarely happens by itself. Each switch takes one record. */
 export function createSwitches(options: SwitchesOptions) {
-  const { state, signIns, faults, sockets, agent, sideChats, previews } = options;
+  const { state, signIns, faults, sockets, agent, sideChats, previews, machines } = options;
 
   function logOf(sessionId: string): SessionLog {
     const log = state.sessions.get(sessionId);
@@ -93,6 +96,14 @@ export function createSwitches(options: SwitchesOptions) {
     /** The connections of now carry nothing more, but stay open. New ones work. */
     silenceSockets(): void {
       for (const connection of sockets.connections) connection.isSilent = true;
+    },
+    /** Breaks the connections of all machines without a word. */
+    cutMachines: () => machines.cut(),
+    /** The machines' connections of now carry nothing more, but stay open. New ones work. */
+    silenceMachines: () => machines.silence(),
+    /** Takes a session's machine away. */
+    endMachineLink({ session_id, reason }: { session_id: string; reason: LinkEndReason }): void {
+      machines.endLink(session_id, reason);
     },
     /** Sends a frame of any form to every client. */
     push({ frame }: { frame: ServerFrame }): void {

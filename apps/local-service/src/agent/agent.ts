@@ -3,10 +3,9 @@ import type { QueuedMessage } from '@qd/contracts/events.ts';
 import { capabilitiesOf } from '../capabilities.ts';
 import { ServiceError, type Language } from '../operation.ts';
 import type { SessionLog } from '../sessionLog.ts';
-import type { ServiceState } from '../state.ts';
 import type { ApprovalAnswer } from './approvalDesk.ts';
 import type { MadeFile } from './charts.ts';
-import { chooseScenario, languageOf, realWork, type FindWork } from './chooseScenario.ts';
+import { chooseScenario, languageOf, realWork, type ScenarioChoice } from './chooseScenario.ts';
 import {
   findApproval,
   findUserMessage,
@@ -39,6 +38,8 @@ export interface Agent {
   /** Sends the next waiting message, if the session is free. */
   goOn: (log: SessionLog) => void;
   resolveApproval: (log: SessionLog, answer: ApprovalAnswer, reply?: Reply) => void;
+  /** The machine of the session's tools is there: goes on with what waited for it. */
+  meetMachine: (log: SessionLog) => void;
   /** A paid plan is there: answers all messages that waited for one. */
   openPlanGate: () => void;
   /** Stops everything that plays, in one session or in all, without another event. */
@@ -64,16 +65,11 @@ export interface SendAnswer {
   delivery_state?: 'awaiting_plan';
 }
 
-export interface AgentOptions {
-  state: ServiceState;
-  /** Rejects when the signal aborts. */
-  sleep: (ms: number, signal: AbortSignal) => Promise<void>;
+export interface AgentOptions extends ScenarioChoice {
   /** The length of the pauses inside a turn: 1 is lifelike, 0 leaves them out. */
   pace?: number;
   /** Keeps a file that the agent made for a session; returns the attachment's id. */
   attach: (sessionId: string, file: MadeFile) => Promise<string>;
-  /** Work of another kind than reading and noting, when the message asks for it. */
-  findWork?: FindWork;
   /** Hears of what made a turn fail. */
   report: (error: unknown) => void;
 }
@@ -82,7 +78,7 @@ const BUSY_STATES: ReadonlySet<string> = new Set(['queued', 'starting', 'running
 const CLOSED_STATES: ReadonlySet<string> = new Set(['archived', 'deleted', 'remote']);
 
 export function createAgent(options: AgentOptions): Agent {
-  const { state, sleep, pace = 1, attach, findWork, report } = options;
+  const { state, sleep, pace = 1, attach, report } = options;
   const queues = createQueues(state);
   const sessionAgents = new Map<SessionLog, SessionAgent>();
 
@@ -124,7 +120,7 @@ export function createAgent(options: AgentOptions): Agent {
     }
     if (delivery === 'steer' && canSteer(log)) {
       store(log, message);
-      agentOf(log).steer(chooseScenario(state, log, message, findWork), languageOf(message));
+      agentOf(log).steer(chooseScenario(options, log, message), languageOf(message));
       log.update({}, 'changes');
       return { delivery: 'steer' };
     }
@@ -136,12 +132,12 @@ export function createAgent(options: AgentOptions): Agent {
 
   /** Begins the turn that answers a stored message. */
   function begin(log: SessionLog, message: Omit<UserMessage, 'clientMsgId'>): void {
-    agentOf(log).begin(chooseScenario(state, log, message, findWork), languageOf(message));
+    agentOf(log).begin(chooseScenario(options, log, message), languageOf(message));
   }
 
   /** Goes on with an open turn, now in answer to this message. */
   function fulfil(log: SessionLog, message: Omit<UserMessage, 'clientMsgId'>): void {
-    agentOf(log).begin(realWork(state, log, message), languageOf(message));
+    agentOf(log).begin(realWork(options, log, message), languageOf(message));
   }
 
   function store(log: SessionLog, message: UserMessage, payload = {}, fields = {}): void {
@@ -254,6 +250,16 @@ export function createAgent(options: AgentOptions): Agent {
     }
   }
 
+  function meetMachine(log: SessionLog): void {
+    const { state: now, pause_reason, auto_resume_on_reconnect } = log.session;
+    const wasLost =
+      now === 'paused' && pause_reason === 'helper_offline' && auto_resume_on_reconnect !== false;
+    // Who paused the session goes on by itself, unless the service was restarted since.
+    if (agentOf(log).isWaiting() || !(wasLost || waitsForComputer(log))) return;
+    if (wasLost) log.append('status', { status: 'local_exec_reconnected' });
+    begin(log, lastUserMessage(log.events) ?? { text: '' });
+  }
+
   function canSteer({ session, events }: SessionLog): boolean {
     const isAble = capabilitiesOf(session.harness).supports_steer === true;
     return isAble && session.state === 'running' && openTurn(events) !== undefined;
@@ -284,6 +290,7 @@ export function createAgent(options: AgentOptions): Agent {
     goOn,
     resolveApproval,
     openPlanGate,
+    meetMachine,
     close(log) {
       for (const [known, agent] of sessionAgents) if (!log || known === log) agent.close();
     },

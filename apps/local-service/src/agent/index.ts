@@ -12,7 +12,7 @@ import { createAgent, type AgentOptions } from './agent.ts';
 import { createSideChats } from './sideChats.ts';
 import { createTimers } from './timers.ts';
 
-export interface StartOptions extends Pick<AgentOptions, 'state' | 'pace' | 'findWork'> {
+export interface StartOptions extends Pick<AgentOptions, 'state' | 'pace' | 'links' | 'findWork'> {
   uploads: Pick<Uploads, 'keep'>;
   sleep?: AgentOptions['sleep'];
   log?: (line: string) => void;
@@ -20,10 +20,19 @@ export interface StartOptions extends Pick<AgentOptions, 'state' | 'pace' | 'fin
 
 /** The agent of a running service, with the operations that reach it. */
 export function startAgent(options: StartOptions) {
-  const { state, uploads, pace, findWork, sleep = defaultSleep, log = console.warn } = options;
+  const {
+    state,
+    uploads,
+    pace,
+    links,
+    findWork,
+    sleep = defaultSleep,
+    log = console.warn,
+  } = options;
   const agent = createAgent({
     state,
     pace,
+    links,
     findWork,
     sleep,
     attach: async (sessionId, { bytes, ...upload }) =>

@@ -14,7 +14,7 @@ import type { ProjectFileEntry } from '@qd/contracts/projectFiles.ts';
 import { git } from './git.ts';
 
 /** Bigger files are neither read nor searched. */
-const MAX_FILE_BYTES = 256 * 1024;
+export const MAX_FILE_BYTES = 256 * 1024;
 const MAX_FILES = 2_000;
 const IGNORED_FOLDERS: ReadonlySet<string> = new Set(['.git', 'node_modules', 'dist', 'build']);
 
@@ -50,6 +50,11 @@ export interface ProjectFiles {
   replace: (contents: FileContents, message: string, author?: Author) => Promise<void>;
   /** Moves files from elsewhere on this disk into a folder of the project, and commits them. */
   adopt: (from: string, names: readonly string[], to: string, author: Author) => Promise<void>;
+}
+
+/** What the agent needs of a folder to work in it, wherever that is. */
+export interface WorkFiles extends Pick<ProjectFiles, 'list' | 'read' | 'search' | 'write'> {
+  commit: (file: string, message: string) => Promise<Commit | { refusal: string }>;
 }
 
 export interface FileStart {

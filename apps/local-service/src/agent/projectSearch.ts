@@ -1,10 +1,10 @@
-import type { ProjectFiles, SearchHit } from './projectFiles.ts';
+import type { SearchHit, WorkFiles } from './projectFiles.ts';
 
 /** Where the agent writes down what it was asked. It is no part of what it looks for. */
 export const NOTES_FILE = 'NOTES.md';
 
 /** The lines of the project that a message is about. */
-export async function searchProject(request: string, files: ProjectFiles): Promise<SearchHit[]> {
+export async function searchProject(request: string, files: WorkFiles): Promise<SearchHit[]> {
   const words = searchWords(request);
   const found = words.length > 0 ? await files.search(words) : [];
   return found.filter(({ path }) => path !== NOTES_FILE);
@@ -13,7 +13,7 @@ export async function searchProject(request: string, files: ProjectFiles): Promi
 /** The file with most of these lines; without any, the one that tells about the project. */
 export async function fileToRead(
   hits: readonly SearchHit[],
-  files: ProjectFiles,
+  files: WorkFiles,
 ): Promise<string | undefined> {
   return mostOftenHit(hits) ?? (await firstFileToRead(files));
 }
@@ -40,7 +40,7 @@ function mostOftenHit(hits: readonly SearchHit[]): string | undefined {
   return [...counts].toSorted(([, a], [, b]) => b - a)[0]?.[0];
 }
 
-async function firstFileToRead(files: ProjectFiles): Promise<string | undefined> {
+async function firstFileToRead(files: WorkFiles): Promise<string | undefined> {
   const names = await files.list();
   return names.find((name) => /^readme/i.test(name)) ?? names[0];
 }

@@ -1,5 +1,5 @@
 import { firstLine } from './firstLine.ts';
-import type { ProjectFiles, SearchHit } from './projectFiles.ts';
+import type { Commit, SearchHit, WorkFiles } from './projectFiles.ts';
 import { fileToRead, NOTES_FILE, searchProject, searchWords } from './projectSearch.ts';
 import { say, status, think, type ScenarioEvent, type TextPair } from './scenario.ts';
 
@@ -11,7 +11,7 @@ const MAX_LISTED_HITS = 20;
  */
 export async function* workOnProject(
   request: string,
-  files: ProjectFiles,
+  files: WorkFiles,
 ): AsyncGenerator<ScenarioEvent> {
   const topic = firstLine(request, 48);
   yield think(texts.plan(topic), 1_600);
@@ -36,23 +36,26 @@ export async function* workOnProject(
   const message = `Note: ${topic}`;
   const command = `git commit -m ${JSON.stringify(message)} ${NOTES_FILE}`;
   yield started('commit', 'Bash', { command });
-  const commit = await files.commit(NOTES_FILE, message);
-  yield finished('commit', 'Bash', `[${commit.branch} ${commit.shortSha}] ${message}`);
+  const result = await files.commit(NOTES_FILE, message);
+  const commit = 'refusal' in result ? undefined : result;
+  yield 'refusal' in result
+    ? finished('commit', 'Bash', result.refusal, 'failed')
+    : finished('commit', 'Bash', `[${result.branch} ${result.shortSha}] ${message}`);
   yield {
     type: 'step',
     payload: {
       step_id: 'work',
       title: texts.step,
       status: 'completed',
-      added: commit.added,
-      removed: commit.removed,
+      added: commit?.added,
+      removed: commit?.removed,
     },
   };
 
   yield say(texts.answer({ topic, hits, file, lines: text?.split('\n').length ?? 0, commit }));
   yield status({
     status: 'turn_completed',
-    git_branch: commit.branch,
+    git_branch: commit?.branch,
     ...(file && { sources: [{ kind: 'file', url: file, title: file }] }),
   });
 }
@@ -75,10 +78,15 @@ function started(id: string, tool: string, input: object, path?: string): Scenar
   };
 }
 
-function finished(id: string, tool: string, output: string): ScenarioEvent {
+function finished(
+  id: string,
+  tool: string,
+  output: string,
+  phase: 'finished' | 'failed' = 'finished',
+): ScenarioEvent {
   return {
     type: 'tool',
-    payload: { tool_call_id: id, tool, phase: 'finished', output },
+    payload: { tool_call_id: id, tool, phase, output },
     afterMs: 400,
   };
 }
@@ -92,7 +100,8 @@ interface Report {
   hits: readonly SearchHit[];
   file: string | undefined;
   lines: number;
-  commit: { shortSha: string; branch: string };
+  /** Absent where the folder isn't under Git. */
+  commit: Commit | undefined;
 }
 
 const texts = {
@@ -110,7 +119,7 @@ const texts = {
       [
         ...(file ? [`- 读了 \`${file}\`（${lines} 行）`] : []),
         `- 把需求${hits.length > 0 ? '和上面的位置' : ''}记进 \`${NOTES_FILE}\``,
-        `- 提交到 \`${commit.branch}\` 分支：\`${commit.shortSha}\``,
+        ...(commit ? [`- 提交到 \`${commit.branch}\` 分支：\`${commit.shortSha}\``] : []),
       ].join('\n'),
       '要我接着改代码的话，说一下期望的行为，最好带一个例子。',
     ].join('\n\n'),
@@ -122,7 +131,9 @@ const texts = {
       [
         ...(file ? [`- read \`${file}\` (${lines} lines)`] : []),
         `- noted the request${hits.length > 0 ? ' and these places' : ''} in \`${NOTES_FILE}\``,
-        `- committed the note to \`${commit.branch}\` as \`${commit.shortSha}\``,
+        ...(commit
+          ? [`- committed the note to \`${commit.branch}\` as \`${commit.shortSha}\``]
+          : []),
       ].join('\n'),
       'If you want me to change the code next, tell me the behaviour you expect, ideally with an example.',
     ].join('\n\n'),

@@ -16,7 +16,14 @@ import type {
  * before they are stored, an approval holds the events behind it until the user has answered,
  * and a turn that is still open at the end is completed.
  */
-export type Scenario = Iterable<ScenarioEvent> | AsyncIterable<ScenarioEvent>;
+export type Scenario = Script | ((signal: AbortSignal) => Script);
+
+type Script = Iterable<ScenarioEvent> | AsyncIterable<ScenarioEvent>;
+
+/** Begins a scenario. What it does elsewhere ends when the signal aborts. */
+export function scriptOf(scenario: Scenario, signal: AbortSignal): Script {
+  return typeof scenario === 'function' ? scenario(signal) : scenario;
+}
 
 export type ScenarioEvent = {
   [Type in EventType]: {

@@ -21,6 +21,7 @@ import { nextNews } from './nextNews.ts';
 import {
   perform,
   performChanges,
+  scriptOf,
   type Cast,
   type PlayedEvent,
   type Scenario,
@@ -49,6 +50,8 @@ export interface SessionAgent {
   resolveApproval: (answer: ApprovalAnswer, wish?: string) => void;
   /** Whether a scenario plays the open turn. */
   isPlaying: () => boolean;
+  /** Whether a scenario has paused the session and means to go on. */
+  isWaiting: () => boolean;
   /** Drops everything that still plays, without another event. */
   close: () => void;
 }
@@ -110,9 +113,13 @@ export function createSessionAgent(options: SessionAgentOptions): SessionAgent {
   const runs = new Set<Run>();
   /** The run that plays the open turn. */
   let active: Run | undefined;
+  /** The run that has paused the session. */
+  let paused: Run | undefined;
   const interrupted = new Set<string>();
 
   function begin(scenario: Scenario, language: Language): void {
+    // The user wants something else by now.
+    paused?.abort.abort();
     const run: Run = { id: randomUUID().slice(0, 8), language, abort: new AbortController() };
     runs.add(run);
     active = run;
@@ -123,7 +130,7 @@ export function createSessionAgent(options: SessionAgentOptions): SessionAgent {
     const { signal } = run.abort;
     try {
       if (log.session.state !== 'running') await getReady(signal);
-      for await (const event of scenario) {
+      for await (const event of scriptOf(scenario, signal)) {
         // Requests that follow each other are asked together; some are decided without the user.
         if (event.type !== 'approval' && !isResolution(event)) await approvals.allAnswered(signal);
         if (run.wish) break;
@@ -202,13 +209,17 @@ export function createSessionAgent(options: SessionAgentOptions): SessionAgent {
   }
 
   function store(run: Run, { type, payload }: PlayedEvent, fields: Partial<Session> = {}): void {
-    if (type === 'status' && endsTurn(payload)) return endTurn(payload as TurnEnd, fields);
+    if (type === 'status' && endsTurn(payload)) {
+      paused = fields.state === 'paused' ? run : undefined;
+      return endTurn(payload as TurnEnd, fields);
+    }
 
     if (type === 'status' && payload.status === 'approval_resolved') {
       return approvals.resolve(payload);
     }
     if (type === 'status' && payload.status === 'turn_started') {
       active = run;
+      paused = undefined;
       payload.turn ??= lastTurnNumber(log.events) + 1;
       fields = { state: 'running', ...fields };
     }
@@ -294,6 +305,7 @@ export function createSessionAgent(options: SessionAgentOptions): SessionAgent {
       approvals.resolve(answer);
     },
     isPlaying: () => active !== undefined,
+    isWaiting: () => paused !== undefined && runs.has(paused),
     close() {
       for (const { abort } of runs) abort.abort();
     },

@@ -2,6 +2,7 @@ import { randomUUID } from 'node:crypto';
 import { DEVICE_REVOKED, deviceOf, devices, type Device } from '../devices.ts';
 import { ServiceError, type OperationHandlers } from '../operation.ts';
 import { readText, requireText } from '../params.ts';
+import { addMachineOf } from './machines.ts';
 
 export const deviceHandlers: OperationHandlers = {
   'sync.RegisterDevice'(params, { state, user }) {
@@ -20,6 +21,7 @@ export const deviceHandlers: OperationHandlers = {
       hardware_key: readText(params, 'hardware_key'),
     };
     devices(state).set(device.device_id, device);
+    addMachineOf({ state, user }, device);
     return device;
   },
 

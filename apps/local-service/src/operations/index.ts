@@ -1,6 +1,7 @@
 import path from 'node:path';
 import type { Agent } from '../agent/agent.ts';
 import type { Uploads } from '../http/uploads.ts';
+import type { MachineSockets } from '../machines/machineSockets.ts';
 import type { OperationHandlers } from '../operation.ts';
 import type { Previews } from '../preview/index.ts';
 import { createRemotes } from '../remotes.ts';
@@ -35,6 +36,7 @@ export interface OperationsOptions {
   agent: Agent;
   uploads: Uploads;
   previews: Previews;
+  machines: Pick<MachineSockets, 'revoke'>;
   /** The new projects' folders are made in it. */
   projectsFolder: string;
 }
@@ -44,6 +46,7 @@ export const createHandlers = ({
   agent,
   uploads,
   previews,
+  machines,
   projectsFolder,
 }: OperationsOptions): OperationHandlers => {
   const remotes = createRemotes(path.join(projectsFolder, '.remotes'));
@@ -56,7 +59,7 @@ export const createHandlers = ({
     ...modelConfigHandlers,
     ...connectorHandlers,
     ...deviceHandlers,
-    ...machineHandlers,
+    ...machineHandlers(machines),
     ...projectHandlers({ agent, previews, projectsFolder, remotes, uploads }),
     ...projectUploadHandlers(uploads),
     ...projectSourceHandlers(remotes),

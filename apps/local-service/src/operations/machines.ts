@@ -1,13 +1,27 @@
-import type { Machine, MachinePolicy } from '@qd/contracts/machine.ts';
+import type { ListExecRecordsResponse, Machine, MachinePolicy } from '@qd/contracts/machine.ts';
+import type { MachineHello } from '@qd/contracts/machineSocket.ts';
 import type { ProjectReplica } from '@qd/contracts/project.ts';
-import { owns, projectOf, ServiceError, type Owner, type OperationHandlers } from '../operation.ts';
-import { readText, requireText } from '../params.ts';
-import { defineTable } from '../state.ts';
+import type { Session } from '@qd/contracts/session.ts';
+import { devices, type Device } from '../devices.ts';
+import { execRecords } from '../machines/execRecords.ts';
+import {
+  owns,
+  projectOf,
+  ServiceError,
+  type Owner,
+  type OperationHandlers,
+  type Params,
+} from '../operation.ts';
+import { readInteger, readText, requireText } from '../params.ts';
+import { ensureWorkspace } from '../people.ts';
+import { defineTable, type ServiceState } from '../state.ts';
 
 /** A machine as the service keeps it, with what it lets tasks do. */
 export interface KeptMachine extends Machine {
   workspace_id: string;
   policy?: MachinePolicy;
+  /** Commands that run on there after their call has ended. */
+  background_processes?: number;
 }
 
 export const machines = defineTable<KeptMachine>('machines');
@@ -22,22 +36,61 @@ const USUAL_POLICY: MachinePolicy = {
 /** The copies of each project on the user's machines, by project. */
 export const projectReplicas = defineTable<ProjectReplica[]>('replicas');
 
-export const machineHandlers: OperationHandlers = {
+const MAX_NAME_LENGTH = 80;
+
+export interface MachineHandlersOptions {
+  /** Ends what the machine does for tasks. */
+  revoke: (machineId: string) => void;
+}
+
+export const machineHandlers = ({ revoke }: MachineHandlersOptions): OperationHandlers => ({
   'machine.ListMachines': (params, context) => ({
-    machines: ownMachines(context, readText(params, 'workspace_id')).map(
-      ({ workspace_id: _workspace, policy: _policy, ...machine }) => machine,
-    ),
+    machines: ownMachines(context, readText(params, 'workspace_id')).map(shownMachine),
   }),
 
   'machine.GetMachinePolicy'(params, context) {
-    const id = requireText(params, 'machine_id');
-    const machine = ownMachines(context).find(({ machine_id }) => machine_id === id);
-    if (!machine) throw new ServiceError('NOT_FOUND');
+    const { machine_id, exec_enabled, policy } = machineOf(params, context);
+    return { ...USUAL_POLICY, exec_enabled, ...policy, machine_id };
+  },
+
+  'machine.RenameMachine'(params, context) {
+    const { machine_id } = machineOf(params, context);
+    const name = requireText(params, 'name').trim();
+    if (name === '' || name.length > MAX_NAME_LENGTH) {
+      throw new ServiceError('INVALID_ARGUMENT', undefined, { field: 'name' });
+    }
+    updateMachine(context.state, machine_id, { name });
+    return shownMachine(machineOf(params, context));
+  },
+
+  /** Its sign-in ends with it. */
+  'machine.RevokeMachine'(params, context) {
+    const { state } = context;
+    const { machine_id, device_id = '', kind } = machineOf(params, context);
+    if (kind === 'cloud_vm') throw new ServiceError('INVALID_ARGUMENT');
+    const device = devices(state).get(device_id);
+    if (device) devices(state).set(device_id, { ...device, revoked: true });
+    revoke(machine_id);
+    const revoked_at = new Date(state.now()).toISOString();
+    updateMachine(state, machine_id, { status: 'revoked', revoked_at });
+    return shownMachine(machineOf(params, context));
+  },
+
+  'machine.ListExecRecords'(params, context): ListExecRecordsResponse {
+    const { machine_id, background_processes = 0 } = machineOf(params, context);
+    const sessionId = readText(params, 'session_id');
+    const records = [...execRecords(context.state).values()].filter(
+      (record) =>
+        record.machine_id === machine_id && record.session_id === (sessionId ?? record.session_id),
+    );
+    const start = readInteger(params, 'cursor') ?? 0;
+    const end = start + (readInteger(params, 'limit') ?? 50);
     return {
-      ...USUAL_POLICY,
-      exec_enabled: machine.exec_enabled,
-      ...machine.policy,
-      machine_id: id,
+      items: records
+        .slice(start, end)
+        .map(({ machine_id: _machine, session_id: _session, ...record }) => record),
+      ...(end < records.length && { next_cursor: String(end) }),
+      status: { background_processes },
     };
   },
 
@@ -45,12 +98,93 @@ export const machineHandlers: OperationHandlers = {
     const { project_id } = projectOf(params, context);
     return { replicas: projectReplicas(context.state).get(project_id) ?? [] };
   },
-};
+});
 
-/** The most that tasks may do on a machine without asking. */
-export function permissionCapOf(owner: Owner, machineId: string | undefined) {
-  const machine = ownMachines(owner).find(({ machine_id }) => machine_id === machineId);
-  return machine?.policy?.permission_cap ?? undefined;
+/** Every installation of the desktop app is a machine, too. It is online once its program connects. */
+export function addMachineOf(owner: Owner, device: Device): void {
+  const { state } = owner;
+  const { device_id, name, client_version } = device;
+  const machine_id = device_id.replace(/^dev_/, 'm_');
+  const known = machines(state).get(machine_id);
+  machines(state).set(machine_id, {
+    ...{ machine_id, device_id, kind: 'desktop', status: 'offline', exec_enabled: false },
+    ...{ capabilities: [], workspace_id: ensureWorkspace(state, owner.user).workspace_id },
+    ...known,
+    // The user may have given it another name here.
+    ...{ name: known?.name ?? name, client_version, platform: device.platform },
+  });
+}
+
+/** The machine whose program says hello. Returns its id. */
+export function admitMachine(owner: Owner, hello: MachineHello): string {
+  const { state, user } = owner;
+  const { device_id, client_version, capabilities, policy } = hello;
+  const device = devices(state).get(device_id);
+  const machine = ownMachines(owner).find(
+    (one) => one.device_id === device_id && one.status !== 'revoked',
+  );
+  if (device?.user_id !== user.user_id || device.revoked || !machine) {
+    throw new ServiceError('NOT_FOUND');
+  }
+  const { machine_id } = machine;
+  updateMachine(state, machine_id, { client_version, capabilities });
+  keepPolicy(state, machine_id, policy);
+  return machine_id;
+}
+
+export function updateMachine(
+  state: ServiceState,
+  machineId: string,
+  fields: Partial<KeptMachine>,
+): void {
+  const machine = machines(state).get(machineId);
+  if (!machine || machine.status === 'revoked') return;
+  machines(state).set(machineId, { ...machine, ...fields });
+}
+
+export function keepPolicy(state: ServiceState, machineId: string, policy: MachinePolicy): void {
+  updateMachine(state, machineId, { policy, exec_enabled: policy.exec_enabled === true });
+}
+
+/** After a restart no machine is connected yet, whatever was kept. */
+export function disconnectMachines(state: ServiceState): void {
+  for (const { machine_id, device_id = '' } of machines(state).values()) {
+    if (!devices(state).has(device_id)) continue;
+    updateMachine(state, machine_id, { status: 'offline', background_processes: 0 });
+  }
+}
+
+/** Where a session's tools run, as its record tells it. The agent itself runs on the cloud server. */
+export function execSiteOf(owner: Owner, machineId: string | undefined): Partial<Session> {
+  if (machineId === undefined) return {};
+  const own = ownMachines(owner);
+  const machine = own.find(({ machine_id }) => machine_id === machineId);
+  if (!machine || machine.status === 'revoked') throw new ServiceError('NOT_FOUND');
+  const isCloud = machine.kind === 'cloud_vm';
+  return {
+    exec_machine_id: machineId,
+    exec_device_id: machine.device_id,
+    runner_machine_id: own.find(({ kind }) => kind === 'cloud_vm')?.machine_id,
+    tool_exec_site: isCloud ? 'cloud' : 'local_device',
+    // The most that tasks may do there without asking.
+    permission_cap: machine.policy?.permission_cap ?? undefined,
+  };
+}
+
+function machineOf(params: Params, owner: Owner): KeptMachine {
+  const id = requireText(params, 'machine_id');
+  const machine = ownMachines(owner).find(({ machine_id }) => machine_id === id);
+  if (!machine) throw new ServiceError('NOT_FOUND');
+  return machine;
+}
+
+function shownMachine({
+  workspace_id: _workspace,
+  policy: _policy,
+  background_processes: _processes,
+  ...machine
+}: KeptMachine): Machine {
+  return machine;
 }
 
 function ownMachines(owner: Owner, workspaceId?: string): KeptMachine[] {

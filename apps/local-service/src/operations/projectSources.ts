@@ -6,12 +6,14 @@ import type {
   UnpushedChanges,
   UnpushedRepo,
 } from '@qd/contracts/project.ts';
+import type { AddedFolder, MachineError } from '@qd/contracts/machineSocket.ts';
 import { git, gitOutput } from '../agent/git.ts';
 import {
   projectOf,
   ServiceError,
   type CallContext,
   type OperationHandlers,
+  type Owner,
   type Params,
 } from '../operation.ts';
 import { readText, requireText } from '../params.ts';
@@ -135,6 +137,23 @@ async function attachRepository(
 /** A repository that a project was made from, in the project's own folder. */
 export function githubSource(repo_full_name: string): ProjectSource {
   return { source_id: newSourceId(), kind: 'github', repo_full_name };
+}
+
+/** Another folder of the project, on one of the user's machines. Its files stay there. */
+export function addLocalFolder(
+  { project_id, name }: { project_id: string; name: string },
+  owner: Owner,
+): AddedFolder | { error: MachineError } {
+  try {
+    const project = projectOf({ project_id }, owner);
+    const source_id = newSourceId();
+    const source: ProjectSource = { source_id, kind: 'local_folder', local_display_name: name };
+    owner.state.projects.set(project_id, { ...project, sources: [...sourcesOf(project), source] });
+    return { source_id, name };
+  } catch (error) {
+    if (!(error instanceof ServiceError)) throw error;
+    return { error: { code: error.code.toLowerCase(), message: error.message } };
+  }
 }
 
 const newSourceId = () => `src_${randomUUID()}`;

@@ -19,7 +19,7 @@ import {
 import { readFlag, readInteger, readText, requireText } from '../params.ts';
 import { ensureWorkspace } from '../people.ts';
 import { listSessions } from '../sessionList.ts';
-import { permissionCapOf } from './machines.ts';
+import { execSiteOf } from './machines.ts';
 import { refOf } from './modelSwitch.ts';
 import { hasPlan } from './workspace.ts';
 
@@ -39,6 +39,9 @@ const INHERITED_FIELDS = [
   'permission_mode',
   'permission_cap',
   'exec_machine_id',
+  'exec_device_id',
+  'runner_machine_id',
+  'tool_exec_site',
   'run_location',
 ] as const;
 
@@ -88,8 +91,7 @@ export const sessionHandlers = (agent: Agent): OperationHandlers => ({
       permission_mode: readText(params, 'permission_mode') ?? 'ask',
       ultracode: readFlag(params, 'ultracode'),
       run_location: readText(params, 'run_location') ?? 'cloud',
-      exec_machine_id: machineId,
-      permission_cap: permissionCapOf(context, machineId),
+      ...execSiteOf(context, machineId),
       client_request_id: context.idempotencyKey,
     });
     return { session_id: session.session_id };

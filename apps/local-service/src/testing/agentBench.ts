@@ -1,6 +1,7 @@
 import type { OperationId } from '@qd/contracts/operations.ts';
 import type { Session } from '@qd/contracts/session.ts';
 import { startAgent } from '../agent/index.ts';
+import { createMachineLinks } from '../machines/machineLinks.ts';
 import type { Params } from '../operation.ts';
 import { ensureWorkspace, SAMPLE_USER } from '../people.ts';
 import type { Delivery, SessionLog } from '../sessionLog.ts';
@@ -21,9 +22,14 @@ export function createAgentBench({ state, pace = 0 }: AgentBenchOptions = {}) {
   ownState.users.set(user_id, SAMPLE_USER);
   const { workspace_id } = ensureWorkspace(ownState, SAMPLE_USER);
   const logged: string[] = [];
+  const links = createMachineLinks({
+    state: ownState,
+    onOpen: (session) => player.agent.meetMachine(session),
+  });
   const player = startAgent({
     state: ownState,
     pace,
+    links,
     sleep: clock.sleep,
     uploads: { keep: async () => 'upload' },
     log: (line) => logged.push(line),
@@ -52,7 +58,7 @@ export function createAgentBench({ state, pace = 0 }: AgentBenchOptions = {}) {
     });
   }
 
-  return { ...player, state: ownState, clock, logged, call, addSession };
+  return { ...player, state: ownState, clock, links, logged, call, addSession };
 }
 
 /** Resolves when the session has told something that fits, now or later. */

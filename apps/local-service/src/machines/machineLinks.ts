@@ -1,0 +1,255 @@
+import { randomUUID } from 'node:crypto';
+import type {
+  LinkEndReason,
+  MachineCall,
+  MachineFrame,
+  MachineOp,
+  MachineResult,
+  MachineServiceFrame,
+  MachineTools,
+} from '@qd/contracts/machineSocket.ts';
+import { ServiceError, sessionOf, type Owner } from '../operation.ts';
+import { keepPolicy, updateMachine } from '../operations/machines.ts';
+import { addLocalFolder } from '../operations/projectSources.ts';
+import { hasPlan } from '../operations/workspace.ts';
+import type { SessionLog } from '../sessionLog.ts';
+import type { ServiceState, User } from '../state.ts';
+import { noteCall, noteResult } from './execRecords.ts';
+
+/** The program of one machine, as long as its socket stands. */
+export interface MachineConnection {
+  machineId: string;
+  user: User;
+  send: (frame: MachineServiceFrame) => void;
+  close: (code: number, reason: string) => void;
+}
+
+/** How a tool call ended, as the machine's program tells it. */
+export type ToolResult<Op extends MachineOp = MachineOp> = Omit<
+  MachineResult,
+  'call_id' | 'output'
+> & { output?: MachineTools[Op]['output'] };
+
+export interface CallOptions {
+  /** Cancels the call on the machine, too. */
+  signal: AbortSignal;
+  /** Hears what a command prints, while it runs. */
+  onOutput?: (text: string) => void;
+}
+
+/** The session has no machine to work on, or lost it before the call's result came. */
+export class LinkLostError extends Error {
+  override name = 'LinkLostError';
+}
+
+/** Takes the tool calls of sessions to the machines on which their tools run. */
+export interface MachineLinks {
+  /** Rejects with a `LinkLostError` when nobody can say how the call ended. */
+  call: <Op extends MachineOp>(
+    sessionId: string,
+    op: Op,
+    input: MachineTools[Op]['input'],
+    options: CallOptions,
+  ) => Promise<ToolResult<Op>>;
+  /** Resolves as soon as the session has its machine. */
+  opened: (sessionId: string, signal: AbortSignal) => Promise<void>;
+}
+
+interface Call {
+  sessionId: string;
+  connection: MachineConnection;
+  onOutput?: (text: string) => void;
+  settle: (result: ToolResult) => void;
+  lose: () => void;
+}
+
+export interface MachineLinksOptions {
+  state: ServiceState;
+  /** A session has its machine, for the first time or again. */
+  onOpen: (session: SessionLog) => void;
+}
+
+const CLOSED_STATES: ReadonlySet<string> = new Set(['archived', 'deleted']);
+const POLICY_VIOLATION = 1008;
+
+export function createMachineLinks({ state, onOpen }: MachineLinksOptions) {
+  const connections = new Map<string, MachineConnection>();
+  /** Which machine works for a session. */
+  const links = new Map<string, MachineConnection>();
+  const calls = new Map<string, Call>();
+  const waiting = new Set<{ sessionId: string; resolve: () => void }>();
+  const stopHearing = state.subscribe((notice) => {
+    if (notice.kind !== 'session' || notice.delivery.stream !== 'session_state') return;
+    const { session_id, state: now } = notice.log.session;
+    if (CLOSED_STATES.has(now)) end(session_id, 'session_gone');
+  });
+
+  function connect(connection: MachineConnection): void {
+    const { machineId } = connection;
+    const before = connections.get(machineId);
+    if (before) {
+      for (const sessionId of sessionsOf(before)) end(sessionId, 'replaced');
+      disconnect(before);
+      before.close(POLICY_VIOLATION, 'replaced');
+    }
+    connections.set(machineId, connection);
+    updateMachine(state, machineId, { status: 'online' });
+  }
+
+  function disconnect(connection: MachineConnection): void {
+    const { machineId } = connection;
+    for (const sessionId of sessionsOf(connection)) drop(sessionId);
+    if (connections.get(machineId) !== connection) return;
+    connections.delete(machineId);
+    updateMachine(state, machineId, {
+      status: 'offline',
+      last_seen_at: new Date(state.now()).toISOString(),
+      background_processes: 0,
+    });
+  }
+
+  function sessionsOf(connection: MachineConnection): string[] {
+    return [...links].flatMap(([sessionId, own]) => (own === connection ? [sessionId] : []));
+  }
+
+  /** Ends a link from here. The machine learns why. */
+  function end(session_id: string, reason: LinkEndReason): void {
+    links.get(session_id)?.send({ type: 'link_closed', data: { session_id, reason } });
+    drop(session_id);
+  }
+
+  function drop(sessionId: string): void {
+    links.delete(sessionId);
+    for (const call of [...calls.values()]) if (call.sessionId === sessionId) call.lose();
+  }
+
+  function open(connection: MachineConnection, session_id: string): void {
+    const reason = refusalOf(connection, session_id);
+    if (reason) {
+      connection.send({ type: 'link_closed', data: { session_id, reason } });
+      if (links.get(session_id) === connection) drop(session_id);
+      return;
+    }
+    const isNew = links.get(session_id) !== connection;
+    links.set(session_id, connection);
+    connection.send({ type: 'link_opened', data: { session_id } });
+    // The machine opens a link once more when its folders change.
+    if (!isNew) return;
+    for (const one of [...waiting]) if (one.sessionId === session_id) one.resolve();
+    onOpen(state.sessions.get(session_id)!);
+  }
+
+  function refusalOf(connection: MachineConnection, session_id: string): LinkEndReason | undefined {
+    const owner: Owner = { state, user: connection.user };
+    try {
+      const { session } = sessionOf({ session_id }, owner);
+      if (CLOSED_STATES.has(session.state)) return 'session_gone';
+      if (session.exec_machine_id !== connection.machineId) return 'exec_site_changed';
+    } catch (error) {
+      if (error instanceof ServiceError) return 'session_gone';
+      throw error;
+    }
+    return hasPlan(owner) ? undefined : 'need_subscription';
+  }
+
+  /** Everything that a machine says after its `hello`. */
+  function receive(connection: MachineConnection, frame: MachineFrame): void {
+    const { machineId, user, send } = connection;
+    switch (frame.type) {
+      case 'policy':
+        return keepPolicy(state, machineId, frame.data);
+      case 'link_open':
+        return open(connection, frame.data.session_id);
+      case 'link_close':
+        if (links.get(frame.data.session_id) === connection) drop(frame.data.session_id);
+        return;
+      case 'output':
+        return callOf(connection, frame.data.call_id)?.onOutput?.(frame.data.text);
+      case 'result': {
+        const { call_id, ...result } = frame.data;
+        noteResult(state, call_id, result.status);
+        return callOf(connection, call_id)?.settle(result);
+      }
+      case 'background':
+        return updateMachine(state, machineId, { background_processes: frame.data.processes });
+      case 'add_folder': {
+        const { request_id, ...folder } = frame.data;
+        const answer = addLocalFolder(folder, { state, user });
+        return send({ type: 'folder_added', data: { request_id, ...answer } });
+      }
+      case 'ping':
+        return send({ type: 'pong' });
+      case 'hello':
+        throw new ServiceError('INVALID_ARGUMENT');
+      default:
+        throw new ServiceError('INVALID_ARGUMENT', undefined, { frame: frame satisfies never });
+    }
+  }
+
+  /** One machine must not answer for another. */
+  function callOf(connection: MachineConnection, callId: string): Call | undefined {
+    const call = calls.get(callId);
+    return call?.connection === connection ? call : undefined;
+  }
+
+  async function call<Op extends MachineOp>(
+    session_id: string,
+    op: Op,
+    input: MachineTools[Op]['input'],
+    { signal, onOutput }: CallOptions,
+  ): Promise<ToolResult<Op>> {
+    signal.throwIfAborted();
+    const connection = links.get(session_id);
+    if (!connection) throw new LinkLostError('No machine works for this session');
+
+    const call_id = `call_${randomUUID()}`;
+    const { promise, resolve, reject } = Promise.withResolvers<ToolResult>();
+    const cancel = () => {
+      connection.send({ type: 'cancel', data: { call_id } });
+      reject(signal.reason);
+    };
+    signal.addEventListener('abort', cancel);
+    calls.set(call_id, {
+      ...{ sessionId: session_id, connection, onOutput, settle: resolve },
+      lose() {
+        noteResult(state, call_id, 'interrupted');
+        reject(new LinkLostError('The machine is gone'));
+      },
+    });
+    const data = { call_id, session_id, op, input } as MachineCall;
+    noteCall(state, connection.machineId, data);
+    connection.send({ type: 'call', data });
+    try {
+      return (await promise) as ToolResult<Op>;
+    } finally {
+      signal.removeEventListener('abort', cancel);
+      calls.delete(call_id);
+    }
+  }
+
+  async function opened(sessionId: string, signal: AbortSignal): Promise<void> {
+    signal.throwIfAborted();
+    if (links.has(sessionId)) return;
+    const { promise, resolve, reject } = Promise.withResolvers<void>();
+    const one = { sessionId, resolve };
+    const abort = () => reject(signal.reason);
+    waiting.add(one);
+    signal.addEventListener('abort', abort);
+    try {
+      await promise;
+    } finally {
+      waiting.delete(one);
+      signal.removeEventListener('abort', abort);
+    }
+  }
+
+  /** Ends the machine's links and its socket: the user has removed it. */
+  function revoke(machineId: string): void {
+    const connection = connections.get(machineId);
+    if (!connection) return;
+    for (const sessionId of sessionsOf(connection)) end(sessionId, 'revoked');
+    connection.close(POLICY_VIOLATION, 'revoked');
+  }
+
+  return { connect, disconnect, receive, call, opened, end, revoke, close: stopHearing };
+}

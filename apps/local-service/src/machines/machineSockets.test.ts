@@ -1,0 +1,178 @@
+import { once } from 'node:events';
+import type {
+  MachineFrame,
+  MachineResult,
+  MachineServiceFrame,
+} from '@qd/contracts/machineSocket.ts';
+import { afterAll, beforeAll, describe, expect, it, vi } from 'vitest';
+import { WebSocket } from 'ws';
+import { startLocalService, type LocalService } from '../index.ts';
+import { createTestClient, type TestClient } from '../testing/client.ts';
+
+let service: LocalService;
+let client: TestClient;
+
+beforeAll(async () => {
+  service = await startLocalService({ log: vi.fn(), pace: 0 });
+  client = await createTestClient(service);
+});
+afterAll(() => service.close());
+
+const POLICY = { exec_enabled: true, exec_scope: 'project' } as const;
+
+function register(owner: TestClient, client_device_id: string) {
+  const device = { client_device_id, name: 'Laptop', platform: 'linux' };
+  return owner.call('sync.RegisterDevice', device);
+}
+
+async function openSocket(headers: Record<string, string>) {
+  const socket = new WebSocket(`${service.url.replace('http', 'ws')}/v1/machines/ws`, { headers });
+  const frames: MachineServiceFrame[] = [];
+  const closed = new Promise<string>((resolve) =>
+    socket.on('close', (_code, reason) => resolve(reason.toString())),
+  );
+  socket.on('message', (data: Buffer) => frames.push(JSON.parse(data.toString())));
+  await once(socket, 'open');
+  return {
+    socket,
+    frames,
+    closed,
+    send: (frame: MachineFrame) => socket.send(JSON.stringify(frame)),
+  };
+}
+
+/** The program of a newly registered machine. */
+async function connect(owner: TestClient, clientDeviceId: string) {
+  const { device_id } = await register(owner, clientDeviceId);
+  const program = await openSocket({ authorization: `Bearer ${owner.token}` });
+  const data = { device_id, client_version: 'desktop/1', capabilities: ['exec'], policy: POLICY };
+  program.send({ type: 'hello', data });
+  const frame = <Type extends MachineServiceFrame['type']>(type: Type) =>
+    vi.waitFor(() => {
+      const found = program.frames.find((one) => one.type === type);
+      expect(found).toBeDefined();
+      return found as Extract<MachineServiceFrame, { type: Type }>;
+    });
+  const { machine_id } = (await frame('welcome')).data;
+  return { ...program, frame, machine_id, device_id };
+}
+
+async function machineOf(device_id: string) {
+  const { machines } = await client.call('machine.ListMachines');
+  return machines.find((machine: any) => machine.device_id === device_id);
+}
+
+it('lists a registered computer, online only while its program is connected', async () => {
+  const { device_id } = await register(client, 'desk');
+  expect(await machineOf(device_id)).toMatchObject({ status: 'offline', exec_enabled: false });
+
+  const { socket, machine_id } = await connect(client, 'desk');
+  expect(await machineOf(device_id)).toMatchObject({
+    ...{ machine_id, kind: 'desktop', name: 'Laptop', status: 'online' },
+    ...{ exec_enabled: true, capabilities: ['exec'] },
+  });
+  expect(await client.call('machine.GetMachinePolicy', { machine_id })).toMatchObject(POLICY);
+
+  socket.close();
+  await vi.waitFor(async () => {
+    expect(await machineOf(device_id)).toMatchObject({ status: 'offline' });
+  });
+});
+
+describe('a connection is refused', () => {
+  it.each([
+    { why: 'without a token', headers: () => ({}) },
+    { why: 'by a cookie alone', headers: () => ({ cookie: `__Host-qd_at=${client.token}` }) },
+    { why: 'with a false token', headers: () => ({ authorization: 'Bearer x.y.z' }) },
+  ])('$why', async ({ headers }) => {
+    await expect(openSocket(headers())).rejects.toThrow('401');
+  });
+
+  it("for another user's computer", async () => {
+    const { device_id } = await register(client, 'desk');
+    const stranger = await createTestClient(service, { email: 'stranger@example.com' });
+    const program = await openSocket({ authorization: `Bearer ${stranger.token}` });
+    const data = { device_id, client_version: 'desktop/1', capabilities: ['exec'], policy: POLICY };
+    program.send({ type: 'hello', data });
+    expect(await program.closed).toBe('NOT_FOUND');
+  });
+
+  it('once the computer was removed, which ends its links and its sign-in', async () => {
+    const owner = await createTestClient(service, { device_id: 'old' });
+    const program = await connect(owner, 'old');
+    const { machine_id } = program;
+    const { session_id } = await client.call('session.CreateSession', {
+      exec_machine_id: machine_id,
+    });
+    program.send({ type: 'link_open', data: { session_id, roots: ['/'] } });
+    await program.frame('link_opened');
+
+    await client.call('machine.RevokeMachine', { machine_id });
+    expect(await program.closed).toBe('revoked');
+    expect((await program.frame('link_closed')).data).toEqual({ session_id, reason: 'revoked' });
+    await expect(openSocket({ authorization: `Bearer ${owner.token}` })).rejects.toThrow('401');
+  });
+});
+
+describe('a link', () => {
+  it('is only for sessions that run on this machine', async () => {
+    const program = await connect(client, 'links');
+    const stranger = await createTestClient(service, { email: 'stranger@example.com' });
+    const { session_id: foreign } = await stranger.call('session.CreateSession');
+    const { session_id: elsewhere } = await client.call('session.CreateSession');
+    for (const session_id of [foreign, elsewhere]) {
+      program.send({ type: 'link_open', data: { session_id, roots: ['/'] } });
+    }
+    await vi.waitFor(() => expect(program.frames).toHaveLength(3));
+    expect(program.frames.slice(1)).toEqual([
+      { type: 'link_closed', data: { session_id: foreign, reason: 'session_gone' } },
+      { type: 'link_closed', data: { session_id: elsewhere, reason: 'exec_site_changed' } },
+    ]);
+  });
+
+  it('carries a call to its machine, and a result from that machine alone', async () => {
+    const [program, other] = [await connect(client, 'one'), await connect(client, 'other')];
+    const { session_id } = await client.call('session.CreateSession', {
+      exec_machine_id: program.machine_id,
+    });
+    program.send({ type: 'link_open', data: { session_id, roots: ['/'] } });
+    await program.frame('link_opened');
+    const text = '#run-secret';
+    await client.call('session.SendMessage', { session_id, clientMsgId: 'm1', text });
+    const { call_id, op, input } = (await program.frame('call')).data;
+    expect({ op, input }).toEqual({ op: 'read', input: { path: '~/.ssh/config' } });
+
+    const result = (name: string): MachineResult => ({
+      ...{ call_id, duration_ms: 1, status: 'succeeded' },
+      output: { data: Buffer.from(name).toString('base64'), size: name.length },
+    });
+    other.send({ type: 'result', data: result('false') });
+    other.send({ type: 'ping' });
+    await other.frame('pong');
+    program.send({ type: 'result', data: result('Host shop') });
+
+    const { events } = service.state.sessions.get(session_id)!;
+    await vi.waitFor(() => {
+      expect(events.filter(({ type }) => type === 'tool').at(-1)?.payload).toMatchObject({
+        ...{ tool: 'mcp__qd_local__read', phase: 'finished', output: 'Host shop' },
+      });
+    });
+    const query = { machine_id: program.machine_id, session_id };
+    expect(await client.call('machine.ListExecRecords', query)).toMatchObject({
+      items: [{ op: 'read', summary: '~/.ssh/config', result: 'succeeded' }],
+      status: { background_processes: 0 },
+    });
+  });
+
+  it('gives a project another folder of the machine', async () => {
+    const { project_id } = await client.call('project.CreateProject', { name: 'Shop' });
+    const program = await connect(client, 'folders');
+    program.send({ type: 'add_folder', data: { request_id: 'r1', project_id, name: 'assets' } });
+    const { data } = await program.frame('folder_added');
+    expect(data).toEqual({ request_id: 'r1', source_id: expect.any(String), name: 'assets' });
+    const { sources } = await client.call('project.GetProject', { project_id });
+    expect(sources).toContainEqual(
+      expect.objectContaining({ kind: 'local_folder', local_display_name: 'assets' }),
+    );
+  });
+});
