@@ -13,6 +13,7 @@ import { ConnectionCut, headersOf, requestOf, send, type Endpoint } from './http
 import { forInterface } from './http/origins.ts';
 import { proxyTrials } from './http/proxyTrials.ts';
 import { createSite } from './http/site.ts';
+import { createUpdateFeed } from './http/updateFeed.ts';
 import { createUploads } from './http/uploads.ts';
 import { createMachineSockets } from './machines/machineSockets.ts';
 import { ServiceError } from './operation.ts';
@@ -35,6 +36,8 @@ import { createSwitchboard, createSwitches } from './switches.ts';
 export interface ServiceOptions {
   /** Where everything is kept. Without one the service starts fresh and leaves nothing behind. */
   folder?: string;
+  /** The app's updates, a folder for each channel; `updates` in `folder` when absent. */
+  updatesFolder?: string;
   /** Begins with the sample user's projects and sessions, in place of an empty account. */
   withSamples?: boolean;
   /** The length of the agent's pauses: 1 is lifelike, 0 leaves them out. */
@@ -121,6 +124,7 @@ export async function createService(options: ServiceOptions = {}) {
     createConsole({ state, codes }),
     createCookieSession({ state, signIns }),
     uploads.endpoint,
+    createUpdateFeed(options.updatesFolder ?? path.join(folder, 'updates')),
     proxyTrials,
   ];
   const switchboard = createSwitchboard(switches);

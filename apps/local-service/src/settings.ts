@@ -16,6 +16,11 @@ export interface Settings {
   loginError: string;
   /** The caller's country, as the health check and the region lookup report it. */
   country: string;
+  /** The oldest desktop app that the service still talks to. */
+  minDesktopVersion: string;
+  recommendedDesktopVersion: string;
+  /** How many sessions of other tools a user may bring here in a day. */
+  importsPerDay: number;
 }
 
 export const USUAL_SETTINGS: Settings = {
@@ -27,4 +32,7 @@ export const USUAL_SETTINGS: Settings = {
   consentAtOnce: false,
   loginError: '',
   country: '',
+  minDesktopVersion: '0.1.0',
+  recommendedDesktopVersion: '0.1.0',
+  importsPerDay: 100,
 };

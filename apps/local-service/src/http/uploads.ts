@@ -11,6 +11,8 @@ import type { Endpoint } from './endpoint.ts';
 interface Upload {
   name: string;
   content_type: string;
+  /** As its sender has declared it. Nothing else is taken then. */
+  size?: number;
   /** When its address stops giving it away, in milliseconds; never when absent. */
   open_until?: number;
 }
@@ -34,10 +36,23 @@ export function createUploads({ state, folder }: UploadsOptions) {
   }
 
   async function receive(id: string, body: Request['body']): Promise<Response> {
+    const { size = Infinity } = uploads.get(id) ?? {};
     await mkdir(folder, { recursive: true });
     const part = path.join(folder, `${id}.${randomBytes(4).toString('hex')}.part`);
+    let received = 0;
     try {
-      await pipeline(body ?? Readable.from([]), createWriteStream(part));
+      await pipeline(
+        body ?? Readable.from([]),
+        // Reads all of it, so that the sender hears the answer, but keeps no more than was declared.
+        async function* (pieces: AsyncIterable<Uint8Array>) {
+          for await (const piece of pieces) {
+            received += piece.length;
+            if (received <= size) yield piece;
+          }
+        },
+        createWriteStream(part),
+      );
+      if (size !== Infinity && received !== size) return new Response(null, { status: 400 });
       await rename(part, path.join(folder, id));
     } finally {
       // The connection may break in the middle.

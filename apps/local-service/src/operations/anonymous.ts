@@ -3,12 +3,13 @@ import { readText } from '../params.ts';
 import { userOf } from '../people.ts';
 import type { SignIns } from '../signIn/signIns.ts';
 
-/** The versions of the clients that the service still talks to, and those it would like. */
-const CLIENT_VERSIONS = [{ client: 'desktop', min_version: '0.1.0', recommended_version: '0.1.0' }];
-
 /** What needs no sign-in. */
 export const anonymousHandlers = (signIns: SignIns): OperationHandlers<AnonymousContext> => ({
-  'tenant.GetClientVersions': () => ({ clients: CLIENT_VERSIONS }),
+  'tenant.GetClientVersions'(_params, { state }) {
+    const { minDesktopVersion: min_version, recommendedDesktopVersion: recommended_version } =
+      state.settings;
+    return { clients: [{ client: 'desktop', min_version, recommended_version }] };
+  },
 
   /** A token without signing in, for tests and development pages. */
   'stubs.IssueDevToken'(params, { state }) {

@@ -1,7 +1,14 @@
 import { randomUUID } from 'node:crypto';
+import { extension } from 'mime-types';
 import type { Uploads } from '../http/uploads.ts';
-import { owns, ServiceError, sessionOf, type OperationHandlers } from '../operation.ts';
-import { readText, requireText } from '../params.ts';
+import {
+  owns,
+  ServiceError,
+  sessionOf,
+  type OperationHandlers,
+  type Params,
+} from '../operation.ts';
+import { readInteger, readText, requireText } from '../params.ts';
 import { defineTable, type ServiceState } from '../state.ts';
 
 /** A file that belongs to a session's messages. */
@@ -19,6 +26,10 @@ interface SessionImport {
   user_id: string;
   upload_id: string;
   format: string;
+  /** As the client has declared them. */
+  byte_size: number;
+  sha256: string;
+  created_at: string;
 }
 
 const sessionImports = defineTable<SessionImport>('session-imports');
@@ -28,9 +39,11 @@ const BYTES = 'application/octet-stream';
 export const uploadHandlers = (uploads: Uploads): OperationHandlers => ({
   'session.CreateAttachmentUpload'(params, context) {
     const { session_id } = sessionOf(params, context).session;
-    const kind = requireText(params, 'kind');
     const content_type = readText(params, 'content_type') ?? BYTES;
-    const upload_id = uploads.expect({ name: requireText(params, 'name'), content_type });
+    const isImage = content_type.startsWith('image/');
+    const kind = readText(params, 'kind') ?? (isImage ? 'image' : 'attached_file');
+    const name = readText(params, 'name') || `${kind}.${extension(content_type) || 'bin'}`;
+    const upload_id = uploads.expect({ name, content_type, size: readSize(params, 'size') });
     const attachment_id = addAttachment(context.state, session_id, upload_id);
     const upload_url = uploads.addressOf(context.origin, upload_id);
     return { attachment_id, upload_url, kind, content_type };
@@ -61,13 +74,32 @@ export const uploadHandlers = (uploads: Uploads): OperationHandlers => ({
 
   'session.CreateSessionImport'(params, { state, user, origin }) {
     const format = requireText(params, 'format');
-    const upload_id = uploads.expect({ name: `import.${format}`, content_type: BYTES });
-    const import_id = `imp_${randomUUID()}`;
+    const byte_size = readSize(params, 'byte_size');
+    const sha256 = requireText(params, 'sha256');
+    if (byte_size === undefined || !/^[0-9a-f]{64}$/.test(sha256)) {
+      throw new ServiceError('INVALID_ARGUMENT');
+    }
     const { user_id } = user;
-    sessionImports(state).set(import_id, { import_id, user_id, upload_id, format });
+    const created_at = new Date(state.now()).toISOString();
+    const today = [...sessionImports(state).values()].filter(
+      (one) => one.user_id === user_id && one.created_at.slice(0, 10) === created_at.slice(0, 10),
+    );
+    if (today.length >= state.settings.importsPerDay) throw new ServiceError('LIMIT_EXCEEDED');
+
+    const name = `import.${format}`;
+    const upload_id = uploads.expect({ name, content_type: BYTES, size: byte_size });
+    const import_id = `imp_${randomUUID()}`;
+    const kept = { import_id, user_id, upload_id, format, byte_size, sha256, created_at };
+    sessionImports(state).set(import_id, kept);
     return { import_id, upload_url: uploads.addressOf(origin, upload_id) };
   },
 });
+
+function readSize(params: Params, name: string): number | undefined {
+  const size = readInteger(params, name);
+  if (size === undefined || size >= 0) return size;
+  throw new ServiceError('INVALID_ARGUMENT', undefined, { field: name });
+}
 
 /** Lets a session's messages refer to an uploaded file; returns the id by which they do. */
 export function addAttachment(state: ServiceState, session_id: string, upload_id: string): string {
