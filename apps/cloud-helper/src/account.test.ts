@@ -84,7 +84,7 @@ it('allows nothing after its file was damaged', async () => {
   const [name = ''] = await readdir(path.join(dataDir, 'accounts'));
   await writeFile(path.join(dataDir, 'accounts', name), '{"policy":{"exec_ena');
 
-  const next = await startProgram({ home, service });
+  const next = await startProgram({ home, url: service.url });
   await next.signIn();
   expect(await next.request('local_exec.policy')).toMatchObject({ exec_enabled: false });
 });

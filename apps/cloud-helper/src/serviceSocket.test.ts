@@ -69,7 +69,7 @@ it('has its links again after it was killed, but not those that the user had end
   const { home, program } = await startLinked(service);
   await program.kill('SIGKILL');
 
-  const second = await startProgram({ home, service });
+  const second = await startProgram({ home, url: service.url });
   await second.signIn();
   await second.link('s_1', 'connected');
   await second.request('local_exec.revoke', { session_id: 's_1' });
@@ -79,7 +79,7 @@ it('has its links again after it was killed, but not those that the user had end
   });
   await second.kill('SIGTERM');
 
-  const third = await startProgram({ home, service });
+  const third = await startProgram({ home, url: service.url });
   await third.signIn();
   expect(await third.request('local_exec.status')).toEqual({ sessions: [] });
 });

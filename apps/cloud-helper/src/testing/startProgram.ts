@@ -24,8 +24,8 @@ export async function makeHome() {
 }
 
 /** Starts the program itself, as the host does. */
-export async function startProgram(options: { home: string; service?: FakeService }) {
-  const { home, service } = options;
+export async function startProgram(options: { home: string; url?: string }) {
+  const { home, url = 'http://127.0.0.1:9' } = options;
   const child = spawn(PROGRAM, [], {
     stdio: ['pipe', 'pipe', 'inherit'],
     env: { ...process.env, HOME: home },
@@ -55,7 +55,7 @@ export async function startProgram(options: { home: string; service?: FakeServic
     device_name: 'Desk',
     client_version: 'desktop/0.1.0',
     platform: 'linux',
-    kelvane_base: service?.url ?? 'http://127.0.0.1:9',
+    kelvane_base: url,
   });
 
   const program = {
@@ -89,7 +89,7 @@ function hasAll(data: Record<string, unknown>, wanted: object): boolean {
 export async function startLinked(service: FakeService, policy: object = {}) {
   const folders = await makeHome();
   service.sessions.set('s_1', { project_id: 'p_1' });
-  const program = await startProgram({ home: folders.home, service });
+  const program = await startProgram({ home: folders.home, url: service.url });
   await program.signIn();
   await program.request('devices.register', { refresh: true });
   await program.request('local_exec.set_workdir', { project_id: 'p_1', path: folders.project });

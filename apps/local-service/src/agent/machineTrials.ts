@@ -12,7 +12,7 @@ const TRIALS: Readonly<Record<string, Trial>> = {
     tryCommand(run, 'for step in $(seq 60); do echo "Step $step of 60"; sleep 1; done'),
   '#run-fails': (run) => tryCommand(run, 'echo "Looking for the tests"; ls tests-that-are-missing'),
   '#run-output': (run) => tryCommand(run, 'yes "One line of very many" | head -c 5000000'),
-  '#run-secret': (run) => tryFile(run, '~/.ssh/config'),
+  '#run-secret': (run) => tryCommand(run, 'cat ~/.ssh/config'),
   '#run-outside': (run) => tryFile(run, '/etc/hosts'),
   '#run-background': tryBackground,
 };
