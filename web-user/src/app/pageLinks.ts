@@ -1,10 +1,16 @@
 import { BRAND } from '@qd/brand/brand.ts';
+import type { AppInfo } from '@qd/core/ipc/records.ts';
 import { pageHost, siteUrlFor } from './services/siteHosts.ts';
 
 // Addresses that several screens lead to.
 
 /** The account page, which the service has beside the interface. */
 export const ACCOUNT_URL = '/account/';
+
+/** An address of the site in full. The desktop app's own pages have no such address; its site has. */
+export function siteAddress(href: string, { site }: Pick<AppInfo, 'site'>): string {
+  return new URL(href, site?.apiBase ?? window.location.href).href;
+}
 
 /** Its balance card. Whoever has to top up begins there, never on a page of somebody else. */
 export const TOPUP_HREF = `${ACCOUNT_URL}#/balance`;

@@ -1,6 +1,7 @@
 import type { TextPair } from '@qd/core/text.ts';
 import { Link } from 'react-router';
 import { ExternalLink } from '#app/platform/ExternalLink.tsx';
+import { siteAddress } from '#app/pageLinks.ts';
 import { usePlatform } from '#app/platform/PlatformProvider.tsx';
 import { useT, type Translate } from '#kit/text/useT.ts';
 import { buttonClass } from '#kit/ui/index.ts';
@@ -22,7 +23,7 @@ export function PlanGuideCard({ guide: { title, text, action } }: { guide: PlanG
 }
 
 function GuideLink({ href, children }: { href: string; children: string }) {
-  const { site } = usePlatform().appInfo();
+  const { appInfo } = usePlatform();
   const className = buttonClass({ variant: 'primary', size: 'lg' });
   if (href.startsWith('#')) {
     return (
@@ -31,10 +32,8 @@ function GuideLink({ href, children }: { href: string; children: string }) {
       </Link>
     );
   }
-  // The desktop app's own pages have no such address; the site that it works with has.
-  const { href: url } = new URL(href, site?.apiBase ?? window.location.href);
   return (
-    <ExternalLink className={className} href={url}>
+    <ExternalLink className={className} href={siteAddress(href, appInfo())}>
       {children}
     </ExternalLink>
   );

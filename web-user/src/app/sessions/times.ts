@@ -1,6 +1,7 @@
 import { parseTimeMs } from '@qd/core/domain/time.ts';
 import type { TextPair } from '@qd/core/text.ts';
 import { commonWords } from '#kit/text/commonWords.ts';
+import { translate } from '#kit/text/language.ts';
 
 const NOTHING: TextPair = { zh: '', en: '' };
 export const JUST_NOW: TextPair = { zh: '刚刚', en: 'Just now' };
@@ -12,20 +13,37 @@ const HOUR = 60 * MINUTE;
 const DAY = 24 * HOUR;
 const DAY_MS = DAY * 1000;
 
+/** English units in lists, and the brief ones for sentences such as "Archived 5m ago". */
+const LIST_UNITS = { now: JUST_NOW, minutes: ' min', hours: ' hr' };
+const BRIEF_UNITS: typeof LIST_UNITS = {
+  now: { ...JUST_NOW, en: 'now' },
+  minutes: 'm',
+  hours: 'h',
+};
+
 /** How long ago, for lists. Empty without a readable time; a future one counts as now. */
 export function relativeTime(iso: string | undefined, nowMs = Date.now()): TextPair {
+  return timeAgo(iso, nowMs, LIST_UNITS);
+}
+
+/** How long ago, for sentences, in the language of this moment. */
+export function formatTimeAgo(iso: string | undefined, nowMs = Date.now()): string {
+  return translate(timeAgo(iso, nowMs, BRIEF_UNITS));
+}
+
+function timeAgo(iso: string | undefined, nowMs: number, units: typeof LIST_UNITS): TextPair {
   const timeMs = parseTimeMs(iso);
   if (timeMs === undefined) return NOTHING;
 
   const seconds = Math.round((nowMs - timeMs) / 1000);
-  if (seconds < MINUTE) return JUST_NOW;
+  if (seconds < MINUTE) return units.now;
   if (seconds < HOUR) {
     const minutes = Math.floor(seconds / MINUTE);
-    return { zh: `${minutes} 分钟前`, en: `${minutes} min ago` };
+    return { zh: `${minutes} 分钟前`, en: `${minutes}${units.minutes} ago` };
   }
   if (seconds < DAY) {
     const hours = Math.floor(seconds / HOUR);
-    return { zh: `${hours} 小时前`, en: `${hours} hr ago` };
+    return { zh: `${hours} 小时前`, en: `${hours}${units.hours} ago` };
   }
   const days = Math.floor(seconds / DAY);
   return days < 7 ? { zh: `${days} 天前`, en: `${days}d ago` } : dateText(timeMs);
