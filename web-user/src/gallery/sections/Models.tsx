@@ -1,6 +1,7 @@
 import type { EffortLevel } from '@qd/contracts/common.ts';
 import type { Model, ModelChoiceGroup, ModelChoices, ModelConfig } from '@qd/contracts/models.ts';
 import { createCommandBus } from '@qd/core/commands/index.ts';
+import { createRegistries } from '@qd/core/registry/index.ts';
 import { createStores } from '@qd/core/stores/index.ts';
 import type { TextPair } from '@qd/core/text.ts';
 import { useMemo, useState, type ReactNode } from 'react';
@@ -112,8 +113,13 @@ function sampleApp(): AppServices {
   const call = (async (operation: string, body: object) =>
     ANSWERS[operation]?.(body) ?? {}) as AppServices['api']['call'];
   const storage = { get: async () => undefined, set: async () => undefined };
+  const registries = createRegistries<ReactNode>();
+  registries.settingsPanes.register({
+    ...{ id: 'account', group: 'personal', label: 'Account' },
+    view: () => null,
+  });
   const app = {
-    ...{ stores, api: { call }, bus: createCommandBus(), platform: { storage } },
+    ...{ stores, registries, api: { call }, bus: createCommandBus(), platform: { storage } },
     account: createAccountDataService({ call, now: Date.now, store: stores.account }),
   };
   app.bus.handle('settings.open', () => undefined);

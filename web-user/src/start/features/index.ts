@@ -14,6 +14,7 @@ import { preferencesFeature } from '#app/preferences/preferencesFeature.tsx';
 import { projectsFeature } from '#projects/page/index.ts';
 import { filesFeature } from '#panel/changes/index.ts';
 import { previewLinkFeature } from '#panel/preview-links/index.ts';
+import { settingsFeature } from '#settings/page/index.ts';
 import { shortcutsFeature } from '#app/shortcuts/shortcutsFeature.ts';
 import { FEATURE_ORDER, type FeatureName } from './order.ts';
 
@@ -31,6 +32,7 @@ const records: Partial<Record<FeatureName, Feature>> = {
   shellBridge: { name: 'shellBridge' },
   projects: projectsFeature,
   activity: activityFeature,
+  settings: settingsFeature,
   composer: composerFeature,
   sidebar: { name: 'sidebar' },
   preferences: preferencesFeature,

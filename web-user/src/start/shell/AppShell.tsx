@@ -2,6 +2,7 @@ import { useMemo, useRef, type ReactNode } from 'react';
 import { useLocation, useMatch } from 'react-router';
 import type { Feature, SplitHandle } from '#app/feature.ts';
 import { useCaps } from '#app/platformHooks.ts';
+import { hasSettingsPane, useSettingsPanes } from '#app/settings-bridge/index.ts';
 import { createPageFinder } from '../features/findPage.ts';
 import { FeatureShellInners } from '../features/nesting.tsx';
 import { useSidebarCollapsed } from '#app/frame/index.ts';
@@ -16,7 +17,6 @@ import {
   useWideLayout,
 } from '#kit/ui/index.ts';
 import { useWorkspace } from '#app/workspace/index.ts';
-import { settingsTabsFor } from './commands/settingsTabs.ts';
 import { OpenChatCommands } from './commands/OpenChatCommands.tsx';
 import { useShellCommands } from './commands/useShellCommands.ts';
 import {
@@ -62,7 +62,11 @@ export function AppShell({ features, children }: AppShellProps) {
   const hasSidebar = showsSidebar(useLocation().pathname);
   const isBeside = isWide ? hasSidebar && !isCollapsed : !drawer.isHidden;
 
-  const hasPage = useMemo(() => createPageFinder(features), [features]);
+  const panes = useSettingsPanes();
+  const hasPage = useMemo(
+    () => createPageFinder(features, (paneId) => hasSettingsPane(panes, paneId)),
+    [features, panes],
+  );
   const splitRef = useRef<SplitHandle>(null);
   const inSplit = () => (splitRef.current?.view.n ?? 0) > 0;
   const search = useSidebarSearch();
@@ -76,7 +80,7 @@ export function AppShell({ features, children }: AppShellProps) {
   useShellCommands({
     openId,
     listChats: () => newestSessions(sessions.getState().lists),
-    settingsTabs: settingsTabsFor(false),
+    panes,
     hasPage,
     toggleSidebar: () => (isPhone ? drawer.toggle() : setCollapsed(!isCollapsed)),
     toast: showToast,

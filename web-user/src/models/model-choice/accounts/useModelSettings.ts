@@ -1,11 +1,12 @@
 import type { CommandBus } from '@qd/core/commands/index.ts';
 import { useAppServices } from '#app/AppServicesProvider.tsx';
+import { hasSettingsPane, useSettingsPanes } from '#app/settings-bridge/index.ts';
 
 /** A kind of model source that the user can add. */
 export type AddedSource = 'sub' | 'key';
 
 export interface ModelSettingsLinks {
-  /** Unset where the app has no settings. */
+  /** Unset where the settings have no such pane. */
   openSettings?: (anchor?: string) => void;
   addSource?: (kind: AddedSource) => void;
 }
@@ -20,7 +21,7 @@ export interface ModelSettingsOptions {
 /** The ways from a model picker to where the user manages their model sources. */
 export function useModelSettings({ onLeave, onAdded }: ModelSettingsOptions): ModelSettingsLinks {
   const { bus, account } = useAppServices();
-  const canOpen = bus.has('settings.open');
+  const canOpen = hasSettingsPane(useSettingsPanes(), 'account');
   const canAdd = bus.has('settings.addModelSource');
 
   function openSettings(anchor?: string): void {

@@ -5,6 +5,7 @@ import { useState } from 'react';
 import { useHarnessChoices } from '#app/accounts/index.ts';
 import { useAppServices } from '#app/AppServicesProvider.tsx';
 import { uiErrorText } from '#app/services/errorText.ts';
+import { hasSettingsPane, useSettingsPanes } from '#app/settings-bridge/index.ts';
 import { useShowToast } from '#app/shell/index.ts';
 import { useT } from '#kit/text/useT.ts';
 import { Banner, Button, Dialog, Icon, RadioChoices } from '#kit/ui/index.ts';
@@ -34,6 +35,7 @@ export function QuotaSheet(props: QuotaSheetProps) {
   const { session, config, onSwitch, onDismiss, onChooseModel } = props;
   const t = useT();
   const { bus, account: accountData } = useAppServices();
+  const canAddAccount = hasSettingsPane(useSettingsPanes(), 'account');
   const showToast = useShowToast();
   const [chosenId, setChosenId] = useState<string>();
   const [working, setWorking] = useState<'switch' | 'automatic'>();
@@ -107,7 +109,7 @@ export function QuotaSheet(props: QuotaSheetProps) {
               {t(texts.thisAccount)}
             </Button>
           ) : (
-            bus.has('settings.open') && (
+            canAddAccount && (
               <Button variant="primary" onClick={addAccount}>
                 {t(texts.addAccount)}
               </Button>

@@ -1,8 +1,10 @@
 import type { Session } from '@qd/contracts/session.ts';
+import type { SettingsPane } from '@qd/core/registry/entries.ts';
 import { useNavigate } from 'react-router';
 import { useAppServices } from '#app/AppServicesProvider.tsx';
 import type { HasPage } from '#app/shell/index.ts';
 import { usePreferences, type Scheme } from '#app/preferences/index.ts';
+import { settingsUrl } from '#app/settings-bridge/index.ts';
 import type { ShellValue } from '#app/shell/index.ts';
 import { useSidebarSync } from '#app/session-lists/index.ts';
 import {
@@ -15,7 +17,6 @@ import { LANGUAGES, setLanguage } from '#kit/text/language.ts';
 import { useLang, useT } from '#kit/text/useT.ts';
 import { PALETTES } from '#kit/ui/index.ts';
 import { neighbourChat, nextChatInNeed } from './chatOrder.ts';
-import type { SettingsTab } from './settingsTabs.ts';
 import { SHELL_COMMAND_TEXT } from './shellCommandTexts.ts';
 
 export interface ShellCommandsInput {
@@ -23,7 +24,8 @@ export interface ShellCommandsInput {
   openId: string | undefined;
   /** All listed sessions, the newest first. Asked when a key is pressed: they change all the time. */
   listChats: () => readonly Session[];
-  settingsTabs: readonly SettingsTab[];
+  /** The panes of the settings. */
+  panes: readonly SettingsPane[];
   hasPage: HasPage;
   toggleSidebar: () => void;
   toast: (message: string) => void;
@@ -117,27 +119,27 @@ function useChatListCommands(input: ShellCommandsInput): void {
 }
 
 /** Entries that lead to the pages of the settings and of the interface. */
-function usePageEntries({ settingsTabs, hasPage }: ShellCommandsInput): PaletteCommand[] {
+function usePageEntries({ panes, hasPage }: ShellCommandsInput): PaletteCommand[] {
   const t = useT();
   const navigate = useNavigate();
   const text = SHELL_COMMAND_TEXT;
   const settings = [
-    ...settingsTabs.map(({ id, label }) => ({ path: `/settings/${id}`, label })),
-    { path: '/settings/account?anchor=models', label: text.modelSources },
-    { path: '/settings/account?anchor=billing', label: text.billing },
+    ...panes.map(({ id, label }) => ({ path: settingsUrl({ paneId: id }), name: label })),
+    { path: '/settings/account?anchor=models', name: t(text.modelSources) },
+    { path: '/settings/account?anchor=billing', name: t(text.billing) },
   ].map((page) => ({ ...page, group: text.settings, title: text.settingsItem }));
   const pages = [
-    { path: '/projects', label: text.projects },
-    { path: '/schedules', label: text.schedules },
-    { path: '/computer', label: text.computer },
-    { path: '/activity', label: text.activity },
+    { path: '/projects', name: t(text.projects) },
+    { path: '/schedules', name: t(text.schedules) },
+    { path: '/computer', name: t(text.computer) },
+    { path: '/activity', name: t(text.activity) },
   ].map((page) => ({ ...page, group: text.goTo, title: text.goToItem }));
 
   return [...settings, ...pages]
     .filter(({ path }) => hasPage(path))
-    .map(({ path, label, group, title }) => ({
+    .map(({ path, name, group, title }) => ({
       group: t(group),
-      title: t(title, { name: t(label) }),
+      title: t(title, { name }),
       run: () => void navigate(path),
     }));
 }

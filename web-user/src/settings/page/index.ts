@@ -1,0 +1,3 @@
+// The settings: one page for the panes that features register.
+
+export { settingsFeature } from './settingsFeature.tsx';

@@ -1,0 +1,40 @@
+import { lazy, Suspense } from 'react';
+import { Navigate, Route } from 'react-router';
+import type { Feature } from '#app/feature.ts';
+import { goTo } from '#app/goTo.ts';
+import { settingsUrl } from '#app/settings-bridge/index.ts';
+import { registerSettingsPanes } from './settingsPanes.tsx';
+
+const SettingsRoute = lazy(() =>
+  import('./SettingsRoute.tsx').then((module) => ({ default: module.SettingsRoute })),
+);
+
+export const settingsFeature: Feature = {
+  name: 'settings',
+  register({ registries, bus }) {
+    const removePanes = registerSettingsPanes(registries);
+    const removeHandler = bus.handle('settings.open', (target) => goTo(settingsUrl(target)));
+    return () => {
+      removeHandler();
+      removePanes();
+    };
+  },
+  routes: () => [
+    // One page for the list and every pane, so that both keep their place on a phone.
+    <Route
+      key="settings"
+      path="settings/:tab?"
+      element={
+        <Suspense fallback={<div className="page-main" />}>
+          <SettingsRoute />
+        </Suspense>
+      }
+    />,
+    // Links to the notifications have had this address.
+    <Route
+      key="notifications"
+      path="notifications"
+      element={<Navigate to="/settings/inbox" replace />}
+    />,
+  ],
+};

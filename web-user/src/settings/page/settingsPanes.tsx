@@ -1,0 +1,46 @@
+import type { SettingsPane } from '@qd/core/registry/entries.ts';
+import type { Registries } from '@qd/core/registry/index.ts';
+import type { TextPair } from '@qd/core/text.ts';
+import { lazy, type ReactNode } from 'react';
+import { translate } from '#kit/text/language.ts';
+import { paneNames } from './paneNames.ts';
+
+interface PaneRow extends Omit<SettingsPane<ReactNode>, 'label'> {
+  label: TextPair;
+}
+
+const AppearancePane = lazy(() =>
+  import('../panes/AppearancePane.tsx').then((module) => ({ default: module.AppearancePane })),
+);
+
+/**
+ * The panes of this area, each loaded when it is first opened. One that reaches the service or shows
+ * toasts stands in a `SettingsBridge`. Names are in `paneNames.ts`, icons and
+ * descriptions in `paneFaces.ts`.
+ */
+const SETTINGS_PANES: readonly PaneRow[] = [
+  {
+    id: 'appearance',
+    order: 40,
+    group: 'personal',
+    label: paneNames.appearance,
+    view: () => <AppearancePane />,
+  },
+];
+
+/** Returns the removal of the panes. */
+export function registerSettingsPanes({
+  settingsPanes,
+}: Pick<Registries<ReactNode>, 'settingsPanes'>): () => void {
+  const removals = SETTINGS_PANES.map(({ label, ...pane }) =>
+    settingsPanes.register({
+      ...pane,
+      get label() {
+        return translate(label);
+      },
+    }),
+  );
+  return () => {
+    for (const remove of removals.toReversed()) remove();
+  };
+}
