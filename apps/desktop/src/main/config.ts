@@ -68,6 +68,8 @@ export interface TestMode {
   token?: string;
   /** A built-in fake stands in for the local execution program. */
   helperMock: boolean;
+  /** The version that a built-in fake offers as an update. */
+  fakeUpdate?: string;
   /** The system languages of this run. */
   languages?: string[];
 }
@@ -85,6 +87,7 @@ export function testMode(isPackaged: boolean, env = process.env): TestMode | nul
     size: size ? { width: Number(size[1]), height: Number(size[2]) } : undefined,
     token: env.QD_FIDELITY_TOKEN || undefined,
     helperMock: env.QD_FIDELITY_HELPER === 'mock',
+    fakeUpdate: env.QD_TEST_FAKE_UPDATE || undefined,
     languages: languages?.filter((language) => language !== ''),
   };
 }

@@ -5,7 +5,7 @@ import { createHelper } from './helper/index.ts';
 import { createLocalImporter } from './local-importer.ts';
 import { createLocalProjectFolders } from './folders/local-project-folders.ts';
 import type { LocalDeps, LocalServices } from './local-services.ts';
-import { createUpdateService } from './update-service.ts';
+import { createUpdateService } from './updates/index.ts';
 
 export function createLocalServices(deps: LocalDeps): LocalServices {
   const helperServices = createHelper(deps);

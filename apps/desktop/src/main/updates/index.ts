@@ -1,0 +1,55 @@
+import path from 'node:path';
+import type { LocalDeps, Updates } from '../local-services.ts';
+import { MAIN_PARTITION } from '../window.ts';
+import { createNoUpdates } from './no-updates.ts';
+import { createTestUpdater } from './test-updater.ts';
+import { createFileBackoffStore } from './update-backoff.ts';
+import type { Updater } from './updater.ts';
+import { createUpdates } from './updates.ts';
+import {
+  fetchVersionPolicy,
+  type VersionPolicy,
+  VersionPolicyHttpError,
+} from './version-policy.ts';
+
+export function createUpdateService(deps: LocalDeps): Updates {
+  const updater = createUpdater(deps);
+  if (!updater) return createNoUpdates();
+
+  const { shell, log, emit, systemPrefs, quitControl } = deps;
+  return createUpdates({
+    updater,
+    currentVersion: shell.app.version,
+    emit: (status) => emit('updates:status', status),
+    log,
+    auto() {
+      const { autoCheckUpdates, autoDownloadUpdates } = systemPrefs.get();
+      return { check: autoCheckUpdates, download: autoDownloadUpdates };
+    },
+    beforeInstall: quitControl.beforeInstall,
+    onInstallFailed: quitControl.installFailed,
+    versionPolicy: () => versionPolicy(deps),
+    backoff: createFileBackoffStore(
+      path.join(shell.app.paths.userData, 'update-backoff.json'),
+      log,
+    ),
+  });
+}
+
+/** Null: this app can't replace itself. */
+function createUpdater({ test, log }: LocalDeps): Updater | null {
+  return test?.fakeUpdate ? createTestUpdater(test.fakeUpdate, log) : null;
+}
+
+/** Asked without a sign-in: an app may be too old to sign in at all. */
+async function versionPolicy({ shell, site, token }: LocalDeps): Promise<VersionPolicy | null> {
+  const { fetch } = shell.partition(MAIN_PARTITION);
+  try {
+    return await fetchVersionPolicy(site.apiBase, fetch);
+  } catch (error) {
+    if (!(error instanceof VersionPolicyHttpError) || error.status !== 401) throw error;
+    const own = await token(false);
+    if (!own) throw error;
+    return fetchVersionPolicy(site.apiBase, fetch, own.access_token);
+  }
+}
