@@ -357,3 +357,14 @@ it('drops at sign-out what belonged to the user', async () => {
   expect(shell.app.badge).toBe(0);
   expect(shell.partition('qd-browse').clearedTimes).toBe(1);
 });
+
+it('lets a script that takes screenshots choose what this computer has', async () => {
+  const env = {
+    QD_FIDELITY_URL: 'https://page.test/?mockHarness=none',
+    QD_FIDELITY_TOKEN: 'token',
+    QD_FIDELITY_HELPER: 'mock',
+  };
+  const { window } = await open({ env });
+  const request = { method: 'harness.detect', params: {} };
+  expect(await window.page.invoke('helper:request', request)).toMatchObject({ default: null });
+});

@@ -15,6 +15,7 @@ import type { TestMode } from './config.ts';
 import type { DeviceIdStore } from './device-id.ts';
 import type { DialogParent } from './dialog-parent.ts';
 import type { Grants } from './grants.ts';
+import type { HelperProcess } from './helper/spawn-helper.ts';
 import type { Emit } from './ipc.ts';
 import type { KelvaneGet, KelvanePost } from './kelvane-api.ts';
 import type { Log } from './log/file-log.ts';
@@ -42,6 +43,8 @@ export interface LocalDeps {
   dialogParent: DialogParent;
   systemPrefs: SystemPrefsStore;
   quitControl: Pick<QuitControl, 'beforeInstall' | 'installFailed'>;
+  /** In place of the local execution program, while a script takes screenshots. */
+  spawnFake?: (() => HelperProcess) | null;
 }
 
 /** For the services that have the local execution program do something. */

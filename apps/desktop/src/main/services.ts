@@ -17,6 +17,7 @@ import { createHandlers } from './handlers/index.ts';
 import { emit as emitTo, registerGrantFile, registerIpc, type Emit, type IpcHost } from './ipc.ts';
 import { createKelvaneGet, createKelvanePost } from './kelvane-api.ts';
 import { findHelper } from './helper/index.ts';
+import type * as Fidelity from './helper/fidelity/index.ts';
 import { createLatencyProbe } from './latency-probe.ts';
 import { createLocalServices } from './create-local-services.ts';
 import { watchWebContents } from './log/crash-watch.ts';
@@ -51,6 +52,8 @@ export interface ServicesOptions {
   pendingOpens: PendingOpens;
   onQuit: QuitTasks['onQuit'];
   createLocalServices?: typeof createLocalServices;
+  /** Stands in for the local execution program. */
+  fidelity?: typeof Fidelity | null;
 }
 
 export interface Services {
@@ -68,7 +71,8 @@ const UPDATE_CHECK_INTERVAL_MS = 600_000;
  * page finds them all. Nothing here waits.
  */
 export function startServices(options: ServicesOptions): Services {
-  const { shell, distDir, site, test, platform, fileLog, log, pendingOpens, onQuit } = options;
+  const { shell, distDir, site, test, platform, fileLog, log, pendingOpens, onQuit, fidelity } =
+    options;
   const { app, system } = shell;
   const userFile = (name: string): string => path.join(app.paths.userData, name);
 
@@ -156,6 +160,12 @@ export function startServices(options: ServicesOptions): Services {
     grants,
     dialogParent,
     systemPrefs,
+    spawnFake:
+      fidelity &&
+      (() => {
+        const mode = () => fidelity.harnessQuery(mainWindow()?.page.url ?? '');
+        return fidelity.createFidelityHelperProcess(mode);
+      }),
     quitControl: {
       beforeInstall: () => quitControl.beforeInstall(),
       installFailed: () => quitControl.installFailed(),

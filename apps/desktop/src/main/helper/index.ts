@@ -29,6 +29,7 @@ export function createHelper(
 
   const helper = createSupervisor({
     spawn() {
+      if (deps.spawnFake) return deps.spawnFake();
       const file = findHelper(deps);
       return file === null ? null : spawnHelper(file, log);
     },
