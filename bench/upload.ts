@@ -9,8 +9,8 @@ import { openPage } from './openPage.ts';
 
 const ROUNDS = 3;
 const MEBIBYTE = 1024 * 1024;
-const MANY = { files: 50_000, bytes: 500 };
-const LARGE = { files: 16, bytes: 64 * MEBIBYTE };
+const MANY = { count: 50_000, bytes: 500 };
+const LARGE = { count: 16, bytes: 64 * MEBIBYTE };
 
 export default async function measureUpload(): Promise<Figure[]> {
   const store = await takePieces();
@@ -18,13 +18,15 @@ export default async function measureUpload(): Promise<Figure[]> {
   try {
     const { port } = store.address() as AddressInfo;
     await page.goto(`${url}?pieces=http://localhost:${port}`);
+    await page.evaluate((many) => fill(many), MANY);
     const choices = [];
     while (choices.length < ROUNDS) {
-      const summary = await page.evaluate((many) => choose(many), MANY);
+      const summary = await page.evaluate(() => choose());
       choices.push({ summary, choose: await page.evaluate(() => takeLongestMs()) });
     }
     const many = await send(page);
-    await page.evaluate((large) => choose(large), LARGE);
+    await page.evaluate((large) => fill(large), LARGE);
+    await page.evaluate(() => choose());
     const large = await send(page);
     return [
       ...figures('50,000 files', UPLOAD_LIMITS, { ...byName(choices), ...byName([many]) }),
