@@ -14,11 +14,17 @@ export interface ChosenFolder {
 
 /** What a folder chooser has found. */
 export async function readChosenFolder(list: ArrayLike<File>): Promise<ChosenFolder> {
+  const first = list[0] ? pathOf(list[0]) : '';
+  const name = first.slice(0, Math.max(0, first.indexOf('/')));
   const files: UploadFile[] = [];
   await eachInSlices(list, (file) => {
-    files.push({ path: (file.webkitRelativePath || file.name).replaceAll('\\', '/'), file });
+    files.push({ path: pathOf(file).slice(name ? name.length + 1 : 0), file });
   });
-  return withoutOwnName(files);
+  return { name, files };
+}
+
+function pathOf({ webkitRelativePath, name }: File): string {
+  return (webkitRelativePath || name).replaceAll('\\', '/');
 }
 
 /**
@@ -29,15 +35,17 @@ export async function readDroppedFolder(
   items: Iterable<Pick<DataTransferItem, 'webkitGetAsEntry'>>,
 ): Promise<ChosenFolder | undefined> {
   const [entry] = [...items].map((item) => item.webkitGetAsEntry()).filter((found) => found);
-  return entry?.isDirectory ? withoutOwnName(await filesIn(entry)) : undefined;
+  if (!entry?.isDirectory) return undefined;
+  return { name: entry.name, files: await filesIn(entry, entry.fullPath.length + 1) };
 }
 
-async function filesIn(entry: FileSystemEntry): Promise<UploadFile[]> {
+/** `start`: where in the entry's full path the one within the chosen folder begins. */
+async function filesIn(entry: FileSystemEntry, start: number): Promise<UploadFile[]> {
   if (entry.isFile) {
     const file = await new Promise<File>((resolve, reject) =>
       (entry as FileSystemFileEntry).file(resolve, reject),
     );
-    return [{ path: entry.fullPath.replace(/^\//, ''), file }];
+    return [{ path: entry.fullPath.slice(start), file }];
   }
   if (!entry.isDirectory) return [];
 
@@ -49,15 +57,8 @@ async function filesIn(entry: FileSystemEntry): Promise<UploadFile[]> {
       reader.readEntries(resolve, reject),
     );
     if (entries.length === 0) return files;
-    for (const found of await Promise.all(entries.map(filesIn))) {
+    for (const found of await Promise.all(entries.map((inner) => filesIn(inner, start)))) {
       for (const file of found) files.push(file);
     }
   }
-}
-
-function withoutOwnName(files: UploadFile[]): ChosenFolder {
-  const first = files[0]?.path ?? '';
-  const name = first.slice(0, Math.max(0, first.indexOf('/')));
-  if (name) for (const file of files) file.path = file.path.slice(name.length + 1);
-  return { name, files };
 }

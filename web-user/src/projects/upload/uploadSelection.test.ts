@@ -1,12 +1,7 @@
 import { formatMessage, type TextTemplate, type TextValues } from '@qd/core/text.ts';
 import { expect, it } from 'vitest';
 import { readDroppedFolder, type UploadFile } from './readFolder.ts';
-import {
-  excludedSummary,
-  filterUploadFiles,
-  foundConfigFiles,
-  weighUpload,
-} from './uploadSelection.ts';
+import { excludedSummary, filterUploadFiles, weighUpload } from './uploadSelection.ts';
 
 const MEBIBYTE = 1024 * 1024;
 const GIBIBYTE = 1024 * MEBIBYTE;
@@ -26,7 +21,7 @@ it('tells how many files stay here, and why', async () => {
   expect(excludedSummary(selection.excluded, en)).toBe(
     '4 excluded: .env files 1, node_modules 2, ignored by .gitignore 1',
   );
-  expect(foundConfigFiles(selection)).toEqual(['package.json', '.env.example']);
+  expect(selection.configFiles).toEqual(['package.json', '.env.example']);
 });
 
 it.each<{ what: string; files: UploadFile[]; problem?: string }>([
@@ -58,7 +53,12 @@ function entryOf(fullPath: string, content: object | null): FileSystemEntry {
     entryOf(`${fullPath}/${name}`, inner),
   );
   return {
-    ...{ fullPath, isFile: content === null, isDirectory: content !== null },
+    ...{
+      name: fullPath.split('/').at(-1),
+      fullPath,
+      isFile: content === null,
+      isDirectory: content !== null,
+    },
     file: (resolve: (file: object) => void) => resolve({}),
     createReader: () => ({
       readEntries: (resolve: (entries: unknown[]) => void) => resolve(rest.splice(0, 2)),

@@ -13,6 +13,8 @@ import { uploadTexts as texts } from './uploadTexts.ts';
 export interface UploadSelection {
   included: readonly UploadFile[];
   excluded: readonly ExcludedFile[];
+  /** The files by which one sees how the project is set up, even when they aren't uploaded. */
+  configFiles: readonly string[];
 }
 
 export interface ExcludedFile {
@@ -24,7 +26,6 @@ const MEBIBYTE = 1024 * 1024;
 const GIBIBYTE = 1024 * MEBIBYTE;
 const UPLOAD_LIMITS = { totalBytes: 2 * GIBIBYTE, files: 50_000, fileBytes: 100 * MEBIBYTE };
 
-/** Says what the project is made of. They count as found even when they aren't uploaded. */
 const CONFIG_FILES = [
   ...['package.json', 'pnpm-lock.yaml', 'yarn.lock', 'package-lock.json', '.nvmrc'],
   ...['pyproject.toml', 'uv.lock', 'requirements.txt', 'Dockerfile', '.env.example'],
@@ -38,13 +39,15 @@ export async function filterUploadFiles(
   const isIgnored = gitignoreMatcher(gitignore);
   const included: UploadFile[] = [];
   const excluded: ExcludedFile[] = [];
+  const found = new Set<string>();
   await eachInSlices(files, (file) => {
     const { path } = file;
     const rule = classifyUploadPath(path) ?? (isIgnored(path) ? 'gitignore' : undefined);
     if (rule) excluded.push({ path, rule });
     else included.push(file);
+    if (CONFIG_FILES.includes(path)) found.add(path);
   });
-  return { included, excluded };
+  return { included, excluded, configFiles: CONFIG_FILES.filter((name) => found.has(name)) };
 }
 
 export interface UploadWeight {
@@ -74,13 +77,6 @@ export async function weighUpload(included: readonly UploadFile[]): Promise<Uplo
     return { bytes, problem: formatPair(texts.overFile, { path: tooLarge.path, size }) };
   }
   return { bytes };
-}
-
-/** The files by which one sees how the project is set up. */
-export function foundConfigFiles({ included, excluded }: UploadSelection): string[] {
-  const found = new Set<string>();
-  for (const files of [included, excluded]) for (const { path } of files) found.add(path);
-  return CONFIG_FILES.filter((name) => found.has(name));
 }
 
 /** How many files stay here, and why; empty when all go. */

@@ -4,7 +4,6 @@ import { errorMessage } from '#kit/ui/index.ts';
 import { readChosenFolder, readDroppedFolder, type ChosenFolder } from '../readFolder.ts';
 import {
   filterUploadFiles,
-  foundConfigFiles,
   weighUpload,
   type UploadSelection,
   type UploadWeight,
@@ -14,7 +13,6 @@ import { viewTexts as texts } from './viewTexts.ts';
 export interface FolderChoice extends UploadSelection {
   /** Empty when the browser doesn't tell. */
   name: string;
-  configFiles: readonly string[];
   /** Undefined until the disk has told the sizes. */
   weight?: UploadWeight;
 }
@@ -43,7 +41,7 @@ export function useFolderChoice(toast: (message: string) => void) {
   async function show({ name, files }: ChosenFolder, isLatest: () => boolean): Promise<void> {
     const gitignore = files.find(({ path }) => path === '.gitignore');
     const selection = await filterUploadFiles(files, await gitignore?.file.text());
-    const found = { ...selection, name, configFiles: foundConfigFiles(selection) };
+    const found = { ...selection, name };
     if (isLatest()) setChoice(found);
     const weight = await weighUpload(selection.included);
     if (isLatest()) setChoice({ ...found, weight });
