@@ -1,5 +1,6 @@
 import path from 'node:path';
 import react from '@vitejs/plugin-react';
+import { BRAND } from '@qd/brand/brand.ts';
 import { attachLocalService } from '@qd/local-service';
 import { defineConfig, type Plugin } from 'vite';
 import { previewLinkPaths } from './tools/previewLinkPaths.ts';
@@ -11,6 +12,7 @@ const localService: Plugin = {
     await attachLocalService(middlewares, httpServer, {
       folder: path.join(import.meta.dirname, '.local'),
       withSamples: true,
+      appScheme: BRAND.desktop.schemes[0],
     });
   },
 };

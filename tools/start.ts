@@ -1,6 +1,7 @@
 import { spawn } from 'node:child_process';
 import path from 'node:path';
 import { createInterface } from 'node:readline';
+import { BRAND } from '@qd/brand/brand.ts';
 import { FolderInUseError, startLocalService, type LocalService } from '@qd/local-service';
 import { tellInstance } from '@qd/shell/browser/instance.ts';
 import { build } from './build.ts';
@@ -76,7 +77,7 @@ async function startDesktop(): Promise<void> {
 
 /** The service on this folder's state: a new one, or the one that runs already. */
 async function useService(): Promise<Pick<LocalService, 'url' | 'close'>> {
-  const options = { folder: stateFolder, withSamples: true };
+  const options = { folder: stateFolder, withSamples: true, appScheme: BRAND.desktop.schemes[0] };
   try {
     const service = await startLocalService({ ...options, port: SERVICE_PORT }).catch(
       (error: NodeJS.ErrnoException) => {

@@ -1,8 +1,10 @@
+import { SAMPLE_GRANTS } from './agent/seeds/connectors.ts';
 import { sampleGithubRepos } from './agent/seeds/githubRepos.ts';
 import { SAMPLE_MACHINES } from './agent/seeds/machines.ts';
 import { SAMPLE_MODEL_CONFIG, SAMPLE_USED_WINDOWS } from './agent/seeds/models.ts';
 import { modelConfigs, usedWindows } from './modelChoices.ts';
-import { addGithubRepo, connectorGrants } from './operations/connectors.ts';
+import { connectorGrants } from './connectors/grants.ts';
+import { addGithubRepo } from './operations/connectors.ts';
 import { machines } from './operations/machines.ts';
 import { balances } from './operations/modelConfig.ts';
 import { environments, subscriptions } from './operations/workspace.ts';
@@ -24,21 +26,9 @@ export function addSampleAccount(state: ServiceState): Workspace {
     subscription: { status: 'active' },
     plan: { name: 'Plus' },
   });
-  connectorGrants(state).set('con_github', {
-    connector_ref: 'con_github',
-    user_id,
-    type: 'github',
-    status: 'active',
-    account_login: 'lin-mei',
-    installations: ['lin-mei', 'lakeside-tea'].map((account_login) => ({
-      account_login,
-      manage_url: `https://github.com/settings/installations/${account_login.length}`,
-    })),
-  });
-  connectorGrants(state).set('con_github_old', {
-    ...{ connector_ref: 'con_github_old', user_id, type: 'github' },
-    ...{ status: 'needs_reauth', account_login: 'lin-mei-old' },
-  });
+  for (const grant of SAMPLE_GRANTS) {
+    connectorGrants(state).set(grant.connector_ref, { ...grant, user_id });
+  }
   for (const repo of sampleGithubRepos(state.now())) addGithubRepo({ state }, 'con_github', repo);
   modelConfigs(state).set(user_id, SAMPLE_MODEL_CONFIG);
   for (const [account, windows] of Object.entries(SAMPLE_USED_WINDOWS)) {

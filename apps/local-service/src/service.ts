@@ -6,6 +6,7 @@ import path from 'node:path';
 import { MACHINE_SOCKET_PATH } from '@qd/contracts/machineSocket.ts';
 import { startAgent } from './agent/index.ts';
 import { seedState } from './agent/seeds.ts';
+import { createConnectorAuthorization } from './connectors/authorization.ts';
 import { createFaults } from './faults.ts';
 import { errorAnswer, failureAnswer, languageOf } from './http/answers.ts';
 import { createApi } from './http/api.ts';
@@ -45,6 +46,8 @@ export interface ServiceOptions {
   /** Wall-clock time in milliseconds. */
   now?: () => number;
   log?: (line: string) => void;
+  /** The scheme of links that open the desktop app. */
+  appScheme?: string;
 }
 
 /** The addresses that the service answers, all of them below `/api`, too. */
@@ -96,6 +99,7 @@ export async function createService(options: ServiceOptions = {}) {
     findWork: (text, session) => previews.findWork(text, session),
   });
   const { agent, sideChats } = player;
+  const connecting = createConnectorAuthorization({ state, appScheme: options.appScheme });
   const switches = createSwitches({
     state,
     signIns,
@@ -116,12 +120,14 @@ export async function createService(options: ServiceOptions = {}) {
         ...createHandlers({ agent, uploads, previews, machines, projectsFolder }),
         ...player.handlers,
         ...previews.handlers,
+        ...connecting.handlers,
       },
       anonymousHandlers: anonymousHandlers(signIns),
       log,
     }),
     createGateway({ signIns, codes }),
     createConsole({ state, codes }),
+    connecting.endpoint,
     createCookieSession({ state, signIns }),
     uploads.endpoint,
     createUpdateFeed(options.updatesFolder ?? path.join(folder, 'updates')),

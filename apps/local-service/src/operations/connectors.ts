@@ -1,18 +1,24 @@
 import type {
-  ConnectorGrant,
+  ConnectorAccess,
   GithubRepo,
+  ListConnectorCatalogResponse,
   ListConnectorsResponse,
   ListGithubReposResponse,
 } from '@qd/contracts/connector.ts';
+import { sampleGithubRepos } from '../agent/seeds/githubRepos.ts';
+import { CONNECTORS } from '../connectors/catalog.ts';
+import {
+  accessOf,
+  changeGrant,
+  grantOf,
+  grantsOf,
+  providerOf,
+  refusal,
+  type KeptGrant,
+} from '../connectors/grants.ts';
 import { ServiceError, type OperationHandlers, type Owner, type Params } from '../operation.ts';
 import { readFlag, readInteger, readText, requireText } from '../params.ts';
 import { defineTable } from '../state.ts';
-
-interface KeptGrant extends ConnectorGrant {
-  user_id: string;
-}
-
-export const connectorGrants = defineTable<KeptGrant>('connector-grants');
 
 interface KeptRepo extends GithubRepo {
   connector_ref: string;
@@ -26,11 +32,35 @@ const MAX_PAGE = 100;
 const REPO_NAME = /^(?!\.{1,2}$)[\w.-]{1,100}$/;
 
 export const connectorHandlers: OperationHandlers = {
-  'connector.ListGrants': (_params, { state, user }): ListConnectorsResponse => ({
-    grants: [...connectorGrants(state).values()]
-      .filter(({ user_id }) => user_id === user.user_id)
-      .map(({ user_id: _user, ...grant }) => grant),
+  'connector.ListConnectorCatalog': (): ListConnectorCatalogResponse => ({
+    entries: CONNECTORS.map(({ scopes: _scopes, tools: _tools, ...entry }) => entry),
   }),
+
+  'connector.ListGrants': (_params, context): ListConnectorsResponse => ({
+    grants: grantsOf(context).map(
+      ({ user_id: _user, revision: _revision, switches: _switches, ...grant }) => grant,
+    ),
+  }),
+
+  'connector.GetConnectorAccess': (params, context): ConnectorAccess =>
+    accessOf(grantOf(params, context)),
+
+  'connector.SetConnectorTool'(params, context): ConnectorAccess {
+    const id = requireText(params, 'tool_id');
+    const enabled = readFlag(params, 'enabled') ?? false;
+    const changed = changeGrant(params, context, (grant) => {
+      if (grant.status !== 'active') throw refusal('needs_reauth');
+      const tool = accessOf(grant).tools.find((known) => known.id === id);
+      if (!tool) throw new ServiceError('NOT_FOUND');
+      if (!tool.mutable || !tool.granted) throw refusal('tool_not_mutable');
+      return { switches: { ...grant.switches, [id]: enabled } };
+    });
+    return accessOf(changed);
+  },
+
+  'connector.Revoke'(params, context): void {
+    changeGrant(params, context, () => ({ status: 'revoked' }));
+  },
 
   'connector.ListGithubRepos'(params, context): ListGithubReposResponse {
     const { connector_ref } = githubGrantOf(params, context);
@@ -75,6 +105,17 @@ export const connectorHandlers: OperationHandlers = {
   },
 };
 
+/** What a GitHub account holds that somebody connects for the first time. */
+export function fillGithubAccount(owner: Owner, login: string): void {
+  const grant = grantsOf(owner, 'github').find(({ account_login }) => account_login === login);
+  const repos = [...githubRepos(owner.state).values()];
+  if (!grant || repos.some((repo) => repo.owner === login)) return;
+  for (const repo of sampleGithubRepos(owner.state.now()).slice(0, USUAL_PAGE)) {
+    const full_name = `${login}/${repo.name}`;
+    addGithubRepo(owner, grant.connector_ref, { ...repo, owner: login, full_name });
+  }
+}
+
 export function addGithubRepo(
   { state }: Pick<Owner, 'state'>,
   connector_ref: string,
@@ -92,11 +133,9 @@ export function githubRepoOf(source: Params, owner: Owner): GithubRepo {
   return shownRepo(repo);
 }
 
-function githubGrantOf(params: Params, { state, user }: Owner): KeptGrant {
-  const grant = connectorGrants(state).get(requireText(params, 'connector_ref'));
-  if (grant?.user_id !== user.user_id || grant.type !== 'github') {
-    throw new ServiceError('NOT_FOUND');
-  }
+function githubGrantOf(params: Params, context: Owner): KeptGrant {
+  const grant = grantOf(params, context);
+  if (providerOf(grant) !== 'github') throw new ServiceError('NOT_FOUND');
   if (grant.status !== 'active') throw new ServiceError('FORBIDDEN');
   return grant;
 }
