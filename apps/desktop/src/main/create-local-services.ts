@@ -1,8 +1,8 @@
-import { createAttachmentCopier } from './attachment-copier.ts';
-import { createAttachmentUploader } from './attachment-uploader.ts';
+import { createAttachmentCopier } from './transfers/attachment-copier.ts';
+import { createAttachmentUploader } from './transfers/attachment-uploader.ts';
 import { createFolderAuthorizer } from './folders/folder-authorizer.ts';
 import { createHelper } from './helper/index.ts';
-import { createLocalImporter } from './local-importer.ts';
+import { createLocalImporter } from './transfers/local-importer.ts';
 import { createLocalProjectFolders } from './folders/local-project-folders.ts';
 import type { LocalDeps, LocalServices } from './local-services.ts';
 import { createUpdateService } from './updates/index.ts';

@@ -68,11 +68,12 @@ it.each([
   expect(ref).toBe(road === 'page' ? 'att_1' : 'att_h');
 });
 
-it('leaves to the page what the host can’t send', async () => {
-  const failure = { httpStatus: 501, body: { code: 'NOT_IMPLEMENTED' } };
+it('tells why the host couldn’t send a file, and tries no other road', async () => {
+  const failure = { httpStatus: 429, body: { code: 'RATE_LIMITED' } };
   const uploadBytes = async () => ({ ok: false, failure }) as const;
-  const { ref } = await uploadAttachment(target({ files: { uploadBytes } }), png());
-  expect(ref).toBe('att_1');
+  const to = target({ files: { uploadBytes } });
+  await expect(uploadAttachment(to, png())).rejects.toMatchObject({ status: 429 });
+  expect(to.call).not.toHaveBeenCalled();
 });
 
 it('puts the file at the signed address with its type alone', async () => {

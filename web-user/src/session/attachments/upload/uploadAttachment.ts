@@ -1,5 +1,5 @@
 import type { Attachment } from '@qd/contracts/events.ts';
-import { failureToError, isApiErrorCode, ZhEnError } from '@qd/core/api/errors.ts';
+import { failureToError, ZhEnError } from '@qd/core/api/errors.ts';
 import type { AttachmentCreate, UploadResult } from '@qd/core/ipc/records.ts';
 import type { FilesPort } from '@qd/core/platform/ports.ts';
 import { HttpAbortError } from '@qd/core/runtime.ts';
@@ -92,9 +92,7 @@ async function sendFile(
   if (answer?.ok) {
     return { place: answer.upload as unknown as UploadPlace, status: answer.status };
   }
-  const error = answer && failureToError(answer.failure);
-  // A host without uploads leaves them to the page.
-  if (error && !isApiErrorCode(error, 'NOT_IMPLEMENTED')) throw error;
+  if (answer) throw failureToError(answer.failure);
   return sendByPage(target, file, create, options);
 }
 
