@@ -35,14 +35,14 @@ export const readOnlyTexts = {
   deleted: { zh: '会话已删除', en: 'Session deleted' },
 } satisfies Record<string, TextPair>;
 
-/** Why a session that isn't live takes no messages. A paused one shows the usual placeholder. */
+/** Why a session that isn't live takes no messages. The caller knows what to say of a paused one. */
 export function readOnlyReasonText(
   { state, control_side }: Pick<Session, 'state' | 'control_side'>,
-  placeholder: TextPair,
+  paused: TextPair,
 ): TextPair {
   switch (state) {
     case 'paused':
-      return placeholder;
+      return paused;
     case 'remote':
       return control_side === 'local' ? readOnlyTexts.remoteLocal : readOnlyTexts.remoteOther;
     case 'archived':

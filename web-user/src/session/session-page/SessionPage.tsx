@@ -9,6 +9,7 @@ import {
   isCloudSessionLive,
   isSessionLive,
   readOnlyReasonText,
+  sessionStateText,
   sessionViewTexts as texts,
 } from '#app/sessions/index.ts';
 import { useShellActions } from '#app/shell/index.ts';
@@ -214,7 +215,7 @@ function useDisabledReason(session: Session | undefined): string | undefined {
   const t = useT();
   const isControlledHere = useControlledHere(session) && session?.state === 'remote';
   if (!session || isSessionLive(session.state) || isControlledHere) return undefined;
-  return t(readOnlyReasonText(session, texts.placeholder));
+  return t(readOnlyReasonText(session, sessionStateText(session)));
 }
 
 /** Tells the pane when its session can't be shown any more. The pane in use says so itself. */
