@@ -24,6 +24,8 @@ export const NO_AUTOFILL_PROPS = {
 export interface SecretField {
   /** Hands out what was typed, without blanks around it, and leaves the field empty and masked. */
   take: () => string;
+  /** What is typed, as it is. The field keeps it. */
+  read: () => string;
   focus: () => void;
 }
 
@@ -34,6 +36,8 @@ export interface SecretInputProps extends Omit<
   ref?: Ref<SecretField>;
   /** Names of the button that shows what was typed, and hides it. Without them there is none. */
   eye?: { show: string; hide: string };
+  /** What is typed is no secret for now. The field keeps it when this changes. */
+  plain?: boolean;
 }
 
 /**
@@ -41,11 +45,11 @@ export interface SecretInputProps extends Omit<
  * out. Where the style sheet can draw it masked it is no password field, or browsers would offer to
  * keep what isn't the user's password.
  */
-export function SecretInput({ ref, eye, className, ...rest }: SecretInputProps) {
+export function SecretInput({ ref, eye, plain = false, className, ...rest }: SecretInputProps) {
   const field = useRef<HTMLInputElement>(null);
   const [isShown, setIsShown] = useState(false);
   const [canMask] = useState(canMaskText);
-  const isMasked = !isShown;
+  const isReadable = isShown || plain;
 
   useImperativeHandle(ref, () => ({
     take() {
@@ -54,12 +58,13 @@ export function SecretInput({ ref, eye, className, ...rest }: SecretInputProps) 
       setIsShown(false);
       return value;
     },
+    read: () => field.current?.value ?? '',
     focus: () => field.current?.focus({ preventScroll: true }),
   }));
 
   // Browsers do the same for their password fields.
   const keepInside = (event: SyntheticEvent) => {
-    if (isMasked) event.preventDefault();
+    if (!isReadable) event.preventDefault();
   };
   return (
     <div className={classNames('qd-secret', eye && 'has-eye')}>
@@ -68,9 +73,9 @@ export function SecretInput({ ref, eye, className, ...rest }: SecretInputProps) 
         {...NO_AUTOFILL_PROPS}
         {...rest}
         ref={field}
-        type={canMask || isShown ? 'text' : 'password'}
-        autoComplete={canMask ? 'off' : 'new-password'}
-        className={classNames(isMasked && 'is-masked', className)}
+        type={canMask || isReadable ? 'text' : 'password'}
+        autoComplete={canMask || plain ? 'off' : 'new-password'}
+        className={classNames(!isReadable && 'is-masked', className)}
         data-secret=""
         onCopy={keepInside}
         onCut={keepInside}
@@ -87,6 +92,7 @@ export function SecretInput({ ref, eye, className, ...rest }: SecretInputProps) 
   );
 }
 
-function canMaskText(): boolean {
+/** The style sheet can draw the text of a field masked. */
+export function canMaskText(): boolean {
   return CSS.supports('-webkit-text-security', 'disc');
 }

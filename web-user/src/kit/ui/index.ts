@@ -79,12 +79,14 @@ export { PageTitle } from './PageTitle.tsx';
 export { RadioChoices } from './RadioChoices.tsx';
 export { SearchInput, type SearchInputProps } from './SearchInput.tsx';
 export {
+  canMaskText,
   NO_AUTOFILL_PROPS,
   SecretInput,
   type SecretField,
   type SecretInputProps,
 } from './SecretInput.tsx';
 export { SegmentedControl } from './SegmentedControl.tsx';
+export { leaveRow } from './leaveRow.ts';
 export { LoadingRow, SettingsRow, SettingsSection } from './SettingsRow.tsx';
 export { Spinner } from './Spinner.tsx';
 export { splitPhrases } from './splitPhrases.ts';

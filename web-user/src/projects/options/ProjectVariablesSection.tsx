@@ -1,17 +1,25 @@
-import type { ListSecretsResponse, SecretMeta } from '@qd/contracts/secret.ts';
+import type { SecretMeta } from '@qd/contracts/secret.ts';
 import { useState, type ReactNode } from 'react';
 import { Link } from 'react-router';
 import { useAppServices } from '#app/AppServicesProvider.tsx';
+import { isSecret, listSecrets, SecretKindBadge } from '#app/secrets/index.ts';
 import { uiErrorText } from '#app/services/errorText.ts';
 import { useShellActions } from '#app/shell/index.ts';
 import { useAsyncData } from '#app/useAsyncData.ts';
 import { useWorkspace } from '#app/workspace/index.ts';
 import { commonWords } from '#kit/text/commonWords.ts';
 import { useT } from '#kit/text/useT.ts';
-import { Badge, Banner, Icon, IconButton, LoadingRow, SettingsSection } from '#kit/ui/index.ts';
+import {
+  Badge,
+  Banner,
+  Icon,
+  IconButton,
+  leaveRow,
+  LoadingRow,
+  SettingsSection,
+} from '#kit/ui/index.ts';
 import { projectEnvironmentTexts as texts } from './environmentTexts.ts';
 import { IconLink } from './IconLink.tsx';
-import { leaveRow } from './leaveRow.ts';
 
 /** Where values are written. */
 const WORKSPACE_VARS_ROUTE = '/settings/wsvars';
@@ -125,14 +133,10 @@ export function ProjectVariablesSection({ projectId }: { projectId: string }) {
 
 function useSecrets(scope: SecretMeta['scope'], scopeId: string) {
   const { call } = useAppServices().api;
-  return useAsyncData(async () => {
-    const params = { scope, scope_id: scopeId };
-    const { secrets = [] } = await call<Partial<ListSecretsResponse>>(
-      'secrets.ListSecrets',
-      params,
-    );
-    return secrets;
-  }, [call, scope, scopeId]);
+  return useAsyncData(
+    () => listSecrets(call, { scope, scope_id: scopeId }),
+    [call, scope, scopeId],
+  );
 }
 
 function NoRows({ children }: { children: ReactNode }) {
@@ -147,19 +151,17 @@ interface VariableRowProps {
 }
 
 function VariableRow({ secret, note, children }: VariableRowProps) {
-  const { name, sensitive, masked_value } = secret;
+  const { name, masked_value } = secret;
   const t = useT();
   return (
     <div className="srow po-var" data-var={name}>
       <span className="tx">
         <b>{name}</b>
-        <small>{sensitive ? '••••••••' : masked_value || t(texts.empty)}</small>
+        <small>{isSecret(secret) ? '••••••••' : masked_value || t(texts.empty)}</small>
       </span>
       <span className="row-acts">
         {note}
-        <Badge tone={sensitive ? 'warning' : 'neutral'}>
-          {t(sensitive ? texts.secret : texts.variable)}
-        </Badge>
+        <SecretKindBadge secret={secret} />
         {children}
       </span>
     </div>

@@ -3,9 +3,8 @@ import type { ReactNode } from 'react';
 import { ExternalLink } from '#app/platform/ExternalLink.tsx';
 import { commonWords } from '#kit/text/commonWords.ts';
 import { useT } from '#kit/text/useT.ts';
-import { Badge, Icon, IconButton, type IconName } from '#kit/ui/index.ts';
+import { Badge, Icon, IconButton, leaveRow, type IconName } from '#kit/ui/index.ts';
 import { githubUrl } from '../list/index.ts';
-import { leaveRow } from './leaveRow.ts';
 import { projectSourcesTexts as texts } from './sourcesTexts.ts';
 
 export interface SourceListProps {

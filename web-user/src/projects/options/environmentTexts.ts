@@ -21,8 +21,6 @@ export const projectEnvironmentTexts = {
   },
   bulk: { zh: '批量添加', en: 'Bulk add' },
   addVar: { zh: '添加密钥或变量', en: 'Add secret or variable' },
-  secret: { zh: '密钥', en: 'Secret' },
-  variable: { zh: '变量', en: 'Variable' },
   overrides: { zh: '覆盖 Workspace', en: 'Overrides workspace' },
   editOf: { zh: '编辑 {name}', en: 'Edit {name}' },
   editInSettings: { zh: '在设置中编辑', en: 'Edit in Settings' },

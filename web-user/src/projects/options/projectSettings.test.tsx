@@ -138,7 +138,7 @@ it('adds the repositories that can be added, and keeps the others chosen', async
 it('shows which values override each other, never a secret, and deletes one when asked', async () => {
   const listed = (scope: string) => [
     { secret_id: `${scope}1`, name: 'TOKEN', sensitive: true, masked_value: 'sk-1' },
-    { secret_id: `${scope}2`, name: `OF_${scope}`, masked_value: 'b…' },
+    { secret_id: `${scope}2`, name: `OF_${scope}`, sensitive: false, masked_value: 'b…' },
   ];
   const { app, bodiesOf } = await openSettings({
     'secrets.ListSecrets': ({ scope }) => ({ secrets: listed(scope as string) }),

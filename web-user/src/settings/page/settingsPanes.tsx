@@ -2,6 +2,7 @@ import type { SettingsPane } from '@qd/core/registry/entries.ts';
 import type { Registries } from '@qd/core/registry/index.ts';
 import type { TextPair } from '@qd/core/text.ts';
 import { lazy, type ReactNode } from 'react';
+import { SettingsBridge } from '#app/settings-bridge/index.ts';
 import { translate } from '#kit/text/language.ts';
 import { paneNames } from './paneNames.ts';
 
@@ -11,6 +12,9 @@ interface PaneRow extends Omit<SettingsPane<ReactNode>, 'label'> {
 
 const AppearancePane = lazy(() =>
   import('../panes/AppearancePane.tsx').then((module) => ({ default: module.AppearancePane })),
+);
+const SecretsPane = lazy(() =>
+  import('../secrets/index.ts').then((module) => ({ default: module.SecretsPane })),
 );
 
 /**
@@ -25,6 +29,17 @@ const SETTINGS_PANES: readonly PaneRow[] = [
     group: 'personal',
     label: paneNames.appearance,
     view: () => <AppearancePane />,
+  },
+  {
+    id: 'wsvars',
+    order: 220,
+    group: 'workspace',
+    label: paneNames.wsvars,
+    view: () => (
+      <SettingsBridge>
+        <SecretsPane />
+      </SettingsBridge>
+    ),
   },
 ];
 

@@ -1,0 +1,4 @@
+// What several screens say of secrets and variables. Their values are written in the settings.
+
+export { isSecret, listSecrets, type SecretScope } from './secrets.ts';
+export { SecretKindBadge, secretKindTexts } from './SecretKindBadge.tsx';

@@ -1,0 +1,162 @@
+import type { SecretMeta } from '@qd/contracts/secret.ts';
+import { useRef, useState, type SyntheticEvent } from 'react';
+import { isSecret, secretKindTexts, type SecretScope } from '#app/secrets/index.ts';
+import { useSettingsEnv } from '#app/settingsEnv.ts';
+import { commonWords } from '#kit/text/commonWords.ts';
+import { useT } from '#kit/text/useT.ts';
+import {
+  Banner,
+  Button,
+  canMaskText,
+  classNames,
+  Dialog,
+  errorMessage,
+  NO_AUTOFILL_PROPS,
+} from '#kit/ui/index.ts';
+import { isSensitiveName, parseEnvPaste, type PasteIssue } from './envPaste.ts';
+import { saveSecret } from './saveSecret.ts';
+import { secretsTexts as texts } from './secretsTexts.ts';
+
+export interface BulkSecretsDialogProps {
+  scope: SecretScope;
+  /** What the group has now. */
+  existing: readonly SecretMeta[];
+  /** Some values are saved, and others may be left. */
+  onSaved: () => Promise<void>;
+  onClose: () => void;
+  /** Nothing is left to mend. */
+  onDone: (savedCount: number) => void;
+}
+
+/** What may be known of the pasted text outside its field: no values. */
+interface PasteState {
+  rowCount: number;
+  issues: Pick<PasteIssue, 'line' | 'reason'>[];
+}
+
+interface RunResult {
+  savedCount: number;
+  failures: { name: string; reason: string }[];
+}
+
+const PLACEHOLDER = 'API_BASE_URL=https://…\nSENTRY_DSN=…';
+
+/** Writes the lines of a `.env` file. Those that can't be saved stay, to be mended. */
+export function BulkSecretsDialog(props: BulkSecretsDialogProps) {
+  const { scope, existing, onSaved, onClose, onDone } = props;
+  const t = useT();
+  const { call } = useSettingsEnv();
+  const field = useRef<HTMLTextAreaElement>(null);
+  const [canMask] = useState(canMaskText);
+  const [pasted, setPasted] = useState<PasteState>({ rowCount: 0, issues: [] });
+  const [result, setResult] = useState<RunResult>();
+  const [isRunning, setIsRunning] = useState(false);
+
+  function readField(): void {
+    const { rows, issues } = parseEnvPaste(field.current?.value ?? '');
+    setPasted({
+      rowCount: rows.length,
+      issues: issues.map(({ line, reason }) => ({ line, reason })),
+    });
+  }
+
+  async function run(): Promise<void> {
+    const { rows, issues } = parseEnvPaste(field.current?.value ?? '');
+    const left: { line: number; raw: string }[] = [...issues];
+    const failures: RunResult['failures'] = [];
+    setIsRunning(true);
+    setResult(undefined);
+
+    for (const { name, value, line, raw } of rows) {
+      const known = existing.find((secret) => secret.name === name);
+      const sensitive = known ? isSecret(known) : isSensitiveName(name);
+      try {
+        await saveSecret(call, { scope, name, value, sensitive, existing: known });
+      } catch (error) {
+        failures.push({ name, reason: errorMessage(error) });
+        left.push({ line, raw });
+      }
+    }
+
+    const savedCount = rows.length - failures.length;
+    if (field.current) {
+      const lines = left.toSorted((a, b) => a.line - b.line).map(({ raw }) => raw);
+      field.current.value = lines.join('\n');
+    }
+    if (savedCount > 0) await onSaved();
+    setIsRunning(false);
+    if (left.length === 0) {
+      onDone(savedCount);
+      return;
+    }
+    readField();
+    setResult({ savedCount, failures });
+  }
+
+  const close = () => {
+    if (!isRunning) onClose();
+  };
+  const keepInside = (event: SyntheticEvent) => {
+    if (canMask) event.preventDefault();
+  };
+  return (
+    <Dialog
+      title={t(texts.bulkAdd)}
+      desc={t(texts.bulkDesc)}
+      width={560}
+      height={480}
+      closable
+      onClose={close}
+      footer={
+        <>
+          <span className="sp" />
+          <Button disabled={isRunning} onClick={close}>
+            {t(result ? commonWords.close : commonWords.cancel)}
+          </Button>
+          <Button
+            variant="primary"
+            busy={isRunning}
+            disabled={pasted.rowCount + pasted.issues.length === 0}
+            onClick={() => void run()}
+          >
+            {t(commonWords.add)}
+          </Button>
+        </>
+      }
+    >
+      <textarea
+        {...NO_AUTOFILL_PROPS}
+        ref={field}
+        className={classNames('qd-input qd-in mono sv-paste', canMask && 'is-masked')}
+        aria-label={t(secretKindTexts.variable)}
+        placeholder={PLACEHOLDER}
+        rows={8}
+        readOnly={isRunning}
+        data-secret=""
+        onChange={() => {
+          readField();
+          setResult(undefined);
+        }}
+        onCopy={keepInside}
+        onCut={keepInside}
+        onDragStart={keepInside}
+      />
+      <p className="sv-note">{t(texts.bulkNote)}</p>
+      {result && pasted.issues.length > 0 && (
+        <Banner tone="warning">
+          {pasted.issues.map(({ line, reason }) => (
+            <div key={line}>{t(texts.lineIssue, { line, reason })}</div>
+          ))}
+        </Banner>
+      )}
+      {result && result.savedCount + result.failures.length > 0 && (
+        <Banner tone={result.failures.length > 0 ? 'danger' : 'success'}>
+          <div>{t(texts.added, { n: result.savedCount })}</div>
+          {result.failures.map(({ name, reason }) => (
+            <div key={name}>{t(texts.saveFailed, { name, reason })}</div>
+          ))}
+        </Banner>
+      )}
+    </Dialog>
+  );
+}

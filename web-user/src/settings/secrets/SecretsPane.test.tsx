@@ -1,0 +1,192 @@
+import type { SecretMeta } from '@qd/contracts/secret.ts';
+import { toApiError } from '@qd/core/api/errors.ts';
+import { act, fireEvent, render, screen, within } from '@testing-library/react';
+import { beforeEach, expect, it } from 'vitest';
+import { SettingsEnvProvider, type SettingsEnv } from '#app/settingsEnv.ts';
+import { initI18n } from '#kit/text/language.ts';
+import { ToastProvider } from '#kit/ui/index.ts';
+import { SecretsPane } from './SecretsPane.tsx';
+
+type Body = Record<string, unknown>;
+interface ServiceOptions {
+  stored?: Partial<SecretMeta>[];
+  projectIds?: string[];
+  /** Refuses a request by throwing. */
+  guard?: (operation: string, body: Body) => void;
+}
+
+/** The pane over a service that keeps values as the real one does. */
+async function openPane({ stored = [], projectIds = ['tea'], guard }: ServiceOptions = {}) {
+  const calls: [string, Body][] = [];
+  const waits = { now: 0, most: 0 };
+  let secrets = stored.map((secret, index) => ({ secret_id: `s${index}`, ...secret }));
+  const answers: Record<string, (body: Body) => unknown> = {
+    'project.ListProjects': () => ({
+      projects: projectIds.map((id) => ({ project_id: id, name: id })),
+    }),
+    'secrets.ListSecrets': ({ scope_id }) => ({
+      secrets: secrets.filter((secret) => secret.scope_id === scope_id),
+    }),
+    'secrets.PutSecret': ({ value: _value, ...fields }) => {
+      const saved = { ...fields, secret_id: `new-${String(fields.name)}` };
+      secrets = [...secrets.filter(({ name }) => name !== fields.name), saved];
+      return saved;
+    },
+    'secrets.RotateSecret': ({ secret_id }) => secrets.find((one) => one.secret_id === secret_id),
+    'secrets.DeleteSecret': ({ secret_id }) => {
+      secrets = secrets.filter((secret) => secret.secret_id !== secret_id);
+    },
+  };
+  const call = async (operation: string, body: Body) => {
+    calls.push([operation, body]);
+    waits.now += 1;
+    waits.most = Math.max(waits.most, waits.now);
+    await Promise.resolve();
+    waits.now -= 1;
+    guard?.(operation, body);
+    return answers[operation]?.(body);
+  };
+  const me = { user: { user_id: 'u1' }, workspace: { workspace_id: 'w1', name: 'Leaf' } };
+  render(
+    <SettingsEnvProvider value={{ call, me } as unknown as SettingsEnv}>
+      <ToastProvider>
+        <SecretsPane />
+      </ToastProvider>
+    </SettingsEnvProvider>,
+  );
+  await act(async () => {});
+  return {
+    waits,
+    /** What was asked since the last time. */
+    takeCalls: () => calls.splice(0).map(([operation, body]) => ({ operation, ...body })),
+  };
+}
+
+const inTea = { scope: 'project', scope_id: 'tea' } as const;
+const inLeaf = { scope: 'workspace', scope_id: 'w1' } as const;
+const press = (name: string | RegExp) =>
+  act(async () => screen.getByRole('button', { name }).click());
+const type = (label: string, value: string) =>
+  fireEvent.change(screen.getByLabelText(label), { target: { value } });
+const valueOf = (label: string) => screen.getByLabelText<HTMLInputElement>(label).value;
+const rowsOf = (group: string) =>
+  within(screen.getByRole('region', { name: group }))
+    .queryAllByRole('listitem')
+    .map(({ textContent }) => textContent);
+const refuse = (message: string) => toApiError(400, { code: 'INVALID_ARGUMENT', message });
+
+beforeEach(() => void initI18n({ initial: 'en' }));
+
+it('shows which values win, and opens the projects that have any', async () => {
+  await openPane({
+    projectIds: ['tea', 'cups', 'lost'],
+    stored: [
+      { name: 'TOKEN', ...inTea, masked_value: 'sk••1' },
+      { name: 'TZ', ...inTea, sensitive: false, masked_value: 'UTC' },
+      { name: 'TOKEN', ...inLeaf },
+    ],
+    guard: (_operation, { scope_id }) => {
+      if (scope_id === 'lost') throw refuse('No access');
+    },
+  });
+  expect(rowsOf('tea')).toEqual(['TOKENsk••1Overrides workspaceSecret', 'TZUTCVariable']);
+  expect(rowsOf('Leaf')).toEqual(['TOKEN••••••••Overridden in 1 projectSecret']);
+  screen.getByRole('button', { name: /^tea.*1 variable · 1 secret$/, expanded: true });
+  screen.getByRole('button', { name: /^cups.*Not set$/, expanded: false });
+  await press(/^lost/);
+  within(screen.getByRole('region', { name: 'lost' })).getByText('No access');
+});
+
+it('asks for the values of many projects a few at a time, and later only for what changed', async () => {
+  const projectIds = Array.from({ length: 200 }, (_, index) => `p${index}`);
+  const { waits, takeCalls } = await openPane({
+    projectIds,
+    stored: [{ name: 'A', scope: 'project', scope_id: 'p7' }],
+  });
+  expect(takeCalls()).toHaveLength(202);
+  expect(waits.most).toBeLessThanOrEqual(6);
+
+  await press('Delete A');
+  expect(takeCalls()).toEqual([
+    { operation: 'secrets.DeleteSecret', secret_id: 's0' },
+    { operation: 'secrets.ListSecrets', scope: 'project', scope_id: 'p7' },
+  ]);
+  expect(document.activeElement?.textContent).toContain('p7');
+});
+
+it('keeps a typed secret in its field alone, until it is saved', async () => {
+  let isDown = true;
+  const { takeCalls } = await openPane({
+    guard: (operation) => {
+      if (operation === 'secrets.PutSecret' && isDown) throw refuse('Bad name');
+    },
+  });
+  takeCalls();
+  const expectHidden = () => {
+    const places = [document.documentElement.outerHTML, ...Object.values(localStorage)];
+    expect(places.filter((text) => String(text).includes('hunter2'))).toEqual([]);
+  };
+  await press('Add to All projects');
+  type('Name', 'db  pass');
+  type('Value', ' hunter2');
+  await act(async () => screen.getByRole('radio', { name: 'Secret' }).click());
+  await press('Save');
+  screen.getByText('Bad name');
+  expect([valueOf('Name'), valueOf('Value')]).toEqual(['DB_PASS', ' hunter2']);
+  expectHidden();
+
+  isDown = false;
+  await press('Save');
+  expect(takeCalls().at(1)).toEqual({
+    ...{ operation: 'secrets.PutSecret', ...inLeaf },
+    ...{ name: 'DB_PASS', value: ' hunter2', sensitive: true },
+  });
+  expect(screen.queryByRole('dialog')).toBeNull();
+  expect(rowsOf('Leaf')).toEqual(['DB_PASS••••••••Secret']);
+  expectHidden();
+});
+
+it('saves the lines of a file that it can, and leaves the others to be mended', async () => {
+  const { takeCalls } = await openPane({
+    stored: [{ name: 'PLAN_KEY', ...inTea, sensitive: false }],
+    guard: (_operation, { name }) => {
+      if (name === 'PORT') throw refuse('Taken');
+    },
+  });
+  await press('Bulk add to tea');
+  takeCalls();
+  const key = '-----BEGIN KEY-----\nQw==\n-----END KEY-----';
+  type('Variable', `PLAN_KEY=pro\nword\nSSH_KEY="${key}"\nPORT=80\nTZ=UTC\nTZ=CET`);
+  await press('Add');
+  expect(takeCalls()).toEqual([
+    { operation: 'secrets.RotateSecret', secret_id: 's0', value: 'pro' },
+    {
+      ...{ operation: 'secrets.PutSecret', ...inTea },
+      ...{ name: 'SSH_KEY', value: key, sensitive: true },
+    },
+    {
+      ...{ operation: 'secrets.PutSecret', ...inTea },
+      ...{ name: 'PORT', value: '80', sensitive: false },
+    },
+    {
+      ...{ operation: 'secrets.PutSecret', ...inTea },
+      ...{ name: 'TZ', value: 'UTC', sensitive: false },
+    },
+    { operation: 'secrets.ListSecrets', ...inTea },
+  ]);
+  expect(valueOf('Variable')).toBe('word\nPORT=80\nTZ=CET');
+  screen.getByText('Line 1: Missing =. Use KEY=VALUE (this line won’t be saved)');
+  screen.getByText('Added 3 items');
+  screen.getByText('Couldn’t save PORT: Taken');
+
+  // What the first run has saved is changed now, not made again.
+  type('Variable', 'TZ=CET');
+  await press('Add');
+  expect(takeCalls().at(0)).toEqual({
+    operation: 'secrets.RotateSecret',
+    secret_id: 'new-TZ',
+    value: 'CET',
+  });
+  expect(screen.queryByRole('dialog')).toBeNull();
+  screen.getByText('Added 1 item');
+});

@@ -1,0 +1,143 @@
+import type { ListProjectsResponse, Project } from '@qd/contracts/project.ts';
+import { memo, useMemo } from 'react';
+import { listSecrets } from '#app/secrets/index.ts';
+import { useSettingsEnv } from '#app/settingsEnv.ts';
+import { useAsyncData } from '#app/useAsyncData.ts';
+import { useT } from '#kit/text/useT.ts';
+import {
+  Badge,
+  ErrorBanner,
+  errorMessage,
+  Icon,
+  LoadingRow,
+  PageTitle,
+  SettingsSection,
+} from '#kit/ui/index.ts';
+import { ProjectTile } from '#projects/list/index.ts';
+import { projectSourceLabel } from './projectSourceLabel.ts';
+import { SecretGroup } from './SecretGroup.tsx';
+import './secrets.css';
+import { secretsTexts as texts } from './secretsTexts.ts';
+import { useFolderLabels } from './useFolderLabels.ts';
+import { useProjectSecrets, type SecretList } from './useProjectSecrets.ts';
+
+/** The secrets and variables of every project, and those of the workspace for all of them. */
+export function SecretsPane() {
+  const t = useT();
+  const { call, me } = useSettingsEnv();
+  const { workspace_id: workspaceId, name: workspaceName } = me.workspace;
+  const folderLabels = useFolderLabels();
+  const projects = useAsyncData(async () => {
+    const params = { workspace_id: workspaceId };
+    const answer = await call<Partial<ListProjectsResponse>>('project.ListProjects', params);
+    return answer.projects ?? [];
+  }, [call, workspaceId]);
+  const workspaceScope = { scope: 'workspace', scope_id: workspaceId } as const;
+  const shared = useAsyncData(() => listSecrets(call, workspaceScope), [call, workspaceId]);
+  const { lists, reload: reloadProject } = useProjectSecrets(call, projects.data);
+
+  const sharedNames = useMemo(() => new Set(shared.data?.map(({ name }) => name)), [shared.data]);
+  const overridesOf = (name: string) =>
+    (projects.data ?? []).filter(({ project_id: id }) =>
+      lists[id]?.secrets?.some((secret) => secret.name === name),
+    ).length;
+
+  const isLoaded = projects.data !== undefined && shared.data !== undefined;
+  const loadError = projects.error ?? (isLoaded ? undefined : shared.error);
+  const retry = () => {
+    void projects.reload();
+    if (!shared.data) void shared.reload();
+  };
+  return (
+    <>
+      <PageTitle title={t(texts.title)} desc={t(texts.desc)} />
+      <SettingsSection
+        title={t(texts.projects)}
+        hint={isLoaded && t(texts.projectCount, { n: projects.data?.length ?? 0 })}
+      />
+      <ErrorBanner error={loadError} format={errorMessage} onRetry={retry} />
+      {!isLoaded && loadError === undefined && <LoadingRow card />}
+      {isLoaded && projects.data?.length === 0 && (
+        <div className="sgroup">
+          <p className="srow sv-none">{t(texts.noProjects)}</p>
+        </div>
+      )}
+      {isLoaded &&
+        projects.data?.map((project) => (
+          <ProjectSecrets
+            key={project.project_id}
+            project={project}
+            folderLabel={folderLabels[project.project_id]}
+            list={lists[project.project_id]}
+            sharedNames={sharedNames}
+            reload={reloadProject}
+          />
+        ))}
+      <SettingsSection title={t(texts.allProjects)} hint={t(texts.allProjectsHint)} />
+      {isLoaded && (
+        <SecretGroup
+          scope={workspaceScope}
+          title={workspaceName || t(texts.workspace)}
+          label={t(texts.allProjects)}
+          tile={
+            <span className="sv-tile">
+              <Icon name="grid" />
+            </span>
+          }
+          sub={t(texts.everyProject)}
+          secrets={shared.data}
+          error={shared.error}
+          startsOpen
+          bar={<span>{t(texts.items, { n: shared.data?.length ?? 0 })}</span>}
+          tagOf={({ name }) => {
+            const n = overridesOf(name);
+            return n > 0 && <Badge>{t(texts.overridden, { n })}</Badge>;
+          }}
+          onChanged={shared.reload}
+        />
+      )}
+    </>
+  );
+}
+
+interface ProjectSecretsProps {
+  project: Project;
+  folderLabel: string | undefined;
+  list: SecretList | undefined;
+  sharedNames: ReadonlySet<string>;
+  reload: (projectId: string) => Promise<void>;
+}
+
+/** Drawn again only for its own values: those of two hundred projects come one after the other. */
+const ProjectSecrets = memo(function ProjectSecrets(props: ProjectSecretsProps) {
+  const { project, folderLabel, list, sharedNames, reload } = props;
+  const { project_id: projectId, name = '' } = project;
+  const t = useT();
+  const { go } = useSettingsEnv();
+  return (
+    <SecretGroup
+      scope={{ scope: 'project', scope_id: projectId }}
+      title={name}
+      tile={<ProjectTile name={name} />}
+      sub={projectSourceLabel(project, folderLabel)}
+      secrets={list?.secrets}
+      error={list?.error}
+      startsOpen={(list?.secrets ?? []).length > 0}
+      bar={
+        go && (
+          <button
+            type="button"
+            className="sv-link"
+            onClick={() => go(`/projects/${encodeURIComponent(projectId)}/settings`)}
+          >
+            {t(texts.projectSettings)}
+          </button>
+        )
+      }
+      tagOf={(secret) =>
+        sharedNames.has(secret.name) && <Badge tone="brand">{t(texts.overrides)}</Badge>
+      }
+      onChanged={() => reload(projectId)}
+    />
+  );
+});

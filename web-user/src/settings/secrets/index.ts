@@ -1,0 +1,5 @@
+// Secrets and variables: the pane in which their values are written.
+
+export { projectSourceLabel } from './projectSourceLabel.ts';
+export { SecretsPane } from './SecretsPane.tsx';
+export { useProjectSecrets } from './useProjectSecrets.ts';

@@ -1,0 +1,108 @@
+import type { Project } from '@qd/contracts/project.ts';
+import type { SecretMeta } from '@qd/contracts/secret.ts';
+import { beforeEach, describe, expect, it } from 'vitest';
+import type { SettingsEnv } from '#app/settingsEnv.ts';
+import { initI18n } from '#kit/text/language.ts';
+import { cpuTimeMs } from '#testing/cpuTime.ts';
+import { isSensitiveName, parseEnvPaste } from './envPaste.ts';
+import { projectSourceLabel } from './projectSourceLabel.ts';
+import { saveSecret } from './saveSecret.ts';
+
+beforeEach(() => void initI18n({ initial: 'en' }));
+
+describe('parseEnvPaste', () => {
+  const valuesOf = (text: string) =>
+    Object.fromEntries(parseEnvPaste(text).rows.map(({ name, value }) => [name, value]));
+  const issuesOf = (text: string) =>
+    parseEnvPaste(text).issues.map(({ line, reason }) => `${line} ${reason}`);
+
+  const badName =
+    'Names can use only letters, numbers and underscores, and can’t start with a number';
+  const key = '-----BEGIN KEY-----\nQw==\nab=\n-----END KEY-----';
+
+  it.each([
+    { text: "export api_key='abc'", values: { API_KEY: 'abc' }, why: 'a line made for a shell' },
+    { text: 'A = b=c # d ', values: { A: 'b=c # d' }, why: 'all after the first "="' },
+    { text: `A="b'\nB='`, values: { A: `"b'`, B: "'" }, why: 'quotes that don’t pair' },
+    { text: `A="${key}"\r\nB=1`, values: { A: key, B: '1' }, why: 'quotes around several lines' },
+    { text: 'A="it’s\nB=1"', values: { A: '"it’s', B: '1"' }, why: 'no value swallows another' },
+    { text: 'D="C:\\"\n# "x"', values: { D: 'C:\\' }, why: 'a path that ends in a backslash' },
+    { text: `${'A'.repeat(64)}=1`, values: { ['A'.repeat(64)]: '1' }, why: 'the longest name' },
+  ])('reads $why', ({ text, values }) => {
+    expect(valuesOf(text)).toEqual(values);
+    expect(issuesOf(text)).toEqual([]);
+  });
+
+  it('names the first fault of each line that can’t be saved, and skips comments', () => {
+    const lines = ['# A', ' ', 'word', '1A=1', 'EXPORT A=1', `${'A'.repeat(65)}=1`, 'A=""', 'B='];
+    expect(issuesOf(lines.join('\n'))).toEqual([
+      '3 Missing =. Use KEY=VALUE',
+      `4 ${badName}`,
+      `5 ${badName}`,
+      `6 ${badName}`,
+      '7 A has no value',
+      '8 B has no value',
+    ]);
+    expect(issuesOf('a=1\nB=2\nA=3')).toEqual(['3 A duplicates line 1']);
+  });
+
+  it('leaves a private key without a valid name whole, for the user to mend', () => {
+    const text = `1KEY="${key}"`;
+    expect(parseEnvPaste(text)).toMatchObject({ rows: [], issues: [{ line: 1, raw: text }] });
+  });
+
+  it('reads 5,000 lines with each change', () => {
+    const text = Array.from({ length: 5000 }, (_, index) => `NAME_${index}="value`).join('\n');
+    parseEnvPaste(text);
+    expect(cpuTimeMs(() => parseEnvPaste(text))).toBeLessThan(50);
+  });
+});
+
+it('takes a name for a secret’s by the words in it', () => {
+  const names = ['MONKEY', 'api_token', 'DB_PASSWORD', 'API_URL'];
+  expect(names.filter(isSensitiveName)).toEqual(['MONKEY', 'api_token', 'DB_PASSWORD']);
+});
+
+describe('saveSecret', () => {
+  const scope = { scope: 'project', scope_id: 'p1' } as const;
+  const stored: SecretMeta = { secret_id: 's1', name: 'A', ...scope, sensitive: false };
+
+  /** Saves over a variable, at a service that answers a write by name with this kind. */
+  async function save({ sensitive, answers }: { sensitive: boolean; answers?: boolean }) {
+    const calls: string[] = [];
+    const call = async (operation: string) => {
+      calls.push(operation.replace('secrets.', ''));
+      return { ...stored, sensitive: answers };
+    };
+    const onDeleted = () => calls.push('told');
+    const secret = { scope, name: 'A', value: 'x', sensitive, existing: stored, onDeleted };
+    await saveSecret(call as SettingsEnv['call'], secret);
+    return calls;
+  }
+
+  it('replaces a value without a moment in which there is none', async () => {
+    expect(await save({ sensitive: false })).toEqual(['RotateSecret']);
+    expect(await save({ sensitive: true, answers: true })).toEqual(['PutSecret']);
+  });
+
+  it('makes a new record where the service keeps the kind of the old one', async () => {
+    const calls = ['PutSecret', 'DeleteSecret', 'told', 'PutSecret'];
+    expect(await save({ sensitive: true, answers: false })).toEqual(calls);
+  });
+});
+
+it.each<{ project: Partial<Project>; folder?: string; label: string }>([
+  { project: {}, label: '' },
+  { project: { run_location: 'local' }, folder: 'tea', label: '…/tea' },
+  { project: { sources: [{ repo_full_name: 'a/b' }, {}, { path: 'c' }] }, label: 'a/b, c' },
+  { project: { local_origin: 'new' }, label: '~/Tolvenar/Shop' },
+  {
+    project: { local_origin: 'github', local_source_url: 'https://host/a/tea.GIT/?x=/y' },
+    label: '~/Tolvenar/tea',
+  },
+  { project: { local_origin: 'github' }, label: 'Local folder' },
+  { project: { local_origin: 'folder', local_display_name: 'tea' }, label: 'Local folder · tea' },
+  { project: { run_location: 'local' }, label: 'Local folder' },
+])('calls the source of a project "$label"', ({ project, folder, label }) => {
+  expect(projectSourceLabel({ project_id: 'p1', name: 'Shop', ...project }, folder)).toBe(label);
+});
