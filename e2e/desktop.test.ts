@@ -12,6 +12,7 @@ import { chromium, type Browser } from 'playwright';
 import { afterAll, afterEach, beforeAll, beforeEach, expect, it, vi } from 'vitest';
 import { chromiumOptions } from '../tools/chromium.ts';
 import type { AppContext } from './desktop-app/main.ts';
+import { expectGate as expectGateOf, signIn as signInTo } from './desktop-app/signIn.ts';
 import { type RemoteApp, startRemoteApp } from './remote-app/start.ts';
 
 const PROGRAM = path.join(import.meta.dirname, 'desktop-app/main.ts');
@@ -57,27 +58,8 @@ const eventually = (check: () => Promise<void>) => vi.waitFor(check, { timeout: 
 
 const opened = () => app.run((context) => context.opened.splice(0));
 
-async function expectGate(isThere: boolean): Promise<void> {
-  const button = `document.body.innerText.includes('Continue with Tolvenar')`;
-  await eventually(async () => expect(await app.evaluate(button)).toBe(isThere));
-}
-
-/** Agrees in the system browser to what the app's sign-in button leads to. */
-async function signIn(): Promise<void> {
-  await expectGate(true);
-  let address: string | undefined;
-  // The gate ignores clicks that come too soon after it has appeared.
-  await eventually(async () => {
-    await app.evaluate(`document.querySelector('button').click()`);
-    [address] = await opened();
-    expect(address).toBeDefined();
-  });
-  const page = await systemBrowser.newPage();
-  await page.goto(address!);
-  await page.getByRole('button', { name: 'Continue' }).click();
-  await page.getByText('You’re signed in').waitFor();
-  await expectGate(false);
-}
+const expectGate = (isThere: boolean) => expectGateOf(app, isThere);
+const signIn = () => signInTo(app, systemBrowser);
 
 /** What the page shows contains this text. */
 const expectText = (text: string): Promise<void> =>

@@ -2,11 +2,13 @@ import path from 'node:path';
 import { startHost } from '@qd/desktop/main/host.ts';
 import { createBrowserShell } from '@qd/shell/browser/browserShell.ts';
 import type { Connection } from '@qd/shell/browser/protocol.ts';
+import type { AppWindow } from '@qd/shell/window.ts';
 import { controlPages, type RemoteContext, serveTest, tellTest } from '../remote-app/serve.ts';
 
 export interface AppContext extends RemoteContext {
   /** What the system browser was to open. */
   opened: string[];
+  windows: AppWindow[];
 }
 
 // The desktop app on data of the test's own; without a screen, unless it is told to show itself.
@@ -14,6 +16,7 @@ const [userData = '', shown] = process.argv.slice(2);
 const distDir = path.join(import.meta.dirname, '../../apps/desktop/dist');
 const browser = Promise.withResolvers<Connection>();
 const opened: string[] = [];
+const windows: AppWindow[] = [];
 
 const shell = createBrowserShell({
   appId: 'example.tolvenar.desktop-test',
@@ -26,9 +29,15 @@ const shell = createBrowserShell({
 });
 shell.app.paths.userData = userData;
 shell.system.openExternal = async (url) => void opened.push(url);
+const { openWindow } = shell;
+shell.openWindow = (options) => {
+  const window = openWindow(options);
+  windows.push(window);
+  return window;
+};
 shell.app.on('page-created', (page) => {
   if (page.kind === 'window') page.on('load-finished', () => tellTest({ type: 'loaded' }));
 });
 
-serveTest<AppContext>({ shell, control: controlPages(browser.promise), opened });
+serveTest<AppContext>({ shell, control: controlPages(browser.promise), opened, windows });
 startHost({ shell, distDir });

@@ -7,7 +7,7 @@ import { createInterface } from 'node:readline';
 import { onTestFinished, vi } from 'vitest';
 import type { FakeService } from './fakeService.ts';
 
-const PROGRAM = path.join(import.meta.dirname, '../../bin/cloud-helper');
+export const PROGRAM = path.join(import.meta.dirname, '../../bin/cloud-helper');
 
 interface HelperEvent {
   event: string;

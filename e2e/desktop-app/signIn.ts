@@ -1,0 +1,29 @@
+import type { Browser } from 'playwright';
+import { expect, vi } from 'vitest';
+import type { RemoteApp } from '../remote-app/start.ts';
+import type { AppContext } from './main.ts';
+
+const GATE = `document.body.innerText.includes('Continue with Tolvenar')`;
+
+export async function expectGate(app: RemoteApp<AppContext>, isThere: boolean): Promise<void> {
+  await vi.waitFor(async () => expect(await app.evaluate(GATE)).toBe(isThere), { timeout: 20_000 });
+}
+
+/** Agrees in the system browser to what the app's sign-in button leads to. */
+export async function signIn(app: RemoteApp<AppContext>, systemBrowser: Browser): Promise<void> {
+  await expectGate(app, true);
+  // The gate ignores clicks that come too soon after it has appeared.
+  const address = await vi.waitUntil(
+    async () => {
+      await app.evaluate(`document.querySelector('button').click()`);
+      const [opened] = await app.run((context) => context.opened.splice(0));
+      return opened;
+    },
+    { timeout: 20_000 },
+  );
+  const page = await systemBrowser.newPage();
+  await page.goto(address);
+  await page.getByRole('button', { name: 'Continue' }).click();
+  await page.getByText('You’re signed in').waitFor();
+  await expectGate(app, false);
+}
