@@ -2,11 +2,13 @@ import { SAMPLE_GRANTS } from './agent/seeds/connectors.ts';
 import { sampleGithubRepos } from './agent/seeds/githubRepos.ts';
 import { SAMPLE_MACHINES } from './agent/seeds/machines.ts';
 import { SAMPLE_MODEL_CONFIG, SAMPLE_USED_WINDOWS } from './agent/seeds/models.ts';
+import { SAMPLE_INVENTORIES, SAMPLE_PLUGINS } from './agent/seeds/plugins.ts';
 import { modelConfigs, usedWindows } from './modelChoices.ts';
 import { connectorGrants } from './connectors/grants.ts';
 import { addGithubRepo } from './operations/connectors.ts';
 import { machines } from './operations/machines.ts';
 import { balances } from './operations/modelConfig.ts';
+import { inventories, plugins } from './operations/plugins.ts';
 import { environments, subscriptions } from './operations/workspace.ts';
 import { ensureWorkspace, SAMPLE_USER } from './people.ts';
 import type { ServiceState, Workspace } from './state.ts';
@@ -40,6 +42,12 @@ export function addSampleAccount(state: ServiceState): Workspace {
   });
   for (const machine of SAMPLE_MACHINES) {
     machines(state).set(machine.machine_id, { ...machine, workspace_id });
+  }
+  for (const plugin of SAMPLE_PLUGINS) {
+    plugins(state).set(plugin.plugin_id, { ...plugin, workspace_id });
+  }
+  for (const [machineId, inventory] of Object.entries(SAMPLE_INVENTORIES)) {
+    inventories(state).set(machineId, inventory);
   }
   return workspace;
 }

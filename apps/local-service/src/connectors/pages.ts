@@ -70,7 +70,7 @@ const texts = {
   connected: { zh: (name: string) => `已连接 ${name}`, en: (name: string) => `Connected ${name}` },
   allowed: {
     zh: (name: string) => `已允许使用 ${name}`,
-    en: (name: string) => `You’ve allowed ${name}`,
+    en: (name: string) => `Access to ${name} allowed`,
   },
   declined: {
     zh: (name: string) => `没有连接 ${name}`,

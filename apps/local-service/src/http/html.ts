@@ -33,6 +33,7 @@ export function htmlPage(
     h1 { margin: 20px 0 12px; font-size: 20px; line-height: 28px; font-weight: 600;
       color: light-dark(#171b24, #f6f8fc); }
     p { margin: 0 0 16px; }
+    a { color: light-dark(#31558a, #b1c6e8); }
     form { display: grid; gap: 12px; width: min(320px, 90vw); }
     input, button {
       box-sizing: border-box; width: 100%; height: 42px; padding: 0 12px; border-radius: 10px;

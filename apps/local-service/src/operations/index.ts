@@ -16,6 +16,7 @@ import { historyHandlers } from './history.ts';
 import { machineHandlers } from './machines.ts';
 import { modelConfigHandlers } from './modelConfig.ts';
 import { modelSwitchHandlers } from './modelSwitch.ts';
+import { pluginHandlers } from './plugins.ts';
 import { previewHandlers } from './preview.ts';
 import { projectExportHandlers } from './projectExport.ts';
 import { projectSourceHandlers } from './projectSources.ts';
@@ -66,6 +67,7 @@ export const createHandlers = ({
     ...projectExportHandlers(uploads),
     ...environmentHandlers,
     ...secretHandlers,
+    ...pluginHandlers,
     ...fileHandlers,
     ...sessionHandlers(agent),
     ...sessionMoveHandlers,

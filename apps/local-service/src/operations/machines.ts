@@ -171,14 +171,14 @@ export function execSiteOf(owner: Owner, machineId: string | undefined): Partial
   };
 }
 
-function machineOf(params: Params, owner: Owner): KeptMachine {
+export function machineOf(params: Params, owner: Owner): KeptMachine {
   const id = requireText(params, 'machine_id');
   const machine = ownMachines(owner).find(({ machine_id }) => machine_id === id);
   if (!machine) throw new ServiceError('NOT_FOUND');
   return machine;
 }
 
-function shownMachine({
+export function shownMachine({
   workspace_id: _workspace,
   policy: _policy,
   background_processes: _processes,
@@ -187,7 +187,7 @@ function shownMachine({
   return machine;
 }
 
-function ownMachines(owner: Owner, workspaceId?: string): KeptMachine[] {
+export function ownMachines(owner: Owner, workspaceId?: string): KeptMachine[] {
   return [...machines(owner.state).values()].filter(
     ({ workspace_id }) =>
       owns(owner, workspace_id) && workspace_id === (workspaceId ?? workspace_id),
