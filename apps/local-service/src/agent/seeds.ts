@@ -5,6 +5,7 @@ import { projectReplicas } from '../operations/machines.ts';
 import { secrets } from '../operations/secrets.ts';
 import { addedCommands } from '../operations/slashCommands.ts';
 import { queuedMessages } from './queues.ts';
+import { ARCHIVED_SESSIONS } from './seeds/archivedSessions.ts';
 import { FAMILY_SESSIONS } from './seeds/familySessions.ts';
 import { SAMPLE_PROJECTS } from './seeds/projects.ts';
 import { recordHistory } from './seeds/record.ts';
@@ -58,6 +59,7 @@ export async function seedState(
     ...SAMPLE_SESSIONS,
     ...FAMILY_SESSIONS,
     ...specialSessions(state.now()),
+    ...ARCHIVED_SESSIONS,
   ]) {
     const startMs = state.now() - hoursAgo * HOUR_MS;
     const { project_id } = fields;
