@@ -161,3 +161,21 @@ it('gives commands the variables of the policy, but keeps no secret in clear', a
     program.request('local_exec.policy_set', { env_overrides: { API_KEY: 'abc' } }),
   ).rejects.toMatchObject({ details: { reason: 'plaintext_secret' } });
 });
+
+it('stops what runs for a session without ending its link', async () => {
+  const service = await startFakeService();
+  const { program } = await startLinked(service);
+  const command = 'sleep 300';
+  await service.call('s_1', 'exec', { command, background: true });
+  const call = service.startCall('s_1', 'exec', { command });
+  await program.event('local_exec.event', { kind: 'request' });
+  await vi.waitUntil(async () => {
+    const { sessions } = await program.request<any>('local_exec.status');
+    return sessions[0].running === 1 && sessions[0].background === 1;
+  });
+
+  const answer = program.request('local_exec.cancel', { session_id: 's_1', kill_background: true });
+  expect(await answer).toEqual({ cancelled: 1, background_killed: 1 });
+  expect(await call.result).toMatchObject({ status: 'cancelled' });
+  expect(await service.call('s_1', 'ls', { path: '.' })).toMatchObject({ status: 'succeeded' });
+});
