@@ -61,6 +61,7 @@ export async function openAccount({ config, token, emit }: AccountOptions): Prom
         client_version: config.clientVersion,
         capabilities: ['exec'],
         policy: file.record.policy,
+        project_ids: Object.keys(file.record.folders),
       }),
       onFrame: receive,
       onLost(reason) {
@@ -85,6 +86,8 @@ export async function openAccount({ config, token, emit }: AccountOptions): Prom
 
   async function setFolder(projectId: string, folder: string) {
     const real = await folders.set(projectId, folder);
+    const project_ids = Object.keys(file.record.folders);
+    socket?.send({ type: 'projects', data: { project_ids } });
     execution.refresh();
     return folderRecord(projectId, real);
   }

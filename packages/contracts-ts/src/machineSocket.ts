@@ -26,6 +26,8 @@ export type MachineFrame =
   /** The whole policy, whenever it has changed. */
   | { type: 'policy'; data: MachinePolicy }
   /** Sent again when the folders of an open link change. */
+  /** The projects that have a folder there, whenever they have changed. */
+  | { type: 'projects'; data: { project_ids: string[] } }
   | { type: 'link_open'; data: MachineLink }
   /** The user or the policy has ended it. */
   | { type: 'link_close'; data: { session_id: string; reason?: string } }
@@ -57,6 +59,8 @@ export interface MachineHello {
   /** `exec` when it runs tools, `project_scan` when it looks for projects. */
   capabilities: string[];
   policy: MachinePolicy;
+  /** Those that have a folder there. */
+  project_ids: string[];
 }
 
 export interface MachineLink {

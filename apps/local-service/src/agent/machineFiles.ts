@@ -1,6 +1,6 @@
 import type { MachineOp, MachineTools } from '@qd/contracts/machineSocket.ts';
 import type { ToolResult } from '../machines/machineLinks.ts';
-import { MAX_FILE_BYTES, type WorkFiles } from './projectFiles.ts';
+import { MAX_FILE_BYTES, type Commit, type WorkFiles } from './projectFiles.ts';
 
 /** Runs a tool on the session's machine, however long that is away in between. */
 export type RunTool = <Op extends MachineOp>(
@@ -57,23 +57,30 @@ export function createMachineFiles(run: RunTool): WorkFiles {
     },
 
     async commit(file, message) {
-      const [name, text] = [quoted(file), quoted(message)];
-      const commit = `git ${IDENTITY} commit --quiet -m ${text} -- ${name}`;
-      const report = `git log -1 --numstat --format='%H %h' -- ${name}`;
-      const command = `git add -- ${name} && ${commit} && git branch --show-current && ${report}`;
+      const name = quoted(file);
+      const command = [
+        `git add -- ${name}`,
+        `git ${IDENTITY} commit --quiet -m ${quoted(message)} -- ${name}`,
+        'echo "branch $(git branch --show-current)"',
+        `git log -1 --numstat --format='commit %H %h' -- ${name}`,
+      ].join(' && ');
       const result = await run('exec', { command });
       if (result.status !== 'succeeded') return { refusal: textOf(result) };
-
-      const [branch = '', names = '', , numbers = ''] = (result.output?.text ?? '').split('\n');
-      const [sha = '', shortSha = ''] = names.split(' ');
-      const [added = 0, removed = 0] = numbers.split('\t').map(Number);
-      return { sha, shortSha, branch, added, removed };
+      return readCommit(result.output?.text ?? '');
     },
   };
 }
 
 /** The agent's commits don't pass for the user's, nor wait for a passphrase. */
 const IDENTITY = '-c user.name=Agent -c user.email=agent@localhost -c commit.gpgSign=false';
+
+/** The shell, or a hook of the project, may have said something in between. */
+function readCommit(text: string): Commit {
+  const [, branch = ''] = /^branch (.*)$/m.exec(text) ?? [];
+  const [, sha = '', shortSha = ''] = /^commit (\w+) (\w+)$/m.exec(text) ?? [];
+  const [, added, removed] = /^(\d+)\t(\d+)\t/m.exec(text) ?? [];
+  return { sha, shortSha, branch, added: Number(added ?? 0), removed: Number(removed ?? 0) };
+}
 
 function escaped(text: string): string {
   return text.replaceAll(/[\\^$.*+?()[\]{}|]/g, '\\$&');
@@ -87,5 +94,6 @@ function quoted(text: string): string {
 /** What the agent reads of a call's end. */
 export function textOf({ output, error, status }: ToolResult): string {
   const printed = output && 'text' in output ? output.text : '';
-  return [printed, error?.message].filter(Boolean).join('\n') || status;
+  const text = [printed, error?.message].filter(Boolean).join('\n');
+  return text || (status === 'succeeded' ? '' : status);
 }

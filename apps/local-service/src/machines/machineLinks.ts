@@ -9,7 +9,7 @@ import type {
   MachineTools,
 } from '@qd/contracts/machineSocket.ts';
 import { ServiceError, sessionOf, type Owner } from '../operation.ts';
-import { keepPolicy, updateMachine } from '../operations/machines.ts';
+import { keepPolicy, keepReplicas, updateMachine } from '../operations/machines.ts';
 import { addLocalFolder } from '../operations/projectSources.ts';
 import { hasPlan } from '../operations/workspace.ts';
 import type { SessionLog } from '../sessionLog.ts';
@@ -158,6 +158,8 @@ export function createMachineLinks({ state, onOpen }: MachineLinksOptions) {
     switch (frame.type) {
       case 'policy':
         return keepPolicy(state, machineId, frame.data);
+      case 'projects':
+        return keepReplicas({ state, user }, machineId, frame.data.project_ids);
       case 'link_open':
         return open(connection, frame.data.session_id);
       case 'link_close':

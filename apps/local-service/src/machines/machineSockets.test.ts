@@ -20,6 +20,11 @@ afterAll(() => service.close());
 
 const POLICY = { exec_enabled: true, exec_scope: 'project' } as const;
 
+const helloOf = (device_id: string) => ({
+  ...{ device_id, client_version: 'desktop/1', capabilities: ['exec'] },
+  ...{ policy: POLICY, project_ids: [] },
+});
+
 function register(owner: TestClient, client_device_id: string) {
   const device = { client_device_id, name: 'Laptop', platform: 'linux' };
   return owner.call('sync.RegisterDevice', device);
@@ -45,8 +50,7 @@ async function openSocket(headers: Record<string, string>) {
 async function connect(owner: TestClient, clientDeviceId: string) {
   const { device_id } = await register(owner, clientDeviceId);
   const program = await openSocket({ authorization: `Bearer ${owner.token}` });
-  const data = { device_id, client_version: 'desktop/1', capabilities: ['exec'], policy: POLICY };
-  program.send({ type: 'hello', data });
+  program.send({ type: 'hello', data: helloOf(device_id) });
   const frame = <Type extends MachineServiceFrame['type']>(type: Type) =>
     vi.waitFor(() => {
       const found = program.frames.find((one) => one.type === type);
@@ -92,8 +96,7 @@ describe('a connection is refused', () => {
     const { device_id } = await register(client, 'desk');
     const stranger = await createTestClient(service, { email: 'stranger@example.com' });
     const program = await openSocket({ authorization: `Bearer ${stranger.token}` });
-    const data = { device_id, client_version: 'desktop/1', capabilities: ['exec'], policy: POLICY };
-    program.send({ type: 'hello', data });
+    program.send({ type: 'hello', data: helloOf(device_id) });
     expect(await program.closed).toBe('NOT_FOUND');
   });
 
@@ -137,10 +140,10 @@ describe('a link', () => {
     });
     program.send({ type: 'link_open', data: { session_id, roots: ['/'] } });
     await program.frame('link_opened');
-    const text = '#run-secret';
+    const text = '#run-outside';
     await client.call('session.SendMessage', { session_id, clientMsgId: 'm1', text });
     const { call_id, op, input } = (await program.frame('call')).data;
-    expect({ op, input }).toEqual({ op: 'read', input: { path: '~/.ssh/config' } });
+    expect({ op, input }).toEqual({ op: 'read', input: { path: '/etc/hosts' } });
 
     const result = (name: string): MachineResult => ({
       ...{ call_id, duration_ms: 1, status: 'succeeded' },
@@ -159,9 +162,23 @@ describe('a link', () => {
     });
     const query = { machine_id: program.machine_id, session_id };
     expect(await client.call('machine.ListExecRecords', query)).toMatchObject({
-      items: [{ op: 'read', summary: '~/.ssh/config', result: 'succeeded' }],
+      items: [{ op: 'read', summary: '/etc/hosts', result: 'succeeded' }],
       status: { background_processes: 0 },
     });
+  });
+
+  it('tells which projects have a folder on its machine', async () => {
+    const { project_id } = await client.call('project.CreateProject', { name: 'Shop' });
+    const { machine_id, ...program } = await connect(client, 'replicas');
+    const tell = async (...project_ids: string[]) => {
+      program.frames.length = 0;
+      program.send({ type: 'projects', data: { project_ids } });
+      program.send({ type: 'ping' });
+      await program.frame('pong');
+      return (await client.call('project.ListReplicas', { project_id })).replicas;
+    };
+    expect(await tell(project_id, 'p_unknown')).toEqual([{ machine_id, state: 'ready' }]);
+    expect(await tell()).toEqual([]);
   });
 
   it('gives a project another folder of the machine', async () => {

@@ -118,7 +118,7 @@ export function addMachineOf(owner: Owner, device: Device): void {
 /** The machine whose program says hello. Returns its id. */
 export function admitMachine(owner: Owner, hello: MachineHello): string {
   const { state, user } = owner;
-  const { device_id, client_version, capabilities, policy } = hello;
+  const { device_id, client_version, capabilities, policy, project_ids } = hello;
   const device = devices(state).get(device_id);
   const machine = ownMachines(owner).find(
     (one) => one.device_id === device_id && one.status !== 'revoked',
@@ -129,7 +129,25 @@ export function admitMachine(owner: Owner, hello: MachineHello): string {
   const { machine_id } = machine;
   updateMachine(state, machine_id, { client_version, capabilities });
   keepPolicy(state, machine_id, policy);
+  keepReplicas(owner, machine_id, project_ids);
   return machine_id;
+}
+
+/** These projects have a folder on the machine, and no others. */
+export function keepReplicas(
+  owner: Owner,
+  machine_id: string,
+  projectIds: readonly string[],
+): void {
+  const replicas = projectReplicas(owner.state);
+  for (const { project_id, workspace_id } of owner.state.projects.values()) {
+    if (!owns(owner, workspace_id)) continue;
+    const elsewhere = (replicas.get(project_id) ?? []).filter(
+      (replica) => replica.machine_id !== machine_id,
+    );
+    const here = projectIds.includes(project_id) ? [{ machine_id, state: 'ready' }] : [];
+    replicas.set(project_id, [...elsewhere, ...here]);
+  }
 }
 
 export function updateMachine(
