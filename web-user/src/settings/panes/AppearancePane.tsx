@@ -124,7 +124,7 @@ function Preview({ family, scheme }: { family: PaletteId; scheme: 'light' | 'dar
 }
 
 /** Where a key leads from an item of a round of choices. Undefined for a key that leads nowhere. */
-export function arrowKeyIndex(key: string, index: number, count: number): number | undefined {
+function arrowKeyIndex(key: string, index: number, count: number): number | undefined {
   switch (key) {
     case 'Home':
       return 0;

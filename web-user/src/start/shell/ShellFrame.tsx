@@ -29,10 +29,8 @@ export function ShellFrame(props: ShellFrameProps) {
   const { isWide, hasPage, sidebarState, drawer, sidebar, account, className, children } = props;
   const t = useT();
   const { pathname } = useLocation();
-  const nav = RAIL_ENTRIES.filter(({ to }) => hasPage(to)).map(({ id, icon, to }) => ({
-    id,
-    icon,
-    to,
+  const nav = RAIL_ENTRIES.filter(({ to }) => hasPage(to)).map(({ id, icon, to, bottom }) => ({
+    ...{ id, icon, to, bottom },
     label: t(SHELL_NAV_TEXT[id]),
     // Every chat belongs to the first entry.
     isActive: to === '/' ? isChatPage : undefined,

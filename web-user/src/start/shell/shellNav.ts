@@ -8,6 +8,7 @@ export const SHELL_NAV_TEXT = {
   proj: { zh: '项目', en: 'Projects' },
   vm: { zh: '云主机', en: 'Cloud servers' },
   act: { zh: '操作记录', en: 'Activity' },
+  settings: { zh: '设置', en: 'Settings' },
   sidebar: { zh: '侧栏', en: 'Sidebar' },
   collapse: { zh: '收起侧栏', en: 'Hide sidebar' },
   expand: { zh: '展开侧栏', en: 'Show sidebar' },
@@ -20,6 +21,8 @@ export interface ShellEntry {
   id: keyof typeof SHELL_NAV_TEXT;
   icon: IconName;
   to: string;
+  /** Stands apart, at the bottom of the rail. */
+  bottom?: boolean;
 }
 
 /** Those of the rail, in wide windows. */
@@ -29,6 +32,7 @@ export const RAIL_ENTRIES: readonly ShellEntry[] = [
   { id: 'proj', icon: 'folders', to: '/projects' },
   { id: 'vm', icon: 'computer', to: '/computer' },
   { id: 'act', icon: 'history', to: '/activity' },
+  { id: 'settings', icon: 'settings', to: '/settings', bottom: true },
 ];
 
 /** Those below the sidebar, in narrow windows. */
@@ -37,6 +41,7 @@ export const SIDE_ENTRIES: readonly ShellEntry[] = [
   { id: 'act', icon: 'history', to: '/activity' },
   { id: 'sched', icon: 'sched', to: '/schedules' },
   { id: 'vm', icon: 'computer', to: '/computer' },
+  { id: 'settings', icon: 'settings', to: '/settings' },
 ];
 
 /** Whether the page is a chat, or on the way to one. */
