@@ -14,11 +14,15 @@ const CONFIGS = {
 };
 export type Target = keyof typeof CONFIGS;
 
-/** Builds for use, whatever the environment of the caller says. */
-export async function build(targets: Target[]): Promise<void> {
+/**
+ * Builds for use, whatever the environment of the caller says. With `unreleased` the interface also
+ * shows what releases hide.
+ */
+export async function build(targets: Target[], { unreleased = false } = {}): Promise<void> {
   const { NODE_ENV } = process.env;
   process.env.NODE_ENV = 'production';
   process.env.VITE_COMMIT_ID ??= commitId();
+  process.env.VITE_UNRELEASED = unreleased ? '1' : '';
   try {
     for (const target of targets) {
       const configFile = path.join(root, CONFIGS[target]);

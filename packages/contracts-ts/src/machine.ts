@@ -63,3 +63,24 @@ export interface ListExecRecordsResponse {
   next_cursor?: string;
   status?: { background_processes?: number };
 }
+
+/** A look for projects on a machine's disk, and what came of it. */
+export interface ProjectScan {
+  scan_id: string;
+  status: 'pending' | 'completed' | 'expired' | 'failed' | (string & {});
+  error_reason?: 'scan_failed' | 'unsupported' | 'machine_offline' | 'no_response' | (string & {});
+  /** The machine's own words, for `scan_failed`. */
+  error_message?: string;
+  /** Once it has completed. */
+  projects?: ScannedProject[];
+}
+
+export interface ScannedProject {
+  name: string;
+  /** Its folder on the machine, by which it is told from the others. */
+  path: string;
+  /** Set when the workspace has it already. */
+  imported_project_id?: string;
+  /** The agents that have worked in it. */
+  harnesses?: string[];
+}

@@ -3,12 +3,12 @@ import { initI18n } from '#kit/text/language.ts';
 import { helperErrorText, parseHelperError } from './helperErrors.ts';
 
 it.each([
-  { error: new Error('BUSY: text'), parsed: { code: 'BUSY', raw: 'BUSY: text' } },
-  { error: 'TIMEOUT', parsed: { code: 'TIMEOUT', raw: 'TIMEOUT' } },
-  { error: new Error('Io: OK: text'), parsed: { raw: 'Io: OK: text' } },
+  { error: new Error('BUSY: text'), parsed: { code: 'BUSY', raw: 'BUSY: text', text: 'text' } },
+  { error: 'TIMEOUT', parsed: { code: 'TIMEOUT', raw: 'TIMEOUT', text: '' } },
+  { error: new Error('Io: OK: text'), parsed: { raw: 'Io: OK: text', text: 'Io: OK: text' } },
   {
-    error: new Error('HELPER_NOT_READY: text [reason=session_busy] '),
-    parsed: { code: 'HELPER_NOT_READY', reason: 'session_busy' },
+    error: new Error('NOT_2_READY: text [reason=session_busy] '),
+    parsed: { code: 'NOT_2_READY', reason: 'session_busy', text: 'text' },
   },
   {
     error: { message: 'A [reason=old]', code: 'MINE', body: { details: { reason: 'new' } } },

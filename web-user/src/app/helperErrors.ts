@@ -11,6 +11,8 @@ export interface HelperErrorInfo {
   reason?: string;
   /** The whole message. */
   raw: string;
+  /** The message without what is meant for programs. */
+  text: string;
 }
 
 const DEVICE_REMOVED: TextPair = {
@@ -115,16 +117,21 @@ export function knownHelperErrorText(
   return (lookUp(helperReasonTexts, reason) ?? lookUp(helperCodeTexts, code))?.[language];
 }
 
+const LEADING_CODE = /^([A-Z][A-Z0-9_]{2,})(?::|$)/;
+const TRAILING_REASON = /\[reason=([^\]\s]+)\]\s*$/;
+
 export function parseHelperError(error: unknown): HelperErrorInfo {
   const { code, details, body, message } = isRecord(error) ? error : {};
   const raw = typeof message === 'string' ? message : String(error);
+  const [mark = '', codeInMark] = LEADING_CODE.exec(raw) ?? [];
   return {
-    code: textOf(code) ?? /^([A-Z][A-Z_]{2,})(?::|$)/.exec(raw)?.[1],
+    code: textOf(code) ?? codeInMark,
     reason:
       reasonIn(details) ??
       reasonIn(isRecord(body) ? body.details : undefined) ??
-      /\[reason=([^\]\s]+)\]\s*$/.exec(raw)?.[1],
+      TRAILING_REASON.exec(raw)?.[1],
     raw,
+    text: raw.slice(mark.length).replace(TRAILING_REASON, '').trim(),
   };
 }
 

@@ -1,6 +1,7 @@
 import { lookUp } from '@qd/core/lookUp.ts';
 import type { TextPair } from '@qd/core/text.ts';
 import { translate } from '#kit/text/language.ts';
+import { parseHelperError } from './helperErrors.ts';
 
 const notAllowed: TextPair = {
   zh: '未授权，不会在这台电脑上运行这个项目',
@@ -46,13 +47,6 @@ const LOCAL_RUN_ERRORS: Readonly<Record<string, TextPair>> = {
 
 /** Why a task certainly didn't start on this computer. Null when it may have. */
 export function localRunErrorText(error: unknown): string | null {
-  const text = lookUp(LOCAL_RUN_ERRORS, codeOf(error));
+  const text = lookUp(LOCAL_RUN_ERRORS, parseHelperError(error).code);
   return text ? translate(text) : null;
-}
-
-/** An error that crossed the bridge may carry its code in front of its message only. */
-function codeOf(error: unknown): string | undefined {
-  const { code, message } = Object(error) as { code?: unknown; message?: unknown };
-  if (typeof code === 'string') return code;
-  return /^([A-Z][A-Z0-9_]{2,})(?::|$)/.exec(String(message ?? error))?.[1];
 }

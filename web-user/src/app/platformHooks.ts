@@ -1,6 +1,6 @@
 import type { AppInfo } from '@qd/core/ipc/records.ts';
 import type { PlatformCaps } from '@qd/core/platform/platform.ts';
-import { useSyncExternalStore } from 'react';
+import { useEffect, useSyncExternalStore } from 'react';
 import { usePlatform } from './platform/PlatformProvider.tsx';
 import { pageHost } from './services/siteHosts.ts';
 import { useAppServices, useOptionalAppServices } from './AppServicesProvider.tsx';
@@ -37,12 +37,20 @@ export function useRegisteredDevice(): string | null {
 /** The registered id or, while there is none, the one that the local execution program knows. */
 export function useThisDeviceId(): string | null {
   const registered = useRegisteredDevice();
-  const { localRun } = useAppServices().platform;
-  const { data } = useAsyncData(async () => {
+  const { localRun, helper } = useAppServices().platform;
+  const { data, reload } = useAsyncData(async () => {
     if (registered !== null) return null;
     // A program that doesn't answer has no id to tell.
     return localRun?.thisDeviceId?.().catch(() => null);
   }, [registered, localRun]);
+
+  useEffect(
+    () =>
+      helper?.onEvent(({ type }) => {
+        if (type === 'devices.changed') void reload();
+      }),
+    [helper, reload],
+  );
   return registered ?? data ?? null;
 }
 

@@ -7,6 +7,7 @@ import { ServicesProvider } from '#app/services/ServicesProvider.tsx';
 import { AppRoutes } from './AppRoutes.tsx';
 import type { AppServices } from '#app/appServices.ts';
 import { AppServicesProvider } from '#app/AppServicesProvider.tsx';
+import { QuestionHost } from '#app/askInDialog.tsx';
 import { ErrorBoundary } from '#app/ErrorBoundary.tsx';
 import { useGoTo } from '#app/goTo.ts';
 import { SignedInApp } from './SignedInApp.tsx';
@@ -25,6 +26,7 @@ export function AppRoot({ services, platform, app }: AppRootProps) {
           <FeatureProviders app={app}>
             <HashRouter>
               <RoutedApp />
+              <QuestionHost app={app} />
             </HashRouter>
           </FeatureProviders>
         </AppServicesProvider>

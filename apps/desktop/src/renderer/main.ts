@@ -1,6 +1,8 @@
+import { openUnreleasedFeatures } from '@qd/web-user';
 import { showStartFailure } from './start-failure.ts';
 import { start } from './start.ts';
 
+openUnreleasedFeatures();
 const root = document.getElementById('root')!;
 start(root).catch((error: unknown) => {
   showStartFailure(root);

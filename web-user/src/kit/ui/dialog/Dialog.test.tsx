@@ -1,4 +1,5 @@
 import { fireEvent, render, screen } from '@testing-library/react';
+import { createRef } from 'react';
 import { beforeEach, expect, it, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { initI18n } from '../../text/language.ts';
@@ -27,8 +28,19 @@ it('focuses its first field, else its main button, and gives the focus back', ()
   first.unmount();
   expect(document.activeElement?.textContent).toBe('Open');
 
-  render(<Dialog title="Save?" closable onClose={noop} footer={footer} />);
+  const second = render(<Dialog title="Save?" closable onClose={noop} footer={footer} />);
   expect(document.activeElement?.textContent).toBe('Save');
+  second.unmount();
+
+  const asked = createRef<HTMLButtonElement>();
+  const buttons = (
+    <>
+      <Button ref={asked}>Don’t</Button>
+      {footer}
+    </>
+  );
+  render(<Dialog title="Save?" onClose={noop} footer={buttons} initialFocus={asked} />);
+  expect(document.activeElement?.textContent).toBe('Don’t');
 });
 
 it('stays open until its owner closes it, however often Escape is pressed', async () => {

@@ -5,6 +5,7 @@ import {
   type CSSProperties,
   type MouseEvent,
   type ReactNode,
+  type RefObject,
   type SyntheticEvent,
 } from 'react';
 import { createPortal } from 'react-dom';
@@ -41,6 +42,8 @@ export interface DialogProps {
   hero?: 'spin' | Exclude<ReactNode, string>;
   /** A `sheet` stands at the bottom of narrow windows. */
   variant?: 'dialog' | 'sheet';
+  /** Where to start instead of the first field or the main button. */
+  initialFocus?: RefObject<HTMLElement | null>;
   className?: string;
 }
 
@@ -58,6 +61,7 @@ export function Dialog({
   wide,
   hero,
   variant = 'dialog',
+  initialFocus,
   className,
 }: DialogProps) {
   const t = useT();
@@ -73,7 +77,8 @@ export function Dialog({
     const cameFrom = document.activeElement;
     if (typeof element.showModal === 'function') element.showModal();
     else element.open = true;
-    focusFirst(element);
+    if (initialFocus?.current) initialFocus.current.focus();
+    else focusFirst(element);
     // Cancelling the dialog's own event isn't enough: on a second Escape the browser closes it all
     // the same.
     const undoEscape = closeByEscape(() => latestClose.current());
@@ -85,7 +90,7 @@ export function Dialog({
       if (cameFrom instanceof HTMLElement) cameFrom.focus({ preventScroll: true });
       showExit();
     };
-  }, [latestClose]);
+  }, [latestClose, initialFocus]);
 
   function closeByBrowser(event: SyntheticEvent): void {
     // A file picker inside the dialog sends an event of this name too.
