@@ -35,11 +35,21 @@ export function writeDefaultDelivery(
   return writeConfig(call, userId, { default_message_delivery: delivery });
 }
 
-async function writeConfig(
-  call: Call,
-  userId: string,
-  changes: Partial<ScopeConfig>,
-): Promise<void> {
+/** Ends when the latest write has, however it went. */
+const latestWrites = new WeakMap<Call, Promise<void>>();
+
+/** One after the other, or two settings that the user changes at once would refuse each other. */
+function writeConfig(call: Call, userId: string, changes: Partial<ScopeConfig>): Promise<void> {
+  const before = latestWrites.get(call) ?? Promise.resolve();
+  const written = before.then(() => writeNow(call, userId, changes));
+  latestWrites.set(
+    call,
+    written.catch(() => undefined),
+  );
+  return written;
+}
+
+async function writeNow(call: Call, userId: string, changes: Partial<ScopeConfig>): Promise<void> {
   try {
     await changeConfig(call, userId, changes);
   } catch (error) {

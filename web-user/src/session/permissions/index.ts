@@ -4,4 +4,5 @@ export { FullAccessIntroDialog } from './FullAccessIntroDialog.tsx';
 export type { FullAccessDialogProps } from './FullAccessRiskDialog.tsx';
 export { clampPermissionMode, permissionCapOf } from './permissionModes.ts';
 export { PermissionPicker, type PermissionPickerProps } from './PermissionPicker.tsx';
+export { permissionModeTexts } from './permissionTexts.ts';
 export { useSessionPermission } from './useSessionPermission.ts';

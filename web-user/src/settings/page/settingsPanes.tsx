@@ -13,6 +13,9 @@ interface PaneRow extends Omit<SettingsPane<ReactNode>, 'label'> {
 const AppearancePane = lazy(() =>
   import('../panes/AppearancePane.tsx').then((module) => ({ default: module.AppearancePane })),
 );
+const GeneralPane = lazy(() =>
+  import('../panes/GeneralPane.tsx').then((module) => ({ default: module.GeneralPane })),
+);
 const SecretsPane = lazy(() =>
   import('../secrets/index.ts').then((module) => ({ default: module.SecretsPane })),
 );
@@ -23,6 +26,17 @@ const SecretsPane = lazy(() =>
  * descriptions in `paneFaces.ts`.
  */
 const SETTINGS_PANES: readonly PaneRow[] = [
+  {
+    id: 'general',
+    order: 20,
+    group: 'personal',
+    label: paneNames.general,
+    view: ({ anchor }) => (
+      <SettingsBridge>
+        <GeneralPane anchor={anchor} />
+      </SettingsBridge>
+    ),
+  },
   {
     id: 'appearance',
     order: 40,

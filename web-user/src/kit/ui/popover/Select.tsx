@@ -4,6 +4,7 @@ import { isComposing } from '../../text/composing.ts';
 import { useT } from '../../text/useT.ts';
 import { classNames } from '../classNames.ts';
 import { Icon } from '../icons/Icon.tsx';
+import { useFocusAfterWork } from '../useFocusAfterWork.ts';
 import './Select.css';
 import { SelectList, type SelectAim, type SelectOption } from './SelectList.tsx';
 
@@ -40,7 +41,7 @@ export function Select<Value extends string>({
 }: SelectProps<Value>) {
   const t = useT();
   const listId = useId();
-  const trigger = useRef<HTMLButtonElement>(null);
+  const trigger = useFocusAfterWork(Boolean(disabled), undefined);
   const openings = useRef(0);
   const [list, setList] = useState<ListState>({ state: 'closed' });
   const isOpen = list.state === 'open';
