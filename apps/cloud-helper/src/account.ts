@@ -3,7 +3,7 @@ import type { AddedFolder, MachineServiceFrame } from '@qd/contracts/machineSock
 import type { KelvaneToken } from '@qd/core/platform/auth.ts';
 import { openAccountFile } from './accountFile.ts';
 import type { HelperConfig } from './config.ts';
-import { deviceMethods } from './devices.ts';
+import { createDevices } from './devices.ts';
 import { createExecution } from './exec/execution.ts';
 import { createFolders, requireFolder } from './exec/folders.ts';
 import { HelperFailure, requireText } from './failure.ts';
@@ -30,8 +30,15 @@ export interface AccountOptions {
 export async function openAccount({ config, token, emit }: AccountOptions): Promise<Account> {
   const userId = token.user_id;
   const file = await openAccountFile(config.dataDir, { service: config.baseUrl, userId });
+  const { clientDeviceId } = config;
+  if (file.record.client_device_id !== clientDeviceId) {
+    // To the service, this is another device now.
+    const unknown = { device_id: undefined, machine_id: undefined };
+    await file.change(() => ({ client_device_id: clientDeviceId, ...unknown }));
+  }
   const signIn = createSignIn(token, emit);
   const api = createApi(config.baseUrl, signIn);
+  const devices = createDevices({ config, file, api, emit, onRegistered: connect });
   const folders = createFolders({ file });
   const addedFolders = createServiceAnswers<AddedFolder>();
   let socket: ServiceSocket | undefined;
@@ -68,7 +75,7 @@ export async function openAccount({ config, token, emit }: AccountOptions): Prom
         addedFolders.fail();
         execution.lost(reason);
       },
-      checkSignIn: () => api.call('sync.ListDevices', {}, { retry: false }),
+      renew: devices.register,
     });
   }
 
@@ -93,7 +100,7 @@ export async function openAccount({ config, token, emit }: AccountOptions): Prom
   }
 
   const methods: Methods = {
-    ...deviceMethods({ config, file, api, emit, onRegistered: connect }),
+    ...devices.methods,
     ...execution.methods,
 
     'local_exec.policy': () => file.record.policy,

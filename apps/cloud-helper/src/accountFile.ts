@@ -6,6 +6,8 @@ import { isRecord, parseJson } from '@qd/core/json.ts';
 
 /** What this computer remembers for one user. */
 export interface AccountRecord {
+  /** The app's own name for this computer, under which it is registered. */
+  client_device_id?: string;
   /** As registered with the service. */
   device_id?: string;
   machine_id?: string;

@@ -15,8 +15,16 @@ export interface DeviceOptions {
   onRegistered: () => void;
 }
 
+export interface Devices {
+  methods: Methods;
+  /** Makes this computer one of the user's devices, or learns that it is one. */
+  register: () => Promise<void>;
+}
+
 /** This computer among the user's devices. */
-export function deviceMethods({ config, file, api, emit, onRegistered }: DeviceOptions): Methods {
+export function createDevices(options: DeviceOptions): Devices {
+  const { config, file, api, emit, onRegistered } = options;
+
   async function register(): Promise<void> {
     const { device_id } = await api.call<Device>('sync.RegisterDevice', {
       client_device_id: config.clientDeviceId,
@@ -29,7 +37,7 @@ export function deviceMethods({ config, file, api, emit, onRegistered }: DeviceO
     emit('devices.changed', { device_id });
   }
 
-  return {
+  const methods: Methods = {
     async 'devices.register'(params) {
       if (params?.refresh === true || file.record.device_id === undefined) await register();
       onRegistered();
@@ -54,4 +62,6 @@ export function deviceMethods({ config, file, api, emit, onRegistered }: DeviceO
       return {};
     },
   };
+
+  return { methods, register };
 }

@@ -47,6 +47,17 @@ it('asks the host for another token when the service refuses this one', async ()
   await program.link('s_1', 'connected');
 });
 
+it('registers anew when the service no longer knows this computer', async () => {
+  const service = await startFakeService();
+  const { program } = await startLinked(service);
+  program.events.length = 0;
+  service.renameDevice('dev_2');
+  service.cut();
+  await program.event('devices.changed', { device_id: 'dev_2' });
+  await program.link('s_1', 'connected');
+  expect(await program.request('devices.local')).toMatchObject({ deviceId: 'dev_2' });
+});
+
 it('tells links that the service ends apart from those that pass by themselves', async () => {
   const service = await startFakeService();
   const { program } = await startLinked(service);

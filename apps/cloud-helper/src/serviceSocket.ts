@@ -25,16 +25,19 @@ export interface ServiceSocketOptions {
   /** Between `welcome` and the loss. */
   onFrame: (frame: MachineServiceFrame) => void;
   onLost: (reason: 'network' | 'server_restart') => void;
-  /** Asks the service over HTTP, which tells whether it refuses the token. */
-  checkSignIn: () => Promise<unknown>;
+  /**
+   * Registers this computer anew after a failure. Over HTTP the service tells why it refuses a
+   * connection: the token has ended, or it no longer knows the device.
+   */
+  renew: () => Promise<void>;
 }
 
 const FIRST_ANSWER_MS = 20_000;
 const PROOF_MS = 3_000;
 const DEFAULT_HEARTBEAT_MS = 25_000;
-/** The service wants somebody else here, such as a second app with the same data. */
+/** Ends a connection in favour of another, such as that of a second app with the same data. */
 const POLICY_VIOLATION = 1008;
-const UNWANTED_DELAY_MS = 30_000;
+const REPLACED_DELAY_MS = 30_000;
 
 interface Close {
   code: number;
@@ -67,7 +70,7 @@ export function openServiceSocket(options: ServiceSocketOptions): ServiceSocket 
     const own = attempt;
     await systemNetwork();
     if (signIn.token.expires_at <= Date.now()) await signIn.refresh(signIn.token);
-    else if (backoff.attempt > 0) await options.checkSignIn().catch(() => {});
+    else if (backoff.attempt > 0) await options.renew().catch(() => {});
     if (own !== attempt || isClosed) return;
 
     const headers = { authorization: `Bearer ${signIn.token.access_token}` };
@@ -118,8 +121,8 @@ export function openServiceSocket(options: ServiceSocketOptions): ServiceSocket 
     const nowMs = performance.now();
     const surroundings = { nowMs, isOffline: false, isForeground: true };
     const delayMs = backoff.delayAfter({ wasLive, close }, surroundings);
-    const isUnwanted = close?.code === POLICY_VIOLATION;
-    retry = setTimeout(() => void connect(), isUnwanted ? UNWANTED_DELAY_MS : delayMs);
+    const isReplaced = wasLive && close?.code === POLICY_VIOLATION;
+    retry = setTimeout(() => void connect(), isReplaced ? REPLACED_DELAY_MS : delayMs);
     onLost(isRestartClose(close?.code) ? 'server_restart' : 'network');
   }
 

@@ -5,7 +5,6 @@ import {
   MACHINE_SOCKET_PATH,
   type LinkEndReason,
   type MachineFrame,
-  type MachineHello,
   type MachineOp,
   type MachineResult,
   type MachineServiceFrame,
@@ -22,9 +21,9 @@ export async function startFakeService() {
   const frames: MachineFrame[] = [];
   const tokens = new Set(['token']);
   let socket: WebSocket | undefined;
-  let hello: MachineHello | undefined;
   let calls = 0;
   let isSilent = false;
+  let deviceId = 'dev_1';
 
   function isSignedIn(authorization = ''): boolean {
     return tokens.has(authorization.replace('Bearer ', ''));
@@ -37,9 +36,9 @@ export async function startFakeService() {
     if (!isSignedIn(request.headers.authorization)) {
       return answer(401, { code: 'UNAUTHENTICATED', message: 'Sign in' });
     }
-    if (pathname === '/v1/devices') return answer(200, { device_id: 'dev_1', devices: [] });
+    if (pathname === '/v1/devices') return answer(200, { device_id: deviceId });
     const session = sessions.get(pathname.replace('/v1/sessions/', ''));
-    if (session) return answer(200, { exec_device_id: 'dev_1', state: 'running', ...session });
+    if (session) return answer(200, { exec_device_id: deviceId, state: 'running', ...session });
     return answer(404, { code: 'NOT_FOUND', message: 'Not found' });
   });
   const sockets = new WebSocketServer({ noServer: true });
@@ -63,7 +62,7 @@ export async function startFakeService() {
     frames.push(frame);
     switch (frame.type) {
       case 'hello':
-        hello = frame.data;
+        if (frame.data.device_id !== deviceId) return socket?.close(1008, 'NOT_FOUND');
         return send({ type: 'welcome', data: { machine_id: 'm_1', heartbeat_interval_ms: 200 } });
       case 'link_open':
         return send({ type: 'link_opened', data: { session_id: frame.data.session_id } });
@@ -107,9 +106,6 @@ export async function startFakeService() {
     sessions,
     tokens,
     frames,
-    get hello() {
-      return hello;
-    },
     send,
     startCall,
     async call<Op extends MachineOp>(session: string, op: Op, input: MachineTools[Op]['input']) {
@@ -123,6 +119,10 @@ export async function startFakeService() {
     closeLink: (session_id: string, reason: LinkEndReason) =>
       send({ type: 'link_closed', data: { session_id, reason } }),
     cut: () => socket?.terminate(),
+    /** From now on it knows this computer by another id alone. */
+    renameDevice(id: string): void {
+      deviceId = id;
+    },
     /** The connection stands, but nothing comes through. */
     fallSilent(silent: boolean): void {
       isSilent = silent;
