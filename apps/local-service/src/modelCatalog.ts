@@ -114,6 +114,7 @@ export const WITHOUT_RESPONSES: Readonly<Partial<Record<string, readonly string[
 };
 
 interface Provider {
+  name: string;
   /** Whose models a subscription there includes. */
   vendors: readonly string[];
   /** The agents that can run on it. */
@@ -121,10 +122,15 @@ interface Provider {
 }
 
 export const PROVIDERS: Readonly<Record<string, Provider>> = {
-  claude: { vendors: ['anthropic'], harnesses: ['claude_code'] },
-  chatgpt: { vendors: ['openai'], harnesses: ['codex', 'opencode', 'pi'] },
-  copilot: { vendors: ['anthropic', 'openai'], harnesses: ['opencode', 'pi'] },
-  glm: { vendors: ['zhipu'], harnesses: ['claude_code', 'opencode'] },
+  chatgpt: { name: 'ChatGPT', vendors: ['openai'], harnesses: ['codex', 'opencode', 'pi'] },
+  claude: { name: 'Claude', vendors: ['anthropic'], harnesses: ['claude_code'] },
+  opencode: { name: 'OpenCode', vendors: ['anthropic', 'openai'], harnesses: ['opencode'] },
+  copilot: {
+    name: 'GitHub Copilot',
+    vendors: ['anthropic', 'openai'],
+    harnesses: ['opencode', 'pi'],
+  },
+  glm: { name: 'GLM', vendors: ['zhipu'], harnesses: ['claude_code', 'opencode'] },
 };
 
 /** Their subscriptions can't be used by agents. */

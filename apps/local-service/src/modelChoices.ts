@@ -36,6 +36,13 @@ const KEY_VENDORS: Partial<Record<string, readonly string[]>> = {
   deepseek_dsh: ['deepseek', 'tolvenar'],
 };
 
+/** Every change answers with the whole record. */
+export function changeModelConfig(owner: Owner, fields: Partial<ModelConfig>): ModelConfig {
+  const config = { ...modelConfigOf(owner), ...fields };
+  modelConfigs(owner.state).set(owner.user.user_id, config);
+  return config;
+}
+
 export function modelConfigOf({ state, user }: Owner): ModelConfig {
   const config = modelConfigs(state).get(user.user_id);
   return (
@@ -104,7 +111,7 @@ function subscriptionBlock(
   return MODELS.some(({ vendor = '' }) => vendors.includes(vendor)) ? undefined : 'no_models';
 }
 
-function subscriptionModels({ provider }: SubscriptionAccount): Model[] {
+export function subscriptionModels({ provider }: SubscriptionAccount): Model[] {
   return MODELS.filter(({ vendor = '' }) => PROVIDERS[provider]?.vendors.includes(vendor));
 }
 

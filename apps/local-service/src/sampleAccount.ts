@@ -7,7 +7,7 @@ import { modelConfigs, usedWindows } from './modelChoices.ts';
 import { connectorGrants } from './connectors/grants.ts';
 import { addGithubRepo } from './operations/connectors.ts';
 import { machines } from './operations/machines.ts';
-import { balances } from './operations/modelConfig.ts';
+import { balances, managedQuotas } from './operations/modelConfig.ts';
 import { inventories, plugins } from './operations/plugins.ts';
 import { environments, subscriptions } from './operations/workspace.ts';
 import { ensureWorkspace, SAMPLE_USER } from './people.ts';
@@ -39,6 +39,10 @@ export function addSampleAccount(state: ServiceState): Workspace {
   balances(state).set(user_id, {
     balance_usd: 18.4,
     updated_at: new Date(state.now()).toISOString(),
+  });
+  managedQuotas(state).set(user_id, {
+    ...{ state: 'limited', limited_window: 'weekly' },
+    resets_at: new Date(state.now() + 3 * 24 * 60 * 60_000).toISOString(),
   });
   for (const machine of SAMPLE_MACHINES) {
     machines(state).set(machine.machine_id, { ...machine, workspace_id });

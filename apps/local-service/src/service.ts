@@ -32,6 +32,7 @@ import { createGateway } from './signIn/gateway.ts';
 import { createSignIns } from './signIn/signIns.ts';
 import { createState } from './state.ts';
 import { createStateSaver, loadSnapshot } from './stateFile.ts';
+import { createSubscriptionLogins } from './subscriptions/logins.ts';
 import { createSwitchboard, createSwitches } from './switches.ts';
 
 export interface ServiceOptions {
@@ -100,6 +101,7 @@ export async function createService(options: ServiceOptions = {}) {
   });
   const { agent, sideChats } = player;
   const connecting = createConnectorAuthorization({ state, appScheme: options.appScheme });
+  const subscriptionLogins = createSubscriptionLogins(state);
   const switches = createSwitches({
     state,
     signIns,
@@ -121,6 +123,7 @@ export async function createService(options: ServiceOptions = {}) {
         ...player.handlers,
         ...previews.handlers,
         ...connecting.handlers,
+        ...subscriptionLogins.handlers,
       },
       anonymousHandlers: anonymousHandlers(signIns),
       log,
@@ -128,6 +131,7 @@ export async function createService(options: ServiceOptions = {}) {
     createGateway({ signIns, codes }),
     createConsole({ state, codes }),
     connecting.endpoint,
+    subscriptionLogins.endpoint,
     createCookieSession({ state, signIns }),
     uploads.endpoint,
     createUpdateFeed(options.updatesFolder ?? path.join(folder, 'updates')),

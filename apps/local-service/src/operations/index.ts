@@ -6,6 +6,7 @@ import type { OperationHandlers } from '../operation.ts';
 import type { Previews } from '../preview/index.ts';
 import { createRemotes } from '../remotes.ts';
 import { accountHandlers } from './account.ts';
+import { assistantModelHandlers } from './assistantModels.ts';
 import { catalogHandlers } from './catalog.ts';
 import { configHandlers } from './config.ts';
 import { connectorHandlers } from './connectors.ts';
@@ -15,6 +16,7 @@ import { fileHandlers } from './files.ts';
 import { historyHandlers } from './history.ts';
 import { machineHandlers } from './machines.ts';
 import { modelConfigHandlers } from './modelConfig.ts';
+import { modelKeyHandlers } from './modelKeys.ts';
 import { modelSwitchHandlers } from './modelSwitch.ts';
 import { pluginHandlers } from './plugins.ts';
 import { previewHandlers } from './preview.ts';
@@ -30,6 +32,7 @@ import { sessionHandlers } from './sessions.ts';
 import { sidebarPrefsHandlers } from './sidebarPrefs.ts';
 import { slashCommandHandlers } from './slashCommands.ts';
 import { sourceHandlers } from './sources.ts';
+import { subscriptionHandlers } from './subscriptions.ts';
 import { uploadHandlers } from './uploads.ts';
 import { workspaceHandlers } from './workspace.ts';
 
@@ -58,6 +61,9 @@ export const createHandlers = ({
     ...configHandlers,
     ...catalogHandlers,
     ...modelConfigHandlers,
+    ...modelKeyHandlers,
+    ...subscriptionHandlers,
+    ...assistantModelHandlers,
     ...connectorHandlers,
     ...deviceHandlers,
     ...machineHandlers(machines),

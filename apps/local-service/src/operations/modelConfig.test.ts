@@ -1,5 +1,6 @@
 import { afterAll, afterEach, beforeAll, describe, expect, it } from 'vitest';
 import type { ModelChoiceGroup, ModelChoices } from '@qd/contracts/models.ts';
+import type { AssistantModelItem } from '@qd/contracts/modelSources.ts';
 import { startLocalService, type LocalService } from '../index.ts';
 import { createTestClient, type TestClient } from '../testing/client.ts';
 
@@ -63,6 +64,43 @@ it('keeps whether sources are switched by themselves', async () => {
   const changed = await client.call('account.SetAutoSourceFallback', { enabled: true });
   expect(changed).toMatchObject({ active_source: 'tolvenar', auto_source_fallback: true });
   expect(await client.call('account.GetModelConfig')).toEqual(changed);
+});
+
+it('says what background work runs on, and follows the user’s choice', async () => {
+  const itemOf = async (ref: string) => {
+    const { items } = await client.call('assistant.GetAssistantModels');
+    return items.find(({ source_ref }: AssistantModelItem) => source_ref === ref);
+  };
+  const account_id = 'sa_personal';
+  expect(await itemOf(account_id)).toMatchObject({
+    ...{ auto: true, effective_model: 'claude-haiku-5-5' },
+  });
+  const model = 'claude-sonnet-5-5';
+  await client.call('account.SetSubscriptionAssistantModel', { account_id, model });
+  expect(await itemOf(account_id)).toMatchObject({ auto: false, effective_model: model });
+  expect(await itemOf('byok_openai_old')).not.toHaveProperty('effective_model');
+  expect(await client.call('assistant.GetSystemTaskModels')).toMatchObject({
+    items: [
+      { purpose: 'assistant', model, effective_source: 'subscription', source_ref: account_id },
+      { purpose: 'system_repair', model },
+      { purpose: 'session_title', effective_source: 'byok', source_ref: 'byok_plus' },
+    ],
+  });
+});
+
+it('runs nothing on the balance where that is closed', async () => {
+  const user = await createTestClient(service, { email: 'closed@example.com' });
+  const row = { active_source: 'tolvenar', tolvenar_source_enabled: false };
+  service.switches.put({ table: 'modelConfigs', id: user.userId, row });
+  for (const call of [
+    user.call('account.SetByokFallback', { enabled: true }),
+    user.call('account.UpdatePlatformModels', { reset_models: true }),
+    user.call('account.IssueSubKey', { user_id: user.userId }),
+  ]) {
+    await expect(call).rejects.toMatchObject({
+      body: { code: 'FORBIDDEN', details: { reason: 'tolvenar_source_disabled' } },
+    });
+  }
 });
 
 it('gives a new user the platform’s models alone, and no balance', async () => {
