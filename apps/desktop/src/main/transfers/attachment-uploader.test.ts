@@ -1,5 +1,6 @@
+import { randomBytes } from 'node:crypto';
 import { symlink, writeFile } from 'node:fs/promises';
-import { text } from 'node:stream/consumers';
+import { buffer, text } from 'node:stream/consumers';
 import { describe, expect, it, vi } from 'vitest';
 import { startStore, useTransferFolder } from '../testing/transfers.ts';
 import { createAttachmentUploader } from './attachment-uploader.ts';
@@ -34,6 +35,21 @@ describe('an attachment', () => {
     const old = await upload({ id: 'u3', path: at('shown/a.txt'), create: create(2) });
     expect(old).toMatchObject({ ok: true, status: 0 });
     expect([got.length, events]).toEqual([2, []]);
+  });
+
+  it('arrives unchanged, however large', async () => {
+    const data = randomBytes(3_000_000);
+    await writeFile(at('shown/large'), data);
+    let isSame = false;
+    const upload_url = await startStore(async (request, response) => {
+      isSame = (await buffer(request)).equals(data);
+      response.end();
+    });
+    const { deps, kelvanePost } = await start();
+    kelvanePost.mockResolvedValue({ ok: true, data: { upload_url } });
+    const { upload } = createAttachmentUploader(deps);
+    await upload({ id: 'u1', path: at('shown/large'), create: create(data.length) });
+    expect(isSame).toBe(true);
   });
 
   it('is refused outside of what the user has shown, before the service hears of it', async () => {

@@ -60,6 +60,10 @@ it.each([
 
 it('gives 0, and waits for nothing, when the transfer breaks off', async () => {
   const { put, log } = await start((request) => void request.resume());
+  async function* unreadable() {
+    yield new Uint8Array(1);
+    throw new Error('EIO');
+  }
   const controller = new AbortController();
   const cancelled = put({ signal: controller.signal });
   setTimeout(() => controller.abort(), 20);
@@ -67,6 +71,7 @@ it('gives 0, and waits for nothing, when the transfer breaks off', async () => {
   expect(await cancelled).toBe(0);
   expect(await put({ signal: AbortSignal.abort() })).toBe(0);
   expect(await put({ size: 4 })).toBe(0);
+  expect(await put({ chunks: unreadable() })).toBe(0);
   expect(await put({ contentType: '图片' })).toBe(0);
   log.length = 0;
   expect(await put({}, 50)).toBe(0);

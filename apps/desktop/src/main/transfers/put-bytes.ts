@@ -1,6 +1,5 @@
 import http from 'node:http';
 import https from 'node:https';
-import { pipeline } from 'node:stream/promises';
 import type { Log } from '../log/file-log.ts';
 
 /** Bytes on their way to an address that the service has named. */
@@ -52,24 +51,26 @@ export async function putBytes(put: Put, limits: PutLimits): Promise<number> {
   const signal = deadline ? AbortSignal.any([put.signal, deadline]) : put.signal;
   let sent = 0;
 
-  async function* body(): AsyncGenerator<Uint8Array> {
+  async function sendBody(request: http.ClientRequest, ended: Promise<unknown>): Promise<void> {
     for await (const chunk of put.chunks) {
-      yield chunk;
+      // Once it is written, the next chunk may take its place in memory.
+      const written = new Promise((resolve) => request.write(chunk, resolve));
+      await Promise.race([written, ended]);
+      if (request.destroyed) return;
       sent += chunk.length;
       put.onSent?.(chunk.length);
     }
     // The other side would wait for the rest until the time limit.
-    if (sent !== size) throw new Error('The file became shorter.');
+    if (sent === size) request.end();
+    else request.destroy();
   }
 
   try {
     if (signal.aborted) return 0;
     const request = startPut(put, signal, limits);
-    const sending = pipeline(body, request).catch(() => request.destroy());
-    const status = await statusOf(request);
-    // A refusal may come before the last byte, and the rest isn't wanted then.
-    if (!request.writableFinished) request.destroy();
-    await sending;
+    const answer = statusOf(request);
+    await sendBody(request, answer).catch(() => request.destroy());
+    const status = await answer;
     return signal.aborted ? 0 : status;
   } catch (error) {
     // Such as a content type that no header can hold.
@@ -101,7 +102,11 @@ function startPut(
 function statusOf(request: http.ClientRequest): Promise<number> {
   return new Promise((resolve) => {
     request.on('response', (response) => {
-      response.on('end', () => resolve(response.statusCode ?? 0));
+      response.on('end', () => {
+        resolve(response.statusCode ?? 0);
+        // A refusal may come before the last byte, and the rest isn't wanted then.
+        if (!request.writableFinished) request.destroy();
+      });
       response.on('error', () => resolve(0));
       response.resume();
     });

@@ -24,17 +24,21 @@ export async function openRealFile(real: string): Promise<OpenFile | null> {
   return null;
 }
 
-/** The file's bytes from its start, at most `maxBytes` of them, without ever holding it whole. */
+/**
+ * The file's bytes from its start, at most `maxBytes` of them. Each chunk takes the place of the one
+ * before in memory, so be done with it first.
+ */
 export async function* readChunks(
   handle: FileHandle,
   maxBytes: number,
 ): AsyncGenerator<Uint8Array> {
+  const buffer = Buffer.allocUnsafe(Math.min(CHUNK_BYTES, maxBytes));
   for (let position = 0; position < maxBytes;) {
-    const chunk = Buffer.allocUnsafe(Math.min(CHUNK_BYTES, maxBytes - position));
-    const { bytesRead } = await handle.read(chunk, 0, chunk.length, position);
+    const length = Math.min(buffer.length, maxBytes - position);
+    const { bytesRead } = await handle.read(buffer, 0, length, position);
     if (bytesRead === 0) return;
     position += bytesRead;
-    yield chunk.subarray(0, bytesRead);
+    yield buffer.subarray(0, bytesRead);
   }
 }
 
