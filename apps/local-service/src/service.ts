@@ -90,6 +90,10 @@ export async function createService(options: ServiceOptions = {}) {
     log,
     onOpen: (session) => agent.meetMachine(session),
   });
+  function endMachine(machineId: string, clientDeviceId?: string): void {
+    machines.revoke(machineId);
+    if (clientDeviceId !== undefined) sockets.refuseDevice(clientDeviceId);
+  }
   const previews = startPreviews({ state, log });
   const player = startAgent({
     state,
@@ -119,7 +123,7 @@ export async function createService(options: ServiceOptions = {}) {
       state,
       authentication,
       handlers: {
-        ...createHandlers({ agent, uploads, previews, machines, projectsFolder }),
+        ...createHandlers({ agent, uploads, previews, endMachine, projectsFolder }),
         ...player.handlers,
         ...previews.handlers,
         ...connecting.handlers,

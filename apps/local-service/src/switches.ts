@@ -5,11 +5,12 @@ import type { Session } from '@qd/contracts/session.ts';
 import type { Agent } from './agent/agent.ts';
 import { addManyChats, type ManyChatsOptions } from './agent/seeds/manyChats.ts';
 import type { SideChats } from './agent/sideChats.ts';
-import { DEVICE_REVOKED, devices } from './devices.ts';
+import { devices } from './devices.ts';
 import type { Fault, Faults } from './faults.ts';
 import type { Endpoint } from './http/endpoint.ts';
 import type { MachineSockets } from './machines/machineSockets.ts';
 import { ServiceError } from './operation.ts';
+import { machineIdOf } from './operations/machines.ts';
 import type { ListenRequest, Previews } from './preview/index.ts';
 import type { SocketServer } from './realtime/socketServer.ts';
 import type { NewsExtent, SessionLog } from './sessionLog.ts';
@@ -75,15 +76,11 @@ export function createSwitches(options: SwitchesOptions) {
     /** As if the user had removed the device on another one. */
     revokeDevice({ client_device_id }: { client_device_id: string }): void {
       for (const device of devices(state).values()) {
-        if (device.client_device_id === client_device_id) device.revoked = true;
+        if (device.client_device_id !== client_device_id) continue;
+        device.revoked = true;
+        machines.revoke(machineIdOf(device));
       }
-      for (const { client, socket } of sockets.connections) {
-        if (client.caller()?.signIn.device_id !== client_device_id) continue;
-        client.sendError(
-          new ServiceError('UNAUTHENTICATED', undefined, { reason: DEVICE_REVOKED }),
-        );
-        socket.close(1008);
-      }
+      sockets.refuseDevice(client_device_id);
     },
 
     closeSockets({ code = 1012, reason = '' }: { code?: number; reason?: string } = {}): void {

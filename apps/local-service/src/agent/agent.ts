@@ -254,8 +254,9 @@ export function createAgent(options: AgentOptions): Agent {
     const { state: now, pause_reason, auto_resume_on_reconnect } = log.session;
     const wasLost =
       now === 'paused' && pause_reason === 'helper_offline' && auto_resume_on_reconnect !== false;
-    // Who paused the session goes on by itself, unless the service was restarted since.
-    if (agentOf(log).isWaiting() || !(wasLost || waitsForComputer(log))) return;
+    const agent = agentOf(log);
+    // What works or waits goes on by itself. After a restart of the service nothing does.
+    if (agent.isPlaying() || agent.isWaiting() || !(wasLost || waitsForComputer(log))) return;
     if (wasLost) log.append('status', { status: 'local_exec_reconnected' });
     begin(log, lastUserMessage(log.events) ?? { text: '' });
   }

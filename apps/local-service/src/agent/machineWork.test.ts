@@ -121,6 +121,14 @@ describe('a session whose tools run on a machine', () => {
     expect(ops).toEqual(['grep', 'read', 'read', 'write', 'write', 'exec']);
   });
 
+  it('begins once, however soon its machine is there', async () => {
+    const { machine, say, news } = openSession(answerAll);
+    say('m1', 'Where is the total?');
+    machine.connect('s1');
+    await settle();
+    expect(news().filter((line) => line === 'turn_started')).toHaveLength(1);
+  });
+
   it('drops what waited for the machine when the user writes something else', async () => {
     const { machine, say, news, clock } = openSession(answerAll);
     say('m1', 'Where is the total?');

@@ -104,6 +104,8 @@ describe('a connection is refused', () => {
     const owner = await createTestClient(service, { device_id: 'old' });
     const program = await connect(owner, 'old');
     const { machine_id } = program;
+    const app = await owner.connect();
+    await app.frame(({ type }) => type === 'connected');
     const { session_id } = await client.call('session.CreateSession', {
       exec_machine_id: machine_id,
     });
@@ -112,6 +114,7 @@ describe('a connection is refused', () => {
 
     await client.call('machine.RevokeMachine', { machine_id });
     expect(await program.closed).toBe('revoked');
+    expect(await app.closed).toMatchObject({ code: 1008 });
     expect((await program.frame('link_closed')).data).toEqual({ session_id, reason: 'revoked' });
     await expect(openSocket({ authorization: `Bearer ${owner.token}` })).rejects.toThrow('401');
   });

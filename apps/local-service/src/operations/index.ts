@@ -1,7 +1,6 @@
 import path from 'node:path';
 import type { Agent } from '../agent/agent.ts';
 import type { Uploads } from '../http/uploads.ts';
-import type { MachineSockets } from '../machines/machineSockets.ts';
 import type { OperationHandlers } from '../operation.ts';
 import type { Previews } from '../preview/index.ts';
 import { createRemotes } from '../remotes.ts';
@@ -14,7 +13,7 @@ import { deviceHandlers } from './devices.ts';
 import { environmentHandlers } from './environments.ts';
 import { fileHandlers } from './files.ts';
 import { historyHandlers } from './history.ts';
-import { machineHandlers } from './machines.ts';
+import { machineHandlers, type MachineHandlersOptions } from './machines.ts';
 import { modelConfigHandlers } from './modelConfig.ts';
 import { modelKeyHandlers } from './modelKeys.ts';
 import { modelSwitchHandlers } from './modelSwitch.ts';
@@ -36,11 +35,10 @@ import { subscriptionHandlers } from './subscriptions.ts';
 import { uploadHandlers } from './uploads.ts';
 import { workspaceHandlers } from './workspace.ts';
 
-export interface OperationsOptions {
+export interface OperationsOptions extends MachineHandlersOptions {
   agent: Agent;
   uploads: Uploads;
   previews: Previews;
-  machines: Pick<MachineSockets, 'revoke'>;
   /** The new projects' folders are made in it. */
   projectsFolder: string;
 }
@@ -50,7 +48,7 @@ export const createHandlers = ({
   agent,
   uploads,
   previews,
-  machines,
+  endMachine,
   projectsFolder,
 }: OperationsOptions): OperationHandlers => {
   const remotes = createRemotes(path.join(projectsFolder, '.remotes'));
@@ -66,7 +64,7 @@ export const createHandlers = ({
     ...assistantModelHandlers,
     ...connectorHandlers,
     ...deviceHandlers,
-    ...machineHandlers(machines),
+    ...machineHandlers({ endMachine }),
     ...projectHandlers({ agent, previews, projectsFolder, remotes, uploads }),
     ...projectUploadHandlers(uploads),
     ...projectSourceHandlers(remotes),

@@ -39,11 +39,11 @@ export const projectReplicas = defineTable<ProjectReplica[]>('replicas');
 const MAX_NAME_LENGTH = 80;
 
 export interface MachineHandlersOptions {
-  /** Ends what the machine does for tasks. */
-  revoke: (machineId: string) => void;
+  /** Ends what the machine does for tasks, and signs its app out. */
+  endMachine: (machineId: string, clientDeviceId?: string) => void;
 }
 
-export const machineHandlers = ({ revoke }: MachineHandlersOptions): OperationHandlers => ({
+export const machineHandlers = ({ endMachine }: MachineHandlersOptions): OperationHandlers => ({
   'machine.ListMachines': (params, context) => ({
     machines: ownMachines(context, readText(params, 'workspace_id')).map(shownMachine),
   }),
@@ -70,7 +70,7 @@ export const machineHandlers = ({ revoke }: MachineHandlersOptions): OperationHa
     if (kind === 'cloud_vm') throw new ServiceError('INVALID_ARGUMENT');
     const device = devices(state).get(device_id);
     if (device) devices(state).set(device_id, { ...device, revoked: true });
-    revoke(machine_id);
+    endMachine(machine_id, device?.client_device_id);
     const revoked_at = new Date(state.now()).toISOString();
     updateMachine(state, machine_id, { status: 'revoked', revoked_at });
     return shownMachine(machineOf(params, context));
@@ -104,7 +104,7 @@ export const machineHandlers = ({ revoke }: MachineHandlersOptions): OperationHa
 export function addMachineOf(owner: Owner, device: Device): void {
   const { state } = owner;
   const { device_id, name, client_version } = device;
-  const machine_id = device_id.replace(/^dev_/, 'm_');
+  const machine_id = machineIdOf(device);
   const known = machines(state).get(machine_id);
   machines(state).set(machine_id, {
     ...{ machine_id, device_id, kind: 'desktop', status: 'offline', exec_enabled: false },
@@ -113,6 +113,10 @@ export function addMachineOf(owner: Owner, device: Device): void {
     // The user may have given it another name here.
     ...{ name: known?.name ?? name, client_version, platform: device.platform },
   });
+}
+
+export function machineIdOf({ device_id }: Device): string {
+  return device_id.replace(/^dev_/, 'm_');
 }
 
 /** The machine whose program says hello. Returns its id. */

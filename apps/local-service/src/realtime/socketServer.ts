@@ -3,6 +3,7 @@ import type { Duplex } from 'node:stream';
 import { setTimeout as sleep } from 'node:timers/promises';
 import type { ClientFrame, ServerFrame } from '@qd/contracts/realtime.ts';
 import { WebSocketServer, type WebSocket } from 'ws';
+import { DEVICE_REVOKED } from '../devices.ts';
 import { languageOf } from '../http/answers.ts';
 import { headersOf } from '../http/endpoint.ts';
 import { isLocalAddress } from '../http/origins.ts';
@@ -28,6 +29,7 @@ export interface Connection {
 
 const HEARTBEAT_MS = 25_000;
 const SERVICE_RESTART = 1012;
+const POLICY_VIOLATION = 1008;
 const CLOSE_TIMEOUT_MS = 500;
 
 /** The realtime socket: accepts connections and carries the frames of their clients. */
@@ -97,10 +99,20 @@ export function createSocketServer({ state, authentication, log }: SocketServerO
     }
   }
 
+  /** The user has removed the device: its app signs out. */
+  function refuseDevice(clientDeviceId: string): void {
+    for (const { client, socket } of connections) {
+      if (client.caller()?.signIn.device_id !== clientDeviceId) continue;
+      client.sendError(new ServiceError('UNAUTHENTICATED', undefined, { reason: DEVICE_REVOKED }));
+      socket.close(POLICY_VIOLATION);
+    }
+  }
+
   return {
     connections: connections as ReadonlySet<Connection>,
     upgrade,
     send,
+    refuseDevice,
     /** Asks the clients to come back a little later, as a restart does. */
     async close(): Promise<void> {
       clearInterval(heartbeat);
