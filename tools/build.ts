@@ -11,14 +11,23 @@ const CONFIGS = {
   desktopPage: 'apps/desktop/vite.renderer.config.ts',
   /** Host and bridge script, in `apps/desktop/dist`. */
   host: 'apps/desktop/vite.config.ts',
+  /** The program that works on this computer for agents, in `apps/cloud-helper/dist`. */
+  helper: 'apps/cloud-helper/vite.config.ts',
 };
 export type Target = keyof typeof CONFIGS;
 
-/**
- * Builds for use, whatever the environment of the caller says. With `unreleased` the interface also
- * shows what releases hide.
- */
-export async function build(targets: Target[], { unreleased = false } = {}): Promise<void> {
+export interface BuildOptions {
+  /** In place of the folders above. */
+  outDir?: string;
+  /** The interface also shows what releases hide. */
+  unreleased?: boolean;
+}
+
+/** Builds for use, whatever the environment of the caller says. */
+export async function build(
+  targets: Target[],
+  { outDir, unreleased = false }: BuildOptions = {},
+): Promise<void> {
   const { NODE_ENV } = process.env;
   process.env.NODE_ENV = 'production';
   process.env.VITE_COMMIT_ID ??= commitId();
@@ -26,7 +35,7 @@ export async function build(targets: Target[], { unreleased = false } = {}): Pro
   try {
     for (const target of targets) {
       const configFile = path.join(root, CONFIGS[target]);
-      const builder = await createBuilder({ configFile, logLevel: 'warn' });
+      const builder = await createBuilder({ configFile, logLevel: 'warn', build: { outDir } });
       await builder.buildApp();
     }
   } finally {

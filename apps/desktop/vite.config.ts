@@ -2,7 +2,6 @@ import path from 'node:path';
 import { defineConfig, type Plugin } from 'vite';
 import type { BuildSettings } from './src/main/config.ts';
 
-const outDir = path.join(import.meta.dirname, 'dist');
 /** The settings of a release, as JSON. Without them the host reads those of a development run. */
 const settings = process.env.QD_BUILD;
 
@@ -28,6 +27,7 @@ export default defineConfig({
   publicDir: '../../config/brands/tolvenar/assets/desktop',
   define: { QD_BUILD: settings || 'undefined' },
   plugins: [buildFlags],
+  build: { outDir: path.join(import.meta.dirname, 'dist'), emptyOutDir: false },
   builder: {},
   environments: {
     ssr: {
@@ -35,8 +35,6 @@ export default defineConfig({
       build: {
         ssr: true,
         target: 'node24',
-        outDir,
-        emptyOutDir: false,
         rolldownOptions: {
           input: { index: 'src/main/index.ts' },
           // These load compiled code, which can't be bundled.
@@ -47,8 +45,6 @@ export default defineConfig({
     client: {
       build: {
         target: 'es2024',
-        outDir,
-        emptyOutDir: false,
         rolldownOptions: {
           input: { bridge: 'src/bridge/index.ts' },
           // A classic script: the runtime runs it in a scope of its own.

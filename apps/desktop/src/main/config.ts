@@ -10,6 +10,10 @@ export interface BuildSettings {
   /** User data folder of an isolated test build, else empty. */
   isolatedUserData: string;
   updateChannel: string;
+  /** Where the primary site's update feeds are, one folder for each channel. Empty: it has none. */
+  updateBase: string;
+  /** Whose packages may replace the app: an Ed25519 key in base64, as DER. */
+  updateKey: string;
   primarySite: PrimarySite;
   /** The other site's four addresses, when the build has one. */
   fallbackSite: unknown;
@@ -19,7 +23,6 @@ export interface BuildSettings {
   previewBaseDomain: string;
 }
 
-/** The package itself names this site's update feed. */
 export interface PrimarySite {
   apiBase: string;
   gatewayBase: string;
@@ -34,6 +37,8 @@ const build = typeof QD_BUILD === 'undefined' ? developmentSettings() : QD_BUILD
 export const APP_VARIANT = build.variant;
 export const ISOLATED_USER_DATA = build.isolatedUserData;
 export const UPDATE_CHANNEL = build.updateChannel;
+export const UPDATE_BASE = build.updateBase;
+export const UPDATE_KEY = build.updateKey;
 export const QD_SITE_PRIMARY = build.primarySite;
 export const QD_SITE_FALLBACK = build.fallbackSite;
 export const BLOB_ORIGIN = build.blobOrigin;
@@ -47,6 +52,8 @@ function developmentSettings(): BuildSettings {
     variant: '',
     isolatedUserData: '',
     updateChannel: 'latest',
+    updateBase: '',
+    updateKey: '',
     primarySite: {
       apiBase: service,
       gatewayBase: `${service}/gateway`,

@@ -5,17 +5,21 @@ import { createBrowserShell } from '@qd/shell/browser/browserShell.ts';
 import manifest from '../../../../package.json' with { type: 'json' };
 import { APP_VARIANT, IS_PACKAGED, ISOLATED_USER_DATA } from './config.ts';
 import { startHost } from './host.ts';
+import { findInstalledApp, startProgram } from './updates/installed-app.ts';
 
 // The program itself: the host on the real runtime.
 const distDir = import.meta.dirname;
 const { appId, productName } = appIdentity(BRAND, APP_VARIANT, ISOLATED_USER_DATA !== '');
+const installed = IS_PACKAGED ? findInstalledApp(distDir) : null;
 
 const shell = createBrowserShell({
   appId,
   name: productName,
-  version: manifest.version,
+  version: installed?.version ?? manifest.version,
   packaged: IS_PACKAGED,
   icon: path.join(distDir, 'icon.png'),
+  // Links go to the version that is the current one by then.
+  command: installed ? [startProgram(installed)] : undefined,
 });
 // A run from the project's folders leaves the installed app's data alone.
 if (!IS_PACKAGED) shell.app.paths.userData = path.resolve(distDir, '../../../.local/desktop');

@@ -1,7 +1,11 @@
 import path from 'node:path';
+import { UPDATE_BASE, UPDATE_CHANNEL, UPDATE_KEY } from '../config.ts';
 import type { LocalDeps, Updates } from '../local-services.ts';
+import { updateFeedOf } from '../site.ts';
 import { MAIN_PARTITION } from '../window.ts';
+import { findInstalledApp } from './installed-app.ts';
 import { createNoUpdates } from './no-updates.ts';
+import { createPackageUpdater } from './package-updater.ts';
 import { createTestUpdater } from './test-updater.ts';
 import { createFileBackoffStore } from './update-backoff.ts';
 import type { Updater } from './updater.ts';
@@ -37,8 +41,16 @@ export function createUpdateService(deps: LocalDeps): Updates {
 }
 
 /** Null: this app can't replace itself. */
-function createUpdater({ test, log }: LocalDeps): Updater | null {
-  return test?.fakeUpdate ? createTestUpdater(test.fakeUpdate, log) : null;
+function createUpdater({ shell, distDir, site, test, log }: LocalDeps): Updater | null {
+  if (test) return test.fakeUpdate ? createTestUpdater(test.fakeUpdate, log) : null;
+
+  const { app, partition } = shell;
+  const installed = app.packaged ? findInstalledApp(distDir) : null;
+  const feed =
+    updateFeedOf(site, UPDATE_CHANNEL) ?? (UPDATE_BASE && `${UPDATE_BASE}/${UPDATE_CHANNEL}`);
+  if (!installed || !feed || !UPDATE_KEY) return null;
+  const { fetch } = partition(MAIN_PARTITION);
+  return createPackageUpdater({ installed, feed, publicKey: UPDATE_KEY, fetch, app, log });
 }
 
 /** Asked without a sign-in: an app may be too old to sign in at all. */

@@ -1,0 +1,171 @@
+import { type ChildProcess, spawn } from 'node:child_process';
+import { generateKeyPairSync } from 'node:crypto';
+import { createReadStream } from 'node:fs';
+import { cp, mkdir, mkdtemp, readFile, readlink, rm, writeFile } from 'node:fs/promises';
+import http from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { tmpdir } from 'node:os';
+import path from 'node:path';
+import type { BuildSettings } from '@qd/desktop/main/config.ts';
+import {
+  type InstalledApp,
+  makeCurrent,
+  startProgram,
+  versionFolder,
+} from '@qd/desktop/main/updates/installed-app.ts';
+import { findBrowser } from '@qd/shell/browser/findBrowser.ts';
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { install, publish, writeRelease } from '../tools/package.ts';
+
+const TIMEOUT_MS = 120_000;
+
+function newKeys() {
+  const { publicKey, privateKey } = generateKeyPairSync('ed25519');
+  return {
+    updateKey: publicKey.export({ type: 'spki', format: 'der' }).toString('base64'),
+    signingKey: privateKey.export({ type: 'pkcs8', format: 'pem' }) as string,
+  };
+}
+
+const { updateKey, signingKey } = newKeys();
+
+let folder: string;
+let feed: string;
+let server: http.Server;
+beforeEach(async () => {
+  folder = await mkdtemp(path.join(tmpdir(), 'qd-update-'));
+  feed = path.join(folder, 'feed/latest');
+  await mkdir(feed, { recursive: true });
+  server = http.createServer(({ url = '' }, response) => {
+    createReadStream(path.join(folder, 'feed', url))
+      .on('error', () => response.writeHead(404).end())
+      .pipe(response);
+  });
+  await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve));
+});
+afterEach(async () => {
+  await endApp();
+  server.close();
+  await rm(folder, { recursive: true, force: true, maxRetries: 5 });
+});
+
+/** The settings of a release, whose service and feed are on this machine. */
+function buildSettings(): BuildSettings {
+  const url = `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
+  return {
+    variant: '',
+    isolatedUserData: '',
+    updateChannel: 'latest',
+    updateBase: url,
+    updateKey,
+    primarySite: { apiBase: url, gatewayBase: url, consoleBase: url },
+    fallbackSite: null,
+    blobOrigin: '',
+    previewBaseDomain: 'preview.localhost',
+  };
+}
+
+/** As a user does, but with a browser that shows nothing, lets the test in and tells the app's id. */
+async function startApp(app: InstalledApp): Promise<ChildProcess> {
+  const browser = path.join(folder, 'browser');
+  const flags = '--headless=new --remote-debugging-port=0';
+  const script = `#!/bin/sh\necho $PPID > "${folder}/pid"\nexec "${findBrowser()}" "$@" ${flags}\n`;
+  await writeFile(browser, script, { mode: 0o755 });
+  return spawn(startProgram(app), {
+    stdio: 'ignore',
+    env: {
+      ...process.env,
+      DISPLAY: undefined,
+      WAYLAND_DISPLAY: undefined,
+      DBUS_SESSION_BUS_ADDRESS: undefined,
+      CHROMIUM: browser,
+      HOME: folder,
+      XDG_CONFIG_HOME: path.join(folder, 'config'),
+      XDG_DATA_HOME: path.join(folder, 'data'),
+    },
+  });
+}
+
+/** The one that runs now: a new version is no child of this process. */
+async function endApp(): Promise<void> {
+  const pid = Number(await readFile(path.join(folder, 'pid'), 'utf8').catch(() => 0));
+  if (!pid) return;
+  const isGone = () => {
+    try {
+      process.kill(pid, 'SIGTERM');
+      return false;
+    } catch {
+      return true;
+    }
+  };
+  await vi.waitUntil(isGone, { timeout: 20_000, interval: 500 });
+}
+
+/** Sends one command to the browser, or to a page of it. */
+async function send(address: string, method: string, params: object): Promise<any> {
+  const socket = new WebSocket(address);
+  try {
+    return await new Promise((resolve, reject) => {
+      socket.onopen = () => socket.send(JSON.stringify({ id: 1, method, params }));
+      socket.onmessage = ({ data }) => resolve(JSON.parse(data as string).result);
+      socket.onclose = () => reject(new Error('The app has gone.'));
+    });
+  } finally {
+    socket.close();
+  }
+}
+
+/** Calls the host as the app's page does. */
+async function invoke(channel: string): Promise<unknown> {
+  const file = path.join(folder, 'config/Tolvenar Cloud/browser/DevToolsActivePort');
+  const [port, browser] = (await readFile(file, 'utf8')).split('\n');
+  const address = `ws://127.0.0.1:${port}`;
+  const { targetInfos } = await send(address + browser, 'Target.getTargets', {});
+  const page = targetInfos.find(({ url }: { url: string }) => url.startsWith('https://bundle.'));
+  const { result } = await send(`${address}/devtools/page/${page.targetId}`, 'Runtime.evaluate', {
+    expression: `qdDesktop.invoke('${channel}')`,
+    awaitPromise: true,
+    returnByValue: true,
+  });
+  return result.value;
+}
+
+const eventually = (channel: string, answer: object) =>
+  vi.waitFor(async () => expect(await invoke(channel)).toMatchObject(answer), {
+    timeout: 30_000,
+    interval: 200,
+  });
+
+it(
+  'replaces itself by a newer version of its maker, and by nothing else',
+  { timeout: TIMEOUT_MS },
+  async () => {
+    vi.stubEnv('QD_BUILD', JSON.stringify(buildSettings()));
+    const app = { root: path.join(folder, 'Tolvenar-Cloud'), version: '0.1.0' };
+    await install(app, path.join(import.meta.dirname, '../apps/desktop/dist/renderer'));
+    const next = { root: path.join(folder, 'next/Tolvenar-Cloud'), version: '0.1.1' };
+    await cp(versionFolder(app, '0.1.0'), versionFolder(next, '0.1.1'), { recursive: true });
+    makeCurrent(next, '0.1.1');
+    const old = await startApp(app);
+    await eventually('app:getInfo', { version: '0.1.0' });
+
+    const release = { version: '0.1.2', file: 'package', size: 4, sha512: 'of another file' };
+    await writeFile(path.join(feed, 'package'), 'evil');
+    await writeRelease(feed, release, newKeys().signingKey);
+    expect(await invoke('updates:check')).toMatchObject({ state: 'error', during: 'check' });
+    await writeRelease(feed, { ...release, version: '0.0.9' }, signingKey);
+    expect(await invoke('updates:check')).toEqual({ state: 'not-available' });
+    await writeRelease(feed, release, signingKey);
+    await invoke('updates:check');
+    await eventually('updates:getStatus', { state: 'error', during: 'download' });
+
+    await publish(next, feed, signingKey);
+    await invoke('updates:check');
+    await eventually('updates:getStatus', { state: 'downloaded', version: '0.1.1' });
+    const ended = new Promise((resolve) => old.on('exit', resolve));
+    await invoke('updates:install');
+    expect(await ended).toBe(0);
+    await eventually('app:getInfo', { version: '0.1.1' });
+    expect(await readlink(path.join(app.root, 'current'))).toBe('versions/0.1.1');
+  },
+);
