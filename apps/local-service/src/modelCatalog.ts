@@ -1,16 +1,6 @@
 import type { HarnessId } from '@qd/contracts/common.ts';
 import type { HarnessManifest, Model } from '@qd/contracts/models.ts';
 
-/** The agents that there are. One isn't offered yet. */
-export const MANIFESTS: readonly HarnessManifest[] = [
-  { harness: 'claude_code', status: 'published' },
-  { harness: 'codex', status: 'published' },
-  { harness: 'opencode', status: 'published' },
-  { harness: 'hermes', status: 'draft' },
-  { harness: 'deepseek_dsh', status: 'published' },
-  { harness: 'pi', status: 'published' },
-];
-
 const CLAUDE_EFFORTS = ['low', 'medium', 'high', 'xhigh', 'max'];
 const GPT_EFFORTS = ['low', 'medium', 'high', 'xhigh', 'ultra'];
 
@@ -135,3 +125,20 @@ export const PROVIDERS: Readonly<Record<string, Provider>> = {
 
 /** Their subscriptions can't be used by agents. */
 export const PLANS_WITHOUT_AGENTS: ReadonlySet<string> = new Set(['Free']);
+
+/** The agents that there are. One isn't offered yet. */
+export const MANIFESTS: readonly HarnessManifest[] = [
+  manifest('claude_code'),
+  manifest('codex'),
+  manifest('opencode'),
+  manifest('hermes', 'draft'),
+  manifest('deepseek_dsh'),
+  manifest('pi'),
+];
+
+function manifest(harness: HarnessId, status = 'published'): HarnessManifest {
+  const subscription_providers = Object.keys(PROVIDERS).filter((provider) =>
+    PROVIDERS[provider]?.harnesses.includes(harness),
+  );
+  return { harness, status, capabilities: { subscription_providers } };
+}

@@ -1,5 +1,6 @@
 import type {
   ByokConfig,
+  FallbackStep,
   Model,
   ModelChoiceGroup,
   ModelChoices,
@@ -98,7 +99,18 @@ export function modelChoicesOf(owner: Owner, harness: string): ModelChoices {
     is_default_source: !groups.some(({ is_default_source }) => is_default_source),
     models: platformModels(owner, harness),
   });
-  return { groups, default_choice: defaultChoice(groups, harness), unavailable_subscriptions };
+  return {
+    groups,
+    default_choice: defaultChoice(groups, harness),
+    unavailable_subscriptions,
+    fallback_order: groups.map(fallbackStep),
+  };
+}
+
+function fallbackStep({ source, label, vendor }: ModelChoiceGroup): FallbackStep {
+  const isOwnKey = source === 'user_api_key' && vendor !== 'tolvenar';
+  const group = source === 'user_subscription' ? 'subscription' : isOwnKey ? 'byok' : 'platform';
+  return { credential_source: source, group, label };
 }
 
 function subscriptionBlock(

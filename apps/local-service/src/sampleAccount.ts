@@ -22,6 +22,8 @@ export function addSampleAccount(state: ServiceState): Workspace {
   environments(state).set(workspace_id, {
     state: 'running',
     egress_ip: '203.0.113.24',
+    vm_admin_state: 'on',
+    vm_admin_reported_at: new Date(state.now()).toISOString(),
   });
   subscriptions(state).set(workspace_id, {
     plus: { state: 'active', runnable: true, plan_id: 'plus' },

@@ -4,8 +4,9 @@ import { createTestClient, type TestClient } from '../testing/client.ts';
 
 let service: LocalService;
 let client: TestClient;
+let aheadMs = 0;
 beforeAll(async () => {
-  service = await startLocalService();
+  service = await startLocalService({ now: () => Date.now() + aheadMs });
   client = await createTestClient(service);
 });
 afterAll(() => service.close());
@@ -23,4 +24,15 @@ it('changes the settings that it is given, and no others', async () => {
     owner_user_id: client.userId,
     settings: { auto_archive_days: 30, vm_admin_enabled: true },
   });
+});
+
+it('takes over admin access with the server’s next report', async () => {
+  const { workspace_id } = await client.call('workspace.Get');
+  const reported = async () =>
+    (await client.call('lifecycle.GetEnvironment', { workspace_id })).vm_admin_state;
+  const settings = { vm_admin_enabled: false };
+  await client.call('workspace.UpdateSettings', { workspace_id, settings });
+  expect(await reported()).toBe('on');
+  aheadMs += 3_000;
+  expect(await reported()).toBe('off');
 });

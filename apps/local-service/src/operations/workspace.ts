@@ -21,6 +21,10 @@ export interface Environment {
   provision_phase?: string;
   failure_reason?: string;
   egress_ip?: string;
+  vm_admin_state?: 'on' | 'off';
+  vm_admin_reported_at?: string;
+  /** What the server reports from a time on. */
+  next_admin_report?: { vm_admin_state: 'on' | 'off'; vm_admin_reported_at: string };
 }
 
 export const environments = defineTable<Environment>('environments');
@@ -34,6 +38,7 @@ export interface Subscription {
 export const subscriptions = defineTable<Subscription>('subscriptions');
 
 const MAX_NAME_LENGTH = 64;
+const REPORT_MS = 3_000;
 const NO_PLAN: Subscription = { plus: { state: 'none', runnable: false } };
 
 /** A workspace with what runs and pays for it. */
@@ -49,12 +54,15 @@ export const workspaceHandlers: OperationHandlers = {
       settings: { ...workspace.settings, ...settings },
     };
     context.state.workspaces.set(workspace.workspace_id, changed);
+    if (settings.vm_admin_enabled !== undefined) {
+      applyAdminAccess(workspace.workspace_id, settings.vm_admin_enabled, context);
+    }
     return shownWorkspace(changed);
   },
 
   'lifecycle.GetEnvironment'(params, context) {
     const { workspace_id, region } = ownWorkspace(params, context);
-    const environment = environments(context.state).get(workspace_id);
+    const environment = reportedBy(environments(context.state).get(workspace_id), context);
     if (!environment) throw new ServiceError('NOT_FOUND');
     const { geo_id, city } = regionOf(region);
     return {
@@ -86,6 +94,24 @@ export const workspaceHandlers: OperationHandlers = {
     default_geo: HOME_REGION.geo_id,
   }),
 };
+
+/** A server takes over a setting with its next report. */
+function applyAdminAccess(workspaceId: string, isOn: boolean, context: Owner): void {
+  const environment = reportedBy(environments(context.state).get(workspaceId), context);
+  if (!environment) return;
+  const next_admin_report = {
+    vm_admin_state: isOn ? 'on' : 'off',
+    vm_admin_reported_at: new Date(context.state.now() + REPORT_MS).toISOString(),
+  } as const;
+  environments(context.state).set(workspaceId, { ...environment, next_admin_report });
+}
+
+function reportedBy(environment: Environment | undefined, { state }: Owner) {
+  const { next_admin_report: report, ...known } = environment ?? {};
+  if (!environment || !report) return environment;
+  const hasReported = Date.parse(report.vm_admin_reported_at) <= state.now();
+  return { ...(known as Environment), ...(hasReported && report) };
+}
 
 function shownWorkspace({ user_id, ...workspace }: Workspace): WorkspaceRecord {
   return { ...workspace, owner_user_id: user_id };
