@@ -29,6 +29,7 @@ export const SECTIONS = {
   provision: lazy(() => import('./sections/Provision.tsx')),
   requests: lazy(() => import('./sections/Requests.tsx')),
   results: lazy(() => import('./sections/Results.tsx')),
+  settings: lazy(() => import('./sections/Settings.tsx')),
   shortcuts: lazy(() => import('./sections/Shortcuts.tsx')),
   sidebar: lazy(() => import('./sections/Sidebar.tsx')),
   sideChat: lazy(() => import('./sections/SideChat.tsx')),
