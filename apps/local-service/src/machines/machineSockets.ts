@@ -92,8 +92,9 @@ export function createMachineSockets(options: MachineSocketsOptions) {
       else if (frame.type === 'hello') greet(line, frame.data);
       else throw new ServiceError('INVALID_ARGUMENT');
     } catch (error) {
-      // What it said may hold somebody's files, so only the fault is kept.
-      log(`machine socket: ${error instanceof Error ? error.message : String(error)}`);
+      // What a machine says may hold somebody's files, and a syntax error quotes it.
+      const fault = error instanceof SyntaxError ? 'no JSON' : String(error);
+      log(`machine socket: ${fault}`);
       line.socket.close(POLICY_VIOLATION, error instanceof ServiceError ? error.code : 'INTERNAL');
     }
   }
