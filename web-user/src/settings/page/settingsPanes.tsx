@@ -16,8 +16,21 @@ const AppearancePane = lazy(() =>
 const GeneralPane = lazy(() =>
   import('../panes/GeneralPane.tsx').then((module) => ({ default: module.GeneralPane })),
 );
+const WorkspaceOverview = lazy(() =>
+  import('../panes/WorkspaceOverview.tsx').then((module) => ({
+    default: module.WorkspaceOverview,
+  })),
+);
 const SecretsPane = lazy(() =>
   import('../secrets/index.ts').then((module) => ({ default: module.SecretsPane })),
+);
+const ProjectsPane = lazy(() =>
+  import('../panes/ProjectsPane.tsx').then((module) => ({ default: module.ProjectsPane })),
+);
+const ArchivedChatsPane = lazy(() =>
+  import('../panes/ArchivedChatsPane.tsx').then((module) => ({
+    default: module.ArchivedChatsPane,
+  })),
 );
 
 /**
@@ -45,6 +58,17 @@ const SETTINGS_PANES: readonly PaneRow[] = [
     view: () => <AppearancePane />,
   },
   {
+    id: 'workspace',
+    order: 210,
+    group: 'workspace',
+    label: paneNames.workspace,
+    view: () => (
+      <SettingsBridge>
+        <WorkspaceOverview />
+      </SettingsBridge>
+    ),
+  },
+  {
     id: 'wsvars',
     order: 220,
     group: 'workspace',
@@ -52,6 +76,24 @@ const SETTINGS_PANES: readonly PaneRow[] = [
     view: () => (
       <SettingsBridge>
         <SecretsPane />
+      </SettingsBridge>
+    ),
+  },
+  {
+    id: 'projects',
+    order: 230,
+    group: 'workspace',
+    label: paneNames.projects,
+    view: () => <ProjectsPane />,
+  },
+  {
+    id: 'archived',
+    order: 250,
+    group: 'workspace',
+    label: paneNames.archived,
+    view: () => (
+      <SettingsBridge>
+        <ArchivedChatsPane />
       </SettingsBridge>
     ),
   },

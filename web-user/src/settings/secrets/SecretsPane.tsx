@@ -1,4 +1,4 @@
-import type { ListProjectsResponse, Project } from '@qd/contracts/project.ts';
+import type { Project } from '@qd/contracts/project.ts';
 import { memo, useMemo } from 'react';
 import { listSecrets } from '#app/secrets/index.ts';
 import { useSettingsEnv } from '#app/settingsEnv.ts';
@@ -14,6 +14,7 @@ import {
   SettingsSection,
 } from '#kit/ui/index.ts';
 import { ProjectTile } from '#projects/list/index.ts';
+import { useWorkspaceProjects } from '../useWorkspaceProjects.ts';
 import { projectSourceLabel } from './projectSourceLabel.ts';
 import { SecretGroup } from './SecretGroup.tsx';
 import './secrets.css';
@@ -27,11 +28,7 @@ export function SecretsPane() {
   const { call, me } = useSettingsEnv();
   const { workspace_id: workspaceId, name: workspaceName } = me.workspace;
   const folderLabels = useFolderLabels();
-  const projects = useAsyncData(async () => {
-    const params = { workspace_id: workspaceId };
-    const answer = await call<Partial<ListProjectsResponse>>('project.ListProjects', params);
-    return answer.projects ?? [];
-  }, [call, workspaceId]);
+  const projects = useWorkspaceProjects(call, workspaceId);
   const workspaceScope = { scope: 'workspace', scope_id: workspaceId } as const;
   const shared = useAsyncData(() => listSecrets(call, workspaceScope), [call, workspaceId]);
   const { lists, reload: reloadProject } = useProjectSecrets(call, projects.data);

@@ -2,4 +2,5 @@
 
 export { projectSourceLabel } from './projectSourceLabel.ts';
 export { SecretsPane } from './SecretsPane.tsx';
+export { secretsTexts } from './secretsTexts.ts';
 export { useProjectSecrets } from './useProjectSecrets.ts';

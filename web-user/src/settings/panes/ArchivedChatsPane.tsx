@@ -1,0 +1,205 @@
+import type { Project } from '@qd/contracts/project.ts';
+import type { Session } from '@qd/contracts/session.ts';
+import type { TextPair } from '@qd/core/text.ts';
+import { useRef, useState } from 'react';
+import { useAppServices } from '#app/AppServicesProvider.tsx';
+import { uiErrorText } from '#app/services/errorText.ts';
+import { sidebarTexts } from '#app/session-lists/index.ts';
+import { formatTimeAgo } from '#app/sessions/index.ts';
+import { useSettingsEnv } from '#app/settingsEnv.ts';
+import { useAsyncData } from '#app/useAsyncData.ts';
+import { commonWords } from '#kit/text/commonWords.ts';
+import { translate } from '#kit/text/language.ts';
+import { useT } from '#kit/text/useT.ts';
+import { Banner, Button, Icon, IconButton, leaveRow, LoadingRow, useToast } from '#kit/ui/index.ts';
+import { useWorkspaceProjects } from '../useWorkspaceProjects.ts';
+import { NothingHere } from './NothingHere.tsx';
+import './panes.css';
+import { workspaceTexts as texts } from './workspaceTexts.ts';
+
+/** The service answers with the newest. Older ones can be found by searching. */
+const LIMIT = 200;
+
+/** What can be done with an archived chat. Both end its stay in the list. */
+interface ChatAction {
+  operation: 'session.Restore' | 'session.Delete';
+  done: TextPair;
+}
+const RESTORE: ChatAction = { operation: 'session.Restore', done: texts.restored };
+const DELETE: ChatAction = { operation: 'session.Delete', done: texts.deleted };
+
+/** Chats that were archived by the user or the service, to bring back or to delete for good. */
+export function ArchivedChatsPane() {
+  const t = useT();
+  const toast = useToast();
+  const { bus, platform } = useAppServices();
+  const { call, me } = useSettingsEnv();
+  const { workspace_id: workspaceId } = me.workspace;
+  const chats = useArchivedChats(workspaceId);
+  const projects = useWorkspaceProjects(call, workspaceId).data;
+  const [actionError, setActionError] = useState<unknown>();
+  const [done, setDone] = useState<string>();
+  const pane = useRef<HTMLDivElement>(null);
+
+  async function run(action: ChatAction, chat: Session, button: HTMLElement): Promise<void> {
+    const { session_id } = chat;
+    const title = titleOf(chat);
+    setActionError(undefined);
+    setDone(undefined);
+    if (action === DELETE && !(await platform.confirm(t(texts.deleteQuestion, { title })))) return;
+    try {
+      await call(action.operation, { session_id });
+    } catch (error) {
+      setActionError(error);
+      return;
+    }
+    const text = t(action.done, { title });
+    setDone(text);
+    toast(action === DELETE ? t(commonWords.deleted) : text);
+    leaveRow(button, pane.current);
+    chats.remove(session_id);
+    if (action === RESTORE) {
+      bus.call('sidebar.refresh', { sessionIds: [session_id] }).catch(() => {
+        // Without a sidebar there is nothing to refresh.
+      });
+    }
+    await chats.reload();
+  }
+
+  function open({ session_id: sessionId }: Session): void {
+    bus.call('session.focus', { sessionId }).catch(() => toast(t(texts.cantOpen), { error: true }));
+  }
+
+  const { data: list, error: loadError, loading, reload } = chats;
+  const reason = { error: uiErrorText(loadError) };
+  return (
+    <div ref={pane} className="sp-archived" tabIndex={-1}>
+      {actionError !== undefined && (
+        <Banner tone="danger">{t(texts.actionFailed, { error: uiErrorText(actionError) })}</Banner>
+      )}
+      {loadError !== undefined && (
+        <Banner
+          tone={list ? 'warning' : 'danger'}
+          action={
+            <Button variant="plain" size="sm" busy={loading} onClick={() => void reload()}>
+              {t(commonWords.retry)}
+            </Button>
+          }
+        >
+          {!list
+            ? t(texts.archivedFailed, reason)
+            : done
+              ? t(texts.refreshFailedAfter, { ...reason, done })
+              : t(texts.refreshFailed, reason)}
+        </Banner>
+      )}
+      {!list && loadError === undefined && <LoadingRow card label={t(texts.loadingArchived)} />}
+      {list?.length === 0 && <NothingHere icon="archive">{t(texts.noArchived)}</NothingHere>}
+      {list && list.length > 0 && (
+        <ul className="sgroup" aria-label={t(texts.archived)}>
+          {list.map((chat) => (
+            <ChatRow
+              key={chat.session_id}
+              chat={chat}
+              project={projectOf(chat, projects)}
+              onOpen={() => open(chat)}
+              onAct={(action, button) => run(action, chat, button)}
+            />
+          ))}
+        </ul>
+      )}
+    </div>
+  );
+}
+
+interface ChatRowProps {
+  chat: Session;
+  project: { label: string; isGone?: boolean };
+  onOpen: () => void;
+  /** Settles when the chat has left the list, or stays after all. */
+  onAct: (action: ChatAction, button: HTMLElement) => Promise<void>;
+}
+
+function ChatRow({ chat, project, onOpen, onAct }: ChatRowProps) {
+  const t = useT();
+  const [running, setRunning] = useState<ChatAction>();
+  const ago = formatTimeAgo(chat.updated_at);
+  const facts = [project.label, ago && t(texts.archivedAgo, { ago })];
+
+  async function act(action: ChatAction, button: HTMLElement): Promise<void> {
+    setRunning(action);
+    await onAct(action, button);
+    setRunning(undefined);
+  }
+
+  return (
+    <li className="srow sp-row">
+      <span className="ic" aria-hidden>
+        <Icon name="archive" />
+      </span>
+      <span className="tx">
+        <button type="button" className="sp-open" onClick={onOpen}>
+          {titleOf(chat)}
+        </button>
+        <small>{facts.filter(Boolean).join(' · ')}</small>
+      </span>
+      <span className="row-acts">
+        {!project.isGone && (
+          <Button
+            variant="plain"
+            size="sm"
+            busy={running === RESTORE}
+            disabled={running !== undefined}
+            onClick={({ currentTarget }) => void act(RESTORE, currentTarget)}
+          >
+            {t(texts.restore)}
+          </Button>
+        )}
+        <IconButton
+          icon="trash"
+          danger
+          busy={running === DELETE}
+          disabled={running !== undefined}
+          label={t(texts.deleteForever)}
+          onClick={({ currentTarget }) => void act(DELETE, currentTarget)}
+        />
+      </span>
+    </li>
+  );
+}
+
+function useArchivedChats(workspaceId: string) {
+  const { call } = useSettingsEnv();
+  const { data, setData, ...loads } = useAsyncData(async () => {
+    const { sessions = [] } = await call<{ sessions?: Session[] }>('session.ListRecentSessions', {
+      workspace_id: workspaceId,
+      ...{ state: 'archived', include_archived: true, page: { limit: LIMIT } },
+    });
+    return sessions
+      .filter(({ state }) => state === 'archived')
+      .toSorted((a, b) => compareTexts(b.updated_at, a.updated_at));
+  }, [call, workspaceId]);
+
+  const remove = (id: string) => setData(data?.filter(({ session_id }) => session_id !== id));
+  return { ...loads, data, remove };
+}
+
+function compareTexts(a = '', b = ''): number {
+  return a < b ? -1 : Number(a > b);
+}
+
+function titleOf({ title }: Session): string {
+  return title?.trim() || translate(sidebarTexts.untitled);
+}
+
+/** A chat can't go back to a project that is gone. */
+function projectOf(
+  { project_id: id }: Session,
+  projects: readonly Project[] | undefined,
+): ChatRowProps['project'] {
+  if (!id) return { label: translate(texts.noProject) };
+  if (!projects) return { label: '' };
+  const project = projects.find(({ project_id }) => project_id === id);
+  if (!project) return { label: translate(texts.projectDeleted), isGone: true };
+  return { label: project.name ?? '' };
+}
