@@ -1,6 +1,6 @@
 import type { UpdateStatus } from '@qd/core/ipc/records.ts';
 import { createEmitter } from '@qd/shell/emitter.ts';
-import { beforeEach, expect, it, vi } from 'vitest';
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { setMainLang } from '../i18n.ts';
 import { type BackoffStore, memoryBackoffStore } from './update-backoff.ts';
 import type { FoundUpdate, UpdaterEvents } from './updater.ts';
@@ -12,6 +12,7 @@ beforeEach(() => {
   vi.useFakeTimers();
   setMainLang('en');
 });
+afterEach(() => setMainLang('zh'));
 
 interface World {
   /** What the feed offers. An error: it can't be read. */
