@@ -76,6 +76,24 @@ describe('an account is connected', () => {
   });
 });
 
+it('takes the place of an account whose access has ended', async () => {
+  const user = await createTestClient(service, { email: 'expired@example.com' });
+  const row = {
+    connector_ref: 'old',
+    user_id: user.userId,
+    provider: 'figma',
+    account_label: 'old',
+  };
+  const put = { table: 'connector-grants', id: 'old', row: { ...row, status: 'needs_reauth' } };
+  service.switches.put(put);
+  client = user;
+  await decide({ provider: 'figma', from: 'web', account: 'new' });
+  expect(await grants()).toMatchObject([
+    { account_label: 'old', status: 'revoked' },
+    { account_label: 'new', status: 'active' },
+  ]);
+});
+
 describe('nothing is connected', () => {
   it('by another user, or too late', async () => {
     const stranger = await createTestClient(service, { email: 'eve@example.com' });

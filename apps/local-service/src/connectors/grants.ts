@@ -52,8 +52,13 @@ export function connectAccount(owner: Owner, connection: Connection): boolean {
   const { provider, account, scopes, scopeTier } = connection;
   const grants = grantsOf(owner, provider);
   const known = grants.find((grant) => accountOf(grant) === account);
-  if (grants.some((grant) => grant !== known && grant.status === 'active')) return false;
+  const others = grants.filter((grant) => grant !== known && grant.status !== 'revoked');
+  if (others.some(({ status }) => status === 'active')) return false;
 
+  // Clients show the first account that isn't disconnected, so none whose access has ended may stay.
+  for (const other of others) {
+    connectorGrants(owner.state).set(other.connector_ref, { ...other, status: 'revoked' });
+  }
   const grant: KeptGrant = {
     connector_ref: known?.connector_ref ?? `con_${randomUUID()}`,
     user_id: owner.user.user_id,

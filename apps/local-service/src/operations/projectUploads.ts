@@ -13,7 +13,7 @@ import {
   type Owner,
   type Params,
 } from '../operation.ts';
-import { readInteger, requireText } from '../params.ts';
+import { invalid, readInteger, requireText } from '../params.ts';
 import { defineTable, type ServiceState } from '../state.ts';
 import { isSafeName, RefusedArchive, untar } from '../untar.ts';
 
@@ -180,8 +180,4 @@ async function digestOf(file: string) {
 
 async function* readAll(files: readonly string[]): AsyncGenerator<Buffer> {
   for (const file of files) yield* createReadStream(file);
-}
-
-function invalid(field: string): ServiceError {
-  return new ServiceError('INVALID_ARGUMENT', undefined, { field });
 }

@@ -21,7 +21,7 @@ import {
   type OperationHandlers,
   type Params,
 } from '../operation.ts';
-import { readText, requireText } from '../params.ts';
+import { invalid, readText, requireText } from '../params.ts';
 import type { Previews } from '../preview/index.ts';
 import { PROJECT_TEMPLATES } from '../projectTemplates.ts';
 import type { Remotes } from '../remotes.ts';
@@ -242,8 +242,4 @@ function readChoice<Name extends string, Value extends string>(
   const value = values.find((known) => known === text);
   if (!value) throw invalid(name);
   return { [name]: value } as Record<Name, Value>;
-}
-
-function invalid(field: string): ServiceError {
-  return new ServiceError('INVALID_ARGUMENT', undefined, { field });
 }

@@ -1,6 +1,6 @@
 import type { SessionGroups, SidebarPrefs } from '@qd/contracts/sidebar.ts';
 import { ServiceError, type OperationHandlers, type Params } from '../operation.ts';
-import { readText } from '../params.ts';
+import { invalid, readText } from '../params.ts';
 import { defineTable } from '../state.ts';
 import { ownWorkspace } from './workspace.ts';
 
@@ -55,8 +55,4 @@ function readGroups({ session_groups }: Params): SessionGroups {
 
 function isName(value: unknown): value is string {
   return typeof value === 'string' && value !== '' && value.length <= 64;
-}
-
-function invalid(field: string): ServiceError {
-  return new ServiceError('INVALID_ARGUMENT', undefined, { field });
 }

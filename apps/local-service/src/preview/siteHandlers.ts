@@ -13,7 +13,7 @@ import {
   type OperationHandlers,
   type Params,
 } from '../operation.ts';
-import { readFlag, readInteger, readText, requireText } from '../params.ts';
+import { invalid, readFlag, readInteger, readText, requireText } from '../params.ts';
 import type { Project } from '../state.ts';
 import { filePathname, readShownFile } from './fileAnswer.ts';
 import type { Gateway } from './gateway.ts';
@@ -130,8 +130,4 @@ function readChoice(params: Params, name: string, choices: readonly string[]): s
   const value = requireText(params, name);
   if (!choices.includes(value)) throw invalid(name);
   return value;
-}
-
-function invalid(field: string): ServiceError {
-  return new ServiceError('INVALID_ARGUMENT', undefined, { field });
 }
