@@ -1,5 +1,5 @@
 import { afterAll, afterEach, beforeAll, describe, expect, it } from 'vitest';
-import type { ModelChoiceGroup, ModelChoices } from '@qd/contracts/models.ts';
+import type { Model, ModelChoiceGroup, ModelChoices } from '@qd/contracts/models.ts';
 import type { AssistantModelItem } from '@qd/contracts/modelSources.ts';
 import { startLocalService, type LocalService } from '../index.ts';
 import { createTestClient, type TestClient } from '../testing/client.ts';
@@ -68,6 +68,21 @@ it('keeps whether sources are switched by themselves', async () => {
   const changed = await client.call('account.SetAutoSourceFallback', { enabled: true });
   expect(changed).toMatchObject({ active_source: 'tolvenar', auto_source_fallback: true });
   expect(await client.call('account.GetModelConfig')).toEqual(changed);
+});
+
+it('lists what a subscription could run before there is one', async () => {
+  const newcomer = await createTestClient(service, { email: 'none@example.com' });
+  const query = { credential_source: 'user_subscription' };
+  const { items } = await newcomer.call('catalog.ListModels', query);
+  const openTo = (provider: string) =>
+    (items as Model[])
+      .filter((model) => model.subscription_access?.some((access) => access.provider === provider))
+      .map(({ vendor }) => vendor);
+  expect(new Set(openTo('claude'))).toEqual(new Set(['anthropic']));
+  expect(openTo('glm')).toEqual([]);
+  expect(await newcomer.call('catalog.ListModels', { ...query, harness: 'codex' })).toEqual({
+    items: [],
+  });
 });
 
 it('says what background work runs on, and follows the user’s choice', async () => {

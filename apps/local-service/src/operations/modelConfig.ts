@@ -1,6 +1,11 @@
-import type { Balance, ModelConfig } from '@qd/contracts/models.ts';
+import {
+  CREDENTIAL_SOURCES,
+  type Balance,
+  type Model,
+  type ModelConfig,
+} from '@qd/contracts/models.ts';
 import type { ManagedQuota } from '@qd/contracts/modelSources.ts';
-import { MODELS } from '../modelCatalog.ts';
+import { MODELS, PROVIDERS } from '../modelCatalog.ts';
 import { changeModelConfig, modelChoicesOf, modelConfigOf } from '../modelChoices.ts';
 import { ServiceError, type OperationHandlers, type Owner } from '../operation.ts';
 import { readFlag, readText, requireText } from '../params.ts';
@@ -71,24 +76,40 @@ export const modelConfigHandlers: OperationHandlers = {
   'catalog.ListModelChoices': (params, context) =>
     modelChoicesOf(context, requireText(params, 'harness')),
 
-  /** All of a source's models; without a source, the whole catalog. */
+  /**
+   * The whole catalog, or what a kind of source can run: for an agent, as far as the user has such
+   * sources.
+   */
   'catalog.ListModels'(params, context) {
     const source = readText(params, 'credential_source');
-    const { groups = [] } = modelChoicesOf(context, readText(params, 'harness') ?? 'claude_code');
+    const harness = readText(params, 'harness');
+    const { groups = [] } = harness ? modelChoicesOf(context, harness) : {};
     const offered = new Set(
       groups
         .filter((group) => group.source === source)
         .flatMap(({ models = [] }) => models.map(({ name }) => name)),
     );
-    const isWanted = (name: string) => source === undefined || offered.has(name);
     const withRetired = readFlag(params, 'include_retired') ?? false;
     return {
-      items: MODELS.filter(
-        ({ name, status }) => isWanted(name) && (withRetired || status !== 'retired'),
+      items: MODELS.map(withSources).filter(
+        ({ name, status, credential_sources }) =>
+          (withRetired || status !== 'retired') &&
+          (source === undefined ||
+            (harness ? offered.has(name) : credential_sources.some((one) => one === source))),
       ),
     };
   },
 };
+
+function withSources(model: Model) {
+  const subscription_access = Object.keys(PROVIDERS)
+    .filter((provider) => PROVIDERS[provider]?.vendors.includes(model.vendor ?? ''))
+    .map((provider) => ({ provider }));
+  const credential_sources = CREDENTIAL_SOURCES.filter(
+    (source) => source !== 'user_subscription' || subscription_access.length > 0,
+  );
+  return { ...model, credential_sources, subscription_access };
+}
 
 /** Some accounts can't run models on their balance. */
 function requireBalanceSource(owner: Owner): ModelConfig {

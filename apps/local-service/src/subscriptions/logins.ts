@@ -83,8 +83,9 @@ export function createSubscriptionLogins(state: ServiceState) {
 
     'account.GetSubscriptionLogin'(params, context): SubscriptionLogin {
       const login = loginOf(params, context);
-      if (login.status === 'starting')
+      if (login.status === 'starting') {
         login.status = login.user_code ? 'awaiting_user' : 'awaiting_code';
+      }
       return shown(login, context);
     },
 
@@ -104,6 +105,7 @@ export function createSubscriptionLogins(state: ServiceState) {
       if (!ENDED.has(statusOf(login))) login.status = 'cancelled';
     },
   };
+
   function createLogin(
     provider: string,
     account: SubscriptionAccount | undefined,
