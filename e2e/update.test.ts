@@ -136,7 +136,8 @@ const eventually = (channel: string, answer: object) =>
     interval: 200,
   });
 
-it(
+// Other systems have no package.
+it.runIf(process.platform === 'linux' && process.arch === 'x64')(
   'replaces itself by a newer version of its maker, and by nothing else',
   { timeout: TIMEOUT_MS },
   async () => {
