@@ -123,7 +123,10 @@ export async function createService(options: ServiceOptions = {}) {
       state,
       authentication,
       handlers: {
-        ...createHandlers({ agent, uploads, previews, endMachine, projectsFolder }),
+        ...createHandlers({
+          ...{ agent, uploads, previews, projectsFolder },
+          ...{ endMachine, tellMachine: machines.tell },
+        }),
         ...player.handlers,
         ...previews.handlers,
         ...connecting.handlers,

@@ -25,9 +25,14 @@ export type MachineFrame =
   | { type: 'hello'; data: MachineHello }
   /** The whole policy, whenever it has changed. */
   | { type: 'policy'; data: MachinePolicy }
-  /** Sent again when the folders of an open link change. */
   /** The projects that have a folder there, whenever they have changed. */
   | { type: 'projects'; data: { project_ids: string[] } }
+  /** The answer to `scan_projects`. It may come over a later connection. */
+  | {
+      type: 'projects_found';
+      data: { scan_id: string } & (FoundProjects | { error: MachineError });
+    }
+  /** Sent again when the folders of an open link change. */
   | { type: 'link_open'; data: MachineLink }
   /** The user or the policy has ended it. */
   | { type: 'link_close'; data: { session_id: string; reason?: string } }
@@ -50,6 +55,8 @@ export type MachineServiceFrame =
   /** The call ends with the result `cancelled`, unless it is through already. */
   | { type: 'cancel'; data: { call_id: string } }
   | { type: 'folder_added'; data: { request_id: string } & (AddedFolder | { error: MachineError }) }
+  /** The user looks for projects on the machine. Only those that can `project_scan` are asked. */
+  | { type: 'scan_projects'; data: { scan_id: string } }
   | { type: 'pong' };
 
 export interface MachineHello {
@@ -82,6 +89,21 @@ export type LinkEndReason =
 export interface AddedFolder {
   source_id: string;
   name?: string;
+}
+
+export interface FoundProjects {
+  projects: FoundProject[];
+}
+
+/** A folder on the machine in which the user works. */
+export interface FoundProject {
+  name: string;
+  /** Its real path. */
+  path: string;
+  /** The project that has this folder there already. */
+  project_id?: string;
+  /** The agents that have worked in it. */
+  harnesses?: string[];
 }
 
 export interface MachineError {

@@ -10,6 +10,7 @@ import type {
 } from '@qd/contracts/machineSocket.ts';
 import { ServiceError, sessionOf, type Owner } from '../operation.ts';
 import { keepPolicy, keepReplicas, updateMachine } from '../operations/machines.ts';
+import { keepFoundProjects } from '../operations/projectScans.ts';
 import { addLocalFolder } from '../operations/projectSources.ts';
 import { hasPlan } from '../operations/workspace.ts';
 import type { SessionLog } from '../sessionLog.ts';
@@ -160,6 +161,8 @@ export function createMachineLinks({ state, onOpen }: MachineLinksOptions) {
         return keepPolicy(state, machineId, frame.data);
       case 'projects':
         return keepReplicas({ state, user }, machineId, frame.data.project_ids);
+      case 'projects_found':
+        return keepFoundProjects(state, machineId, frame.data);
       case 'link_open':
         return open(connection, frame.data.session_id);
       case 'link_close':
@@ -245,6 +248,13 @@ export function createMachineLinks({ state, onOpen }: MachineLinksOptions) {
     }
   }
 
+  /** Says something to a machine. False: it isn't connected. */
+  function tell(machineId: string, frame: MachineServiceFrame): boolean {
+    const connection = connections.get(machineId);
+    connection?.send(frame);
+    return connection !== undefined;
+  }
+
   /** Ends the machine's links and its socket: the user has removed it. */
   function revoke(machineId: string): void {
     const connection = connections.get(machineId);
@@ -253,5 +263,5 @@ export function createMachineLinks({ state, onOpen }: MachineLinksOptions) {
     connection.close(POLICY_VIOLATION, 'revoked');
   }
 
-  return { connect, disconnect, receive, call, opened, end, revoke, close: stopHearing };
+  return { connect, disconnect, receive, call, opened, end, tell, revoke, close: stopHearing };
 }

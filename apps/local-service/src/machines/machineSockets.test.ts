@@ -1,13 +1,13 @@
-import { once } from 'node:events';
-import type {
-  MachineFrame,
-  MachineResult,
-  MachineServiceFrame,
-} from '@qd/contracts/machineSocket.ts';
+import type { MachineResult } from '@qd/contracts/machineSocket.ts';
 import { afterAll, beforeAll, describe, expect, it, vi } from 'vitest';
-import { WebSocket } from 'ws';
 import { startLocalService, type LocalService } from '../index.ts';
 import { createTestClient, type TestClient } from '../testing/client.ts';
+import {
+  connectMachine,
+  helloOf,
+  openMachineSocket,
+  registerMachine,
+} from '../testing/machineProgram.ts';
 
 let service: LocalService;
 let client: TestClient;
@@ -18,48 +18,10 @@ beforeAll(async () => {
 });
 afterAll(() => service.close());
 
-const POLICY = { exec_enabled: true, exec_scope: 'project' } as const;
+const connect = (owner: TestClient, clientDeviceId: string) =>
+  connectMachine(service, owner, { clientDeviceId });
 
-const helloOf = (device_id: string) => ({
-  ...{ device_id, client_version: 'desktop/1', capabilities: ['exec'] },
-  ...{ policy: POLICY, project_ids: [] },
-});
-
-function register(owner: TestClient, client_device_id: string) {
-  const device = { client_device_id, name: 'Laptop', platform: 'linux' };
-  return owner.call('sync.RegisterDevice', device);
-}
-
-async function openSocket(headers: Record<string, string>) {
-  const socket = new WebSocket(`${service.url.replace('http', 'ws')}/v1/machines/ws`, { headers });
-  const frames: MachineServiceFrame[] = [];
-  const closed = new Promise<string>((resolve) =>
-    socket.on('close', (_code, reason) => resolve(reason.toString())),
-  );
-  socket.on('message', (data: Buffer) => frames.push(JSON.parse(data.toString())));
-  await once(socket, 'open');
-  return {
-    socket,
-    frames,
-    closed,
-    send: (frame: MachineFrame) => socket.send(JSON.stringify(frame)),
-  };
-}
-
-/** The program of a newly registered machine. */
-async function connect(owner: TestClient, clientDeviceId: string) {
-  const { device_id } = await register(owner, clientDeviceId);
-  const program = await openSocket({ authorization: `Bearer ${owner.token}` });
-  program.send({ type: 'hello', data: helloOf(device_id) });
-  const frame = <Type extends MachineServiceFrame['type']>(type: Type) =>
-    vi.waitFor(() => {
-      const found = program.frames.find((one) => one.type === type);
-      expect(found).toBeDefined();
-      return found as Extract<MachineServiceFrame, { type: Type }>;
-    });
-  const { machine_id } = (await frame('welcome')).data;
-  return { ...program, frame, machine_id, device_id };
-}
+const openSocket = (headers: Record<string, string>) => openMachineSocket(service.url, headers);
 
 async function machineOf(device_id: string) {
   const { machines } = await client.call('machine.ListMachines');
@@ -67,7 +29,7 @@ async function machineOf(device_id: string) {
 }
 
 it('lists a registered computer, online only while its program is connected', async () => {
-  const { device_id } = await register(client, 'desk');
+  const { device_id } = await registerMachine(client, 'desk');
   expect(await machineOf(device_id)).toMatchObject({ status: 'offline', exec_enabled: false });
 
   const { socket, machine_id } = await connect(client, 'desk');
@@ -75,7 +37,10 @@ it('lists a registered computer, online only while its program is connected', as
     ...{ machine_id, kind: 'desktop', name: 'Laptop', status: 'online' },
     ...{ exec_enabled: true, capabilities: ['exec'] },
   });
-  expect(await client.call('machine.GetMachinePolicy', { machine_id })).toMatchObject(POLICY);
+  expect(await client.call('machine.GetMachinePolicy', { machine_id })).toMatchObject({
+    exec_enabled: true,
+    exec_scope: 'project',
+  });
 
   socket.close();
   await vi.waitFor(async () => {
@@ -93,10 +58,10 @@ describe('a connection is refused', () => {
   });
 
   it("for another user's computer", async () => {
-    const { device_id } = await register(client, 'desk');
+    const { device_id } = await registerMachine(client, 'desk');
     const stranger = await createTestClient(service, { email: 'stranger@example.com' });
     const program = await openSocket({ authorization: `Bearer ${stranger.token}` });
-    program.send({ type: 'hello', data: helloOf(device_id) });
+    program.send(helloOf(device_id));
     expect(await program.closed).toBe('NOT_FOUND');
   });
 

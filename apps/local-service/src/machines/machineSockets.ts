@@ -127,6 +127,7 @@ export function createMachineSockets(options: MachineSocketsOptions) {
   return {
     upgrade,
     links: links as MachineLinks,
+    tell: links.tell,
     revoke: links.revoke,
     endLink: links.end,
     /** Breaks the connections without a word. */

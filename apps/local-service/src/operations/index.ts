@@ -20,6 +20,7 @@ import { modelSwitchHandlers } from './modelSwitch.ts';
 import { pluginHandlers } from './plugins.ts';
 import { previewHandlers } from './preview.ts';
 import { projectExportHandlers } from './projectExport.ts';
+import { projectScanHandlers, type ProjectScanOptions } from './projectScans.ts';
 import { projectSourceHandlers } from './projectSources.ts';
 import { projectUploadHandlers } from './projectUploads.ts';
 import { projectHandlers } from './projects.ts';
@@ -35,7 +36,8 @@ import { subscriptionHandlers } from './subscriptions.ts';
 import { uploadHandlers } from './uploads.ts';
 import { workspaceHandlers } from './workspace.ts';
 
-export interface OperationsOptions extends MachineHandlersOptions {
+export interface OperationsOptions
+  extends MachineHandlersOptions, Pick<ProjectScanOptions, 'tellMachine'> {
   agent: Agent;
   uploads: Uploads;
   previews: Previews;
@@ -49,9 +51,11 @@ export const createHandlers = ({
   uploads,
   previews,
   endMachine,
+  tellMachine,
   projectsFolder,
 }: OperationsOptions): OperationHandlers => {
   const remotes = createRemotes(path.join(projectsFolder, '.remotes'));
+  const projects = projectHandlers({ agent, previews, projectsFolder, remotes, uploads });
   return {
     ...accountHandlers,
     ...workspaceHandlers,
@@ -65,7 +69,8 @@ export const createHandlers = ({
     ...connectorHandlers,
     ...deviceHandlers,
     ...machineHandlers({ endMachine }),
-    ...projectHandlers({ agent, previews, projectsFolder, remotes, uploads }),
+    ...projects,
+    ...projectScanHandlers({ tellMachine, createProject: projects['project.CreateProject']! }),
     ...projectUploadHandlers(uploads),
     ...projectSourceHandlers(remotes),
     ...projectExportHandlers(uploads),

@@ -76,20 +76,24 @@ export const machineHandlers = ({ endMachine }: MachineHandlersOptions): Operati
     return shownMachine(machineOf(params, context));
   },
 
+  /** The newest first. The cursor is the last record that the caller has. */
   'machine.ListExecRecords'(params, context): ListExecRecordsResponse {
     const { machine_id, background_processes = 0 } = machineOf(params, context);
     const sessionId = readText(params, 'session_id');
-    const records = [...execRecords(context.state).values()].filter(
-      (record) =>
-        record.machine_id === machine_id && record.session_id === (sessionId ?? record.session_id),
-    );
-    const start = readInteger(params, 'cursor') ?? 0;
-    const end = start + (readInteger(params, 'limit') ?? 50);
+    const cursor = readText(params, 'cursor');
+    const records = [...execRecords(context.state).values()]
+      .filter(
+        (record) =>
+          record.machine_id === machine_id &&
+          record.session_id === (sessionId ?? record.session_id),
+      )
+      .toReversed();
+    const start = records.findIndex(({ record_id }) => record_id === cursor) + 1;
+    const page = records.slice(start, start + (readInteger(params, 'limit') ?? 50));
+    const hasMore = start + page.length < records.length;
     return {
-      items: records
-        .slice(start, end)
-        .map(({ machine_id: _machine, session_id: _session, ...record }) => record),
-      ...(end < records.length && { next_cursor: String(end) }),
+      items: page.map(({ machine_id: _machine, session_id: _session, ...record }) => record),
+      ...(hasMore && { next_cursor: page.at(-1)?.record_id }),
       status: { background_processes },
     };
   },
