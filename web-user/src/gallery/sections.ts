@@ -4,6 +4,7 @@ import { lazy } from 'react';
 // file with a component as its default export, and one line here.
 
 export const SECTIONS = {
+  accessRequests: lazy(() => import('./sections/AccessRequests.tsx')),
   controls: lazy(() => import('./sections/Controls.tsx')),
   floating: lazy(() => import('./sections/Floating.tsx')),
   attachments: lazy(() => import('./sections/Attachments.tsx')),

@@ -1,18 +1,18 @@
 import type { TextTemplate } from '@qd/core/text.ts';
+import { requestTexts } from '#app/requests/index.ts';
 
 /** What the cards of requests say, wherever they stand. */
 export const APPROVAL_CARD_MSG = {
+  ...requestTexts,
+
   // Names of cards
   agentQuestion: { zh: 'Agent 提问', en: 'Agent question' },
-  needsInput: { zh: '需要你处理', en: 'Needs your input' },
   permissionRequest: { zh: '权限请求', en: 'Permission request' },
-  accessRequest: { zh: '访问确认', en: 'Access request' },
   addSecret: { zh: '添加密钥', en: 'Add secret' },
   approvalTitle: { zh: '需要批准', en: 'Approval' },
   chooseTitle: { zh: '请选择', en: 'Choose an option' },
   questionTitle: { zh: '问题', en: 'Question' },
   waitingReply: { zh: '等待你的回答', en: 'Waiting for your reply' },
-  respond: { zh: '处理', en: 'Respond' },
 
   // What became of a request
   resolved: { zh: '已处理', en: 'Resolved' },
@@ -79,7 +79,6 @@ export const APPROVAL_CARD_MSG = {
 
   // Questions and permissions
   agentAsks: { zh: 'Agent 想问你', en: 'Agent has a question' },
-  allowOnce: { zh: '允许这一次', en: 'Allow once' },
   allowForTask: { zh: '本任务内都允许', en: 'Allow for this task' },
   dontAllow: { zh: '不允许', en: 'Don’t allow' },
   /** The name of the tool stands between the two. */
@@ -100,14 +99,6 @@ export const APPROVAL_CARD_MSG = {
   nextQuestion: { zh: '下一题', en: 'Next' },
   questionOf: { zh: '第 {i} / {n} 题', en: 'Question {i} of {n}' },
   submit: { zh: '提交', en: 'Submit' },
-
-  // The dock
-  pendingCount: { zh: '{n} 项待处理', en: '{n} pending' },
-  sayMinimized: { zh: '需要你处理，{n} 项待处理', en: 'Needs your input, {n} pending' },
-  sayPosition: { zh: '{title}，第 {i} 项，共 {n} 项', en: '{title}, {i} of {n}' },
-  prevItem: { zh: '上一项', en: 'Previous request' },
-  nextItem: { zh: '下一项', en: 'Next request' },
-  later: { zh: '稍后处理', en: 'Respond later' },
 
   // Answers that failed
   reasonUnknownQuestion: {
@@ -159,12 +150,6 @@ export const APPROVAL_CARD_MSG = {
     zh: '只允许这一次访问，不更改机器授权范围。',
     en: 'Allow this access once, without changing machine permissions.',
   },
-  sensExpired: {
-    zh: '访问请求已过期，未授权',
-    en: 'Access request expired; access was not granted',
-  },
-  sensAllowed: { zh: '你允许了这一次操作', en: 'You allowed this operation once' },
-  sensDenied: { zh: '你拒绝了这次操作', en: 'You denied this operation' },
   expiresIn: {
     zh: '{n} 秒后过期',
     en: ({ n }) => `Expires in ${n} second${n === 1 ? '' : 's'}`,

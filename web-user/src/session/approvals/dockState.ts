@@ -1,4 +1,5 @@
 import { createStore, withEntry, withoutEntry } from '@qd/core/stores/store.ts';
+import { focusFirstButton } from '#app/requests/index.ts';
 import { PAGE_MARKS } from '#app/shortcuts/index.ts';
 
 type BySession<Value> = Readonly<Record<string, Value>>;
@@ -68,13 +69,6 @@ export function respondInDock(sessionId: string, approvalId?: string): void {
     );
     focusFirstButton(dock);
   });
-}
-
-/** In a dock the first one stands in its head, and never answers anything. */
-export function focusFirstButton(dock: Element | null | undefined): void {
-  dock
-    ?.querySelector<HTMLElement>('button:not(:disabled, [aria-disabled="true"])')
-    ?.focus({ preventScroll: true });
 }
 
 function count(field: 'hosted' | 'asks', sessionId: string): () => void {

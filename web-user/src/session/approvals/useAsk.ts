@@ -3,7 +3,7 @@ import { useT } from '#kit/text/useT.ts';
 import type { ApprovalChoice } from './answers/index.ts';
 import { askDrafts } from './askDrafts.ts';
 import { askOf } from './askModel.ts';
-import type { RequestBodyProps } from './cards/parts.tsx';
+import type { RequestBodyProps } from './cards/requestBody.ts';
 import { useAnswering } from './useAnswering.ts';
 import { useAskEntries } from './useAskEntries.ts';
 

@@ -1,5 +1,6 @@
 import type { Feature } from '#app/feature.ts';
 import { activityFeature } from '#activity/page/index.ts';
+import { localRunFeature } from '#computer/local-run/index.ts';
 import { drawerFeature } from '#app/drawer/drawerFeature.ts';
 import { approvalsFeature } from '#session/approvals/index.ts';
 import { composerFeature } from '#session/composer/index.ts';
@@ -42,6 +43,7 @@ const records: Partial<Record<FeatureName, Feature>> = {
   session: sessionFeature,
   previewLink: previewLinkFeature,
   nav: navFeature,
+  localrun: localRunFeature,
 };
 
 export const FEATURES: readonly Feature[] = FEATURE_ORDER.flatMap((name) => records[name] ?? []);

@@ -1,4 +1,5 @@
 import { useEffect } from 'react';
+import { AnswerButton, CardError, CommandText } from '#app/requests/index.ts';
 import { commonWords } from '#kit/text/commonWords.ts';
 import { useT } from '#kit/text/useT.ts';
 import { pageMark } from '#app/shortcuts/index.ts';
@@ -6,8 +7,7 @@ import { APPROVAL_CARD_MSG as texts } from '../cardTexts.ts';
 import { useClock } from '../revealDelay.ts';
 import { approvalExpiresAt, secondsLeft, sensitivePromptText } from '../specialRequests.ts';
 import { useAnswering } from '../useAnswering.ts';
-import { AnswerButton } from './AnswerButton.tsx';
-import { CardError, CommandText, type RequestBodyProps } from './parts.tsx';
+import type { RequestBodyProps } from './requestBody.ts';
 
 /** Asks for one access to a sensitive place, for as long as the request stands. */
 export function AccessRequestBody({ sessionId, approval, hold = false }: RequestBodyProps) {

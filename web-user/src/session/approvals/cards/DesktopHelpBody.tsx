@@ -1,3 +1,4 @@
+import { AnswerButton, CardError } from '#app/requests/index.ts';
 import { useAppServices } from '#app/AppServicesProvider.tsx';
 import { useRegistryList, useStore } from '#app/useStore.ts';
 import { useT } from '#kit/text/useT.ts';
@@ -5,8 +6,7 @@ import { pageMark } from '#app/shortcuts/index.ts';
 import { Button, disabledClickProps, Icon } from '#kit/ui/index.ts';
 import { APPROVAL_CARD_MSG as texts } from '../cardTexts.ts';
 import { useAnswering } from '../useAnswering.ts';
-import { AnswerButton } from './AnswerButton.tsx';
-import { CardError, type RequestBodyProps } from './parts.tsx';
+import type { RequestBodyProps } from './requestBody.ts';
 
 export interface DesktopHelpBodyProps extends RequestBodyProps {
   /** Stands when the agent doesn't say what to do, for work on this computer and on the server. */

@@ -1,12 +1,10 @@
 import { Fragment } from 'react';
+import { AnswerButton, CardError, useHold } from '#app/requests/index.ts';
 import { commonWords } from '#kit/text/commonWords.ts';
 import { useT } from '#kit/text/useT.ts';
 import { APPROVAL_CARD_MSG as texts } from '../cardTexts.ts';
 import { MAIL_HEADER_LABELS, parseMailDetail } from '../mailDetail.ts';
 import { useAnswering } from '../useAnswering.ts';
-import { useHold } from '../useHold.ts';
-import { AnswerButton } from './AnswerButton.tsx';
-import { CardError } from './parts.tsx';
 import { RequestCard, type OwnCardProps } from './RequestCard.tsx';
 
 /** An e-mail goes out only with the user's consent, each time. */

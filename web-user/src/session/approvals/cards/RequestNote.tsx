@@ -1,13 +1,11 @@
 import type { ApprovalPayload } from '@qd/contracts/approval.ts';
 import type { TextPair } from '@qd/core/text.ts';
+import { RequestNote } from '#app/requests/index.ts';
 import { useT } from '#kit/text/useT.ts';
-import { pageMark } from '#app/shortcuts/index.ts';
-import { Icon } from '#kit/ui/index.ts';
 import { approvalNoteTitle } from '../askModel.ts';
 import { APPROVAL_CARD_MSG as texts } from '../cardTexts.ts';
 import { respondInDock } from '../dockState.ts';
 import '../../timeline/notes/notes.css';
-import './cards.css';
 
 const TITLES: Readonly<Record<string, TextPair>> = {
   sensitive_path: texts.accessRequest,
@@ -26,16 +24,6 @@ export function RespondNote({
   const t = useT();
   const title = t(TITLES[approval.kind] ?? approvalNoteTitle(approval));
   return (
-    <div className="note" role="note" aria-label={title} {...pageMark('requestNote')}>
-      <Icon name="info" size={13} />
-      <span>{title}</span>
-      <button
-        type="button"
-        className="apv-lnk"
-        onClick={() => respondInDock(sessionId, approval.approval_id)}
-      >
-        {t(texts.respond)}
-      </button>
-    </div>
+    <RequestNote title={title} onRespond={() => respondInDock(sessionId, approval.approval_id)} />
   );
 }

@@ -1,4 +1,5 @@
 import { useId, useRef, useState } from 'react';
+import { AnswerButton, CardError } from '#app/requests/index.ts';
 import { isComposing } from '#kit/text/composing.ts';
 import { commonWords } from '#kit/text/commonWords.ts';
 import { useT } from '#kit/text/useT.ts';
@@ -7,8 +8,7 @@ import { SecretInput, type SecretField } from '#kit/ui/index.ts';
 import { APPROVAL_CARD_MSG as texts } from '../cardTexts.ts';
 import { secretPromptText } from '../specialRequests.ts';
 import { useAnswering } from '../useAnswering.ts';
-import { AnswerButton } from './AnswerButton.tsx';
-import { CardError, type RequestBodyProps } from './parts.tsx';
+import type { RequestBodyProps } from './requestBody.ts';
 
 /** Asks for a secret. It leaves with the answer and is typed again after a failure. */
 export function SecretRequestBody({ sessionId, approval, hold = false }: RequestBodyProps) {

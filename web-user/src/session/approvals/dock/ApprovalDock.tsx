@@ -1,25 +1,29 @@
 import type { ApprovalPayload } from '@qd/contracts/approval.ts';
 import { useLayoutEffect, useRef, useState } from 'react';
+import {
+  firstRequest,
+  focusFirstButton,
+  FoldedRequests,
+  followRequests,
+  showRequest,
+  useFocusKeeper,
+} from '#app/requests/index.ts';
 import { pageMark } from '#app/shortcuts/index.ts';
 import { useStore } from '#app/useStore.ts';
 import { useT } from '#kit/text/useT.ts';
-import { Icon } from '#kit/ui/index.ts';
 import { useApprovalKeys } from '../approvalKeys.ts';
 import { approvalCardTitle, isAsk } from '../askModel.ts';
 import { APPROVAL_CARD_MSG as texts } from '../cardTexts.ts';
 import {
   approvalUiStore,
   clearDockPick,
-  focusFirstButton,
   isDockMinimized,
   respondInDock,
   selectDockPick,
   setDockMinimized,
 } from '../dockState.ts';
 import './dock.css';
-import { firstItem, followRequests, indexOf, showItem } from './dockItem.ts';
 import { OpenRequest } from './OpenRequest.tsx';
-import { useFocusKeeper } from './useFocusKeeper.ts';
 
 export interface ApprovalDockProps {
   sessionId: string;
@@ -35,9 +39,10 @@ export function ApprovalDock({ sessionId, requests }: ApprovalDockProps) {
   const isMinimized = useStore(approvalUiStore, isDockMinimized(sessionId));
 
   const pick = useStore(approvalUiStore, selectDockPick(sessionId));
-  const [held, setItem] = useState(() => firstItem(requests));
+  const [held, setItem] = useState(() => firstRequest(requests, idOf));
   let item = held.requests === requests ? held : followRequests(held, requests);
-  if (pick && pick !== item.shown.approval_id) item = showItem(item, indexOf(requests, pick));
+  if (pick && pick !== item.shown.approval_id)
+    item = showRequest(item, requests.map(idOf).indexOf(pick));
   if (item !== held) setItem(item);
   useLayoutEffect(() => {
     if (pick) clearDockPick(sessionId);
@@ -73,17 +78,7 @@ export function ApprovalDock({ sessionId, requests }: ApprovalDockProps) {
         {spoken}
       </span>
       {isMinimized ? (
-        <button
-          type="button"
-          className="ask-fold"
-          aria-expanded={false}
-          onClick={() => respondInDock(sessionId)}
-        >
-          <Icon name="question" />
-          {t(texts.needsInput)}
-          <small>{t(texts.pendingCount, { n: count })}</small>
-          <Icon name="chev-down" />
-        </button>
+        <FoldedRequests count={count} onOpen={() => respondInDock(sessionId)} />
       ) : (
         <OpenRequest
           sessionId={sessionId}
@@ -92,7 +87,7 @@ export function ApprovalDock({ sessionId, requests }: ApprovalDockProps) {
           box={box}
           titleRef={title}
           onTurn={(position) => {
-            setItem(showItem(item, position));
+            setItem(showRequest(item, position));
             moveFocus();
           }}
           onMinimize={() => {
@@ -104,6 +99,8 @@ export function ApprovalDock({ sessionId, requests }: ApprovalDockProps) {
     </section>
   );
 }
+
+const idOf = ({ approval_id }: ApprovalPayload) => approval_id;
 
 function requestTitle(approval: ApprovalPayload) {
   if (isAsk(approval)) return approvalCardTitle(approval);

@@ -8,7 +8,6 @@ import {
   setDockMinimized,
 } from '../dockState.ts';
 import { ApprovalDock } from './ApprovalDock.tsx';
-import { indexOf } from './dockItem.ts';
 import { useDockRequests } from './useDockRequests.ts';
 
 /** The dock of a session's page, as long as a request waits for the user. */
@@ -25,7 +24,8 @@ export const ApprovalDockHost = memo(function ApprovalDockHost({
   useLayoutEffect(() => {
     const { requests: known, takesAsks: tookAsks } = last.current;
     last.current = { requests, takesAsks };
-    const hasNew = requests.some(({ approval_id }) => indexOf(known, approval_id) === -1);
+    const knownIds = new Set(known.map(({ approval_id }) => approval_id));
+    const hasNew = requests.some(({ approval_id }) => !knownIds.has(approval_id));
     if (hasNew && takesAsks === tookAsks) setDockMinimized(sessionId, false);
   }, [sessionId, requests, takesAsks]);
 

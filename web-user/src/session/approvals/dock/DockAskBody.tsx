@@ -1,12 +1,12 @@
 import type { KeyboardEvent, RefObject } from 'react';
+import { AnswerButton, CardError, CommandText } from '#app/requests/index.ts';
 import { pageMark } from '#app/shortcuts/index.ts';
 import { commonWords } from '#kit/text/commonWords.ts';
 import { isComposing } from '#kit/text/composing.ts';
 import { useT } from '#kit/text/useT.ts';
-import { AnswerButton } from '../cards/AnswerButton.tsx';
 import { AskTitleText } from '../cards/AskTitleText.tsx';
 import { OwnWords } from '../cards/OwnWords.tsx';
-import { CardError, CommandText, type RequestBodyProps } from '../cards/parts.tsx';
+import type { RequestBodyProps } from '../cards/requestBody.ts';
 import { APPROVAL_CARD_MSG as texts } from '../cardTexts.ts';
 import { localDeviceActionName } from '../localDeviceTools.ts';
 import { AskOptions } from './AskOptions.tsx';

@@ -1,6 +1,6 @@
 import type { RefObject } from 'react';
 import { useApprovalKeys, type ApprovalKey } from '../approvalKeys.ts';
-import type { RequestBodyProps } from '../cards/parts.tsx';
+import type { RequestBodyProps } from '../cards/requestBody.ts';
 import { useAsk } from '../useAsk.ts';
 
 /** A permission or questions in the dock, which answers nothing before the user says so. */

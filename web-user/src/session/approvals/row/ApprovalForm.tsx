@@ -1,14 +1,14 @@
 import { useRef, type KeyboardEvent } from 'react';
+import { AnswerButton, CardError, CommandText } from '#app/requests/index.ts';
 import { pageMark } from '#app/shortcuts/index.ts';
 import { commonWords } from '#kit/text/commonWords.ts';
 import { isComposing } from '#kit/text/composing.ts';
 import { useT } from '#kit/text/useT.ts';
 import { disabledClickProps, IconButton } from '#kit/ui/index.ts';
-import { AnswerButton } from '../cards/AnswerButton.tsx';
 import { AskTitleText } from '../cards/AskTitleText.tsx';
 import { OwnWords } from '../cards/OwnWords.tsx';
-import { CardError, CommandText } from '../cards/parts.tsx';
 import { CardHead, type OwnCardProps } from '../cards/RequestCard.tsx';
+import '../cards/cards.css';
 import { APPROVAL_CARD_MSG as texts } from '../cardTexts.ts';
 import './approvalForm.css';
 import { useApprovalForm, type ApprovalFormState } from './useApprovalForm.ts';

@@ -1,9 +1,9 @@
 import { useEffect, useRef, useState, type RefObject } from 'react';
+import { useHold } from '#app/requests/index.ts';
 import { cssTimeVar, useLatest } from '#kit/ui/index.ts';
 import { useApprovalKeys, type ApprovalKey } from '../approvalKeys.ts';
 import type { OwnCardProps } from '../cards/RequestCard.tsx';
 import { useAsk } from '../useAsk.ts';
-import { useHold } from '../useHold.ts';
 
 /** A permission or questions in the timeline. A choice goes on by itself after a moment. */
 export function useApprovalForm(request: OwnCardProps, card: RefObject<HTMLElement | null>) {

@@ -1,13 +1,5 @@
-import type { ApprovalPayload } from '@qd/contracts/approval.ts';
 import type { ReactNode } from 'react';
-import './cards.css';
-
-export interface RequestBodyProps {
-  sessionId: string;
-  approval: ApprovalPayload;
-  /** The request has only just come into view: its buttons do nothing yet. */
-  hold?: boolean;
-}
+import './requests.css';
 
 /** What would be done, word for word. It is never shortened: the user allows all of it. */
 export function CommandText({ children }: { children: string }) {

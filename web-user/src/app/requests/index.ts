@@ -1,0 +1,13 @@
+// What requests to the user are made of: those of agents, and those of this computer.
+
+export { answerByKeys } from './answerByKeys.ts';
+export { AnswerButton } from './AnswerButton.tsx';
+export { focusFirstButton } from './focusFirstButton.ts';
+export { FoldedRequests } from './FoldedRequests.tsx';
+export { firstRequest, followRequests, showRequest, type FrontRequest } from './frontRequest.ts';
+export { CardError, CommandText } from './parts.tsx';
+export { RequestHead } from './RequestHead.tsx';
+export { RequestNote } from './RequestNote.tsx';
+export { requestTexts } from './requestTexts.ts';
+export { useFocusKeeper } from './useFocusKeeper.ts';
+export { useHold } from './useHold.ts';

@@ -1,0 +1,71 @@
+import type { TextPair } from '@qd/core/text.ts';
+import { useState, type Ref } from 'react';
+import { AnswerButton, CardError, CommandText, requestTexts } from '#app/requests/index.ts';
+import { pageMark } from '#app/shortcuts/index.ts';
+import { commonWords } from '#kit/text/commonWords.ts';
+import { useT } from '#kit/text/useT.ts';
+import { useInterval } from '#kit/ui/index.ts';
+import { accessTexts as texts } from './accessTexts.ts';
+import type { AccessAnswer } from './useFrontRequest.ts';
+
+/** What the agent wants, and how long it waits for an answer. */
+export function AccessQuestion({ front, help }: { front: AccessAnswer; help: TextPair }) {
+  const t = useT();
+  const { reason, path, expiresAt } = front.item.shown;
+  return (
+    <>
+      <p className="ask-q">{reason ?? t(texts.question)}</p>
+      <CommandText>{path}</CommandText>
+      <p className="ask-hint">
+        {front.isExpired ? (
+          t(requestTexts.sensExpired)
+        ) : (
+          <TimeLeft expiresAt={expiresAt} text={help} />
+        )}
+      </p>
+      <CardError>{front.error}</CardError>
+    </>
+  );
+}
+
+function TimeLeft({ expiresAt, text }: { expiresAt: number; text: TextPair }) {
+  const t = useT();
+  const [nowMs, setNowMs] = useState(Date.now);
+  useInterval(() => setNowMs(Date.now()), 1000, true);
+  return t(text, { n: Math.max(0, Math.ceil((expiresAt - nowMs) / 1000)) });
+}
+
+/** An expired request can only be put away, with "Deny". */
+export function AccessButtons({
+  front: { isExpired, isHeld, sending, answer },
+  denyRef,
+}: {
+  front: AccessAnswer;
+  denyRef?: Ref<HTMLButtonElement>;
+}) {
+  const t = useT();
+  return (
+    <>
+      <AnswerButton
+        ref={denyRef}
+        variant="ghost"
+        isOff={sending !== undefined}
+        isHeld={isHeld && !isExpired}
+        isBusy={sending === 'deny'}
+        onPress={() => answer(false)}
+      >
+        {t(commonWords.deny)}
+      </AnswerButton>
+      <AnswerButton
+        variant="primary"
+        {...pageMark('requestSubmit')}
+        isOff={isExpired || sending !== undefined}
+        isHeld={isHeld}
+        isBusy={sending === 'allow'}
+        onPress={() => answer(true)}
+      >
+        {t(requestTexts.allowOnce)}
+      </AnswerButton>
+    </>
+  );
+}

@@ -1,0 +1,75 @@
+import { useLayoutEffect, useMemo, useRef } from 'react';
+import { useAppServices } from '#app/AppServicesProvider.tsx';
+import { RequestHead, requestTexts } from '#app/requests/index.ts';
+import { useStore } from '#app/useStore.ts';
+import { useT } from '#kit/text/useT.ts';
+import { Dialog } from '#kit/ui/index.ts';
+import { AccessButtons, AccessQuestion } from './AccessQuestion.tsx';
+import { dialogRequests, type AccessRequest } from './accessState.ts';
+import { useAccessQueue } from './AccessRequestDock.tsx';
+import { accessTexts as texts } from './accessTexts.ts';
+import type { AccessQueue } from './createAccessQueue.ts';
+import { useFrontRequest } from './useFrontRequest.ts';
+import './accessRequests.css';
+
+/** Asks wherever the user is, for sessions whose page isn't open. */
+export function FloatingAccess({ queue }: { queue: AccessQueue }) {
+  const state = useAccessQueue(queue);
+  const { list, served, later, hosts } = state;
+  const requests = useMemo(
+    () => dialogRequests({ list, served, later, hosts }),
+    [list, served, later, hosts],
+  );
+  return requests.length > 0 && <AccessRequestDialog queue={queue} requests={requests} />;
+}
+
+interface AccessRequestDialogProps {
+  queue: AccessQueue;
+  requests: readonly AccessRequest[];
+}
+
+function AccessRequestDialog({ queue, requests }: AccessRequestDialogProps) {
+  const t = useT();
+  const front = useFrontRequest(queue, requests);
+  const { id, sessionId } = front.item.shown;
+  const { sessions } = useAppServices().stores;
+  const name = useStore(sessions, ({ byId }) => byId.get(sessionId)?.title?.trim());
+
+  const deny = useRef<HTMLButtonElement>(null);
+  const title = useRef<HTMLElement>(null);
+  useLayoutEffect(() => {
+    // The buttons of the last request have taken the focus with them.
+    if (document.activeElement?.matches('body, dialog')) title.current?.focus();
+  }, [id]);
+
+  return (
+    <Dialog
+      title={t(requestTexts.accessRequest)}
+      className="access"
+      width={520}
+      closable
+      initialFocus={deny}
+      onClose={() => {
+        if (front.isExpired) queue.drop(id);
+        else queue.later(requests.map((request) => request.id));
+      }}
+      footer={
+        <div key={id} className="ask-ft">
+          <AccessButtons front={front} denyRef={deny} />
+        </div>
+      }
+    >
+      <RequestHead
+        icon="shield"
+        title={name ? t(texts.quoted, { name }) : t(texts.thisTask)}
+        titleRef={title}
+        item={front.item}
+        isBusy={front.sending !== undefined}
+        onTurn={front.onTurn}
+      />
+      <div key={id} className="ask-bd">
+        <AccessQuestion front={front} help={texts.helpDialog} />
+      </div>
+    </Dialog>
+  );
+}

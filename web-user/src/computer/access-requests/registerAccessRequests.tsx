@@ -1,0 +1,42 @@
+import type { Session } from '@qd/contracts/session.ts';
+import type { PlatformCaps } from '@qd/core/platform/platform.ts';
+import { onUserGone } from '#app/appReset.ts';
+import type { AppServices } from '#app/appServices.ts';
+import { SessionAccessDock } from './AccessRequestDock.tsx';
+import { AccessRequestNotes } from './AccessRequestNotes.tsx';
+import { acquireAccessQueue } from './acquireAccessQueue.tsx';
+
+const canRunLocal = (caps: PlatformCaps) => caps.canRunLocal;
+
+/** Lets the user answer what agents want to reach on this computer. Returns the undo. */
+export function registerAccessRequests(app: AppServices): () => void {
+  const { helper } = app.platform;
+  if (!helper) return () => {};
+  const { slots } = app.registries;
+  const { queue, release } = acquireAccessQueue(app, helper);
+  const undos = [
+    release,
+    onUserGone(app, queue.clear),
+    slots.register({
+      id: 'localrun.sensitiveConfirm',
+      slot: 'composer.intervention',
+      when: canRunLocal,
+      render: (props) => {
+        const { session_id: id } = (props as { session: Session }).session;
+        return <SessionAccessDock key={id} sessionId={id} queue={queue} />;
+      },
+    }),
+    slots.register({
+      id: 'localrun.sensitiveRecords',
+      slot: 'timeline.notice',
+      when: canRunLocal,
+      render: (props) => {
+        const { session_id: id } = (props as { session: Session }).session;
+        return <AccessRequestNotes key={id} sessionId={id} queue={queue} />;
+      },
+    }),
+  ];
+  return () => {
+    for (const undo of undos.toReversed()) undo();
+  };
+}

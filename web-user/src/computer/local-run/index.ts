@@ -1,0 +1,3 @@
+// What tasks on this computer add to the interface.
+
+export { localRunFeature } from './localRunFeature.ts';
