@@ -32,7 +32,7 @@ it('replaces by name, and shows no more than a part of a variable', async () => 
 
 it('refuses a bad name in words, and the values of others', async () => {
   await expect(put({ name: 'api-key', value: 'x' })).rejects.toMatchObject({
-    body: { code: 'INVALID_ARGUMENT', message: expect.stringContaining('capital letters') },
+    body: { code: 'INVALID_ARGUMENT', message: expect.stringContaining('only letters, numbers') },
   });
   const { secret_id } = await put({ name: 'TOKEN', value: 'x' });
   const stranger = await createTestClient(service, { email: 'new@example.com' });

@@ -13,10 +13,10 @@ import { defineTable } from '../state.ts';
 /** The state file is plain text, so values aren't kept at all: no agent here needs them. */
 export const secrets = defineTable<SecretMeta>('secrets');
 
-const NAME = /^[A-Z_][A-Z0-9_]{0,63}$/;
+const NAME = /^[A-Za-z_]\w{0,63}$/;
 const BAD_NAME = {
-  zh: '名称最多 64 个字符，只能包含大写字母、数字和下划线，且不能以数字开头',
-  en: 'Names can use only capital letters, numbers and underscores, up to 64, and can’t start with a number.',
+  zh: '名称只能用字母、数字和下划线，且不能以数字开头',
+  en: 'Names can use only letters, numbers and underscores, and can’t start with a number',
 };
 
 export const secretHandlers: OperationHandlers = {
