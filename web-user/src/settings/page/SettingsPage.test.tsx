@@ -1,4 +1,5 @@
 import type { PlatformSlots } from '@qd/core/platform/platform.ts';
+import { createRegistries } from '@qd/core/registry/index.ts';
 import { createStore } from '@qd/core/stores/store.ts';
 import { act, cleanup, render, screen, waitFor } from '@testing-library/react';
 import { StrictMode, useLayoutEffect } from 'react';
@@ -37,12 +38,13 @@ interface OpenOptions {
   slots?: PlatformSlots;
 }
 
-/** The settings with panes for connectors and projects beside those that they have already. */
+/** The settings with panes of the test's own in place of the real ones. */
 function openSettings(path: string, { isClient = false, slots = {} }: OpenOptions = {}) {
   const { app } = startFakeSessionApp();
   Object.assign(app.platform, { slots, caps: { ...app.platform.caps, isClient } });
-  settingsFeature.register?.(app);
+  settingsFeature.register?.({ ...app, registries: createRegistries() });
   for (const [id, group, order] of [
+    ['appearance', 'personal', 40],
     ['connectors', 'integrations', 110],
     ['projects', 'workspace', 230],
   ] as const) {
@@ -95,7 +97,7 @@ it('opens on the pane that was last in view, and on the first for one that there
   expect([heading(), current()]).toEqual(['Pane projects', 'Pane projects']);
 
   act(() => void navigate('/settings/constructor'));
-  expect([heading(), address]).toEqual(['Appearance', '/settings/constructor']);
+  expect([heading(), address]).toEqual(['Pane appearance', '/settings/constructor']);
 });
 
 it('finds a pane by its name, and leaves the open one alone', async () => {
