@@ -124,7 +124,7 @@ export async function createService(options: ServiceOptions = {}) {
       authentication,
       handlers: {
         ...createHandlers({
-          ...{ agent, uploads, previews, projectsFolder },
+          ...{ agent, uploads, previews, projectsFolder, pace },
           ...{ endMachine, tellMachine: machines.tell },
         }),
         ...player.handlers,

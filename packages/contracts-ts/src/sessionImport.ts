@@ -56,3 +56,21 @@ export interface ListImportOriginsResponse {
   remaining_today?: number;
   daily_limit?: number;
 }
+
+/**
+ * What `manifest.json` tells in a session package. The archive also holds `events.jsonl`: the events
+ * of the session's log, one a line.
+ */
+export interface SessionPackageManifest {
+  version: 1;
+  /** The tool in which the session took place. */
+  source: 'tolvenar' | 'claude_code' | 'codex';
+  /** Its id there. */
+  session_id: string;
+  title?: string;
+  harness?: string;
+  model?: string;
+  created_at?: string;
+  last_active_at?: string;
+  counts?: { messages: number };
+}

@@ -13,6 +13,7 @@ import { deviceHandlers } from './devices.ts';
 import { environmentHandlers } from './environments.ts';
 import { fileHandlers } from './files.ts';
 import { historyHandlers } from './history.ts';
+import { importHandlers } from './imports.ts';
 import { machineHandlers, type MachineHandlersOptions } from './machines.ts';
 import { modelConfigHandlers } from './modelConfig.ts';
 import { modelKeyHandlers } from './modelKeys.ts';
@@ -41,6 +42,8 @@ export interface OperationsOptions
   agent: Agent;
   uploads: Uploads;
   previews: Previews;
+  /** The length of pauses: 1 is lifelike, 0 leaves them out. */
+  pace?: number;
   /** The new projects' folders are made in it. */
   projectsFolder: string;
 }
@@ -50,6 +53,7 @@ export const createHandlers = ({
   agent,
   uploads,
   previews,
+  pace,
   endMachine,
   tellMachine,
   projectsFolder,
@@ -87,6 +91,7 @@ export const createHandlers = ({
     ...historyHandlers,
     ...sourceHandlers,
     ...uploadHandlers(uploads),
+    ...importHandlers({ uploads, pace }),
     ...previewHandlers,
   };
 };

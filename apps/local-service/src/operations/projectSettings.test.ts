@@ -2,7 +2,7 @@ import { rm } from 'node:fs/promises';
 import { afterAll, beforeAll, describe, expect, it, vi } from 'vitest';
 import { startLocalService, type LocalService } from '../index.ts';
 import { createTestClient, type TestClient } from '../testing/client.ts';
-import { readZip } from '../testing/readZip.ts';
+import { unzip } from '../unzip.ts';
 
 let service: LocalService;
 let client: TestClient;
@@ -36,12 +36,13 @@ describe('an export', () => {
   it('holds every file, behind a link that ends and can be renewed for a day', async () => {
     const { operation, result } = await pack(project_id);
     expect(result).toMatchObject({ status: 'succeeded', uploaded_bytes: result.total_bytes });
-    const files = readZip(Buffer.from(await (await fetch(result.download_url)).arrayBuffer()));
+    const archive = await (await fetch(result.download_url)).arrayBuffer();
+    const files = await unzip(Buffer.from(archive));
     expect([...files.keys()].toSorted()).toEqual([
       ...['README.md', 'docs/orders.png', 'package.json', 'src/orders.js', 'src/products.js'],
       ...['src/server.js', 'test/orders.test.js'],
     ]);
-    expect(files.get('README.md')).toContain('# 茶铺网店');
+    expect(String(files.get('README.md'))).toContain('# 茶铺网店');
 
     await pass(16 * 60_000);
     expect((await fetch(result.download_url)).status).toBe(404);

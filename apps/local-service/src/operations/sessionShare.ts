@@ -1,5 +1,6 @@
 import type { PersistedEvent } from '@qd/contracts/events.ts';
 import type { Session, SessionShare } from '@qd/contracts/session.ts';
+import type { SessionPackageManifest } from '@qd/contracts/sessionImport.ts';
 import type { Uploads } from '../http/uploads.ts';
 import { ServiceError, sessionOf, type OperationHandlers } from '../operation.ts';
 import { zip } from '../zip.ts';
@@ -22,7 +23,7 @@ export const sessionShareHandlers = (uploads: Uploads): OperationHandlers => ({
   },
 });
 
-function manifestOf(session: Session, events: readonly PersistedEvent[]): object {
+function manifestOf(session: Session, events: readonly PersistedEvent[]): SessionPackageManifest {
   const { session_id, title, harness, model, created_at, last_activity_at } = session;
   return {
     version: 1,

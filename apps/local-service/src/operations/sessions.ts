@@ -14,6 +14,7 @@ import {
   type CallContext,
   type OperationHandler,
   type OperationHandlers,
+  type Owner,
   type Params,
 } from '../operation.ts';
 import { readFlag, readInteger, readText, requireText } from '../params.ts';
@@ -167,7 +168,7 @@ function change(fields: Partial<Session>): OperationHandler {
 }
 
 /** A session belongs to a project or stands by itself. */
-function placeOf(params: Params, context: CallContext): Partial<Session> {
+export function placeOf(params: Params, context: Owner): Partial<Session> {
   if (readText(params, 'project_id') === undefined) {
     const { workspace_id } = ensureWorkspace(context.state, context.user);
     return { standalone: true, workspace_id };
@@ -176,10 +177,10 @@ function placeOf(params: Params, context: CallContext): Partial<Session> {
   return { project_id, workspace_id };
 }
 
-function newSession(
-  { state }: CallContext,
+export function newSession(
+  { state }: Pick<Owner, 'state'>,
   fields: Partial<Session>,
-  events: readonly PersistedEvent[] = [],
+  events: readonly Omit<PersistedEvent, 'session_id'>[] = [],
 ): Session {
   const now = new Date(state.now()).toISOString();
   const session_id = `ses_${randomUUID()}`;

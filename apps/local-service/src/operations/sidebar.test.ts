@@ -2,7 +2,6 @@ import { afterAll, beforeAll, describe, expect, it } from 'vitest';
 import type { Session } from '@qd/contracts/session.ts';
 import { startLocalService, type LocalService } from '../index.ts';
 import { createTestClient, type TestClient } from '../testing/client.ts';
-import { readZip } from '../testing/readZip.ts';
 
 let service: LocalService;
 let client: TestClient;
@@ -84,20 +83,6 @@ it('notes in the chat where the user filed it, and what that took back', async (
     { regroup: { kind: 'filed', to_group: 'p_status_page' } },
     { regroup: { kind: 'returned', undo_of_seq: seq } },
   ]);
-});
-
-it('exports a chat as an archive that tells what is in it', async () => {
-  const answer = await client.call('session.ExportSessionShare', { session_id: 's_caching' });
-  expect(answer.filename).toBe('How long may a shop cache.cshare');
-  const bytes = Buffer.from(await (await fetch(answer.download_url)).arrayBuffer());
-
-  const manifest = JSON.parse(readZip(bytes).get('manifest.json')!);
-  const { events, session } = service.state.sessions.get('s_caching')!;
-  expect(manifest).toMatchObject({
-    ...{ title: session.title, source: 'tolvenar', created_at: session.created_at },
-    counts: { messages: events.filter(({ type }) => type === 'message').length },
-  });
-  expect(readZip(bytes).get('events.jsonl')!.trim().split('\n')).toHaveLength(events.length);
 });
 
 it('keeps a pinned project pinned', async () => {

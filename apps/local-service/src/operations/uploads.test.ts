@@ -44,16 +44,6 @@ describe('an attachment', () => {
   });
 });
 
-it('takes no more imported sessions in a day than its limit', async () => {
-  service.switches.set({ importsPerDay: 1 });
-  const session = { format: 'cshare', byte_size: 3, sha256: 'a'.repeat(64) };
-  await client.call('session.CreateSessionImport', session);
-  await expect(client.call('session.CreateSessionImport', session)).rejects.toMatchObject({
-    body: { code: 'LIMIT_EXCEEDED' },
-  });
-  service.switches.reset();
-});
-
 it('serves the updates of each channel, and nothing beside them', async () => {
   await mkdir(path.join(folder, 'updates/beta'), { recursive: true });
   await writeFile(path.join(folder, 'updates/beta/latest.json'), '{"version":"0.1.1"}');

@@ -20,20 +20,6 @@ interface Attachment {
 
 const attachments = defineTable<Attachment>('attachments');
 
-/** Another tool's session, on its way here. */
-interface SessionImport {
-  import_id: string;
-  user_id: string;
-  upload_id: string;
-  format: string;
-  /** As the client has declared them. */
-  byte_size: number;
-  sha256: string;
-  created_at: string;
-}
-
-const sessionImports = defineTable<SessionImport>('session-imports');
-
 const BYTES = 'application/octet-stream';
 
 export const uploadHandlers = (uploads: Uploads): OperationHandlers => ({
@@ -71,31 +57,9 @@ export const uploadHandlers = (uploads: Uploads): OperationHandlers => ({
     if (!isOwn) throw new ServiceError('NOT_FOUND');
     return { url: uploads.addressOf(context.origin, uploadId) };
   },
-
-  'session.CreateSessionImport'(params, { state, user, origin }) {
-    const format = requireText(params, 'format');
-    const byte_size = readSize(params, 'byte_size');
-    const sha256 = requireText(params, 'sha256');
-    if (byte_size === undefined || !/^[0-9a-f]{64}$/.test(sha256)) {
-      throw new ServiceError('INVALID_ARGUMENT');
-    }
-    const { user_id } = user;
-    const created_at = new Date(state.now()).toISOString();
-    const today = [...sessionImports(state).values()].filter(
-      (one) => one.user_id === user_id && one.created_at.slice(0, 10) === created_at.slice(0, 10),
-    );
-    if (today.length >= state.settings.importsPerDay) throw new ServiceError('LIMIT_EXCEEDED');
-
-    const name = `import.${format}`;
-    const upload_id = uploads.expect({ name, content_type: BYTES, size: byte_size });
-    const import_id = `imp_${randomUUID()}`;
-    const kept = { import_id, user_id, upload_id, format, byte_size, sha256, created_at };
-    sessionImports(state).set(import_id, kept);
-    return { import_id, upload_url: uploads.addressOf(origin, upload_id) };
-  },
 });
 
-function readSize(params: Params, name: string): number | undefined {
+export function readSize(params: Params, name: string): number | undefined {
   const size = readInteger(params, name);
   if (size === undefined || size >= 0) return size;
   throw new ServiceError('INVALID_ARGUMENT', undefined, { field: name });
