@@ -1,5 +1,5 @@
 import { fork } from 'node:child_process';
-import { mkdtemp, readFile, rm } from 'node:fs/promises';
+import { mkdir, mkdtemp, readFile, rm, writeFile } from 'node:fs/promises';
 import http from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
@@ -49,8 +49,8 @@ afterEach(async () => {
 
 const env = () => ({ QD_LOCAL_SERVICE: service.url, LC_ALL: 'en_US.UTF-8' });
 
-async function startApp(): Promise<void> {
-  app = await startRemoteApp({ program: PROGRAM, args: [userData], env: env() });
+async function startApp(more: NodeJS.ProcessEnv = {}): Promise<void> {
+  app = await startRemoteApp({ program: PROGRAM, args: [userData], env: { ...env(), ...more } });
 }
 
 /** Waits for what a busy machine takes its time for. */
@@ -260,3 +260,68 @@ it('shows in its panel what agents serve, and other sites', { timeout: TIMEOUT_M
   await eventually(async () => expect(await app.evaluate(picture)).toBeUndefined());
   site.close();
 });
+
+it.runIf(process.platform === 'linux')(
+  'makes a project of a folder that the user picks, and sends a file that the user shows',
+  { timeout: TIMEOUT_MS },
+  async () => {
+    const at = (name: string) => path.join(userData, name);
+    // In place of the desktop's dialog for folders and its file manager.
+    const tools = { zenity: `echo ${at('harvest')}`, 'xdg-open': `echo "$1" > ${at('shown')}` };
+    for (const folder of ['bin', 'harvest']) await mkdir(at(folder));
+    for (const [name, command] of Object.entries(tools)) {
+      await writeFile(at(`bin/${name}`), `#!/bin/sh\n${command}\n`, { mode: 0o755 });
+    }
+    await writeFile(at('harvest/plan.md'), '# Plan');
+    await quit();
+    await startApp({
+      PATH: `${at('bin')}:${process.env.PATH}`,
+      DBUS_SESSION_BUS_ADDRESS: 'unix:path=/nowhere',
+      QD_HELPER_BIN: path.join(import.meta.dirname, '../apps/cloud-helper/bin/cloud-helper'),
+    });
+    await signIn();
+
+    const press = (name: string, url?: string) =>
+      eventually(async () => {
+        const button = `[...document.querySelectorAll('button')].findLast((button) =>
+          !button.disabled && [button.ariaLabel, button.innerText.trim()].includes('${name}'))`;
+        await app.evaluate(`${button}.click()`, url);
+      });
+    await press('New local project');
+    await press('Add');
+    await press('Add', 'isolated-app://');
+    await press('Create project');
+    const address = /^#\/new\/(p_.+)$/;
+    await eventually(async () => expect(await app.evaluate('location.hash')).toMatch(address));
+    const [, projectId] = address.exec((await app.evaluate('location.hash')) as string)!;
+    const reveal = `qdDesktop.invoke('projects:revealLocalFolder', { projectId: '${projectId}' })`;
+    await app.evaluate(reveal);
+    await eventually(async () => expect(await readFile(at('shown'), 'utf8')).toContain(userData));
+
+    await app.evaluate(`{
+      const input = document.createElement('input');
+      input.type = 'file';
+      input.id = 'shown';
+      document.body.append(input);
+    }`);
+    await app.run(async ({ control }, file: string) => {
+      const page = await control('https://bundle.invalid/');
+      const expression = `document.querySelector('#shown')`;
+      const { result } = await page.send('Runtime.evaluate', { expression });
+      await page.send('DOM.setFileInputFiles', { files: [file], objectId: result.objectId });
+    }, at('harvest/plan.md'));
+    const create = JSON.stringify({
+      session_id: 's_outage',
+      kind: 'attached_file',
+      size: 6,
+      name: 'a',
+    });
+    const upload = (file: string) => `qdDesktop.invoke('files:upload', {
+      id: 'u1', path: ${file}, create: ${create} })`;
+    const sent =
+      await app.evaluate(`qdDesktop.pathForFile(document.querySelector('#shown').files[0])
+      .then((path) => ${upload('path')})`);
+    expect(sent).toMatchObject({ ok: true, status: 200 });
+    await expect(app.evaluate(upload(`'/etc/hostname'`))).rejects.toThrow('outside the folders');
+  },
+);
