@@ -1,4 +1,4 @@
-import { mkdtemp, rm } from 'node:fs/promises';
+import { mkdtemp, rm, truncate, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { setTimeout as delay } from 'node:timers/promises';
@@ -13,6 +13,8 @@ import { type Figure, figures } from './figure.ts';
 import { APP_LIMITS } from './limits.ts';
 
 const STARTS = 7;
+const UPLOADS = 3;
+const UPLOAD_BYTES = 500 * 1024 ** 2;
 const ROOT = path.join(import.meta.dirname, '..');
 /** As deep as the source, which finds the built page from where it stands. */
 const BUILT_HOST = path.join(ROOT, 'node_modules/.bench');
@@ -48,7 +50,17 @@ export default async function measureApp(): Promise<Figure[]> {
       letter.push(performance.now() - startedMs);
       await app.stop();
     }
-    return figures('app', APP_LIMITS, { letter });
+
+    const file = path.join(userData, 'large');
+    await writeFile(file, '');
+    await truncate(file, UPLOAD_BYTES);
+    const upload: number[] = [];
+    while (upload.length < UPLOADS) {
+      const app = await startApp();
+      upload.push(await uploadGrowth(app, file));
+      await app.stop();
+    }
+    return figures('app', APP_LIMITS, { letter, upload });
   } finally {
     await service.close();
     await rm(userData, { recursive: true, force: true });
@@ -92,6 +104,37 @@ async function signIn(app: RemoteApp<AppContext>): Promise<void> {
   } finally {
     await browser.close();
   }
+}
+
+/** By how many megabytes the host grows at most while it sends a file that the user has picked. */
+async function uploadGrowth(app: RemoteApp<AppContext>, file: string): Promise<number> {
+  await app.run(async ({ control }, picked: string) => {
+    const page = await control('https://bundle.invalid/');
+    const expression = `picker = Object.assign(document.createElement('input'), { type: 'file' })`;
+    const { result } = await page.send('Runtime.evaluate', { expression });
+    await page.send('DOM.setFileInputFiles', { files: [picked], objectId: result.objectId });
+  }, file);
+  const create = JSON.stringify({
+    session_id: 's_outage',
+    size: UPLOAD_BYTES,
+    kind: 'attached_file',
+    name: 'large',
+  });
+  const usedMb = () => app.run(() => process.memoryUsage.rss() / 1024 ** 2);
+
+  const startMb = await usedMb();
+  let mostMb = startMb;
+  let isSent = false;
+  const sending = app.evaluate(`qdDesktop.pathForFile(picker.files[0]).then((path) =>
+    qdDesktop.invoke('files:upload', { id: 'bench', path, create: ${create} }))`);
+  void sending.finally(() => (isSent = true));
+  while (!isSent) {
+    await delay(20);
+    mostMb = Math.max(mostMb, await usedMb());
+  }
+  const { status } = (await sending) as { status: number };
+  if (status !== 200) throw new Error(`The upload ended with ${status}.`);
+  return mostMb - startMb;
 }
 
 /** Runs in the page: writes a letter as soon as there is a field for it, and waits until it shows. */

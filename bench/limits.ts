@@ -9,6 +9,7 @@ export interface Limit {
 
 export const APP_LIMITS = {
   letter: { what: 'start of the app until a typed letter shows', limit: 900, unit: 'ms' },
+  upload: { what: 'host memory for a file of 500 MB on its way', limit: 30, unit: 'MB' },
 } satisfies Record<string, Limit>;
 
 export const NEW_TASK_LIMITS = {
