@@ -37,6 +37,7 @@ export function MessageDeliverySection() {
       } catch (error) {
         const isConflict = isApiErrorCode(error, 'CONFLICT');
         toast(isConflict ? t(texts.conflict) : errorMessage(error), { error: true });
+        if (isConflict) return readDefaultDelivery(call, userId);
         throw error;
       }
       toast(t(commonWords.saved));

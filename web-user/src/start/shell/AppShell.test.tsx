@@ -109,13 +109,13 @@ beforeEach(async () => {
 
 it('leads only to pages that exist', async () => {
   await openShell('/');
-  expect(links()).toEqual(['Cloud Tasks', 'Projects', newChat]);
+  expect(links()).toEqual(['Cloud Tasks', 'Projects', 'Settings', newChat]);
 });
 
 it('is made for narrow windows where it can’t tell how wide the page is', async () => {
   vi.stubGlobal('matchMedia', undefined);
   await openShell('/');
-  expect(links()).toEqual(['Tolvenar Cloud home', newChat, 'Projects']);
+  expect(links()).toEqual(['Tolvenar Cloud home', newChat, 'Projects', 'Settings']);
   fireEvent.click(screen.getByRole('button', { name: 'Hide sidebar' }));
   expect(sidebar()).toBeNull();
   fireEvent.click(screen.getByRole('button', { name: 'Show sidebar' }));
