@@ -13,6 +13,8 @@ import { environments, subscriptions } from './operations/workspace.ts';
 import { ensureWorkspace, SAMPLE_USER } from './people.ts';
 import type { ServiceState, Workspace } from './state.ts';
 
+const DAY_MS = 24 * 60 * 60_000;
+
 /** Gives the sample user all that a project needs to run: a plan, machines, models, a GitHub account. */
 export function addSampleAccount(state: ServiceState): Workspace {
   const { user_id } = SAMPLE_USER;
@@ -44,10 +46,16 @@ export function addSampleAccount(state: ServiceState): Workspace {
   });
   managedQuotas(state).set(user_id, {
     ...{ state: 'limited', limited_window: 'weekly' },
-    resets_at: new Date(state.now() + 3 * 24 * 60 * 60_000).toISOString(),
+    resets_at: new Date(state.now() + 3 * DAY_MS).toISOString(),
   });
-  for (const machine of SAMPLE_MACHINES) {
-    machines(state).set(machine.machine_id, { ...machine, workspace_id });
+  for (const { seenDaysAgo, ...machine } of SAMPLE_MACHINES) {
+    machines(state).set(machine.machine_id, {
+      ...machine,
+      workspace_id,
+      ...(seenDaysAgo !== undefined && {
+        last_seen_at: new Date(state.now() - seenDaysAgo * DAY_MS).toISOString(),
+      }),
+    });
   }
   for (const plugin of SAMPLE_PLUGINS) {
     plugins(state).set(plugin.plugin_id, { ...plugin, workspace_id });

@@ -1,17 +1,20 @@
 import path from 'node:path';
 import type { ServiceState, Workspace } from '../state.ts';
 import { envDefinitions } from '../operations/environments.ts';
+import { execRecords } from '../machines/execRecords.ts';
 import { projectReplicas } from '../operations/machines.ts';
 import { secrets } from '../operations/secrets.ts';
 import { addedCommands } from '../operations/slashCommands.ts';
+import { syncSettings } from '../operations/sync.ts';
 import { queuedMessages } from './queues.ts';
 import { ARCHIVED_SESSIONS } from './seeds/archivedSessions.ts';
+import { sampleExecRecords } from './seeds/execRecords.ts';
 import { FAMILY_SESSIONS } from './seeds/familySessions.ts';
 import { SAMPLE_PROJECTS } from './seeds/projects.ts';
 import { recordHistory } from './seeds/record.ts';
 import { createRepository } from './seeds/repository.ts';
 import { SAMPLE_SESSIONS } from './seeds/sessions.ts';
-import { SAMPLE_ENV_DEFINITION, sampleSecrets } from './seeds/settings.ts';
+import { SAMPLE_ENV_DEFINITION, sampleSecrets, sampleSyncSettings } from './seeds/settings.ts';
 import { SAMPLE_COMMANDS } from './seeds/slashCommands.ts';
 import { specialSessions } from './seeds/specialSessions.ts';
 
@@ -28,7 +31,7 @@ export interface SeedOptions {
 /** Fills a new service with projects, each a real repository, and with sessions of all kinds. */
 export async function seedState(
   state: ServiceState,
-  { workspace: { workspace_id }, folder }: SeedOptions,
+  { workspace: { workspace_id, user_id }, folder }: SeedOptions,
 ): Promise<void> {
   for (const [index, project] of SAMPLE_PROJECTS.entries()) {
     const { id, name, dir, sources, fields, replicas = [] } = project;
@@ -49,6 +52,10 @@ export async function seedState(
     });
     if (replicas.length > 0) projectReplicas(state).set(id, replicas);
   }
+  for (const record of sampleExecRecords(state.now())) {
+    execRecords(state).set(record.record_id, record);
+  }
+  for (const [id, settings] of sampleSyncSettings(user_id)) syncSettings(state).set(id, settings);
   for (const secret of sampleSecrets(workspace_id)) secrets(state).set(secret.secret_id, secret);
   envDefinitions(state).set(SAMPLE_ENV_DEFINITION.definition_id, SAMPLE_ENV_DEFINITION);
   for (const command of SAMPLE_COMMANDS) {

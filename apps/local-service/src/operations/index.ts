@@ -34,6 +34,7 @@ import { sidebarPrefsHandlers } from './sidebarPrefs.ts';
 import { slashCommandHandlers } from './slashCommands.ts';
 import { sourceHandlers } from './sources.ts';
 import { subscriptionHandlers } from './subscriptions.ts';
+import { syncHandlers } from './sync.ts';
 import { uploadHandlers } from './uploads.ts';
 import { workspaceHandlers } from './workspace.ts';
 
@@ -72,6 +73,7 @@ export const createHandlers = ({
     ...assistantModelHandlers,
     ...connectorHandlers,
     ...deviceHandlers,
+    ...syncHandlers,
     ...machineHandlers({ endMachine }),
     ...projects,
     ...projectScanHandlers({ tellMachine, createProject: projects['project.CreateProject']! }),

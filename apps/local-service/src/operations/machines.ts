@@ -174,8 +174,8 @@ export function keepPolicy(state: ServiceState, machineId: string, policy: Machi
 
 /** After a restart no machine is connected yet, whatever was kept. */
 export function disconnectMachines(state: ServiceState): void {
-  for (const { machine_id, device_id = '' } of machines(state).values()) {
-    if (!devices(state).has(device_id)) continue;
+  for (const { machine_id, kind, status } of machines(state).values()) {
+    if (kind === 'cloud_vm' || status !== 'online') continue;
     updateMachine(state, machine_id, { status: 'offline', background_processes: 0 });
   }
 }

@@ -5,6 +5,8 @@ export const SAMPLE_DEVICE = 'dev_laptop';
 
 export interface SampleMachine extends Machine {
   policy?: MachinePolicy;
+  /** Nothing of the user's runs behind the sample devices, so they are away. */
+  seenDaysAgo?: number;
 }
 
 const EXEC = ['exec', 'project_scan'];
@@ -34,7 +36,8 @@ export const SAMPLE_MACHINES: readonly SampleMachine[] = [
     device_id: SAMPLE_DEVICE,
     kind: 'desktop',
     name: 'Lin’s laptop',
-    status: 'online',
+    status: 'offline',
+    seenDaysAgo: 2,
     platform: 'macos',
     exec_enabled: true,
     capabilities: EXEC,
@@ -44,7 +47,8 @@ export const SAMPLE_MACHINES: readonly SampleMachine[] = [
     device_id: 'dev_mac_studio',
     kind: 'desktop',
     name: 'Mac',
-    status: 'online',
+    status: 'offline',
+    seenDaysAgo: 5,
     platform: 'macos',
     exec_enabled: true,
     capabilities: EXEC,
@@ -56,7 +60,7 @@ export const SAMPLE_MACHINES: readonly SampleMachine[] = [
     kind: 'desktop',
     name: 'Mac',
     status: 'offline',
-    last_seen_at: '2026-02-20T17:30:00.000Z',
+    seenDaysAgo: 40,
     platform: 'macos',
     exec_enabled: true,
     capabilities: EXEC,
@@ -66,7 +70,8 @@ export const SAMPLE_MACHINES: readonly SampleMachine[] = [
     device_id: 'dev_build',
     kind: 'server',
     name: 'Build server',
-    status: 'online',
+    status: 'offline',
+    seenDaysAgo: 1,
     platform: 'linux',
     exec_enabled: false,
     capabilities: ['exec'],
@@ -76,7 +81,8 @@ export const SAMPLE_MACHINES: readonly SampleMachine[] = [
     device_id: 'dev_phone',
     kind: 'mobile',
     name: 'Phone',
-    status: 'online',
+    status: 'offline',
+    seenDaysAgo: 3,
     capabilities: [],
   },
 ];

@@ -1,5 +1,6 @@
 import type { EnvDefinition } from '@qd/contracts/envDefinition.ts';
 import type { SecretMeta } from '@qd/contracts/secret.ts';
+import type { KeptSyncSettings } from '../../operations/sync.ts';
 
 /** What the tea shop's server needs. One of its variables is there for the whole workspace, too. */
 export function sampleSecrets(workspace_id: string): SecretMeta[] {
@@ -38,3 +39,13 @@ export const SAMPLE_ENV_DEFINITION: EnvDefinition = {
   setup: 'set -e\nnode --version\n\nnpm install\nnpm test\n',
   start: 'npm start',
 };
+
+/** One project and two chats differ from the rest. */
+export function sampleSyncSettings(userId: string): Map<string, KeptSyncSettings> {
+  return new Map<string, KeptSyncSettings>([
+    [userId, { scope: 'user', mode: 'custom', custom_default: 'auto' }],
+    ['p_trail_notes', { scope: 'project', mode: 'manual' }],
+    ['s_orders', { scope: 'session', mode: 'manual' }],
+    ['s_capped', { scope: 'session', mode: 'auto' }],
+  ]);
+}
