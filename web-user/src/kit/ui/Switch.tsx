@@ -1,11 +1,14 @@
 import { classNames } from './classNames.ts';
 import './Switch.css';
+import { useFocusAfterWork } from './useFocusAfterWork.ts';
 
 export interface SwitchProps {
   checked: boolean;
   onChange: (checked: boolean) => void;
   label: string;
   disabled?: boolean;
+  /** Can't be used for now, but keeps its focus. */
+  busy?: boolean;
   small?: boolean;
   id?: string;
   'aria-describedby'?: string;
@@ -16,12 +19,15 @@ export function Switch({
   onChange,
   label,
   disabled,
+  busy = false,
   small,
   id,
   'aria-describedby': describedBy,
 }: SwitchProps) {
+  const button = useFocusAfterWork(busy, undefined);
   return (
     <button
+      ref={button}
       type="button"
       role="switch"
       aria-checked={checked}
@@ -29,7 +35,7 @@ export function Switch({
       aria-describedby={describedBy}
       className={classNames('sw', small && 'sm')}
       id={id}
-      disabled={disabled}
+      disabled={disabled || busy}
       onClick={() => onChange(!checked)}
     >
       <i />

@@ -13,6 +13,9 @@ interface PaneRow extends Omit<SettingsPane<ReactNode>, 'label'> {
 const AppearancePane = lazy(() =>
   import('../panes/AppearancePane.tsx').then((module) => ({ default: module.AppearancePane })),
 );
+const ConnectorsPane = lazy(() =>
+  import('../connectors/index.ts').then((module) => ({ default: module.ConnectorsPane })),
+);
 const GeneralPane = lazy(() =>
   import('../panes/GeneralPane.tsx').then((module) => ({ default: module.GeneralPane })),
 );
@@ -56,6 +59,17 @@ const SETTINGS_PANES: readonly PaneRow[] = [
     group: 'personal',
     label: paneNames.appearance,
     view: () => <AppearancePane />,
+  },
+  {
+    id: 'connectors',
+    order: 110,
+    group: 'integrations',
+    label: paneNames.connectors,
+    view: ({ anchor }) => (
+      <SettingsBridge>
+        <ConnectorsPane focus={anchor} />
+      </SettingsBridge>
+    ),
   },
   {
     id: 'workspace',
