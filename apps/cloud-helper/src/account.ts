@@ -88,6 +88,13 @@ export async function openAccount({ config, token, emit }: AccountOptions): Prom
       return execution.connected();
     }
     if (frame.type === 'folder_added') return addedFolders.settle(frame.data);
+    if (frame.type === 'folders') {
+      folders
+        .keepAdded(frame.data.source_ids)
+        .then((hasChanged) => hasChanged && execution.refresh())
+        .catch((error: unknown) => console.error(error));
+      return;
+    }
     execution.onFrame(frame);
   }
 
@@ -128,7 +135,7 @@ export async function openAccount({ config, token, emit }: AccountOptions): Prom
       const added = await addedFolders.ask((request_id) =>
         socket?.send({ type: 'add_folder', data: { request_id, project_id, name } }),
       );
-      await folders.add(project_id, folder);
+      await folders.add(project_id, folder, added.source_id);
       execution.refresh();
       return { source_id: added.source_id, name: added.name ?? name };
     },

@@ -14,6 +14,8 @@ export interface AccountRecord {
   policy: MachinePolicy;
   /** The real paths of each project's folders, its own first. */
   folders: Readonly<Record<string, readonly string[]>>;
+  /** Those that the user has added to a project, by their ids at the service. */
+  added: Readonly<Record<string, { project_id: string; folder: string }>>;
   /** The sessions whose tools run here, with their projects. Null: a chat outside any. */
   links: Readonly<Record<string, string | null>>;
 }
@@ -36,6 +38,7 @@ const NEW_RECORD: AccountRecord = {
     env_overrides: {},
   },
   folders: {},
+  added: {},
   links: {},
 };
 
@@ -73,11 +76,12 @@ export async function openAccountFile(
 
 function recordOf(value: unknown): AccountRecord {
   if (!isRecord(value)) return NEW_RECORD;
-  const { policy, folders, links } = value;
+  const { policy, folders, added, links } = value;
   return {
     ...value,
     policy: { ...NEW_RECORD.policy, ...(isRecord(policy) && policy) },
     folders: isRecord(folders) ? (folders as AccountRecord['folders']) : {},
+    added: isRecord(added) ? (added as AccountRecord['added']) : {},
     links: isRecord(links) ? (links as AccountRecord['links']) : {},
   };
 }

@@ -1,4 +1,4 @@
-import { expect, it } from 'vitest';
+import { expect, it, vi } from 'vitest';
 import { startFakeService } from './testing/fakeService.ts';
 import { startLinked, startProgram } from './testing/startProgram.ts';
 
@@ -103,5 +103,13 @@ it('names a further folder of a project as the service has registered it', async
   await expect(program.request('local_exec.add_dir', added)).rejects.toMatchObject({
     code: 'CONFLICT',
   });
-  expect(await service.call('s_1', 'ls', { path: home })).toMatchObject({ status: 'succeeded' });
+  const list = () => service.call('s_1', 'ls', { path: home });
+  expect(await list()).toMatchObject({ status: 'succeeded' });
+
+  service.send({ type: 'folders', data: { source_ids: ['src_1'] } });
+  expect(await list()).toMatchObject({ status: 'succeeded' });
+  // The user has taken it out of the project again.
+  service.send({ type: 'folders', data: { source_ids: [] } });
+  await vi.waitFor(async () => expect(await list()).toMatchObject({ status: 'denied' }));
+  await program.request('local_exec.add_dir', added);
 });

@@ -55,6 +55,11 @@ export type MachineServiceFrame =
   /** The call ends with the result `cancelled`, unless it is through already. */
   | { type: 'cancel'; data: { call_id: string } }
   | { type: 'folder_added'; data: { request_id: string } & (AddedFolder | { error: MachineError }) }
+  /**
+   * The further folders that the user's projects have, after `welcome` and when one is taken out of its
+   * project. Nothing may work any more in those that are missing.
+   */
+  | { type: 'folders'; data: { source_ids: string[] } }
   /** The user looks for projects on the machine. Only those that can `project_scan` are asked. */
   | { type: 'scan_projects'; data: { scan_id: string } }
   | { type: 'pong' };

@@ -12,7 +12,9 @@ export interface Folders {
   existing: (projectId: string) => Promise<string[]>;
   /** Sets the project's own folder. Resolves to its real path. */
   set: (projectId: string, folder: string) => Promise<string>;
-  add: (projectId: string, folder: string) => Promise<void>;
+  add: (projectId: string, folder: string, sourceId: string) => Promise<void>;
+  /** Forgets the added folders that their projects no longer have. Tells whether there were any. */
+  keepAdded: (sourceIds: readonly string[]) => Promise<boolean>;
 }
 
 export function createFolders({ file }: { file: AccountFile }): Folders {
@@ -34,7 +36,24 @@ export function createFolders({ file }: { file: AccountFile }): Folders {
       await save(projectId, ([, ...others]) => [real, ...others]);
       return real;
     },
-    add: (projectId, folder) => save(projectId, (folders) => [...folders, folder]),
+    add: (project_id, folder, sourceId) =>
+      file.change(({ folders, added }) => ({
+        folders: { ...folders, [project_id]: [...(folders[project_id] ?? []), folder] },
+        added: { ...added, [sourceId]: { project_id, folder } },
+      })),
+    async keepAdded(sourceIds) {
+      const gone = Object.entries(file.record.added).filter(([id]) => !sourceIds.includes(id));
+      if (gone.length === 0) return false;
+      await file.change(({ folders, added }) => {
+        const left = { ...folders };
+        for (const [, { project_id, folder }] of gone) {
+          left[project_id] = (left[project_id] ?? []).filter((other) => other !== folder);
+        }
+        const kept = Object.entries(added).filter(([id]) => sourceIds.includes(id));
+        return { folders: left, added: Object.fromEntries(kept) };
+      });
+      return true;
+    },
   };
 }
 

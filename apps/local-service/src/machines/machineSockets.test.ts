@@ -1,4 +1,4 @@
-import type { MachineResult } from '@qd/contracts/machineSocket.ts';
+import type { AddedFolder, MachineResult } from '@qd/contracts/machineSocket.ts';
 import { afterAll, beforeAll, describe, expect, it, vi } from 'vitest';
 import { startLocalService, type LocalService } from '../index.ts';
 import { createTestClient, type TestClient } from '../testing/client.ts';
@@ -94,8 +94,9 @@ describe('a link', () => {
     for (const session_id of [foreign, elsewhere]) {
       program.send({ type: 'link_open', data: { session_id, roots: ['/'] } });
     }
-    await vi.waitFor(() => expect(program.frames).toHaveLength(3));
-    expect(program.frames.slice(1)).toEqual([
+    const closed = () => program.frames.filter(({ type }) => type === 'link_closed');
+    await vi.waitFor(() => expect(closed()).toHaveLength(2));
+    expect(closed()).toEqual([
       { type: 'link_closed', data: { session_id: foreign, reason: 'session_gone' } },
       { type: 'link_closed', data: { session_id: elsewhere, reason: 'exec_site_changed' } },
     ]);
@@ -149,7 +150,7 @@ describe('a link', () => {
     expect(await tell()).toEqual([]);
   });
 
-  it('gives a project another folder of the machine', async () => {
+  it('gives a project another folder of the machine, until the user takes it out', async () => {
     const { project_id } = await client.call('project.CreateProject', { name: 'Shop' });
     const program = await connect(client, 'folders');
     program.send({ type: 'add_folder', data: { request_id: 'r1', project_id, name: 'assets' } });
@@ -159,5 +160,16 @@ describe('a link', () => {
     expect(sources).toContainEqual(
       expect.objectContaining({ kind: 'local_folder', local_display_name: 'assets' }),
     );
+
+    const { source_id } = data as AddedFolder;
+    const again = await connect(client, 'folders');
+    expect((await again.frame('folders')).data.source_ids).toContain(source_id);
+    again.frames.length = 0;
+    // Its folder is there still, as the program says whenever that changes.
+    again.send({ type: 'projects', data: { project_ids: [project_id] } });
+    again.send({ type: 'ping' });
+    await again.frame('pong');
+    await client.call('project.DetachSource', { project_id, source_id });
+    expect((await again.frame('folders')).data.source_ids).not.toContain(source_id);
   });
 });

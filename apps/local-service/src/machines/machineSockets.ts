@@ -11,6 +11,7 @@ import { headersOf } from '../http/endpoint.ts';
 import { isLocalAddress } from '../http/origins.ts';
 import { ServiceError } from '../operation.ts';
 import { admitMachine } from '../operations/machines.ts';
+import { localFolderIds } from '../operations/projectSources.ts';
 import type { Authentication, Caller } from '../signIn/authentication.ts';
 import {
   createMachineLinks,
@@ -110,6 +111,7 @@ export function createMachineSockets(options: MachineSocketsOptions) {
     };
     const data = { machine_id: machineId, heartbeat_interval_ms: HEARTBEAT_MS };
     send(line, { type: 'welcome', data });
+    send(line, { type: 'folders', data: { source_ids: localFolderIds({ state, user }) } });
     links.connect(line.machine);
   }
 

@@ -78,7 +78,7 @@ export const createHandlers = ({
     ...projects,
     ...projectScanHandlers({ tellMachine, createProject: projects['project.CreateProject']! }),
     ...projectUploadHandlers(uploads),
-    ...projectSourceHandlers(remotes),
+    ...projectSourceHandlers({ remotes, tellMachine }),
     ...projectExportHandlers(uploads),
     ...environmentHandlers,
     ...secretHandlers,

@@ -6,9 +6,14 @@ import type {
   UnpushedChanges,
   UnpushedRepo,
 } from '@qd/contracts/project.ts';
-import type { AddedFolder, MachineError } from '@qd/contracts/machineSocket.ts';
+import type {
+  AddedFolder,
+  MachineError,
+  MachineServiceFrame,
+} from '@qd/contracts/machineSocket.ts';
 import { git, gitOutput } from '../agent/git.ts';
 import {
+  owns,
   projectOf,
   ServiceError,
   type CallContext,
@@ -20,13 +25,23 @@ import { readText, requireText } from '../params.ts';
 import type { Remotes } from '../remotes.ts';
 import type { Project } from '../state.ts';
 import { githubRepoOf } from './connectors.ts';
+import { projectReplicas } from './machines.ts';
 import { projectUploads } from './projectUploads.ts';
 import { requireServer } from './workspace.ts';
 
 const MAX_LISTED = 100;
 
+export interface ProjectSourcesOptions {
+  remotes: Remotes;
+  /** False: the machine isn't connected. */
+  tellMachine: (machineId: string, frame: MachineServiceFrame) => boolean;
+}
+
 /** Where a project's files come from, and what hasn't gone back there. */
-export const projectSourceHandlers = (remotes: Remotes): OperationHandlers => ({
+export const projectSourceHandlers = ({
+  remotes,
+  tellMachine,
+}: ProjectSourcesOptions): OperationHandlers => ({
   async 'project.AttachSource'(params, context): Promise<SourceRef> {
     const source = (params.source ?? {}) as Params;
     const isUpload = readText(source, 'kind') === 'upload';
@@ -47,6 +62,11 @@ export const projectSourceHandlers = (remotes: Remotes): OperationHandlers => ({
     const detached = sourceOf(project, params);
     const sources = sourcesOf(project).filter((source) => source !== detached);
     context.state.projects.set(project.project_id, { ...project, sources });
+    if (detached.kind !== 'local_folder') return;
+    const source_ids = localFolderIds(context);
+    for (const { machine_id } of projectReplicas(context.state).get(project.project_id) ?? []) {
+      tellMachine(machine_id, { type: 'folders', data: { source_ids } });
+    }
   },
 
   async 'project.PullSource'(params, context): Promise<SourceRef> {
@@ -137,6 +157,13 @@ async function attachRepository(
 /** A repository that a project was made from, in the project's own folder. */
 export function githubSource(repo_full_name: string): ProjectSource {
   return { source_id: newSourceId(), kind: 'github', repo_full_name };
+}
+
+/** The folders of machines that the user's projects have. */
+export function localFolderIds(owner: Owner): string[] {
+  const own = [...owner.state.projects.values()].filter((it) => owns(owner, it.workspace_id));
+  const folders = own.flatMap(sourcesOf).filter(({ kind }) => kind === 'local_folder');
+  return folders.flatMap(({ source_id }) => source_id ?? []);
 }
 
 /** Another folder of the project, on one of the user's machines. Its files stay there. */
