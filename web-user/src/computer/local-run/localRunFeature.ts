@@ -1,12 +1,15 @@
 import type { Feature } from '#app/feature.ts';
 import { RELEASE_FEATURES } from '#app/releaseFeatures.ts';
 import { registerAccessRequests } from '../access-requests/index.ts';
+import { registerRunPlaces } from '../run-places/index.ts';
 
-/** Tasks that work on this computer. */
+/** Tasks that work on this computer and other devices. */
 export const localRunFeature: Feature = {
   name: 'localrun',
   register(app) {
-    const undos = RELEASE_FEATURES.d2Exec ? [registerAccessRequests(app)] : [];
+    const { d2Exec: exec, d1Harness: harness } = RELEASE_FEATURES;
+    const undos = [registerRunPlaces(app, { exec, harness })];
+    if (exec) undos.push(registerAccessRequests(app));
     return () => {
       for (const undo of undos.toReversed()) undo();
     };

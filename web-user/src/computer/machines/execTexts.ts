@@ -28,6 +28,9 @@ const texts = {
   },
 } satisfies Record<string, TextPair>;
 
+/** For an agent that can't, whatever the cloud server. */
+export const harnessLacksExecText: TextPair = texts.agentLacksIt;
+
 /** The agent can run its tools on a device. `localExec` is what the cloud server says about it. */
 export function canExecOnDevice(harness: string, localExec: boolean | undefined): boolean {
   return DEVICE_EXEC_HARNESSES.includes(harness) && localExec !== false;

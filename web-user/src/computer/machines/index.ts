@@ -10,6 +10,7 @@ export {
   machineOfDevice,
   offlineDeviceIds,
 } from './machineRules.ts';
+export { useLocalRunReady } from './useHarnessDetect.ts';
 export {
   useMachinePolicies,
   useOfflineDeviceIds,

@@ -1,4 +1,5 @@
 import type { Machine } from '@qd/contracts/machine.ts';
+import { parseTimeMs } from '@qd/core/domain/time.ts';
 
 // Machines and devices go by different ids: a device that was set up anew is another machine.
 
@@ -44,4 +45,27 @@ export function offlineDeviceIds(machines: readonly Machine[]): ReadonlySet<stri
 
 function isOffline(machine: Machine | undefined): boolean {
   return machine !== undefined && machine.status !== 'online';
+}
+
+/**
+ * Hides what a device was before it was set up anew: of devices with the same name those that are
+ * online stay, else the one seen last. What `isKept` names stays too.
+ */
+export function foldDuplicateMachines(
+  machines: readonly Machine[],
+  isKept: (machine: Machine) => boolean,
+): readonly Machine[] {
+  const twins = Map.groupBy(machines, ({ kind, name }) => `${kind} ${name.trim()}`);
+  return machines.filter((machine) => {
+    if (isCloudVm(machine) || machine.status === 'online' || isKept(machine)) return true;
+    const others = twins.get(`${machine.kind} ${machine.name.trim()}`) ?? [];
+    if (others.some(({ status }) => status === 'online')) return false;
+    const latest = Math.max(...others.map(lastSeen));
+    return others.find((other) => lastSeen(other) === latest) === machine;
+  });
+}
+
+/** Never, if that isn't known. */
+function lastSeen({ last_seen_at }: Machine): number {
+  return parseTimeMs(last_seen_at) ?? 0;
 }

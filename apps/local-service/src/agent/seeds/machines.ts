@@ -18,6 +18,8 @@ export const SAMPLE_MACHINES: readonly SampleMachine[] = [
     kind: 'cloud_vm',
     name: 'Cloud server',
     status: 'online',
+    os_name: 'Ubuntu',
+    os_version: '24.04',
     platform: 'linux',
     capabilities: ['exec'],
   },

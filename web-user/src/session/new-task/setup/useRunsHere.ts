@@ -3,21 +3,23 @@ import { useEffect, useSyncExternalStore } from 'react';
 import { useAppServices } from '#app/AppServicesProvider.tsx';
 import { useCaps } from '#app/platformHooks.ts';
 import { RELEASE_FEATURES } from '#app/releaseFeatures.ts';
+import { useLocalRunReady } from '#computer/machines/index.ts';
 import type { Host } from '../selection/index.ts';
 
-/** Whether whole tasks can run on this computer. */
-export function useCanRunHere(): boolean {
-  const { localRun } = useAppServices().platform;
+/** Whether whole tasks of the agent can run on this computer. */
+export function useCanRunHere(harness: string): boolean {
+  const { localRun, helper } = useAppServices().platform;
   const { canRunLocal } = useCaps();
-  return canRunLocal && RELEASE_FEATURES.d1Harness && localRun?.setRunLocationChoice !== undefined;
+  const isOpen =
+    canRunLocal && RELEASE_FEATURES.d1Harness && localRun?.setRunLocationChoice !== undefined;
+  return useLocalRunReady(helper, isOpen, harness);
 }
 
 /**
  * Whether the next task does, which the app around the page learns too. A held chat never does:
  * without a host it leaves that choice as it is.
  */
-export function useRunsHere(host: Host | undefined): boolean {
-  const canRunHere = useCanRunHere();
+export function useRunsHere(canRunHere: boolean, host: Host | undefined): boolean {
   const { localRun } = useAppServices().platform;
   const { canRunLocal } = useCaps();
   const choice = useSyncExternalStore(

@@ -1,0 +1,3 @@
+// Where tasks run, said and chosen.
+
+export { registerRunPlaces } from './registerRunPlaces.tsx';

@@ -1,0 +1,45 @@
+import type { Session } from '@qd/contracts/session.ts';
+import type { AppServices } from '#app/appServices.ts';
+import { NewTaskRunLocation, type NewTaskPlaceProps } from './NewTaskRunLocation.tsx';
+import { RunLocationChip } from './RunLocationChip.tsx';
+
+export interface RunPlaceOptions {
+  /** Tasks can work on devices. */
+  exec: boolean;
+  /** Whole tasks can run on this computer. */
+  harness: boolean;
+}
+
+/** Shows where tasks run, and lets the user choose it for new ones. Returns the undo. */
+export function registerRunPlaces(
+  { registries: { slots } }: Pick<AppServices, 'registries'>,
+  { exec, harness }: RunPlaceOptions,
+): () => void {
+  const undos = [
+    slots.register({
+      id: 'localrun.newTaskRunLocation',
+      slot: 'composer.newTaskRunLocation',
+      render: (props) => (
+        <NewTaskRunLocation {...(props as NewTaskPlaceProps)} exec={exec} harnessEntry={harness} />
+      ),
+    }),
+    slots.register({
+      id: 'localrun.runLocationChip',
+      slot: 'session.runLocation',
+      render: (props) => {
+        const { session } = props as { session: Session };
+        return (
+          <RunLocationChip
+            key={session.session_id}
+            session={session}
+            exec={exec}
+            harnessEntry={harness}
+          />
+        );
+      },
+    }),
+  ];
+  return () => {
+    for (const undo of undos.toReversed()) undo();
+  };
+}

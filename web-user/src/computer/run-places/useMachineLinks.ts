@@ -1,0 +1,36 @@
+import type { Machine } from '@qd/contracts/machine.ts';
+import { useAppServices } from '#app/AppServicesProvider.tsx';
+import { uiErrorText } from '#app/services/errorText.ts';
+import { useToast } from '#kit/ui/index.ts';
+
+/** The ways from a choice of places to what machines did and may do, as far as they are there. */
+export function useMachineLinks({
+  device,
+  workspaceId,
+  sessionId,
+}: {
+  device: Machine | undefined;
+  workspaceId: string | undefined;
+  sessionId?: string;
+}): { onLog?: () => void; onManage?: () => void } {
+  const { bus, registries } = useAppServices();
+  const toast = useToast();
+  const machineId = device?.machine_id;
+
+  function openLog(): void {
+    if (!machineId) return;
+    bus
+      .call('localrun.openExecLog', { machineId, workspaceId, sessionId })
+      .catch((error: unknown) => toast(uiErrorText(error), { error: true }));
+  }
+  function openSettings(): void {
+    bus.call('settings.open', { paneId: 'machines', anchor: machineId }).catch(() => {
+      // The user is still where they were, and can try again.
+    });
+  }
+
+  return {
+    onLog: machineId && bus.has('localrun.openExecLog') ? openLog : undefined,
+    onManage: registries.settingsPanes.get('machines') ? openSettings : undefined,
+  };
+}
