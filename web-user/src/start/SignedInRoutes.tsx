@@ -1,3 +1,4 @@
+import { Suspense } from 'react';
 import { Navigate, Route, Routes, useLocation } from 'react-router';
 import { FEATURES } from './features/index.ts';
 import { featureRoutes } from './features/nesting.tsx';
@@ -11,10 +12,13 @@ export function SignedInRoutes({ features = FEATURES }: { features?: readonly Fe
   const hasHome = routes.some(({ props }) => props.index);
   return (
     <ErrorBoundary resetKey={pathname + search}>
-      <Routes>
-        {routes}
-        <Route path="*" element={hasHome ? <Navigate to="/" replace /> : null} />
-      </Routes>
+      {/* One for all pages: what was open stays in view until the next page, or pane, is loaded. */}
+      <Suspense fallback={<div className="page-main" />}>
+        <Routes>
+          {routes}
+          <Route path="*" element={hasHome ? <Navigate to="/" replace /> : null} />
+        </Routes>
+      </Suspense>
     </ErrorBoundary>
   );
 }

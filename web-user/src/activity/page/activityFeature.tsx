@@ -1,4 +1,4 @@
-import { lazy, Suspense } from 'react';
+import { lazy } from 'react';
 import { Route } from 'react-router';
 import type { Feature } from '#app/feature.ts';
 
@@ -9,15 +9,5 @@ const ActivityRoute = lazy(() =>
 /** The page of all tasks. */
 export const activityFeature: Feature = {
   name: 'activity',
-  routes: () => [
-    <Route
-      key="activity"
-      path="activity"
-      element={
-        <Suspense fallback={<div className="page-main" />}>
-          <ActivityRoute />
-        </Suspense>
-      }
-    />,
-  ],
+  routes: () => [<Route key="activity" path="activity" element={<ActivityRoute />} />],
 };

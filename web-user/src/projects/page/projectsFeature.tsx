@@ -1,4 +1,4 @@
-import { lazy, Suspense, type ReactNode } from 'react';
+import { lazy } from 'react';
 import { Route } from 'react-router';
 import type { Feature } from '#app/feature.ts';
 
@@ -13,11 +13,7 @@ const ProjectPage = lazy(() =>
 export const projectsFeature: Feature = {
   name: 'projects',
   routes: () => [
-    <Route key="projects" path="projects" element={soon(<ProjectsPage />)} />,
-    <Route key="project" path="projects/:projectId/:tab?" element={soon(<ProjectPage />)} />,
+    <Route key="projects" path="projects" element={<ProjectsPage />} />,
+    <Route key="project" path="projects/:projectId/:tab?" element={<ProjectPage />} />,
   ],
 };
-
-function soon(page: ReactNode) {
-  return <Suspense fallback={<div className="page-main" />}>{page}</Suspense>;
-}

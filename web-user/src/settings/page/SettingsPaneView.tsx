@@ -1,12 +1,12 @@
 import type { SettingsPane, SettingsSection } from '@qd/core/registry/entries.ts';
-import { Suspense, useMemo, type ReactNode } from 'react';
+import { useMemo, type ReactNode } from 'react';
 import { useAppServices } from '#app/AppServicesProvider.tsx';
 import { ErrorBoundary } from '#app/ErrorBoundary.tsx';
 import { useCaps } from '#app/platformHooks.ts';
 import { useSettingsHost, useSettingsPanes } from '#app/settings-bridge/index.ts';
 import { useRegistryList } from '#app/useStore.ts';
 import { useT } from '#kit/text/useT.ts';
-import { Banner, LoadingRow, PageTitle } from '#kit/ui/index.ts';
+import { Banner, PageTitle } from '#kit/ui/index.ts';
 import { HostDrawing } from './HostDrawing.tsx';
 import { paneFace } from './paneFaces.ts';
 import type { SettingsNavItem } from './settingsNav.ts';
@@ -33,11 +33,9 @@ export function SettingsPaneView({ item, anchor }: SettingsPaneViewProps) {
         <Banner tone="warning">{t(texts.storageFailed)}</Banner>
       )}
       {host && <HostDrawing drawing={host} />}
-      <Suspense fallback={<LoadingRow />}>
-        <Sections paneId={id} placement="top" />
-        {pane && <PaneBody pane={pane} anchor={anchor} />}
-        <Sections paneId={id} placement="bottom" />
-      </Suspense>
+      <Sections paneId={id} placement="top" />
+      {pane && <PaneBody pane={pane} anchor={anchor} />}
+      <Sections paneId={id} placement="bottom" />
     </ErrorBoundary>
   );
 }

@@ -1,4 +1,4 @@
-import { lazy, Suspense } from 'react';
+import { lazy } from 'react';
 import { Navigate, Route } from 'react-router';
 import type { Feature } from '#app/feature.ts';
 import { goTo } from '#app/goTo.ts';
@@ -21,15 +21,7 @@ export const settingsFeature: Feature = {
   },
   routes: () => [
     // One page for the list and every pane, so that both keep their place on a phone.
-    <Route
-      key="settings"
-      path="settings/:tab?"
-      element={
-        <Suspense fallback={<div className="page-main" />}>
-          <SettingsRoute />
-        </Suspense>
-      }
-    />,
+    <Route key="settings" path="settings/:tab?" element={<SettingsRoute />} />,
     // Links to the notifications have had this address.
     <Route
       key="notifications"

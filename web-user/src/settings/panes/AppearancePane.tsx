@@ -3,7 +3,14 @@ import { useId, useRef, type KeyboardEvent } from 'react';
 import type { Scheme } from '#app/preferences/index.ts';
 import { useSettingsHostPrefs } from '#app/settings-bridge/index.ts';
 import { useLang, useT } from '#kit/text/useT.ts';
-import { Icon, PALETTES, SegmentedControl, type IconName, type PaletteId } from '#kit/ui/index.ts';
+import {
+  Icon,
+  PALETTES,
+  SegmentedControl,
+  SettingsSection,
+  type IconName,
+  type PaletteId,
+} from '#kit/ui/index.ts';
 import './AppearancePane.css';
 
 const texts = {
@@ -31,9 +38,7 @@ export function AppearancePane() {
   return (
     <>
       <ThemeChoice chosen={family} onChoose={chooseFamily} />
-      <div className="s-sec">
-        <b>{t(texts.mode)}</b>
-      </div>
+      <SettingsSection title={t(texts.mode)} />
       <SegmentedControl
         label={t(texts.mode)}
         value={scheme}
@@ -71,9 +76,7 @@ function ThemeChoice({ chosen, onChoose }: ThemeChoiceProps) {
 
   return (
     <>
-      <div className="s-sec">
-        <b id={titleId}>{t(texts.theme)}</b>
-      </div>
+      <SettingsSection title={<span id={titleId}>{t(texts.theme)}</span>} />
       <div
         ref={group}
         className="ap-themes"
