@@ -9,7 +9,8 @@ import { serveWeb } from './serveWeb.ts';
 
 /**
  * Starts the app with the local service in place of the cloud: the desktop window, or with `--web`
- * the same interface for an ordinary browser. Ends everything that it started.
+ * the same interface for an ordinary browser. Ends everything that it started. With `--unreleased` it
+ * also shows what releases hide, on a program that only plays it.
  */
 const root = path.join(import.meta.dirname, '..');
 const stateFolder = path.join(root, '.local');
@@ -17,6 +18,7 @@ const SERVICE_PORT = 4100;
 const WEB_PORT = 4173;
 
 const wantsWeb = process.argv.includes('--web');
+const unreleased = process.argv.includes('--unreleased');
 const hasDisplay =
   process.platform !== 'linux' || Boolean(process.env.DISPLAY || process.env.WAYLAND_DISPLAY);
 if (!wantsWeb && !hasDisplay) {
@@ -31,7 +33,7 @@ try {
 
 async function startWeb(): Promise<void> {
   console.log('Building the interface …');
-  const [service] = await Promise.all([useService(), build(['web'])]);
+  const [service] = await Promise.all([useService(), build(['web'], { unreleased })]);
   const { url } = await serveWeb({ serviceUrl: service.url, port: WEB_PORT });
   onEnd(() => void service.close().then(() => process.exit()));
   console.log(`Open ${url} in a browser. Ctrl+C ends it.`);
@@ -43,9 +45,13 @@ async function startDesktop(): Promise<void> {
     return;
   }
   console.log('Building the app …');
-  const [service] = await Promise.all([useService(), build(['desktopPage', 'host'])]);
+  const [service] = await Promise.all([
+    useService(),
+    build(['desktopPage', 'host'], { unreleased }),
+  ]);
   console.log('Opening the window. Quit the app or press Ctrl+C to end everything.');
   const program = path.join(root, 'apps/desktop/dist/index.js');
+  const helper = unreleased ? 'scripted-helper' : 'cloud-helper';
   const host = spawn(process.execPath, [program, ...process.argv.slice(2)], {
     // The host quits when this channel closes, so it never outlives its service.
     stdio: ['ignore', 'inherit', 'pipe', 'ipc'],
@@ -53,8 +59,7 @@ async function startDesktop(): Promise<void> {
       ...process.env,
       QD_LOCAL_SERVICE: service.url,
       // What works on this computer for agents in the cloud.
-      QD_HELPER_BIN:
-        process.env.QD_HELPER_BIN ?? path.join(root, 'apps/cloud-helper/bin/cloud-helper'),
+      QD_HELPER_BIN: process.env.QD_HELPER_BIN ?? path.join(root, 'apps/cloud-helper/bin', helper),
       // Compiled once, the program starts a fifth of a second sooner.
       NODE_COMPILE_CACHE: path.join(root, 'node_modules/.cache/compile'),
     },

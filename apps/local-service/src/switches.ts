@@ -1,5 +1,6 @@
 import type { PersistedEvent } from '@qd/contracts/events.ts';
 import type { LinkEndReason } from '@qd/contracts/machineSocket.ts';
+import type { Project } from '@qd/contracts/project.ts';
 import type { ServerFrame } from '@qd/contracts/realtime.ts';
 import type { Session } from '@qd/contracts/session.ts';
 import type { Agent } from './agent/agent.ts';
@@ -123,6 +124,11 @@ export function createSwitches(options: SwitchesOptions) {
     },
     updateSession({ session_id, fields, extent }: UpdateRequest): void {
       logOf(session_id).update(fields, extent);
+    },
+    updateProject({ project_id, fields }: { project_id: string; fields: Partial<Project> }): void {
+      const project = state.projects.get(project_id);
+      if (!project) throw new ServiceError('NOT_FOUND');
+      state.projects.set(project_id, { ...project, ...fields });
     },
     /** The next event leaves a hole before it. */
     skipSeq: ({ session_id }: { session_id: string }) => logOf(session_id).skipSeq(),

@@ -8,6 +8,7 @@ import { onTestFinished, vi } from 'vitest';
 import type { FakeService } from './fakeService.ts';
 
 export const PROGRAM = path.join(import.meta.dirname, '../../bin/cloud-helper');
+export const SCRIPTED_PROGRAM = path.join(import.meta.dirname, '../../bin/scripted-helper');
 
 interface HelperEvent {
   event: string;
@@ -24,9 +25,9 @@ export async function makeHome() {
 }
 
 /** Starts the program itself, as the host does. */
-export async function startProgram(options: { home: string; url?: string }) {
-  const { home, url = 'http://127.0.0.1:9' } = options;
-  const child = spawn(PROGRAM, [], {
+export async function startProgram(options: { home: string; url?: string; program?: string }) {
+  const { home, url = 'http://127.0.0.1:9', program: file = PROGRAM } = options;
+  const child = spawn(file, [], {
     stdio: ['pipe', 'pipe', 'inherit'],
     env: { ...process.env, HOME: home },
   });
