@@ -9,7 +9,13 @@ export interface Brand {
   readonly supportEmail: string | null;
   /** In whose name the service’s agents commit. */
   readonly agentEmail: string;
-  readonly links: { readonly terms: string; readonly privacy: string; readonly docs: string };
+  readonly links: {
+    readonly terms: string;
+    readonly privacy: string;
+    readonly docs: string;
+    /** The API of the models that are paid with the account's balance. */
+    readonly modelGateway: string;
+  };
   readonly desktop: {
     readonly appId: string;
     readonly productName: string;

@@ -47,6 +47,7 @@ export { BrandMark } from './logos/BrandMark.tsx';
 export { ConnectorLogo } from './logos/ConnectorLogo.tsx';
 export { connectorLogoKey, LOGO_ALIASES, logoFor } from './logos/connectorLogos.ts';
 export { LogoShape } from './logos/LogoShape.tsx';
+export { PROVIDER_GLYPHS } from './logos/modelProviders.ts';
 export { PRODUCT_LOGOS } from './logos/products.ts';
 export { useMediaQuery, useReducedMotion, useWideLayout } from './media.ts';
 export { ModelChip, type ModelChipProps } from './ModelChip.tsx';

@@ -29,7 +29,8 @@ export const VENDOR_LABELS: Readonly<Record<string, TextPair>> = withBrand({
   other: { zh: '其他', en: 'Other' },
 });
 
-const PROVIDER_NAMES: Readonly<Record<string, string>> = {
+/** In the order in which their accounts are listed. */
+export const SUBSCRIPTION_PROVIDER_NAMES: Readonly<Record<string, string>> = {
   chatgpt: 'ChatGPT',
   claude: 'Claude',
   opencode: 'OpenCode',
@@ -61,7 +62,7 @@ export function vendorLabel(vendor: string): TextPair {
 }
 
 export function providerName(provider: string): string {
-  return lookUp(PROVIDER_NAMES, provider) ?? provider;
+  return lookUp(SUBSCRIPTION_PROVIDER_NAMES, provider) ?? provider;
 }
 
 /** Older records lack the beginning of the id. */

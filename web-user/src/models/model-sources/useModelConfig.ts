@@ -1,0 +1,49 @@
+import type { ModelConfig } from '@qd/contracts/models.ts';
+import { useCallback, useRef } from 'react';
+import { useSettingsEnv } from '#app/settingsEnv.ts';
+import { useAsyncData } from '#app/useAsyncData.ts';
+
+export interface HeldModelConfig {
+  config: ModelConfig | undefined;
+  /** Why the latest load failed. The configuration of an earlier one stays. */
+  error: unknown;
+  loading: boolean;
+  /** After a change that was answered with something else. Never fails. */
+  reload: () => Promise<void>;
+  /** After a change that was answered with the whole configuration. */
+  applyConfig: (config: ModelConfig) => void;
+}
+
+/**
+ * The user's model sources while they are being changed. Switches here decide what is paid for, so
+ * no answer from before a change ever takes its place.
+ */
+export function useModelConfig(): HeldModelConfig {
+  const { call, onModelSourcesChanged } = useSettingsEnv();
+  const changeCount = useRef(0);
+
+  const { data, error, loading, reload, setData } = useAsyncData(async () => {
+    for (;;) {
+      const before = changeCount.current;
+      const config = await call<ModelConfig>('account.GetModelConfig', {});
+      // What was changed meanwhile may be missing from this answer.
+      if (before === changeCount.current) return config;
+    }
+  }, []);
+
+  const applyConfig = useCallback(
+    (config: ModelConfig) => {
+      changeCount.current += 1;
+      setData(config);
+      onModelSourcesChanged();
+    },
+    [setData, onModelSourcesChanged],
+  );
+
+  const reloadChanged = useCallback(() => {
+    onModelSourcesChanged();
+    return reload();
+  }, [reload, onModelSourcesChanged]);
+
+  return { config: data, error, loading, reload: reloadChanged, applyConfig };
+}
