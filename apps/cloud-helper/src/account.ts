@@ -6,11 +6,13 @@ import type { HelperConfig } from './config.ts';
 import { createDevices } from './devices.ts';
 import { createExecution } from './exec/execution.ts';
 import { createFolders, requireFolder } from './exec/folders.ts';
-import { HelperFailure, requireText } from './failure.ts';
+import { failureOf, HelperFailure, requireText } from './failure.ts';
 import { changePolicy } from './policy.ts';
 import type { Emit, Methods } from './protocol.ts';
 import { createServiceAnswers } from './serviceAnswers.ts';
 import { openServiceSocket, type ServiceSocket } from './serviceSocket.ts';
+import { findProjects } from './sessions/projectScan.ts';
+import { createSessionImports } from './sessions/sessionImports.ts';
 import { createApi, createSignIn } from './signIn.ts';
 
 /** All that this computer does for one signed-in user. It ends as a whole, so nothing is left over. */
@@ -66,7 +68,7 @@ export async function openAccount({ config, token, emit }: AccountOptions): Prom
       hello: () => ({
         device_id: file.record.device_id ?? '',
         client_version: config.clientVersion,
-        capabilities: ['exec'],
+        capabilities: ['exec', 'project_scan'],
         policy: file.record.policy,
         project_ids: Object.keys(file.record.folders),
       }),
@@ -95,7 +97,20 @@ export async function openAccount({ config, token, emit }: AccountOptions): Prom
         .catch((error: unknown) => console.error(error));
       return;
     }
+    if (frame.type === 'scan_projects') return void scanProjects(frame.data.scan_id);
     execution.onFrame(frame);
+  }
+
+  async function scanProjects(scan_id: string): Promise<void> {
+    const { home, dataDir } = config;
+    const answer = await findProjects({ home, dataDir, folders: file.record.folders }).then(
+      (projects) => ({ projects }),
+      (error: unknown) => {
+        const { code, message } = failureOf(error);
+        return { error: { code: code.toLowerCase(), message } };
+      },
+    );
+    socket?.send({ type: 'projects_found', data: { scan_id, ...answer } });
   }
 
   async function setFolder(projectId: string, folder: string) {
@@ -109,6 +124,7 @@ export async function openAccount({ config, token, emit }: AccountOptions): Prom
   const methods: Methods = {
     ...devices.methods,
     ...execution.methods,
+    ...createSessionImports(config),
 
     'local_exec.policy': () => file.record.policy,
 

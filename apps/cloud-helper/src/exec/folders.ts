@@ -63,7 +63,8 @@ export async function requireFolder(folder: string): Promise<string> {
   throw new HelperFailure('FOLDER_UNREADABLE', '读不了这个文件夹');
 }
 
-async function realFolder(folder: string): Promise<string | undefined> {
+/** Undefined when there is no folder. */
+export async function realFolder(folder: string): Promise<string | undefined> {
   try {
     const real = await realpath(folder);
     return (await stat(real)).isDirectory() ? real : undefined;

@@ -1,51 +1,18 @@
+import { redactSecrets } from '@qd/core/redact.ts';
 import { cutText } from '@qd/core/text.ts';
 
 /** Stands for a line break, so that one message is one line of the log. */
 export const LINE_BREAK = ' ⏎ ';
 const MAX_LOG_LINE = 2000;
 
-// Quotes may be escaped, in JSON within JSON.
-const QUOTE = String.raw`\\*["']?`;
-const COLON = String.raw`${QUOTE}[ \t]*:[ \t]*${QUOTE}`;
-const COLON_OR_EQUALS = String.raw`${QUOTE}[ \t]*[:=][ \t]*${QUOTE}`;
-const SCHEME = String.raw`(?:(?:bearer|basic)\s+)?`;
-/** Names that tell by what they contain, and those that tell by their end. */
-const SECRET_PART = String.raw`(?:secret|(?:access|private)[-_]?key|_token)[\w-]{0,64}`;
-const SECRET_END =
-  '(?:token|authorization|password|passwd|secret|api[-_]?key|cookie|credential|signature|sig)';
 /** Of the name of an account, and so of a home folder. */
 const LETTER = String.raw`[\w.@-]`;
 
-/** Hides what follows the part that stays. */
-function after(kept: string, secret: string): [RegExp, string] {
-  return [new RegExp(`(${kept})${secret}`, 'gi'), '$1***'];
-}
-
-/**
- * What no log may hold, and what stands there instead. In this order: a private key goes first,
- * before a later row cuts it into pieces.
- */
+/** What else no log may hold. */
 const SCRUB: readonly [pattern: RegExp, replacement: string][] = [
-  [
-    /-----BEGIN [A-Z\d ]*PRIVATE KEY[^]*?(?:-----END [A-Z\d ]*PRIVATE KEY(?: BLOCK)?-----|$)/g,
-    '***',
-  ],
-  // A password in an address: "https://user:***@host".
-  [/(:\/\/[^\s/:@"']*:)[^\s/"']+(?=@)/g, '$1***'],
+  [/(\b(?:bearer|basic)\s+)[\w.~+/=-]+/gi, '$1***'],
   // Looks back from each "?", which takes no longer for a thousand addresses in a row.
   [/(?<=https?:\/\/[^\s"'?#]+)\?[^\s"']*/gi, '?***'],
-  after(`(?:cookie|authorization)${COLON}`, String.raw`[^"\r\n⏎]*`),
-  after(SECRET_PART + COLON_OR_EQUALS, String.raw`[^\s"',;&]+`),
-  after(String.raw`\b(?:bearer|basic)\s+`, String.raw`[\w.~+/=-]+`),
-  // A JSON Web Token, also a cut one.
-  [/eyJ[\w-]{8,}(?:\.[\w-]*){0,2}/g, '***'],
-  after(SECRET_END + COLON_OR_EQUALS + SCHEME, String.raw`[^\s"&,;}]+`),
-  [/\bsk-[\w-]{12,}/g, 'sk-***'],
-  [/\bgh[pousr]_[A-Za-z\d]{20,}/g, '***'],
-  [/\bgithub_pat_\w{20,}/g, '***'],
-  [/\b(?:AKIA|ASIA)[A-Z\d]{16}\b/g, '***'],
-  [/\bxox[abeprs]-[A-Za-z\d-]{10,}/g, '***'],
-  [/\bAIza[\w-]{35}/g, '***'],
   // Home folders name their owner; the shared ones don't. In a web address they are only a path.
   [new RegExp(String.raw`(?<![\w.~\\-])/Users/(?!Shared(?!${LETTER}))${LETTER}+`, 'g'), '~'],
   [
@@ -59,7 +26,10 @@ const SCRUB: readonly [pattern: RegExp, replacement: string][] = [
 
 /** The text without tokens, keys, cookies and the name of the user's home folder. */
 export function scrubLog(text: string): string {
-  return SCRUB.reduce((rest, [pattern, replacement]) => rest.replace(pattern, replacement), text);
+  return SCRUB.reduce(
+    (rest, [pattern, replacement]) => rest.replace(pattern, replacement),
+    redactSecrets(text),
+  );
 }
 
 /** As much of a message as the log keeps. Scrubbed first: half a secret would pass unseen. */

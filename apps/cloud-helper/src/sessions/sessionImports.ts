@@ -1,0 +1,133 @@
+import { createHash } from 'node:crypto';
+import { rm, writeFile } from 'node:fs/promises';
+import path from 'node:path';
+import { promisify } from 'node:util';
+import type { SessionPackageManifest } from '@qd/contracts/sessionImport.ts';
+import { strToU8, zip, type AsyncZippable } from 'fflate';
+import { HelperFailure, requireText } from '../failure.ts';
+import type { Methods, Params } from '../protocol.ts';
+import { claudeCode, copyOfLine } from './claudeCode.ts';
+import { codex, readTranscript } from './codex.ts';
+import { createRedactor, type Redactor } from './redactor.ts';
+import { findSessionFile, readLines, type SessionFile } from './sessionFiles.ts';
+import {
+  findSessions,
+  readSessionFacts,
+  SESSION_TOOLS,
+  type FoundSession,
+  type SessionTool,
+} from './tools.ts';
+
+const MAX_BYTES = 50 * 1024 * 1024;
+
+const pack = promisify((files: AsyncZippable, done: Parameters<typeof zip>[1]) => zip(files, done));
+
+/**
+ * The sessions of other tools on this computer, on their way into the user's chats. No secret that
+ * stands in them leaves here, whether somebody wrote it or a tool printed it.
+ */
+export function createSessionImports({ home }: { home: string }): Methods {
+  return {
+    async 'session_import.list'(params) {
+      const source = params?.source ?? 'claude_code';
+      const tool = SESSION_TOOLS.find((known) => known.source === source);
+      if (!tool) throw new HelperFailure('INVALID_ARGUMENT', '不认识这个来源');
+      const found = await findSessions(home, tool);
+      const sessions = found.filter(({ isInternal }) => !isInternal);
+      return {
+        source,
+        sessions: sessions.map((session) => listed(session, tool)),
+        max_bytes: MAX_BYTES,
+        internal_count: found.length - sessions.length,
+      };
+    },
+
+    async 'session_import.prepare'(params) {
+      const file = await findFile(params, claudeCode);
+      const { originalSessionId } = claudeCode.factsOf([], file);
+      const redactor = createRedactor();
+      const lines: string[] = [];
+      for await (const line of readLines(file)) {
+        const copy = redactor.redact(copyOfLine(line, originalSessionId));
+        if (copy) lines.push(`${JSON.stringify(copy)}\n`);
+      }
+      const copy = { format: 'claude_jsonl', originalSessionId, redactor };
+      return writeCopy(params, Buffer.from(lines.join('')), copy);
+    },
+
+    async 'session_import.pack'(params) {
+      const file = await findFile(params, codex);
+      const facts = await readSessionFacts(codex, file);
+      const redactor = createRedactor();
+      const events = redactor.redact(await readTranscript(readLines(file)));
+      const manifest: SessionPackageManifest = {
+        version: 1,
+        source: 'codex',
+        session_id: facts.originalSessionId,
+        title: facts.title,
+        harness: 'codex',
+        model: facts.model || undefined,
+        created_at: facts.startedAt || undefined,
+        last_active_at: facts.updatedAt || undefined,
+        counts: { messages: events.filter(({ type }) => type === 'message').length },
+      };
+      const archive = await pack({
+        'manifest.json': strToU8(JSON.stringify(manifest)),
+        'events.jsonl': strToU8(events.map((event) => `${JSON.stringify(event)}\n`).join('')),
+      });
+      const { originalSessionId } = facts;
+      return writeCopy(params, archive, { format: 'cshare', originalSessionId, redactor });
+    },
+  };
+
+  async function findFile(params: Params, tool: SessionTool): Promise<SessionFile> {
+    const id = requireText(params, 'id');
+    const place = id.startsWith(tool.idPrefix) ? id.slice(tool.idPrefix.length) : '';
+    const file = await findSessionFile(path.join(home, tool.folder), tool.form, place);
+    if (!file) throw new HelperFailure('NOT_FOUND', '这台电脑上没有这个会话');
+    if (file.byteSize > MAX_BYTES) throw new HelperFailure('TOO_LARGE', '会话太大');
+    return file;
+  }
+}
+
+function listed({ id, file, ...facts }: FoundSession, { source }: SessionTool) {
+  return {
+    id,
+    source,
+    project_dir: path.posix.dirname(file.place),
+    cwd: facts.cwd,
+    original_session_id: facts.originalSessionId,
+    title: facts.title,
+    started_at: facts.startedAt,
+    updated_at: facts.updatedAt,
+    model: facts.model,
+    modified_at: Math.floor(file.modifiedMs / 1000),
+    byte_size: file.byteSize,
+    too_large: file.byteSize > MAX_BYTES,
+  };
+}
+
+/** Writes what the host uploads into its folder. The host removes it. */
+async function writeCopy(
+  params: Params,
+  bytes: Uint8Array,
+  copy: { format: string; originalSessionId: string; redactor: Redactor },
+) {
+  if (bytes.length === 0) throw new HelperFailure('UNSUPPORTED_FORMAT', '会话里没有消息');
+  if (bytes.length > MAX_BYTES) throw new HelperFailure('TOO_LARGE', '会话太大');
+  const file = path.join(requireText(params, 'out_dir'), crypto.randomUUID());
+  try {
+    await writeFile(file, bytes, { mode: 0o600, flag: 'wx' });
+  } catch (error) {
+    await rm(file, { force: true });
+    throw error;
+  }
+  return {
+    path: file,
+    format: copy.format,
+    byte_size: bytes.length,
+    sha256: createHash('sha256').update(bytes).digest('hex'),
+    original_session_id: copy.originalSessionId,
+    redact_hits: copy.redactor.hits,
+  };
+}
