@@ -69,4 +69,58 @@ export interface Plan {
   /** Credit that each subscription and renewal brings. */
   gift_quota_usd?: number;
   included_model_plan?: { label?: string; subtitle?: string; vendors?: string[] };
+  /** How long one payment lasts. */
+  period_days?: number;
+}
+
+/** The answer of `billing.ListPlans`. */
+export interface ListPlansResponse {
+  plans?: Plan[];
+  /** One test price for all plans, where none has its own. */
+  test_price_cents?: number | null;
+  /** When present: whether this user gets test prices plan by plan. */
+  test_price_listed?: boolean | null;
+}
+
+export interface CreateOrderRequest {
+  plan_id: string;
+  kind: 'new';
+  /** The region of the cloud server, for plans that leave it open. */
+  geo?: string;
+  /** Where the payment page leads back to. */
+  return_url?: string;
+  /** The same key gets the same order. */
+  idempotency_key: string;
+}
+
+export interface CreateOrderResponse {
+  order: BillingOrder;
+  pay_url: string;
+  pay_url_expires_at?: string;
+}
+
+/** One order. Money is in US cents, credit in US dollars. */
+export interface BillingOrder {
+  order_no: string;
+  kind?: 'new' | 'renew' | 'auto_renew' | 'complimentary' | (string & {});
+  status?: 'pending' | 'paid' | 'closed' | 'refunded' | (string & {});
+  closed_reason?: 'canceled_by_user' | (string & {});
+  amount_cents?: number;
+  /** Credit that comes with the order. */
+  gift_amount_usd?: number;
+  gift_status?: 'granted' | 'failed' | 'pending' | 'manual_review' | (string & {});
+  plan_id?: string;
+  created_at?: string;
+}
+
+/** A page of `billing.ListOrders`, the newest order first. */
+export interface ListOrdersResponse {
+  orders?: BillingOrder[];
+  /** Empty or absent at the end. */
+  next_cursor?: string;
+}
+
+/** The answer of `billing.CreatePortalSession`: where payments are managed. */
+export interface PortalSession {
+  url: string;
 }

@@ -1,0 +1,45 @@
+import { expect, it } from 'vitest';
+import { createOrderKeys } from './order.ts';
+
+const MINUTE = 60_000;
+const frankfurt = { planId: 'plus', geo: 'de' };
+const singapore = { planId: 'plus', geo: 'sg' };
+
+function setUp() {
+  let count = 0;
+  const clock = { now: Date.parse('2026-12-30T12:00:00Z') };
+  const keys = createOrderKeys({ newKey: () => `k${(count += 1)}`, now: () => clock.now });
+  const answer = (order_no: string, minutes?: number) => ({
+    order: { order_no },
+    pay_url: 'https://pay.example/',
+    ...(minutes && { pay_url_expires_at: new Date(clock.now + minutes * MINUTE).toISOString() }),
+  });
+  return { keys, clock, answer };
+}
+
+it('orders under one key for a plan and region as long as the first order can be paid', () => {
+  const { keys, clock, answer } = setUp();
+  expect(keys.keyFor(frankfurt)).toBe('k1');
+  keys.keep(frankfurt, answer('o1', 45));
+
+  expect(keys.keyFor(singapore)).toBe('k2');
+  clock.now += 44 * MINUTE;
+  expect(keys.keyFor(frankfurt)).toBe('k1');
+  expect(keys.keyFor(singapore)).toBe('k3');
+  clock.now += MINUTE;
+  expect(keys.keyFor(frankfurt)).toBe('k4');
+});
+
+it('begins a new order once the one before is closed, refused or another user’s', () => {
+  const { keys, answer } = setUp();
+  keys.keyFor(frankfurt);
+  keys.keep(frankfurt, answer('o1'));
+  keys.end('another');
+  expect(keys.keyFor(frankfurt)).toBe('k1');
+  keys.end('o1');
+  expect(keys.keyFor(frankfurt)).toBe('k2');
+  keys.drop(frankfurt);
+  expect(keys.keyFor(frankfurt)).toBe('k3');
+  keys.clear();
+  expect(keys.keyFor(frankfurt)).toBe('k4');
+});
