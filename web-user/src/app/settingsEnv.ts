@@ -19,6 +19,8 @@ export interface SettingsEnv extends Pick<SettingsHost, 'me' | 'go'> {
   navigate: (target: { pane: string; anchor?: string }) => void;
   /** The user's model sources have changed, and with them what every picker offers. */
   onModelSourcesChanged: () => void;
+  /** An account elsewhere has been connected, for which something else may wait. */
+  onConnectorsChanged: () => void;
 
   // A browser alone
   plus?: CheckoutReturn;

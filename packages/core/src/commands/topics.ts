@@ -13,6 +13,8 @@ export interface CommandPayloads {
   /** The user has read the session up to `seq`. */
   'session.seen': { sessionId: string; seq: number };
   'sidebar.refresh': { sessionIds?: string[] };
+  /** An account elsewhere has been connected. */
+  'connectors.changed': Record<string, never>;
   'localrun.openExecLog': { machineId: string; workspaceId?: string; sessionId?: string };
   'sessionImport.changed': Record<string, never>;
   'sessionImport.refresh': Record<string, never>;

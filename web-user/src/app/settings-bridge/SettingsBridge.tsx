@@ -54,6 +54,10 @@ export function createSettingsEnv(
         : undefined,
     probeLatency: probeLatency && ((url) => probeLatency(url).catch(() => null)),
     onModelSourcesChanged: () => account.invalidate(),
+    onConnectorsChanged() {
+      // Mostly nobody waits.
+      app.bus.call('connectors.changed', {}).catch(() => {});
+    },
   };
 }
 

@@ -66,6 +66,7 @@ export function AppConnectors({ catalog, grants, connections }: AppConnectorsPro
                     variant="ghost"
                     size="sm"
                     disabled={isPending}
+                    aria-busy={isPending}
                     // The row of an app that the user has just disconnected goes on here.
                     autoFocus={entry.provider === left}
                     onClick={() => void connections.connect(entry)}

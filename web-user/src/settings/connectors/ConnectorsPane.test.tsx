@@ -52,6 +52,7 @@ async function openPane(options: { grants?: object[]; answers?: Answers; inBrows
       calls.push({ operation, ...body });
       return answers[operation]?.(body);
     },
+    onConnectorsChanged: () => {},
     openExternal: (url: string) => opened.push(url),
     connectorOAuth: options.inBrowser ? undefined : { client: 'desktop', onResult: results.add },
   };

@@ -86,7 +86,7 @@ export function useAppConnections(
     onGrants(list) {
       const connected = [...readPending().keys()].filter((one) => activeGrantOf(list, one));
       if (connected.length === 0) return;
-      grants.setData(list);
+      grants.showConnected(list);
       for (const provider of connected) waiterOf(provider).complete(list);
     },
   });

@@ -121,7 +121,7 @@ export function useAuthorization(options: AuthorizationOptions, grants: Grants):
       const open = readFlow();
       const grant = activeGrantOf(list, provider);
       if (open?.step !== 'waiting' || !grant || fingerprint(grant) === open.grantBefore) return;
-      grants.setData(list);
+      grants.showConnected(list);
       complete(list);
     },
   });

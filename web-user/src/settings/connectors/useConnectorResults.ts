@@ -36,7 +36,7 @@ export function useConnectorResults(
       // The rows keep what they show, and whoever waits asks again.
       const list = await latest.current.grants.list().catch(() => undefined);
       if (!list || ticket !== resultCount.current) return;
-      latest.current.grants.setData(list);
+      latest.current.grants.showConnected(list);
       latest.current.waiterOf(provider)?.complete(list);
     }
 
