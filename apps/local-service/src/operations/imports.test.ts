@@ -118,10 +118,12 @@ describe('a session package', () => {
       manifest,
       event,
       { ...event, seq: 2, type: 'status', payload: { status: 'turn_started', turn: 1 } },
-      { ...event, seq: 3, type: 'approval', payload: { approval_id: 'a1', tool: 'Bash' } },
+      { ...event, seq: 3, type: 'tool', payload: { tool_call_id: 't1', phase: 'started' } },
+      { ...event, seq: 4, type: 'approval', payload: { approval_id: 'a1', tool: 'Bash' } },
     );
     const { session_id } = await bringIn(bytes);
-    expect(eventsOf(session_id).slice(3)).toMatchObject([
+    expect(eventsOf(session_id).slice(4)).toMatchObject([
+      { payload: { tool_call_id: 't1', interrupted: true } },
       { payload: { status: 'approval_resolved', approval_id: 'a1', decision: 'deny' } },
       { payload: { status: 'turn_stopped' } },
     ]);

@@ -8,8 +8,9 @@ import type {
   SessionImport,
   SessionImportErrorReason,
 } from '@qd/contracts/sessionImport.ts';
+import type { Agent } from '../agent/agent.ts';
 import { firstLine } from '../agent/firstLine.ts';
-import { isUserMessage, openApprovals, openTurn } from '../agent/history.ts';
+import { isRunning, isUserMessage, openApprovals, openTurn, toolCalls } from '../agent/history.ts';
 import type { Uploads } from '../http/uploads.ts';
 import { readAgentLines } from '../imports/agentLines.ts';
 import { ImportFault, type ImportedSession } from '../imports/imported.ts';
@@ -57,11 +58,16 @@ const READERS: Readonly<
 > = { cshare: readSessionPackage, claude_jsonl: readAgentLines };
 
 export interface ImportHandlersOptions {
+  agent: Pick<Agent, 'stopSubagent'>;
   uploads: Uploads;
   pace?: number;
 }
 
-export function importHandlers({ uploads, pace = 1 }: ImportHandlersOptions): OperationHandlers {
+export function importHandlers({
+  agent,
+  uploads,
+  pace = 1,
+}: ImportHandlersOptions): OperationHandlers {
   const running = new Set<string>();
 
   async function process({ import_id, ...kept }: KeptImport, owner: Owner): Promise<void> {
@@ -78,10 +84,9 @@ export function importHandlers({ uploads, pace = 1 }: ImportHandlersOptions): Op
       const { source, original_session_id = kept.original_session_id } = found;
       const earlier = importsOf(owner).get(keyOf(source, original_session_id));
       if (earlier) throw new ImportFault('already_imported', { sessionId: earlier });
-      change({
-        ...{ status: 'succeeded', source, original_session_id },
-        ...addSession(found, kept.project_id, owner),
-      });
+      const added = addSession(found, kept.project_id, owner);
+      endWork(owner.state.sessions.get(added.session_id)!);
+      change({ status: 'succeeded', source, original_session_id, ...added });
     } catch (error) {
       change({ status: 'failed', error: failureOf(error) });
     } finally {
@@ -89,6 +94,19 @@ export function importHandlers({ uploads, pace = 1 }: ImportHandlersOptions): Op
       // What somebody wrote elsewhere lies here once, in the chat.
       await uploads.remove(kept.upload_id);
     }
+  }
+
+  /** Nobody works here on what was under way in the other place. */
+  function endWork(log: SessionLog): void {
+    for (const call of toolCalls(log.events).values()) {
+      if (isRunning(call)) agent.stopSubagent(log, call.tool_call_id);
+    }
+    for (const { approval_id } of openApprovals(log.events)) {
+      const answer = { approval_id, decision: 'deny', answered_by: 'system' };
+      log.append('status', { status: 'approval_resolved', ...answer });
+    }
+    const open = openTurn(log.events);
+    if (open) log.append('status', { status: 'turn_stopped', turn: open.turn });
   }
 
   function importOf(params: Params, { state, user }: Owner): KeptImport {
@@ -170,7 +188,7 @@ function addSession(
   { title, harness = 'claude_code', events }: ImportedSession,
   project_id: string | undefined,
   owner: Owner,
-): Pick<SessionImport, 'session_id' | 'message_count'> {
+): { session_id: string; message_count: number } {
   const { session_id } = newSession(
     owner,
     {
@@ -181,19 +199,8 @@ function addSession(
     },
     events,
   );
-  endWork(owner.state.sessions.get(session_id)!);
   const message_count = events.filter(({ type }) => type === 'message').length;
   return { session_id, message_count };
-}
-
-/** Nobody works here on what was under way in the other place. */
-function endWork(log: SessionLog): void {
-  for (const { approval_id } of openApprovals(log.events)) {
-    const answer = { approval_id, decision: 'deny', answered_by: 'system' };
-    log.append('status', { status: 'approval_resolved', ...answer });
-  }
-  const open = openTurn(log.events);
-  if (open) log.append('status', { status: 'turn_stopped', turn: open.turn });
 }
 
 function firstMessage(events: ImportedSession['events']): string {

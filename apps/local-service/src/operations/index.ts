@@ -93,7 +93,7 @@ export const createHandlers = ({
     ...historyHandlers,
     ...sourceHandlers,
     ...uploadHandlers(uploads),
-    ...importHandlers({ uploads, pace }),
+    ...importHandlers({ agent, uploads, pace }),
     ...previewHandlers,
   };
 };

@@ -36,7 +36,7 @@ const USUAL_POLICY: MachinePolicy = {
 /** The copies of each project on the user's machines, by project. */
 export const projectReplicas = defineTable<ProjectReplica[]>('replicas');
 
-const MAX_NAME_LENGTH = 80;
+const MAX_NAME_LENGTH = 64;
 
 export interface MachineHandlersOptions {
   /** Ends what the machine does for tasks, and signs its app out. */
@@ -56,7 +56,7 @@ export const machineHandlers = ({ endMachine }: MachineHandlersOptions): Operati
   'machine.RenameMachine'(params, context) {
     const { machine_id } = machineOf(params, context);
     const name = requireText(params, 'name').trim();
-    if (name === '' || name.length > MAX_NAME_LENGTH) {
+    if (name === '' || Array.from(name).length > MAX_NAME_LENGTH) {
       throw new ServiceError('INVALID_ARGUMENT', undefined, { field: 'name' });
     }
     updateMachine(context.state, machine_id, { name });
