@@ -36,6 +36,7 @@ import { sourceHandlers } from './sources.ts';
 import { subscriptionHandlers } from './subscriptions.ts';
 import { syncHandlers } from './sync.ts';
 import { uploadHandlers } from './uploads.ts';
+import { usageHandlers } from './usage.ts';
 import { workspaceHandlers } from './workspace.ts';
 
 export interface OperationsOptions
@@ -94,6 +95,7 @@ export const createHandlers = ({
     ...sourceHandlers,
     ...uploadHandlers(uploads),
     ...importHandlers({ agent, uploads, pace }),
+    ...usageHandlers,
     ...previewHandlers,
   };
 };
