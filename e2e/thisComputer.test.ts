@@ -1,5 +1,5 @@
 import { execFileSync } from 'node:child_process';
-import { readFile, writeFile } from 'node:fs/promises';
+import { mkdir, readFile, writeFile } from 'node:fs/promises';
 import path from 'node:path';
 import { startLocalService, type LocalService } from '@qd/local-service';
 import { createTestClient, type TestClient } from '@qd/local-service/testing/client.ts';
@@ -128,6 +128,13 @@ async function openApp(service: LocalService, home: string) {
         const button = `${buttons}.find(({ textContent }) => textContent === '${label}')`;
         await app.evaluate(`${button}.click()`, 'isolated-app://');
       }),
+    /** Presses a button of the interface once it takes presses. */
+    pressInPage: (label: string) =>
+      eventually(async () => {
+        const buttons = `[...document.querySelectorAll('dialog button:not([aria-disabled])')]`;
+        const button = `${buttons}.find(({ textContent }) => textContent === '${label}')`;
+        await app.evaluate(`${button}.click()`);
+      }),
     /** Answers the picker, which is the system's own. */
     willPick: (folder: string) =>
       app.run(({ windows: [window] }, picked) => {
@@ -142,7 +149,7 @@ it(
   async () => {
     const { home, project } = await makeHome();
     const { service, client } = await startService();
-    const { invoke, request, press, willPick } = await openApp(service, home);
+    const { invoke, request, press, pressInPage, willPick } = await openApp(service, home);
 
     await willPick(project);
     const { token, pathHash } = await invoke('projects:pickLocalFolder');
@@ -162,13 +169,25 @@ it(
     await press('Allow to run');
     expect(await allowed).toMatchObject({ exec_enabled: true });
 
-    const session = { project_id, exec_machine_id: await machineOf(client, local_device_id) };
+    const machine_id = await machineOf(client, local_device_id);
+    const session = { project_id, exec_machine_id: machine_id };
     const { session_id } = await client.call('session.CreateSession', session);
     await request('local_exec.start', { session_id });
     const message = { session_id, clientMsgId: 'm1', text: 'Where is the total?' };
     await client.call('session.SendMessage', message);
     await eventually(async () => {
       expect(await readFile(path.join(project, 'NOTES.md'), 'utf8')).toContain(message.text);
+    });
+
+    await mkdir(path.join(home, '.ssh'));
+    await writeFile(path.join(home, '.ssh/config'), 'Host example\n');
+    const trial = { session_id, clientMsgId: 'm2', text: '#run-secret' };
+    await client.call('session.SendMessage', trial);
+    await pressInPage('Allow once');
+    await press('Allow');
+    await eventually(async () => {
+      const { items } = await client.call('machine.ListExecRecords', { machine_id });
+      expect(items[0]).toMatchObject({ summary: 'cat ~/.ssh/config', result: 'succeeded' });
     });
 
     await request('local_exec.policy_set', { exec_enabled: false });
