@@ -1,6 +1,11 @@
 import type { Session } from '@qd/contracts/session.ts';
+import { lazy, Suspense } from 'react';
 import type { AppServices } from '#app/appServices.ts';
-import { ApprovalDockHost } from './ApprovalDockHost.tsx';
+
+/** Comes with the page of a chat. */
+const ApprovalDockHost = lazy(() =>
+  import('./ApprovalDockHost.tsx').then((module) => ({ default: module.ApprovalDockHost })),
+);
 
 /** Puts the dock above the composers of sessions. Returns the undo. */
 export function registerApprovalIntervention({
@@ -11,7 +16,11 @@ export function registerApprovalIntervention({
     slot: 'composer.intervention',
     render(props) {
       const { session_id: sessionId } = (props as { session: Session }).session;
-      return <ApprovalDockHost key={sessionId} sessionId={sessionId} />;
+      return (
+        <Suspense key={sessionId}>
+          <ApprovalDockHost sessionId={sessionId} />
+        </Suspense>
+      );
     },
   });
 }
