@@ -234,6 +234,20 @@ it('offers GitHub and Gmail where the service has no list, and says what it does
   expect(toasts()).toEqual(['Not now']);
 });
 
+it('loads the accounts again when that has failed', async () => {
+  let isDown = true;
+  const list = () => (isDown ? refuse('INTERNAL')() : { grants: [github(), notion] });
+  await openPane({ answers: { 'connector.ListGrants': list } });
+  expect(screen.getByRole('alert').textContent).toContain('Not now');
+  expect(screen.queryByText('Connected apps')).toBeNull();
+  isDown = false;
+  await press('Retry');
+  expect([screen.queryByRole('alert'), screen.getByText('Connected · Tea')]).toEqual([
+    null,
+    expect.any(Element),
+  ]);
+});
+
 it('asks for nothing more when the user has left', async () => {
   const { takeCalls, unmount } = await openPane();
   await press('Connect', 2);

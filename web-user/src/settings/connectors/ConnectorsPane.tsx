@@ -60,7 +60,10 @@ export function ConnectorsPane({ focus }: ConnectorsPaneProps) {
         />
       )}
       {hasGmail && <GmailConnectorSection grants={grants} authorization={gmail} />}
-      <AppConnectors catalog={catalog} grants={grants} connections={apps} />
+      {/* Before the grants are there, nobody can tell which apps are connected. */}
+      {(grants.data || !grants.loading) && (
+        <AppConnectors catalog={catalog} grants={grants} connections={apps} />
+      )}
     </>
   );
 }
