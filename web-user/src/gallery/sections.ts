@@ -15,6 +15,7 @@ export const SECTIONS = {
   answers: lazy(() => import('./sections/Answers.tsx')),
   code: lazy(() => import('./sections/Code.tsx')),
   documents: lazy(() => import('./sections/Documents.tsx')),
+  imports: lazy(() => import('./sections/Imports.tsx')),
   frame: lazy(() => import('./sections/Frame.tsx')),
   messages: lazy(() => import('./sections/Messages.tsx')),
   newProjects: lazy(() => import('./sections/NewProjects.tsx')),

@@ -1,5 +1,6 @@
 import type { Feature } from '#app/feature.ts';
 import { activityFeature } from '#activity/page/index.ts';
+import { localImportFeature } from '#computer/session-import/index.ts';
 import { localRunFeature } from '#computer/local-run/index.ts';
 import { drawerFeature } from '#app/drawer/drawerFeature.ts';
 import { approvalsFeature } from '#session/approvals/index.ts';
@@ -43,6 +44,7 @@ const records: Partial<Record<FeatureName, Feature>> = {
   session: sessionFeature,
   previewLink: previewLinkFeature,
   nav: navFeature,
+  localimport: localImportFeature,
   localrun: localRunFeature,
 };
 

@@ -1,0 +1,3 @@
+// Sessions of other tools, and packages of chats, on their way into the service.
+
+export { localImportFeature } from './localImportFeature.tsx';

@@ -1,0 +1,32 @@
+import { lazy } from 'react';
+import type { Feature } from '#app/feature.ts';
+import { RELEASE_FEATURES } from '#app/releaseFeatures.ts';
+import { translate } from '#kit/text/language.ts';
+import { packageTexts } from './package/packageTexts.ts';
+import { registerLocalImport } from './registerLocalImport.tsx';
+
+const ImportSessionsPane = lazy(() =>
+  import('./ImportSessionsPane.tsx').then((module) => ({ default: module.ImportSessionsPane })),
+);
+
+/** Sessions and projects that come from elsewhere. */
+export const localImportFeature: Feature = {
+  name: 'localimport',
+  register({ registries }) {
+    const undos = [
+      registries.settingsPanes.register({
+        id: 'imports',
+        order: 140,
+        group: 'integrations',
+        get label() {
+          return translate(packageTexts.title);
+        },
+        view: () => <ImportSessionsPane />,
+      }),
+      ...(RELEASE_FEATURES.d4Import ? [registerLocalImport(registries)] : []),
+    ];
+    return () => {
+      for (const undo of undos.toReversed()) undo();
+    };
+  },
+};
