@@ -81,7 +81,9 @@ export function importHandlers({
         throw new ImportFault('sha256_mismatch');
       }
       const found = await READERS[kept.format]!(bytes);
-      const { source, original_session_id = kept.original_session_id } = found;
+      const { source } = found;
+      // A session that was taken up again holds the ids of others, too.
+      const original_session_id = kept.original_session_id ?? found.original_session_id;
       const earlier = importsOf(owner).get(keyOf(source, original_session_id));
       if (earlier) throw new ImportFault('already_imported', { sessionId: earlier });
       const added = addSession(found, kept.project_id, owner);
