@@ -7,6 +7,7 @@ import { createDevices } from './devices.ts';
 import { createExecution } from './exec/execution.ts';
 import { createFolders, requireFolder } from './exec/folders.ts';
 import { failureOf, HelperFailure, requireText } from './failure.ts';
+import { createInventory } from './inventory/inventory.ts';
 import { changePolicy } from './policy.ts';
 import type { Emit, Methods } from './protocol.ts';
 import { createServiceAnswers } from './serviceAnswers.ts';
@@ -58,6 +59,12 @@ export async function openAccount({ config, token, emit }: AccountOptions): Prom
     },
   });
 
+  const inventory = createInventory({
+    home: config.home,
+    file,
+    send: (frame) => socket?.send(frame) ?? false,
+  });
+
   /** This computer is online from its registration on, whether or not agents may work here. */
   function connect(): void {
     // A registration may end after the user has signed out.
@@ -75,6 +82,7 @@ export async function openAccount({ config, token, emit }: AccountOptions): Prom
       onFrame: receive,
       onLost(reason) {
         addedFolders.fail();
+        inventory.lost();
         execution.lost(reason);
       },
       renew: devices.register,
@@ -85,7 +93,10 @@ export async function openAccount({ config, token, emit }: AccountOptions): Prom
     if (frame.type === 'welcome') {
       const { machine_id } = frame.data;
       if (machine_id !== file.record.machine_id) {
-        file.change(() => ({ machine_id })).catch((error: unknown) => console.error(error));
+        file
+          .change(() => ({ machine_id }))
+          .then(inventory.reportAll)
+          .catch((error: unknown) => console.error(error));
       }
       return execution.connected();
     }
@@ -97,6 +108,7 @@ export async function openAccount({ config, token, emit }: AccountOptions): Prom
         .catch((error: unknown) => console.error(error));
       return;
     }
+    if (inventory.receive(frame)) return;
     if (frame.type === 'scan_projects') return void scanProjects(frame.data.scan_id);
     execution.onFrame(frame);
   }
@@ -125,6 +137,7 @@ export async function openAccount({ config, token, emit }: AccountOptions): Prom
     ...devices.methods,
     ...execution.methods,
     ...createSessionImports(config),
+    ...inventory.methods,
 
     'local_exec.policy': () => file.record.policy,
 
@@ -187,6 +200,7 @@ export async function openAccount({ config, token, emit }: AccountOptions): Prom
       signIn.end();
       socket?.close();
       addedFolders.fail();
+      inventory.lost();
     },
   };
 }

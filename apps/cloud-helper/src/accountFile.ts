@@ -3,6 +3,7 @@ import { mkdir, readFile, rename, writeFile } from 'node:fs/promises';
 import path from 'node:path';
 import type { MachinePolicy } from '@qd/contracts/machine.ts';
 import { isRecord, parseJson } from '@qd/core/json.ts';
+import type { InventoryChoice } from './inventory/inventory.ts';
 
 /** What this computer remembers for one user. */
 export interface AccountRecord {
@@ -18,6 +19,7 @@ export interface AccountRecord {
   added: Readonly<Record<string, { project_id: string; folder: string }>>;
   /** The sessions whose tools run here, with their projects. Null: a chat outside any. */
   links: Readonly<Record<string, string | null>>;
+  inventory: InventoryChoice;
 }
 
 export interface AccountFile {
@@ -40,6 +42,7 @@ const NEW_RECORD: AccountRecord = {
   folders: {},
   added: {},
   links: {},
+  inventory: { sync_enabled: false, items: {} },
 };
 
 /**
@@ -76,12 +79,13 @@ export async function openAccountFile(
 
 function recordOf(value: unknown): AccountRecord {
   if (!isRecord(value)) return NEW_RECORD;
-  const { policy, folders, added, links } = value;
+  const { policy, folders, added, links, inventory } = value;
   return {
     ...value,
     policy: { ...NEW_RECORD.policy, ...(isRecord(policy) && policy) },
     folders: isRecord(folders) ? (folders as AccountRecord['folders']) : {},
     added: isRecord(added) ? (added as AccountRecord['added']) : {},
     links: isRecord(links) ? (links as AccountRecord['links']) : {},
+    inventory: { ...NEW_RECORD.inventory, ...(isRecord(inventory) && inventory) },
   };
 }

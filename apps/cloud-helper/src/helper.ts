@@ -83,7 +83,7 @@ export function createHelper({ version, emit, onShutdown }: HelperOptions): Help
       if (method) return method(params);
       const [code, message] = lookUp(REFUSED, name) ?? [];
       if (code !== undefined) throw new HelperFailure(code, message ?? '');
-      if (!account && /^(?:devices|local_exec|session_import)\./.test(name)) {
+      if (!account && /^(?:devices|inventory|local_exec|session_import)\./.test(name)) {
         throw new HelperFailure('SIGNED_OUT', '还没有登录');
       }
       throw new HelperFailure('UNSUPPORTED', `这台电脑不支持 ${name}`);

@@ -21,7 +21,8 @@ export function createServiceAnswers<Answer extends object>() {
       waiting.delete(id);
       if (!answer) throw new HelperFailure('UNAVAILABLE', '没有连上服务');
       if (!('error' in answer)) return answer;
-      throw new HelperFailure(answer.error.code.toUpperCase(), answer.error.message);
+      const { code: reason, message } = answer.error;
+      throw new HelperFailure(reason.toUpperCase(), message, { reason });
     },
     settle: (answer: { request_id: string } & (Answer | { error: MachineError })): void =>
       waiting.get(answer.request_id)?.(answer),

@@ -86,6 +86,7 @@ export async function createService(options: ServiceOptions = {}) {
   const sockets = createSocketServer({ state, authentication, log });
   const machines = createMachineSockets({
     state,
+    uploads,
     authentication,
     log,
     onOpen: (session) => agent.meetMachine(session),

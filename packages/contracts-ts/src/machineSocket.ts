@@ -1,4 +1,5 @@
 import type { MachinePolicy } from './machine.ts';
+import type { InventoryRecord, McpServerSpec, Plugin } from './plugin.ts';
 
 /**
  * What crosses the socket between a machine and the service: JSON objects in text messages. The
@@ -43,6 +44,10 @@ export type MachineFrame =
   | { type: 'background'; data: { processes: number } }
   /** A further folder of a project. Answered by `folder_added` with the same `request_id`. */
   | { type: 'add_folder'; data: { request_id: string; project_id: string; name: string } }
+  /** All that it reports of its skills, plugins and servers. Answered by `inventory_kept`. */
+  | { type: 'inventory'; data: { request_id: string } & MachineInventory }
+  /** Makes a reported item part of the workspace's library. Answered by `item_shared`. */
+  | { type: 'share_item'; data: { request_id: string } & SharedItem }
   /** Answered by `pong`. A machine that hears nothing connects anew. */
   | { type: 'ping' };
 
@@ -60,6 +65,11 @@ export type MachineServiceFrame =
    * project. Nothing may work any more in those that are missing.
    */
   | { type: 'folders'; data: { source_ids: string[] } }
+  | {
+      type: 'inventory_kept';
+      data: { request_id: string } & (KeptInventory | { error: MachineError });
+    }
+  | { type: 'item_shared'; data: { request_id: string } & (SharedPlugin | { error: MachineError }) }
   /** The user looks for projects on the machine. Only those that can `project_scan` are asked. */
   | { type: 'scan_projects'; data: { scan_id: string } }
   | { type: 'pong' };
@@ -109,6 +119,32 @@ export interface FoundProject {
   project_id?: string;
   /** The agents that have worked in it. */
   harnesses?: string[];
+}
+
+export interface MachineInventory {
+  /** False: the user wants nothing reported, and `items` is empty. */
+  sync_enabled: boolean;
+  /** Those that the user has picked. */
+  items: Omit<InventoryRecord, 'promoted_plugin_id'>[];
+}
+
+export interface KeptInventory {
+  items: InventoryRecord[];
+}
+
+/** Holds no secret in clear: values of `mcp` refer to the workspace's secrets. */
+export interface SharedItem {
+  item_id: string;
+  /** Of a server. */
+  mcp?: McpServerSpec;
+  /** Of a skill or plugin: its folder as a ZIP archive, in base64. At most 8 MiB before that. */
+  files?: string;
+  /** The workspace's secrets that it is given. The service knows them all, or refuses. */
+  secrets?: string[];
+}
+
+export interface SharedPlugin {
+  plugin: Plugin;
 }
 
 export interface MachineError {

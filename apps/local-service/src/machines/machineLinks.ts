@@ -8,8 +8,10 @@ import type {
   MachineServiceFrame,
   MachineTools,
 } from '@qd/contracts/machineSocket.ts';
+import type { Uploads } from '../http/uploads.ts';
 import { ServiceError, sessionOf, type Owner } from '../operation.ts';
 import { keepPolicy, keepReplicas, updateMachine } from '../operations/machines.ts';
+import { keepInventory, shareItem } from '../operations/plugins.ts';
 import { keepFoundProjects } from '../operations/projectScans.ts';
 import { addLocalFolder } from '../operations/projectSources.ts';
 import { hasPlan } from '../operations/workspace.ts';
@@ -66,6 +68,7 @@ interface Call {
 
 export interface MachineLinksOptions {
   state: ServiceState;
+  uploads: Pick<Uploads, 'keep'>;
   /** A session has its machine, for the first time or again. */
   onOpen: (session: SessionLog) => void;
 }
@@ -73,7 +76,7 @@ export interface MachineLinksOptions {
 const CLOSED_STATES: ReadonlySet<string> = new Set(['archived', 'deleted']);
 const POLICY_VIOLATION = 1008;
 
-export function createMachineLinks({ state, onOpen }: MachineLinksOptions) {
+export function createMachineLinks({ state, uploads, onOpen }: MachineLinksOptions) {
   const connections = new Map<string, MachineConnection>();
   /** Which machine works for a session. */
   const links = new Map<string, MachineConnection>();
@@ -181,6 +184,18 @@ export function createMachineLinks({ state, onOpen }: MachineLinksOptions) {
         const { request_id, ...folder } = frame.data;
         const answer = addLocalFolder(folder, { state, user });
         return send({ type: 'folder_added', data: { request_id, ...answer } });
+      }
+      case 'inventory': {
+        const { request_id, ...inventory } = frame.data;
+        const kept = keepInventory(state, machineId, inventory);
+        return send({ type: 'inventory_kept', data: { request_id, ...kept } });
+      }
+      case 'share_item': {
+        const { request_id, ...item } = frame.data;
+        void shareItem(item, { owner: { state, user }, uploads, machineId })
+          .catch((error: unknown) => ({ error: { code: 'internal', message: String(error) } }))
+          .then((answer) => send({ type: 'item_shared', data: { request_id, ...answer } }));
+        return;
       }
       case 'ping':
         return send({ type: 'pong' });

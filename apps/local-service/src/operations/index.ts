@@ -83,7 +83,7 @@ export const createHandlers = ({
     ...projectExportHandlers(uploads),
     ...environmentHandlers,
     ...secretHandlers,
-    ...pluginHandlers,
+    ...pluginHandlers(uploads),
     ...fileHandlers,
     ...sessionHandlers(agent),
     ...sessionMoveHandlers,

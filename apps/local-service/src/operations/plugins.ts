@@ -1,11 +1,19 @@
 import { randomUUID } from 'node:crypto';
 import type {
+  KeptInventory,
+  MachineError,
+  MachineInventory,
+  SharedItem,
+  SharedPlugin,
+} from '@qd/contracts/machineSocket.ts';
+import type {
   InventoryRecord,
   ListInventoryResponse,
   ListPluginsResponse,
   McpServerSpec,
   Plugin,
 } from '@qd/contracts/plugin.ts';
+import type { Uploads } from '../http/uploads.ts';
 import {
   owns,
   ServiceError,
@@ -15,12 +23,16 @@ import {
   type Params,
 } from '../operation.ts';
 import { invalid, readFlag, readText, requireText } from '../params.ts';
-import { defineTable } from '../state.ts';
+import { workspaceOf } from '../people.ts';
+import { defineTable, type ServiceState } from '../state.ts';
 import { machineOf, ownMachines, shownMachine } from './machines.ts';
+import { secretsIn } from './secrets.ts';
 import { ownWorkspace } from './workspace.ts';
 
 interface KeptPlugin extends Plugin {
   workspace_id: string;
+  /** The upload that holds the files of a skill or plugin. */
+  files_id?: string;
 }
 
 export const plugins = defineTable<KeptPlugin>('plugins');
@@ -40,7 +52,7 @@ const PLAIN_VALUE = {
 };
 
 /** The library of extensions that a workspace's agents can load. */
-export const pluginHandlers: OperationHandlers = {
+export const pluginHandlers = (uploads: Uploads): OperationHandlers => ({
   'plugin.ListPlugins': (_params, context): ListPluginsResponse => ({
     items: pluginsOf(context).map(shownPlugin),
   }),
@@ -66,10 +78,11 @@ export const pluginHandlers: OperationHandlers = {
     return keep(context, { ...pluginOf(params, context), enabled });
   },
 
-  'plugin.DeletePlugin'(params, context): void {
-    const { plugin_id, builtin } = pluginOf(params, context);
+  async 'plugin.DeletePlugin'(params, context): Promise<void> {
+    const { plugin_id, builtin, files_id } = pluginOf(params, context);
     if (builtin) throw new ServiceError('FORBIDDEN');
     plugins(context.state).delete(plugin_id);
+    if (files_id !== undefined) await uploads.remove(files_id);
   },
 
   'plugin.ListInventory'(params, context): ListInventoryResponse {
@@ -100,7 +113,87 @@ export const pluginHandlers: OperationHandlers = {
     inventories(context.state).set(machine.machine_id, { sync_enabled, items });
     return shownMachine(machine);
   },
-};
+});
+
+/** Replaces what a machine has reported before. What was shared from it stays known as such. */
+export function keepInventory(
+  state: ServiceState,
+  machineId: string,
+  { sync_enabled, items }: MachineInventory,
+): KeptInventory {
+  const before = inventories(state).get(machineId)?.items ?? [];
+  const records = items.map((record): InventoryRecord => {
+    const id = before.find(({ item_id }) => item_id === record.item_id)?.promoted_plugin_id;
+    return { ...record, ...(id !== undefined && { promoted_plugin_id: id }) };
+  });
+  inventories(state).set(machineId, { sync_enabled, items: records });
+  return { items: records };
+}
+
+export interface ShareOptions {
+  owner: Owner;
+  uploads: Pick<Uploads, 'keep'>;
+  machineId: string;
+}
+
+/** Makes an item that a machine has reported part of its user's library. */
+export async function shareItem(
+  { item_id, mcp, files, secrets: names = [] }: SharedItem,
+  { owner, uploads, machineId }: ShareOptions,
+): Promise<SharedPlugin | { error: MachineError }> {
+  const { state, user } = owner;
+  const { workspace_id = '' } = workspaceOf(state, user) ?? {};
+  const inventory = inventories(state).get(machineId);
+  const item = inventory?.items.find((record) => record.item_id === item_id)?.item;
+  if (!inventory || !item || (mcp === undefined) !== (item.kind !== 'mcp')) {
+    return refusal('not_found', 'The machine has not reported this item');
+  }
+  const { kind, version, has_hooks, family } = item;
+  // A plugin's name ends with where it comes from, as in "review@market".
+  const name = kind === 'plugin' ? item.name.replace(/(?<=.)@[^@]*$/s, '') : item.name;
+  if (pluginsOf(owner).some((plugin) => plugin.kind === kind && plugin.name === name)) {
+    return refusal('plugin_exists', 'The library has an item of this name');
+  }
+  const known = new Set(
+    secretsIn({ scope: 'workspace', scope_id: workspace_id }, owner).map(nameOf),
+  );
+  if (!names.every((secret) => known.has(secret))) {
+    return refusal('secret_not_found', 'The workspace has no secret of this name');
+  }
+  let server: McpServerSpec | undefined;
+  try {
+    server = mcp && readServer({ mcp });
+  } catch (error) {
+    if (error instanceof ServiceError) return refusal('plaintext_secret', error.message);
+    throw error;
+  }
+
+  const archive = files === undefined ? undefined : Buffer.from(files, 'base64');
+  const plugin: KeptPlugin = {
+    ...{ plugin_id: `pl_${randomUUID()}`, kind, name, enabled: true, workspace_id },
+    ...{ source: 'promoted', promoted_from: { machine_id: machineId }, has_hooks },
+    ...(version !== undefined && { version }),
+    ...(server && { mcp: server }),
+    ...(kind === 'plugin' && { compat: [{ harness: family }] }),
+    ...(archive && {
+      files_id: await uploads.keep({ name: `${name}.zip`, content_type: ZIP }, archive),
+    }),
+  };
+  plugins(state).set(plugin.plugin_id, plugin);
+  const items = inventory.items.map((record) =>
+    record.item_id === item_id ? { ...record, promoted_plugin_id: plugin.plugin_id } : record,
+  );
+  inventories(state).set(machineId, { ...inventory, items });
+  return { plugin: shownPlugin(plugin) };
+}
+
+const ZIP = 'application/zip';
+
+function refusal(code: string, message: string): { error: MachineError } {
+  return { error: { code, message } };
+}
+
+const nameOf = ({ name }: { name: string }): string => name;
 
 function pluginsOf(owner: Owner): KeptPlugin[] {
   return [...plugins(owner.state).values()].filter(({ workspace_id }) => owns(owner, workspace_id));
@@ -118,7 +211,11 @@ function keep({ state }: CallContext, plugin: KeptPlugin): Plugin {
   return shownPlugin(plugin);
 }
 
-function shownPlugin({ workspace_id: _workspace, ...plugin }: KeptPlugin): Plugin {
+function shownPlugin({
+  workspace_id: _workspace,
+  files_id: _files,
+  ...plugin
+}: KeptPlugin): Plugin {
   return plugin;
 }
 

@@ -52,7 +52,7 @@ function scopeOf(params: Params): Scope {
   return { scope, scope_id: requireText(params, 'scope_id') };
 }
 
-function secretsIn({ scope, scope_id }: Scope, context: Owner): SecretMeta[] {
+export function secretsIn({ scope, scope_id }: Scope, context: Owner): SecretMeta[] {
   return [...secrets(context.state).values()].filter(
     (secret) => secret.scope === scope && secret.scope_id === scope_id && isOwn(secret, context),
   );

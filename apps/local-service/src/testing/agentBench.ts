@@ -22,8 +22,10 @@ export function createAgentBench({ state, pace = 0 }: AgentBenchOptions = {}) {
   ownState.users.set(user_id, SAMPLE_USER);
   const { workspace_id } = ensureWorkspace(ownState, SAMPLE_USER);
   const logged: string[] = [];
+  const uploads = { keep: async () => 'upload' };
   const links = createMachineLinks({
     state: ownState,
+    uploads,
     onOpen: (session) => player.agent.meetMachine(session),
   });
   const player = startAgent({
@@ -31,7 +33,7 @@ export function createAgentBench({ state, pace = 0 }: AgentBenchOptions = {}) {
     pace,
     links,
     sleep: clock.sleep,
-    uploads: { keep: async () => 'upload' },
+    uploads,
     log: (line) => logged.push(line),
   });
 
