@@ -2,6 +2,7 @@ import { SAMPLE_GRANTS } from './agent/seeds/connectors.ts';
 import { sampleGithubRepos } from './agent/seeds/githubRepos.ts';
 import { SAMPLE_MACHINES } from './agent/seeds/machines.ts';
 import { SAMPLE_MODEL_CONFIG, SAMPLE_USED_WINDOWS } from './agent/seeds/models.ts';
+import { sampleOrders } from './agent/seeds/orders.ts';
 import { SAMPLE_INVENTORIES, SAMPLE_PLUGINS } from './agent/seeds/plugins.ts';
 import { modelConfigs, usedWindows } from './modelChoices.ts';
 import { connectorGrants } from './connectors/grants.ts';
@@ -10,7 +11,9 @@ import { machines } from './operations/machines.ts';
 import { balances, managedQuotas } from './operations/modelConfig.ts';
 import { inventories, plugins } from './operations/plugins.ts';
 import { environments, subscriptions } from './operations/workspace.ts';
+import { orders } from './orders.ts';
 import { ensureWorkspace, SAMPLE_USER } from './people.ts';
+import { HOME_REGION } from './regions.ts';
 import type { ServiceState, Workspace } from './state.ts';
 
 const DAY_MS = 24 * 60 * 60_000;
@@ -27,11 +30,18 @@ export function addSampleAccount(state: ServiceState): Workspace {
     vm_admin_state: 'on',
     vm_admin_reported_at: new Date(state.now()).toISOString(),
   });
+  const current_period_end = new Date(state.now() + 12 * DAY_MS).toISOString();
   subscriptions(state).set(workspace_id, {
-    plus: { state: 'active', runnable: true, plan_id: 'plus' },
-    subscription: { status: 'active' },
-    plan: { name: 'Plus' },
+    plus: { state: 'active', runnable: true, plan_id: 'plus', current_period_end },
+    subscription: {
+      ...{ subscription_id: 'sub_lin', workspace_id, plan_id: 'plus', status: 'active' },
+      ...{ payment_channel: 'stripe', auto_renew: true, cancel_at_period_end: false },
+      ...{ current_period_end, expires_at: current_period_end, geo: HOME_REGION.geo_id },
+    },
   });
+  for (const order of sampleOrders(state.now())) {
+    orders(state).set(order.order_no, { ...order, user_id, workspace_id });
+  }
   for (const grant of SAMPLE_GRANTS) {
     connectorGrants(state).set(grant.connector_ref, { ...grant, user_id });
   }

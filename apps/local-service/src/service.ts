@@ -19,8 +19,11 @@ import { createUploads } from './http/uploads.ts';
 import { createMachineSockets } from './machines/machineSockets.ts';
 import { ServiceError } from './operation.ts';
 import { anonymousHandlers } from './operations/anonymous.ts';
+import { billingHandlers } from './operations/billing.ts';
 import { createHandlers } from './operations/index.ts';
 import { disconnectMachines } from './operations/machines.ts';
+import { createOrderBook } from './orders.ts';
+import { createPayment } from './payment.ts';
 import { createSocketServer } from './realtime/socketServer.ts';
 import { startPreviews } from './preview/index.ts';
 import { addSampleAccount } from './sampleAccount.ts';
@@ -107,6 +110,8 @@ export async function createService(options: ServiceOptions = {}) {
   const { agent, sideChats } = player;
   const connecting = createConnectorAuthorization({ state, appScheme: options.appScheme });
   const subscriptionLogins = createSubscriptionLogins(state);
+  const book = createOrderBook({ state, pace, onPlanReady: () => switches.openPlanGate() });
+  const payment = createPayment({ state, book });
   const switches = createSwitches({
     state,
     signIns,
@@ -132,6 +137,7 @@ export async function createService(options: ServiceOptions = {}) {
         ...previews.handlers,
         ...connecting.handlers,
         ...subscriptionLogins.handlers,
+        ...billingHandlers({ book, payment }),
       },
       anonymousHandlers: anonymousHandlers(signIns),
       log,
@@ -140,12 +146,15 @@ export async function createService(options: ServiceOptions = {}) {
     createConsole({ state, codes }),
     connecting.endpoint,
     subscriptionLogins.endpoint,
+    payment.endpoint,
     createCookieSession({ state, signIns }),
     uploads.endpoint,
     createUpdateFeed(options.updatesFolder ?? path.join(folder, 'updates')),
     proxyTrials,
   ];
   const switchboard = createSwitchboard(switches);
+  // Payments that were under way when the service ended arrive now.
+  book.settle();
 
   async function route(request: Request, url: URL): Promise<Response> {
     for (const endpoint of endpoints) {
@@ -199,6 +208,7 @@ export async function createService(options: ServiceOptions = {}) {
   }
 
   async function stop(): Promise<void> {
+    book.leave();
     player.close();
     await previews.close();
     await Promise.all([sockets.close(), machines.close()]);

@@ -42,11 +42,11 @@ it('answers every address below /api, too', async () => {
 });
 
 it('reports an operation that is not built, once and by its id', async () => {
-  await expect(client.call('billing.ListPlans')).rejects.toMatchObject({ status: 404 });
-  await expect(client.call('billing.ListPlans')).rejects.toMatchObject({
+  await expect(client.call('billing.SetAutoRenew')).rejects.toMatchObject({ status: 404 });
+  await expect(client.call('billing.SetAutoRenew')).rejects.toMatchObject({
     body: { code: 'NOT_FOUND' },
   });
-  expect(log.mock.calls).toEqual([['not built: billing.ListPlans']]);
+  expect(log.mock.calls).toEqual([['not built: billing.SetAutoRenew']]);
 });
 
 it('answers a malformed body or address as the caller’s mistake', async () => {

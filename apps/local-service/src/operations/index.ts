@@ -63,7 +63,7 @@ export const createHandlers = ({
   const remotes = createRemotes(path.join(projectsFolder, '.remotes'));
   const projects = projectHandlers({ agent, previews, projectsFolder, remotes, uploads });
   return {
-    ...accountHandlers,
+    ...accountHandlers({ agent, deleteProject: projects['project.DeleteProject']! }),
     ...workspaceHandlers,
     ...sidebarPrefsHandlers,
     ...configHandlers,

@@ -1,4 +1,5 @@
 import { HARNESS_IDS } from '@qd/contracts/common.ts';
+import type { SubscriptionDetail } from '@qd/contracts/billing.ts';
 import type { Workspace as WorkspaceRecord, WorkspaceSettings } from '@qd/contracts/workspace.ts';
 import { capabilitiesOf } from '../capabilities.ts';
 import {
@@ -11,7 +12,7 @@ import {
 } from '../operation.ts';
 import { invalid, readFlag, readInteger, readText } from '../params.ts';
 import { workspaceOf } from '../people.ts';
-import { REGIONS, HOME_REGION, regionOf } from '../regions.ts';
+import { regionOf } from '../regions.ts';
 import { defineTable, type Workspace } from '../state.ts';
 
 /** The user's cloud server. */
@@ -29,19 +30,15 @@ export interface Environment {
 
 export const environments = defineTable<Environment>('environments');
 
-export interface Subscription {
-  plus: { state: string; runnable: boolean; plan_id?: string };
-  subscription?: { status: string };
-  plan?: { name: string };
-}
+/** What pays for a workspace. The plan itself is looked up. */
+export type Subscription = Omit<SubscriptionDetail, 'plan'>;
 
 export const subscriptions = defineTable<Subscription>('subscriptions');
 
 const MAX_NAME_LENGTH = 64;
 const REPORT_MS = 3_000;
-const NO_PLAN: Subscription = { plus: { state: 'none', runnable: false } };
 
-/** A workspace with what runs and pays for it. */
+/** A workspace with what runs for it. */
 export const workspaceHandlers: OperationHandlers = {
   'workspace.Get': (params, context) => shownWorkspace(ownWorkspace(params, context)),
 
@@ -75,24 +72,6 @@ export const workspaceHandlers: OperationHandlers = {
       ),
     };
   },
-
-  'billing.GetSubscription'(params, context) {
-    const { workspace_id } = ownWorkspace(params, context);
-    if (context.state.settings.planMissing) return NO_PLAN;
-    return subscriptions(context.state).get(workspace_id) ?? NO_PLAN;
-  },
-
-  'lifecycle.ListGeos': (_params, { language }) => ({
-    geos: REGIONS.map(({ geo_id, country_code, city }) => ({
-      geo_id,
-      country_code,
-      name: city[language],
-      city: city[language],
-      available: true,
-      probe_url: `https://${geo_id}.probe.example.com/`,
-    })),
-    default_geo: HOME_REGION.geo_id,
-  }),
 };
 
 /** A server takes over a setting with its next report. */
@@ -135,7 +114,7 @@ function readSettings(params: Params): WorkspaceSettings & { name?: string } {
 /** Whether the user has paid for what runs on the platform. */
 export function hasPlan({ state, user }: Owner): boolean {
   const { workspace_id = '' } = workspaceOf(state, user) ?? {};
-  const isRunnable = subscriptions(state).get(workspace_id)?.plus.runnable === true;
+  const isRunnable = subscriptions(state).get(workspace_id)?.plus?.runnable === true;
   return isRunnable && !state.settings.planMissing;
 }
 
