@@ -17,6 +17,7 @@ export const SECTIONS = {
   documents: lazy(() => import('./sections/Documents.tsx')),
   imports: lazy(() => import('./sections/Imports.tsx')),
   frame: lazy(() => import('./sections/Frame.tsx')),
+  keySheet: lazy(() => import('./sections/KeySheet.tsx')),
   messages: lazy(() => import('./sections/Messages.tsx')),
   newProjects: lazy(() => import('./sections/NewProjects.tsx')),
   newTask: lazy(() => import('./sections/NewTask.tsx')),

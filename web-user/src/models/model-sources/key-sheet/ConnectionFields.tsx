@@ -1,0 +1,65 @@
+import { useT } from '#kit/text/useT.ts';
+import { Button, Field, Input, NO_AUTOFILL_PROPS } from '#kit/ui/index.ts';
+import { modelsTexts } from '../modelsTexts.ts';
+import type { ApiFormat } from '../providers/index.ts';
+import { CUSTOM_PROVIDER, type KeyForm } from './useKeyForm.ts';
+
+const FORMAT_TEXTS = {
+  openai: modelsTexts.openaiFormat,
+  anthropic: modelsTexts.anthropicFormat,
+} satisfies Record<ApiFormat, unknown>;
+
+const FORMATS = ['openai', 'anthropic'] as const;
+
+/** Where a key is sent to: a line for a known provider, fields for everything else. */
+export function ConnectionFields({ form }: { form: KeyForm }) {
+  const t = useT();
+  const { provider, baseUrl, format } = form.connection;
+  if (!provider) return null;
+
+  if (provider !== CUSTOM_PROVIDER && !form.isUnfolded) {
+    const address = baseUrl.replace(/^https?:\/\//, '').replace(/\/$/, '');
+    return (
+      <div className="ks-sum">
+        <span className="mono cut">
+          {address} · {t(FORMAT_TEXTS[format])}
+        </span>
+        <Button variant="bare" className="link" onClick={form.unfold}>
+          {t(modelsTexts.editAddress)}
+        </Button>
+      </div>
+    );
+  }
+
+  return (
+    <>
+      <Field label="Base URL" hint={t(modelsTexts.privateAddressHint)}>
+        <Input
+          {...NO_AUTOFILL_PROPS}
+          mono
+          placeholder="https://…"
+          value={baseUrl}
+          onChange={({ target }) => form.typeAddress(target.value)}
+          onBlur={form.settleAddress}
+          onKeyDown={({ key }) => key === 'Enter' && form.settleAddress()}
+        />
+      </Field>
+      <div role="group" aria-label={t(modelsTexts.format)} className="qd-fld">
+        <span className="qd-fld__label">{t(modelsTexts.format)}</span>
+        <div className="ks-fm">
+          {FORMATS.map((one) => (
+            <Button
+              key={one}
+              size="sm"
+              aria-pressed={one === format}
+              onClick={() => form.setFormat(one)}
+            >
+              {t(FORMAT_TEXTS[one])}
+            </Button>
+          ))}
+        </div>
+        <small className="qd-fld__msg">{t(modelsTexts.formatHint)}</small>
+      </div>
+    </>
+  );
+}

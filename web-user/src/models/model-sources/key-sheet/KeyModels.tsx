@@ -1,0 +1,102 @@
+import { useMemo } from 'react';
+import { commonWords } from '#kit/text/commonWords.ts';
+import { useT } from '#kit/text/useT.ts';
+import { Button } from '#kit/ui/index.ts';
+import { modelsTexts } from '../modelsTexts.ts';
+import { ModelDualPicker } from './ModelDualPicker.tsx';
+import {
+  addTypedModel,
+  KEY_MODELS_MAX,
+  MODEL_NAME_MAX,
+  modelRows,
+  searchModels,
+  toggleModel,
+} from './modelSelection.ts';
+import type { KeyForm } from './useKeyForm.ts';
+
+/** The most models that the list shows at once. */
+const MODEL_LIST_ROWS_MAX = 500;
+
+/** What a key may be used with, and how finding that out stands. */
+export function KeyModels({ form }: { form: KeyForm }) {
+  const t = useT();
+  const { connection, models, selection, setSelection, initialModels: initial } = form;
+  const { listed, recommended, status } = models;
+  const recommendedSet = useMemo(() => new Set(recommended), [recommended]);
+  const { rows, addable } = useMemo(
+    () => modelRows({ selection, listed, recommended, initial }),
+    [selection, listed, recommended, initial],
+  );
+
+  function emptyText(): string {
+    if (status === 'failed') return t(modelsTexts.noneFound);
+    return t(connection.provider ? modelsTexts.modelsAfterKey : modelsTexts.providerFirst);
+  }
+
+  return (
+    <>
+      <div className="ks-mh">
+        <b>{t(modelsTexts.models)}</b>
+        <ListingStatus form={form} />
+      </div>
+      <ModelDualPicker
+        rows={rows}
+        total={listed.length}
+        recommended={recommendedSet}
+        selected={selection.chosen}
+        query={selection.query}
+        onQuery={(query) => setSelection((held) => searchModels(held, query))}
+        onToggle={(model) => setSelection((held) => toggleModel(held, model))}
+        onAddTyped={() => setSelection((held) => addTypedModel(held, listed))}
+        addable={addable}
+        addError={refusalText()}
+        emptyText={emptyText()}
+        loading={status === 'loading'}
+        max={MODEL_LIST_ROWS_MAX}
+      />
+    </>
+  );
+
+  function refusalText(): string | undefined {
+    switch (selection.refusal) {
+      case 'tooMany':
+        return t(modelsTexts.tooManyModels, { n: KEY_MODELS_MAX });
+      case 'tooLong':
+        return t(modelsTexts.modelNameTooLong, { n: MODEL_NAME_MAX });
+      case undefined:
+        return undefined;
+      default:
+        return selection.refusal satisfies never;
+    }
+  }
+}
+
+function ListingStatus({ form: { models, selection, retry } }: { form: KeyForm }) {
+  const t = useT();
+  const count = selection.chosen.length;
+  switch (models.status) {
+    case 'loading':
+      return <small role="status">{t(modelsTexts.loadingModels)}</small>;
+    case 'failed':
+      return (
+        <small role="alert" className="is-err">
+          {t(modelsTexts.modelsFailed)}
+          {models.message.replace(/[.。]$/, '')}
+          {t(modelsTexts.typeInstead)}{' '}
+          <Button variant="bare" className="link" onClick={retry}>
+            {t(commonWords.retry)}
+          </Button>
+        </small>
+      );
+    case 'ok':
+      return (
+        <small role="status">
+          {t(modelsTexts.foundModels, { n: models.listed.length, m: count })}
+        </small>
+      );
+    case 'idle':
+      return count > 0 && <small>{t(modelsTexts.selectedModels, { n: count })}</small>;
+    default:
+      return models satisfies never;
+  }
+}

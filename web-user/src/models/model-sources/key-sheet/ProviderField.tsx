@@ -1,0 +1,154 @@
+import { useEffect, useId, useRef, useState, type KeyboardEvent } from 'react';
+import { commonWords } from '#kit/text/commonWords.ts';
+import { isComposing } from '#kit/text/composing.ts';
+import { useT } from '#kit/text/useT.ts';
+import { classNames, closeByEscape, Field, Icon, Input, NO_AUTOFILL_PROPS } from '#kit/ui/index.ts';
+import { modelsTexts } from '../modelsTexts.ts';
+import {
+  BYOK_PROVIDERS,
+  findProvider,
+  ProviderGlyph,
+  providerName,
+  type ByokProvider,
+} from '../providers/index.ts';
+import { CUSTOM_PROVIDER } from './useKeyForm.ts';
+
+export interface ProviderFieldProps {
+  /** A provider's id or `custom`. */
+  value: string | undefined;
+  /** A stored key stays with its provider. */
+  isFixed: boolean;
+  onPick: (provider: string) => void;
+}
+
+const GROUP_TEXTS = { gw: modelsTexts.gateways, vd: modelsTexts.vendors };
+
+/** Finds a provider by what the user types. One's own endpoint is always among the options. */
+export function ProviderField({ value, isFixed, onPick }: ProviderFieldProps) {
+  const t = useT();
+  const listId = useId();
+  const list = useRef<HTMLUListElement>(null);
+  const [query, setQuery] = useState<string>();
+  const [isOpen, setIsOpen] = useState(false);
+  const [highlight, setHighlight] = useState(0);
+
+  const found = BYOK_PROVIDERS.filter((provider) => matches(provider, query ?? ''));
+  const ids = [...found.map(({ id }) => id), CUSTOM_PROVIDER];
+  const current = Math.min(highlight, ids.length - 1);
+  const optionId = (id: string | undefined) => `${listId}-${id}`;
+
+  useEffect(() => (isOpen ? closeByEscape(() => setIsOpen(false)) : undefined), [isOpen]);
+  useEffect(() => {
+    list.current?.querySelector('.is-on')?.scrollIntoView({ block: 'nearest' });
+  }, [isOpen, current]);
+
+  const chosen = findProvider(value);
+  const chosenName = chosen ? providerName(chosen, t) : value && t(modelsTexts.customProvider);
+
+  function pick(id: string | undefined): void {
+    setIsOpen(false);
+    setQuery(undefined);
+    if (id) onPick(id);
+  }
+
+  function moveByKey(event: KeyboardEvent): void {
+    if (isComposing(event.nativeEvent)) return;
+    const { key } = event;
+    if (key === 'ArrowDown') {
+      setIsOpen(true);
+      setHighlight((current + 1) % ids.length);
+    } else if (key === 'ArrowUp') {
+      setHighlight((current + ids.length - 1) % ids.length);
+    } else if (key === 'Enter' && isOpen) {
+      pick(ids[current]);
+    } else {
+      return;
+    }
+    event.preventDefault();
+  }
+
+  const option = (id: string, name: string, detail: string) => (
+    // oxlint-disable-next-line jsx-a11y/click-events-have-key-events -- the field beside it takes the keys
+    <li
+      key={id}
+      id={optionId(id)}
+      role="option"
+      aria-selected={id === value}
+      className={classNames('pf-o', id === ids[current] && 'is-on')}
+      onClick={() => pick(id)}
+    >
+      <ProviderGlyph id={id} size={18} />
+      <span className="cut">{name}</span>
+      <small className={classNames('cut', id !== CUSTOM_PROVIDER && 'mono')}>{detail}</small>
+    </li>
+  );
+
+  return (
+    <Field label={t(modelsTexts.provider)}>
+      <div className="pf" data-tip={isFixed ? t(modelsTexts.providerFixed) : undefined}>
+        {value && <ProviderGlyph id={value} size={18} />}
+        <Input
+          {...NO_AUTOFILL_PROPS}
+          role="combobox"
+          aria-expanded={isOpen}
+          aria-controls={listId}
+          aria-autocomplete="list"
+          aria-activedescendant={isOpen ? optionId(ids[current]) : undefined}
+          placeholder={t(modelsTexts.findProvider)}
+          value={query ?? chosenName ?? ''}
+          disabled={isFixed}
+          onFocus={({ currentTarget }) => {
+            currentTarget.select();
+            setIsOpen(true);
+          }}
+          onClick={() => setIsOpen(true)}
+          onBlur={() => pick(undefined)}
+          onChange={({ target }) => {
+            setQuery(target.value);
+            setHighlight(0);
+            setIsOpen(true);
+          }}
+          onKeyDown={moveByKey}
+        />
+        <Icon name="chev-down" />
+        {isOpen && (
+          <ul
+            ref={list}
+            id={listId}
+            role="listbox"
+            aria-label={t(modelsTexts.providerList)}
+            className="pf-l"
+            // The focus stays in the field.
+            onMouseDown={(event) => event.preventDefault()}
+          >
+            {(['gw', 'vd'] as const).map((group) => {
+              const rows = found.filter((provider) => provider.group === group);
+              return (
+                rows.length > 0 && [
+                  <li key={group} role="presentation" className="qd-menu-sec">
+                    {t(GROUP_TEXTS[group])}
+                  </li>,
+                  ...rows.map((row) => option(row.id, providerName(row, t), hostOf(row))),
+                ]
+              );
+            })}
+            <li role="presentation" className="qd-menu-sec">
+              {t(commonWords.other)}
+            </li>
+            {option(CUSTOM_PROVIDER, t(modelsTexts.customProvider), t(modelsTexts.ownAddress))}
+          </ul>
+        )}
+      </div>
+    </Field>
+  );
+}
+
+function matches(provider: ByokProvider, query: string): boolean {
+  const { name, en = '', id, kw = '' } = provider;
+  const words = [name, en, id, kw, hostOf(provider)].join(' ').toLowerCase();
+  return words.includes(query.trim().toLowerCase());
+}
+
+function hostOf({ base }: ByokProvider): string {
+  return base.replace('https://', '').split('/')[0] ?? '';
+}

@@ -1,0 +1,64 @@
+import type { ByokConfig, Model } from '@qd/contracts/models.ts';
+import { useMemo, useState } from 'react';
+import type { Services } from '#app/services/services.ts';
+import { useSettingsEnv } from '#app/settingsEnv.ts';
+import { useAsyncData } from '#app/useAsyncData.ts';
+import { cachedAssistantModels, cachedModelInfo, modelRecord } from '../modelInfo.ts';
+import { assistantOptions, defaultKeyAssistantModel, sortModels } from '../order/index.ts';
+import { vendorOfProvider, type ApiFormat } from '../providers/index.ts';
+import { isSameList } from './keyRequests.ts';
+
+export interface KeyAssistantInput {
+  stored: ByokConfig | undefined;
+  /** What the key had when the sheet opened. */
+  initialModels: readonly string[];
+  chosen: readonly string[];
+  listed: readonly string[];
+  provider: string | undefined;
+  format: ApiFormat;
+}
+
+const NO_INFO: ReadonlyMap<string, Model> = new Map();
+
+/** The model that does background work with a key: the user's choice, else what suits best. */
+export function useKeyAssistant({
+  stored,
+  initialModels,
+  chosen,
+  listed,
+  provider,
+  format,
+}: KeyAssistantInput) {
+  const { call } = useSettingsEnv();
+  const [picked, setPicked] = useState(stored?.assistant_model);
+  const { data: info = NO_INFO } = useAsyncData(() => cachedModelInfo(call), []);
+  const { data: storedDefault } = useAsyncData(() => defaultOfKey(call, stored?.byok_id), []);
+
+  // A key can have a thousand models, and every letter of a search draws the sheet again.
+  const choices = useMemo(() => {
+    const recordOf = (name: string) => modelRecord(info, name);
+    const models = listed.map(recordOf);
+    const defaultModel = stored
+      ? (isSameList(chosen, initialModels) && storedDefault) ||
+        sortModels(chosen.map(recordOf), 'user_api_key')[0]?.name
+      : defaultKeyAssistantModel({ models, format, vendor: vendorOfProvider(provider) });
+    const options = assistantOptions({ defaultModel, chosen, listed: models, recordOf });
+    return { defaultModel, options };
+  }, [stored, storedDefault, initialModels, info, listed, chosen, format, provider]);
+
+  return { ...choices, picked, value: picked ?? choices.defaultModel, pick: setPicked };
+}
+
+/** What the service runs background work with when the user chooses nothing for a stored key. */
+async function defaultOfKey(
+  call: Services['call'],
+  byokId: string | undefined,
+): Promise<string | undefined> {
+  if (!byokId) return undefined;
+  const { items } = await cachedAssistantModels(call);
+  const item = items.find(
+    ({ credential_source, source_ref }) =>
+      credential_source === 'user_api_key' && source_ref === byokId,
+  );
+  return item?.auto ? item.effective_model : item?.candidates?.[0];
+}
