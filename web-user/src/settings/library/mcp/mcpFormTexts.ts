@@ -1,0 +1,51 @@
+import type { TextPair } from '@qd/core/text.ts';
+
+export const mcpFormTexts = {
+  addServer: { zh: '添加 MCP 服务器', en: 'Add an MCP server' },
+  serverName: { zh: 'MCP 服务器名称', en: 'MCP server name' },
+  stdio: { zh: 'STDIO', en: 'STDIO' },
+  http: { zh: 'Streamable HTTP', en: 'Streamable HTTP' },
+  command: { zh: '启动命令', en: 'Start command' },
+  commandInfo: { zh: '在项目的云端环境里运行', en: 'Runs inside the project’s cloud environment' },
+  args: { zh: '参数', en: 'Arguments' },
+  arg: { zh: '参数 {n}', en: 'Argument {n}' },
+  addArg: { zh: '添加参数', en: 'Add argument' },
+  env: { zh: '环境变量', en: 'Environment variables' },
+  envInfo: {
+    zh: '只填变量名，不要填明文。运行时从「密钥与环境变量」取值，AI 看不到。',
+    en: 'Enter variable names only, not plain values. They resolve from Secrets & variables at run time; the AI never sees the values.',
+  },
+  addEnv: { zh: '添加环境变量', en: 'Add environment variable' },
+  cwd: { zh: '工作目录', en: 'Working directory' },
+  cwdHint: { zh: '留空则使用项目根目录', en: 'Project root if empty' },
+  url: { zh: 'URL', en: 'URL' },
+  bearer: { zh: 'Bearer 令牌变量', en: 'Bearer token variable' },
+  bearerInfo: {
+    zh: '填写变量名。值来自「密钥与环境变量」，AI 看不到。',
+    en: 'Enter a variable name. The value comes from Secrets & variables; the AI never sees it.',
+  },
+  headers: { zh: '请求头', en: 'Headers' },
+  headersInfo: {
+    zh: '值必须引用变量，如 Bearer ${TOKEN}，不能填明文。需要登录的服务器请留空。',
+    en: 'Values must reference variables, like Bearer ${TOKEN}, not plain text. Leave empty for servers that need sign-in.',
+  },
+  headerHint: { zh: '请求头', en: 'Header' },
+  headerValueHint: { zh: '值（含 ${VAR}）', en: 'Value (with ${VAR})' },
+  addHeader: { zh: '添加请求头', en: 'Add header' },
+  variableHeaders: { zh: '引用变量的请求头', en: 'Headers from variables' },
+  variableHeadersInfo: {
+    zh: '请求头的值取自「密钥与环境变量」',
+    en: 'Header values are read from Secrets & variables',
+  },
+  variableHeader: { zh: '变量请求头', en: 'Variable header' },
+  addVariable: { zh: '添加变量', en: 'Add variable' },
+  about: { zh: '{title}说明', en: 'About {title}' },
+  nameOf: { zh: '{label}名称 {n}', en: '{label} name {n}' },
+  valueOf: { zh: '{label}值 {n}', en: '{label} value {n}' },
+  removeOf: { zh: '移除{label} {n}', en: 'Remove {label} {n}' },
+  invalidValue: {
+    zh: '{where}「{key}」的值无效：请填「密钥与环境变量」里的变量名（如 GITHUB_TOKEN）或 ${NAME}，不要填明文',
+    en: '{where} “{key}” has an invalid value: use a variable name from Secrets & variables (like GITHUB_TOKEN) or ${NAME}, not plain text',
+  },
+  noName: { zh: '（未命名）', en: '(no name)' },
+} satisfies Record<string, TextPair>;
