@@ -1,4 +1,13 @@
-import { useCallback, useEffect, useMemo, useRef, useState, type DependencyList } from 'react';
+import {
+  useCallback,
+  useEffect,
+  useMemo,
+  useRef,
+  useState,
+  type DependencyList,
+  type Dispatch,
+  type SetStateAction,
+} from 'react';
 import { useLatest } from '#kit/ui/index.ts';
 
 export interface AsyncData<Data> {
@@ -8,7 +17,7 @@ export interface AsyncData<Data> {
   loading: boolean;
   /** Loads again. Settles when that has ended, however it went. */
   reload: () => Promise<void>;
-  setData: (data: Data | undefined) => void;
+  setData: Dispatch<SetStateAction<Data | undefined>>;
 }
 
 /** Loads when the view appears and whenever `deps` change. Only the latest load counts. */

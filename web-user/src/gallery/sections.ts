@@ -18,6 +18,7 @@ export const SECTIONS = {
   imports: lazy(() => import('./sections/Imports.tsx')),
   frame: lazy(() => import('./sections/Frame.tsx')),
   keySheet: lazy(() => import('./sections/KeySheet.tsx')),
+  library: lazy(() => import('./sections/Library.tsx')),
   messages: lazy(() => import('./sections/Messages.tsx')),
   newProjects: lazy(() => import('./sections/NewProjects.tsx')),
   newTask: lazy(() => import('./sections/NewTask.tsx')),

@@ -19,6 +19,9 @@ const ConnectorsPane = lazy(() =>
 const GeneralPane = lazy(() =>
   import('../panes/GeneralPane.tsx').then((module) => ({ default: module.GeneralPane })),
 );
+const LibraryPane = lazy(() =>
+  import('../library/index.ts').then((module) => ({ default: module.LibraryPane })),
+);
 const WorkspaceOverview = lazy(() =>
   import('../panes/WorkspaceOverview.tsx').then((module) => ({
     default: module.WorkspaceOverview,
@@ -68,6 +71,17 @@ const SETTINGS_PANES: readonly PaneRow[] = [
     view: ({ anchor }) => (
       <SettingsBridge>
         <ConnectorsPane focus={anchor} />
+      </SettingsBridge>
+    ),
+  },
+  {
+    id: 'library',
+    order: 120,
+    group: 'integrations',
+    label: paneNames.library,
+    view: ({ anchor }) => (
+      <SettingsBridge>
+        <LibraryPane device={anchor} />
       </SettingsBridge>
     ),
   },
