@@ -93,7 +93,10 @@ it('sends no key to an address that is still being typed', async () => {
   const { takeSent } = openSheet();
   await pickProvider('my own');
   type('API Key', KEY);
+  field('Base URL').focus();
   type('Base URL', 'https://gw.example.co');
+  // The window loses the focus, and the field keeps it.
+  fireEvent.blur(field('Base URL'));
   await pass(5_000);
   expect(takeSent()).toEqual([]);
   type('Base URL', 'https://gw.example.com');

@@ -40,7 +40,10 @@ export function ConnectionFields({ form }: { form: KeyForm }) {
           placeholder="https://…"
           value={baseUrl}
           onChange={({ target }) => form.typeAddress(target.value)}
-          onBlur={form.settleAddress}
+          onBlur={({ currentTarget }) => {
+            // Whoever looks something up in another window has not left the field.
+            if (document.activeElement !== currentTarget) form.settleAddress();
+          }}
           onKeyDown={({ key }) => key === 'Enter' && form.settleAddress()}
         />
       </Field>

@@ -33,6 +33,19 @@ export function KeyModels({ form }: { form: KeyForm }) {
     return t(connection.provider ? modelsTexts.modelsAfterKey : modelsTexts.providerFirst);
   }
 
+  function refusalText(): string | undefined {
+    switch (selection.refusal) {
+      case 'tooMany':
+        return t(modelsTexts.tooManyModels, { n: KEY_MODELS_MAX });
+      case 'tooLong':
+        return t(modelsTexts.modelNameTooLong, { n: MODEL_NAME_MAX });
+      case undefined:
+        return undefined;
+      default:
+        return selection.refusal satisfies never;
+    }
+  }
+
   return (
     <>
       <div className="ks-mh">
@@ -56,19 +69,6 @@ export function KeyModels({ form }: { form: KeyForm }) {
       />
     </>
   );
-
-  function refusalText(): string | undefined {
-    switch (selection.refusal) {
-      case 'tooMany':
-        return t(modelsTexts.tooManyModels, { n: KEY_MODELS_MAX });
-      case 'tooLong':
-        return t(modelsTexts.modelNameTooLong, { n: MODEL_NAME_MAX });
-      case undefined:
-        return undefined;
-      default:
-        return selection.refusal satisfies never;
-    }
-  }
 }
 
 function ListingStatus({ form: { models, selection, retry } }: { form: KeyForm }) {

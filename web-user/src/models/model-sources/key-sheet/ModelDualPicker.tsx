@@ -51,6 +51,11 @@ export function ModelDualPicker({
   const count = loading ? t(modelsTexts.fetching) : total || '';
   const isEmpty = rows.length === 0 && !addable;
 
+  function emptyListText(): string {
+    if (loading) return t(modelsTexts.loadingModels);
+    return query.trim() ? t(modelsTexts.noMatches) : emptyText;
+  }
+
   return (
     <div className="mdp">
       <section aria-label={t(modelsTexts.allModels)}>
@@ -124,11 +129,6 @@ export function ModelDualPicker({
       </section>
     </div>
   );
-
-  function emptyListText(): string {
-    if (loading) return t(modelsTexts.loadingModels);
-    return query.trim() ? t(modelsTexts.noMatches) : emptyText;
-  }
 }
 
 /** The arrow keys go through the rows of a list. */

@@ -31,6 +31,8 @@ export function ProviderField({ value, isFixed, onPick }: ProviderFieldProps) {
   const [query, setQuery] = useState<string>();
   const [isOpen, setIsOpen] = useState(false);
   const [highlight, setHighlight] = useState(0);
+  /** The user fetches the key elsewhere. The list must not be in the way when they come back. */
+  const isWindowAway = useRef(false);
 
   const found = BYOK_PROVIDERS.filter((provider) => matches(provider, query ?? ''));
   const ids = [...found.map(({ id }) => id), CUSTOM_PROVIDER];
@@ -98,11 +100,17 @@ export function ProviderField({ value, isFixed, onPick }: ProviderFieldProps) {
           value={query ?? chosenName ?? ''}
           disabled={isFixed}
           onFocus={({ currentTarget }) => {
-            currentTarget.select();
-            setIsOpen(true);
+            if (!isWindowAway.current) {
+              currentTarget.select();
+              setIsOpen(true);
+            }
+            isWindowAway.current = false;
           }}
           onClick={() => setIsOpen(true)}
-          onBlur={() => pick(undefined)}
+          onBlur={({ currentTarget }) => {
+            isWindowAway.current = document.activeElement === currentTarget;
+            if (!isWindowAway.current) pick(undefined);
+          }}
           onChange={({ target }) => {
             setQuery(target.value);
             setHighlight(0);

@@ -45,17 +45,25 @@ export function useKeyForm(stored: ByokConfig | undefined, onSaved: (key: ByokCo
   const [failure, setFailure] = useState('');
 
   const { models, list, pause, clear } = useVendorModels({
-    ...{ stored, readKey },
+    stored,
+    readKey,
     onListed: (recommended) => setSelection((held) => recommendModels(held, recommended)),
   });
   const assistant = useKeyAssistant({
-    ...{ stored, initialModels, chosen: selection.chosen, listed: models.listed },
-    ...connection,
+    stored,
+    initialModels,
+    chosen: selection.chosen,
+    listed: models.listed,
+    provider: connection.provider,
+    format: connection.format,
   });
 
   const draft: KeyDraft = {
-    ...{ provider: connection.provider, baseUrl: connection.baseUrl, label },
-    ...{ models: selection.chosen, assistantModel: assistant.value },
+    provider: connection.provider,
+    baseUrl: connection.baseUrl,
+    label,
+    models: selection.chosen,
+    assistantModel: assistant.value,
   };
   const changes = stored && changedFields(stored, draft, assistant.picked);
   const hasChanges = hasKey || (changes !== undefined && Object.keys(changes).length > 0);
@@ -103,7 +111,8 @@ export function useKeyForm(stored: ByokConfig | undefined, onSaved: (key: ByokCo
       const apiKey = readKey();
       const saved = stored
         ? await call<ByokConfig>('account.UpdateByok', {
-            ...{ byok_id: stored.byok_id ?? '', ...changes },
+            byok_id: stored.byok_id ?? '',
+            ...changes,
             ...(apiKey && { api_key: apiKey }),
           })
         : await call<ByokConfig>('account.AddByok', { ...addRequest(draft, apiKey) });
@@ -116,14 +125,27 @@ export function useKeyForm(stored: ByokConfig | undefined, onSaved: (key: ByokCo
   }
 
   return {
-    ...{ keyField, noticeKey, label, setLabel },
-    ...{ connection, pickProvider, typeAddress, settleAddress, isUnfolded },
-    unfold: () => setIsUnfolded(true),
+    keyField,
+    noticeKey,
+    label,
+    setLabel,
+    connection,
+    pickProvider,
+    typeAddress,
+    settleAddress,
     setFormat: (format: ApiFormat) => setConnection({ ...connection, format }),
-    ...{ models, selection, setSelection, initialModels, assistant },
+    isUnfolded,
+    unfold: () => setIsUnfolded(true),
+    models,
     retry: () => list(connection),
-    ...{ isSaving, failure, save },
+    selection,
+    setSelection,
+    initialModels,
+    assistant,
     canSave: isComplete(draft) && hasChanges,
+    isSaving,
+    failure,
+    save,
   };
 }
 
