@@ -96,6 +96,29 @@ it('reads no key unless the user agrees', async () => {
   });
 });
 
+it('finds a folder in which other tools have worked, and adds it as a project of this computer', async () => {
+  const { client, program, home, machine_id } = await startSession();
+  const folder = path.join(home, 'tea');
+  const sessions = path.join(home, '.claude/projects/-tea');
+  await Promise.all([mkdir(folder), mkdir(sessions, { recursive: true })]);
+  const line = { type: 'user', cwd: folder, message: { role: 'user', content: 'Hi' } };
+  await writeFile(path.join(sessions, 'one.jsonl'), JSON.stringify(line));
+
+  const { scan_id } = await client.call('machine.RequestProjectScan', { machine_id });
+  const scan = () => client.call('machine.GetProjectScan', { scan_id });
+  await eventually(async () => {
+    expect(await scan()).toMatchObject({
+      ...{ status: 'completed', projects: [{ name: 'tea', path: folder }] },
+    });
+  });
+  await client.call('machine.RequestProjectImport', { scan_id, paths: [folder] });
+  const [{ imported_project_id: project_id }] = (await scan()).projects;
+  const { deviceId } = await program.request<{ deviceId: string }>('devices.local');
+  expect(await client.call('project.GetProject', { project_id })).toMatchObject({
+    ...{ name: 'tea', run_location: 'local', local_device_id: deviceId },
+  });
+});
+
 it(
   'asks in the window before a cloud agent works in a folder, and stops when told to',
   { timeout: 90_000 },

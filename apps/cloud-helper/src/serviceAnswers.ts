@@ -1,10 +1,8 @@
 import type { MachineError } from '@qd/contracts/machineSocket.ts';
 import { HelperFailure } from './failure.ts';
 
-const TIMEOUT_MS = 20_000;
-
 /** Questions over the socket whose answers name their `request_id`. */
-export function createServiceAnswers<Answer extends object>() {
+export function createServiceAnswers<Answer extends object>({ timeoutMs = 20_000 } = {}) {
   const waiting = new Map<string, (answer: Answer | { error: MachineError } | undefined) => void>();
 
   return {
@@ -14,7 +12,7 @@ export function createServiceAnswers<Answer extends object>() {
         Answer | { error: MachineError } | undefined
       >();
       waiting.set(id, resolve);
-      const timer = setTimeout(resolve, TIMEOUT_MS, undefined);
+      const timer = setTimeout(resolve, timeoutMs, undefined);
       if (!send(id)) resolve(undefined);
       const answer = await promise;
       clearTimeout(timer);

@@ -22,8 +22,6 @@ const PRIVATE_KEY: Row = [
 
 /** Those that their own form gives away. */
 const KEYS: readonly Row[] = [
-  // A JSON Web Token, also a cut one.
-  [/eyJ[\w-]{8,}(?:\.[\w-]*){0,2}/g, '***'],
   [/\bsk-[\w-]{12,}/g, 'sk-***'],
   [/\bgh[pousr]_[A-Za-z\d]{20,}/g, '***'],
   [/\bgithub_pat_\w{20,}/g, '***'],
@@ -48,6 +46,8 @@ const SECRETS: readonly Row[] = [
   // As in a file of variables.
   [/\b([A-Z][A-Z\d_]{0,64}_(?:KEY|PASS|PWD|DSN)["']?[ \t]*[:=][ \t]*["']?)[^\s"',;]+/g, '$1***'],
   ...KEYS,
+  // A JSON Web Token, also a cut one.
+  [/eyJ[\w-]{8,}(?:\.[\w-]*){0,2}/g, '***'],
 ];
 
 /** The text without tokens, keys, passwords and cookies. */
@@ -55,10 +55,13 @@ export function redactSecrets(text: string): string {
   return SECRETS.reduce((rest, [pattern, replacement]) => rest.replace(pattern, replacement), text);
 }
 
+/** Other things begin like a token, such as the source map in a script. */
+const WHOLE_TOKEN: Row = [/eyJ[\w-]{8,}\.eyJ[\w-]{8,}\.[\w-]{8,}/g, '***'];
+
 /** Whether there is a key in the text beyond doubt. An example such as "sk-your-own-key" is none. */
 export function holdsKey(text: string): boolean {
-  return [PRIVATE_KEY, ...KEYS].some(([pattern]) =>
-    text.match(pattern)?.some((found) => /\d/.test(found)),
+  return [PRIVATE_KEY, ...KEYS, WHOLE_TOKEN].some(([pattern]) =>
+    text.match(pattern)?.some((found) => /\d/.test(found) && !/example/i.test(found)),
   );
 }
 

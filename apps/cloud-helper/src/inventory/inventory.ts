@@ -1,4 +1,3 @@
-import { promisify } from 'node:util';
 import type {
   KeptInventory,
   MachineFrame,
@@ -8,9 +7,9 @@ import type {
 } from '@qd/contracts/machineSocket.ts';
 import type { InventoryRecord, InventoryRecordItem } from '@qd/contracts/plugin.ts';
 import { isRecord, recordOf } from '@qd/core/json.ts';
-import { zip, type AsyncZippable } from 'fflate';
 import type { AccountFile } from '../accountFile.ts';
 import { HelperFailure, requireText } from '../failure.ts';
+import { packFiles } from '../packFiles.ts';
 import type { Methods } from '../protocol.ts';
 import { createServiceAnswers } from '../serviceAnswers.ts';
 import { findInstalledItems, type InstalledItem } from './installedItems.ts';
@@ -43,15 +42,14 @@ export interface Inventory {
   lost: () => void;
 }
 
-const pack = promisify((files: AsyncZippable, done: Parameters<typeof zip>[1]) => zip(files, done));
-
 /**
  * The skills, plugins and MCP servers of this computer. The workspace learns of those that the user has
  * picked, and gets a copy of what the user shares, never with a secret in clear.
  */
 export function createInventory({ home, file, send }: InventoryOptions): Inventory {
   const keeping = createServiceAnswers<KeptInventory>();
-  const sharing = createServiceAnswers<SharedPlugin>();
+  // Whole folders go up.
+  const sharing = createServiceAnswers<SharedPlugin>({ timeoutMs: 100_000 });
 
   const choice = () => file.record.inventory;
 
@@ -177,7 +175,7 @@ async function copyOf(
   }
   const { files, hasPlainSecret } = await readItemFolder(folder ?? '', bindings);
   if (hasPlainSecret) throw plainSecret();
-  return { files: Buffer.from(await pack(files)).toString('base64') };
+  return { files: Buffer.from(await packFiles(files)).toString('base64') };
 }
 
 function notFound(): HelperFailure {

@@ -9,6 +9,7 @@ it.each([
   [{ command: 'npx', env: { LEVEL: 'info' } }, 'value'],
   [{ command: 'npx', env: { STOCK_KEY: 'abc' } }, 'secret'],
   [{ url: 'https://mcp.test/?api_key=abc' }, 'secret'],
+  [{ url: `https://mcp.test/s/${'a1'.repeat(12)}/mcp` }, 'secret'],
   [{ url: 'https://mcp.test/?api_key=${KEY}&page=2' }, 'none'],
   [{ url: 'https://mcp.test', headers: { Authorization: 'Bearer ${TOKEN}' } }, 'none'],
 ])('%j holds in clear: %s', (configured, found) => {

@@ -72,8 +72,13 @@ export function hasPlainSecret(server: McpServerSpec): boolean {
 /** An address without what may let others in. */
 export function shownAddress(address: string): string {
   const { origin, pathname } = URL.parse(address) ?? {};
-  return origin && origin !== 'null' ? redactSecrets(origin + pathname) : '';
+  if (!origin || origin === 'null') return '';
+  return redactSecrets(origin + pathname).replaceAll(SECRET_PLACE, '***');
 }
+
+/** Some services give each user an address of his own, which is all that others need. */
+const SECRET_PLACE =
+  /(?<=\/)(?=[a-z\d-]*\d)(?:[a-z\d]{24,}|[a-f\d]{8}(?:-[a-f\d]{4}){3}-[a-f\d]{12})(?=\/|$)/gi;
 
 const REFERENCE = /\$\{([A-Za-z_]\w*)\}/g;
 
@@ -95,5 +100,6 @@ function hasSecretInAddress(address: string): boolean {
   if (!url) return false;
   const isOpen = ([name, value]: [string, string]) =>
     isPlainSecret([name, value]) || (/key$/i.test(name) && !isReference(value));
-  return url.password !== '' || [...url.searchParams].some(isOpen);
+  const isOwnPlace = url.pathname.search(SECRET_PLACE) !== -1;
+  return url.password !== '' || isOwnPlace || [...url.searchParams].some(isOpen);
 }

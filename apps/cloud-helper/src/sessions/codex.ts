@@ -1,4 +1,5 @@
 import { isRecord, recordOf, textOrEmpty } from '@qd/core/json.ts';
+import type { Redactor } from './redactor.ts';
 import type { SessionLine } from './sessionFiles.ts';
 import type { SessionFacts, SessionTool } from './tools.ts';
 import { createTranscript, type Transcript, type TranscriptEvent } from './transcript.ts';
@@ -28,11 +29,12 @@ export const codex: SessionTool = {
   },
 };
 
-/** The session as the log of a chat. */
+/** The session as the log of a chat, without secrets. */
 export async function readTranscript(
   lines: AsyncIterable<SessionLine>,
+  redactor: Redactor,
 ): Promise<TranscriptEvent[]> {
-  const transcript = createTranscript();
+  const transcript = createTranscript(redactor);
   for await (const line of lines) {
     transcript.setTime(textOrEmpty(line.timestamp));
     const text = heardIn(line);

@@ -1,14 +1,13 @@
 import { createHash } from 'node:crypto';
-import { rm, writeFile } from 'node:fs/promises';
+import { open, rm } from 'node:fs/promises';
 import path from 'node:path';
-import { promisify } from 'node:util';
 import type { SessionPackageManifest } from '@qd/contracts/sessionImport.ts';
-import { strToU8, zip, type AsyncZippable } from 'fflate';
 import { HelperFailure, requireText } from '../failure.ts';
+import { packFiles } from '../packFiles.ts';
 import type { Methods, Params } from '../protocol.ts';
 import { claudeCode, copyOfLine } from './claudeCode.ts';
 import { codex, readTranscript } from './codex.ts';
-import { createRedactor, type Redactor } from './redactor.ts';
+import { createRedactor } from './redactor.ts';
 import { findSessionFile, readLines, type SessionFile } from './sessionFiles.ts';
 import {
   findSessions,
@@ -19,8 +18,6 @@ import {
 } from './tools.ts';
 
 const MAX_BYTES = 50 * 1024 * 1024;
-
-const pack = promisify((files: AsyncZippable, done: Parameters<typeof zip>[1]) => zip(files, done));
 
 /**
  * The sessions of other tools on this computer, on their way into the user's chats. No secret that
@@ -46,20 +43,22 @@ export function createSessionImports({ home }: { home: string }): Methods {
       const file = await findFile(params, claudeCode);
       const { originalSessionId } = claudeCode.factsOf([], file);
       const redactor = createRedactor();
-      const lines: string[] = [];
-      for await (const line of readLines(file)) {
-        const copy = redactor.redact(copyOfLine(line, originalSessionId));
-        if (copy) lines.push(`${JSON.stringify(copy)}\n`);
+      async function* copyLines() {
+        for await (const line of readLines(file)) {
+          const copy = copyOfLine(line, originalSessionId);
+          if (copy) yield Buffer.from(`${JSON.stringify(redactor.redact(copy))}\n`);
+        }
       }
-      const copy = { format: 'claude_jsonl', originalSessionId, redactor };
-      return writeCopy(params, Buffer.from(lines.join('')), copy);
+      const written = await writeCopy(params, copyLines());
+      const about = { original_session_id: originalSessionId, redact_hits: redactor.hits };
+      return { format: 'claude_jsonl', ...written, ...about };
     },
 
     async 'session_import.pack'(params) {
       const file = await findFile(params, codex);
       const facts = await readSessionFacts(codex, file);
       const redactor = createRedactor();
-      const events = redactor.redact(await readTranscript(readLines(file)));
+      const events = await readTranscript(readLines(file), redactor);
       const manifest: SessionPackageManifest = {
         version: 1,
         source: 'codex',
@@ -71,12 +70,13 @@ export function createSessionImports({ home }: { home: string }): Methods {
         last_active_at: facts.updatedAt || undefined,
         counts: { messages: events.filter(({ type }) => type === 'message').length },
       };
-      const archive = await pack({
-        'manifest.json': strToU8(JSON.stringify(manifest)),
-        'events.jsonl': strToU8(events.map((event) => `${JSON.stringify(event)}\n`).join('')),
+      const archive = await packFiles({
+        'manifest.json': JSON.stringify(manifest),
+        'events.jsonl': events.map((event) => `${JSON.stringify(event)}\n`).join(''),
       });
-      const { originalSessionId } = facts;
-      return writeCopy(params, archive, { format: 'cshare', originalSessionId, redactor });
+      const written = await writeCopy(params, [archive]);
+      const about = { original_session_id: facts.originalSessionId, redact_hits: redactor.hits };
+      return { format: 'cshare', ...written, ...about };
     },
   };
 
@@ -107,27 +107,28 @@ function listed({ id, file, ...facts }: FoundSession, { source }: SessionTool) {
   };
 }
 
-/** Writes what the host uploads into its folder. The host removes it. */
+/** Writes what the host uploads into the host's folder. The host removes it. */
 async function writeCopy(
   params: Params,
-  bytes: Uint8Array,
-  copy: { format: string; originalSessionId: string; redactor: Redactor },
-) {
-  if (bytes.length === 0) throw new HelperFailure('UNSUPPORTED_FORMAT', '会话里没有消息');
-  if (bytes.length > MAX_BYTES) throw new HelperFailure('TOO_LARGE', '会话太大');
+  pieces: AsyncIterable<Uint8Array> | Iterable<Uint8Array>,
+): Promise<{ path: string; byte_size: number; sha256: string }> {
   const file = path.join(requireText(params, 'out_dir'), crypto.randomUUID());
+  const hash = createHash('sha256');
+  let byte_size = 0;
+  const handle = await open(file, 'wx', 0o600);
   try {
-    await writeFile(file, bytes, { mode: 0o600, flag: 'wx' });
+    for await (const piece of pieces) {
+      byte_size += piece.length;
+      if (byte_size > MAX_BYTES) throw new HelperFailure('TOO_LARGE', '会话太大');
+      hash.update(piece);
+      await handle.writeFile(piece);
+    }
+    if (byte_size === 0) throw new HelperFailure('UNSUPPORTED_FORMAT', '会话里没有消息');
   } catch (error) {
     await rm(file, { force: true });
     throw error;
+  } finally {
+    await handle.close();
   }
-  return {
-    path: file,
-    format: copy.format,
-    byte_size: bytes.length,
-    sha256: createHash('sha256').update(bytes).digest('hex'),
-    original_session_id: copy.originalSessionId,
-    redact_hits: copy.redactor.hits,
-  };
+  return { path: file, byte_size, sha256: hash.digest('hex') };
 }

@@ -1,4 +1,5 @@
 import type { PersistedEvent } from '@qd/contracts/events.ts';
+import type { Redactor } from './redactor.ts';
 
 export type TranscriptEvent = Omit<PersistedEvent, 'session_id'>;
 
@@ -8,8 +9,11 @@ export interface ToolAnswer {
   isFailed: boolean;
 }
 
-/** Writes down a session of another tool as the log of a chat. A message of the user begins a turn. */
-export function createTranscript() {
+/**
+ * Writes down a session of another tool as the log of a chat. A message of the user begins a turn.
+ * Redacts event by event, so that a long session holds nothing else up.
+ */
+export function createTranscript({ redact }: Pick<Redactor, 'redact'>) {
   const events: TranscriptEvent[] = [];
   const tools = new Map<string, string>();
   let turn = 0;
@@ -19,7 +23,8 @@ export function createTranscript() {
 
   function add(type: string, payload: object, atMs = nowMs): void {
     const created_at = new Date(atMs).toISOString();
-    events.push({ seq: events.length + 1, type, payload, created_at, run_id: `run_${turn}` });
+    const place = { seq: events.length + 1, created_at, run_id: `run_${turn}` };
+    events.push({ ...place, type, payload: redact(payload) });
   }
 
   function beginTurn(): void {
