@@ -67,7 +67,8 @@ const ModelRow = memo(function ModelRow({
       {isRecommended && (
         <small className="rec" data-tip={t(modelsTexts.recommendedModel)}>
           <Icon name="magic" size={12} />
-          <span>{t(modelsTexts.recommended)}</span>
+          {/* The ids of gateways are longer, and need the room. */}
+          {!model.includes('/') && <span>{t(modelsTexts.recommended)}</span>}
         </small>
       )}
     </label>
