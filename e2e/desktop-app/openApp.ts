@@ -30,6 +30,8 @@ export async function openApp(service: LocalService, home: string) {
     app.evaluate(`qdDesktop.invoke(${JSON.stringify(channel)}, ${JSON.stringify(arg)})`);
   return {
     invoke,
+    /** Runs in the interface. */
+    evaluate: app.evaluate,
     request: (method: string, params?: object) => invoke('helper:request', { method, params }),
     /** Presses a button of the host's own box, which the page can't reach. */
     press: (label: string) =>

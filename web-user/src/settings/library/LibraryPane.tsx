@@ -5,7 +5,6 @@ import { useSettingsEnv } from '#app/settingsEnv.ts';
 import { commonWords } from '#kit/text/commonWords.ts';
 import { useT } from '#kit/text/useT.ts';
 import {
-  Banner,
   Button,
   classNames,
   ErrorBanner,
@@ -187,7 +186,22 @@ export function LibraryPane({ device }: LibraryPaneProps) {
         onChange={setTab}
       />
       <div className="lb-context">
-        <span>{t(isCloud ? texts.cloudContext : texts.deviceContext)}</span>
+        {/* In the same line, so that the list keeps its place below the pointer. */}
+        <span className="lb-notice" role="status">
+          {notice && (
+            <>
+              <Icon name="info" size={14} />
+              {notice}
+              <IconButton
+                icon="close"
+                size="sm"
+                label={t(texts.dismiss)}
+                onClick={() => setNotice(undefined)}
+              />
+            </>
+          )}
+        </span>
+        {!notice && <span>{t(isCloud ? texts.cloudContext : texts.deviceContext)}</span>}
         {machine && inventory.data && (
           <InventorySyncLink
             key={machine.machine_id}
@@ -202,20 +216,6 @@ export function LibraryPane({ device }: LibraryPaneProps) {
           </span>
         )}
       </div>
-      {notice && (
-        <Banner
-          action={
-            <IconButton
-              icon="close"
-              size="sm"
-              label={t(texts.dismiss)}
-              onClick={() => setNotice(undefined)}
-            />
-          }
-        >
-          <Icon name="info" /> {notice}
-        </Banner>
-      )}
       <div
         ref={list}
         className="lb-panel"
