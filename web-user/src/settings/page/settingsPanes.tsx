@@ -13,6 +13,9 @@ interface PaneRow extends Omit<SettingsPane<ReactNode>, 'label'> {
 const AppearancePane = lazy(() =>
   import('../panes/AppearancePane.tsx').then((module) => ({ default: module.AppearancePane })),
 );
+const UsagePane = lazy(() =>
+  import('#account/usage/index.ts').then((module) => ({ default: module.UsagePane })),
+);
 const ConnectorsPane = lazy(() =>
   import('../connectors/index.ts').then((module) => ({ default: module.ConnectorsPane })),
 );
@@ -62,6 +65,17 @@ const SETTINGS_PANES: readonly PaneRow[] = [
     group: 'personal',
     label: paneNames.appearance,
     view: () => <AppearancePane />,
+  },
+  {
+    id: 'usage',
+    order: 60,
+    group: 'personal',
+    label: paneNames.usage,
+    view: () => (
+      <SettingsBridge>
+        <UsagePane />
+      </SettingsBridge>
+    ),
   },
   {
     id: 'connectors',

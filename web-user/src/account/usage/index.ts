@@ -1,0 +1,3 @@
+// What the user's agents have used.
+
+export { UsagePane } from './UsagePane.tsx';
