@@ -139,9 +139,11 @@ it('gives a chat outside any project a folder of its own', async () => {
     standalone: true,
     project_id: null,
     roots: [own],
-    granted: true,
+    granted: false,
   });
   await program.request('local_exec.start', { session_id: 's_chat' });
+  const prepared = await program.request('local_exec.prepare', { session_id: 's_chat' });
+  expect(prepared).toMatchObject({ granted: true });
   await program.link('s_chat', 'connected');
   const { output } = await service.call('s_chat', 'exec', { command: 'touch x; cat x; pwd' });
   expect(output?.text).toBe(`${own}\n`);

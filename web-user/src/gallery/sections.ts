@@ -14,6 +14,7 @@ export const SECTIONS = {
   symbols: lazy(() => import('./sections/Symbols.tsx')),
   answers: lazy(() => import('./sections/Answers.tsx')),
   code: lazy(() => import('./sections/Code.tsx')),
+  deviceLinks: lazy(() => import('./sections/DeviceLinks.tsx')),
   documents: lazy(() => import('./sections/Documents.tsx')),
   imports: lazy(() => import('./sections/Imports.tsx')),
   frame: lazy(() => import('./sections/Frame.tsx')),

@@ -166,7 +166,11 @@ export function createExecution(options: ExecutionOptions): Execution {
   }
 
   const methods: Methods = {
-    'local_exec.prepare': (params) => preparation.prepare(requireText(params, 'session_id')),
+    async 'local_exec.prepare'(params) {
+      const prepared = await preparation.prepare(requireText(params, 'session_id'));
+      // The page starts what the user allows, unless it was started before: they may have ended it.
+      return { ...prepared, granted: prepared.granted && links.has(prepared.session_id) };
+    },
     'local_exec.start': (params) => start(requireText(params, 'session_id')),
     'local_exec.status': () => ({ sessions: [...links.values()].map(viewOf) }),
 

@@ -1,6 +1,7 @@
 import type { Feature } from '#app/feature.ts';
 import { RELEASE_FEATURES } from '#app/releaseFeatures.ts';
 import { registerAccessRequests } from '../access-requests/index.ts';
+import { registerDeviceLinks, registerFolderAccess } from '../device-links/index.ts';
 import { registerRunPlaces } from '../run-places/index.ts';
 
 /** Tasks that work on this computer and other devices. */
@@ -8,8 +9,8 @@ export const localRunFeature: Feature = {
   name: 'localrun',
   register(app) {
     const { d2Exec: exec, d1Harness: harness } = RELEASE_FEATURES;
-    const undos = [registerRunPlaces(app, { exec, harness })];
-    if (exec) undos.push(registerAccessRequests(app));
+    const undos = [registerRunPlaces(app, { exec, harness }), registerFolderAccess(app)];
+    if (exec) undos.push(registerAccessRequests(app), registerDeviceLinks(app));
     return () => {
       for (const undo of undos.toReversed()) undo();
     };

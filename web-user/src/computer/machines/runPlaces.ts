@@ -24,13 +24,22 @@ export function deviceOf(place: RunPlace, machines: readonly Machine[]): Machine
 }
 
 export function sessionRunLocation(session: Session): RunPlace {
-  const { control_side, exec_machine_id, runner_machine_id, tool_exec_site } = session;
-  if (control_side === 'local') return { mode: 'local' };
-  const isElsewhere =
-    exec_machine_id && runner_machine_id
-      ? exec_machine_id !== runner_machine_id
-      : tool_exec_site === 'local_device';
-  return { mode: 'cloud', machineId: (isElsewhere && exec_machine_id) || undefined };
+  if (session.control_side === 'local') return { mode: 'local' };
+  return {
+    mode: 'cloud',
+    machineId: (hasToolsElsewhere(session) && session.exec_machine_id) || undefined,
+  };
+}
+
+/** The session's tools work on another machine than its agent. */
+export function hasToolsElsewhere({
+  exec_machine_id,
+  runner_machine_id,
+  tool_exec_site,
+}: Session): boolean {
+  return exec_machine_id && runner_machine_id
+    ? exec_machine_id !== runner_machine_id
+    : tool_exec_site === 'local_device';
 }
 
 /** A device has its name. Everything else is named the same everywhere. */

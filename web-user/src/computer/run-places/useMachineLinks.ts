@@ -2,6 +2,7 @@ import type { Machine } from '@qd/contracts/machine.ts';
 import { useAppServices } from '#app/AppServicesProvider.tsx';
 import { uiErrorText } from '#app/services/errorText.ts';
 import { useToast } from '#kit/ui/index.ts';
+import { machineSettingsOpener } from '../machines/machineSettingsOpener.ts';
 
 /** The ways from a choice of places to what machines did and may do, as far as they are there. */
 export function useMachineLinks({
@@ -13,7 +14,8 @@ export function useMachineLinks({
   workspaceId: string | undefined;
   sessionId?: string;
 }): { onLog?: () => void; onManage?: () => void } {
-  const { bus, registries } = useAppServices();
+  const app = useAppServices();
+  const { bus } = app;
   const toast = useToast();
   const machineId = device?.machine_id;
 
@@ -23,14 +25,9 @@ export function useMachineLinks({
       .call('localrun.openExecLog', { machineId, workspaceId, sessionId })
       .catch((error: unknown) => toast(uiErrorText(error), { error: true }));
   }
-  function openSettings(): void {
-    bus.call('settings.open', { paneId: 'machines', anchor: machineId }).catch(() => {
-      // The user is still where they were, and can try again.
-    });
-  }
 
   return {
     onLog: machineId && bus.has('localrun.openExecLog') ? openLog : undefined,
-    onManage: registries.settingsPanes.get('machines') ? openSettings : undefined,
+    onManage: machineSettingsOpener(app, machineId),
   };
 }

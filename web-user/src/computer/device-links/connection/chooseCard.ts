@@ -1,0 +1,48 @@
+import type { Session } from '@qd/contracts/session.ts';
+import type { HelperOutage } from './watchHelperOutage.ts';
+import { isLinkDown, isPausedOffline } from './recovery.ts';
+import type { LinkHistory } from './watchLink.ts';
+
+/** What there is to tell of a session's link to this computer. */
+export type ConnectionCard =
+  | { kind: 'crashed' | 'restarting' | 'needsFolder' }
+  | { kind: 'resumed'; awayMs: number }
+  | { kind: 'disconnected'; reason: string | null; meta: 'continues' | 'worked' | 'reason' };
+
+export interface ConnectionFacts extends LinkHistory {
+  session: Session;
+  outage: HelperOutage;
+  /** Unset until it has been looked for. */
+  needsFolder: boolean | undefined;
+  /** The session's tools work on this computer. */
+  isHere: boolean;
+  /** The user has just asked for something here. */
+  isBusy: boolean;
+}
+
+/** These don't mend themselves, so there is nothing to wait for. */
+const TOLD_AT_ONCE: readonly (string | null)[] = [
+  'exec_disabled',
+  'need_subscription',
+  'signed_out',
+  'revoked',
+];
+
+export function chooseCard(facts: ConnectionFacts): ConnectionCard | undefined {
+  const { session, link, isDownLong, awayMs, outage, needsFolder, isHere, isBusy } = facts;
+  if (outage && link) return { kind: outage === 'crashed' ? 'crashed' : 'restarting' };
+  if (needsFolder) return { kind: 'needsFolder' };
+  if (!isBusy && awayMs !== undefined && link?.state === 'connected') {
+    return { kind: 'resumed', awayMs };
+  }
+
+  const isPaused = isPausedOffline(session);
+  const reason = link?.reason ?? null;
+  const isAtOnce = TOLD_AT_ONCE.includes(reason);
+  const isDisconnected =
+    isLinkDown(link) && (link?.state === 'stopped' || isAtOnce || isPaused || isDownLong);
+  const isAwaited = link === null && isPaused && needsFolder === false && isHere;
+  if (!isBusy && !isDisconnected && !isAwaited) return undefined;
+  const meta = isDisconnected ? (isAtOnce ? 'reason' : 'worked') : 'continues';
+  return { kind: 'disconnected', reason, meta };
+}

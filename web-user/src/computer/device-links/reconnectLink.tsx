@@ -1,0 +1,103 @@
+import type { Session } from '@qd/contracts/session.ts';
+import type { HelperPort } from '@qd/core/platform/localRun.ts';
+import type { AppServices } from '#app/appServices.ts';
+import { askInDialog } from '#app/askInDialog.tsx';
+import { parseHelperError } from '#app/helperErrors.ts';
+import { translate } from '#kit/text/language.ts';
+import { machineSettingsOpener } from '../machines/machineSettingsOpener.ts';
+import { ExecAuthDialog } from './ExecAuthDialog.tsx';
+import type { LocalExecView } from './execViews.ts';
+import { loadProjectName } from './folder/askFolderAccess.tsx';
+import { linkTexts } from './linkTexts.ts';
+import {
+  enableAndStart,
+  linkFolderAndStart,
+  needsUser,
+  prepareLink,
+  prepareNeed,
+  startLink,
+  type PrepareResult,
+} from './prepareLink.ts';
+
+export const RETRY_MS = 1_500;
+const START_TRIES = 3;
+
+/** What a dialog says of the session whose tools are to work here. */
+export type LinkTask = Pick<Session, 'session_id' | 'title' | 'harness' | 'exec_machine_id'>;
+
+/** Asks the user for what the session still needs. Settles when they are done with the question. */
+export async function askExecAuth(
+  app: AppServices,
+  { helper, task, prepared }: { helper: HelperPort; task: LinkTask; prepared: PrepareResult },
+): Promise<'closed' | 'machines'> {
+  const need = prepareNeed(prepared);
+  if (need === 'none') return 'closed';
+  const { pickFolder } = app.platform.files;
+  const openMachines = machineSettingsOpener(app, task.exec_machine_id);
+  const projectName = await loadProjectName(app.api, need === 'folder' ? prepared.projectId : null);
+
+  const answer = await askInDialog<'closed' | 'machines'>(app, (close) => (
+    <ExecAuthDialog
+      title={task.title?.trim() || translate(linkTexts.thisTask)}
+      harness={task.harness ?? ''}
+      projectName={projectName}
+      prepared={prepared}
+      onOpenMachines={openMachines && (() => close('machines'))}
+      onLinkFolder={
+        pickFolder && prepared.projectId
+          ? (now) => linkFolderAndStart({ helper, pickFolder }, now)
+          : undefined
+      }
+      onClose={() => close('closed')}
+    />
+  ));
+  if (answer === 'machines') openMachines?.();
+  return answer ?? 'closed';
+}
+
+export interface ReconnectOptions {
+  helper: HelperPort;
+  task: LinkTask;
+  /** The link as it is now. */
+  view: Pick<LocalExecView, 'state' | 'reason'> | null | undefined;
+}
+
+/** Brings a session's link back, and asks the user where that takes more than another try. */
+export async function reconnectLink(
+  app: AppServices,
+  { helper, task, view }: ReconnectOptions,
+): Promise<'reconnected' | 'needs_user' | 'pending'> {
+  const sessionId = task.session_id;
+  if (view?.reason !== 'exec_disabled') {
+    if (view && view.state !== 'stopped') {
+      await helper.request('local_exec.reconnect');
+      return 'reconnected';
+    }
+    const outcome = await tryToStart(helper, sessionId);
+    if (outcome !== 'needs_user') return outcome;
+  }
+
+  const before = await prepareLink(helper, sessionId);
+  if (!before) return 'needs_user';
+  const { prepared, startError } = await enableAndStart(helper, before);
+  if (startError !== undefined) throw startError;
+  if (prepareNeed(prepared) === 'none') return 'reconnected';
+  await askExecAuth(app, { helper, task, prepared });
+  return 'needs_user';
+}
+
+async function tryToStart(helper: HelperPort, sessionId: string) {
+  for (let triesLeft = START_TRIES - 1; ; triesLeft -= 1) {
+    try {
+      await startLink(helper, sessionId);
+      return 'reconnected';
+    } catch (error) {
+      if (needsUser(error)) return 'needs_user';
+      if (parseHelperError(error).code !== 'LOCAL_EXEC_PENDING') throw error;
+      if (triesLeft === 0) return 'pending';
+    }
+    await new Promise((resolve) => {
+      setTimeout(resolve, RETRY_MS);
+    });
+  }
+}

@@ -1,0 +1,70 @@
+import type { Session } from '@qd/contracts/session.ts';
+import type { PlatformCaps } from '@qd/core/platform/platform.ts';
+import { lazy, Suspense } from 'react';
+import type { AppServices } from '#app/appServices.ts';
+
+const ExecAuthWatcher = lazy(() =>
+  import('./ExecAuthWatcher.tsx').then((module) => ({ default: module.ExecAuthWatcher })),
+);
+const RunConnectionCard = lazy(() =>
+  import('./connection/RunConnectionCard.tsx').then((module) => ({
+    default: module.RunConnectionCard,
+  })),
+);
+
+const canRunLocal = (caps: PlatformCaps) => caps.canRunLocal;
+
+/** Links sessions in the cloud to this computer, and shows what machines did for them. Returns the undo. */
+export function registerDeviceLinks(app: AppServices): () => void {
+  const { registries, platform, bus } = app;
+  const { helper } = platform;
+  const undos = [
+    bus.handle('localrun.openExecLog', async (machine) => {
+      const { openExecLog } = await import('./log/openExecLog.tsx');
+      await openExecLog(app, machine);
+    }),
+  ];
+  if (helper) {
+    undos.push(
+      registries.slots.register({
+        id: 'localrun.execAuth',
+        slot: 'session.runLocation',
+        when: canRunLocal,
+        render: (props) => {
+          const { session } = props as { session: Session };
+          return (
+            <Suspense>
+              <ExecAuthWatcher key={session.session_id} session={session} helper={helper} />
+            </Suspense>
+          );
+        },
+      }),
+      registries.slots.register({
+        id: 'localrun.execRecovery',
+        slot: 'timeline.notice',
+        when: canRunLocal,
+        render: (props) => {
+          const { session } = props as { session: Session };
+          return (
+            <Suspense>
+              <RunConnectionCard key={session.session_id} session={session} helper={helper} />
+            </Suspense>
+          );
+        },
+      }),
+    );
+  }
+  return () => {
+    for (const undo of undos.toReversed()) undo();
+  };
+}
+
+/** Lets tasks on this computer ask for the folder of their project. Returns the undo. */
+export function registerFolderAccess(app: AppServices): () => void {
+  const { localRun } = app.platform;
+  const undo = localRun?.onFolderAuthRequired?.(async ({ projectId }) => {
+    const { askFolderAccess } = await import('./folder/askFolderAccess.tsx');
+    return askFolderAccess(app, { projectId, origin: 'local_run' });
+  });
+  return undo ?? (() => {});
+}
