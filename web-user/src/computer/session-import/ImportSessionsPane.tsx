@@ -3,7 +3,7 @@ import { useAppServices } from '#app/AppServicesProvider.tsx';
 import { useCaps } from '#app/platformHooks.ts';
 import { useRegistryList } from '#app/useStore.ts';
 import { useT } from '#kit/text/useT.ts';
-import { Button, Icon, IconButton, PageTitle } from '#kit/ui/index.ts';
+import { Button, Icon, IconButton, PageTitle, SettingsRow } from '#kit/ui/index.ts';
 import { notifyImported } from './notifyImported.ts';
 import { cshareResultText, importCshareFile } from './package/importCshareFile.ts';
 import { PackageDialog } from './package/PackageDialog.tsx';
@@ -94,15 +94,11 @@ function OnlyFilesNote() {
   if (platform.localImport && isListed) return null;
   return (
     <div className="sgroup">
-      <div className="srow">
-        <span className="ic" aria-hidden>
-          <Icon name="computer" />
-        </span>
-        <span className="tx">
-          <b>{t(caps.isClient ? texts.soon : texts.onlyInApp)}</b>
-          <small>{t(texts.fromFileNow)}</small>
-        </span>
-      </div>
+      <SettingsRow
+        icon={<Icon name="computer" />}
+        title={t(caps.isClient ? texts.soon : texts.onlyInApp)}
+        sub={t(texts.fromFileNow)}
+      />
     </div>
   );
 }

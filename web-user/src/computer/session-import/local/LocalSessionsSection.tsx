@@ -158,7 +158,7 @@ function LocalSessions({ port }: { port: LocalImportPort }) {
         filter={filter}
         onChange={changeFilter}
       />
-      <div className="sgroup im" aria-busy={!list && found.loading}>
+      <div className="im" aria-busy={!list && found.loading}>
         <div className="im-a">
           <label>
             <GroupCheckbox {...selection} label={t(texts.selectAll)} sessions={listed} />
