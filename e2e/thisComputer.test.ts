@@ -49,7 +49,7 @@ async function startSession() {
   return { service, client, program, home, project, session_id, machine_id, say, session };
 }
 
-const eventually = (check: () => Promise<void>) => vi.waitFor(check, { timeout: 30_000 });
+const eventually = (check: () => Promise<unknown>) => vi.waitFor(check, { timeout: 30_000 });
 
 it('lets an agent in the cloud search, write and commit in a folder of this computer', async () => {
   const { say, project, client, machine_id } = await startSession();

@@ -21,7 +21,7 @@ export function ProjectDiscoverySection({ pollMs }: { pollMs?: number }) {
 
   if (!canDiscover) return null;
   return (
-    <div className="sgroup">
+    <div className="sgroup pd-s">
       <SettingsRow title={t(texts.title)} sub={t(texts.sub)}>
         <Button variant="plain" size="sm" onClick={() => setIsOpen(true)}>
           {t(texts.discoverAgain)}
