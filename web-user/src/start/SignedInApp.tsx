@@ -1,5 +1,6 @@
 import { MarkdownCacheProvider } from '#panel/document/MarkdownCacheProvider.tsx';
 import { NoticeProvider } from '#app/notices/index.ts';
+import { PlanSheetHost } from '#account/plus/PlanSheetHost.tsx';
 import { ProvisionSheetHost } from '#server/provision/index.ts';
 import { ShellRoot } from './shell/ShellRoot.tsx';
 import { AppWorkspaceProvider } from '#app/workspace/index.ts';
@@ -17,6 +18,7 @@ export function SignedInApp() {
         </MarkdownCacheProvider>
       </ShellRoot>
       <ProvisionSheetHost />
+      <PlanSheetHost />
     </AppWorkspaceProvider>
   );
 }

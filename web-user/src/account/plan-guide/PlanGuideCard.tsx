@@ -3,14 +3,16 @@ import { Link } from 'react-router';
 import { ExternalLink } from '#app/platform/ExternalLink.tsx';
 import { siteAddress } from '#app/pageLinks.ts';
 import { usePlatform } from '#app/platform/PlatformProvider.tsx';
+import { useOptionalWorkspace } from '#app/workspace/index.ts';
 import { useT, type Translate } from '#kit/text/useT.ts';
-import { buttonClass } from '#kit/ui/index.ts';
+import { Button, buttonClass } from '#kit/ui/index.ts';
 import './PlanGuideCard.css';
 import type { PlanGuide } from './planGuides.ts';
 
 /** Says what the plan doesn't allow, in the place where it would be. */
 export function PlanGuideCard({ guide: { title, text, action } }: { guide: PlanGuide }) {
   const t = useT();
+  const plan = useOptionalWorkspace()?.plan;
   return (
     <div className="guide" role="alert">
       <div className="guide-tx">
@@ -18,6 +20,11 @@ export function PlanGuideCard({ guide: { title, text, action } }: { guide: PlanG
         <span>{guideText(text, t)}</span>
       </div>
       {action && 'href' in action && <GuideLink href={action.href}>{t(action.label)}</GuideLink>}
+      {action && 'plus' in action && plan && (
+        <Button variant="primary" size="lg" onClick={() => plan.open()}>
+          {t(action.label)}
+        </Button>
+      )}
     </div>
   );
 }

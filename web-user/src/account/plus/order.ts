@@ -1,4 +1,5 @@
 import type { CreateOrderResponse } from '@qd/contracts/billing.ts';
+import { randomId } from '@qd/browser/randomId.ts';
 
 // Whoever asks twice for the same plan in the same region is led to one order and one payment page,
 // also after closing the sheet in between. The service knows them again by the key that goes along.
@@ -65,3 +66,6 @@ export type OrderKeys = ReturnType<typeof createOrderKeys>;
 function idOf({ planId, geo = '' }: OrderChoice): string {
   return JSON.stringify([planId, geo]);
 }
+
+/** Of this page. They outlive the sheet that orders. */
+export const orderKeys = createOrderKeys({ newKey: randomId, now: Date.now });

@@ -10,6 +10,7 @@ export type {
   PlanSheetOptions,
   PlanState,
 } from './plan.ts';
+export { intentAction } from './plan.ts';
 export { userDisplayName, userInitial } from './userNames.ts';
 export {
   useOptionalWorkspace,

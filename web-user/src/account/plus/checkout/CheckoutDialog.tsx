@@ -1,0 +1,195 @@
+import type { Plan } from '@qd/contracts/billing.ts';
+import { useSettingsEnv } from '#app/settingsEnv.ts';
+import { useT } from '#kit/text/useT.ts';
+import {
+  Badge,
+  Banner,
+  Button,
+  Dialog,
+  ErrorBanner,
+  Icon,
+  InfoTip,
+  LoadingIndicator,
+} from '#kit/ui/index.ts';
+import { discountTag, formatPrice, testTag } from '../offer.ts';
+import { isGeoLimit } from '../planErrors.ts';
+import { geoLabel } from '../planGeos.ts';
+import { planImageLine } from '../planSpecs.ts';
+import { PlanSpecTiles, PlusButton, PlusMonitorArt, PlusVendorLogos } from '../plusPieces.tsx';
+import { PLUS_MSG } from '../plusTexts.ts';
+import './checkout.css';
+import { orderErrorText, renewalTipText } from './checkoutTexts.ts';
+import { useGeoLatencies } from './latency.ts';
+import { RegionChoice } from './RegionChoice.tsx';
+import type { useCheckout } from './useCheckout.ts';
+import type { Offer } from './useOffer.ts';
+
+export interface CheckoutDialogProps {
+  offer: Offer;
+  checkout: ReturnType<typeof useCheckout>;
+  onClose: () => void;
+}
+
+/** The plan with its region and its price. While an order is made the dialog stays. */
+export function CheckoutDialog({ offer, checkout, onClose }: CheckoutDialogProps) {
+  const { plan, intro, isLoading, error } = offer;
+  const { isBusy, submitOrder } = checkout;
+  const t = useT();
+  const close = () => {
+    if (!isBusy) onClose();
+  };
+
+  return (
+    <Dialog
+      title={t(PLUS_MSG.upgradeToPlus)}
+      titleBadge={
+        intro && (
+          <Badge tone="brand">
+            <Icon name="time" size={12} />
+            {t(PLUS_MSG.promo)}
+          </Badge>
+        )
+      }
+      className="sp-plus-checkout"
+      width={520}
+      closable
+      onClose={close}
+      footer={
+        <>
+          {plan ? <Price plan={plan} offer={offer} /> : <span className="sp-plus-price" />}
+          <Button disabled={isBusy} onClick={close}>
+            {t(PLUS_MSG.cancel)}
+          </Button>
+          <PlusButton busy={isBusy} disabled={!offer.canOrder} onClick={() => void submitOrder()}>
+            {t(isBusy ? PLUS_MSG.openingCheckout : PLUS_MSG.subscribe)}
+          </PlusButton>
+        </>
+      }
+    >
+      {isLoading && !plan && <LoadingIndicator fill label={t(PLUS_MSG.loadingPlans)} />}
+      <ErrorBanner error={error} onRetry={offer.retry} />
+      {offer.arePlansLoaded && !plan && <Banner>{t(PLUS_MSG.noPlans)}</Banner>}
+      {offer.isTestMissing && <Banner tone="warning">{t(PLUS_MSG.testPlanUnavailable)}</Banner>}
+      {plan && <Product plan={plan} />}
+      {offer.isSelectable && <Regions offer={offer} disabled={isBusy} />}
+      {plan && <Bonus plan={plan} />}
+      {checkout.error !== undefined && (
+        <Banner tone={isGeoLimit(checkout.error) ? 'warning' : 'danger'}>
+          {orderErrorText(checkout.error)}
+        </Banner>
+      )}
+    </Dialog>
+  );
+}
+
+function Product({ plan }: { plan: Plan }) {
+  const t = useT();
+  return (
+    <>
+      <div className="sp-plus-product">
+        <PlusMonitorArt />
+        <span>
+          <b>{t(plan.os_family === 'linux' ? PLUS_MSG.linuxServer : PLUS_MSG.cloudServer)}</b>
+          <small>{planImageLine(plan)}</small>
+        </span>
+      </div>
+      <PlanSpecTiles plan={plan} />
+    </>
+  );
+}
+
+function Regions({ offer, disabled }: { offer: Offer; disabled: boolean }) {
+  const { geos, geoId, areRegionsLoaded } = offer;
+  const { probeLatency } = useSettingsEnv();
+  const t = useT();
+  const latencies = useGeoLatencies(geos, probeLatency);
+  const isMeasured = geos.some(({ probe_url }) => probe_url);
+  const chosen = geos.find(({ geo_id }) => geo_id === geoId);
+
+  if (areRegionsLoaded && geos.length === 0) {
+    return <Banner tone="warning">{t(PLUS_MSG.noRegions)}</Banner>;
+  }
+  return (
+    <>
+      <div className="sp-plus-head">
+        {t(PLUS_MSG.egressRegion)}
+        <InfoTip label={t(PLUS_MSG.egressInfo)}>
+          {t(isMeasured ? PLUS_MSG.egressTipLatency : PLUS_MSG.egressTip)}
+        </InfoTip>
+        {/* The region can't be changed later, so nobody may overlook that it is another one. */}
+        <span className="sp-plus-now" role="status">
+          {offer.hasFallenBack && chosen && t(texts.nowChosen, { region: geoLabel(chosen) })}
+        </span>
+      </div>
+      {!areRegionsLoaded && offer.error === undefined && (
+        <LoadingIndicator label={t(PLUS_MSG.loadingPlans)} />
+      )}
+      <RegionChoice
+        geos={geos}
+        chosenId={geoId}
+        onChoose={offer.setPick}
+        latencies={latencies}
+        disabled={disabled}
+      />
+      {areRegionsLoaded && !geoId && <Banner tone="warning">{t(PLUS_MSG.allSoldOut)}</Banner>}
+    </>
+  );
+}
+
+function Bonus({ plan }: { plan: Plan }) {
+  const t = useT();
+  const bonus = plan.included_model_plan;
+  return (
+    <>
+      <div className="sp-plus-head">
+        {t(PLUS_MSG.bonusTitle)}
+        <InfoTip label={t(PLUS_MSG.bonusInfo)}>{t(PLUS_MSG.bonusTip)}</InfoTip>
+      </div>
+      <div className="sp-plus-bonus">
+        <Icon name="gift" size={18} />
+        <span>
+          <b>{bonus?.label || t(PLUS_MSG.bonusLabel)}</b>
+          <small>{bonus?.subtitle || t(PLUS_MSG.bonusSub)}</small>
+        </span>
+        <PlusVendorLogos vendors={bonus?.vendors} />
+      </div>
+    </>
+  );
+}
+
+function Price({ plan, offer }: { plan: Plan; offer: Offer }) {
+  const { intro, testCents } = offer;
+  const { currency, price_cents: full = 0 } = plan;
+  const t = useT();
+  const off = intro && discountTag(intro.first, full);
+  return (
+    <span className="sp-plus-price">
+      {intro ? (
+        <span className="pr">
+          <b>{formatPrice(intro.first, currency)}</b>
+          <span>/ {t(PLUS_MSG.firstMonth)}</span>
+          <s>{formatPrice(full, currency)}</s>
+          {off && <Badge tone="brand">{off}</Badge>}
+        </span>
+      ) : (
+        <span className="pr">
+          <b>{formatPrice(testCents ?? full, currency)}</b>
+          <span>
+            {t(PLUS_MSG.perMonth)}
+            {testTag(testCents !== undefined)}
+          </span>
+        </span>
+      )}
+      <small>
+        {intro
+          ? t(PLUS_MSG.thenMonthly, { price: formatPrice(intro.renewal, currency) })
+          : t(PLUS_MSG.renewsMonthly)}
+        <InfoTip label={t(PLUS_MSG.renewInfo)}>{renewalTipText(plan)}</InfoTip>
+      </small>
+    </span>
+  );
+}
+
+const texts = {
+  nowChosen: { zh: '已改选{region}', en: 'Now {region}' },
+};
