@@ -1,0 +1,27 @@
+import type { BillingOrder, ListOrdersResponse } from '@qd/contracts/billing.ts';
+import type { Services } from '#app/services/services.ts';
+import type { BillingRange } from './billingRange.ts';
+
+const PAGE_SIZE = 100;
+const MAX_PAGES = 50;
+
+/** The orders within a query of `billingQuery`, up to 5000. */
+export async function listAllOrders(
+  call: Services['call'],
+  query: BillingRange,
+): Promise<BillingOrder[]> {
+  const found: BillingOrder[] = [];
+  let cursor: string | undefined;
+  for (let page = 0; page < MAX_PAGES; page += 1) {
+    const request = { ...query, limit: PAGE_SIZE, ...(cursor && { cursor }) };
+    // oxlint-disable-next-line no-await-in-loop -- each page tells where the next one begins
+    const { orders = [], next_cursor } = await call<ListOrdersResponse>(
+      'billing.ListOrders',
+      request,
+    );
+    found.push(...orders);
+    if (!next_cursor) break;
+    cursor = next_cursor;
+  }
+  return found;
+}
