@@ -30,6 +30,7 @@ export const SECTIONS = {
   permissions: lazy(() => import('./sections/Permissions.tsx')),
   projects: lazy(() => import('./sections/Projects.tsx')),
   projectCode: lazy(() => import('./sections/ProjectCode.tsx')),
+  plan: lazy(() => import('./sections/Plan.tsx')),
   previews: lazy(() => import('./sections/Previews.tsx')),
   provision: lazy(() => import('./sections/Provision.tsx')),
   requests: lazy(() => import('./sections/Requests.tsx')),

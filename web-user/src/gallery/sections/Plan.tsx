@@ -1,0 +1,83 @@
+import type { BillingOrder, SubscriptionDetail } from '@qd/contracts/billing.ts';
+import { useMemo, useState } from 'react';
+import { PlusActivation } from '#account/plus/activation/index.ts';
+import { PlusSheet } from '#account/plus/checkout/index.ts';
+import { PlusGem, PlusTag, PlusVendorLogos } from '#account/plus/index.ts';
+import { SettingsEnvProvider, type SettingsEnv } from '#app/settingsEnv.ts';
+import { Button } from '#kit/ui/index.ts';
+
+interface Scene {
+  detail?: SubscriptionDetail;
+  order?: Partial<BillingOrder>;
+  limitMs?: number;
+}
+
+const plan = {
+  ...{ plan_id: 'plus', status: 'on_sale', os_family: 'linux', price_cents: 4900 },
+  ...{ vcpu: 4, memory_gib: 8, disk_gib: 80, traffic_gb_per_month: 1024, geo_selectable: true },
+};
+const active: SubscriptionDetail = {
+  ...{ plus: { state: 'active' }, plan },
+  subscription: { geo: 'jp', workspace_id: 'w' },
+};
+
+const SCENES: Readonly<Record<string, Scene>> = {
+  confirming: {},
+  provisioning: { detail: { plus: { state: 'pending' } } },
+  success: { detail: active },
+  closed: { order: { status: 'closed' } },
+  refunded: { order: { status: 'refunded' } },
+  canceled: { order: { status: 'closed', closed_reason: 'canceled_by_user' } },
+  timeout: { limitMs: -1 },
+};
+
+/** Buying the plan, and what may become of the payment. */
+export default function Plan() {
+  const [name, setName] = useState('');
+  const scene = SCENES[name];
+  const env = useMemo(() => envOf(scene), [scene]);
+  const close = () => setName('');
+
+  return (
+    <SettingsEnvProvider value={env}>
+      <div className="gal-group">
+        <PlusTag /> <PlusTag sm /> <PlusVendorLogos n={4} /> <PlusGem />
+      </div>
+      <div className="gal-group">
+        {['sheet', ...Object.keys(SCENES)].map((shown) => (
+          <Button key={shown} onClick={() => setName(shown)}>
+            {shown}
+          </Button>
+        ))}
+      </div>
+      {name === 'sheet' && <PlusSheet onClose={close} />}
+      {scene && (
+        <PlusActivation
+          orderNo="T1"
+          limitMs={scene.limitMs ?? 60_000}
+          external
+          onClose={close}
+          onStart={close}
+          onRetry={() => setName('sheet')}
+        />
+      )}
+    </SettingsEnvProvider>
+  );
+}
+
+function envOf({ detail = { plus: { state: 'none' } }, order }: Scene = {}): SettingsEnv {
+  const geos = [
+    { geo_id: 'jp', city: 'Tokyo', country_code: 'JP' },
+    { geo_id: 'fr', city: 'Paris', country_code: 'FR' },
+  ];
+  const answers: Record<string, unknown> = {
+    'billing.GetSubscription': detail,
+    'billing.ListOrders': { orders: [{ order_no: 'T1', ...order }] },
+    'billing.ListPlans': { plans: [plan] },
+    'billing.CreateOrder': { order: { order_no: 'T1' }, pay_url: 'https://pay.example/' },
+    'lifecycle.ListGeos': { geos },
+    'lifecycle.GetEnvironment': { state: 'running', egress_ip: '203.0.113.24' },
+  };
+  const call = async (operation: string) => answers[operation];
+  return { call, openExternal: () => undefined } as unknown as SettingsEnv;
+}
