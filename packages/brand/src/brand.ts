@@ -15,6 +15,8 @@ export interface Brand {
     readonly docs: string;
     /** The API of the models that are paid with the account's balance. */
     readonly modelGateway: string;
+    /** Where the data on regions comes from. */
+    readonly regionData: string;
   };
   readonly desktop: {
     readonly appId: string;

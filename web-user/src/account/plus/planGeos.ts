@@ -1,7 +1,11 @@
+import { BRAND } from '@qd/brand/brand.ts';
 import type { Plan } from '@qd/contracts/billing.ts';
 import type { Geo, ListGeosResponse } from '@qd/contracts/workspace.ts';
 import { useSettingsEnv, type SettingsEnv } from '#app/settingsEnv.ts';
 import { useAsyncData } from '#app/useAsyncData.ts';
+
+/** Whom the data on regions is from. Its licence asks for these words in every language. */
+export const DBIP_ATTRIBUTION = { text: 'IP Geolocation by DB-IP', href: BRAND.links.regionData };
 
 export interface PlanGeo {
   label?: string;
