@@ -2,6 +2,8 @@ import {
   createContext,
   useContext,
   useEffect,
+  useLayoutEffect,
+  useRef,
   useState,
   type Dispatch,
   type ReactNode,
@@ -11,6 +13,7 @@ import { AnyText } from '../AnyText.tsx';
 import { Button } from '../Button.tsx';
 import { classNames } from '../classNames.ts';
 import { prefersReducedMotion } from '../motion/motion.ts';
+import { leaveTopLayer, showInTopLayer } from '../popover/topLayer.ts';
 import './toasts.css';
 
 const SHOWN_MS = 2600;
@@ -52,11 +55,20 @@ export function ToastProvider({ children }: { children: ReactNode }) {
   const [toasts, setToasts] = useState<readonly Toast[]>([]);
   const [queue] = useState(() => createToastQueue(setToasts));
   useEffect(() => queue.stop, [queue]);
+  const region = useRef<HTMLDivElement>(null);
+  const newestId = toasts.at(-1)?.id;
+
+  // A dialog that is open would dim what is told about it.
+  useLayoutEffect(() => {
+    if (!region.current) return;
+    if (newestId === undefined) leaveTopLayer(region.current);
+    else showInTopLayer(region.current);
+  }, [newestId]);
 
   return (
     <PushContext value={queue.push}>
       {children}
-      <div className="qd-settings toasts" role="status" aria-live="polite">
+      <div ref={region} className="qd-settings toasts" role="status" aria-live="polite">
         {toasts.map((toast) => (
           <ToastView key={toast.id} toast={toast} onDismiss={queue.dismiss} />
         ))}
