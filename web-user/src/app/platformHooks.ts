@@ -37,12 +37,17 @@ export function useRegisteredDevice(): string | null {
 /** The registered id or, while there is none, the one that the local execution program knows. */
 export function useThisDeviceId(): string | null {
   const registered = useRegisteredDevice();
+  const known = useProgramDeviceId(registered === null);
+  return registered ?? known;
+}
+
+/** The id by which the local execution program works for whoever is signed in now. */
+export function useProgramDeviceId(isAsked = true): string | null {
   const { localRun, helper } = useAppServices().platform;
   const { data, reload } = useAsyncData(async () => {
-    if (registered !== null) return null;
     // A program that doesn't answer has no id to tell.
-    return localRun?.thisDeviceId?.().catch(() => null);
-  }, [registered, localRun]);
+    return isAsked ? localRun?.thisDeviceId?.().catch(() => null) : null;
+  }, [isAsked, localRun]);
 
   useEffect(
     () =>
@@ -51,7 +56,7 @@ export function useThisDeviceId(): string | null {
       }),
     [helper, reload],
   );
-  return registered ?? data ?? null;
+  return data ?? null;
 }
 
 const neverChanges = () => () => {};

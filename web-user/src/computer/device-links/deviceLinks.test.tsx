@@ -80,8 +80,10 @@ function open(program: Answers, answers: FakeSessionAppOptions['answers'] = {}) 
   };
 }
 
-const press = async (name: string) =>
-  act(async () => void fireEvent.click(await screen.findByRole('button', { name })));
+const press = async (name: string) => {
+  const button = await screen.findByRole('button', { name });
+  await act(async () => void fireEvent.click(button));
+};
 const hereNow = { session_id: 's1', project_id: 'p1', exec_here: true, roots: ['/work/tea'] };
 
 it('goes from the missing folder to the missing permission, and starts nothing by itself', async () => {

@@ -2,6 +2,7 @@ import type { Feature } from '#app/feature.ts';
 import { RELEASE_FEATURES } from '#app/releaseFeatures.ts';
 import { registerAccessRequests } from '../access-requests/index.ts';
 import { registerDeviceLinks, registerFolderAccess } from '../device-links/index.ts';
+import { registerMachinesPane } from '../machines/pane/index.ts';
 import { registerRunPlaces } from '../run-places/index.ts';
 
 /** Tasks that work on this computer and other devices. */
@@ -9,7 +10,11 @@ export const localRunFeature: Feature = {
   name: 'localrun',
   register(app) {
     const { d2Exec: exec, d1Harness: harness } = RELEASE_FEATURES;
-    const undos = [registerRunPlaces(app, { exec, harness }), registerFolderAccess(app)];
+    const undos = [
+      registerRunPlaces(app, { exec, harness }),
+      registerFolderAccess(app),
+      registerMachinesPane(app.registries, { exec }),
+    ];
     if (exec) undos.push(registerAccessRequests(app), registerDeviceLinks(app));
     return () => {
       for (const undo of undos.toReversed()) undo();

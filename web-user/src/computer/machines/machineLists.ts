@@ -37,6 +37,28 @@ export function getMachinePolicyCached(
   return policies(call, `${workspaceId}/${machineId}`, ask);
 }
 
+/** Asks again, and fails when there is no answer. What it finds serves everybody. */
+export async function loadMachinePolicy(
+  api: Api,
+  workspaceId: string,
+  machineId: string,
+): Promise<MachinePolicy> {
+  const params = { workspace_id: workspaceId, machine_id: machineId };
+  const policy = await api.call<MachinePolicy>('machine.GetMachinePolicy', params);
+  rememberMachinePolicy(api, workspaceId, machineId, policy);
+  return policy;
+}
+
+/** For a policy that was just changed here. */
+export function rememberMachinePolicy(
+  { call }: Api,
+  workspaceId: string,
+  machineId: string,
+  policy: MachinePolicy,
+): void {
+  void policies(call, `${workspaceId}/${machineId}`, async () => policy, 0);
+}
+
 /** The ids of the machines that hold a copy of the project. */
 export function listReplicasCached({ call }: Api, projectId: string): Promise<ReadonlySet<string>> {
   async function ask() {

@@ -1,0 +1,152 @@
+import type { MachinePolicy } from '@qd/contracts/machine.ts';
+import type { TextPair } from '@qd/core/text.ts';
+import { useState, type FormEvent } from 'react';
+import { useT } from '#kit/text/useT.ts';
+import { Button, Input, SettingsRow, Switch, useConfirmDialog } from '#kit/ui/index.ts';
+import { paneTexts as texts } from './paneTexts.ts';
+import { ListedItem, PolicyHead, PolicySelect } from './PolicyParts.tsx';
+import { rootProblem } from './policyRules.ts';
+import type { PolicySectionProps } from './MachineDetail.tsx';
+
+const scopes = {
+  project: { zh: '仅项目目录', en: 'Project folders' },
+  custom: { zh: '指定目录', en: 'Selected folders' },
+  global: { zh: '整台电脑', en: 'Entire computer' },
+} satisfies Record<NonNullable<MachinePolicy['exec_scope']>, TextPair>;
+
+const sensitiveModes = {
+  confirm: { zh: '每次询问', en: 'Ask each time' },
+  deny: { zh: '禁止访问', en: 'Block access' },
+  allow: { zh: '允许访问', en: 'Allow access' },
+} satisfies Record<NonNullable<MachinePolicy['sensitive_paths_mode']>, TextPair>;
+
+/** Whether agents in the cloud may work on a machine, and where. */
+export function AccessSection({ policy, isEditable, isCloud, notice, save }: PolicySectionProps) {
+  const t = useT();
+  const confirm = useConfirmDialog();
+  /** The scope waits for its first folder. */
+  const [isChoosing, setIsChoosing] = useState(false);
+  const { exec_enabled: isOn, exec_scope: scope, exec_roots: roots } = policy;
+  const canChoose = isEditable && isOn;
+  const shownScope = isChoosing ? 'custom' : scope;
+
+  function turn(on: boolean): void {
+    if (on) {
+      void save('access', () => ({ exec_enabled: true }));
+      return;
+    }
+    confirm.open({
+      title: t(texts.stopTitle),
+      desc: t(texts.stopDesc),
+      confirmText: t(texts.stop),
+      onConfirm: () => void save('access', () => ({ exec_enabled: false })),
+    });
+  }
+  function chooseScope(next: typeof scope): void {
+    const needsFolder = next === 'custom' && roots.length === 0;
+    setIsChoosing(needsFolder);
+    if (!needsFolder && next !== scope) void save('access', () => ({ exec_scope: next }));
+  }
+  async function addRoot(root: string): Promise<boolean> {
+    const isSaved = await save('access', ({ exec_roots }) =>
+      isChoosing
+        ? { exec_scope: 'custom', exec_roots: [root] }
+        : { exec_roots: [...exec_roots, root] },
+    );
+    if (isSaved) setIsChoosing(false);
+    return isSaved;
+  }
+
+  return (
+    <>
+      <PolicyHead title={texts.access} section="access" notice={notice} />
+      <div className="sgroup">
+        <SettingsRow title={t(texts.allow)} sub={t(texts.allowDesc)}>
+          <Switch label={t(texts.allow)} checked={isOn} disabled={!isEditable} onChange={turn} />
+        </SettingsRow>
+        {!isCloud && (
+          <>
+            <PolicySelect
+              title={texts.scope}
+              value={shownScope}
+              options={scopes}
+              disabled={!canChoose}
+              onChange={chooseScope}
+            />
+            {shownScope === 'custom' && (
+              <div className="mc-in">
+                <ul>
+                  {roots.map((root) => (
+                    <ListedItem
+                      key={root}
+                      name={root}
+                      onRemove={
+                        isEditable
+                          ? () =>
+                              save('access', ({ exec_roots }) => ({
+                                exec_roots: exec_roots.filter((other) => other !== root),
+                              }))
+                          : undefined
+                      }
+                    >
+                      <code className="mono">
+                        <bdi>{root}</bdi>
+                      </code>
+                    </ListedItem>
+                  ))}
+                </ul>
+                {isEditable && <AddRoot roots={roots} onAdd={addRoot} />}
+              </div>
+            )}
+            <PolicySelect
+              title={texts.sensitive}
+              sub={texts.sensitiveDesc}
+              value={policy.sensitive_paths_mode}
+              options={sensitiveModes}
+              disabled={!canChoose}
+              onChange={(mode) => void save('access', () => ({ sensitive_paths_mode: mode }))}
+            />
+          </>
+        )}
+      </div>
+      {confirm.element}
+    </>
+  );
+}
+
+interface AddRootProps {
+  roots: readonly string[];
+  onAdd: (root: string) => Promise<boolean>;
+}
+
+function AddRoot({ roots, onAdd }: AddRootProps) {
+  const t = useT();
+  const [text, setText] = useState('');
+  const [problem, setProblem] = useState<TextPair>();
+
+  async function add(event: FormEvent): Promise<void> {
+    event.preventDefault();
+    const root = text.trim();
+    const found = rootProblem(root, roots);
+    setProblem(found);
+    if (!found && (await onAdd(root))) setText('');
+  }
+
+  return (
+    <form className="mc-add" onSubmit={(event) => void add(event)}>
+      <Input
+        mono
+        aria-label={t(texts.folderPath)}
+        placeholder="~/Projects/project-name"
+        value={text}
+        invalid={problem !== undefined}
+        onChange={({ target }) => {
+          setText(target.value);
+          setProblem(undefined);
+        }}
+      />
+      <Button type="submit">{t(texts.addFolder)}</Button>
+      {problem && <small role="alert">{t(problem)}</small>}
+    </form>
+  );
+}
