@@ -1,7 +1,7 @@
 import type { TextPair } from '@qd/core/text.ts';
 import { commonWords } from '#kit/text/commonWords.ts';
 import { useT } from '#kit/text/useT.ts';
-import { Button, Dialog, DialogPoints } from '#kit/ui/index.ts';
+import { Banner, Button, Dialog, DialogPoints } from '#kit/ui/index.ts';
 
 const texts = {
   title: { zh: '开启云主机管理员权限', en: 'Turn on admin access on cloud server' },
@@ -38,6 +38,8 @@ export interface VmAdminRiskDialogProps {
   onConfirm: () => void;
   confirmText?: TextPair;
   busy?: boolean;
+  /** Why it couldn't be confirmed. */
+  error?: string;
 }
 
 /** Tells what it means that agents administer the cloud server, before they do. */
@@ -46,6 +48,7 @@ export function VmAdminRiskDialog({
   onConfirm,
   confirmText = texts.turnOn,
   busy = false,
+  error,
 }: VmAdminRiskDialogProps) {
   const t = useT();
   return (
@@ -65,6 +68,7 @@ export function VmAdminRiskDialog({
       }
     >
       <DialogPoints points={RISKS.map((risk) => ({ icon: 'warnline', text: t(risk) }))} />
+      {error && <Banner tone="danger">{error}</Banner>}
     </Dialog>
   );
 }

@@ -16,6 +16,9 @@ const AppearancePane = lazy(() =>
 const UsagePane = lazy(() =>
   import('#account/usage/index.ts').then((module) => ({ default: module.UsagePane })),
 );
+const SecurityPane = lazy(() =>
+  import('../panes/SecurityPane.tsx').then((module) => ({ default: module.SecurityPane })),
+);
 const ConnectorsPane = lazy(() =>
   import('../connectors/index.ts').then((module) => ({ default: module.ConnectorsPane })),
 );
@@ -25,10 +28,8 @@ const GeneralPane = lazy(() =>
 const LibraryPane = lazy(() =>
   import('../library/index.ts').then((module) => ({ default: module.LibraryPane })),
 );
-const WorkspaceOverview = lazy(() =>
-  import('../panes/WorkspaceOverview.tsx').then((module) => ({
-    default: module.WorkspaceOverview,
-  })),
+const WorkspacePane = lazy(() =>
+  import('../panes/WorkspacePane.tsx').then((module) => ({ default: module.WorkspacePane })),
 );
 const SecretsPane = lazy(() =>
   import('../secrets/index.ts').then((module) => ({ default: module.SecretsPane })),
@@ -78,6 +79,17 @@ const SETTINGS_PANES: readonly PaneRow[] = [
     ),
   },
   {
+    id: 'security',
+    order: 70,
+    group: 'personal',
+    label: paneNames.security,
+    view: () => (
+      <SettingsBridge>
+        <SecurityPane />
+      </SettingsBridge>
+    ),
+  },
+  {
     id: 'connectors',
     order: 110,
     group: 'integrations',
@@ -106,7 +118,7 @@ const SETTINGS_PANES: readonly PaneRow[] = [
     label: paneNames.workspace,
     view: () => (
       <SettingsBridge>
-        <WorkspaceOverview />
+        <WorkspacePane />
       </SettingsBridge>
     ),
   },

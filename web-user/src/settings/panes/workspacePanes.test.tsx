@@ -9,6 +9,7 @@ import { startFakeSessionApp, type FakeSessionAppOptions } from '#testing/fakeSe
 import { SettingsStage } from '#testing/SettingsStage.tsx';
 import { ArchivedChatsPane } from './ArchivedChatsPane.tsx';
 import { ProjectsPane } from './ProjectsPane.tsx';
+import { SecurityPane } from './SecurityPane.tsx';
 import { WorkspaceOverview } from './WorkspaceOverview.tsx';
 
 const workspace = { name: 'Leaf', owner_user_id: 'u1' };
@@ -180,4 +181,12 @@ it('deletes for good only after a yes, and says so when the list can’t follow'
   broken.clear();
   await press('Retry');
   expect(screen.queryByText(/no need to do it again/)).toBeNull();
+});
+
+it('signs out where that is possible, and says when it fails', async () => {
+  const host = { signOut: async () => down(), loginMethod: () => 'Google' };
+  await openPane(<SecurityPane />, {}, host);
+  screen.getByText('Google');
+  await press('Sign out');
+  screen.getByText('Down');
 });
