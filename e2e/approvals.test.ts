@@ -84,8 +84,9 @@ it('shows what the service decided when the connection has swallowed its reply',
   await button('Allow').click();
   await dock.getByRole('alert').waitFor();
 
-  isDown = false;
+  // While the connection is down: as soon as it is back, the allowance arrives by itself.
   await button('Deny').click();
+  isDown = false;
   await dock.waitFor({ state: 'detached' });
   for (const deliver of held) deliver();
   await page.getByText('The migration is done').waitFor();
