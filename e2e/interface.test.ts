@@ -50,7 +50,7 @@ it('speaks the system’s language, and goes on by itself when the service is ba
   const second = await startLocalService({ folder, port, log: () => {} });
   await vi.waitUntil(() => second.sockets.connections.size === 1, { timeout: 20_000 });
   await page.keyboard.press('Control+Shift+P');
-  await page.getByRole('option', { name: '键盘快捷键' }).waitFor();
+  await page.getByRole('option', { name: /^键盘快捷键/ }).waitFor();
 
   await page.close();
   await Promise.all([server.close(), second.close()]);
