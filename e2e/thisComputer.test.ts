@@ -125,7 +125,10 @@ it(
   async () => {
     const { home, project } = await makeHome();
     const { service, client } = await startService();
-    const { invoke, request, press, pressInPage, willPick } = await openApp(service, home);
+    const { invoke, evaluate, request, press, pressInPage, willPick } = await openApp(
+      service,
+      home,
+    );
 
     await willPick(project);
     const { token, pathHash } = await invoke('projects:pickLocalFolder');
@@ -148,13 +151,16 @@ it(
     const machine_id = await machineOf(client, local_device_id);
     const session = { project_id, exec_machine_id: machine_id };
     const { session_id } = await client.call('session.CreateSession', session);
-    await request('local_exec.start', { session_id });
+    // The chat's page starts the link once the agent is at work, as the user allows it.
+    await evaluate(`location.hash = '#/sessions/${session_id}'`);
     const message = { session_id, clientMsgId: 'm1', text: 'Where is the total?' };
     await client.call('session.SendMessage', message);
     await eventually(async () => {
       expect(await readFile(path.join(project, 'NOTES.md'), 'utf8')).toContain(message.text);
     });
 
+    // Away from the chat, its questions stand in a dialog.
+    await evaluate(`location.hash = '#/'`);
     await mkdir(path.join(home, '.ssh'));
     await writeFile(path.join(home, '.ssh/config'), 'Host example\n');
     const trial = { session_id, clientMsgId: 'm2', text: '#run-secret' };

@@ -1,6 +1,6 @@
 import type { Session } from '@qd/contracts/session.ts';
 import type { HelperPort } from '@qd/core/platform/localRun.ts';
-import { useEffect } from 'react';
+import { useEffect, useState } from 'react';
 import type { AppServices } from '#app/appServices.ts';
 import { useAppServices } from '#app/AppServicesProvider.tsx';
 import { parseHelperError } from '#app/helperErrors.ts';
@@ -25,7 +25,10 @@ export function ExecAuthWatcher({ session, helper }: ExecAuthWatcherProps) {
   const app = useAppServices();
   const latestSession = useLatest(session);
   const { session_id: sessionId } = session;
-  const isWanted = usesLocalExecLink(session) && activeRunStates.includes(session.state);
+  const isRunning = usesLocalExecLink(session) && activeRunStates.includes(session.state);
+  // Without its link the session may soon be paused, which must not end the work on the link.
+  const [isWanted, setIsWanted] = useState(isRunning);
+  if (isRunning && !isWanted) setIsWanted(true);
 
   useEffect(
     () =>

@@ -145,7 +145,9 @@ function AddRoot({ roots, onAdd }: AddRootProps) {
           setProblem(undefined);
         }}
       />
-      <Button type="submit">{t(texts.addFolder)}</Button>
+      <Button type="submit" variant="plain">
+        {t(texts.addFolder)}
+      </Button>
       {problem && <small role="alert">{t(problem)}</small>}
     </form>
   );

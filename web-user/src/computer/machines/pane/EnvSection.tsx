@@ -94,7 +94,9 @@ function AddVariable({ known, onAdd }: AddVariableProps) {
         value={typed.value}
         onChange={({ target }) => change({ value: target.value })}
       />
-      <Button type="submit">{t(commonWords.add)}</Button>
+      <Button type="submit" variant="plain">
+        {t(commonWords.add)}
+      </Button>
       {problem && <small role="alert">{t(problem)}</small>}
     </form>
   );
