@@ -44,6 +44,7 @@ async function openSheet() {
     );
   };
   const { rerender } = render(shown(true));
+  await screen.findByRole('button', { name: 'Subscribe' });
   await act(async () => undefined);
   return { close, getPlan: () => act(async () => rerender(shown(false))) };
 }

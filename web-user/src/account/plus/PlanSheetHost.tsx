@@ -1,14 +1,14 @@
-import { useEffect, useMemo, useRef, useState } from 'react';
-import { useLocation } from 'react-router';
+import { lazy, Suspense, useEffect } from 'react';
 import { useAppServices } from '#app/AppServicesProvider.tsx';
 import { onAppReset, onUserGone } from '#app/appReset.ts';
-import { goTo } from '#app/goTo.ts';
-import { SettingsBridge, SettingsHostProvider } from '#app/settings-bridge/index.ts';
 import { useWorkspace } from '#app/workspace/index.ts';
-import { useT } from '#kit/text/useT.ts';
-import { clearPlusReturn, plusResumeText } from './activation/index.ts';
-import { PlusSheet, stopExternalWatch } from './checkout/index.ts';
+import { clearPlusReturn } from './activation/planReturn.ts';
+import { stopExternalWatch } from './checkout/externalWatch.ts';
 import { orderKeys } from './order.ts';
+
+const OpenPlanSheet = lazy(() =>
+  import('./OpenPlanSheet.tsx').then((module) => ({ default: module.OpenPlanSheet })),
+);
 
 /** Offers the plan wherever it was found missing. */
 export function PlanSheetHost() {
@@ -28,48 +28,5 @@ export function PlanSheetHost() {
     };
   }, [app]);
 
-  return plan.sheet ? <OpenPlanSheet /> : null;
-}
-
-function OpenPlanSheet() {
-  const { plan, user, workspace } = useWorkspace();
-  const { summary, gated, info, close } = plan;
-  const { pathname, search } = useLocation();
-  const t = useT();
-  const [isWaiting, setIsWaiting] = useState(false);
-  const wasGated = useRef(gated);
-
-  // The plan has come some other way. A payment that is awaited here has more to say.
-  useEffect(() => {
-    if (wasGated.current && !gated && summary && !isWaiting) close();
-    wasGated.current = gated;
-  }, [gated, summary, isWaiting, close]);
-
-  const host = useMemo(
-    () => ({
-      me: { user, workspace },
-      loginMethod: () => '',
-      accountUrl: '/account/',
-      go: (path: string) => goTo(path),
-    }),
-    [user, workspace],
-  );
-  const purpose = { action: info?.action, intent: info?.intent };
-  const resumeText = plusResumeText(purpose);
-
-  return (
-    <SettingsHostProvider value={host}>
-      <SettingsBridge>
-        <PlusSheet
-          planId={info?.planId ?? summary?.plan_id}
-          returnTo={{ route: pathname + search, ...purpose }}
-          startLabel={resumeText && t(resumeText)}
-          onClose={close}
-          onActivated={() => void plan.reload()}
-          onWaitingChange={setIsWaiting}
-          onDeclineResume={plan.dropResume}
-        />
-      </SettingsBridge>
-    </SettingsHostProvider>
-  );
+  return <Suspense>{plan.sheet && <OpenPlanSheet />}</Suspense>;
 }

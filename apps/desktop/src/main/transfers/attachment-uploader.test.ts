@@ -71,7 +71,7 @@ describe('an attachment', () => {
     const uploader = createAttachmentUploader(deps);
     const ids = Array.from({ length: 11 }, (_, index) => `u${index}`);
     const uploads = ids.map((id) =>
-      uploader.upload({ id, path: at('shown/a.txt'), create: create(3) }),
+      uploader.uploadBytes({ id, data: Buffer.from('abc'), create: create(3) }),
     );
     await expect(uploader.upload({ id: 'u0', path: '/', create: create(3) })).rejects.toThrow();
     await vi.waitFor(() => expect(answers).toHaveLength(8));
