@@ -125,12 +125,12 @@ it('puts the list below a pane that a link opens on a phone, once', async () => 
   await page.viewport(390, 700);
   openSettings('/work');
   act(() => void navigate('/settings/projects?anchor=x'));
-  expect(await screen.findByRole('region', { name: 'Pane projects' })).toHaveFocus();
+  await waitFor(() => expect(screen.getByRole('region', { name: 'Pane projects' })).toHaveFocus());
   expect(address).toBe('/settings/projects?anchor=x');
   expect(screen.queryByRole('navigation', { name: 'Settings categories' })).toBeNull();
 
   await userEvent.click(screen.getByRole('button', { name: 'Back to settings' }));
-  expect(await screen.findByRole('link', { name: 'Pane projects' })).toHaveFocus();
+  await waitFor(() => expect(screen.getByRole('link', { name: 'Pane projects' })).toHaveFocus());
   expect(address).toBe('/settings');
   expect(screen.queryByRole('link', { name: 'Keyboard shortcuts' })).toBeNull();
 

@@ -1,4 +1,4 @@
-import { useEffect, useMemo, useRef, type RefObject } from 'react';
+import { useEffect, useLayoutEffect, useMemo, useRef, type RefObject } from 'react';
 import { useLocation, useParams } from 'react-router';
 import { inertProps } from '#app/frame/index.ts';
 import { useCaps } from '#app/platformHooks.ts';
@@ -105,7 +105,7 @@ function useNarrowFocus(
   const lastId = useRef<string>(undefined);
   // A window that only becomes narrow leaves the focus where the user works.
   const latestNarrow = useLatest(isNarrow);
-  useEffect(() => {
+  useLayoutEffect(() => {
     const find = (selector: string) => page.current?.querySelector<HTMLElement>(selector);
     const id = paneId ?? lastId.current;
     lastId.current = id;
