@@ -27,7 +27,7 @@ const SESSIONS = {
     claudeLine('assistant', [{ type: 'text', text: 'The port is taken.' }]),
   ],
   '.codex/sessions/2026/03/01/rollout-1.jsonl': [
-    codexLine('session_meta', { id: 'cx_1', cwd: '/work/shop' }),
+    codexLine('session_meta', { id: 'cx_1', cwd: '/srv/shop' }),
     codexMessage('user', 'Count the orders'),
     codexLine('response_item', { type: 'function_call', call_id: 'c1', name: 'shell' }),
     codexLine('response_item', {

@@ -187,7 +187,7 @@ it(
     const key = `sk-ant-${'a1B2'.repeat(12)}`;
     const folder = path.join(home, '.claude/projects/-work-tea');
     const lines = ['user', 'assistant'].map((role, index) => ({
-      ...{ type: role, uuid: `u${index}`, sessionId: 'one', cwd: '/work/tea' },
+      ...{ type: role, uuid: `u${index}`, sessionId: 'one', cwd: '/srv/tea' },
       timestamp: `2026-01-02T03:04:0${index}Z`,
       message: { role, content: role === 'user' ? `Label the tins with ${key}` : 'All labelled.' },
     }));

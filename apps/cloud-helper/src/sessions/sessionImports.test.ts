@@ -24,7 +24,7 @@ async function writeLines(file: string, lines: readonly object[]): Promise<void>
 const timestamp = '2026-03-01T10:00:00Z';
 
 const claudeLine = (role: string, content: unknown, more: object = {}) => ({
-  ...{ type: role, timestamp, cwd: '/work/shop', message: { role, model: 'm-1', content } },
+  ...{ type: role, timestamp, cwd: '/srv/shop', message: { role, model: 'm-1', content } },
   ...more,
 });
 
@@ -73,7 +73,7 @@ async function startWithSessions() {
 
   const day = path.join(home, '.codex/sessions/2026/03/01');
   await writeLines(path.join(day, 'rollout-1.jsonl'), [
-    codexLine({ id: 'cx_1', cwd: '/work/shop', timestamp }, 'session_meta'),
+    codexLine({ id: 'cx_1', cwd: '/srv/shop', timestamp }, 'session_meta'),
     codexLine({ model: 'm-2' }, 'turn_context'),
     codexMessage('user', '<environment_context>here</environment_context>'),
     codexMessage('user', 'List the orders'),
@@ -109,7 +109,7 @@ it('lists what the user has said to other tools, without secrets and without the
     sessions: [
       {
         ...{ id: '-work-shop/one.jsonl', source: 'claude_code', project_dir: '-work-shop' },
-        ...{ original_session_id: 'one', cwd: '/work/shop', too_large: false, model: 'm-1' },
+        ...{ original_session_id: 'one', cwd: '/srv/shop', too_large: false, model: 'm-1' },
         title: 'Mend the totals with sk-***',
       },
     ],
@@ -119,7 +119,7 @@ it('lists what the user has said to other tools, without secrets and without the
     sessions: [
       {
         ...{ id: 'cx:2026/03/01/rollout-1.jsonl', source: 'codex', project_dir: '2026/03/01' },
-        ...{ original_session_id: 'cx_1', cwd: '/work/shop', title: 'List the orders' },
+        ...{ original_session_id: 'cx_1', cwd: '/srv/shop', title: 'List the orders' },
       },
     ],
     internal_count: 1,

@@ -52,7 +52,7 @@ function open(program: Answers, answers: FakeSessionAppOptions['answers'] = {}) 
       ...webApp.platform,
       caps: { ...webApp.platform.caps, canRunLocal: true },
       helper,
-      files: { pickFolder: async () => '/work/tea' },
+      files: { pickFolder: async () => '/srv/tea' },
       localRun: {
         runLocationChoice: () => 'cloud' as const,
         onSessionCreated: () => {},
@@ -84,7 +84,7 @@ const press = async (name: string) => {
   const button = await screen.findByRole('button', { name });
   await act(async () => void fireEvent.click(button));
 };
-const hereNow = { session_id: 's1', project_id: 'p1', exec_here: true, roots: ['/work/tea'] };
+const hereNow = { session_id: 's1', project_id: 'p1', exec_here: true, roots: ['/srv/tea'] };
 
 it('goes from the missing folder to the missing permission, and starts nothing by itself', async () => {
   let hasFolder = false;
@@ -99,7 +99,7 @@ it('goes from the missing folder to the missing permission, and starts nothing b
   await screen.findByRole('dialog', { name: 'Allow access to “tea-shop”?' });
   await press('Allow');
   await screen.findByRole('dialog', { name: 'Allow execution on this computer?' });
-  expect(sent('local_exec.set_workdir')).toEqual([{ project_id: 'p1', path: '/work/tea' }]);
+  expect(sent('local_exec.set_workdir')).toEqual([{ project_id: 'p1', path: '/srv/tea' }]);
   expect(sent('local_exec.start')).toEqual([]);
   await press('Got it');
   expect(screen.queryByRole('dialog')).toBeNull();

@@ -76,7 +76,7 @@ describe('the machine as a whole', () => {
 
 it.each([
   { summary: 'src\\CLAUDE.md', errorCode: 'not_found', isMiss: true },
-  { summary: '/work/AGENTS.md', errorCode: undefined, isMiss: true },
+  { summary: '/srv/AGENTS.md', errorCode: undefined, isMiss: true },
   { summary: 'CLAUDE.md', errorCode: 'denied', isMiss: false },
   { summary: 'README.md', errorCode: 'not_found', isMiss: false },
 ])('hides a miss of $summary ($errorCode): $isMiss', ({ summary, errorCode, isMiss }) => {

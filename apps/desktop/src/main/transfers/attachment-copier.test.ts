@@ -12,13 +12,13 @@ describe('a copy for an agent on this computer', () => {
   const inProject = (id: string) => ({ exec_here: true, roots: [at(id)] });
 
   it('lies in a hidden folder of the project, which git leaves alone', async () => {
-    for (const folder of ['.git/info', '.git/worktrees/w', 'work']) {
+    for (const folder of ['.git/info', '.git/worktrees/w', 'branch']) {
       await mkdir(at(`project/${folder}`), { recursive: true });
     }
     await writeFile(at('project/.git/HEAD'), '');
     await writeFile(at('project/.git/info/exclude'), '*.log');
     await writeFile(at('project/.git/worktrees/w/commondir'), '../..\n');
-    await writeFile(at('project/work/.git'), 'gitdir: ../.git/worktrees/w\n');
+    await writeFile(at('project/branch/.git'), 'gitdir: ../.git/worktrees/w\n');
 
     const { deps, helperRequest, events } = await start();
     helperRequest.mockImplementation(async (_method, params) =>
@@ -28,7 +28,7 @@ describe('a copy for an agent on this computer', () => {
     const copies = await Promise.all(
       ['c1', 'c2', 'c3'].map((id) => copier.copy(id, 'project', at('shown/a.txt'))),
     );
-    await createAttachmentCopier(deps).copy('c4', 'project/work', at('shown/a.txt'));
+    await createAttachmentCopier(deps).copy('c4', 'project/branch', at('shown/a.txt'));
 
     const files = copies.map((copy) => (copy.ok ? copy.path : copy.reason));
     expect(new Set(files).size).toBe(3);
