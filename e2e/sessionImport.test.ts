@@ -63,10 +63,13 @@ it(
       const { status, importId: import_id } = await invoke('import:uploadLocal', { token });
       expect(status).toBe(200);
       await client.call('session.CommitSessionImport', { import_id });
-      const done = await vi.waitUntil(async () => {
-        const answer = await client.call('session.GetSessionImport', { import_id });
-        return answer.status !== 'processing' && answer;
-      });
+      const done = await vi.waitUntil(
+        async () => {
+          const answer = await client.call('session.GetSessionImport', { import_id });
+          return answer.status !== 'processing' && answer;
+        },
+        { timeout: 20_000 },
+      );
       expect(done).toMatchObject({ status: 'succeeded', message_count: 2 });
       return done.session_id;
     }

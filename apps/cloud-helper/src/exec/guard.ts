@@ -44,7 +44,9 @@ export function createGuard(options: GuardOptions): Guard {
   const root = roots[0]!;
 
   function isOwnData(file: string): boolean {
-    return isWithin(ownData, file) && !roots.some((folder) => isWithin(folder, file));
+    // Chats without a project work in folders of their own in there.
+    const isChatFile = (folder: string) => isWithin(ownData, folder) && isWithin(folder, file);
+    return isWithin(ownData, file) && !roots.some(isChatFile);
   }
 
   async function resolveInside(name: string): Promise<string> {

@@ -94,6 +94,8 @@ export const tools: Tools = {
 
     const output = createOutput();
     let toStream = MAX_OUTPUT;
+    // Throws for a time that is none, so it stands before the start: nobody could stop that command.
+    const timeout = AbortSignal.timeout(Math.min(timeout_ms, MAX_TIMEOUT_MS));
     const { ended, stop } = startCommand({
       ...options,
       onOutput(text) {
@@ -102,7 +104,6 @@ export const tools: Tools = {
         toStream -= text.length;
       },
     });
-    const timeout = AbortSignal.timeout(Math.min(timeout_ms, MAX_TIMEOUT_MS));
     const end = AbortSignal.any([signal, timeout]);
     end.addEventListener('abort', stop);
     const exit_code = await ended;

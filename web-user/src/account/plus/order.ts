@@ -50,8 +50,10 @@ export function createOrderKeys({ newKey, now }: OrderKeysOptions) {
     });
   }
 
-  /** The service has refused the order: the next one is another. */
-  const drop = (choice: OrderChoice): void => void keys.delete(idOf(choice));
+  /** The service has refused the order: the next one is another. One that it made can still be paid. */
+  function drop(choice: OrderChoice): void {
+    if (!keys.get(idOf(choice))?.orderNo) keys.delete(idOf(choice));
+  }
 
   /** The order is closed or refunded. */
   function end(orderNo: string): void {

@@ -6,7 +6,7 @@ import { useCallback, useEffect, useMemo, useState, type ComponentType } from 'r
 import { useSearchParams } from 'react-router';
 import { useSessionsById } from '#app/session-lists/index.ts';
 import { useStore } from '#app/useStore.ts';
-import { useInterval } from '#kit/ui/index.ts';
+import { useInterval, useSettled } from '#kit/ui/index.ts';
 import './activity.css';
 import { ActivityFilterColumn, type ActivityFilterColumnProps } from './ActivityFilterColumn.tsx';
 import { queryOf, readFilters, type ActivityFilters } from './activityFilters.ts';
@@ -113,14 +113,4 @@ function useSame<Value extends object>(value: Value): Value {
   if (held === value || deepEqual(held, value)) return held;
   setHeld(value);
   return value;
-}
-
-/** The value once it has stayed the same for a while. */
-function useSettled<Value>(value: Value, delayMs: number): Value {
-  const [settled, setSettled] = useState(value);
-  useEffect(() => {
-    const timer = setTimeout(() => setSettled(value), delayMs);
-    return () => clearTimeout(timer);
-  }, [value, delayMs]);
-  return settled;
 }

@@ -1,5 +1,5 @@
 import { formatPair, type TextPair } from '@qd/core/text.ts';
-import { useState } from 'react';
+import { useRef, useState } from 'react';
 import { useT } from '#kit/text/useT.ts';
 import { commonWords } from '#kit/text/commonWords.ts';
 import { Button, Dialog, harnessDisplayName, Icon } from '#kit/ui/index.ts';
@@ -53,6 +53,7 @@ export interface ExecAuthDialogProps {
 export function ExecAuthDialog(props: ExecAuthDialogProps) {
   const { title, harness, projectName, onOpenMachines, onLinkFolder, onClose } = props;
   const t = useT();
+  const note = useRef<HTMLParagraphElement>(null);
   const [prepared, setPrepared] = useState(props.prepared);
   const who = formatPair(texts.who, { title, harness: harnessDisplayName(harness) });
   const describe = (text: TextPair) => t(formatPair(text, { who }));
@@ -65,6 +66,8 @@ export function ExecAuthDialog(props: ExecAuthDialogProps) {
         className="dl-dialog"
         width={520}
         closable
+        // It may open by itself while the user types.
+        initialFocus={note}
         onClose={onClose}
         footer={
           <>
@@ -97,7 +100,7 @@ export function ExecAuthDialog(props: ExecAuthDialogProps) {
             </div>
           </div>
         )}
-        <p className="dl-note">
+        <p ref={note} className="dl-note" tabIndex={-1}>
           <Icon name="info" size={14} />
           <span>
             {t(texts.note)}

@@ -64,6 +64,7 @@ function takeUpLink(
       if (state === 'ended') return;
       const outcome = before && (await enableAndStart(helper, before));
       if (state !== 'open' || !outcome) return;
+      if (outcome.startError !== undefined) throw outcome.startError;
       state = 'handled';
       await askExecAuth(app, { helper, task: task(), prepared: outcome.prepared });
     } catch (error) {

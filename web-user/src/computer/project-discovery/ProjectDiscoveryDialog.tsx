@@ -218,11 +218,11 @@ function useProjectChoice(scan: ProjectScan | undefined) {
       setKept({ ...choice, selected: next });
     },
     markImporting(paths: readonly string[]) {
-      setKept((current = choice) => ({
-        ...current,
-        selected: new Set(),
-        importing: new Set([...current.importing, ...paths]),
-      }));
+      setKept((latest) => {
+        const current = latest && latest.scan === scan ? latest : choice;
+        const isImporting = new Set([...current.importing, ...paths]);
+        return { ...current, selected: new Set(), importing: isImporting };
+      });
     },
   };
 }

@@ -108,3 +108,4 @@ export { useFileDrop } from './useFileDrop.ts';
 export { useInterval } from './useInterval.ts';
 export { useLatest } from './useLatest.ts';
 export { useRefElement } from './useRefElement.ts';
+export { useSettled } from './useSettled.ts';

@@ -13,7 +13,11 @@ import { useAsyncData } from '#app/useAsyncData.ts';
 import { safeUrl } from '#kit/page/safeUrl.ts';
 import { useT } from '#kit/text/useT.ts';
 import { ErrorBanner, Icon, LoadingIndicator, SegmentedControl } from '#kit/ui/index.ts';
-import { useSessionDrawerContext, type SessionDrawerContext } from '../session-drawer/index.ts';
+import {
+  useSeenKey,
+  useSessionDrawerContext,
+  type SessionDrawerContext,
+} from '../session-drawer/index.ts';
 import { hasNoRemote, type ChangedFile } from './changedFiles.ts';
 import { ChangeList } from './ChangeList.tsx';
 import './changes.css';
@@ -28,7 +32,8 @@ export function ChangesView(props: DrawerTabProps) {
 }
 
 function Changes({ context, ...tab }: DrawerTabProps & { context: SessionDrawerContext }) {
-  const { sess, agents, refreshKey } = context;
+  const { sess, agents } = context;
+  const refreshKey = useSeenKey(context.refreshKey, tab.active);
   const t = useT();
   const [scope, setScope] = useState<SessionDiffRange>('all');
   const { files, error, reload } = useSessionDiff(sess.session_id, scope, refreshKey);

@@ -2,12 +2,13 @@ import type { DrawerTabProps } from '@qd/core/registry/entries.ts';
 import { useNavigate } from 'react-router';
 import { projectTreePath } from '#app/pageLinks.ts';
 import { useCaps } from '#app/platformHooks.ts';
-import { useSessionDrawerContext } from '../session-drawer/index.ts';
+import { useSeenKey, useSessionDrawerContext } from '../session-drawer/index.ts';
 import { FilesPanel } from './FilesPanel.tsx';
 
 /** The files of a session's project, in the drawer beside the chat. */
-export function FilesTabView({ sessionId }: DrawerTabProps) {
+export function FilesTabView({ sessionId, active }: DrawerTabProps) {
   const context = useSessionDrawerContext(sessionId);
+  const refreshKey = useSeenKey(context?.refreshKey ?? 0, active);
   const navigate = useNavigate();
   const { isClient } = useCaps();
   const { standalone, project_id: projectId } = context?.sess ?? {};
@@ -18,7 +19,7 @@ export function FilesTabView({ sessionId }: DrawerTabProps) {
       sessionId={sessionId}
       projectId={projectId}
       projectName={context.projectName}
-      refreshKey={context.refreshKey}
+      refreshKey={refreshKey}
       focus={context.focusFile}
       onClose={context.hide}
       onShowChanges={context.showChanges}

@@ -41,7 +41,7 @@ export function parsePreviewLink(text: string): PreviewLinkTarget | undefined {
 export const isPreviewLink = (text: string): boolean => parsePreviewLink(text) !== undefined;
 
 /** What the route's own parts lead to. */
-export function previewLinkTarget(projectId: string, query: string): PreviewLinkTarget | undefined {
+function previewLinkTarget(projectId: string, query: string): PreviewLinkTarget | undefined {
   const values = new URLSearchParams(query);
   const port = parsePort(values.get('port') ?? '');
   const path = values.get('path') || '/';

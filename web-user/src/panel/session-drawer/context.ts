@@ -1,5 +1,5 @@
 import type { Session } from '@qd/contracts/session.ts';
-import { createContext, useContext, type ReactNode } from 'react';
+import { createContext, useContext, useState, type ReactNode } from 'react';
 import type { DrawerMenuItem, DrawerTabFace } from '#app/drawer/index.ts';
 
 /** What the session page tells the tabs of its right drawer. */
@@ -52,6 +52,13 @@ export type AskAgent =
 const Context = createContext<SessionDrawerContext | null>(null);
 
 export const SessionDrawerContextProvider = Context.Provider;
+
+/** The key as it stood when the tab was last in view: nothing is read again for nobody. */
+export function useSeenKey(refreshKey: number, active: boolean): number {
+  const [seen, setSeen] = useState(refreshKey);
+  if (active && seen !== refreshKey) setSeen(refreshKey);
+  return seen;
+}
 
 /** Null for a tab of another session, which then shows nothing. */
 export function useSessionDrawerContext(sessionId: string): SessionDrawerContext | null {

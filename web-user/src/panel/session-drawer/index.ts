@@ -2,6 +2,7 @@
 
 export {
   SessionDrawerContextProvider,
+  useSeenKey,
   useSessionDrawerContext,
   type AskAgent,
   type ComputerOpenSignal,

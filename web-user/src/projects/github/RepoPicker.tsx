@@ -6,7 +6,15 @@ import { uiErrorText } from '#app/services/errorText.ts';
 import { useStore } from '#app/useStore.ts';
 import { commonWords } from '#kit/text/commonWords.ts';
 import { useT } from '#kit/text/useT.ts';
-import { Button, ErrorBanner, Icon, SearchInput, Select, Spinner } from '#kit/ui/index.ts';
+import {
+  Button,
+  ErrorBanner,
+  Icon,
+  SearchInput,
+  Select,
+  Spinner,
+  useSettled,
+} from '#kit/ui/index.ts';
 import { createRepoList } from './repoList.ts';
 import './RepoPicker.css';
 import { ALL_OWNERS, filterRepos, repoAccessUrl, repoMeta, repoOwner } from './repos.ts';
@@ -34,7 +42,7 @@ export function RepoPicker(props: RepoPickerProps) {
   const { call } = useAppServices().api;
   const [owner, setOwner] = useState(ALL_OWNERS);
   const [typed, setTyped] = useState('');
-  const q = useAfterPause(typed.trim());
+  const q = useSettled(typed.trim(), TYPING_PAUSE_MS);
 
   const list = useMemo(() => createRepoList(call, grant), [call, grant]);
   const { repos, owners, cursor, total, work, error, isRefreshed, isSoon } = useStore(list);
@@ -176,14 +184,4 @@ function RepoRow({ repo, isSelected, isTaken, onToggle }: RepoRowProps) {
       )}
     </label>
   );
-}
-
-/** The text as it was when the user last paused. */
-function useAfterPause(text: string): string {
-  const [settled, setSettled] = useState(text);
-  useEffect(() => {
-    const timer = setTimeout(() => setSettled(text), TYPING_PAUSE_MS);
-    return () => clearTimeout(timer);
-  }, [text]);
-  return settled;
 }

@@ -62,7 +62,10 @@ export function createRepoList(call: ApiClient['call'], grant: ConnectorGrant): 
       ...(work === 'refresh' && { refresh: true }),
       ...(work === 'more' && { cursor }),
     }).then(
-      (answer) => (work === 'more' ? addPage(store.getState(), answer) : firstPage(answer)),
+      (answer) =>
+        work === 'more'
+          ? addPage(store.getState(), answer)
+          : { ...firstPage(answer), isRefreshed: work === 'refresh' },
       (error: unknown) => {
         if (work === 'more' || !isApiErrorCode(error, 'NOT_IMPLEMENTED')) return { error };
         const known = reposOfScope(grant);
@@ -70,8 +73,7 @@ export function createRepoList(call: ApiClient['call'], grant: ConnectorGrant): 
       },
     );
     if (ticket !== latest) return;
-    const isRefreshed = work === 'refresh' && !('error' in change);
-    store.setState({ ...change, work: null, isRefreshed });
+    store.setState({ ...change, work: null });
   }
 
   return {

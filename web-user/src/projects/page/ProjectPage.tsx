@@ -42,7 +42,7 @@ function ProjectPageOf({ projectId }: { projectId: string }) {
   useInterval(
     () => void reload(),
     POLL_MS,
-    project !== undefined && isProjectBeingPrepared(project),
+    project !== undefined && isProjectBeingPrepared(project) && !loaded.loading,
   );
 
   // A failed load takes nothing away that shows already, least of all what the user is typing.

@@ -180,7 +180,8 @@ function useArchivedChats(workspaceId: string) {
       .toSorted((a, b) => compareTexts(b.updated_at, a.updated_at));
   }, [call, workspaceId]);
 
-  const remove = (id: string) => setData(data?.filter(({ session_id }) => session_id !== id));
+  const remove = (id: string) =>
+    setData((now) => now?.filter(({ session_id }) => session_id !== id));
   return { ...loads, data, remove };
 }
 

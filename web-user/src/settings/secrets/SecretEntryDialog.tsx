@@ -1,4 +1,6 @@
 import type { SecretMeta } from '@qd/contracts/secret.ts';
+import { ZhEnError } from '@qd/core/api/errors.ts';
+import { formatPair } from '@qd/core/text.ts';
 import { useId, useRef, useState, type FormEvent } from 'react';
 import { isSecret, secretKindTexts, type SecretScope } from '#app/secrets/index.ts';
 import { useSettingsEnv } from '#app/settingsEnv.ts';
@@ -22,12 +24,14 @@ export interface SecretEntryDialogProps {
   scope: SecretScope;
   /** The value to change. Without it one is added. */
   edit?: SecretMeta;
+  /** What is there: a new value must not replace one of them. */
+  taken: readonly SecretMeta[];
   onClose: () => void;
   onDone: (name: string) => void;
 }
 
 /** Writes one value. It stands in its field alone, and leaves it by one request. */
-export function SecretEntryDialog({ scope, edit, onClose, onDone }: SecretEntryDialogProps) {
+export function SecretEntryDialog({ scope, edit, taken, onClose, onDone }: SecretEntryDialogProps) {
   const t = useT();
   const formId = useId();
   const { call } = useSettingsEnv();
@@ -44,6 +48,10 @@ export function SecretEntryDialog({ scope, edit, onClose, onDone }: SecretEntryD
     event.preventDefault();
     const value = field.current?.read();
     if (isSaving || !name || !value) return;
+    if (!edit && taken.some((one) => one.name === name)) {
+      setError(new ZhEnError(formatPair(texts.exists, { name })));
+      return;
+    }
     setIsSaving(true);
     setError(undefined);
     try {

@@ -52,7 +52,8 @@ export function parseEnvPaste(text: string): { rows: PastedValue[]; issues: Past
     const earlier = lineByName.get(name);
 
     const refuse = (reason: string) => issues.push({ line, raw, reason });
-    if (equals === -1) refuse(translate(texts.noEquals));
+    // The end of a key in base64 is no name either.
+    if (equals === -1 || value === '=') refuse(translate(texts.noEquals));
     else if (!VALID_NAME.test(name)) refuse(translate(texts.badName));
     else if (!value) refuse(translate(texts.noValue, { name }));
     else if (earlier) refuse(translate(texts.duplicate, { name, line: earlier }));

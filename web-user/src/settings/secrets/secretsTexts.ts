@@ -9,6 +9,10 @@ const items = count('item', 'items');
 const projects = count('project', 'projects');
 
 export const secretsTexts = {
+  exists: {
+    zh: '{name} 已存在，请直接编辑它',
+    en: '{name} already exists. Edit it instead.',
+  },
   title: { zh: '密钥与环境变量', en: 'Secrets & variables' },
   desc: {
     zh: '按项目管理，同名时以项目的值为准。「所有项目」对工作区的每个项目生效。密钥加密保存，AI 看不到。',

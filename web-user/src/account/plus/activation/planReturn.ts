@@ -1,3 +1,4 @@
+import { isRecord } from '@qd/core/json.ts';
 import type { TextPair } from '@qd/core/text.ts';
 import { intentAction, type PlanAction, type PlanIntent } from '#app/workspace/index.ts';
 import { PLUS_MSG } from '../plusTexts.ts';
@@ -20,8 +21,6 @@ const CLOCK_SLACK_MS = 60_000;
 const MAX_REPOS = 50;
 const MAX_PROMPT = 20_000;
 const REPO = /^[a-z\d][\w-]{0,38}\/(?!\.{1,2}$)[\w.-]{1,100}$/i;
-
-type Fields = Record<string, unknown>;
 
 /** What else a schedule's draft may say. Anything that doesn't fit is left out. */
 const DRAFT_RULES: Readonly<Record<string, (value: unknown) => boolean>> = {
@@ -144,8 +143,4 @@ function readAction(value: unknown): PlanAction | undefined {
 
 function matches(pattern: RegExp): (value: unknown) => boolean {
   return (value) => typeof value === 'string' && pattern.test(value);
-}
-
-function isRecord(value: unknown): value is Fields {
-  return typeof value === 'object' && value !== null && !Array.isArray(value);
 }

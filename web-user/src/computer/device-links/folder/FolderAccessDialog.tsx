@@ -1,5 +1,5 @@
 import type { TextPair } from '@qd/core/text.ts';
-import { useState } from 'react';
+import { useRef, useState } from 'react';
 import { useT } from '#kit/text/useT.ts';
 import { Banner, Button, Dialog, Icon } from '#kit/ui/index.ts';
 import { folderGrantErrorText } from './folderGrantErrorText.ts';
@@ -33,6 +33,7 @@ export function FolderAccessDialog({
   onRefuse,
 }: FolderAccessDialogProps) {
   const t = useT();
+  const what = useRef<HTMLParagraphElement>(null);
   const [isBusy, setIsBusy] = useState(false);
   const [error, setError] = useState<unknown>();
 
@@ -52,6 +53,8 @@ export function FolderAccessDialog({
       title={t(texts.title, { name })}
       className="dl-dialog"
       width={520}
+      // It may open by itself while the user types.
+      initialFocus={what}
       onClose={() => {
         if (!isBusy) onRefuse();
       }}
@@ -67,7 +70,7 @@ export function FolderAccessDialog({
         </>
       }
     >
-      <p className="dl-line">
+      <p ref={what} className="dl-line" tabIndex={-1}>
         <Icon name="folder" />
         {t(texts.next, { name })}
       </p>

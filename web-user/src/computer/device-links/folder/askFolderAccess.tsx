@@ -1,19 +1,9 @@
 import type { Project } from '@qd/contracts/project.ts';
-import type { TextPair } from '@qd/core/text.ts';
 import type { AppServices } from '#app/appServices.ts';
 import { askInDialog } from '#app/askInDialog.tsx';
 import { translate } from '#kit/text/language.ts';
-import type { PushToast } from '#kit/ui/index.ts';
 import { linkTexts } from '../linkTexts.ts';
 import { FolderAccessDialog } from './FolderAccessDialog.tsx';
-
-const texts = {
-  granted: { zh: '已允许访问 {name}', en: 'Access allowed for {name}' },
-  refused: {
-    zh: '未授权，不会在这台电脑上运行这个项目',
-    en: 'Not allowed — this project won’t run on this computer',
-  },
-} satisfies Record<string, TextPair>;
 
 export interface FolderRequest {
   projectId: string;
@@ -22,11 +12,7 @@ export interface FolderRequest {
 }
 
 /** Lets the user give a project its folder on this computer. True once it has one. */
-export async function askFolderAccess(
-  app: AppServices,
-  request: FolderRequest,
-  toast?: PushToast,
-): Promise<boolean> {
+export async function askFolderAccess(app: AppServices, request: FolderRequest): Promise<boolean> {
   const { sync } = app.platform;
   if (!sync) return false;
   const projectName = await loadProjectName(app.api, request.projectId);
@@ -40,10 +26,6 @@ export async function askFolderAccess(
       onRefuse={() => answer(false)}
     />
   ));
-  // Nobody is there to be told after a sign-out.
-  if (isGranted !== undefined) {
-    toast?.(translate(isGranted ? texts.granted : texts.refused, { name: projectName }));
-  }
   return isGranted === true;
 }
 

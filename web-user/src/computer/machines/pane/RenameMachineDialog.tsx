@@ -28,11 +28,12 @@ export function RenameMachineDialog({ machine, onClose, onRenamed }: RenameMachi
   async function save(event: FormEvent): Promise<void> {
     event.preventDefault();
     const name = typed.trim();
-    if (message || isSaving) return;
+    if (problem || isSaving) return;
     if (name === machine.name) {
       onClose();
       return;
     }
+    setError(undefined);
     setIsSaving(true);
     try {
       const renamed = await call<Partial<Machine>>('machine.RenameMachine', {
@@ -68,7 +69,7 @@ export function RenameMachineDialog({ machine, onClose, onRenamed }: RenameMachi
             form={formId}
             variant="primary"
             busy={isSaving}
-            disabled={Boolean(message)}
+            disabled={Boolean(problem)}
           >
             {t(commonWords.save)}
           </Button>

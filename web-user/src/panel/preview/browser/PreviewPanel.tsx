@@ -1,4 +1,5 @@
 import { useCallback, useEffect, useRef, useState } from 'react';
+import { useShowToast } from '#app/shell/index.ts';
 import { useT } from '#kit/text/useT.ts';
 import { classNames, closeByEscape, Icon, useLatest } from '#kit/ui/index.ts';
 import { AnnotateButton, AnnotationLayer, useAnnotationMode } from '../annotate/index.ts';
@@ -32,6 +33,7 @@ export interface PreviewPanelProps extends SiteAccess {
 export function PreviewPanel(props: PreviewPanelProps) {
   const { sessionId, active, onClose, unavailable, openInBrowser } = props;
   const t = useT();
+  const showToast = useShowToast();
   const { pv } = usePreviewState(sessionId);
   const [isFullScreen, setFullScreen] = useState(false);
   // Put away, it comes back in its place beside the chat.
@@ -55,8 +57,11 @@ export function PreviewPanel(props: PreviewPanelProps) {
   );
 
   const { cur } = pv;
-  const canOpen = cur !== null && !(unavailable && isLocalPreviewAddress(cur));
-  const openOutside = () => canOpen && openInBrowser(cur);
+  function openOutside(): void {
+    if (cur === null) return;
+    if (unavailable && isLocalPreviewAddress(cur)) showToast(unavailable);
+    else openInBrowser(cur);
+  }
   function closeTab(tabId: number): void {
     if (previewStore.closeTab(sessionId, tabId) === 0) onClose();
   }

@@ -54,10 +54,13 @@ export function NativePreview(props: PreviewTabFrameProps & { host: NativePrevie
           setShown({ load, view: 'down', hasFailed: news.kind === 'loadFailed' });
           break;
         default:
-          reportLocation.current(news.url, news.title);
+          // After a failed load the title is that of the browser's own page.
+          if (news.title === undefined || view === 'ok') {
+            reportLocation.current(news.url, news.title);
+          }
       }
     },
-    [load, reportLocation],
+    [load, view, reportLocation],
   );
 
   const reload = () => previewStore.reload(sessionId);

@@ -32,11 +32,11 @@ export function NativeView({ host, viewId, url, isVisible, onNews }: NativeViewP
   const [picture, setPicture] = useState<{ src: string }>();
   // The address of the first moment: the tab's own follows the page.
   const [firstUrl] = useState(url);
-  const latest = useLatest({ isVisible, onNews });
 
   const isInView = useInViewport(useRefElement(boxRef), isVisible);
   const isCovered = useOverlayOpen(isVisible);
   const isOnTop = isVisible && isInView && !isCovered;
+  const latest = useLatest({ isOnTop, onNews });
   const hasPicture = isVisible && isInView && isCovered;
   const readBounds = useFollowedBounds(boxRef, isVisible, (bounds) =>
     host.setBounds(viewId, bounds),
@@ -90,25 +90,24 @@ export function NativeView({ host, viewId, url, isVisible, onNews }: NativeViewP
   useEffect(() => {
     if (!picture) return undefined;
     let isCurrent = true;
-    const hide = () => isCurrent && host.hide(viewId);
+    const hide = () => isCurrent && !latest.current.isOnTop && host.hide(viewId);
     pictureRef.current?.decode().then(() => requestAnimationFrame(hide), hide);
     return () => {
       isCurrent = false;
     };
-  }, [host, viewId, picture]);
+  }, [host, viewId, picture, latest]);
 
   useEffect(
     () =>
       host.onEvent((event) => {
         if (event.tabId !== viewId) return;
-        const { onNews: tell, isVisible: isShown } = latest.current;
+        const { onNews: tell } = latest.current;
         switch (event.type) {
           case 'navigated':
             if (/^https?:/i.test(event.url)) tell({ kind: 'moved', url: event.url });
             break;
           case 'title':
-            // After a failed load this is the title of the browser's own page.
-            if (isShown) tell({ kind: 'moved', title: cutText(event.title, MAX_TITLE) });
+            tell({ kind: 'moved', title: cutText(event.title, MAX_TITLE) });
             break;
           default:
             host.hide(viewId);

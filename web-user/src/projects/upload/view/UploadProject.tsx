@@ -71,6 +71,7 @@ export function UploadProject({ host, footer, onDone, onCancel, onRunning }: Upl
   const choose = () => picker.current?.click();
 
   const canStart =
+    !isReading &&
     choice?.weight !== undefined &&
     !choice.weight.problem &&
     choice.included.length > 0 &&

@@ -56,6 +56,14 @@ export function checkCommand(command: string, args: readonly string[]): void {
 
 function tellsSecret(arg: string, next = ''): boolean {
   if (TOKEN_VALUE.test(arg)) return true;
+  // One argument may be a whole line, as for `sh -c`.
+  const parts = arg.split(/\s+(?=-|\w+=)/);
+  if (
+    parts.length > 1 &&
+    parts.some((part, index) => tellsSecret(part, parts[index + 1] ?? next))
+  ) {
+    return true;
+  }
 
   const [, name = '', value = next] = FLAG.exec(arg) ?? ASSIGNMENT.exec(arg) ?? [];
   if (isPlainCredential(name, value)) return true;

@@ -16,12 +16,11 @@ export function markGithubReturn(): void {
 export function isGithubReturnPending(nowMs = Date.now()): boolean {
   try {
     const leftMs = Number(sessionStorage.getItem(KEY));
-    if (leftMs > 0 && nowMs - leftMs <= MAX_AGE_MS) return true;
-    sessionStorage.removeItem(KEY);
+    return leftMs > 0 && nowMs - leftMs <= MAX_AGE_MS;
   } catch {
     // There is no mark then.
+    return false;
   }
-  return false;
 }
 
 export function clearGithubReturn(): void {

@@ -66,8 +66,26 @@ export function folderConsents(context: ConsentContext): Consents {
     return real;
   }
 
+  /** A folder that agents work in. */
+  const workFolder: Consents[string] = async (params) => {
+    const path = await pickedFolder(params.path, texts.workOnlyPicked);
+    if (!home) throw new Error(tr(texts.noHome));
+    if (tooBroad(path, await realpath(home).catch(() => home))) {
+      throw new Error(`INVALID_ARGUMENT: ${tr(mainCommon.folderTooBroad)}`);
+    }
+    const name = await projectName(context, params.project_id);
+    await ask({
+      message: tr(texts.work, { name }),
+      detail: joinLines(displayPath(path, 300), '', tr(texts.workDetail)),
+      action: tr(texts.workAction),
+    });
+    return { ...params, path };
+  };
+
   return {
     async 'sync.authorize_folder'(params) {
+      // Such a folder doesn't sync.
+      if (params.origin === 'local_run') return workFolder(params);
       const path = await pickedFolder(params.path, texts.syncOnlyPicked);
       const name = await projectName(context, params.project_id);
       await ask({
@@ -98,19 +116,6 @@ export function folderConsents(context: ConsentContext): Consents {
       return params;
     },
 
-    async 'local_exec.set_workdir'(params) {
-      const path = await pickedFolder(params.path, texts.workOnlyPicked);
-      if (!home) throw new Error(tr(texts.noHome));
-      if (tooBroad(path, await realpath(home).catch(() => home))) {
-        throw new Error(`INVALID_ARGUMENT: ${tr(mainCommon.folderTooBroad)}`);
-      }
-      const name = await projectName(context, params.project_id);
-      await ask({
-        message: tr(texts.work, { name }),
-        detail: joinLines(displayPath(path, 300), '', tr(texts.workDetail)),
-        action: tr(texts.workAction),
-      });
-      return { ...params, path };
-    },
+    'local_exec.set_workdir': workFolder,
   };
 }

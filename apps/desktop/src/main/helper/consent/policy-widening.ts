@@ -19,7 +19,6 @@ import {
 type Ranks = Readonly<Record<string, number>>;
 
 // The higher, the wider.
-const SCOPE_RANK: Ranks = { project: 0, custom: 1, global: 2 };
 const SENSITIVE_RANK: Ranks = { deny: 0, confirm: 1, allow: 2 };
 const CAP_RANK: Ranks = { default: 0, auto: 1, full: 2 };
 
@@ -50,7 +49,8 @@ export function policyWidening(current: Policy | null, change: Policy): string[]
   const lines: string[] = [];
 
   const { exec_scope: scope, sensitive_paths_mode: sensitive, permission_cap: cap } = change;
-  if (isWider(SCOPE_RANK, scope, now.exec_scope)) {
+  // Either of the two narrower scopes can hold folders that the other leaves out.
+  if (scope && scope !== now.exec_scope && now.exec_scope !== 'global') {
     lines.push(
       kv(policyTexts.scope, scope === 'global' ? tr(texts.everything) : label(SCOPE_TEXT, scope)),
     );
