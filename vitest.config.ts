@@ -3,7 +3,11 @@ import { defineConfig } from 'vitest/config';
 import { chromiumOptions } from './tools/chromium.ts';
 
 // A test ends as soon as it is done; on a busy machine that may take its time.
-const patience = { testTimeout: 60_000, hookTimeout: 60_000 };
+const patience = {
+  testTimeout: 60_000,
+  hookTimeout: 60_000,
+  expect: { poll: { timeout: 15_000 } },
+};
 
 // *.test.ts runs in Node, *.test.tsx in Chromium, e2e/ drives the built pages.
 export default defineConfig({
@@ -20,7 +24,7 @@ export default defineConfig({
         test: {
           name: 'node',
           include: ['{packages/*,apps/*,web-user}/src/**/*.test.ts'],
-          setupFiles: ['tools/node-setup.ts'],
+          setupFiles: ['tools/patient-waits.ts', 'tools/node-setup.ts'],
           isolate: false,
           ...patience,
         },
@@ -49,6 +53,7 @@ export default defineConfig({
         test: {
           name: 'e2e',
           include: ['e2e/*.test.ts'],
+          setupFiles: ['tools/patient-waits.ts'],
           globalSetup: 'e2e/setup.ts',
           ...patience,
           // Whole apps want the machine to themselves.

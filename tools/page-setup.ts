@@ -1,6 +1,7 @@
 import { cleanup, configure } from '@testing-library/react';
 import { afterEach } from 'vitest';
 import { commands } from 'vitest/browser';
+import { PATIENCE_MS } from './patient-waits.ts';
 
 declare module 'vitest/browser' {
   interface BrowserCommands {
@@ -8,8 +9,7 @@ declare module 'vitest/browser' {
   }
 }
 
-// Waits end as soon as what they wait for is there; on a busy machine that may take its time.
-configure({ asyncUtilTimeout: 5_000 });
+configure({ asyncUtilTimeout: PATIENCE_MS });
 
 let hasPointer = false;
 window.addEventListener('pointerover', ({ isTrusted }) => (hasPointer ||= isTrusted), true);
