@@ -5,8 +5,17 @@ export interface Upload {
   /** Of every piece but the last, in bytes. */
   chunk_size?: number;
   error?: string;
+  report?: UploadReport;
+}
+
+/** What the service found in an archive. */
+export interface UploadReport {
   /** Why it was rejected. */
-  report?: { violation?: string };
+  violation?: string;
+  /** How many files came in. */
+  included_files?: number;
+  /** What was left out, by the rule that did it. */
+  excluded?: { rule: 'node_modules' | 'env_file' | (string & {}); path?: string }[];
 }
 
 /** Where a piece is put. */

@@ -57,7 +57,7 @@ export async function seedState(
   }
   for (const [id, settings] of sampleSyncSettings(user_id)) syncSettings(state).set(id, settings);
   for (const secret of sampleSecrets(workspace_id)) secrets(state).set(secret.secret_id, secret);
-  envDefinitions(state).set(SAMPLE_ENV_DEFINITION.definition_id, SAMPLE_ENV_DEFINITION);
+  envDefinitions(state).set(SAMPLE_ENV_DEFINITION.env_definition_id, SAMPLE_ENV_DEFINITION);
   for (const command of SAMPLE_COMMANDS) {
     const id = [command.machine_id ?? command.project_id, command.name].join('/');
     addedCommands(state).set(id, { ...command, workspace_id });

@@ -34,7 +34,7 @@ export function sampleSecrets(workspace_id: string): SecretMeta[] {
 }
 
 export const SAMPLE_ENV_DEFINITION: EnvDefinition = {
-  definition_id: 'env_tea_shop',
+  env_definition_id: 'env_tea_shop',
   project_id: 'p_tea_shop',
   setup: 'set -e\nnode --version\n\nnpm install\nnpm test\n',
   start: 'npm start',
