@@ -68,3 +68,34 @@ export interface UpsertScheduleRequest {
   renew?: boolean;
   spec: ScheduleSpec;
 }
+
+export interface ListSchedulesRequest {
+  project_id?: string;
+  /** The timers of this session alone. */
+  session_id?: string;
+  /** Absent for both kinds. */
+  scope?: 'project' | 'session';
+  cursor?: string;
+  limit?: number;
+}
+
+export interface ListSchedulesResponse {
+  items: ScheduleTask[];
+  /** `next_cursor` is absent on the last page. */
+  page?: { next_cursor?: string };
+}
+
+export interface ScheduleTaskRef {
+  task_id: string;
+}
+
+export interface ToggleScheduleRequest extends ScheduleTaskRef {
+  enabled: boolean;
+}
+
+export type ListScheduleRunsRequest = ScheduleTaskRef;
+
+export interface ListScheduleRunsResponse {
+  /** The newest first, in one page. */
+  items: ScheduleRun[];
+}
