@@ -3,28 +3,27 @@ import { SettingsRow } from '#kit/ui/index.ts';
 import './sourceRow.css';
 
 export interface SourceRowProps {
-  /** 20 pixels wide. */
-  logo: ReactNode;
+  icon?: ReactNode;
   name: string;
-  /** Stand beside the name, each wrapping as a whole: `small` texts, badges, buttons. */
-  details?: ReactNode;
-  /** Below the line. A `ms-warn` in it stands out. */
+  /** What stands beside the name. Each fact wraps as a whole: a `small`, a button, a badge. */
+  facts?: ReactNode;
+  /** What is wrong with the source, or special. */
   sub?: ReactNode;
   /** The row's actions. */
   children?: ReactNode;
 }
 
-/** One source of models: a subscription, a key, or what the service itself provides. */
-export function SourceRow({ logo, name, details, sub, children }: SourceRowProps) {
+/** A subscription, a key or the balance, in the list of model sources. */
+export function SourceRow({ icon, name, facts, sub, children }: SourceRowProps) {
   return (
     <SettingsRow
-      className="ms-row"
-      logo={logo}
+      className="src"
+      icon={icon ?? <span />}
       title={
-        <>
-          <span className="ms-name">{name}</span>
-          {details}
-        </>
+        <span className="src-ln">
+          <span className="src-nm">{name}</span>
+          {facts}
+        </span>
       }
       sub={sub}
     >
