@@ -106,6 +106,7 @@ export { InfoTip } from './tooltip/InfoTip.tsx';
 export { installTooltips } from './tooltip/tooltips.ts';
 export { useFileDrop } from './useFileDrop.ts';
 export { useInterval } from './useInterval.ts';
+export { useIsMounted } from './useIsMounted.ts';
 export { useLatest } from './useLatest.ts';
 export { useRefElement } from './useRefElement.ts';
 export { useSettled } from './useSettled.ts';

@@ -3,6 +3,7 @@ import { useEffect, useRef, useState } from 'react';
 import { copyText } from '../../page/clipboard.ts';
 import { commonWords } from '../../text/commonWords.ts';
 import { cssTimeVar } from '../motion/motion.ts';
+import { useIsMounted } from '../useIsMounted.ts';
 
 export type CopyState = 'idle' | 'done' | 'failed';
 
@@ -42,15 +43,8 @@ export interface CopyOptions {
 export function useCopy({ copy: writer, resetMs }: CopyOptions = {}) {
   const [state, setState] = useState<CopyState>('idle');
   const timer = useRef<ReturnType<typeof setTimeout>>(undefined);
-  const isMounted = useRef(true);
-
-  useEffect(() => {
-    isMounted.current = true;
-    return () => {
-      isMounted.current = false;
-      clearTimeout(timer.current);
-    };
-  }, []);
+  const isMounted = useIsMounted();
+  useEffect(() => () => clearTimeout(timer.current), []);
 
   async function copy(text: string | (() => string)): Promise<boolean> {
     const copied = await tryCopy(typeof text === 'function' ? text() : text, writer);

@@ -25,6 +25,7 @@ export function AssistantChoices({
   return (
     <>
       <MenuSection head>{t(modelsTexts.assistant)}</MenuSection>
+      {models.length === 0 && <MenuItem aria-disabled>{t(modelsTexts.noChoices)}</MenuItem>}
       {models.map(({ name, display_name, vendor }) => (
         <MenuItem
           key={name}

@@ -5,6 +5,7 @@ import { Button, InfoTip, Menu, VendorIcon } from '#kit/ui/index.ts';
 import { modelsTexts } from '../modelsTexts.ts';
 import { AssistantChoices } from './AssistantChoices.tsx';
 import './assistantModel.css';
+import { assistantName } from './modelNames.ts';
 
 export interface AssistantRowProps {
   /** What there is to choose from. */
@@ -75,10 +76,4 @@ export function AssistantRow({
       </Menu>
     </div>
   );
-}
-
-/** An id is never shortened. */
-function assistantName({ name, display_name }: Model, shorten?: (name: string) => string): string {
-  if (!display_name) return name;
-  return shorten ? shorten(display_name) : display_name;
 }

@@ -1,4 +1,11 @@
 // The model that does a source's background work.
 
-export { AssistantChoices, type AssistantChoicesProps } from './AssistantChoices.tsx';
+export { AssistantModel, type AssistantModelProps } from './AssistantModel.tsx';
 export { AssistantRow, type AssistantRowProps } from './AssistantRow.tsx';
+export {
+  isPlatformSourceDisabled,
+  saveAssistantModel,
+  subscriptionModels,
+} from './assistantRequests.ts';
+export type { AssistantChanged } from './useAssistantModel.ts';
+export { shortModelName } from './modelNames.ts';
