@@ -117,6 +117,13 @@ export function knownHelperErrorText(
   return (lookUp(helperReasonTexts, reason) ?? lookUp(helperCodeTexts, code))?.[language];
 }
 
+/** What the failure itself says, without what is meant for programs. */
+export function helperReason(error: unknown): TextPair | undefined {
+  const info = parseHelperError(error);
+  const zh = knownHelperErrorText(info, 'zh') ?? info.text;
+  return zh ? { zh, en: knownHelperErrorText(info, 'en') ?? info.text } : undefined;
+}
+
 const LEADING_CODE = /^([A-Z][A-Z0-9_]{2,})(?::|$)/;
 const TRAILING_REASON = /\[reason=([^\]\s]+)\]\s*$/;
 

@@ -1,6 +1,6 @@
 import { lookUp } from '@qd/core/lookUp.ts';
 import { formatPair, type TextPair } from '@qd/core/text.ts';
-import { knownHelperErrorText, parseHelperError } from '#app/helperErrors.ts';
+import { helperReason } from '#app/helperErrors.ts';
 import { commonWords } from '#kit/text/commonWords.ts';
 import type { LinkState } from './execViews.ts';
 
@@ -10,7 +10,6 @@ export const linkTexts = {
     zh: '任务还没准备好，请稍后再试。',
     en: 'The task isn’t ready yet. Try again shortly.',
   },
-  thisProject: { zh: '这个项目', en: 'This project' },
   thisTask: { zh: '这个任务', en: 'This task' },
   manage: { zh: '机器与授权', en: 'Machines & access' },
   linkFolder: { zh: '关联文件夹', en: 'Link folder' },
@@ -80,11 +79,4 @@ export function linkReasonText(reason: string | null): TextPair | undefined {
 /** For something the user asked of this computer's program. */
 export function actionFailedText(what: TextPair, error: unknown): TextPair {
   return formatPair(linkTexts.failed, { what, why: helperReason(error) ?? commonWords.tryAgain });
-}
-
-/** What the failure itself says, without what is meant for programs. */
-export function helperReason(error: unknown): TextPair | undefined {
-  const info = parseHelperError(error);
-  const zh = knownHelperErrorText(info, 'zh') ?? info.text;
-  return zh ? { zh, en: knownHelperErrorText(info, 'en') ?? info.text } : undefined;
 }

@@ -5,9 +5,9 @@ import { askInDialog } from '#app/askInDialog.tsx';
 import { parseHelperError } from '#app/helperErrors.ts';
 import { translate } from '#kit/text/language.ts';
 import { machineSettingsOpener } from '../machines/machineSettingsOpener.ts';
+import { loadProjectName } from '../projectName.ts';
 import { ExecAuthDialog } from './ExecAuthDialog.tsx';
 import type { LocalExecView } from './execViews.ts';
-import { loadProjectName } from './folder/askFolderAccess.tsx';
 import { linkTexts } from './linkTexts.ts';
 import {
   enableAndStart,

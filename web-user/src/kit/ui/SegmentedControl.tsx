@@ -15,7 +15,8 @@ export interface SegmentedOption<Value extends string> {
 
 export interface SegmentedControlProps<Value extends string> {
   label: string;
-  value: Value;
+  /** Undefined while nothing is chosen. */
+  value: Value | undefined;
   options: readonly SegmentedOption<Value>[];
   onChange: (value: Value) => void;
   disabled?: boolean;

@@ -1,5 +1,6 @@
 import type { Feature } from '#app/feature.ts';
 import { activityFeature } from '#activity/page/index.ts';
+import { syncFeature } from '#computer/folder-sync/index.ts';
 import { localImportFeature } from '#computer/session-import/index.ts';
 import { localRunFeature } from '#computer/local-run/index.ts';
 import { drawerFeature } from '#app/drawer/drawerFeature.ts';
@@ -45,6 +46,7 @@ const records: Partial<Record<FeatureName, Feature>> = {
   previewLink: previewLinkFeature,
   nav: navFeature,
   localimport: localImportFeature,
+  sync: syncFeature,
   localrun: localRunFeature,
 };
 

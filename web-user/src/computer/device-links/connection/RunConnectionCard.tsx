@@ -10,8 +10,8 @@ import { useAsyncData } from '#app/useAsyncData.ts';
 import { useStore } from '#app/useStore.ts';
 import { commonWords } from '#kit/text/commonWords.ts';
 import { machineSettingsOpener } from '../../machines/machineSettingsOpener.ts';
+import { loadProjectName, thisProjectText } from '../../projectName.ts';
 import { execLinksOf } from '../execLinks.ts';
-import { loadProjectName } from '../folder/askFolderAccess.tsx';
 import { actionFailedText, linkReasonText, linkTexts } from '../linkTexts.ts';
 import { prepareLink, prepareNeed } from '../prepareLink.ts';
 import { askExecAuth, reconnectLink } from '../reconnectLink.tsx';
@@ -145,7 +145,7 @@ function LinkCard({ session, helper }: RunConnectionCardProps) {
       const canLink = app.platform.files.pickFolder && folder.need?.prepared.projectId;
       return (
         <ConnectionNotice
-          text={formatPair(texts.needsFolder, { name: folder.need?.name ?? linkTexts.thisProject })}
+          text={formatPair(texts.needsFolder, { name: folder.need?.name ?? thisProjectText })}
           action={
             canLink
               ? { label: linkTexts.linkFolder, onClick: () => void linkFolder(), isBusy }

@@ -1,8 +1,6 @@
-import type { Project } from '@qd/contracts/project.ts';
 import type { AppServices } from '#app/appServices.ts';
 import { askInDialog } from '#app/askInDialog.tsx';
-import { translate } from '#kit/text/language.ts';
-import { linkTexts } from '../linkTexts.ts';
+import { loadProjectName } from '../../projectName.ts';
 import { FolderAccessDialog } from './FolderAccessDialog.tsx';
 
 export interface FolderRequest {
@@ -27,19 +25,4 @@ export async function askFolderAccess(app: AppServices, request: FolderRequest):
     />
   ));
   return isGranted === true;
-}
-
-/** What to call the project, also when it can't be asked for. */
-export async function loadProjectName(
-  { call }: AppServices['api'],
-  projectId: string | null,
-): Promise<string> {
-  const unnamed = translate(linkTexts.thisProject);
-  if (!projectId) return unnamed;
-  try {
-    const { name } = await call<Project>('project.GetProject', { project_id: projectId });
-    return name?.trim() || unnamed;
-  } catch {
-    return unnamed;
-  }
 }

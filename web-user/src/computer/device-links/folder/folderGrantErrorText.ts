@@ -1,8 +1,7 @@
 import { lookUp } from '@qd/core/lookUp.ts';
 import { formatPair, type TextPair } from '@qd/core/text.ts';
-import { parseHelperError } from '#app/helperErrors.ts';
+import { helperReason, parseHelperError } from '#app/helperErrors.ts';
 import { commonWords } from '#kit/text/commonWords.ts';
-import { helperReason } from '../linkTexts.ts';
 
 const NOT_KEPT: TextPair = {
   zh: '这台电脑没有记下这个文件夹，请换一个文件夹再试',

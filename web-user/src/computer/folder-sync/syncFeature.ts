@@ -1,0 +1,8 @@
+import type { Feature } from '#app/feature.ts';
+import { registerSync } from './registerSync.tsx';
+
+/** Folders of this computer that are kept in step with their project in the cloud. */
+export const syncFeature: Feature = {
+  name: 'sync',
+  register: registerSync,
+};
