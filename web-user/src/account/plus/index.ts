@@ -3,6 +3,7 @@
 export { parseCheckoutReturn, stripCheckoutQuery, type CheckoutResult } from './checkoutQuery.ts';
 export { CountryFlag } from './CountryFlag.tsx';
 export * from './offer.ts';
+export { PayReturnFlow, type PayReturnFlowProps } from './PayReturnFlow.tsx';
 export * from './planErrors.ts';
 export * from './planGeos.ts';
 export * from './planSpecs.ts';

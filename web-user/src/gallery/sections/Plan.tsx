@@ -1,6 +1,7 @@
 import type { BillingOrder, SubscriptionDetail } from '@qd/contracts/billing.ts';
 import { useMemo, useState } from 'react';
 import { PlusActivation } from '#account/plus/activation/index.ts';
+import { PlusCard, PlusEmptyCard } from '#account/plus/card/index.ts';
 import { PlusSheet } from '#account/plus/checkout/index.ts';
 import { PlusGem, PlusTag, PlusVendorLogos } from '#account/plus/index.ts';
 import { SettingsEnvProvider, type SettingsEnv } from '#app/settingsEnv.ts';
@@ -31,7 +32,23 @@ const SCENES: Readonly<Record<string, Scene>> = {
   timeout: { limitMs: -1 },
 };
 
-/** Buying the plan, and what may become of the payment. */
+const paid = {
+  ...{ plan, environment_state: 'running', region_display: 'Tokyo' },
+  subscription: { geo: 'jp', payment_channel: 'stripe' },
+};
+const current_period_end = '2027-01-18T12:00:00Z';
+const grace_until = '2027-01-25T12:00:00Z';
+const introPlan = { ...plan, intro_price_cents: 990, intro_renewal_price_cents: 4900 };
+
+const CARDS: readonly SubscriptionDetail[] = [
+  { ...paid, plus: { state: 'active', current_period_end } },
+  { ...paid, plus: { state: 'canceled_pending', current_period_end } },
+  { ...paid, plus: { state: 'pending' }, environment_state: 'provisioning' },
+  { ...paid, plus: { state: 'past_due', grace_until } },
+  { plus: { state: 'none' } },
+];
+
+/** The plan in each of its states, buying it, and what may become of the payment. */
 export default function Plan() {
   const [name, setName] = useState('');
   const scene = SCENES[name];
@@ -50,6 +67,14 @@ export default function Plan() {
           </Button>
         ))}
       </div>
+      {CARDS.map((detail) => (
+        <div key={detail.plus?.state} className="gal-group" style={{ maxWidth: 680 }}>
+          <PlusCard detail={detail} reload={nothing} plans={{ plans: [introPlan] }} />
+        </div>
+      ))}
+      <div className="gal-group" style={{ maxWidth: 680 }}>
+        <PlusEmptyCard onActivated={close} />
+      </div>
       {name === 'sheet' && <PlusSheet onClose={close} />}
       {scene && (
         <PlusActivation
@@ -65,6 +90,8 @@ export default function Plan() {
   );
 }
 
+const nothing = async () => undefined;
+
 function envOf({ detail = { plus: { state: 'none' } }, order }: Scene = {}): SettingsEnv {
   const geos = [
     { geo_id: 'jp', city: 'Tokyo', country_code: 'JP' },
@@ -73,7 +100,7 @@ function envOf({ detail = { plus: { state: 'none' } }, order }: Scene = {}): Set
   const answers: Record<string, unknown> = {
     'billing.GetSubscription': detail,
     'billing.ListOrders': { orders: [{ order_no: 'T1', ...order }] },
-    'billing.ListPlans': { plans: [plan] },
+    'billing.ListPlans': { plans: [introPlan] },
     'billing.CreateOrder': { order: { order_no: 'T1' }, pay_url: 'https://pay.example/' },
     'lifecycle.ListGeos': { geos },
     'lifecycle.GetEnvironment': { state: 'running', egress_ip: '203.0.113.24' },

@@ -11,7 +11,8 @@ import {
   InfoTip,
   LoadingIndicator,
 } from '#kit/ui/index.ts';
-import { discountTag, formatPrice, testTag } from '../offer.ts';
+import { PlusPrice } from '../card/PlusPrice.tsx';
+import { formatPrice } from '../offer.ts';
 import { isGeoLimit } from '../planErrors.ts';
 import { geoLabel } from '../planGeos.ts';
 import { planImageLine } from '../planSpecs.ts';
@@ -159,30 +160,13 @@ function Bonus({ plan }: { plan: Plan }) {
 
 function Price({ plan, offer }: { plan: Plan; offer: Offer }) {
   const { intro, testCents } = offer;
-  const { currency, price_cents: full = 0 } = plan;
   const t = useT();
-  const off = intro && discountTag(intro.first, full);
   return (
     <span className="sp-plus-price">
-      {intro ? (
-        <span className="pr">
-          <b>{formatPrice(intro.first, currency)}</b>
-          <span>/ {t(PLUS_MSG.firstMonth)}</span>
-          <s>{formatPrice(full, currency)}</s>
-          {off && <Badge tone="brand">{off}</Badge>}
-        </span>
-      ) : (
-        <span className="pr">
-          <b>{formatPrice(testCents ?? full, currency)}</b>
-          <span>
-            {t(PLUS_MSG.perMonth)}
-            {testTag(testCents !== undefined)}
-          </span>
-        </span>
-      )}
+      <PlusPrice plan={plan} testCents={testCents} />
       <small>
         {intro
-          ? t(PLUS_MSG.thenMonthly, { price: formatPrice(intro.renewal, currency) })
+          ? t(PLUS_MSG.thenMonthly, { price: formatPrice(intro.renewal, plan.currency) })
           : t(PLUS_MSG.renewsMonthly)}
         <InfoTip label={t(PLUS_MSG.renewInfo)}>{renewalTipText(plan)}</InfoTip>
       </small>

@@ -1,11 +1,11 @@
 import { lazy, Suspense, useEffect, useMemo, useState, type ReactNode } from 'react';
 import { useLocation, useNavigate } from 'react-router';
+import { plusResumeAction, plusResumeIntent } from '#account/plus/activation/index.ts';
 import { useAppServices } from '#app/AppServicesProvider.tsx';
 import type { ShellValue } from '#app/shell/index.ts';
 import { useWorkspace } from '#app/workspace/index.ts';
 import { useLatest } from '#kit/ui/index.ts';
 import { clearGithubReturn, isGithubReturnPending } from './githubReturn.ts';
-import { projectToResume } from './planReturn.ts';
 import type { ProjectSheetProps } from './ProjectSheet.tsx';
 
 const ProjectSheet = lazy(() =>
@@ -76,11 +76,10 @@ function useProjectToResume(openNewProject: ShellValue['openNewProject']): void 
   const location = useLocation();
   const { state, pathname, search } = location;
   useEffect(() => {
-    const project = projectToResume(state);
-    if (!project) return;
+    if (plusResumeAction(state) !== 'project') return;
     // A reload of the page must not begin it again.
     void navigate(pathname + search, { replace: true });
-    openNewProject('cloud', project.repos);
+    openNewProject('cloud', plusResumeIntent(state, 'github.import')?.repos);
     // oxlint-disable-next-line react/exhaustive-deps -- once for each navigation
   }, [location]);
 }
