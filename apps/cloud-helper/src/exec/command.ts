@@ -18,9 +18,12 @@ export interface Command {
 const SHELL = existsSync('/bin/bash') ? '/bin/bash' : '/bin/sh';
 /**
  * Runs beside the command, in its process group, and ends the group once this program is gone, in
- * whichever way: the read returns when the other end of the pipe closes.
+ * whichever way: the read returns when the other end of the pipe closes. It outlives a polite end, for
+ * what in the group ignores that.
  */
-const KEEPER = '(read -r _ <&3; kill -KILL 0) >/dev/null 2>&1 & exec 3<&- 2>&1; exec "$0" -c "$1"';
+const KEEPER =
+  'trap "" TERM; (read -r _ <&3; kill -KILL 0) >/dev/null 2>&1 & ' +
+  'trap - TERM; exec 3<&- 2>&1; exec "$0" -c "$1"';
 const KILL_GRACE_MS = 2_000;
 /** A process that has left the group may hold the output open for ever. */
 const LAST_OUTPUT_MS = 500;
@@ -40,8 +43,10 @@ export function startCommand({ command, cwd, env, onOutput }: CommandOptions): C
   child.on('error', reject);
   child.on('exit', (code) => {
     stop();
+    // Not the end of all its pipes: the keeper's stays open a little longer.
+    if (output.closed) return resolve(code);
     const timer = setTimeout(() => output.destroy(), LAST_OUTPUT_MS);
-    child.on('close', () => {
+    output.on('close', () => {
       clearTimeout(timer);
       resolve(code);
     });

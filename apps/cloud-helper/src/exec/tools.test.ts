@@ -25,6 +25,8 @@ async function isRunning(pid: number): Promise<boolean> {
   return stdout !== '' && !stdout.startsWith('Z');
 }
 
+const pidIn = (text = '') => Number(/\d+/.exec(text)?.[0]);
+
 const untilGone = (pid: number) =>
   vi.waitUntil(async () => !(await isRunning(pid)), { timeout: 20_000, interval: 100 });
 
@@ -164,9 +166,7 @@ it('asks before a command touches a sensitive place, each time', async () => {
 
 it('leaves nothing running behind a command, however it ends', async () => {
   const service = await startFakeService();
-  const { program } = await startLinked(service);
-  const pidIn = (text = '') => Number(/\d+/.exec(text)?.[0]);
-
+  await startLinked(service);
   const left = await service.call('s_1', 'exec', { command: 'sleep 300 & echo $!; exit 3' });
   expect(left).toMatchObject({ status: 'failed', output: { exit_code: 3 } });
   await untilGone(pidIn(left.output?.text));
@@ -184,18 +184,25 @@ it('leaves nothing running behind a command, however it ends', async () => {
   service.send({ type: 'cancel', data: { call_id: call.id } });
   expect(await call.result).toMatchObject({ status: 'cancelled' });
   await untilGone(pidIn(data.text));
-
-  const background = { command: 'sleep 300 & echo $!; wait', background: true };
-  const { output } = await service.call('s_1', 'exec', background);
-  const shell_id = output!.shell_id!;
-  const started = await vi.waitUntil(
-    async () => (await service.call('s_1', 'bash_output', { shell_id })).output?.text,
-    { timeout: 20_000 },
-  );
-  expect(await isRunning(pidIn(started))).toBe(true);
-  await program.kill('SIGKILL');
-  await untilGone(pidIn(started));
 });
+
+it.each(['SIGTERM', 'SIGKILL'] as const)(
+  'leaves nothing running after its own %s',
+  async (signal) => {
+    const service = await startFakeService();
+    const { program } = await startLinked(service);
+    const stubborn = 'trap "" TERM; echo $$; while true; do sleep 0.1; done';
+    const { output } = await service.call('s_1', 'exec', { command: stubborn, background: true });
+    const shell_id = output!.shell_id!;
+    const started = await vi.waitUntil(
+      async () => (await service.call('s_1', 'bash_output', { shell_id })).output?.text,
+      { timeout: 20_000 },
+    );
+    expect(await isRunning(pidIn(started))).toBe(true);
+    await program.kill(signal);
+    await untilGone(pidIn(started));
+  },
+);
 
 it('waits for no process that has left its command and holds the output open', async () => {
   const service = await startFakeService();
