@@ -157,7 +157,7 @@ export async function openAccount({ config, token, emit }: AccountOptions): Prom
     async 'local_exec.add_dir'(params) {
       const project_id = requireText(params, 'project_id');
       const folder = await requireFolder(requireText(params, 'path'));
-      if (file.record.folders[project_id]?.includes(folder)) {
+      if (folders.has(project_id, folder)) {
         throw new HelperFailure('CONFLICT', '这个文件夹已经添加过了');
       }
       const name = path.basename(folder);
@@ -183,7 +183,7 @@ export async function openAccount({ config, token, emit }: AccountOptions): Prom
 
     'sync.status': () => ({
       device_id: file.record.device_id ?? null,
-      folders: Object.entries(file.record.folders).map(([projectId, [own = '']]) =>
+      folders: Object.entries(file.record.folders).map(([projectId, own]) =>
         folderRecord(projectId, own),
       ),
     }),

@@ -13,9 +13,9 @@ export interface AccountRecord {
   device_id?: string;
   machine_id?: string;
   policy: MachinePolicy;
-  /** The real paths of each project's folders, its own first. */
-  folders: Readonly<Record<string, readonly string[]>>;
-  /** Those that the user has added to a project, by their ids at the service. */
+  /** The real path of each project's own folder. */
+  folders: Readonly<Record<string, string>>;
+  /** Further folders that the user has added to projects, by their ids at the service. */
   added: Readonly<Record<string, { project_id: string; folder: string }>>;
   /** The sessions whose tools run here, with their projects. Null: a chat outside any. */
   links: Readonly<Record<string, string | null>>;
@@ -79,13 +79,26 @@ export async function openAccountFile(
 
 function recordOf(value: unknown): AccountRecord {
   if (!isRecord(value)) return NEW_RECORD;
-  const { policy, folders, added, links, inventory } = value;
+  const { policy, folders, links, inventory } = value;
+  const added = isRecord(value.added) ? (value.added as AccountRecord['added']) : {};
   return {
     ...value,
     policy: { ...NEW_RECORD.policy, ...(isRecord(policy) && policy) },
-    folders: isRecord(folders) ? (folders as AccountRecord['folders']) : {},
-    added: isRecord(added) ? (added as AccountRecord['added']) : {},
+    folders: isRecord(folders) ? ownFolders(folders, added) : {},
+    added,
     links: isRecord(links) ? (links as AccountRecord['links']) : {},
     inventory: { ...NEW_RECORD.inventory, ...(isRecord(inventory) && inventory) },
   };
+}
+
+/** Older files list the added folders of a project with its own. */
+function ownFolders(
+  folders: Record<string, unknown>,
+  added: AccountRecord['added'],
+): AccountRecord['folders'] {
+  const others = new Set<unknown>(Object.values(added).map(({ folder }) => folder));
+  const own = Object.entries(folders).map(([projectId, value]) => {
+    return [projectId, Array.isArray(value) ? value.find((it) => !others.has(it)) : value];
+  });
+  return Object.fromEntries(own.filter(([, folder]) => typeof folder === 'string'));
 }

@@ -113,3 +113,14 @@ it('names a further folder of a project as the service has registered it', async
   await vi.waitFor(async () => expect(await list()).toMatchObject({ status: 'denied' }));
   await program.request('local_exec.add_dir', added);
 });
+
+it('never takes a further folder for the project’s own', async () => {
+  const service = await startFakeService();
+  const { home, project, program } = await startLinked(service);
+  service.sessions.set('s_2', { project_id: 'p_2' });
+  const prepare = () => program.request('local_exec.prepare', { session_id: 's_2' });
+  await program.request('local_exec.add_dir', { project_id: 'p_2', path: home });
+  expect(await prepare()).toMatchObject({ needs_folder: true, roots: [] });
+  await program.request('local_exec.set_workdir', { project_id: 'p_2', path: project });
+  expect(await prepare()).toMatchObject({ needs_folder: false, roots: [project, home] });
+});

@@ -1,6 +1,7 @@
 import { realpath, stat } from 'node:fs/promises';
 import path from 'node:path';
 import type { MachinePolicy } from '@qd/contracts/machine.ts';
+import { lookUp } from '@qd/core/lookUp.ts';
 import type { AccountFile } from '../accountFile.ts';
 import { HelperFailure } from '../failure.ts';
 import type { Places } from './guard.ts';
@@ -8,8 +9,15 @@ import { isWithin } from './realPath.ts';
 
 /** The folders of projects on this computer, as the user has picked them. */
 export interface Folders {
-  /** Those that are still there, the project's own first. */
+  /**
+   * The real paths of a project's folders, its own first. None without that: the others only come on
+   * top of it.
+   */
+  of: (projectId: string) => string[];
+  /** Those of them that are still there. */
   existing: (projectId: string) => Promise<string[]>;
+  /** The user has given it to the project already. */
+  has: (projectId: string, folder: string) => boolean;
   /** Sets the project's own folder. Resolves to its real path. */
   set: (projectId: string, folder: string) => Promise<string>;
   add: (projectId: string, folder: string, sourceId: string) => Promise<void>;
@@ -18,39 +26,38 @@ export interface Folders {
 }
 
 export function createFolders({ file }: { file: AccountFile }): Folders {
-  function save(projectId: string, change: (folders: readonly string[]) => string[]) {
-    return file.change(({ folders }) => ({
-      folders: { ...folders, [projectId]: [...new Set(change(folders[projectId] ?? []))] },
-    }));
+  const ownOf = (projectId: string) => lookUp(file.record.folders, projectId);
+  const addedTo = (projectId: string) =>
+    Object.values(file.record.added)
+      .filter(({ project_id }) => project_id === projectId)
+      .map(({ folder }) => folder);
+
+  function foldersOf(projectId: string): string[] {
+    const own = ownOf(projectId);
+    return own === undefined ? [] : [...new Set([own, ...addedTo(projectId)])];
   }
 
   return {
+    of: foldersOf,
+    has: (projectId, folder) => [ownOf(projectId), ...addedTo(projectId)].includes(folder),
     async existing(projectId) {
-      const folders = file.record.folders[projectId] ?? [];
+      const folders = foldersOf(projectId);
       // A link that has taken a folder's place leads where the user has allowed nothing.
       const isThere = await Promise.all(folders.map(async (it) => (await realFolder(it)) === it));
       return isThere[0] ? folders.filter((_folder, index) => isThere[index]) : [];
     },
     async set(projectId, folder) {
       const real = await requireFolder(folder);
-      await save(projectId, ([, ...others]) => [real, ...others]);
+      await file.change(({ folders }) => ({ folders: { ...folders, [projectId]: real } }));
       return real;
     },
     add: (project_id, folder, sourceId) =>
-      file.change(({ folders, added }) => ({
-        folders: { ...folders, [project_id]: [...(folders[project_id] ?? []), folder] },
-        added: { ...added, [sourceId]: { project_id, folder } },
-      })),
+      file.change(({ added }) => ({ added: { ...added, [sourceId]: { project_id, folder } } })),
     async keepAdded(sourceIds) {
-      const gone = Object.entries(file.record.added).filter(([id]) => !sourceIds.includes(id));
-      if (gone.length === 0) return false;
-      await file.change(({ folders, added }) => {
-        const left = { ...folders };
-        for (const [, { project_id, folder }] of gone) {
-          left[project_id] = (left[project_id] ?? []).filter((other) => other !== folder);
-        }
+      if (Object.keys(file.record.added).every((id) => sourceIds.includes(id))) return false;
+      await file.change(({ added }) => {
         const kept = Object.entries(added).filter(([id]) => sourceIds.includes(id));
-        return { folders: left, added: Object.fromEntries(kept) };
+        return { added: Object.fromEntries(kept) };
       });
       return true;
     },

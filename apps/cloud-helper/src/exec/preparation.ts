@@ -24,8 +24,8 @@ export function createPreparation({ config, file, folders, api }: PreparationOpt
 
   /** Undefined: the user doesn't let it work here, or not there. */
   function placesNow(sessionId: string, projectId: SessionProject): Places | undefined {
-    const { policy, folders: known } = file.record;
-    const own = projectId === null ? [chatFolder(sessionId)] : (known[projectId] ?? []);
+    const { policy } = file.record;
+    const own = projectId === null ? [chatFolder(sessionId)] : folders.of(projectId);
     return policy.exec_enabled ? placesOf(own, policy, projectId === null) : undefined;
   }
 

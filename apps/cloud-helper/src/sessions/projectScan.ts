@@ -37,7 +37,7 @@ export async function findProjects(options: ProjectScanOptions): Promise<FoundPr
     const known = projects.get(folder);
     if (known && !known.harnesses.includes(harness)) known.harnesses.push(harness);
     if (known) continue;
-    const project_id = Object.keys(folders).find((id) => folders[id]?.[0] === folder);
+    const project_id = Object.keys(folders).find((id) => folders[id] === folder);
     const name = path.basename(folder);
     projects.set(folder, { name, path: folder, harnesses: [harness], project_id });
   }
