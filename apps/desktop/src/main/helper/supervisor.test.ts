@@ -199,6 +199,24 @@ it('kills a program that neither starts nor ends', async () => {
   expect(processes[0]!.signals).toEqual(['SIGTERM', 'SIGKILL']);
 });
 
+it('ends a program that has stopped answering, and starts it again', async () => {
+  let isHung = false;
+  const { supervisor, processes, told } = setUp({
+    'helper.ping': () => (isHung ? never() : Promise.reject(new Error('busy'))),
+  });
+  await supervisor.request('devices.list');
+  await settle(600_000);
+  expect(processes[0]!.signals).toEqual([]);
+
+  isHung = true;
+  await settle(60_000);
+  expect(processes[0]!.signals).toEqual(['SIGTERM', 'SIGKILL']);
+  isHung = false;
+  processes[0]!.exit(null, 'SIGKILL');
+  await settle(600_000);
+  expect(told).toEqual(['starting', 'started', 'restarting', 'starting', 'started']);
+});
+
 it('hands events on in batches, and the last ones before the requests fail', async () => {
   const { supervisor, processes, batches } = setUp({ 'devices.list': never });
   const order: string[] = [];

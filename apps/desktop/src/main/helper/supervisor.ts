@@ -6,6 +6,7 @@ import type { Supervisor } from '../local-services.ts';
 import { timers } from '../timers.ts';
 import { briefError, HelperError, helperNotRunning } from './error.ts';
 import { createEventBatch } from './event-batch.ts';
+import { watchPulse } from './pulse.ts';
 import { type HelperRun, type RunOptions, startRun } from './run.ts';
 import type { HelperProcess } from './spawn-helper.ts';
 
@@ -32,6 +33,8 @@ const EXEC_RECONNECT_THROTTLE_MS = 60_000;
  *   stopped → starting → started ──→ restarting → starting …
  *                └──── exits ───┴──→ crashed, until the user restarts it
  *
+ * One that no longer answers is ended, and so started again.
+ *
  * Each process is a run of its own. What belongs to one that has ended changes nothing any more.
  */
 export function createSupervisor(options: SupervisorOptions): Supervisor {
@@ -43,6 +46,7 @@ export function createSupervisor(options: SupervisorOptions): Supervisor {
   /** The unexpected ends of the last minute. */
   let exits: number[] = [];
   let restartTimer: TimerHandle | undefined;
+  let endPulse = (): void => {};
   let lastReconnect = -Infinity;
   let hasWorked = false;
   let hasProbeFailed = false;
@@ -75,7 +79,15 @@ export function createSupervisor(options: SupervisorOptions): Supervisor {
     process.onExit((code, signal) => onExit(own, `code=${code} signal=${signal}`));
     own.ready.then(
       (version) => {
-        if (run === own) setStatus({ state: 'started', ...(version !== undefined && { version }) });
+        if (run !== own) return;
+        setStatus({ state: 'started', ...(version !== undefined && { version }) });
+        endPulse = watchPulse(
+          () => own.request('helper.ping'),
+          () => {
+            log('[helper] 没有回应，结束后重新启动');
+            void terminate(process);
+          },
+        );
       },
       (error: unknown) => {
         if (run !== own) return;
@@ -96,6 +108,7 @@ export function createSupervisor(options: SupervisorOptions): Supervisor {
 
   function onExit(own: HelperRun, how: string): void {
     run = null;
+    endPulse();
     // Before the requests fail: the page should know what led there.
     events.flush();
     own.close();
@@ -180,6 +193,7 @@ export function createSupervisor(options: SupervisorOptions): Supervisor {
       if (!run) return;
 
       const { process } = run;
+      endPulse();
       run.quiet();
       run.request('helper.shutdown', { mode: 'now' }).catch(() => {});
       process.end();

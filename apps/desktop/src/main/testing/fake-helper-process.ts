@@ -4,7 +4,7 @@ import type { ExitListener, HelperProcess } from '../helper/spawn-helper.ts';
 export type HelperScript = Record<string, (params: unknown) => unknown>;
 
 export interface FakeHelperProcess extends HelperProcess {
-  /** What the host has sent, as in `auth.set {"user_id":"u1"}`. */
+  /** What the host has sent, as in `auth.set {"user_id":"u1"}`. Without its pings. */
   readonly requests: string[];
   /** The signals that it got. */
   readonly signals: string[];
@@ -27,7 +27,9 @@ export function fakeHelperProcess(script: HelperScript = {}): FakeHelperProcess 
         method: string;
         params?: unknown;
       };
-      process.requests.push(`${method} ${JSON.stringify(params) ?? ''}`.trimEnd());
+      if (method !== 'helper.ping') {
+        process.requests.push(`${method} ${JSON.stringify(params) ?? ''}`.trimEnd());
+      }
       void answer(id, script[method], params);
     },
     end: () => process.signals.push('end'),
