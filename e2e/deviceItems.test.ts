@@ -27,6 +27,17 @@ async function start() {
         stock: { command: 'npx', args: ['stock'], env: { STOCK_TOKEN: SECRET } },
       },
     },
+    '.codex/config.toml': `
+      model = "large"
+      [mcp_servers.tea-notes]
+      command = "npx"
+      args = ["tea-notes"]
+      env_vars = ["NOTES_TOKEN"]
+      [mcp_servers.weather]
+      url = "https://mcp.example.com/weather"
+      bearer_token_env_var = "WEATHER_TOKEN"
+      http_headers = { "X-Key" = "${SECRET}" }
+    `,
   };
   for (const [place, content] of Object.entries(files)) {
     const file = path.join(home, place);
@@ -68,6 +79,8 @@ it('reports of this computer what the user has picked, and nothing once sync is 
     },
     { ...about, kind: 'mcp', name: 'rates', has_plaintext_secret: true },
     { ...about, kind: 'mcp', name: 'stock', has_plaintext_secret: true },
+    { ...about, family: 'codex', name: 'tea-notes', has_plaintext_secret: false },
+    { ...about, family: 'codex', name: 'weather', has_plaintext_secret: true },
   ]);
 
   await program.request('inventory.sync_set', { enabled: true });
@@ -130,7 +143,10 @@ it('shares an item with the workspace only without a secret in clear', async () 
     ...{ kind: 'plugin', name: 'review', version: '1.2.0', has_hooks: true },
   });
   await share('brewing');
+  expect((await share('tea-notes')).plugin).toMatchObject({
+    mcp: { command: 'npx', args: ['tea-notes'], env: { NOTES_TOKEN: '${NOTES_TOKEN}' } },
+  });
   expect((await inventory()).map(({ promoted_plugin_id: id }) => id !== undefined)).toEqual([
-    ...[true, true, false, true],
+    ...[true, true, false, true, true, false],
   ]);
 });

@@ -6,6 +6,7 @@ import { isRecord, parseJson, recordOf, textOrEmpty } from '@qd/core/json.ts';
 import { redactSecrets } from '@qd/core/redact.ts';
 import { cutText } from '@qd/core/text.ts';
 import { realFolder } from '../exec/folders.ts';
+import { readCodexServers } from './codexServers.ts';
 import { readItemFolder } from './itemFolder.ts';
 import { hasPlainValue, readServer, shownAddress } from './mcpServer.ts';
 
@@ -25,7 +26,8 @@ export async function findInstalledItems(home: string): Promise<InstalledItem[]>
     findSkills('claude_code', path.join(home, '.claude/skills')),
     findSkills('codex', path.join(home, '.codex/skills')),
     findPlugins(path.join(home, '.claude/plugins/installed_plugins.json')),
-    findServers(path.join(home, '.claude.json')),
+    findServers('claude_code', readClaudeServers(path.join(home, '.claude.json'))),
+    findServers('codex', readCodexServers(path.join(home, '.codex/config.toml'))),
   ]);
   return found.flat();
 }
@@ -70,9 +72,15 @@ async function findPlugins(list: string): Promise<InstalledItem[]> {
   return (await Promise.all(items)).flat();
 }
 
-async function findServers(file: string): Promise<InstalledItem[]> {
-  const servers = Object.entries(recordOf((await readJson(file)).mcpServers));
-  return servers.flatMap(([name, configured]) => {
+async function readClaudeServers(file: string): Promise<Record<string, unknown>> {
+  return recordOf((await readJson(file)).mcpServers);
+}
+
+async function findServers(
+  family: HarnessId,
+  servers: Promise<Record<string, unknown>>,
+): Promise<InstalledItem[]> {
+  return Object.entries(await servers).flatMap(([name, configured]) => {
     const server = readServer(configured);
     if (!server) return [];
     const { transport } = server;
@@ -81,7 +89,7 @@ async function findServers(file: string): Promise<InstalledItem[]> {
         ? { url: shownAddress(server.url) }
         : { command: redactSecrets(server.command) };
     const item: InventoryRecordItem = {
-      ...{ family: 'claude_code', kind: 'mcp', scope: 'user', name, has_hooks: false },
+      ...{ family, kind: 'mcp', scope: 'user', name, has_hooks: false },
       has_plaintext_secret: hasPlainValue(server),
       mcp_summary: { transport, ...address },
     };
