@@ -162,7 +162,7 @@ function useLocalChoice(isEnabled: boolean, harness: string) {
   const version = item?.version;
   return {
     isOffered,
-    isChosen: isOffered && choice === 'local' && !why,
+    isChosen: isOffered && choice === 'local',
     why,
     name: harnessDisplayName(item?.kind ?? harness),
     detail:

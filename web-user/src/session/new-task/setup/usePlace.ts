@@ -86,7 +86,7 @@ export function usePlace({ entry, harness, localExec, hold }: PlaceOptions): Pla
   const { host, projectId } = choices.sel;
   if (projectId !== replicasOf) setReplicasOf(projectId);
 
-  const runsHere = useRunsHere(canRunHere, entry.isHeld ? undefined : host);
+  const runsHere = useRunsHere(entry.isHeld ? undefined : host);
   const isDevice = !entry.isHeld && !runsHere && host !== 'cloud' && host !== 'local';
   return { ...choices, ctx, machines, projects, runsHere, deviceId: isDevice ? host : undefined };
 }

@@ -8,27 +8,31 @@ import type { Host } from '../selection/index.ts';
 
 /** Whether whole tasks of the agent can run on this computer. */
 export function useCanRunHere(harness: string): boolean {
-  const { localRun, helper } = useAppServices().platform;
+  return useLocalRunReady(useAppServices().platform.helper, useIsOfferedHere(), harness);
+}
+
+function useIsOfferedHere(): boolean {
+  const { localRun } = useAppServices().platform;
   const { canRunLocal } = useCaps();
-  const isOpen =
-    canRunLocal && RELEASE_FEATURES.d1Harness && localRun?.setRunLocationChoice !== undefined;
-  return useLocalRunReady(helper, isOpen, harness);
+  return canRunLocal && RELEASE_FEATURES.d1Harness && localRun?.setRunLocationChoice !== undefined;
 }
 
 /**
  * Whether the next task does, which the app around the page learns too. A held chat never does:
  * without a host it leaves that choice as it is.
  */
-export function useRunsHere(canRunHere: boolean, host: Host | undefined): boolean {
+export function useRunsHere(host: Host | undefined): boolean {
   const { localRun } = useAppServices().platform;
   const { canRunLocal } = useCaps();
   const choice = useSyncExternalStore(
     localRun?.onRunLocationChoiceChanged ?? neverChanges,
     () => localRun?.runLocationChoice() ?? 'cloud',
   );
+  const isOffered = useIsOfferedHere();
   useEffect(() => {
-    if (canRunHere && host !== undefined) choosePlace(localRun, host);
-  }, [canRunHere, localRun, host]);
+    // Also for an agent that isn't installed here: its task goes elsewhere.
+    if (isOffered && host !== undefined) choosePlace(localRun, host);
+  }, [isOffered, localRun, host]);
   return canRunLocal && host !== undefined && choice === 'local';
 }
 
