@@ -7,6 +7,7 @@ import { MACHINE_SOCKET_PATH } from '@qd/contracts/machineSocket.ts';
 import { startAgent } from './agent/index.ts';
 import { seedState } from './agent/seeds.ts';
 import { createConnectorAuthorization } from './connectors/authorization.ts';
+import { DESKTOP_STREAM_PATH, startDesktops } from './desktop/index.ts';
 import { createFaults } from './faults.ts';
 import { errorAnswer, failureAnswer, languageOf } from './http/answers.ts';
 import { createApi } from './http/api.ts';
@@ -99,6 +100,7 @@ export async function createService(options: ServiceOptions = {}) {
     if (clientDeviceId !== undefined) sockets.refuseDevice(clientDeviceId);
   }
   const previews = startPreviews({ state, log });
+  const desktops = startDesktops({ state, findPage: previews.findPage, log });
   const player = startAgent({
     state,
     uploads,
@@ -120,11 +122,13 @@ export async function createService(options: ServiceOptions = {}) {
     agent,
     sideChats,
     previews,
+    desktops,
     machines,
   });
 
   const endpoints: Endpoint[] = [
     createSite(state),
+    desktops.endpoint,
     createApi({
       state,
       authentication,
@@ -135,6 +139,7 @@ export async function createService(options: ServiceOptions = {}) {
         }),
         ...player.handlers,
         ...previews.handlers,
+        ...desktops.handlers,
         ...connecting.handlers,
         ...subscriptionLogins.handlers,
         ...billingHandlers({ book, payment }),
@@ -189,11 +194,15 @@ export async function createService(options: ServiceOptions = {}) {
     return true;
   }
 
-  const socketServers = { [SOCKET_PATH]: sockets, [MACHINE_SOCKET_PATH]: machines };
+  const socketServers = {
+    [SOCKET_PATH]: sockets,
+    [MACHINE_SOCKET_PATH]: machines,
+    [DESKTOP_STREAM_PATH]: desktops,
+  };
 
   /** Takes over the sockets of the service's addresses; answers false for every other. */
   function upgrade(request: IncomingMessage, stream: Duplex, head: Buffer): boolean {
-    const address = request.url?.replace(SERVICE_PATHS, '') ?? '';
+    const address = request.url?.replace(SERVICE_PATHS, '').split('?')[0] ?? '';
     if (!Object.hasOwn(socketServers, address)) return false;
     if (faults.take('GET', address)) stream.destroy();
     else socketServers[address as keyof typeof socketServers].upgrade(request, stream, head);
@@ -203,6 +212,7 @@ export async function createService(options: ServiceOptions = {}) {
   /** At the end, which may come at once: keeps what is to be kept and removes the rest. */
   function leave(): void {
     previews.leave();
+    desktops.leave();
     if (saver) saver.close();
     else rmSync(folder, { recursive: true, force: true });
   }

@@ -21,6 +21,10 @@ export interface Settings {
   recommendedDesktopVersion: string;
   /** How many sessions of other tools a user may bring here in a day. */
   importsPerDay: number;
+  /** The pages of live desktops never say that they are connected. */
+  mutedDesktop: boolean;
+  /** Live desktops can be reached by the direct route alone. */
+  brokenRelay: boolean;
 }
 
 export const USUAL_SETTINGS: Settings = {
@@ -35,4 +39,6 @@ export const USUAL_SETTINGS: Settings = {
   minDesktopVersion: '0.1.0',
   recommendedDesktopVersion: '0.1.0',
   importsPerDay: 100,
+  mutedDesktop: false,
+  brokenRelay: false,
 };

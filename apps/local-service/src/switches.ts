@@ -6,6 +6,7 @@ import type { Session } from '@qd/contracts/session.ts';
 import type { Agent } from './agent/agent.ts';
 import { addManyChats, type ManyChatsOptions } from './agent/seeds/manyChats.ts';
 import type { SideChats } from './agent/sideChats.ts';
+import type { Desktops } from './desktop/index.ts';
 import { devices } from './devices.ts';
 import type { Fault, Faults } from './faults.ts';
 import type { Endpoint } from './http/endpoint.ts';
@@ -27,12 +28,14 @@ export interface SwitchesOptions {
   agent: Agent;
   sideChats: SideChats;
   previews: Previews;
+  desktops: Desktops;
   machines: MachineSockets;
 }
 
 /** Lets tests bring about what rarely happens by itself. Each switch takes one record. */
 export function createSwitches(options: SwitchesOptions) {
-  const { state, signIns, faults, sockets, agent, sideChats, previews, machines } = options;
+  const { state, signIns, faults, sockets, agent, sideChats, previews, desktops, machines } =
+    options;
 
   function logOf(sessionId: string): SessionLog {
     const log = state.sessions.get(sessionId);
@@ -63,6 +66,8 @@ export function createSwitches(options: SwitchesOptions) {
     addManyChats: (options?: ManyChatsOptions) => addManyChats(state, options),
     /** Somebody runs a server of the project by themselves: it can be looked at like the agents’. */
     listen: (server: ListenRequest) => previews.listen(server),
+    /** The open pages of live desktops post the message to the windows around them. */
+    desktopSays: ({ message }: { message: unknown }) => desktops.say(message),
     /** The user pays for a plan: messages that waited for one are answered. */
     openPlanGate(): void {
       state.settings.planMissing = false;

@@ -48,9 +48,10 @@ export function failureAnswer(
 }
 
 export function errorAnswer(error: ServiceError, language: Language): Response {
+  const { status, retryAfter } = error;
   return Response.json(
     { ...errorBodyOf(error, language), request_id: randomUUID() },
-    { status: error.status },
+    { status, ...(retryAfter !== undefined && { headers: { 'retry-after': `${retryAfter}` } }) },
   );
 }
 

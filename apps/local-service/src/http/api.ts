@@ -26,6 +26,7 @@ const SECRET_ANSWERS: ReadonlySet<string> = new Set([
   'preview.CreateShare',
   'preview.OpenSite',
   'preview.OpenFile',
+  'preview.OpenDesktop',
 ]);
 
 /** Answers the operations of the table. */

@@ -1,3 +1,5 @@
+import type { IncomingMessage } from 'node:http';
+import type { Duplex } from 'node:stream';
 import { ServiceError } from '../operation.ts';
 import { errorAnswer, languageOf } from './answers.ts';
 
@@ -36,6 +38,22 @@ export function forInterface(
     }
     return answer;
   };
+}
+
+/** Who may frame the service's pages: those of this machine, and the packaged ones. */
+export const EMBEDDERS = 'http://localhost:* http://127.0.0.1:* https://bundle.invalid';
+
+/**
+ * Whether a socket comes from one of the service's own pages. Those of other sites must not ride on
+ * the user's cookie, nor those whose name leads here.
+ */
+export function isOwnSocket({ headers: { origin, host } }: IncomingMessage): boolean {
+  const isOwnPage = !origin || URL.parse(origin)?.host === host;
+  return isOwnPage && isLocalAddress(`http://${host}`);
+}
+
+export function refuseUpgrade(stream: Duplex): void {
+  stream.end('HTTP/1.1 403 Forbidden\r\nContent-Length: 0\r\nConnection: close\r\n\r\n');
 }
 
 /** Whether another page has led here, by a link for instance. Those of this machine are no better. */

@@ -21,8 +21,6 @@ export function createSite({ settings }: ServiceState): Endpoint {
         return htmlPage('服务条款 Terms of service', '');
       case '/gateway/legal/privacy':
         return htmlPage('隐私政策 Privacy policy', '');
-      case '/dev/v1/desktop':
-        return htmlPage('这台云主机没有桌面 This cloud server has no desktop', '');
       case '/updates/latest':
         return htmlPage('没有更新 No updates', '');
       default:

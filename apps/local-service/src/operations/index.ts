@@ -19,7 +19,6 @@ import { modelConfigHandlers } from './modelConfig.ts';
 import { modelKeyHandlers } from './modelKeys.ts';
 import { modelSwitchHandlers } from './modelSwitch.ts';
 import { pluginHandlers } from './plugins.ts';
-import { previewHandlers } from './preview.ts';
 import { projectExportHandlers } from './projectExport.ts';
 import { projectScanHandlers, type ProjectScanOptions } from './projectScans.ts';
 import { projectSourceHandlers } from './projectSources.ts';
@@ -96,6 +95,5 @@ export const createHandlers = ({
     ...uploadHandlers(uploads),
     ...importHandlers({ agent, uploads, pace }),
     ...usageHandlers,
-    ...previewHandlers,
   };
 };

@@ -4,6 +4,7 @@ import type { Session } from '@qd/contracts/session.ts';
 import type { Scenario } from '../agent/scenario.ts';
 import { languageOf } from '../http/answers.ts';
 import { headersOf, redirectTo } from '../http/endpoint.ts';
+import { htmlPage } from '../http/html.ts';
 import { ServiceError } from '../operation.ts';
 import type { ServiceState } from '../state.ts';
 import { createGateway, type Destination } from './gateway.ts';
@@ -14,12 +15,14 @@ import { createPreviewNames, type Shown } from './previewNames.ts';
 import { createShares, sharedBy, type StoredShare } from './shares.ts';
 import { createSiteServers, type SiteServer } from './siteServers.ts';
 import { siteHandlers } from './siteHandlers.ts';
-import { findSiteWork } from './siteWork.ts';
+import { findSiteWork, startScript } from './siteWork.ts';
 
 export interface PreviewsOptions {
   state: ServiceState;
   log: (line: string) => void;
 }
+
+const SAMPLE_SITE = 'p_status_page';
 
 export type Previews = ReturnType<typeof startPreviews>;
 
@@ -92,6 +95,23 @@ export function startPreviews({ state, log }: PreviewsOptions) {
     if (userId) state.notifyUser(userId, 'preview.ports_changed', event);
   }
 
+  /**
+   * What the browser on a workspace's server shows: the site that an agent started last, else that
+   * of the sample project.
+   */
+  async function findPage(workspaceId: string): Promise<string> {
+    const projects = [...state.projects.values()].filter(
+      ({ workspace_id }) => workspace_id === workspaceId,
+    );
+    const running = projects.flatMap(({ project_id }) => servers.of(project_id)).at(-1);
+    const sample = projects.find(({ project_id }) => project_id === SAMPLE_SITE);
+    const launch = running || !sample ? undefined : await startScript({ project: sample });
+    const site = running ?? (launch && (await servers.start(launch)));
+    if (site && 'port' in site) return `http://localhost:${site.port}`;
+    const page = await htmlPage('这里还没有网站在运行 No site is running here yet', '').text();
+    return `data:text/html;charset=utf-8,${encodeURIComponent(page)}`;
+  }
+
   // Links to shares work without anybody opening something first.
   if (shares.hasActive()) gateway.open().catch((error: unknown) => log(String(error)));
 
@@ -110,6 +130,7 @@ export function startPreviews({ state, log }: PreviewsOptions) {
       await servers.declare({ projectId: project_id, port, sessionId: session_id });
     },
 
+    findPage,
     endSites: servers.endAll,
 
     /** Ends the children at once, also while the process exits. */

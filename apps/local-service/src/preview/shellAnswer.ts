@@ -1,11 +1,9 @@
+import { EMBEDDERS } from '../http/origins.ts';
 import { STATUS_META } from './noticePage.ts';
 import { previewShell } from './previewShell.ts';
 
 /** On the host of a framed site, the only address that isn't the site's. */
 export const SHELL_PATH = '/__qd_preview';
-
-/** Pages of this machine, and the packaged ones as the browser knows them. */
-const EMBEDDERS = 'http://localhost:* http://127.0.0.1:* https://bundle.invalid';
 
 const STYLE = `
   html, body, iframe { margin: 0; width: 100%; height: 100%; border: 0; overflow: hidden; }

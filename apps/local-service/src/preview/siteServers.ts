@@ -15,7 +15,8 @@ export interface SiteServer {
 /** How a server is started, and started again. */
 export interface Launch {
   projectId: string;
-  sessionId: string;
+  /** Absent when no agent asked for it. */
+  sessionId?: string;
   folder: string;
   /** A script for Node, with what follows it on the command line. */
   script: readonly string[];

@@ -15,7 +15,7 @@ import type { Launch, SiteServers } from './siteServers.ts';
 export interface SiteWorkOptions {
   servers: SiteServers;
   project: Project;
-  sessionId: string;
+  sessionId?: string;
 }
 
 const TRIALS = ['slow', 'noframe', 'redirect'];
@@ -92,14 +92,19 @@ async function* run(
 }
 
 /** The project's own start script, when that is one for Node. */
-async function startScript(options: SiteWorkOptions): Promise<Launch | undefined> {
+export async function startScript(
+  options: Pick<SiteWorkOptions, 'project' | 'sessionId'>,
+): Promise<Launch | undefined> {
   const text = await createProjectFiles(options.project.localDir).read('package.json');
   const { scripts } = JSON.parse(text ?? '{}') as { scripts?: { start?: string } };
   const [program, ...script] = scripts?.start?.trim().split(/\s+/) ?? [];
   return program === 'node' && script.length > 0 ? launchOf(script, options) : undefined;
 }
 
-function launchOf(script: string[], { project, sessionId }: SiteWorkOptions): Launch {
+function launchOf(
+  script: string[],
+  { project, sessionId }: Pick<SiteWorkOptions, 'project' | 'sessionId'>,
+): Launch {
   return { projectId: project.project_id, sessionId, folder: project.localDir, script };
 }
 

@@ -6,7 +6,7 @@ import { WebSocketServer, type WebSocket } from 'ws';
 import { DEVICE_REVOKED } from '../devices.ts';
 import { languageOf } from '../http/answers.ts';
 import { headersOf } from '../http/endpoint.ts';
-import { isLocalAddress } from '../http/origins.ts';
+import { isOwnSocket, refuseUpgrade } from '../http/origins.ts';
 import { ServiceError } from '../operation.ts';
 import { ACCESS_COOKIE, cookieOf, type Authentication } from '../signIn/authentication.ts';
 import type { ServiceState } from '../state.ts';
@@ -42,13 +42,7 @@ export function createSocketServer({ state, authentication, log }: SocketServerO
   });
 
   function upgrade(request: IncomingMessage, stream: Duplex, head: Buffer): void {
-    const { origin, host } = request.headers;
-    // Pages of other sites must not ride on the user's cookie, nor those whose name leads here.
-    const isOwnPage = !origin || URL.parse(origin)?.host === host;
-    if (!isOwnPage || !isLocalAddress(`http://${host}`)) {
-      stream.end('HTTP/1.1 403 Forbidden\r\nContent-Length: 0\r\nConnection: close\r\n\r\n');
-      return;
-    }
+    if (!isOwnSocket(request)) return refuseUpgrade(stream);
     server.handleUpgrade(request, stream, head, (socket) => welcome(socket, headersOf(request)));
   }
 

@@ -106,6 +106,7 @@ const PAGE = `<!doctype html>
   </head>
   <body>
     <h1>Service status</h1>
+    <input type="search" placeholder="Find a service" aria-label="Find a service" />
     <ul id="services"></ul>
     <script type="module" src="status.js"></script>
   </body>
@@ -116,6 +117,11 @@ const PAGE_STYLE = `body {
   max-width: 40rem;
   margin: 3rem auto;
   font: 1rem/1.5 system-ui;
+}
+
+input {
+  font: inherit;
+  padding: 0.4rem 0.6rem;
 }
 
 li[data-state='down'] {
@@ -136,6 +142,11 @@ for (const { name, state } of services) {
   item.textContent = name + ' is ' + state;
   list.append(item);
 }
+
+document.querySelector('input').addEventListener('input', ({ target }) => {
+  const wanted = target.value.toLowerCase();
+  for (const item of list.children) item.hidden = !item.textContent.toLowerCase().includes(wanted);
+});
 `;
 
 const PAGE_SERVER = `import { createReadStream, watch } from 'node:fs';

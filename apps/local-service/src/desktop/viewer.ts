@@ -1,0 +1,67 @@
+/** The parts of noVNC's client that the page uses. */
+interface RemoteScreen extends EventTarget {
+  viewOnly: boolean;
+  scaleViewport: boolean;
+  background: string;
+}
+
+export interface ViewerOptions {
+  /** Of the address at which the picture streams. */
+  path: string;
+  hasControl: boolean;
+  /** How long control lasts without any input. */
+  idleMs: number;
+  idleCode: number;
+  /** Never says that it is connected. */
+  isMuted: boolean;
+}
+
+/**
+ * Shows a remote screen and tells the window around it what becomes of the stream. A stream that the
+ * service ends carries the message in its close reason. The browser gets this function's source: it
+ * must stand alone.
+ */
+export function viewer(
+  Screen: new (target: Element, channel: WebSocket, options: object) => RemoteScreen,
+  { path, hasControl, idleMs, idleCode, isMuted }: ViewerOptions,
+): void {
+  const socket = new WebSocket(new URL(path, location.href.replace(/^http/, 'ws')));
+  const tell = (message: unknown) => parent.postMessage(message, '*');
+
+  // Both listeners come before those of the client: it sees no text, and clears the picture at the end.
+  socket.addEventListener('message', (event) => {
+    if (typeof event.data !== 'string') return;
+    event.stopImmediatePropagation();
+    tell(JSON.parse(event.data));
+  });
+  socket.addEventListener('close', ({ reason }) => {
+    const canvas = document.querySelector('canvas');
+    if (canvas?.width) document.body.style.backgroundImage = `url(${canvas.toDataURL()})`;
+    if (isIdle) tell({ action: 'idle_session_timeout' });
+    else tell(reason ? JSON.parse(reason) : { qd: 'desktop', state: 'unavailable' });
+  });
+
+  const screen = new Screen(document.body, socket, { shared: true });
+  screen.viewOnly = !hasControl;
+  screen.scaleViewport = true;
+  // The last picture shows until the stream draws.
+  screen.background = 'transparent';
+  screen.addEventListener('connect', () => {
+    if (!isMuted) tell({ action: 'connection_state', value: 'connected' });
+  });
+
+  let isIdle = false;
+  let idleTimer: number | undefined;
+  function waitForInput(): void {
+    clearTimeout(idleTimer);
+    idleTimer = window.setTimeout(() => {
+      isIdle = true;
+      socket.close(idleCode);
+    }, idleMs);
+  }
+  if (!hasControl) return;
+  waitForInput();
+  for (const type of ['keydown', 'pointerdown', 'pointermove', 'wheel']) {
+    addEventListener(type, waitForInput, { capture: true, passive: true });
+  }
+}
