@@ -1,19 +1,17 @@
-import type { Project } from '@qd/contracts/project.ts';
 import type { KelvaneToken } from '@qd/core/platform/auth.ts';
 import { startLocalService, type LocalService } from '@qd/local-service';
 import { callOperation } from '@qd/local-service/testing/client.ts';
+import { createAppServices } from '@qd/web-user/app/createAppServices.ts';
 import { createHostAuth } from '@qd/web-user/app/platform/auth/hostAuth.ts';
 import {
   readDefaultPermission,
   writeDefaultPermission,
 } from '@qd/web-user/app/preferences/userConfig.ts';
 import { createServices } from '@qd/web-user/app/services/createServices.ts';
-import {
-  PROJECT_STATE_EVENT,
-  STANDALONE_STATE_EVENT,
-} from '@qd/web-user/app/services/userEvents.ts';
-import { createShellSessions } from '@qd/web-user/app/shell/createShellSessions.ts';
+import { createSidebarSync } from '@qd/web-user/app/session-lists/sync/sidebarSync.ts';
 import { loadAccount } from '@qd/web-user/app/workspace/account.ts';
+import { sharedScheduler } from '@qd/web-user/kit/page/sharedScheduler.ts';
+import { fakePlatform } from '@qd/web-user/testing/fakePlatform.ts';
 import { afterAll, beforeAll, beforeEach, expect, it, vi } from 'vitest';
 
 let service: LocalService;
@@ -33,20 +31,18 @@ function signIn(params: { email?: string } = {}) {
   return createServices({ apiBase: service.url, auth, deviceId: () => 'd1' });
 }
 
-/** The session lists of a page that is open, or of one that has just been opened. */
+/** The lists of a page that is open, or of one that has just been opened. */
 async function openLists(services: ReturnType<typeof signIn>) {
   const { workspace } = await loadAccount(services.call);
-  const lists = createShellSessions(services.call, workspace.workspace_id);
-  const { projects } = await services.call<{ projects: Project[] }>('project.ListProjects', {});
-  const ids = projects.map(({ project_id }) => project_id);
-  lists.setProjects(ids);
-  await lists.reload();
-
-  services.userEvents.on(STANDALONE_STATE_EVENT, lists.receive);
-  services.userEvents.on(PROJECT_STATE_EVENT, lists.receive);
-  services.socket().subscribeProjects(ids);
-  await vi.waitUntil(() => services.socket().connectionStatus === 'open');
-  return { ...lists, ids };
+  const { api, stores, platform, realtime } = createAppServices(services, fakePlatform());
+  const sync = createSidebarSync({
+    ...{ api, stores, platform, realtime, workspaceId: workspace.workspace_id },
+    scheduler: sharedScheduler(),
+    page: { isVisible: () => true, onVisibilityChange: () => () => {}, onFocus: () => () => {} },
+  });
+  const stop = sync.start();
+  await vi.waitUntil(() => sync.data.getState().loaded && realtime.connectionStatus === 'open');
+  return { ...sync, stop, ids: sync.data.getState().projects.map(({ project_id }) => project_id) };
 }
 
 it('keeps the session lists as a fresh page has them, whatever fails meanwhile', async () => {
@@ -67,11 +63,13 @@ it('keeps the session lists as a fresh page has them, whatever fails meanwhile',
   }
 
   const fresh = await openLists(signIn());
-  const { lists } = fresh.getState();
-  await vi.waitFor(() => expect(open.getState().lists).toEqual(lists));
-  const kept = open.getState();
+  const { lists } = fresh.chats.getState();
+  await open.delta();
+  await vi.waitFor(() => expect(open.chats.getState().lists).toEqual(lists));
+  const kept = open.chats.getState();
   await open.reload();
-  expect(open.getState(), 'nothing to draw').toBe(kept);
+  expect(open.chats.getState(), 'nothing to draw').toBe(kept);
+  for (const { stop } of [open, fresh]) stop();
   socket().close();
 });
 

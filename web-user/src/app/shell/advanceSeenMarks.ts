@@ -5,15 +5,17 @@ import { isAutoResumeMessage } from '@qd/core/domain/autoResume.ts';
 import type { MessagePayload } from '@qd/core/domain/sessionEvent.ts';
 import { isRecord } from '@qd/core/json.ts';
 import type { AppStores } from '@qd/core/stores/index.ts';
+import type { ShellSessionsReader } from './sessionLists.ts';
 
 /** What the shell needs of the sidebar, which knows what the user has seen. */
 export interface SidebarSyncPort {
   /** Up to which event the user has seen each session. A fraction: marked as unread by hand. */
   data: { getState: () => { seen: ReadonlyMap<string, number> } };
   markSeen: (sessionId: string, seq: number) => void;
+  chats: ShellSessionsReader;
+  /** Loads what has changed. */
+  delta: () => Promise<void>;
   setProjects: (projects: readonly Project[]) => void;
-  /** The projects whose sessions report their state. */
-  subscribedProjects: () => ReadonlySet<string>;
 }
 
 export interface SeenMarksOptions {

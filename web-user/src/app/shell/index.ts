@@ -13,8 +13,13 @@ export {
   type HandoffDraft,
 } from './handoffDrafts.ts';
 export { PageHeader, type PageHeaderProps } from './PageHeader.tsx';
-export type { ShellSessionsReader } from './createShellSessions.ts';
-export { listedSessions, newestSessions, type ShellSessions } from './sessionLists.ts';
+export {
+  groupSessions,
+  newestSessions,
+  type ShellSessions,
+  type ShellSessionsReader,
+  type ShellSessionsState,
+} from './sessionLists.ts';
 export { useSettingsBack, type SettingsBack } from './settingsBack.ts';
 export {
   ShellContextProvider,

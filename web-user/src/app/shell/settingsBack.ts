@@ -5,7 +5,7 @@ import { commonWords } from '#kit/text/commonWords.ts';
 import { useT, type Translate } from '#kit/text/useT.ts';
 import { useAppServices } from '../AppServicesProvider.tsx';
 import { useStore } from '../useStore.ts';
-import { listedSessions, type ShellSessions } from './sessionLists.ts';
+import type { ShellSessions } from './sessionLists.ts';
 import { useShellSessions } from './useShellSessions.ts';
 
 const texts = {
@@ -39,7 +39,7 @@ export function settingsBack(
   unreadCount: number,
   t: Translate,
 ): SettingsBack {
-  const listed = listedSessions(lists);
+  const listed = Object.values(lists).flat();
   const countOf = (...states: Session['state'][]) =>
     listed.filter(({ state }) => states.includes(state)).length;
 

@@ -33,7 +33,7 @@ function fakeShell(fields: Partial<ShellValue> = {}): ShellValue {
     ...fields,
   };
 }
-const sessions = createStore({ lists: {}, isLoaded: true });
+const sessions = createStore({ lists: {} });
 const projects: ShellValue['projects'] = {
   data: [],
   error: undefined,

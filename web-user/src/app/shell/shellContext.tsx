@@ -13,7 +13,7 @@ import {
 import type { HeldMessage, StagedFile } from '../heldThreads.ts';
 import type { AsyncData } from '../useAsyncData.ts';
 import { useLatest } from '#kit/ui/index.ts';
-import type { ShellSessionsReader } from './createShellSessions.ts';
+import type { ShellSessionsReader } from './sessionLists.ts';
 
 /** What the signed-in shell shares with its pages. */
 export interface ShellValue {

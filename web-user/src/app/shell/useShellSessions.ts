@@ -1,7 +1,6 @@
 import type { Session } from '@qd/contracts/session.ts';
 import { useStore } from '../useStore.ts';
-import type { ShellSessionsReader } from './createShellSessions.ts';
-import type { ShellSessions } from './sessionLists.ts';
+import type { ShellSessions, ShellSessionsReader } from './sessionLists.ts';
 import { useShellActions } from './shellContext.tsx';
 
 /** The recent sessions. Whoever calls it draws again at every change of any of them. */

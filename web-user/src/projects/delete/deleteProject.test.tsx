@@ -47,8 +47,7 @@ async function ask(check: () => unknown, remove: () => unknown = () => ({})) {
       path="/projects/p1/settings"
       shell={{
         projects: { reload: note('projects') } as never,
-        sessions: createStore({ lists, isLoaded: true }),
-        reloadSessions: note('sessions'),
+        sessions: createStore({ lists }),
       }}
     >
       <Asking />
@@ -68,7 +67,7 @@ it('deletes at once what has been pushed, and leaves its page', async () => {
   expect(screen.queryByRole('dialog')).toBeNull();
   expect([bodiesOf('project.DeleteProject'), steps]).toEqual([
     [{ project_id: 'p1' }],
-    ['projects', 'sessions'],
+    ['projects'],
   ]);
 });
 

@@ -18,13 +18,12 @@ export function useDeleteProject(onDeleted?: (projectId: string) => void): {
 } {
   const [asked, setAsked] = useState<Asked>();
   const sync = useSidebarSync();
-  const { projects, reloadSessions } = useShellActions();
+  const { projects } = useShellActions();
   const navigate = useNavigate();
   const path = useLatest(useLocation().pathname);
 
   async function leave(projectId: string): Promise<void> {
     await Promise.all([projects.reload(), sync.reload()]);
-    await reloadSessions();
     setAsked(undefined);
     const ownPath = `/projects/${projectId}`;
     if (path.current === ownPath || path.current.startsWith(`${ownPath}/`)) {

@@ -39,7 +39,7 @@ async function open(shown: { data?: readonly Project[]; error?: unknown }) {
         app={fake.app}
         shell={{
           projects: { ...projects, reload } as never,
-          sessions: createStore({ lists: { p1: sessions }, isLoaded: true }),
+          sessions: createStore({ lists: { p1: sessions } }),
           openDrawer: () => {},
           openNewProject,
         }}

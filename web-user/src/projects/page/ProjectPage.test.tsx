@@ -35,7 +35,7 @@ async function open(path: string, answer: Answer, { sessions = [], platform }: O
       app={fake.app}
       path={path}
       shell={{
-        sessions: createStore({ lists: { p1: sessions }, isLoaded: true }),
+        sessions: createStore({ lists: { p1: sessions } }),
         openDrawer: () => {},
       }}
     >

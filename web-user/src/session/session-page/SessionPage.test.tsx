@@ -37,7 +37,7 @@ async function openPage({ session, state, answers }: OpenOptions = {}) {
     ...{ user: { user_id: 'u1' }, workspace: { workspace_id: 'w1' }, env: { state: 'running' } },
     ...{ ready: true, plan: { gated: false, summary: null }, reloadEnv: async () => {} },
   };
-  const sessions = createStore({ lists: {}, isLoaded: true });
+  const sessions = createStore({ lists: {} });
   const shell = {
     ...{ projects: { data: [] }, sessions, actionTick: 0 },
     ...{ showToast: () => {}, reloadSessions: async () => {}, openDrawer: () => {} },

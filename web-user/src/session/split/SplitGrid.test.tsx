@@ -62,7 +62,7 @@ function open(stored: string[] = [], address = '/sessions/a') {
   const { app } = startFakeSessionApp();
   if (stored.length > 0) localStorage.setItem('qd.split.v1:u1', JSON.stringify({ cells: stored }));
   const chats = ['a', 'b', 'c', 'd'].map((id) => fakeSession({ session_id: id, title: id }));
-  const sessions = createStore({ lists: { '': chats }, isLoaded: true });
+  const sessions = createStore({ lists: { '': chats } });
   const titleOf = ({ title }: Session) => title ?? '';
   const grid = <SplitGrid renderSession={renderSession}>Home</SplitGrid>;
   render(

@@ -55,7 +55,7 @@ function openSettings(path: string, { isClient = false, slots = {} }: OpenOption
   }
   const shell = {
     ...{ settingsWeb: !isClient && innerWidth > 767, exitSettings: () => {}, openDrawer: () => {} },
-    sessions: createStore({ lists: {}, isLoaded: true }),
+    sessions: createStore({ lists: {} }),
   };
   render(
     <StrictMode>

@@ -30,7 +30,7 @@ it('nests the first feature outermost', () => {
     { name: 'b' },
     { name: 'c', ShellProvider: wrapperOf('c'), ShellInner: wrapperOf('c-inner') },
   ];
-  const sessions = createStore({ lists: {}, isLoaded: true });
+  const sessions = createStore({ lists: {} });
   render(
     <FeatureShellProviders features={features}>
       <FeatureShellInners

@@ -1,4 +1,6 @@
+import type { SocketEvent } from '@qd/contracts/realtime.ts';
 import type { Session } from '@qd/contracts/session.ts';
+import { createListeners } from '@qd/core/listeners.ts';
 import { fakeSession } from '@qd/core/testing/fixtures.ts';
 import { act, fireEvent, render, screen } from '@testing-library/react';
 import { useEffect } from 'react';
@@ -13,7 +15,7 @@ import { PlatformProvider } from '#app/platform/PlatformProvider.tsx';
 import { preferencesFeature } from '#app/preferences/preferencesFeature.tsx';
 import type { Services } from '#app/services/services.ts';
 import { ServicesProvider } from '#app/services/ServicesProvider.tsx';
-import { createUserEventRouter, PROJECT_STATE_EVENT } from '#app/services/userEvents.ts';
+import { createUserEventRouter } from '#app/services/userEvents.ts';
 import { shortcutsFeature } from '#app/shortcuts/shortcutsFeature.ts';
 import { fakePlatform } from '#testing/fakePlatform.ts';
 import { initI18n } from '#kit/text/language.ts';
@@ -62,9 +64,10 @@ async function openShell(path: string, sessions: Session[] = []) {
     'session.ListRecentSessions': { sessions },
   };
   const follow = () => () => {};
+  const states = createListeners<SocketEvent>();
   const realtime = {
     ...{ open: () => {}, subscribeProjects: () => {}, connectionStatus: 'open' },
-    ...{ onStatusChange: follow, onAnySessionState: follow, onUserEvent: follow },
+    ...{ onStatusChange: follow, onAnySessionState: states.add, onUserEvent: follow },
   };
   const services = {
     call: async (operation: string) => answers[operation] ?? {},
@@ -90,7 +93,7 @@ async function openShell(path: string, sessions: Session[] = []) {
   await screen.findByText(path);
   // The lists come after the page.
   await act(async () => {});
-  return services;
+  return { tell: (payload: Session) => states.emit({ type: payload.state, payload }) };
 }
 
 const links = () => screen.getAllByRole('link').map((link) => link.ariaLabel ?? link.textContent);
@@ -225,12 +228,12 @@ it('goes through the chats by keyboard, the newest first', async () => {
 
 it('draws nothing for the news of a chat, and still knows the order at the next key', async () => {
   const chat = (id: string, day: number) =>
-    fakeSession({ session_id: id, updated_at: `2026-01-0${day}T00:00:00Z` });
-  const { userEvents } = await openShell('/sessions/s2', [chat('s1', 1), chat('s2', 2)]);
+    fakeSession({ session_id: id, updated_at: `2026-01-0${day}T00:00:00Z`, revision: day });
+  const { tell } = await openShell('/sessions/s2', [chat('s1', 1), chat('s2', 2)]);
   onDraw.mockClear();
-  act(() => userEvents.emit({ event_type: PROJECT_STATE_EVENT, payload: chat('s1', 3) }));
-  act(() => userEvents.emit({ event_type: PROJECT_STATE_EVENT, payload: chat('s2', 4) }));
-  act(() => userEvents.emit({ event_type: PROJECT_STATE_EVENT, payload: chat('s1', 5) }));
+  act(() => tell(chat('s1', 3)));
+  act(() => tell(chat('s2', 4)));
+  act(() => tell(chat('s1', 5)));
   expect(onDraw).not.toHaveBeenCalled();
   press('Digit1', { ctrlKey: true });
   expect(path()).toBe('/sessions/s1');

@@ -44,7 +44,7 @@ export interface AppShellProps {
 
 /** What surrounds every page of the signed-in interface, and what all of them share. */
 export function AppShell({ features, children }: AppShellProps) {
-  const shell = useShellData({ sidebarSync: useSidebarSync() });
+  const shell = useShellData(useSidebarSync());
   const { toast, clearToast, pushToast, showToast, settingsWeb, exitSettings } = shell;
   useSettingsEscape(settingsWeb, exitSettings);
 

@@ -2,7 +2,6 @@ import type { Session } from '@qd/contracts/session.ts';
 import type { SidebarPrefs } from '@qd/contracts/sidebar.ts';
 import type { ApiClient } from '@qd/core/api/client.ts';
 import type { Scheduler } from '@qd/core/runtime.ts';
-import { uniqueSessions } from '../../shell/sessionLists.ts';
 import type { Arrangement } from './arrangement.ts';
 import type { KnownSessions } from './knownSessions.ts';
 import type { ProjectList } from './projectList.ts';
@@ -78,7 +77,7 @@ export function createSidebarLoads(options: SidebarLoadsOptions) {
 
       atOnce(() => {
         marks.merge(storedMarks);
-        known.ingest(uniqueSessions([...recent, ...(ofEach ?? []), ...(pinned ?? [])]));
+        known.ingest(firstOfEach([...recent, ...(ofEach ?? []), ...(pinned ?? [])]));
         if (ofEach && pinned) forgetOthers();
         takeProjects();
         arrangement.load(prefs, storedGroups);
@@ -150,4 +149,9 @@ export function createSidebarLoads(options: SidebarLoadsOptions) {
 
 function unlessFailed<Answer>(answer: Promise<Answer>): Promise<Answer | undefined> {
   return answer.catch(() => undefined);
+}
+
+function firstOfEach(sessions: readonly Session[]): readonly Session[] {
+  const byId = Map.groupBy(sessions, ({ session_id }) => session_id);
+  return [...byId.values()].map(([first]) => first!);
 }

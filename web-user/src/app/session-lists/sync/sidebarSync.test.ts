@@ -15,6 +15,23 @@ describe('loading', () => {
     expect(sync.data.getState()).toMatchObject({ loaded: true, error: undefined });
   });
 
+  it('hands the chats by project to all who show them, and tells of real changes alone', async () => {
+    const pinned = chat('s2', 2, { project_id: 'p2', pinned: true });
+    const { sync, tell, service } = await startFakeSidebar({ sessions: [chat('s1', 1), pinned] });
+    const idsOf = (key: string) =>
+      sync.chats.getState().lists[key]?.map(({ session_id }) => session_id);
+    expect([idsOf('p1'), idsOf('p2')]).toEqual([['s1'], ['s2']]);
+    const { p2 } = sync.chats.getState().lists;
+    await tell(chat('s3', 3));
+    await tell(chat('s1', 4, { state: 'archived', revision: 2 }));
+    expect(idsOf('p1')).toEqual(['s3']);
+    const after = sync.chats.getState();
+    expect(after.lists.p2).toBe(p2);
+    service.sessions = [pinned, chat('s3', 3)];
+    await sync.reload();
+    expect(sync.chats.getState()).toBe(after);
+  });
+
   it('forgets what is gone, but never what came while the load ran', async () => {
     const { service, sync, groups, hold, tell } = await startFakeSidebar();
     service.sessions = [chat('s2', 2)];

@@ -16,6 +16,11 @@ import type { AppStores } from '@qd/core/stores/index.ts';
 import { createStore } from '@qd/core/stores/store.ts';
 import type { AppServices } from '../../appServices.ts';
 import { activeRunStates } from '../../sessions/sessionState.ts';
+import {
+  groupSessions,
+  type ShellSessionsReader,
+  type ShellSessionsState,
+} from '../../shell/sessionLists.ts';
 import type { HereInfo } from '../model/moveRules.ts';
 import { isStandaloneSession } from '../model/sessionGroups.ts';
 import { buildSidebarModel, type SidebarModel } from '../model/sidebarModel.ts';
@@ -57,6 +62,8 @@ export interface SidebarSyncOptions {
  */
 export interface SidebarSync {
   readonly data: SidebarData;
+  /** The chats that are listed, for all who show chats elsewhere. */
+  readonly chats: ShellSessionsReader;
   /** All that is listed now, in order. */
   model: () => SidebarModel;
   /** Loads all. A failure lands in `error` of `data`. */
@@ -105,6 +112,7 @@ export function createSidebarSync(options: SidebarSyncOptions): SidebarSync {
     seen: new Map(),
     here: hereOf(platform),
   });
+  const chats = createStore<ShellSessionsState>({ lists: {} });
   const stored = createStoredPrefs(platform.storage);
   const marks = createSeenMarks({ data, stored, legacySeen: options.legacySeen ?? (() => ({})) });
   const known = createKnownSessions({ sessions: stores.sessions, marks });
@@ -168,6 +176,9 @@ export function createSidebarSync(options: SidebarSyncOptions): SidebarSync {
     const isUnread = (session: Session) => marks.isUnread(session);
     const listed = model();
     stores.sidebar.setState((before) => deriveSidebar(before, listed, { isFlat, isUnread }));
+    chats.setState(({ lists }) => ({
+      lists: groupSessions(lists, [...listed.pinned, ...listed.all]),
+    }));
     follow(listed);
   }
 
@@ -231,6 +242,7 @@ export function createSidebarSync(options: SidebarSyncOptions): SidebarSync {
 
   return {
     data,
+    chats,
     model,
     reload,
     delta,

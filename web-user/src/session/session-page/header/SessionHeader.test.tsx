@@ -27,7 +27,7 @@ function openHeader({ session = {}, answers, listed = [] }: OpenOptions = {}) {
   const showToast = vi.fn();
   const onKey = vi.fn();
   const shell = {
-    sessions: createStore({ lists: { p1: listed }, isLoaded: true }),
+    sessions: createStore({ lists: { p1: listed } }),
     showToast,
     reloadSessions: async () => {},
   } as unknown as ShellValue;
