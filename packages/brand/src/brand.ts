@@ -17,6 +17,8 @@ export interface Brand {
     readonly modelGateway: string;
     /** Where the data on regions comes from. */
     readonly regionData: string;
+    /** Where the user adds to the balance. Absent where that isn’t offered. */
+    readonly topUp?: string;
   };
   readonly desktop: {
     readonly appId: string;

@@ -10,6 +10,9 @@ interface PaneRow extends Omit<SettingsPane<ReactNode>, 'label'> {
   label: TextPair;
 }
 
+const AccountPane = lazy(() =>
+  import('../account-pane/index.ts').then((module) => ({ default: module.AccountPane })),
+);
 const AppearancePane = lazy(() =>
   import('../panes/AppearancePane.tsx').then((module) => ({ default: module.AppearancePane })),
 );
@@ -49,6 +52,17 @@ const ArchivedChatsPane = lazy(() =>
  * descriptions in `paneFaces.ts`.
  */
 const SETTINGS_PANES: readonly PaneRow[] = [
+  {
+    id: 'account',
+    order: 10,
+    group: 'personal',
+    label: paneNames.account,
+    view: ({ anchor }) => (
+      <SettingsBridge>
+        <AccountPane scrollTo={anchor} />
+      </SettingsBridge>
+    ),
+  },
   {
     id: 'general',
     order: 20,

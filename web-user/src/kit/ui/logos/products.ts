@@ -11,6 +11,7 @@ import github from 'simple-icons/icons/github.svg?raw';
 import gitlab from 'simple-icons/icons/gitlab.svg?raw';
 import gmail from 'simple-icons/icons/gmail.svg?raw';
 import go from 'simple-icons/icons/go.svg?raw';
+import google from 'simple-icons/icons/google.svg?raw';
 import googlecalendar from 'simple-icons/icons/googlecalendar.svg?raw';
 import googledocs from 'simple-icons/icons/googledocs.svg?raw';
 import googledrive from 'simple-icons/icons/googledrive.svg?raw';
@@ -59,6 +60,7 @@ export const PRODUCT_LOGOS: Readonly<Record<string, Logo>> = {
   gitlab: logoOf(gitlab),
   gmail: logoOf(gmail),
   go: logoOf(go),
+  google: logoOf(google),
   googlecalendar: logoOf(googlecalendar),
   googledocs: logoOf(googledocs),
   googledrive: logoOf(googledrive),

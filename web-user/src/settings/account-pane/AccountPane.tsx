@@ -1,0 +1,49 @@
+import type { ListPlansResponse, SubscriptionDetail } from '@qd/contracts/billing.ts';
+import { BillingHistory } from '#account/billing-history/index.ts';
+import { accountTexts as texts } from '#account/accountTexts.ts';
+import { DBIP_ATTRIBUTION } from '#account/plus/index.ts';
+import { ExternalLink } from '#app/platform/ExternalLink.tsx';
+import { useSettingsEnv } from '#app/settingsEnv.ts';
+import { useAsyncData } from '#app/useAsyncData.ts';
+import { useT } from '#kit/text/useT.ts';
+import { PageTitle } from '#kit/ui/index.ts';
+import './account.css';
+import { AccountPlusSlot } from './AccountPlusSlot.tsx';
+import { DeleteDataSection } from './DeleteDataSection.tsx';
+import { ProfileRow } from './ProfileRow.tsx';
+
+export interface AccountPaneProps {
+  /** The id of a part to bring into view. */
+  scrollTo?: string | undefined;
+}
+
+/**
+ * Who the user is, what they pay, and how they leave. Each part shows as soon as it is known; the
+ * user's name waits for nothing.
+ */
+export function AccountPane({ scrollTo }: AccountPaneProps) {
+  const t = useT();
+  const { call } = useSettingsEnv();
+  const subscription = useAsyncData(
+    () => call<SubscriptionDetail>('billing.GetSubscription', {}),
+    [call],
+  );
+  const { data: plans } = useAsyncData(
+    () => call<ListPlansResponse>('billing.ListPlans', {}),
+    [call],
+  );
+
+  return (
+    <>
+      <PageTitle title={t(texts.title)} />
+      <ProfileRow />
+      <AccountPlusSlot sub={subscription} plans={plans} />
+      <BillingHistory plans={plans?.plans} {...(scrollTo && { scrollTo })} />
+      <DeleteDataSection />
+      <p className="sp-credit">
+        {t(texts.geoCredit)}
+        <ExternalLink href={DBIP_ATTRIBUTION.href}>{DBIP_ATTRIBUTION.text}</ExternalLink>
+      </p>
+    </>
+  );
+}
