@@ -5,14 +5,17 @@ import type { ServerFrame } from '@qd/contracts/realtime.ts';
 import type { Session } from '@qd/contracts/session.ts';
 import type { Agent } from './agent/agent.ts';
 import { addManyChats, type ManyChatsOptions } from './agent/seeds/manyChats.ts';
+import { addManySchedules, type ManySchedulesOptions } from './agent/seeds/manySchedules.ts';
 import type { SideChats } from './agent/sideChats.ts';
 import type { Desktops } from './desktop/index.ts';
 import { devices } from './devices.ts';
 import type { Fault, Faults } from './faults.ts';
 import type { Endpoint } from './http/endpoint.ts';
 import type { MachineSockets } from './machines/machineSockets.ts';
+import { notify, type News } from './notifications.ts';
 import { ServiceError } from './operation.ts';
 import { machineIdOf } from './operations/machines.ts';
+import { SAMPLE_USER } from './people.ts';
 import type { ListenRequest, Previews } from './preview/index.ts';
 import type { SocketServer } from './realtime/socketServer.ts';
 import type { NewsExtent, SessionLog } from './sessionLog.ts';
@@ -64,6 +67,11 @@ export function createSwitches(options: SwitchesOptions) {
     },
     /** Makes the account of the first project a very large one. */
     addManyChats: (options?: ManyChatsOptions) => addManyChats(state, options),
+    /** Gives the first project as many scheduled tasks as nobody has. */
+    addManySchedules: (options?: ManySchedulesOptions) => addManySchedules(state, options),
+    /** Tells the sample user, or another one, whatever the record says. */
+    notify: (news: Partial<News> & Pick<News, 'kind'>) =>
+      notify(state, { user_id: SAMPLE_USER.user_id, ...news }),
     /** Somebody runs a server of the project by themselves: it can be looked at like the agents’. */
     listen: (server: ListenRequest) => previews.listen(server),
     /** The open pages of live desktops post the message to the windows around them. */

@@ -19,7 +19,7 @@ import {
 } from './history.ts';
 import { decline } from './projectWork.ts';
 import { createQueues, withoutMessage, type Queues } from './queues.ts';
-import type { Spawn } from './scenario.ts';
+import type { Scenario, Spawn } from './scenario.ts';
 import { finishWaking, wakeServer } from './serverSleep.ts';
 import { createSessionAgent, type SessionAgent } from './sessionAgent.ts';
 
@@ -28,6 +28,8 @@ export interface Agent {
   readonly queues: Queues;
   /** Starts a turn, joins the running one, or lets the message wait, whichever is possible. */
   send: (log: SessionLog, message: UserMessage, delivery?: Delivery) => SendAnswer;
+  /** Answers a message with this scenario, whatever it says. The session must be free. */
+  play: (log: SessionLog, message: UserMessage, scenario: Scenario) => void;
   /** Replaces a message and everything after it. Fails while a turn runs. */
   edit: (log: SessionLog, seq: number, message: UserMessage) => void;
   /** Messages that wait are held until the user sends them on. */
@@ -283,6 +285,10 @@ export function createAgent(options: AgentOptions): Agent {
   return {
     queues,
     send,
+    play(log, message, scenario) {
+      store(log, message);
+      agentOf(log).begin(scenario, languageOf(message));
+    },
     edit,
     stopTurn,
     stopSubagent: (log, toolCallId) => agentOf(log).stopSubagent(toolCallId),

@@ -9,6 +9,8 @@ import { scheduleHandlers } from '../operations/schedules.ts';
 import { sideChatHandlers } from '../operations/sideChats.ts';
 import { addAttachment } from '../operations/uploads.ts';
 import { createAgent, type AgentOptions } from './agent.ts';
+import { createProjectTasks } from './projectTasks.ts';
+import { tellOfSessions } from './sessionNews.ts';
 import { createSideChats } from './sideChats.ts';
 import { createTimers } from './timers.ts';
 
@@ -40,6 +42,8 @@ export function startAgent(options: StartOptions) {
     report: (error) => log(`a turn failed: ${inspect(error)}`),
   });
   const timers = createTimers({ state, agent, sleep });
+  const projectTasks = createProjectTasks({ state, agent, sleep });
+  const stopTelling = tellOfSessions(state);
   const sideChats = createSideChats({
     state,
     pace,
@@ -50,7 +54,7 @@ export function startAgent(options: StartOptions) {
     ...messageHandlers(agent),
     ...queueHandlers(agent),
     ...approvalHandlers(agent),
-    ...scheduleHandlers(timers),
+    ...scheduleHandlers({ timers, projectTasks }),
     ...sideChatHandlers(sideChats),
   };
 
@@ -62,6 +66,8 @@ export function startAgent(options: StartOptions) {
       agent.close();
       sideChats.expireAll();
       timers.close();
+      projectTasks.close();
+      stopTelling();
     },
   };
 }

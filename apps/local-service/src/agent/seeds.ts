@@ -7,12 +7,14 @@ import { secrets } from '../operations/secrets.ts';
 import { addedCommands } from '../operations/slashCommands.ts';
 import { syncSettings } from '../operations/sync.ts';
 import { queuedMessages } from './queues.ts';
+import { scheduleRuns, schedules } from './schedules.ts';
 import { ARCHIVED_SESSIONS } from './seeds/archivedSessions.ts';
 import { sampleExecRecords } from './seeds/execRecords.ts';
 import { FAMILY_SESSIONS } from './seeds/familySessions.ts';
 import { SAMPLE_PROJECTS } from './seeds/projects.ts';
 import { recordHistory } from './seeds/record.ts';
 import { createRepository } from './seeds/repository.ts';
+import { sampleSchedules } from './seeds/schedules.ts';
 import { SAMPLE_SESSIONS } from './seeds/sessions.ts';
 import { SAMPLE_ENV_DEFINITION, sampleSecrets, sampleSyncSettings } from './seeds/settings.ts';
 import { SAMPLE_COMMANDS } from './seeds/slashCommands.ts';
@@ -57,6 +59,9 @@ export async function seedState(
   }
   for (const [id, settings] of sampleSyncSettings(user_id)) syncSettings(state).set(id, settings);
   for (const secret of sampleSecrets(workspace_id)) secrets(state).set(secret.secret_id, secret);
+  const scheduled = sampleSchedules(state.now());
+  for (const task of scheduled.tasks) schedules(state).set(task.task_id, task);
+  for (const run of scheduled.runs) scheduleRuns(state).set(run.run_id, run);
   envDefinitions(state).set(SAMPLE_ENV_DEFINITION.env_definition_id, SAMPLE_ENV_DEFINITION);
   for (const command of SAMPLE_COMMANDS) {
     const id = [command.machine_id ?? command.project_id, command.name].join('/');

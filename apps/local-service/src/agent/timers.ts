@@ -3,7 +3,8 @@ import type { ScheduleRun, ScheduleTask } from '@qd/contracts/schedule.ts';
 import type { SessionLog } from '../sessionLog.ts';
 import type { ServiceState } from '../state.ts';
 import type { Agent } from './agent.ts';
-import { nextCronTime, parseCron } from './cron.ts';
+import { createAlarms, type AlarmsOptions, type Moment } from './alarms.ts';
+import { nextRunAt, schedules } from './schedules.ts';
 import type { TimerEvent } from './events.ts';
 import { isStatus } from './history.ts';
 
@@ -12,7 +13,6 @@ import { isStatus } from './history.ts';
  * again and again; a repeating one is turned off when it expires.
  */
 export interface Timers {
-  readonly tasks: ReadonlyMap<string, ScheduleTask>;
   /** Stores a timer, plans its next run and tells its session what became of it. */
   save: (task: ScheduleTask, action: TimerEvent['action'], reason?: string) => ScheduleTask;
   /** Posts the prompt now; the plan stays as it is. */
@@ -21,18 +21,16 @@ export interface Timers {
   close: () => void;
 }
 
-export interface TimersOptions {
+export interface TimersOptions extends Pick<AlarmsOptions, 'sleep'> {
   state: ServiceState;
   agent: Pick<Agent, 'send' | 'isBusy'>;
-  /** Rejects when the signal aborts. */
-  sleep: (ms: number, signal: AbortSignal) => Promise<void>;
 }
 
 const DAY_MS = 24 * 60 * 60_000;
 
 export function createTimers({ state, agent, sleep }: TimersOptions): Timers {
-  const tasks = state.table<ScheduleTask>('schedules');
-  const alarms = new Map<string, AbortController>();
+  const tasks = schedules(state);
+  const alarms = createAlarms({ now: state.now, sleep });
 
   function save(task: ScheduleTask, action: TimerEvent['action'], reason?: string): ScheduleTask {
     const planned = keep({ ...task, next_run_at: nextRunAt(task, state.now()) });
@@ -46,18 +44,9 @@ export function createTimers({ state, agent, sleep }: TimersOptions): Timers {
     return task;
   }
 
-  /** Waits for whatever happens to the timer next. No clock waits for weeks, so it looks daily. */
+  /** Waits for whatever happens to the timer next. */
   function setAlarm(task: ScheduleTask): void {
-    alarms.get(task.task_id)?.abort();
-    const next = nextMoment(task);
-    if (!task.enabled || !next) return;
-
-    const alarm = new AbortController();
-    alarms.set(task.task_id, alarm);
-    sleep(Math.min(DAY_MS, Math.max(0, next.atMs - state.now())), alarm.signal).then(
-      () => (next.atMs <= state.now() ? next.happens() : setAlarm(task)),
-      () => undefined, // The timer was changed, removed or closed meanwhile.
-    );
+    alarms.set(task.task_id, task.enabled ? nextMoment(task) : undefined);
   }
 
   function nextMoment(task: ScheduleTask): Moment | undefined {
@@ -135,10 +124,9 @@ export function createTimers({ state, agent, sleep }: TimersOptions): Timers {
     return state.sessions.get(tasks.get(taskId)?.source_session_id ?? '');
   }
 
-  for (const task of tasks.values()) setAlarm(task);
+  for (const task of tasks.values()) if (task.scope === 'session') setAlarm(task);
 
   return {
-    tasks,
     save,
     run(task) {
       const last_run = post(task);
@@ -146,28 +134,14 @@ export function createTimers({ state, agent, sleep }: TimersOptions): Timers {
       return last_run;
     },
     remove(task) {
-      alarms.get(task.task_id)?.abort();
+      alarms.set(task.task_id, undefined);
       tell(task, 'deleted');
       tasks.delete(task.task_id);
     },
-    close() {
-      for (const alarm of alarms.values()) alarm.abort();
-    },
+    close: alarms.close,
   };
-}
-
-interface Moment {
-  atMs: number;
-  happens: () => void;
 }
 
 function isGone({ session }: SessionLog): boolean {
   return session.state === 'archived' || session.state === 'deleted' || session.state === 'remote';
-}
-
-function nextRunAt({ enabled, cron, run_once_at, timezone }: ScheduleTask, nowMs: number) {
-  if (!enabled) return undefined;
-  const rule = parseCron(cron ?? '');
-  const atMs = rule && nextCronTime(rule, timezone, nowMs);
-  return atMs ? new Date(atMs).toISOString() : run_once_at;
 }

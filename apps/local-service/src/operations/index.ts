@@ -18,6 +18,7 @@ import { machineHandlers, type MachineHandlersOptions } from './machines.ts';
 import { modelConfigHandlers } from './modelConfig.ts';
 import { modelKeyHandlers } from './modelKeys.ts';
 import { modelSwitchHandlers } from './modelSwitch.ts';
+import { notificationHandlers } from './notifications.ts';
 import { pluginHandlers } from './plugins.ts';
 import { projectExportHandlers } from './projectExport.ts';
 import { projectScanHandlers, type ProjectScanOptions } from './projectScans.ts';
@@ -95,5 +96,6 @@ export const createHandlers = ({
     ...uploadHandlers(uploads),
     ...importHandlers({ agent, uploads, pace }),
     ...usageHandlers,
+    ...notificationHandlers,
   };
 };

@@ -34,7 +34,7 @@ export const messageHandlers = (agent: Agent): OperationHandlers => ({
 });
 
 /** Ids that the service alone gives, to messages that it sends in the user's place. */
-const OWN_ID_PREFIXES = ['qd_auto_resume_', 'qd_timer_', 'spawn-note:'];
+const OWN_ID_PREFIXES = ['qd_auto_resume_', 'qd_timer_', 'qd_schedule_', 'spawn-note:'];
 
 function readMessage(params: Params): UserMessage {
   const clientMsgId = requireText(params, 'clientMsgId');

@@ -1,143 +1,165 @@
-import { randomUUID } from 'node:crypto';
-import type { ScheduleSpec, ScheduleTask } from '@qd/contracts/schedule.ts';
-import { nextCronTime, parseCron } from '../agent/cron.ts';
+import type {
+  ListScheduleRunsResponse,
+  ListSchedulesResponse,
+  ScheduleTask,
+} from '@qd/contracts/schedule.ts';
+import { isDraft, type ProjectTasks } from '../agent/projectTasks.ts';
+import { scheduleRuns, schedules } from '../agent/schedules.ts';
 import type { Timers } from '../agent/timers.ts';
 import {
   owns,
   ServiceError,
-  sessionOf,
   type CallContext,
   type OperationHandlers,
   type Params,
 } from '../operation.ts';
-import { readFlag, readInteger, readText, requireText } from '../params.ts';
+import { invalid, readFlag, readInteger, requireText } from '../params.ts';
+import { readProjectTask } from './projectTask.ts';
+import { readTimer } from './sessionTimer.ts';
+import { hasPlan, requireServer } from './workspace.ts';
 
-/** How long a repeating timer runs, and by how much renewing extends it. */
-const LIFETIME_MS = 7 * 24 * 60 * 60_000;
-const HOUR_MS = 60 * 60_000;
-const MIN_INTERVAL_MS = 5 * 60_000;
+export interface SchedulesOptions {
+  timers: Timers;
+  projectTasks: ProjectTasks;
+}
 
-/** The timers of sessions. */
-export const scheduleHandlers = (timers: Timers): OperationHandlers => ({
-  'schedule.ListSchedules'(params, context) {
-    const { session_id, project_id } = params;
-    const own = [...timers.tasks.values()].filter(
-      (task) =>
-        isOwn(task, context) &&
-        (!session_id || session_id === task.source_session_id) &&
-        (!project_id || project_id === task.project_id),
-    );
-    const start = readInteger(params, 'cursor') ?? 0;
-    const end = start + (readInteger(params, 'limit') ?? 50);
-    const page = end < own.length ? { next_cursor: String(end) } : {};
-    return { items: own.slice(start, end), page };
-  },
+const UNCONFIRMED = {
+  zh: '先在对话里确认这个定时任务',
+  en: 'Confirm this scheduled task in its chat first',
+};
 
-  'schedule.UpsertSchedule'(params, context) {
-    if (params.scope !== 'session') throw new ServiceError('NOT_IMPLEMENTED');
-    const known = params.task_id ? taskOf(timers, params, context) : undefined;
-    const { session } = sessionOf({ session_id: params.source_session_id }, context);
-    const nowMs = context.state.now();
-    const plan = readPlan(params, nowMs) ?? known ?? refuse('cron');
-    const isRenewal = readFlag(params, 'renew') ?? false;
-    const task: ScheduleTask = {
-      task_id: known?.task_id ?? `t_${randomUUID()}`,
-      scope: 'session',
-      source_session_id: session.session_id,
-      name: requireText(params, 'name'),
-      kind: 'agent',
-      cron: plan.cron,
-      run_once_at: plan.run_once_at,
-      timezone: readZone(params),
-      enabled: readFlag(params, 'enabled') ?? true,
-      created_at: known?.created_at ?? new Date(nowMs).toISOString(),
-      expires_at: known?.expires_at,
-      last_run: known?.last_run,
-      spec: readSpec(params),
-    };
-    if (task.cron && (!known || isRenewal)) {
-      const fromMs = Math.max(nowMs, Date.parse(known?.expires_at ?? '') || 0);
-      task.expires_at = new Date(fromMs + LIFETIME_MS).toISOString();
-    }
-    return timers.save(task, isRenewal ? 'renewed' : known ? 'updated' : 'created');
-  },
+/** Tasks of projects and timers of sessions, which live in one list. */
+export const scheduleHandlers = (options: SchedulesOptions): OperationHandlers => {
+  const { timers, projectTasks } = options;
 
-  'schedule.Toggle'(params, context) {
-    const task = taskOf(timers, params, context);
-    const enabled = readFlag(params, 'enabled') ?? refuse('enabled');
-    const endsAt = task.expires_at ?? task.run_once_at ?? '';
-    if (enabled && Date.parse(endsAt) <= context.state.now()) throw new ServiceError('CONFLICT');
-    return enabled
-      ? timers.save({ ...task, enabled }, 'updated')
-      : timers.save({ ...task, enabled }, 'cancelled', 'user');
-  },
+  /** Lets the chat that proposed a task show what became of it. */
+  function tellSource(
+    { source_session_id, task_id, name }: ScheduleTask,
+    status: 'schedule_updated' | 'schedule_deleted',
+    { state }: CallContext,
+  ): void {
+    state.sessions
+      .get(source_session_id ?? '')
+      ?.append('status', { status, [status]: { task_id, name } });
+  }
 
-  'schedule.RunNow': (params, context) => timers.run(taskOf(timers, params, context)),
+  /** Confirms a draft, too: whoever turns it on has seen what it does. */
+  function turnOn(task: ScheduleTask, context: CallContext): ScheduleTask {
+    if (!hasPlan(context)) throw new ServiceError('PLAN_REQUIRED');
+    const { expires_at: _lapses, status: _draft, ...rest } = task;
+    const saved = projectTasks.save({ ...rest, enabled: true, consecutive_failures: 0 });
+    tellSource(saved, 'schedule_updated', context);
+    return saved;
+  }
 
-  'schedule.DeleteSchedule'(params, context) {
-    timers.remove(taskOf(timers, params, context));
-  },
-});
+  function turnOff(task: ScheduleTask, context: CallContext): ScheduleTask {
+    const saved = projectTasks.save({ ...task, enabled: false });
+    tellSource(saved, 'schedule_updated', context);
+    return saved;
+  }
 
-function taskOf(timers: Timers, params: Params, context: CallContext): ScheduleTask {
-  const task = timers.tasks.get(requireText(params, 'task_id'));
+  return {
+    'schedule.ListSchedules'(params, context): ListSchedulesResponse {
+      const { session_id, project_id, scope } = params;
+      const own = [...schedules(context.state).values()].filter(
+        (task) =>
+          (!scope || scope === (task.scope ?? 'project')) &&
+          (!session_id || (isTimer(task) && session_id === task.source_session_id)) &&
+          (!project_id || project_id === task.project_id) &&
+          isOwn(task, context),
+      );
+      const start = readInteger(params, 'cursor') ?? 0;
+      const end = start + (readInteger(params, 'limit') ?? 50);
+      const page = end < own.length ? { next_cursor: String(end) } : {};
+      return { items: own.slice(start, end), page };
+    },
+
+    'schedule.UpsertSchedule'(params, context) {
+      const known = params.task_id ? taskOf(params, context) : undefined;
+      if (params.scope === 'session') {
+        const timer = readTimer(params, known, context);
+        return timers.save(timer, params.renew ? 'renewed' : known ? 'updated' : 'created');
+      }
+      const task = readProjectTask(params, known, context);
+      if (task.enabled && !hasPlan(context)) throw new ServiceError('PLAN_REQUIRED');
+      const saved = projectTasks.save(task);
+      if (known) tellSource(saved, 'schedule_updated', context);
+      return saved;
+    },
+
+    'schedule.Toggle'(params, context) {
+      const task = taskOf(params, context);
+      const enabled = readFlag(params, 'enabled') ?? refuse('enabled');
+      const endsAt = (isTimer(task) && task.expires_at) || task.run_once_at || '';
+      if (enabled && Date.parse(endsAt) <= context.state.now()) throw new ServiceError('CONFLICT');
+      if (!isTimer(task)) return enabled ? turnOn(task, context) : turnOff(task, context);
+      return enabled
+        ? timers.save({ ...task, enabled }, 'updated')
+        : timers.save({ ...task, enabled }, 'cancelled', 'user');
+    },
+
+    'schedule.RunNow'(params, context) {
+      const task = taskOf(params, context);
+      if (isTimer(task)) return timers.run(task);
+      if (isDraft(task)) throw new ServiceError('CONFLICT', UNCONFIRMED);
+      if (!hasPlan(context)) throw new ServiceError('PLAN_REQUIRED');
+      const { workspace_id = '' } = context.state.projects.get(task.project_id ?? '') ?? {};
+      requireServer(workspace_id, context);
+      return projectTasks.run(task);
+    },
+
+    'schedule.ConfirmDraft'(params, context) {
+      return turnOn(draftOf(params, context), context);
+    },
+
+    'schedule.DiscardDraft'(params, context) {
+      projectTasks.remove(draftOf(params, context));
+    },
+
+    'schedule.DeleteSchedule'(params, context) {
+      const task = taskOf(params, context);
+      if (isTimer(task)) return timers.remove(task);
+      projectTasks.remove(task);
+      // A draft that never became a task was cancelled, not deleted.
+      if (!isDraft(task)) tellSource(task, 'schedule_deleted', context);
+    },
+
+    'schedule.ListRuns'(params, context): ListScheduleRunsResponse {
+      const { task_id, last_run } = taskOf(params, context);
+      const own = [...scheduleRuns(context.state).values()]
+        .filter((run) => run.task_id === task_id)
+        .map(({ task_id: _task, ...run }) => run)
+        .toReversed();
+      // Of a timer only the last one is kept; its chat tells the rest.
+      return { items: own.length === 0 && last_run ? [last_run] : own };
+    },
+  };
+};
+
+function isTimer({ scope }: ScheduleTask): boolean {
+  return scope === 'session';
+}
+
+function taskOf(params: Params, context: CallContext): ScheduleTask {
+  const task = schedules(context.state).get(requireText(params, 'task_id'));
   if (!task || !isOwn(task, context)) throw new ServiceError('NOT_FOUND');
   return task;
 }
 
+function draftOf(params: Params, context: CallContext): ScheduleTask {
+  const task = taskOf(params, context);
+  if (!isDraft(task)) throw new ServiceError('CONFLICT');
+  return task;
+}
+
 function isOwn(task: ScheduleTask, context: CallContext): boolean {
-  const log = context.state.sessions.get(task.source_session_id ?? '');
-  return owns(context, log?.session.workspace_id);
-}
-
-/** When the timer runs; `undefined` when the request leaves that as it is. */
-function readPlan(
-  params: Params,
-  nowMs: number,
-): Pick<ScheduleTask, 'cron' | 'run_once_at'> | undefined {
-  const delaySeconds = readInteger(params, 'delay_seconds');
-  if (delaySeconds !== undefined) {
-    if (delaySeconds < 60 || delaySeconds * 1000 > LIFETIME_MS) return refuse('delay_seconds');
-    return { run_once_at: new Date(nowMs + delaySeconds * 1000).toISOString() };
-  }
-  const cron = readText(params, 'cron');
-  if (!cron) return undefined;
-  return hasValidInterval(cron, readZone(params), nowMs) ? { cron } : refuse('cron');
-}
-
-/** The rule fits some day, and never twice within the shortest interval. */
-function hasValidInterval(cron: string, timezone: string, nowMs: number): boolean {
-  const rule = parseCron(cron);
-  const firstMs = rule && nextCronTime(rule, timezone, nowMs);
-  if (!rule || !firstMs) return false;
-  // Minutes repeat every hour, so one hour shows every short distance.
-  for (let lastMs = firstMs; lastMs <= firstMs + HOUR_MS;) {
-    const nextMs = nextCronTime(rule, timezone, lastMs) ?? Infinity;
-    if (nextMs - lastMs < MIN_INTERVAL_MS) return false;
-    lastMs = nextMs;
-  }
-  return true;
-}
-
-function readZone(params: Params): string {
-  const timezone = requireText(params, 'timezone');
-  try {
-    return new Intl.DateTimeFormat('en', { timeZone: timezone }).resolvedOptions().timeZone;
-  } catch {
-    return refuse('timezone');
-  }
-}
-
-function readSpec(params: Params): ScheduleSpec {
-  const spec = (params.spec ?? {}) as Params;
-  const on_busy = readText(spec, 'on_busy');
-  return {
-    prompt: requireText(spec, 'prompt'),
-    ...((on_busy === 'skip' || on_busy === 'queue') && { on_busy }),
-    ...(Array.isArray(spec.notify_on) && { notify_on: spec.notify_on }),
-  };
+  const { sessions, projects } = context.state;
+  const place = isTimer(task)
+    ? sessions.get(task.source_session_id ?? '')?.session
+    : projects.get(task.project_id ?? '');
+  return owns(context, place?.workspace_id);
 }
 
 function refuse(field: string): never {
-  throw new ServiceError('INVALID_ARGUMENT', undefined, { field });
+  throw invalid(field);
 }

@@ -8,6 +8,7 @@ import type {
 } from '@qd/contracts/realtime.ts';
 import type { Session } from '@qd/contracts/session.ts';
 import { errorBodyOf } from '../http/answers.ts';
+import { readNewsOf } from '../notifications.ts';
 import {
   owns,
   projectOf,
@@ -62,6 +63,7 @@ export function createSocketClient(options: SocketClientOptions) {
         break;
       case 'read':
         read.set(frame.data.session_id, frame.data.read_seq);
+        readNewsOf(frame.data, { state, userId: caller.user.user_id });
         break;
       case 'ping':
         send({ type: 'pong' });

@@ -100,6 +100,15 @@ export const errors = (
   ] satisfies [code?: string, message?: TextPair][]
 ).flatMap(([code, message]) => turn(error(code, message), status({ status: 'run_failed' })));
 
+/** The turn counts as completed, though the agent did nothing after its error. */
+export const faulty = turn(
+  say({ zh: '正在打开供应商的价目表。', en: 'Opening the supplier’s price list.' }),
+  error('tool_failed', {
+    zh: '价目表要求输入新密码',
+    en: 'The price list asks for a new password',
+  }),
+);
+
 function error(code?: string, message?: TextPair): ScenarioEvent {
   return { type: 'error', payload: { code, message }, afterMs: 900 };
 }

@@ -2,7 +2,7 @@ import type { ScenarioEvent } from '../scenario.ts';
 import { long, markdown, pictures, thinking } from './answers.ts';
 import * as approvals from './approvals.ts';
 import { endings, offline, sleep } from './endings.ts';
-import { errors, fallback, hints, upgrade } from './errors.ts';
+import { errors, fallback, faulty, hints, upgrade } from './errors.ts';
 import * as notices from './notices.ts';
 import { plan } from './plans.ts';
 import { disconnected, exhausted, limit } from './sources.ts';
@@ -35,6 +35,7 @@ export const SCENARIOS: Readonly<Record<string, readonly ScenarioEvent[]>> = {
   '#spawn': spawns,
 
   '#errors': errors,
+  '#faulty': faulty,
   '#hints': hints,
   '#upgrade': upgrade,
   '#fallback': fallback,

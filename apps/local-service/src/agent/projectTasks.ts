@@ -1,0 +1,355 @@
+import { randomUUID } from 'node:crypto';
+import type { PersistedEvent } from '@qd/contracts/events.ts';
+import type { ScheduleRun, ScheduleTask } from '@qd/contracts/schedule.ts';
+import type { Session } from '@qd/contracts/session.ts';
+import { notify, type News } from '../notifications.ts';
+import { newSession } from '../operations/sessions.ts';
+import { environments, hasPlan } from '../operations/workspace.ts';
+import type { SessionLog } from '../sessionLog.ts';
+import type { Project, ServiceState, User } from '../state.ts';
+import type { Agent } from './agent.ts';
+import { createAlarms, type AlarmsOptions } from './alarms.ts';
+import { endsTurn, type StatusPayload } from './events.ts';
+import { findUserMessage, isStatus, openApprovals } from './history.ts';
+import { nextRunAt, scheduleRuns, schedules, type KeptRun } from './schedules.ts';
+import { commandLine, runScript } from './scriptWork.ts';
+
+/**
+ * The scheduled tasks of projects. A run is a turn of a chat: of the agent, or of a script that runs in
+ * the project's folder.
+ *
+ *   queued → running → succeeded | failed | cancelled      or skipped, when it can't begin
+ *
+ * A task that an agent proposes does nothing until the user confirms it.
+ */
+export interface ProjectTasks {
+  /** Stores a task and plans its next run. */
+  save: (task: ScheduleTask) => ScheduleTask;
+  /** Runs it now; the plan stays as it is. */
+  run: (task: ScheduleTask) => ScheduleRun;
+  /** Removes it with its runs. The chats stay. */
+  remove: (task: ScheduleTask) => void;
+  close: () => void;
+}
+
+export interface ProjectTasksOptions extends Pick<AlarmsOptions, 'sleep'> {
+  state: ServiceState;
+  agent: Pick<Agent, 'send' | 'play' | 'isBusy' | 'stopTurn' | 'resolveApproval'>;
+}
+
+/** Begins the client message id of every message that a scheduled task posts. */
+export const SCHEDULE_ID_PREFIX = 'qd_schedule_';
+
+const APPROVAL_WAIT_MS = 15 * 60_000;
+const DRAFT_LIFETIME_MS = 24 * 60 * 60_000;
+const MAX_FAILURES = 3;
+const MAX_KEPT_RUNS = 100;
+const DEFAULT_TIMEOUT_SECONDS = 3600;
+const GONE_STATES: ReadonlySet<Session['state']> = new Set(['archived', 'deleted', 'remote']);
+
+const OUTCOMES: Partial<Record<StatusPayload['status'], ScheduleRun['status']>> = {
+  turn_completed: 'succeeded',
+  turn_stopped: 'cancelled',
+  run_interrupted: 'failed',
+  run_failed: 'failed',
+};
+
+export function createProjectTasks({ state, agent, sleep }: ProjectTasksOptions): ProjectTasks {
+  const tasks = schedules(state);
+  const runs = scheduleRuns(state);
+  const alarms = createAlarms({ now: state.now, sleep });
+  /** Ids of the runs that are under way. */
+  const active = new Set([...runs.values()].filter(isActive).map(({ run_id }) => run_id));
+
+  function save(task: ScheduleTask): ScheduleTask {
+    // A draft shows when it would run.
+    const planned = { ...task, enabled: task.enabled || isDraft(task) };
+    return keep({ ...task, next_run_at: nextRunAt(planned, state.now()) });
+  }
+
+  function keep(task: ScheduleTask): ScheduleTask {
+    tasks.set(task.task_id, task);
+    const { task_id, enabled, next_run_at = '', expires_at = '' } = task;
+    if (isDraft(task)) {
+      alarms.set(task_id, { atMs: Date.parse(expires_at), happens: () => remove(task) });
+    } else if (enabled && next_run_at) {
+      alarms.set(task_id, { atMs: Date.parse(next_run_at), happens: () => runAsPlanned(task_id) });
+    } else {
+      alarms.set(task_id, undefined);
+    }
+    return task;
+  }
+
+  function change(taskId: string, fields: Partial<ScheduleTask>): ScheduleTask | undefined {
+    const task = tasks.get(taskId);
+    return task && keep({ ...task, ...fields });
+  }
+
+  function runAsPlanned(taskId: string): void {
+    const task = tasks.get(taskId);
+    if (!task) return;
+    const isThere = state.projects.has(task.project_id ?? '');
+    // First the plan: a run may end at once, and change the task.
+    const next = save({ ...task, enabled: isThere && task.cron !== undefined });
+    if (isThere) run(next);
+  }
+
+  function run(task: ScheduleTask): ScheduleRun {
+    const project = state.projects.get(task.project_id ?? '');
+    const begun: KeptRun = {
+      run_id: randomUUID(),
+      task_id: task.task_id,
+      status: 'queued',
+      created_at: new Date(state.now()).toISOString(),
+    };
+    const known = keptChat(task);
+    const reason = obstacle(task, project, known);
+    if (reason || !project) return record({ ...begun, status: 'skipped', reason });
+
+    const log = known ?? openChat(task, project);
+    const { run_id } = begun;
+    record({ ...begun, session_id: log.session.session_id });
+    const { timeout_seconds = DEFAULT_TIMEOUT_SECONDS, argv = [], prompt } = task.spec;
+    alarms.set(run_id, {
+      atMs: state.now() + timeout_seconds * 1000,
+      happens: () => giveUp(run_id, log),
+    });
+    const clientMsgId = messageIdOf(run_id);
+    if (task.kind === 'script') {
+      const script = runScript({ argv, folder: project.localDir });
+      agent.play(log, { clientMsgId, text: `\`${commandLine(argv)}\`` }, script);
+    } else {
+      agent.send(log, { clientMsgId, text: prompt });
+    }
+    return runs.get(run_id) ?? begun;
+  }
+
+  /** Why a run can't begin. */
+  function obstacle(
+    { task_id }: ScheduleTask,
+    project: Project | undefined,
+    chat: SessionLog | undefined,
+  ): string | undefined {
+    const { workspace_id = '' } = project ?? {};
+    const user = ownerOf(workspace_id);
+    if (runsOf(task_id).some(isActive)) return 'already_running';
+    if (!user || !hasPlan({ state, user })) return 'subscription_inactive';
+    if (environments(state).get(workspace_id)?.state !== 'running') return 'environment_not_ready';
+    return chat && agent.isBusy(chat) ? 'session_busy' : undefined;
+  }
+
+  /** The chat that the task goes on in, once it has one. Scripts never need a second. */
+  function keptChat({ task_id, kind, spec }: ScheduleTask): SessionLog | undefined {
+    if (kind === 'agent' && spec.session_mode !== 'continue') return undefined;
+    const last = runsOf(task_id).findLast(({ session_id }) => session_id);
+    const log = state.sessions.get(last?.session_id ?? '');
+    return log && !GONE_STATES.has(log.session.state) ? log : undefined;
+  }
+
+  function openChat({ name, spec }: ScheduleTask, project: Project): SessionLog {
+    const { session_id } = newSession(
+      { state },
+      {
+        ...{ project_id: project.project_id, workspace_id: project.workspace_id },
+        ...{ title: name, title_pending: false, run_location: 'cloud', permission_mode: 'ask' },
+        ...{ harness: spec.harness ?? 'claude_code', model: spec.model },
+        reasoning_effort: spec.reasoning_effort,
+      },
+    );
+    return state.sessions.get(session_id)!;
+  }
+
+  /** Keeps where a run stands, for its task too. */
+  function record(changed: KeptRun): ScheduleRun {
+    runs.set(changed.run_id, changed);
+    if (isActive(changed)) active.add(changed.run_id);
+    else active.delete(changed.run_id);
+    const { task_id, ...shown } = changed;
+    const own = runsOf(task_id);
+    for (const { run_id } of own.slice(0, -MAX_KEPT_RUNS)) runs.delete(run_id);
+    if (own.at(-1)?.run_id === changed.run_id) change(task_id, { last_run: shown });
+    return shown;
+  }
+
+  function follow(run: KeptRun, log: SessionLog): void {
+    const status = progressOf(run, log);
+    if (status === run.status) return;
+    if (isActive({ status })) record({ ...run, status });
+    else finish({ ...run, status });
+  }
+
+  function giveUp(runId: string, log: SessionLog): void {
+    const run = runs.get(runId);
+    if (!run || !isActive(run)) return;
+    finish({ ...run, status: 'failed', reason: 'timeout' });
+    agent.stopTurn(log);
+  }
+
+  function finish(run: KeptRun): void {
+    alarms.set(run.run_id, undefined);
+    record(run);
+    const task = tasks.get(run.task_id);
+    if (!task || run.status === 'cancelled') return;
+
+    const hasFailed = run.status === 'failed';
+    const consecutive_failures = hasFailed ? (task.consecutive_failures ?? 0) + 1 : 0;
+    change(task.task_id, { consecutive_failures });
+    if (task.enabled && consecutive_failures >= MAX_FAILURES) {
+      change(task.task_id, { enabled: false, next_run_at: undefined });
+      tell(task, PAUSED);
+    } else if (task.spec.notify_on?.includes(hasFailed ? 'failed' : 'completed')) {
+      tell(task, hasFailed ? FAILED : COMPLETED);
+    }
+  }
+
+  function tell({ task_id, project_id, name }: ScheduleTask, told: typeof PAUSED): void {
+    const { workspace_id = '' } = state.projects.get(project_id ?? '') ?? {};
+    const user = ownerOf(workspace_id);
+    if (!user) return;
+    const { after = NOTHING, ...titles } = told;
+    notify(state, {
+      ...titles,
+      ...{ user_id: user.user_id, workspace_id, project_id, ref: `schedule:${task_id}` },
+      summary: name + after.zh,
+      summary_en: name + after.en,
+    });
+  }
+
+  function hear(event: PersistedEvent, log: SessionLog): void {
+    if (isStatus(event)) hearOfDraft(event.payload, log);
+    for (const run_id of [...active]) {
+      const run = runs.get(run_id);
+      if (run?.session_id !== log.session.session_id) continue;
+      if (event.type === 'approval') watchApproval(run, log);
+      else if (isStatus(event)) follow(run, log);
+    }
+  }
+
+  /** Nobody may be there to answer. */
+  function watchApproval({ run_id }: KeptRun, log: SessionLog): void {
+    const asked = openApprovals(log.events).map(({ approval_id }) => approval_id);
+    alarms.set(`approval of ${run_id}`, {
+      atMs: state.now() + APPROVAL_WAIT_MS,
+      happens() {
+        const run = runs.get(run_id);
+        const open = openApprovals(log.events).filter((item) => asked.includes(item.approval_id));
+        if (!run || open.length === 0) return;
+        record({ ...run, reason: 'approval_timeout' });
+        for (const { approval_id } of open) {
+          agent.resolveApproval(log, { approval_id, decision: 'deny', answered_by: 'system' });
+        }
+      },
+    });
+  }
+
+  /** Agents propose tasks, and take them back, in what they tell of their work. */
+  function hearOfDraft(payload: StatusPayload, { session }: SessionLog): void {
+    if (payload.status === 'schedule_deleted') {
+      const task = tasks.get(payload.schedule_deleted.task_id);
+      if (task?.source_session_id === session.session_id) remove(task);
+    }
+    if (payload.status !== 'schedule_draft') return;
+    const { prompt_preview: prompt, argv, expires_at, ...draft } = payload.schedule_draft;
+    const nowMs = state.now();
+    save({
+      ...draft,
+      scope: 'project',
+      source_session_id: session.session_id,
+      status: 'pending_confirm',
+      created_via: 'agent',
+      enabled: false,
+      created_at: new Date(nowMs).toISOString(),
+      expires_at: expires_at ?? new Date(nowMs + DRAFT_LIFETIME_MS).toISOString(),
+      spec: { ...(argv ? { argv } : { prompt }), notify_on: ['completed', 'failed'] },
+    });
+  }
+
+  function remove({ task_id }: ScheduleTask): void {
+    alarms.set(task_id, undefined);
+    tasks.delete(task_id);
+    for (const { run_id } of runsOf(task_id)) {
+      alarms.set(run_id, undefined);
+      active.delete(run_id);
+      runs.delete(run_id);
+    }
+  }
+
+  function runsOf(taskId: string): KeptRun[] {
+    return [...runs.values()].filter(({ task_id }) => task_id === taskId);
+  }
+
+  function ownerOf(workspaceId: string): User | undefined {
+    return state.users.get(state.workspaces.get(workspaceId)?.user_id ?? '');
+  }
+
+  const unsubscribe = state.subscribe((notice) => {
+    if (notice.kind !== 'session' || notice.delivery.stream !== 'persisted') return;
+    hear(notice.delivery.event, notice.log);
+  });
+
+  // The service may have been away: what ran has ended, and what it missed is over.
+  for (const run_id of [...active]) {
+    const run = runs.get(run_id)!;
+    const log = state.sessions.get(run.session_id ?? '');
+    if (!log || !agent.isBusy(log)) finish({ ...run, status: 'failed' });
+  }
+  for (const task of [...tasks.values()]) {
+    if (task.scope !== 'session') (task.cron ? save : keep)(task);
+  }
+
+  return {
+    save,
+    run,
+    remove,
+    close() {
+      unsubscribe();
+      alarms.close();
+    },
+  };
+}
+
+export function isDraft({ status }: ScheduleTask): boolean {
+  return status === 'pending_confirm';
+}
+
+export function isActive({ status }: Pick<ScheduleRun, 'status'>): boolean {
+  return status === 'queued' || status === 'running';
+}
+
+function messageIdOf(runId: string): string {
+  return `${SCHEDULE_ID_PREFIX}${runId}`;
+}
+
+/** Where a run stands, by what its chat tells since the message that began it. */
+function progressOf({ run_id }: KeptRun, { events }: SessionLog): ScheduleRun['status'] {
+  const asked = findUserMessage(events, messageIdOf(run_id));
+  if (!asked) return 'queued';
+  const told = events.filter(isStatus).filter(({ seq }) => seq > asked.seq);
+  const end = told.find(({ payload }) => endsTurn(payload) && !goesOn(payload));
+  if (end) return OUTCOMES[end.payload.status] ?? 'failed';
+  return told.some(({ payload }) => payload.status === 'turn_started') ? 'running' : 'queued';
+}
+
+/** The work continues with the user's next words, or when the computer is back. */
+function goesOn(payload: StatusPayload): boolean {
+  if (payload.status !== 'turn_stopped') return false;
+  return payload.reason === 'steered' || payload.reason === 'helper_offline';
+}
+
+const NOTHING = { zh: '', en: '' };
+const PAUSED: Pick<News, 'kind' | 'title' | 'title_en'> & { after?: typeof NOTHING } = {
+  kind: 'schedule_paused',
+  title: '定时任务已暂停',
+  title_en: 'Schedule paused',
+  after: { zh: ' 连续 3 次失败', en: ' failed three times in a row' },
+};
+const FAILED: typeof PAUSED = {
+  kind: 'schedule_failed',
+  title: '定时任务失败',
+  title_en: 'Scheduled task failed',
+};
+const COMPLETED: typeof PAUSED = {
+  kind: 'schedule_completed',
+  title: '定时任务完成',
+  title_en: 'Scheduled task completed',
+};
