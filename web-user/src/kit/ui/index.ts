@@ -49,7 +49,7 @@ export { connectorLogoKey, LOGO_ALIASES, logoFor } from './logos/connectorLogos.
 export { LogoShape } from './logos/LogoShape.tsx';
 export { PROVIDER_GLYPHS } from './logos/modelProviders.ts';
 export { PRODUCT_LOGOS } from './logos/products.ts';
-export { useMediaQuery, useReducedMotion, useWideLayout } from './media.ts';
+export { isWideLayout, useMediaQuery, useReducedMotion, useWideLayout } from './media.ts';
 export { ModelChip, type ModelChipProps } from './ModelChip.tsx';
 export { LoadingIndicator, Pixels } from './motion/LoadingIndicator.tsx';
 export { cssTimeVar, prefersReducedMotion } from './motion/motion.ts';

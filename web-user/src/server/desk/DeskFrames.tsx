@@ -1,0 +1,74 @@
+import { useCallback, useEffect, useState } from 'react';
+import { useT } from '#kit/text/useT.ts';
+import { classNames } from '#kit/ui/index.ts';
+import { computerTexts as texts } from '../computerTexts.ts';
+import type { Desk, DeskLayer } from './desk.ts';
+import './DeskFrames.css';
+
+type FramedDesk = Pick<Desk, 'frame' | 'frameLoaded' | 'registerFrame' | 'linkUsed' | 'renew'>;
+
+/** Shows the desktop's frames, with a fresh link where another view has used up the present one. */
+export function DeskFrameGate({ desk }: { desk: FramedDesk }) {
+  const [isOpen, setIsOpen] = useState(() => !desk.linkUsed());
+  const { renew } = desk;
+  useEffect(() => {
+    if (!isOpen) void renew().then(() => setIsOpen(true));
+  }, [isOpen, renew]);
+  return isOpen ? <DeskFrames desk={desk} /> : <div className="dk-frames" aria-hidden />;
+}
+
+/** The page that streams the desktop. A new one comes up behind it before it goes. */
+export function DeskFrames({ desk }: { desk: FramedDesk }) {
+  const { frame, frameLoaded, registerFrame } = desk;
+  return (
+    <div className="dk-frames">
+      {frame.layers.map((layer) => (
+        <DeskLayerFrame
+          key={layer.number}
+          {...{ layer, frameLoaded, registerFrame }}
+          place={placeOf(layer, frame.committed)}
+        />
+      ))}
+    </div>
+  );
+}
+
+type LayerPlace = 'waiting' | 'live' | 'leaving';
+
+const TITLES = {
+  waiting: texts.reconnectingFrame,
+  live: texts.serverDesktop,
+  leaving: texts.previousFrame,
+};
+
+function placeOf({ number }: DeskLayer, committed: number): LayerPlace {
+  if (number === committed) return 'live';
+  return number > committed ? 'waiting' : 'leaving';
+}
+
+interface DeskLayerFrameProps extends Pick<Desk, 'frameLoaded' | 'registerFrame'> {
+  layer: DeskLayer;
+  place: LayerPlace;
+}
+
+function DeskLayerFrame({ layer, place, frameLoaded, registerFrame }: DeskLayerFrameProps) {
+  const t = useT();
+  const { number, url } = layer;
+  const register = useCallback(
+    (frame: HTMLIFrameElement | null) => registerFrame(number, frame),
+    [number, registerFrame],
+  );
+  const isLive = place === 'live';
+  return (
+    <iframe
+      ref={register}
+      className={classNames('dk-frame', !isLive && `dk-frame--${place}`)}
+      src={url}
+      title={t(TITLES[place])}
+      allow="fullscreen"
+      aria-hidden={isLive ? undefined : true}
+      tabIndex={isLive ? undefined : -1}
+      onLoad={() => frameLoaded(number)}
+    />
+  );
+}

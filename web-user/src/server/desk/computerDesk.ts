@@ -1,0 +1,36 @@
+import type { Plan } from '@qd/contracts/billing.ts';
+import { createContext, use } from 'react';
+
+/** The cloud server, as the views of its desktop need to know it. */
+export interface ComputerDesk {
+  workspaceId: string;
+  /** Of the workspace. */
+  region: string;
+  /** Of the cloud server, with the service's name for it. */
+  envRegion?: string;
+  envRegionDisplay?: string;
+  envEgressIp?: string;
+  envGeo?: string;
+  /** What the cloud server has. Present only when there is one. */
+  plan?: Plan;
+  hasEnv: boolean;
+  /** Its state in words. */
+  envLabel?: string;
+  /** It runs. */
+  ready: boolean;
+  /** Whether it can be used now. Otherwise the user is shown how to get there. */
+  requireVm: () => boolean;
+  openSession: (id: string) => void;
+  /** Leads to the page of the cloud server. */
+  manage: () => void;
+}
+
+const Context = createContext<ComputerDesk | null>(null);
+
+export const ComputerDeskProvider = Context.Provider;
+
+export function useComputerDesk(): ComputerDesk {
+  const desk = use(Context);
+  if (!desk) throw new Error('useComputerDesk 必须在 <ComputerDeskProvider> 里使用');
+  return desk;
+}
