@@ -1,22 +1,25 @@
 import path from 'node:path';
 import type { ServiceState, Workspace } from '../state.ts';
+import { setupRuns } from '../environment/setupRuns.ts';
 import { envDefinitions } from '../operations/environments.ts';
 import { execRecords } from '../machines/execRecords.ts';
 import { projectReplicas } from '../operations/machines.ts';
+import { projectUploads } from '../operations/projectUploads.ts';
 import { secrets } from '../operations/secrets.ts';
 import { addedCommands } from '../operations/slashCommands.ts';
 import { syncSettings } from '../operations/sync.ts';
 import { queuedMessages } from './queues.ts';
 import { scheduleRuns, schedules } from './schedules.ts';
 import { ARCHIVED_SESSIONS } from './seeds/archivedSessions.ts';
+import { SAMPLE_ENV_DEFINITIONS, sampleSetupRuns, setupIdOf } from './seeds/environments.ts';
 import { sampleExecRecords } from './seeds/execRecords.ts';
 import { FAMILY_SESSIONS } from './seeds/familySessions.ts';
-import { SAMPLE_PROJECTS } from './seeds/projects.ts';
+import { SAMPLE_PROJECTS, SAMPLE_UPLOAD } from './seeds/projects.ts';
 import { recordHistory } from './seeds/record.ts';
 import { createRepository } from './seeds/repository.ts';
 import { sampleSchedules } from './seeds/schedules.ts';
 import { SAMPLE_SESSIONS } from './seeds/sessions.ts';
-import { SAMPLE_ENV_DEFINITION, sampleSecrets, sampleSyncSettings } from './seeds/settings.ts';
+import { sampleSecrets, sampleSyncSettings } from './seeds/settings.ts';
 import { SAMPLE_COMMANDS } from './seeds/slashCommands.ts';
 import { specialSessions } from './seeds/specialSessions.ts';
 
@@ -47,7 +50,8 @@ export async function seedState(
       sources,
       state: 'ready',
       run_location: 'cloud',
-      env_status: 'published',
+      // What lives only on a computer has no environment on the cloud server.
+      ...(fields?.run_location !== 'local' && { env_status: 'published' }),
       created_at: createdAt,
       updated_at: createdAt,
       ...fields,
@@ -62,7 +66,13 @@ export async function seedState(
   const scheduled = sampleSchedules(state.now());
   for (const task of scheduled.tasks) schedules(state).set(task.task_id, task);
   for (const run of scheduled.runs) scheduleRuns(state).set(run.run_id, run);
-  envDefinitions(state).set(SAMPLE_ENV_DEFINITION.env_definition_id, SAMPLE_ENV_DEFINITION);
+  for (const definition of SAMPLE_ENV_DEFINITIONS) {
+    const { env_definition_id, project_id } = definition;
+    envDefinitions(state).set(env_definition_id, definition);
+    state.projects.get(project_id)!.setup_execution_id = setupIdOf(project_id);
+  }
+  for (const run of sampleSetupRuns(state.now())) setupRuns(state).set(run.execution_id, run);
+  projectUploads(state).set(SAMPLE_UPLOAD.upload_id, SAMPLE_UPLOAD);
   for (const command of SAMPLE_COMMANDS) {
     const id = [command.machine_id ?? command.project_id, command.name].join('/');
     addedCommands(state).set(id, { ...command, workspace_id });

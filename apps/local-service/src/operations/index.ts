@@ -81,7 +81,7 @@ export const createHandlers = ({
     ...projectUploadHandlers(uploads),
     ...projectSourceHandlers({ remotes, tellMachine }),
     ...projectExportHandlers(uploads),
-    ...environmentHandlers,
+    ...environmentHandlers({ pace }),
     ...secretHandlers,
     ...pluginHandlers(uploads),
     ...fileHandlers,

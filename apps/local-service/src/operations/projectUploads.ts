@@ -18,7 +18,7 @@ import { defineTable, type ServiceState } from '../state.ts';
 import { isSafeName, RefusedArchive, untar } from '../untar.ts';
 
 /** An upload with the pieces that have an address. */
-interface ProjectUpload extends Upload {
+export interface ProjectUpload extends Upload {
   project_id: string;
   dest_dir: string;
   archive_bytes: number;
@@ -93,6 +93,7 @@ export function projectUploadHandlers(uploads: Uploads): OperationHandlers {
       );
       await createProjectFiles(localDir).adopt(unpacked, names, dest_dir, author);
       upload.status = 'imported';
+      upload.report = { included_files: names.length };
     } catch (error) {
       const isRefused = error instanceof RefusedArchive;
       upload.status = isRefused ? 'rejected' : 'failed';

@@ -27,6 +27,7 @@ import { PROJECT_TEMPLATES } from '../projectTemplates.ts';
 import type { Remotes } from '../remotes.ts';
 import type { Project } from '../state.ts';
 import { githubRepoOf } from './connectors.ts';
+import { forgetEnvironment, withEnvironment } from './environments.ts';
 import { projectReplicas } from './machines.ts';
 import { forgetExports } from './projectExport.ts';
 import { githubSource } from './projectSources.ts';
@@ -94,7 +95,8 @@ export const projectHandlers = (options: ProjectHandlersOptions): OperationHandl
     const now = new Date(state.now()).toISOString();
     const project: Project = {
       ...{ project_id, workspace_id, name, localDir, sources },
-      ...{ state: 'ready', env_status: 'ready', created_at: now, updated_at: now },
+      ...{ state: 'ready', created_at: now, updated_at: now },
+      ...(!isLocal && { env_status: 'ready' }),
       ...{ run_location: isLocal ? 'local' : 'cloud', default_branch: 'main' },
       ...(isLocal && readTexts(params, LOCAL_FIELDS)),
     };
@@ -122,6 +124,7 @@ export const projectHandlers = (options: ProjectHandlersOptions): OperationHandl
     const { project_id, localDir } = projectOf(params, context);
     state.projects.delete(project_id);
     projectReplicas(state).delete(project_id);
+    forgetEnvironment(project_id, context);
     for (const { secret_id, scope_id } of secrets(state).values()) {
       if (scope_id === project_id) secrets(state).delete(secret_id);
     }
@@ -200,11 +203,9 @@ function change(
 }
 
 /** Where a project lies on this machine is nobody's business. */
-function shownProject(
-  { localDir: _localDir, ...project }: Project,
-  { state }: CallContext,
-): ProjectRecord {
-  const ageMs = state.now() - Date.parse(project.created_at ?? '');
+function shownProject(stored: Project, context: CallContext): ProjectRecord {
+  const { localDir: _localDir, ...project } = withEnvironment(stored, context);
+  const ageMs = context.state.now() - Date.parse(project.created_at ?? '');
   const isPrepared = project.run_location === 'local' || project.state !== 'ready';
   return { ...project, ...(!isPrepared && preparationAt(ageMs)) };
 }

@@ -1,6 +1,8 @@
 import type { Project, ProjectReplica, ProjectSource } from '@qd/contracts/project.ts';
+import type { ProjectUpload } from '../../operations/projectUploads.ts';
 import { drawChart } from '../charts.ts';
 import { SAMPLE_DEVICE } from './machines.ts';
+import { LONG_SETUP_ERROR } from './environments.ts';
 import type { SampleCommit } from './repository.ts';
 
 export interface SampleProject {
@@ -185,6 +187,24 @@ const LIVE_PAGE_SCRIPT = `${PAGE_SCRIPT}
 new EventSource('/changes').onmessage = () => location.reload();
 `;
 
+const NEWSLETTER = `import { createHmac } from 'node:crypto';
+import { readFileSync } from 'node:fs';
+
+/** A link that only its reader can follow. */
+function leaveLink(address) {
+  const mark = createHmac('sha256', process.env.UNSUBSCRIBE_SECRET).update(address).digest('hex');
+  return 'https://example.com/leave/' + encodeURIComponent(address) + '/' + mark;
+}
+
+for (const address of readFileSync(process.argv[2], 'utf8').trim().split('\\n')) {
+  await fetch('https://mail.example.com/send', {
+    method: 'POST',
+    headers: { authorization: 'Bearer ' + process.env.MAIL_API_KEY },
+    body: JSON.stringify({ from: process.env.SENDER_NAME, to: address, leave: leaveLink(address) }),
+  });
+}
+`;
+
 /** Small programs that run: a shop's server, a command line tool and a web page. */
 export const SAMPLE_PROJECTS: SampleProject[] = [
   {
@@ -220,7 +240,12 @@ export const SAMPLE_PROJECTS: SampleProject[] = [
     id: 'p_trail_notes',
     name: 'Trail notes',
     dir: 'trail-notes',
-    sources: [{ source_id: 'src_trail_notes', kind: 'upload', path: 'trail-notes' }],
+    sources: [
+      {
+        ...{ source_id: 'src_trail_notes', kind: 'upload', path: 'trail-notes' },
+        upload_id: 'upl_trail_notes',
+      },
+    ],
     commits: [
       {
         message: 'Read trails from a file',
@@ -303,10 +328,64 @@ export const SAMPLE_PROJECTS: SampleProject[] = [
     name: 'Old shop',
     dir: 'old-shop',
     sources: [{ source_id: 'src_old_shop', kind: 'github', repo_full_name: 'lin-mei/old-shop' }],
-    fields: { state: 'failed', env_status: 'failed' },
+    fields: { state: 'failed', env_status: 'failed', env_error: LONG_SETUP_ERROR },
     commits: notes('The shop before the move.', 'Kept for its texts.'),
   },
+  {
+    // Declares one of the secrets that its code reads, and forgets the other.
+    id: 'p_newsletter',
+    name: 'Newsletter',
+    dir: 'newsletter',
+    sources: [
+      { source_id: 'src_newsletter', kind: 'github', repo_full_name: 'lin-mei/newsletter' },
+    ],
+    fields: { env_status: 'pending' },
+    commits: [
+      {
+        message: 'Send the newsletter',
+        files: {
+          'package.json': packageJson('newsletter', 'node send.js'),
+          '.env.example': 'MAIL_API_KEY=\nSENDER_NAME=Leaf & Kettle\n',
+          'send.js': NEWSLETTER,
+        },
+      },
+      {
+        message: 'Describe it',
+        files: { 'README.md': '# Newsletter\n\n`npm start -- list.csv`\n' },
+      },
+    ],
+  },
+  {
+    id: 'p_tasting_cards',
+    name: '品茶卡片',
+    dir: 'tasting-cards',
+    sources: [{ source_id: 'src_cards', kind: 'github', repo_full_name: 'lin-mei/tasting-cards' }],
+    fields: { env_status: 'ready' },
+    commits: notes('龙井：豆香，回甘。', '普洱：木香，醇厚。'),
+  },
+  {
+    id: 'p_stock_count',
+    name: 'Stock count',
+    dir: 'stock-count',
+    sources: [{ source_id: 'src_stock', kind: 'github', repo_full_name: 'lin-mei/stock-count' }],
+    fields: { env_status: 'published', env_publish_pending: true },
+    commits: notes('Longjing: 42 tins.', 'Pu’er: 17 cakes.'),
+  },
 ];
+
+/** How the folder of the trail notes came in. */
+export const SAMPLE_UPLOAD: ProjectUpload = {
+  ...{ upload_id: 'upl_trail_notes', project_id: 'p_trail_notes', status: 'imported' },
+  ...{ dest_dir: 'trail-notes', archive_bytes: 2_048, chunk_count: 1, began_at: 0, pieces: {} },
+  report: {
+    included_files: 4,
+    excluded: [
+      { rule: 'node_modules', path: 'node_modules' },
+      { rule: 'node_modules', path: 'tools/node_modules' },
+      { rule: 'private_key', path: 'deploy.pem' },
+    ],
+  },
+};
 
 function notes(...lines: string[]): SampleCommit[] {
   return lines.map((text, index) => ({

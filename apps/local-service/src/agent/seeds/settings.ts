@@ -1,4 +1,3 @@
-import type { EnvDefinition } from '@qd/contracts/envDefinition.ts';
 import type { SecretMeta } from '@qd/contracts/secret.ts';
 import type { KeptSyncSettings } from '../../operations/sync.ts';
 
@@ -32,13 +31,6 @@ export function sampleSecrets(workspace_id: string): SecretMeta[] {
     },
   ];
 }
-
-export const SAMPLE_ENV_DEFINITION: EnvDefinition = {
-  env_definition_id: 'env_tea_shop',
-  project_id: 'p_tea_shop',
-  setup: 'set -e\nnode --version\n\nnpm install\nnpm test\n',
-  start: 'npm start',
-};
 
 /** One project and two chats differ from the rest. */
 export function sampleSyncSettings(userId: string): Map<string, KeptSyncSettings> {
