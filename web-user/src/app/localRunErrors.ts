@@ -47,6 +47,10 @@ const LOCAL_RUN_ERRORS: Readonly<Record<string, TextPair>> = {
 
 /** Why a task certainly didn't start on this computer. Null when it may have. */
 export function localRunErrorText(error: unknown): string | null {
-  const text = lookUp(LOCAL_RUN_ERRORS, parseHelperError(error).code);
+  const text = localRunCodeText(parseHelperError(error).code);
   return text ? translate(text) : null;
+}
+
+export function localRunCodeText(code: string | undefined): TextPair | undefined {
+  return lookUp(LOCAL_RUN_ERRORS, code);
 }

@@ -12,7 +12,7 @@ export interface LocalStartOptions {
 }
 
 /** With these the local execution program refuses to start for want of a folder. */
-const FOLDER_CODES = /^(?:FOLDER_NOT_AUTHORIZED|NO_SYNC_FOLDER)\b/;
+const FOLDER_CODES = /^(?:FOLDER_NOT_AUTHORIZED|NO_SYNC_FOLDER|SYNC_FOLDER_MISSING)\b/;
 
 /** Starts the agent of a new session on this computer, once the project has a folder here. */
 export async function startLocalSession(

@@ -4,6 +4,8 @@ import { registerAccessRequests } from '../access-requests/index.ts';
 import { registerDeviceLinks, registerFolderAccess } from '../device-links/index.ts';
 import { registerMachinesPane } from '../machines/pane/index.ts';
 import { registerRunPlaces } from '../run-places/index.ts';
+import { registerRunNotices } from './notices/registerRunNotices.tsx';
+import { registerRunnerPane } from './runner/registerRunnerPane.tsx';
 
 /** Tasks that work on this computer and other devices. */
 export const localRunFeature: Feature = {
@@ -14,7 +16,9 @@ export const localRunFeature: Feature = {
       registerRunPlaces(app, { exec, harness }),
       registerFolderAccess(app),
       registerMachinesPane(app.registries, { exec }),
+      registerRunNotices(app),
     ];
+    if (harness) undos.push(registerRunnerPane(app.registries));
     if (exec) undos.push(registerAccessRequests(app), registerDeviceLinks(app));
     return () => {
       for (const undo of undos.toReversed()) undo();

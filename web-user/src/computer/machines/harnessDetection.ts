@@ -28,7 +28,7 @@ export interface DetectedHarness {
 const FRESH_MS = 30_000;
 const TIMEOUT_MS = 20_000;
 
-const texts = {
+export const harnessDetectionTexts = {
   timedOut: {
     zh: '检测这台电脑上的 Harness 超时',
     en: 'Timed out checking for harnesses on this computer',
@@ -50,6 +50,7 @@ const texts = {
   cloudOnly: { zh: '{n} 只能在云主机上运行', en: '{n} runs only on a cloud server' },
   old: { zh: '{n} 版本过旧，需要升级', en: '{n} needs an update' },
 } satisfies Record<string, TextPair>;
+const texts = harnessDetectionTexts;
 
 interface Check {
   startedAt: number;

@@ -16,7 +16,7 @@ import {
 } from './consent.ts';
 
 const START_RETRY_MS = 600_000;
-const FOLDER_CODES = /^(?:FOLDER_NOT_AUTHORIZED|NO_SYNC_FOLDER)\b/;
+const FOLDER_CODES = /^(?:FOLDER_NOT_AUTHORIZED|NO_SYNC_FOLDER|SYNC_FOLDER_MISSING)\b/;
 
 const texts = {
   untitledChat: { zh: '未命名对话', en: 'Untitled chat' },

@@ -1,0 +1,48 @@
+import type { Session } from '@qd/contracts/session.ts';
+import { lazy, Suspense } from 'react';
+import { onUserGone } from '#app/appReset.ts';
+import type { AppServices } from '#app/appServices.ts';
+import { createRunNotices } from './runNotices.ts';
+
+const RunNoticeCard = lazy(() =>
+  import('./RunNoticeCard.tsx').then((module) => ({ default: module.RunNoticeCard })),
+);
+
+/** Tells in a chat on this computer what didn't reach its agent. Returns the undo. */
+export function registerRunNotices(app: AppServices): () => void {
+  const { registries, platform, bus } = app;
+  if (!platform.helper) return () => {};
+  const notices = createRunNotices(platform.helper);
+
+  function openRunner(): void {
+    bus.call('settings.open', { paneId: 'runner' }).catch(() => {
+      // The user is still in the chat, and can try again.
+    });
+  }
+  const undos = [
+    notices.stop,
+    onUserGone(app, () => notices.clear()),
+    registries.slots.register({
+      id: 'localrun.runNotice',
+      slot: 'timeline.notice',
+      when: ({ canRunLocal }) => canRunLocal,
+      render: (props) => {
+        const { session } = props as { session: Session };
+        const hasRunner = registries.settingsPanes.get('runner') !== undefined;
+        return (
+          <Suspense>
+            <RunNoticeCard
+              key={session.session_id}
+              session={session}
+              notices={notices}
+              onOpenRunner={hasRunner ? openRunner : undefined}
+            />
+          </Suspense>
+        );
+      },
+    }),
+  ];
+  return () => {
+    for (const undo of undos) undo();
+  };
+}
