@@ -95,6 +95,11 @@ export const MODELS: readonly Model[] = [
   },
 ].map((model) => ({ status: 'available', ...model }));
 
+/** What the platform offers until the user chooses. */
+export const USUAL_PLATFORM_MODELS: readonly string[] = MODELS.filter(
+  ({ tier }) => tier === 'recommended',
+).map(({ name }) => name);
+
 /** The platform's models that need a paid plan. */
 export const PLAN_MODELS: ReadonlySet<string> = new Set(['claude-opus-5-5', 'gpt-6.1-sol']);
 

@@ -14,6 +14,7 @@ import {
   PLAN_MODELS,
   PLANS_WITHOUT_AGENTS,
   PROVIDERS,
+  USUAL_PLATFORM_MODELS,
   WITHOUT_RESPONSES,
 } from './modelCatalog.ts';
 import { ServiceError, type Owner } from './operation.ts';
@@ -52,7 +53,7 @@ export function modelConfigOf({ state, user }: Owner): ModelConfig {
       subscriptions: [],
       available_providers: Object.keys(PROVIDERS),
       byoks: [],
-      platform: { models: [], models_customized: false },
+      platform: { models: [...USUAL_PLATFORM_MODELS], models_customized: false },
       auto_source_fallback: false,
     }
   );
@@ -103,14 +104,23 @@ export function modelChoicesOf(owner: Owner, harness: string): ModelChoices {
     groups,
     default_choice: defaultChoice(groups, harness),
     unavailable_subscriptions,
-    fallback_order: groups.map(fallbackStep),
+    fallback_order: fallbackOrder(
+      groups,
+      byoks.find(({ managed_by }) => managed_by === 'system')?.byok_id,
+    ),
   };
 }
 
-function fallbackStep({ source, label, vendor }: ModelChoiceGroup): FallbackStep {
-  const isOwnKey = source === 'user_api_key' && vendor !== 'tolvenar';
-  const group = source === 'user_subscription' ? 'subscription' : isOwnKey ? 'byok' : 'platform';
-  return { credential_source: source, group, label };
+/** The user's own sources first. The plan's key and the balance are one to them. */
+function fallbackOrder(groups: readonly ModelChoiceGroup[], planKey?: string): FallbackStep[] {
+  const own = groups
+    .filter(({ source, source_ref }) => source !== 'gateway_issued' && source_ref !== planKey)
+    .map(({ source, label, provider = '' }) => ({
+      credential_source: source,
+      group: source === 'user_subscription' ? 'subscription' : 'byok',
+      label: label ?? PROVIDERS[provider]?.name,
+    }));
+  return [...own, { credential_source: 'gateway_issued', group: 'platform', label: 'Plus' }];
 }
 
 function subscriptionBlock(

@@ -32,8 +32,7 @@ it('offers each agent the sources that it can run on, and says why it can’t us
     { source_ref: 'sa_glm', cause: 'no_models' },
   ]);
   expect(claude.fallback_order?.map(({ group, label }) => `${group} ${label}`)).toEqual([
-    ...['subscription Personal', 'subscription Studio', 'platform Plus', 'byok Router'],
-    'platform Plus',
+    ...['subscription Personal', 'subscription Studio', 'byok Router', 'platform Plus'],
   ]);
   expect(refs(codex)).toEqual([
     ...['sa_chatgpt', 'byok_plus', 'byok_openai', 'byok_openai_old', 'byok_router'],

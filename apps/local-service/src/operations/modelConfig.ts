@@ -5,7 +5,7 @@ import {
   type ModelConfig,
 } from '@qd/contracts/models.ts';
 import type { ManagedQuota } from '@qd/contracts/modelSources.ts';
-import { MODELS, PROVIDERS } from '../modelCatalog.ts';
+import { MODELS, PROVIDERS, USUAL_PLATFORM_MODELS } from '../modelCatalog.ts';
 import { changeModelConfig, modelChoicesOf, modelConfigOf } from '../modelChoices.ts';
 import { ServiceError, type OperationHandlers, type Owner } from '../operation.ts';
 import { readFlag, readText, requireText } from '../params.ts';
@@ -46,7 +46,7 @@ export const modelConfigHandlers: OperationHandlers = {
         ...platform,
         ...(assistant_model !== undefined && { assistant_model: assistant_model || undefined }),
         ...(models && { models, models_customized: true }),
-        ...(isReset && { models: [], models_customized: false }),
+        ...(isReset && { models: [...USUAL_PLATFORM_MODELS], models_customized: false }),
       },
     });
   },

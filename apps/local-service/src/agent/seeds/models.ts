@@ -1,4 +1,5 @@
 import type { ModelConfig, RateWindow } from '@qd/contracts/models.ts';
+import { USUAL_PLATFORM_MODELS } from '../../modelCatalog.ts';
 
 /**
  * The sample user's model sources: accounts that work, one whose hours are used up, one to sign in
@@ -96,7 +97,7 @@ export const SAMPLE_MODEL_CONFIG: ModelConfig = {
       models: ['openai/gpt-6.1-sol', 'claude-sonnet-5-5', 'openai/gpt-oss'],
     },
   ],
-  platform: { models: [], models_customized: false },
+  platform: { models: [...USUAL_PLATFORM_MODELS], models_customized: false },
   auto_source_fallback: false,
 };
 
