@@ -11,15 +11,18 @@ const rowTexts = {
 
 export interface SettingsSectionProps {
   title: ReactNode;
+  /** An `InfoTip` about the group. */
+  info?: ReactNode;
   hint?: ReactNode;
   actions?: ReactNode;
 }
 
 /** The title above a group of rows. */
-export function SettingsSection({ title, hint, actions }: SettingsSectionProps) {
+export function SettingsSection({ title, info, hint, actions }: SettingsSectionProps) {
   return (
     <div className="s-sec">
       <b>{title}</b>
+      {info}
       {hint && <small>{hint}</small>}
       <span className="sp" />
       {actions}

@@ -52,9 +52,14 @@ export function invalidateAssistantModels(call: Call): void {
   assistantModels.forget(call);
 }
 
+/** Every agent, offered or not. None when they can't be read. */
+export function cachedManifests(call: Call): Promise<readonly HarnessManifest[]> {
+  return manifests.get(call).catch(() => []);
+}
+
 /** The agent that runs on a provider's subscriptions. */
 export async function harnessOfSubscriptionProvider(call: Call, provider: string): Promise<string> {
-  const known = await manifests.get(call).catch(() => []);
+  const known = await cachedManifests(call);
   const manifest = known.find(({ status, capabilities }) => {
     const providers = capabilities?.subscription_providers;
     return status === 'published' && Array.isArray(providers) && providers.includes(provider);

@@ -32,6 +32,7 @@ export const modelsTexts = withBrand({
   addKeyHere: { zh: '点右上角的「+」添加。', en: 'Click “+” at the top right to add one.' },
   noModelsSelected: { zh: '未选择模型', en: 'No models selected' },
   modelCount: { zh: '{n} 个模型', en: ({ n = 0 }) => `${n} ${pluralWord(n, 'model', 'models')}` },
+  listSeparator: { zh: '、', en: ', ' },
   privateAddress: {
     zh: '地址在内网：云主机上运行时连不上，只在本地项目里可用',
     en: 'Private address: unreachable on a cloud server, works only in local projects',
@@ -160,4 +161,8 @@ export const modelsTexts = withBrand({
 
   // Failures
   opFailed: { zh: '操作失败：{err}', en: 'Something went wrong: {err}' },
+  changedElsewhere: {
+    zh: '配置刚被其他地方修改，已刷新，请重试',
+    en: 'Settings just changed elsewhere and were refreshed. Try again.',
+  },
 } satisfies Record<string, TextTemplate>);

@@ -24,7 +24,7 @@ export function InfoTip({ label, children }: InfoTipProps) {
       type="button"
       className="info-tip tip-up"
       aria-label={label}
-      aria-description={explanation}
+      aria-description={explanation === label ? undefined : explanation}
       data-tip={explanation}
       onFocus={show}
       onClick={show}

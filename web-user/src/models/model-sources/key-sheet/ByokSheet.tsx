@@ -4,11 +4,11 @@ import { useT } from '#kit/text/useT.ts';
 import { Banner, Button, Dialog, Field, Input, SecretInput } from '#kit/ui/index.ts';
 import { AssistantRow } from '../assistant-model/index.ts';
 import { modelsTexts } from '../modelsTexts.ts';
-import './byokSheet.css';
 import { ConnectionFields } from './ConnectionFields.tsx';
 import { KeyModels } from './KeyModels.tsx';
 import { KEY_LABEL_MAX } from './keyRequests.ts';
 import { ProviderField } from './ProviderField.tsx';
+import { SelectedCount } from './SheetParts.tsx';
 import { useKeyForm } from './useKeyForm.ts';
 
 export interface ByokSheetProps {
@@ -24,7 +24,6 @@ export function ByokSheet({ editing, onClose, onSaved }: ByokSheetProps) {
   const t = useT();
   const form = useKeyForm(editing, onSaved);
   const { models, selection, assistant, isSaving } = form;
-  const count = selection.chosen.length;
 
   return (
     <Dialog
@@ -36,11 +35,7 @@ export function ByokSheet({ editing, onClose, onSaved }: ByokSheetProps) {
       onClose={() => !isSaving && onClose()}
       footer={
         <>
-          <span className="ks-n">
-            {t(modelsTexts.selectedBefore)}
-            <b>{count}</b>
-            {t(modelsTexts.selectedAfter, { n: count })}
-          </span>
+          <SelectedCount count={selection.chosen.length} />
           <span className="sp" />
           <Button disabled={isSaving} onClick={onClose}>
             {t(commonWords.cancel)}
@@ -58,7 +53,7 @@ export function ByokSheet({ editing, onClose, onSaved }: ByokSheetProps) {
     >
       <ProviderField
         value={form.connection.provider}
-        isFixed={editing !== undefined}
+        fixedReason={editing && t(modelsTexts.providerFixed)}
         onPick={form.pickProvider}
       />
       <ConnectionFields form={form} />

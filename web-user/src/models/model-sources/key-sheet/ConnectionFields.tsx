@@ -2,6 +2,7 @@ import { useT } from '#kit/text/useT.ts';
 import { Button, Field, Input, NO_AUTOFILL_PROPS } from '#kit/ui/index.ts';
 import { modelsTexts } from '../modelsTexts.ts';
 import type { ApiFormat } from '../providers/index.ts';
+import { ConnectionSummary } from './SheetParts.tsx';
 import { CUSTOM_PROVIDER, type KeyForm } from './useKeyForm.ts';
 
 const FORMAT_TEXTS = {
@@ -20,14 +21,11 @@ export function ConnectionFields({ form }: { form: KeyForm }) {
   if (provider !== CUSTOM_PROVIDER && !form.isUnfolded) {
     const address = baseUrl.replace(/^https?:\/\//, '').replace(/\/$/, '');
     return (
-      <div className="ks-sum">
-        <span className="mono cut">
-          {address} · {t(FORMAT_TEXTS[format])}
-        </span>
+      <ConnectionSummary text={`${address} · ${t(FORMAT_TEXTS[format])}`}>
         <Button variant="bare" className="link" onClick={form.unfold}>
           {t(modelsTexts.editAddress)}
         </Button>
-      </div>
+      </ConnectionSummary>
     );
   }
 

@@ -12,6 +12,7 @@ import {
   searchModels,
   toggleModel,
 } from './modelSelection.ts';
+import { ModelsHead } from './SheetParts.tsx';
 import type { KeyForm } from './useKeyForm.ts';
 
 /** The most models that the list shows at once. */
@@ -48,10 +49,9 @@ export function KeyModels({ form }: { form: KeyForm }) {
 
   return (
     <>
-      <div className="ks-mh">
-        <b>{t(modelsTexts.models)}</b>
+      <ModelsHead title={t(modelsTexts.models)}>
         <ListingStatus form={form} />
-      </div>
+      </ModelsHead>
       <ModelDualPicker
         rows={rows}
         total={listed.length}

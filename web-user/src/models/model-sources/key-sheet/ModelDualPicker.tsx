@@ -17,7 +17,8 @@ export interface ModelDualPickerProps {
   query: string;
   onQuery: (query: string) => void;
   onToggle: (model: string) => void;
-  onAddTyped: () => void;
+  /** Where an id can be added that the list lacks. */
+  onAddTyped?: () => void;
   /** What could be added from the search, if anything. */
   addable?: string;
   /** Why that can't be added. */
@@ -71,7 +72,7 @@ export function ModelDualPicker({
           value={query}
           onChange={({ target }) => onQuery(target.value)}
           onKeyDown={(event) => {
-            if (event.key === 'Enter' && !isComposing(event.nativeEvent)) onAddTyped();
+            if (event.key === 'Enter' && !isComposing(event.nativeEvent)) onAddTyped?.();
           }}
         />
         {addError && (

@@ -16,15 +16,15 @@ import { CUSTOM_PROVIDER } from './useKeyForm.ts';
 export interface ProviderFieldProps {
   /** A provider's id or `custom`. */
   value: string | undefined;
-  /** A stored key stays with its provider. */
-  isFixed: boolean;
-  onPick: (provider: string) => void;
+  /** Why no other can be chosen. */
+  fixedReason?: string;
+  onPick?: (provider: string) => void;
 }
 
 const GROUP_TEXTS = { gw: modelsTexts.gateways, vd: modelsTexts.vendors };
 
 /** Finds a provider by what the user types. One's own endpoint is always among the options. */
-export function ProviderField({ value, isFixed, onPick }: ProviderFieldProps) {
+export function ProviderField({ value, fixedReason, onPick }: ProviderFieldProps) {
   const t = useT();
   const listId = useId();
   const list = useRef<HTMLUListElement>(null);
@@ -50,7 +50,7 @@ export function ProviderField({ value, isFixed, onPick }: ProviderFieldProps) {
   function pick(id: string | undefined): void {
     setIsOpen(false);
     setQuery(undefined);
-    if (id) onPick(id);
+    if (id) onPick?.(id);
   }
 
   function moveByKey(event: KeyboardEvent): void {
@@ -87,7 +87,7 @@ export function ProviderField({ value, isFixed, onPick }: ProviderFieldProps) {
 
   return (
     <Field label={t(modelsTexts.provider)}>
-      <div className="pf" data-tip={isFixed ? t(modelsTexts.providerFixed) : undefined}>
+      <div className="pf" data-tip={fixedReason}>
         {value && <ProviderGlyph id={value} size={18} />}
         <Input
           {...NO_AUTOFILL_PROPS}
@@ -98,7 +98,7 @@ export function ProviderField({ value, isFixed, onPick }: ProviderFieldProps) {
           aria-activedescendant={isOpen ? optionId(ids[current]) : undefined}
           placeholder={t(modelsTexts.findProvider)}
           value={query ?? chosenName ?? ''}
-          disabled={isFixed}
+          disabled={fixedReason !== undefined}
           onFocus={({ currentTarget }) => {
             if (!isWindowAway.current) {
               currentTarget.select();
