@@ -10,8 +10,8 @@ export interface HeldModelConfig {
   loading: boolean;
   /** After a change that was answered with something else. Never fails. */
   reload: () => Promise<void>;
-  /** After a change that was answered with the whole configuration. */
-  applyConfig: (config: ModelConfig) => void;
+  /** After a change that was answered with the whole configuration, or of which the outcome is known. */
+  applyConfig: (config: ModelConfig | ((held: ModelConfig) => ModelConfig)) => void;
 }
 
 /**
@@ -32,9 +32,9 @@ export function useModelConfig(): HeldModelConfig {
   }, []);
 
   const applyConfig = useCallback(
-    (config: ModelConfig) => {
+    (config: ModelConfig | ((held: ModelConfig) => ModelConfig)) => {
       changeCount.current += 1;
-      setData(config);
+      setData((held) => (typeof config === 'function' ? held && config(held) : config));
       onModelSourcesChanged();
     },
     [setData, onModelSourcesChanged],

@@ -1,0 +1,3 @@
+// What the service's own tasks run on.
+
+export { SystemTaskModelsSection } from './SystemTaskModelsSection.tsx';
