@@ -1,5 +1,6 @@
 import type { SyncPort } from '@qd/core/platform/sync.ts';
-import { useEffect, useState } from 'react';
+import { useSettingsEnv } from '../settingsEnv.ts';
+import { useAsyncData } from '../useAsyncData.ts';
 
 /** The names of this computer's folders, by the project that each is kept in step with. */
 export type LocalFolderLabels = Readonly<Record<string, string>>;
@@ -22,19 +23,9 @@ export function localFolderLabelsLoader(
   };
 }
 
-/** The names for a screen; none until they are read. */
-export function useLocalFolderLabels(
-  sync: Pick<SyncPort, 'folders'> | undefined,
-): LocalFolderLabels {
-  const [loaded, setLoaded] = useState<{ sync: typeof sync; labels: LocalFolderLabels }>();
-  useEffect(() => {
-    let isCurrent = true;
-    void localFolderLabelsLoader(sync)?.().then((labels) => {
-      if (isCurrent) setLoaded({ sync, labels });
-    });
-    return () => {
-      isCurrent = false;
-    };
-  }, [sync]);
-  return loaded && loaded.sync === sync ? loaded.labels : NONE;
+/** The names for a pane; none until they are read. */
+export function useLocalFolderLabels(): LocalFolderLabels {
+  const { localFolderLabels: load } = useSettingsEnv();
+  const { data } = useAsyncData(async () => load?.(), [load]);
+  return data ?? NONE;
 }

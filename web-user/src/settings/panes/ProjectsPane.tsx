@@ -14,11 +14,11 @@ import { workspaceTexts as texts } from './workspaceTexts.ts';
 /** The projects of the workspace, with the ways to their pages and settings. */
 export function ProjectsPane() {
   const t = useT();
-  const { api, platform } = useAppServices();
+  const { api } = useAppServices();
   const { workspace_id: workspaceId } = useSettingsHost().me.workspace;
   const { data: projects, error, loading, reload } = useWorkspaceProjects(api.call, workspaceId);
   const { lists } = useProjectSecrets(api.call, projects);
-  const folderLabels = useLocalFolderLabels(platform.sync);
+  const folderLabels = useLocalFolderLabels();
 
   if (!projects) {
     return loading ? (

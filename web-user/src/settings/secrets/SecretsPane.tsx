@@ -1,6 +1,7 @@
 import type { Project } from '@qd/contracts/project.ts';
 import { memo, useMemo } from 'react';
 import { listSecrets } from '#app/secrets/index.ts';
+import { useLocalFolderLabels } from '#app/settings-bridge/index.ts';
 import { useSettingsEnv } from '#app/settingsEnv.ts';
 import { useAsyncData } from '#app/useAsyncData.ts';
 import { useT } from '#kit/text/useT.ts';
@@ -19,7 +20,6 @@ import { projectSourceLabel } from './projectSourceLabel.ts';
 import { SecretGroup } from './SecretGroup.tsx';
 import './secrets.css';
 import { secretsTexts as texts } from './secretsTexts.ts';
-import { useFolderLabels } from './useFolderLabels.ts';
 import { useProjectSecrets, type SecretList } from './useProjectSecrets.ts';
 
 /** The secrets and variables of every project, and those of the workspace for all of them. */
@@ -27,7 +27,7 @@ export function SecretsPane() {
   const t = useT();
   const { call, me } = useSettingsEnv();
   const { workspace_id: workspaceId, name: workspaceName } = me.workspace;
-  const folderLabels = useFolderLabels();
+  const folderLabels = useLocalFolderLabels();
   const projects = useWorkspaceProjects(call, workspaceId);
   const workspaceScope = { scope: 'workspace', scope_id: workspaceId } as const;
   const shared = useAsyncData(() => listSecrets(call, workspaceScope), [call, workspaceId]);
