@@ -45,6 +45,7 @@ export const SECTIONS = {
   signIn: lazy(() => import('./sections/SignIn.tsx')),
   steps: lazy(() => import('./sections/Steps.tsx')),
   subagents: lazy(() => import('./sections/Subagents.tsx')),
+  subscriptions: lazy(() => import('./sections/Subscriptions.tsx')),
   taskSummary: lazy(() => import('./sections/TaskSummary.tsx')),
   transcript: lazy(() => import('./sections/Transcript.tsx')),
   uploads: lazy(() => import('./sections/Uploads.tsx')),

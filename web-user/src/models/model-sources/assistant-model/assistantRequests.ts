@@ -119,17 +119,3 @@ async function requestAssistantModel(
       return undefined;
   }
 }
-
-/** What a provider's subscriptions can run, before there is one. Empty when it can't be read. */
-export async function subscriptionModels(call: Call, provider: string): Promise<readonly Model[]> {
-  try {
-    const { items = [] } = await call<{ items?: Model[] }>('catalog.ListModels', {
-      credential_source: 'user_subscription',
-    });
-    return items.filter(({ subscription_access: access = [] }) =>
-      access.some((one) => one.provider === provider),
-    );
-  } catch {
-    return [];
-  }
-}

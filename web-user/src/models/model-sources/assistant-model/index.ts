@@ -2,10 +2,7 @@
 
 export { AssistantModel, type AssistantModelProps } from './AssistantModel.tsx';
 export { AssistantRow, type AssistantRowProps } from './AssistantRow.tsx';
-export {
-  isPlatformSourceDisabled,
-  saveAssistantModel,
-  subscriptionModels,
-} from './assistantRequests.ts';
+export { isPlatformSourceDisabled, saveAssistantModel } from './assistantRequests.ts';
+export { isSameAccount } from './assistantView.ts';
 export type { AssistantChanged } from './useAssistantModel.ts';
 export { shortModelName } from './modelNames.ts';

@@ -1,0 +1,31 @@
+import type { HarnessManifest } from '@qd/contracts/models.ts';
+import type { TextPair } from '@qd/core/text.ts';
+import { harnessDisplayName } from '#kit/ui/index.ts';
+
+/** How one signs in to a subscription there. */
+export const SIGN_IN_KINDS: Readonly<Record<string, TextPair>> = {
+  chatgpt: { zh: '浏览器登录', en: 'Browser sign-in' },
+  claude: { zh: '授权码登录', en: 'Authorization code sign-in' },
+  opencode: { zh: '授权令牌', en: 'Access token' },
+  copilot: { zh: '设备码登录', en: 'Device code sign-in' },
+  glm: { zh: '粘贴 Key', en: 'Paste key' },
+};
+
+/** Gives the names of the agents that run on a provider's subscriptions, if there are any. */
+export type HarnessOfProvider = (provider: string) => string | undefined;
+
+export function harnessNames(manifests: readonly HarnessManifest[]): HarnessOfProvider {
+  const names = new Map<string, Set<string>>();
+  for (const { harness, status, capabilities } of manifests) {
+    const providers = capabilities?.subscription_providers;
+    if (status !== 'published' || !Array.isArray(providers)) continue;
+    for (const provider of providers) {
+      const known = names.get(provider) ?? new Set();
+      names.set(provider, known.add(harnessDisplayName(harness)));
+    }
+  }
+  return (provider) => {
+    const known = names.get(provider);
+    return known && [...known].join(' / ');
+  };
+}
