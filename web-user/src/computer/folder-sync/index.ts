@@ -1,4 +1,6 @@
 // Folders of this computer that are kept in step with the cloud.
 
+export { startLocalCopy } from './first-sync/startLocalCopy.ts';
+export { SyncModeMenu } from './options/SyncModeMenu.tsx';
+export { syncFolderStoreOf, useSyncFolder } from './state/syncFolders.ts';
 export { syncFeature } from './syncFeature.ts';
-export { syncFolderStoreOf, useSyncFolder } from './syncFolders.ts';

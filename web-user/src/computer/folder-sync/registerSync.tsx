@@ -1,14 +1,94 @@
+import type { Session } from '@qd/contracts/session.ts';
+import type { PlatformCaps } from '@qd/core/platform/platform.ts';
+import type { Registries } from '@qd/core/registry/index.ts';
+import { lazy, Suspense, type ReactNode } from 'react';
 import type { AppServices } from '#app/appServices.ts';
+import { SettingsBridge } from '#app/settings-bridge/index.ts';
+import { translate } from '#kit/text/language.ts';
+import { SyncMark } from './state/SyncMark.tsx';
+
+const ProjectSyncChip = lazy(() =>
+  import('./state/ProjectSyncChip.tsx').then((module) => ({ default: module.ProjectSyncChip })),
+);
+const SyncSettingsPane = lazy(() =>
+  import('./options/SyncSettingsPane.tsx').then((module) => ({ default: module.SyncSettingsPane })),
+);
+
+export interface SyncOptions {
+  /** The interface shows how folders are kept in step, and lets the user choose it. */
+  entries: boolean;
+}
 
 /** Conflicts can always be resolved: a move of a chat may be refused for them. Returns the undo. */
-export function registerSync(app: AppServices): () => void {
+export function registerSync(app: AppServices, { entries }: SyncOptions): () => void {
   const undos = [
     app.bus.handle('sync.openConflicts', async ({ projectId }) => {
       const { openConflicts } = await import('./conflicts/openConflicts.tsx');
       await openConflicts(app, projectId);
     }),
+    ...(entries ? registerEntries(app) : []),
   ];
   return () => {
     for (const undo of undos) undo();
   };
+}
+
+function registerEntries(app: AppServices): (() => void)[] {
+  const { slots, settingsPanes } = app.registries;
+  return [
+    slots.register({
+      id: 'sync.status',
+      slot: 'composer.status',
+      when: canSync,
+      render: (props) => {
+        const { projectId } = props as { projectId: string };
+        return (
+          <Suspense>
+            <ProjectSyncChip key={projectId} projectId={projectId} />
+          </Suspense>
+        );
+      },
+    }),
+    slots.register({
+      id: 'sync.projectMark',
+      slot: 'sidebar.projectSync',
+      when: canSync,
+      render: (props) => (
+        <SyncMark projectId={(props as { projectId: string }).projectId} where="sidebar" />
+      ),
+    }),
+    slots.register({
+      id: 'sync.titleMark',
+      slot: 'session.titleSync',
+      when: canSync,
+      render: (props) => {
+        const { project_id: projectId } = (props as { session: Session }).session;
+        return projectId ? <SyncMark projectId={projectId} where="title" /> : null;
+      },
+    }),
+    app.bus.handle('sync.startFirstSync', async ({ projectId }) => {
+      const { runFirstSync } = await import('./first-sync/runFirstSync.tsx');
+      await runFirstSync(app, projectId);
+    }),
+    registerPane({ settingsPanes }),
+  ];
+}
+
+const canSync = (caps: PlatformCaps) => caps.canSync;
+
+function registerPane({ settingsPanes }: Pick<Registries<ReactNode>, 'settingsPanes'>) {
+  return settingsPanes.register({
+    id: 'sync',
+    order: 130,
+    group: 'integrations',
+    when: (caps) => !caps.isClient || caps.canSync,
+    get label() {
+      return translate({ zh: '同步', en: 'Sync' });
+    },
+    view: () => (
+      <SettingsBridge>
+        <SyncSettingsPane />
+      </SettingsBridge>
+    ),
+  });
 }

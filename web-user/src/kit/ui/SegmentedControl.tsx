@@ -20,6 +20,8 @@ export interface SegmentedControlProps<Value extends string> {
   options: readonly SegmentedOption<Value>[];
   onChange: (value: Value) => void;
   disabled?: boolean;
+  /** The last choice is being carried out: the look and the focus stay, another choice waits. */
+  busy?: boolean;
   variant?: 'sy';
   /** `tabs` when each choice shows another panel. */
   semantics?: 'radio' | 'tabs';
@@ -35,6 +37,7 @@ export function SegmentedControl<Value extends string>({
   options,
   onChange,
   disabled = false,
+  busy = false,
   variant,
   semantics = 'radio',
   keyboard = 'arrows',
@@ -58,11 +61,11 @@ export function SegmentedControl<Value extends string>({
   }, []);
 
   function choose(option: SegmentedOption<Value>): void {
-    if (option.value !== value && !option.unavailable) onChange(option.value);
+    if (option.value !== value && !option.unavailable && !busy) onChange(option.value);
   }
 
   function moveByKey(event: KeyboardEvent): void {
-    if (keyboard === 'tab' || disabled) return;
+    if (keyboard === 'tab' || disabled || busy) return;
     const move = moveOf(event.key, tabStop, options.length, isTabs);
     if (!move) return;
     event.preventDefault();
@@ -82,6 +85,7 @@ export function SegmentedControl<Value extends string>({
       ref={group}
       role={isTabs ? 'tablist' : 'radiogroup'}
       aria-label={label}
+      aria-busy={busy || undefined}
       className={classNames('qd-seg', variant === 'sy' && 'qd-seg--sy', className)}
       onKeyDown={moveByKey}
     >

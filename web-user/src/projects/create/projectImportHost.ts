@@ -15,5 +15,5 @@ export interface ProjectImportHost {
   onConnectGithub?: () => void;
   toast: (message: string) => void;
   /** Keeps a copy of the project on this computer; undefined where that can't be. */
-  syncLocalCopy?: (projectId: string) => Promise<void>;
+  syncLocalCopy?: (projectId: string) => Promise<unknown>;
 }

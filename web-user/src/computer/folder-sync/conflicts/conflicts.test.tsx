@@ -37,7 +37,7 @@ function open(port: Partial<SyncPort>, projectId = 'p1') {
     ...port,
   } as SyncPort;
   const app = { ...webApp, platform: { ...webApp.platform, sync } };
-  registerSync(app);
+  registerSync(app, { entries: false });
   render(
     <AppServicesProvider value={app}>
       <QuestionHost app={app} />

@@ -1,9 +1,9 @@
 import { ZhEnError } from '@qd/core/api/errors.ts';
-import type { SyncFolder } from '@qd/core/platform/sync.ts';
 import type { AppServices } from '#app/appServices.ts';
 import { askInDialog } from '#app/askInDialog.tsx';
 import { loadProjectName } from '../../projectName.ts';
-import { syncFolderStoreOf } from '../syncFolders.ts';
+import { syncFolderStoreOf } from '../state/syncFolders.ts';
+import { isPausedByConflicts } from '../state/syncLook.ts';
 import { ConflictDialog } from './ConflictDialog.tsx';
 import { conflictErrorText, conflictTexts as texts } from './conflictTexts.ts';
 
@@ -31,8 +31,4 @@ export async function openConflicts(app: AppServices, projectId: string): Promis
     />
   ));
   await syncFolderStoreOf(sync).reload();
-}
-
-export function isPausedByConflicts({ status, pauseReason }: SyncFolder): boolean {
-  return status === 'paused' && pauseReason === 'conflict';
 }

@@ -3,12 +3,15 @@ import type { ReactNode } from 'react';
 import { useAppServices } from '#app/AppServicesProvider.tsx';
 import { sideCodeType, type DrawerSide } from '#app/drawer/index.ts';
 import { usePlatform } from '#app/platform/PlatformProvider.tsx';
+import { useCaps } from '#app/platformHooks.ts';
+import { RELEASE_FEATURES } from '#app/releaseFeatures.ts';
 import { uiErrorText } from '#app/services/errorText.ts';
 import { isTitlePending, rightPanelTexts as texts, useSessionTitle } from '#app/sessions/index.ts';
 import { PageHeader, useShellActions } from '#app/shell/index.ts';
 import { useShortcutLabel } from '#app/shortcuts/index.ts';
 import { SessionSlot } from '#app/slots/index.ts';
 import { useRegistryList } from '#app/useStore.ts';
+import { SyncModeMenu } from '#computer/folder-sync/index.ts';
 import { translate } from '#kit/text/language.ts';
 import { useT } from '#kit/text/useT.ts';
 import { IconButton } from '#kit/ui/index.ts';
@@ -59,8 +62,12 @@ export function SessionHeader(props: SessionHeaderProps) {
 
 function SessionHeaderActions({ session, pane, drawer, actions }: SessionHeaderProps) {
   const t = useT();
+  const { isClient } = useCaps();
   return (
     <>
+      {!isClient && RELEASE_FEATURES.d3Sync && !session.standalone && (
+        <SyncModeMenu key={session.session_id} sessionId={session.session_id} />
+      )}
       {!pane && drawer && session.control_side !== 'local' && (
         <SideButton side="desk" drawer={drawer} />
       )}

@@ -1,8 +1,13 @@
 import { useMemo } from 'react';
 import { useNavigate } from 'react-router';
 import { PlanGuideCard, planGuideForError } from '#account/plan-guide/index.ts';
+import { usePlatform } from '#app/platform/PlatformProvider.tsx';
+import { useCaps } from '#app/platformHooks.ts';
+import { RELEASE_FEATURES } from '#app/releaseFeatures.ts';
 import { useShellActions } from '#app/shell/index.ts';
 import { useWorkspace } from '#app/workspace/index.ts';
+import { startLocalCopy } from '#computer/folder-sync/index.ts';
+import { useToast } from '#kit/ui/index.ts';
 import type { ProjectImportHost } from '#projects/create/index.ts';
 import { markGithubReturn } from './githubReturn.ts';
 
@@ -16,6 +21,9 @@ export function useProjectImportHost(): ProjectImportHost {
   const { projects, showToast, hasPage } = useShellActions();
   const { reload } = projects;
   const navigate = useNavigate();
+  const { sync } = usePlatform();
+  const { canSync } = useCaps();
+  const pushToast = useToast();
   return useMemo(
     () => ({
       workspaceId,
@@ -36,7 +44,22 @@ export function useProjectImportHost(): ProjectImportHost {
           }
         : undefined,
       toast: showToast,
+      syncLocalCopy:
+        sync && canSync && RELEASE_FEATURES.d3Sync
+          ? (projectId) => startLocalCopy(sync, projectId, pushToast)
+          : undefined,
     }),
-    [workspaceId, requireVm, attach, reload, navigate, hasPage, showToast],
+    [
+      workspaceId,
+      requireVm,
+      attach,
+      reload,
+      navigate,
+      hasPage,
+      showToast,
+      pushToast,
+      sync,
+      canSync,
+    ],
   );
 }
