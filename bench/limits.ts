@@ -71,6 +71,12 @@ export const PROJECTS_LIMITS = {
   search: { what: 'longest task while typing in its search', limit: 16, unit: 'ms' },
 } satisfies Record<string, Limit>;
 
+export const ACCOUNT_LIMITS = {
+  open: { what: 'first orders after the last answer', limit: 100, unit: 'ms' },
+  scroll: { what: 'longest task while scrolling through them', limit: 50, unit: 'ms' },
+  metric: { what: 'show what each chat has cost', limit: 50, unit: 'ms' },
+} satisfies Record<string, Limit>;
+
 export const MARKDOWN_LIMITS = {
   prose: { what: 'work for 32 characters of prose, 95 %', limit: 1.8, unit: 'ms' },
   code: { what: 'the same in one open code block of 64 KB, 95 %', limit: 3, unit: 'ms' },

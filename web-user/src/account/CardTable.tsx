@@ -1,6 +1,16 @@
-import { useRef, useState, type KeyboardEvent, type ReactNode } from 'react';
+import {
+  memo,
+  useRef,
+  useState,
+  type CSSProperties,
+  type KeyboardEvent,
+  type ReactNode,
+} from 'react';
 import { classNames, createNearnessWatch, itemByKey, useGrowingCount } from '#kit/ui/index.ts';
 import './CardTable.css';
+
+/** So many rows are added at a time. */
+const STEP = 60;
 
 export interface CardTableProps<Row> {
   /** What it lists, for those who don't see what stands above it. */
@@ -42,7 +52,7 @@ function Card<Row>({
 }: CardTableProps<Row>) {
   const end = useRef<HTMLDivElement>(null);
   const [watch] = useState(() => createNearnessWatch('.tbl'));
-  const count = useGrowingCount(watch, end, rows.length);
+  const count = useGrowingCount(watch, end, rows.length, STEP);
   return (
     <div
       className={classNames('tbl', className)}
@@ -50,7 +60,7 @@ function Card<Row>({
       aria-label={label}
       tabIndex={isWide ? 0 : undefined}
     >
-      <table>
+      <table onKeyDown={moveByKey}>
         {caption && <caption className="sr-only">{caption}</caption>}
         <thead>
           <tr>
@@ -61,20 +71,38 @@ function Card<Row>({
             ))}
           </tr>
         </thead>
-        <tbody onKeyDown={moveByKey}>
-          {note ? (
+        {note ? (
+          <tbody>
             <tr className="tbl-note">
               <td colSpan={columns.length}>{note}</td>
             </tr>
-          ) : (
-            rows.slice(0, count).map((row, index) => renderRow(row, index === 0 ? 0 : -1))
-          )}
-        </tbody>
+          </tbody>
+        ) : (
+          Array.from({ length: Math.ceil(count / STEP) }, (_, step) => (
+            <RowsOfStep key={step} rows={rows} renderRow={renderRow} step={step} />
+          ))
+        )}
       </table>
       <div ref={end} />
     </div>
   );
 }
+
+interface StepProps<Row> extends Pick<CardTableProps<Row>, 'rows' | 'renderRow'> {
+  step: number;
+}
+
+function DrawStep<Row>({ rows, renderRow, step }: StepProps<Row>) {
+  const own = rows.slice(step * STEP, (step + 1) * STEP);
+  return (
+    <tbody style={{ '--rows': own.length } as CSSProperties}>
+      {own.map((row, index) => renderRow(row, step === 0 && index === 0 ? 0 : -1))}
+    </tbody>
+  );
+}
+
+/** Those that are there already aren't drawn again when more are added. */
+const RowsOfStep = memo(DrawStep) as typeof DrawStep;
 
 function moveByKey(event: KeyboardEvent<HTMLElement>): void {
   const stops = [...event.currentTarget.querySelectorAll<HTMLElement>('[tabindex]')];
