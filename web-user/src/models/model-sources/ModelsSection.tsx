@@ -19,6 +19,7 @@ import { MAX_BYOK_KEYS } from './providers/index.ts';
 import { ByokFallbackSwitch, ManagedFallback, SourceFallbackRow } from './source-fallback/index.ts';
 import { SourceSheets } from './SourceSheets.tsx';
 import { sourcesOf } from './sourcesOf.ts';
+import { SubscriptionSources } from './SubscriptionSources.tsx';
 import { useKeyRemoval } from './useKeyRemoval.ts';
 import { useModelConfig, type HeldModelConfig } from './useModelConfig.ts';
 import { useSourceSheet } from './useSourceSheet.ts';
@@ -74,6 +75,7 @@ function Sources({ held, config, editByok, onEditByokDone, locked = false }: Sou
   return (
     <>
       <div className="ms" inert={locked} aria-disabled={locked || undefined}>
+        <SubscriptionSources config={config} held={held} />
         <SettingsSection
           title="BYOK"
           info={
