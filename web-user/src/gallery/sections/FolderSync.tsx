@@ -1,13 +1,23 @@
 import type { ConflictDiff, SyncConflict } from '@qd/core/platform/sync.ts';
 import { useState } from 'react';
 import { ConflictDialog } from '#computer/folder-sync/conflicts/ConflictDialog.tsx';
+import { FirstSyncDialog } from '#computer/folder-sync/first-sync/FirstSyncDialog.tsx';
+import { SyncGlyph } from '#computer/folder-sync/state/SyncGlyph.tsx';
+import { syncLook } from '#computer/folder-sync/state/syncLook.ts';
+import { useT } from '#kit/text/useT.ts';
 import { Button } from '#kit/ui/index.ts';
 
-/** Folders that are kept in step with the cloud: their conflicts. */
+/** Folders that are kept in step with the cloud: their states, their conflicts, the first upload. */
 export default function FolderSync() {
+  const t = useT();
   const [open, setOpen] = useState<keyof typeof DIALOGS>();
   return (
     <>
+      {LOOKS.map((look) => (
+        <p key={look.text.en}>
+          <SyncGlyph {...look} /> {t(look.text)}
+        </p>
+      ))}
       {(Object.keys(DIALOGS) as (keyof typeof DIALOGS)[]).map((name) => (
         <Button key={name} onClick={() => setOpen(name)}>
           {name}
@@ -18,7 +28,26 @@ export default function FolderSync() {
   );
 }
 
+const folder = { syncFolderId: 'f1', projectId: 'p1' };
+const LOOKS = [
+  syncLook({ ...folder, openConflicts: 2, status: 'paused', pauseReason: 'conflict' }, undefined),
+  syncLook({ ...folder, status: 'paused' }, undefined),
+  syncLook({ ...folder, status: 'error' }, undefined),
+  syncLook(folder, 'push'),
+  syncLook(folder, 'pull'),
+  syncLook(folder, undefined),
+];
+
 const DIALOGS = {
+  'first sync': (onClose: () => void) => (
+    <FirstSyncDialog
+      projectName="shop-notes"
+      onStart={async () => {
+        throw new Error('INVALID_ARGUMENT: 范围太大');
+      }}
+      onClose={onClose}
+    />
+  ),
   conflicts: (onClose: () => void) => (
     <ConflictDialog
       port={port}
