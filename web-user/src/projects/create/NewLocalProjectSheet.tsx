@@ -9,7 +9,7 @@ import { commonWords } from '#kit/text/commonWords.ts';
 import { isComposing } from '#kit/text/composing.ts';
 import { useT } from '#kit/text/useT.ts';
 import { Button, Dialog, Field, Icon, IconButton, Input } from '#kit/ui/index.ts';
-import { createRequestKeys } from '../requestKeys.ts';
+import { createRequestKeys } from '#app/services/requestKeys.ts';
 import { projectTexts } from '../texts.ts';
 import './create.css';
 import { createLocalFolderProject, folderPickErrorText } from './localFolderProject.ts';

@@ -6,7 +6,7 @@ import { renderWithElements } from '#kit/text/renderWithElements.tsx';
 import { useT } from '#kit/text/useT.ts';
 import { Button, Dialog, Icon, SegmentedControl } from '#kit/ui/index.ts';
 import { useGithubGrants } from '../github/index.ts';
-import { createRequestKeys } from '../requestKeys.ts';
+import { createRequestKeys } from '#app/services/requestKeys.ts';
 import { projectTexts } from '../texts.ts';
 import { UploadProject } from '../upload/index.ts';
 import './create.css';

@@ -2,7 +2,7 @@ import type { ProjectTemplate } from '@qd/contracts/project.ts';
 import { ApiError, ZhEnError } from '@qd/core/api/errors.ts';
 import type { ErrorCode } from '@qd/contracts/common.ts';
 import { expect, it, vi } from 'vitest';
-import { createRequestKeys } from '../requestKeys.ts';
+import { createRequestKeys } from '#app/services/requestKeys.ts';
 import { localFolderProjectRequest } from './localFolderProject.ts';
 import { createRepoWithFreeName, numberedName, projectSlug } from './newRepo.ts';
 import { usualTemplate } from './templates.ts';

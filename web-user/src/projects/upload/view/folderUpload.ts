@@ -8,7 +8,7 @@ import type { ReactNode } from 'react';
 import type { AppServices } from '#app/appServices.ts';
 import { translate } from '#kit/text/language.ts';
 import type { ProjectImportHost } from '../../create/projectImportHost.ts';
-import { createRequestKeys } from '../../requestKeys.ts';
+import { createRequestKeys } from '#app/services/requestKeys.ts';
 import type { UploadPiece } from '../pack/messages.ts';
 import { packFiles, UPLOAD_CHUNK_BYTES } from '../pack/packFiles.ts';
 import type { UploadFile } from '../readFolder.ts';

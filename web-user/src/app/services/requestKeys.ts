@@ -1,8 +1,8 @@
-import { randomUuid } from '#app/platform/auth/deviceId.ts';
+import { randomUuid } from '../platform/auth/deviceId.ts';
 
 /**
- * Names requests to the service. One that is sent again keeps its key, so that it makes no second
- * project; another one gets another key, and not the answer to the first.
+ * Names requests to the service. One that is sent again keeps its key, so that it makes nothing a second
+ * time; another one gets another key, and not the answer to the first.
  */
 export function createRequestKeys(newKey = randomUuid): (request: object) => string {
   const keys = new Map<string, string>();

@@ -1,0 +1,193 @@
+import type { ScheduleTask } from '@qd/contracts/schedule.ts';
+import type { Session } from '@qd/contracts/session.ts';
+import type { ApiClient } from '@qd/core/api/client.ts';
+import { isApiErrorCode } from '@qd/core/api/errors.ts';
+import { useId, useState, type FormEvent, type ReactNode } from 'react';
+import { uiErrorText } from '#app/services/errorText.ts';
+import { createRequestKeys } from '#app/services/requestKeys.ts';
+import { commonWords } from '#kit/text/commonWords.ts';
+import { useT } from '#kit/text/useT.ts';
+import { Banner, Button, Dialog } from '#kit/ui/index.ts';
+import type { NewTaskChoice } from '#models/model-choice/index.ts';
+import { validateScheduleRequest } from '../scheduleChecks.ts';
+import { SCHEDULE_TEXTS as texts } from '../scheduleTexts.ts';
+import { AdvancedRows } from './AdvancedRows.tsx';
+import './form.css';
+import { SelectRow } from './FormRow.tsx';
+import {
+  draftOf,
+  isProjectLocked,
+  requestOf,
+  stateOfNewTask,
+  stateOfTask,
+  type ListedProject,
+  type ScheduleFormDraft,
+  type ScheduleFormState,
+} from './formState.ts';
+import { RepeatRows } from './RepeatRows.tsx';
+import type { ScheduleModelRowsProps } from './ScheduleModelRows.tsx';
+
+/** What the form needs of the app around it. */
+export interface ScheduleFormHost {
+  call: ApiClient['call'];
+  /** The user's chats, the latest change first. */
+  listSessions: () => readonly Session[];
+  /** What the user can do about a refusal. */
+  guidanceOfError: (error: unknown) => ReactNode;
+  loadChoice: () => NewTaskChoice;
+  renderModelRows: (props: ScheduleModelRowsProps) => ReactNode;
+}
+
+export interface ScheduleFormProps {
+  host: ScheduleFormHost;
+  /** The one to edit; absent for a new one. */
+  task?: ScheduleTask;
+  projects: readonly ListedProject[];
+  /** Why a task that is on can't be saved now. */
+  disabledReason?: string;
+  onClose: () => void;
+  onSaved: (task: ScheduleTask) => void;
+  /** Where a new task goes on. */
+  initialDraft?: ScheduleFormDraft;
+  /** The new task has to wait for the plan, which the user is being offered. */
+  onPlanRequired?: (draft: ScheduleFormDraft) => void;
+}
+
+/** Makes a scheduled task of an agent, or changes any. */
+export function ScheduleForm(props: ScheduleFormProps) {
+  const { host, task, projects, disabledReason, onClose, onSaved } = props;
+  const t = useT();
+  const formId = useId();
+  const [state, setState] = useState(() => firstState(props));
+  const [keyFor] = useState(() => createRequestKeys());
+  const [error, setError] = useState<unknown>();
+  const [isBusy, setIsBusy] = useState(false);
+  const { kind, prompt, projectId } = state;
+  const isNew = !task;
+  const isAgent = kind === 'agent';
+  const change = (fields: Partial<ScheduleFormState>) =>
+    setState((held) => ({ ...held, ...fields }));
+
+  async function submit(event: FormEvent): Promise<void> {
+    event.preventDefault();
+    if (isBusy) return;
+    // A task that is off disturbs nothing.
+    const blocked = (isNew || task.enabled) && disabledReason;
+    setError(blocked ? new Error(blocked) : undefined);
+    if (blocked) return;
+    setIsBusy(true);
+    try {
+      const request = requestOf(state, task);
+      validateScheduleRequest(request);
+      const options = { idempotencyKey: keyFor(request) };
+      onSaved(await host.call<ScheduleTask>('schedule.UpsertSchedule', request, options));
+    } catch (failure) {
+      if (isNew && isApiErrorCode(failure, 'PLAN_REQUIRED')) props.onPlanRequired?.(draftOf(state));
+      setError(failure);
+    } finally {
+      setIsBusy(false);
+    }
+  }
+
+  return (
+    <Dialog
+      className="sched-form"
+      width={440}
+      closable
+      title={t(isNew ? texts.newTitle : texts.editTitle)}
+      onClose={() => !isBusy && onClose()}
+      footer={
+        <>
+          <span className="sp" />
+          <Button disabled={isBusy} onClick={onClose}>
+            {t(commonWords.cancel)}
+          </Button>
+          <Button
+            type="submit"
+            form={formId}
+            variant="primary"
+            busy={isBusy}
+            disabled={!projectId || (isAgent && !prompt.trim())}
+          >
+            {t(isNew ? commonWords.create : commonWords.save)}
+          </Button>
+        </>
+      }
+    >
+      <form id={formId} className="sched-fields" onSubmit={(event) => void submit(event)}>
+        {isAgent && (
+          <textarea
+            className="qd-input"
+            rows={3}
+            required
+            aria-label={t(texts.prompt)}
+            placeholder={t(texts.promptHint)}
+            value={prompt}
+            onChange={(event) => change({ prompt: event.target.value })}
+          />
+        )}
+        <div>
+          <ProjectRow
+            projects={projects}
+            value={projectId}
+            locked={!isNew && isProjectLocked(task)}
+            onChange={(id) => change({ projectId: id })}
+          />
+          <RepeatRows
+            rule={state.rule}
+            stored={task}
+            kind={kind}
+            zone={state.zone}
+            onChange={(rule) => change({ rule })}
+          />
+        </div>
+        <AdvancedRows
+          state={state}
+          onChange={change}
+          modelRows={host.renderModelRows({
+            value: state.model,
+            onChange: (model) => change({ model, changed: { ...state.changed, model: true } }),
+            dropStaleEffort: isNew,
+          })}
+        />
+        {error !== undefined && <Banner tone="danger">{uiErrorText(error)}</Banner>}
+        {host.guidanceOfError(error)}
+      </form>
+    </Dialog>
+  );
+}
+
+function firstState({ host, task, projects, initialDraft }: ScheduleFormProps): ScheduleFormState {
+  if (task) return stateOfTask(task);
+  return stateOfNewTask({
+    draft: initialDraft,
+    projects,
+    sessions: host.listSessions(),
+    model: host.loadChoice(),
+  });
+}
+
+interface ProjectRowProps {
+  projects: readonly ListedProject[];
+  value: string;
+  locked: boolean;
+  onChange: (projectId: string) => void;
+}
+
+function ProjectRow({ projects, value, locked, onChange }: ProjectRowProps) {
+  const t = useT();
+  const isEmpty = projects.length === 0;
+  return (
+    <SelectRow
+      label={t(texts.project)}
+      value={isEmpty ? '' : value}
+      options={
+        isEmpty
+          ? [['', t(texts.noProject)]]
+          : projects.map(({ project_id, name }) => [project_id, name ?? project_id])
+      }
+      disabled={isEmpty || locked}
+      onChange={onChange}
+    />
+  );
+}
