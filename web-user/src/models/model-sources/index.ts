@@ -1,4 +1,6 @@
 // What pays for the user's models, and the dialogs in which a source is added.
 
+export { ByokSheet } from './key-sheet/index.ts';
 export { ModelsSection, type ModelsSectionProps } from './ModelsSection.tsx';
 export { SystemTaskModelsSection } from './system-tasks/index.ts';
+export { ConnectDialog, ProviderDialog, useHarnessOfProvider } from './subscriptions/index.ts';

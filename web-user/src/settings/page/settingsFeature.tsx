@@ -3,6 +3,7 @@ import { Navigate, Route } from 'react-router';
 import type { Feature } from '#app/feature.ts';
 import { goTo } from '#app/goTo.ts';
 import { settingsUrl } from '#app/settings-bridge/index.ts';
+import { handleNewSources, NewSourceHost } from '../new-source/index.ts';
 import { registerSettingsPanes } from './settingsPanes.tsx';
 
 const SettingsRoute = lazy(() =>
@@ -11,14 +12,17 @@ const SettingsRoute = lazy(() =>
 
 export const settingsFeature: Feature = {
   name: 'settings',
-  register({ registries, bus }) {
-    const removePanes = registerSettingsPanes(registries);
-    const removeHandler = bus.handle('settings.open', (target) => goTo(settingsUrl(target)));
+  register(app) {
+    const undos = [
+      registerSettingsPanes(app.registries),
+      app.bus.handle('settings.open', (target) => goTo(settingsUrl(target))),
+      handleNewSources(app),
+    ];
     return () => {
-      removeHandler();
-      removePanes();
+      for (const undo of undos.toReversed()) undo();
     };
   },
+  ShellProvider: NewSourceHost,
   routes: () => [
     // One page for the list and every pane, so that both keep their place on a phone.
     <Route key="settings" path="settings/:tab?" element={<SettingsRoute />} />,

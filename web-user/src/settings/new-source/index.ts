@@ -1,0 +1,3 @@
+// Adding a source of models from wherever one is missing.
+
+export { handleNewSources, NewSourceHost } from './NewSourceHost.tsx';
