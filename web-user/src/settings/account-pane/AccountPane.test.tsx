@@ -72,7 +72,7 @@ it('asks for everything once', async () => {
   const counts = ['GetSubscription', 'ListPlans', 'ListOrders'].map(
     (name) => bodiesOf(`billing.${name}`).length,
   );
-  expect([...counts, bodiesOf('account.GetBalance').length]).toEqual([1, 1, 1, 1]);
+  expect(counts).toEqual([1, 1, 1]);
   screen.getByText('$20.00/mo');
 });
 

@@ -1,18 +1,23 @@
 import type { ListPlansResponse, SubscriptionDetail } from '@qd/contracts/billing.ts';
 import { BillingHistory } from '#account/billing-history/index.ts';
 import { accountTexts as texts } from '#account/accountTexts.ts';
-import { DBIP_ATTRIBUTION } from '#account/plus/index.ts';
+import { DBIP_ATTRIBUTION, plusIsOff } from '#account/plus/index.ts';
 import { ExternalLink } from '#app/platform/ExternalLink.tsx';
 import { useSettingsEnv } from '#app/settingsEnv.ts';
 import { useAsyncData } from '#app/useAsyncData.ts';
 import { useT } from '#kit/text/useT.ts';
 import { PageTitle } from '#kit/ui/index.ts';
+import {
+  ModelsSection,
+  SystemTaskModelsSection,
+  type ModelsSectionProps,
+} from '#models/model-sources/index.ts';
 import './account.css';
 import { AccountPlusSlot } from './AccountPlusSlot.tsx';
 import { DeleteDataSection } from './DeleteDataSection.tsx';
 import { ProfileRow } from './ProfileRow.tsx';
 
-export interface AccountPaneProps {
+export interface AccountPaneProps extends Omit<ModelsSectionProps, 'locked'> {
   /** The id of a part to bring into view. */
   scrollTo?: string | undefined;
 }
@@ -21,7 +26,7 @@ export interface AccountPaneProps {
  * Who the user is, what they pay, and how they leave. Each part shows as soon as it is known; the
  * user's name waits for nothing.
  */
-export function AccountPane({ scrollTo }: AccountPaneProps) {
+export function AccountPane({ scrollTo, ...link }: AccountPaneProps) {
   const t = useT();
   const { call } = useSettingsEnv();
   const subscription = useAsyncData(
@@ -38,6 +43,8 @@ export function AccountPane({ scrollTo }: AccountPaneProps) {
       <PageTitle title={t(texts.title)} />
       <ProfileRow />
       <AccountPlusSlot sub={subscription} plans={plans} />
+      <ModelsSection {...link} locked={plusIsOff(subscription.data)} />
+      <SystemTaskModelsSection />
       <BillingHistory plans={plans?.plans} {...(scrollTo && { scrollTo })} />
       <DeleteDataSection />
       <p className="sp-credit">

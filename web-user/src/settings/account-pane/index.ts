@@ -1,3 +1,3 @@
 // The account: who the user is, what they pay, and how they leave.
 
-export { AccountPane, type AccountPaneProps } from './AccountPane.tsx';
+export { LinkedAccountPane } from './LinkedAccountPane.tsx';

@@ -11,7 +11,7 @@ interface PaneRow extends Omit<SettingsPane<ReactNode>, 'label'> {
 }
 
 const AccountPane = lazy(() =>
-  import('../account-pane/index.ts').then((module) => ({ default: module.AccountPane })),
+  import('../account-pane/index.ts').then((module) => ({ default: module.LinkedAccountPane })),
 );
 const AppearancePane = lazy(() =>
   import('../panes/AppearancePane.tsx').then((module) => ({ default: module.AppearancePane })),
@@ -59,7 +59,7 @@ const SETTINGS_PANES: readonly PaneRow[] = [
     label: paneNames.account,
     view: ({ anchor }) => (
       <SettingsBridge>
-        <AccountPane scrollTo={anchor} />
+        <AccountPane anchor={anchor} />
       </SettingsBridge>
     ),
   },
