@@ -53,7 +53,7 @@ async function nodeCommands(read: Read): Promise<Commands | undefined> {
   return {
     runtime: version ? `Node ${version}` : 'Node',
     setup: scriptOf(install, scripts.test && `${program} test`),
-    start: start && `${program} run ${start}`,
+    start: start && `${program} ${start === 'start' ? '' : 'run '}${start}`,
   };
 }
 

@@ -20,7 +20,7 @@ it('drafts a project’s environment from its files, and tells which values are 
   expect(await client.call('project.RecommendEnvDefinition', { project_id })).toMatchObject({
     runtime: 'Node',
     setup: '#!/bin/bash\nset -e\nnpm install\nnpm test\n',
-    start: 'npm run start',
+    start: 'npm start',
     required_env: [
       { name: 'MAIL_API_KEY', sensitive: true, scope_hint: 'project' },
       { name: 'SENDER_NAME', sensitive: false, suggested_value: 'Leaf & Kettle' },

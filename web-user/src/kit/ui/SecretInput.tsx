@@ -1,5 +1,6 @@
 import {
   useImperativeHandle,
+  useLayoutEffect,
   useRef,
   useState,
   type ComponentProps,
@@ -36,6 +37,8 @@ export interface SecretInputProps extends Omit<
   ref?: Ref<SecretField>;
   /** Names of the button that shows what was typed, and hides it. Without them there is none. */
   eye?: { show: string; hide: string };
+  /** Stands in the field at first, without a trace in the markup. */
+  initialText?: string;
   /** What is typed is no secret for now. The field keeps it when this changes. */
   plain?: boolean;
 }
@@ -45,11 +48,23 @@ export interface SecretInputProps extends Omit<
  * out. Where the style sheet can draw it masked it is no password field, or browsers would offer to
  * keep what isn't the user's password.
  */
-export function SecretInput({ ref, eye, plain = false, className, ...rest }: SecretInputProps) {
+export function SecretInput({
+  ref,
+  eye,
+  initialText = '',
+  plain = false,
+  className,
+  ...rest
+}: SecretInputProps) {
   const field = useRef<HTMLInputElement>(null);
   const [isShown, setIsShown] = useState(false);
   const [canMask] = useState(canMaskText);
   const isReadable = isShown || plain;
+
+  const [first] = useState(initialText);
+  useLayoutEffect(() => {
+    if (field.current && first) field.current.value = first;
+  }, [first]);
 
   useImperativeHandle(ref, () => ({
     take() {

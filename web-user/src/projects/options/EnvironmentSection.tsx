@@ -5,9 +5,16 @@ import { commonWords } from '#kit/text/commonWords.ts';
 import { useT } from '#kit/text/useT.ts';
 import { SettingsRow, SettingsSection, Spinner } from '#kit/ui/index.ts';
 import { projectEnvironmentTexts as texts } from './environmentTexts.ts';
+import { IconLink } from './IconLink.tsx';
+
+export interface EnvironmentSectionProps {
+  projectId: string;
+  /** It has no environment to set up on the cloud server. */
+  localOnly: boolean;
+}
 
 /** How the project is made ready on the cloud server, in short. */
-export function EnvironmentSection({ projectId }: { projectId: string }) {
+export function EnvironmentSection({ projectId, localOnly }: EnvironmentSectionProps) {
   const t = useT();
   const { call } = useAppServices().api;
   const { data, error } = useAsyncData<Partial<EnvDefinition>>(async () => {
@@ -29,7 +36,18 @@ export function EnvironmentSection({ projectId }: { projectId: string }) {
 
   return (
     <>
-      <SettingsSection title={t(texts.env)} />
+      <SettingsSection
+        title={t(texts.env)}
+        actions={
+          !localOnly && (
+            <IconLink
+              to={`/projects/${projectId}/env-setup`}
+              icon="edit"
+              label={t(texts.editEnv)}
+            />
+          )
+        }
+      />
       <section className="sgroup" aria-label={t(texts.env)}>
         <SettingsRow title={t(texts.setup)} sub={t(texts.setupSub)}>
           {show(lastLine(data?.setup))}

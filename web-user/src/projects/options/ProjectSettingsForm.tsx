@@ -138,7 +138,7 @@ export function ProjectSettingsForm(props: ProjectSettingsFormProps) {
       {error !== undefined && (
         <Banner tone="danger">{t(projectTexts.failed, { error: uiErrorText(error) })}</Banner>
       )}
-      <EnvironmentSection projectId={projectId} />
+      <EnvironmentSection {...{ projectId, localOnly }} />
       <ProjectVariablesSection projectId={projectId} />
       <SettingsSection title={t(projectTexts.deleteProject)} />
       <div className="sgroup">

@@ -2,6 +2,7 @@ import type { TextPair } from '@qd/core/text.ts';
 
 export const projectEnvironmentTexts = {
   env: { zh: '环境', en: 'Environment' },
+  editEnv: { zh: '编辑环境', en: 'Edit environment' },
   setup: { zh: '安装脚本', en: 'Setup script' },
   setupSub: {
     zh: '创建环境和依赖变化时运行，结果会被缓存。',

@@ -8,12 +8,16 @@ const ProjectsPage = lazy(() =>
 const ProjectPage = lazy(() =>
   import('./ProjectPage.tsx').then((module) => ({ default: module.ProjectPage })),
 );
+const EnvSetupPage = lazy(() =>
+  import('#server/env-setup/index.ts').then((module) => ({ default: module.EnvSetupPage })),
+);
 
 /** The pages of projects: all of them, and each one with its views. */
 export const projectsFeature: Feature = {
   name: 'projects',
   routes: () => [
     <Route key="projects" path="projects" element={<ProjectsPage />} />,
+    <Route key="env-setup" path="projects/:projectId/env-setup" element={<EnvSetupPage />} />,
     <Route key="project" path="projects/:projectId/:tab?" element={<ProjectPage />} />,
   ],
 };

@@ -21,10 +21,12 @@ export {
   type UserEnv,
 } from './rows/rowContexts.ts';
 export type { RowOf, RowProps, RowRendererMap } from './rows/rowRenderer.ts';
+export { RunHead, type RunHeadProps } from './rows/RunHead.tsx';
 export { RunPart } from './rows/RunPart.tsx';
 export { rememberUrl, useSignedUrl, type SignUrl } from './signedUrls.ts';
 export { spawnNoteText } from './spawnNoteText.ts';
 export { Timeline, type TimelineProps } from './Timeline.tsx';
 export { toolActivitySummary, toolKindOf, type ToolKind } from './tools/index.ts';
+export { OwnMessage } from './user/OwnMessage.tsx';
 export { UserBubble } from './user/UserBubble.tsx';
 export { isEditableUserRow } from './user/UserMessage.tsx';

@@ -2,13 +2,13 @@ import type { StreamingState } from '@qd/core/stores/streaming.ts';
 import { use, useEffect, useState } from 'react';
 import { turnDurationMs, turnPhase, turnStatusText } from '#app/sessions/index.ts';
 import { useT } from '#kit/text/useT.ts';
-import { classNames, RowIcon } from '#kit/ui/index.ts';
+import { classNames } from '#kit/ui/index.ts';
 import { LiveLabel } from '../stream/LiveLabel.tsx';
 import { useStreamed } from '../stream/streamSource.ts';
 import { timelineTexts } from '../timelineTexts.ts';
 import { LiveRunContext, RunFoldContext, StreamContext } from './rowContexts.ts';
 import type { RowProps } from './rowRenderer.ts';
-import './RunHeadRow.css';
+import { RunHead } from './RunHead.tsx';
 import { RunPart } from './RunPart.tsx';
 
 const CLOCK_STEP_MS = 500;
@@ -54,22 +54,16 @@ export function RunHeadRow({ row }: RowProps<'runHead'>) {
       )}
       data-state={phase}
     >
-      <button
-        type="button"
-        className={classNames('ar-hd', changes > 0 && 'land')}
-        aria-expanded={open}
-        onClick={() => fold.toggle(row)}
+      <RunHead
+        isOpen={open}
+        onToggle={() => fold.toggle(row)}
+        isLanding={changes > 0}
+        icon={phase === 'wait' ? 'shield' : undefined}
       >
-        {phase === 'wait' && (
-          <span className="ar-ico">
-            <RowIcon name="shield" />
-          </span>
-        )}
         <span key={changes} className="ar-lb">
           {t(turnStatusText(phase, turnDurationMs(times, phase, nowMs)))}
         </span>
-        <RowIcon name="chev" className="ar-cv" />
-      </button>
+      </RunHead>
     </div>
   );
 }

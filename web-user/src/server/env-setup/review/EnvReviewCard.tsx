@@ -1,0 +1,138 @@
+import { useEffect, useId, useRef, useState, type KeyboardEvent } from 'react';
+import { requestTexts } from '#app/requests/index.ts';
+import { isComposing } from '#kit/text/composing.ts';
+import { commonWords } from '#kit/text/commonWords.ts';
+import { useT } from '#kit/text/useT.ts';
+import { Button, Icon, IconButton } from '#kit/ui/index.ts';
+import { envStepComplete } from '../setupRules.ts';
+import type { EnvReviewForm, EnvRow } from './envRows.ts';
+import { EnvRowsTable } from './EnvRowsTable.tsx';
+import './review.css';
+import { REVIEW_STEP_TITLES, reviewTexts as texts } from './reviewTexts.ts';
+import { ScriptFields, type ScriptName } from './ScriptFields.tsx';
+
+export interface EnvReviewCardProps {
+  /** What the card begins with. It works on a copy. */
+  initial: EnvReviewForm;
+  /** It opened by itself, because the project lacks something. */
+  attn?: boolean;
+  onClose: () => void;
+  /** With which steps the user has skipped. */
+  onFinish: (form: EnvReviewForm, skipped: readonly boolean[]) => void;
+}
+
+const LAST_STEP = REVIEW_STEP_TITLES.length - 1;
+
+/** Where the user confirms how a project is set up, and gives it the values that it needs. */
+export function EnvReviewCard({ initial, attn = false, onClose, onFinish }: EnvReviewCardProps) {
+  const t = useT();
+  const titleId = useId();
+  const body = useRef<HTMLDivElement>(null);
+  const [form, setForm] = useState(initial);
+  const [step, setStep] = useState(0);
+  const [edited, setEdited] = useState<ScriptName>();
+  const [skipped, setSkipped] = useState<readonly boolean[]>([false, false, false]);
+  const isComplete = envStepComplete(form, step);
+
+  useEffect(() => {
+    const field = body.current?.querySelector<HTMLElement>('[data-review-first]');
+    field?.focus({ preventScroll: true });
+  }, [step]);
+
+  function turn(next: number): void {
+    setEdited(undefined);
+    setStep(next);
+  }
+
+  function leave(isSkipped: boolean): void {
+    const marks = skipped.with(step, isSkipped);
+    setSkipped(marks);
+    if (step < LAST_STEP) turn(step + 1);
+    else onFinish(form, marks);
+  }
+
+  function onKeyDown(event: KeyboardEvent): void {
+    if (event.key !== 'Escape' || event.defaultPrevented || isComposing(event.nativeEvent)) return;
+    // Handled here, the key closes nothing else and stops no task.
+    event.preventDefault();
+    if (edited) setEdited(undefined);
+    else onClose();
+  }
+
+  function setRows(change: (rows: readonly EnvRow[]) => readonly EnvRow[]): void {
+    const name = step === 1 ? 'secrets' : 'vars';
+    setForm((current) => ({ ...current, [name]: change(current[name]) }));
+  }
+
+  return (
+    // oxlint-disable-next-line jsx-a11y/no-noninteractive-element-interactions -- for what is inside
+    <section
+      className="ask er-card"
+      aria-label={t(attn ? requestTexts.needsInput : texts.title)}
+      onKeyDown={onKeyDown}
+    >
+      <header className="ask-hd">
+        <Icon name="question" />
+        <span className="cut">{t(texts.title)}</span>
+        <span className="ask-pg">
+          <IconButton
+            icon="chev-left"
+            label={t(commonWords.previous)}
+            disabled={step === 0}
+            onClick={() => turn(step - 1)}
+          />
+          {step + 1} / {REVIEW_STEP_TITLES.length}
+          <IconButton
+            icon="chev-right"
+            label={t(commonWords.next)}
+            disabled={step === LAST_STEP || !isComplete}
+            onClick={() => turn(step + 1)}
+          />
+        </span>
+        <IconButton icon="close" label={t(attn ? texts.later : texts.collapse)} onClick={onClose} />
+      </header>
+      <div ref={body} className="ask-bd" role="dialog" aria-labelledby={titleId}>
+        <p className="ask-hint">{t(texts.lead)}</p>
+        <p className="ask-q er-title" id={titleId}>
+          {t(REVIEW_STEP_TITLES[step]!)}
+        </p>
+        <p className="ask-hint">{t([texts.scripts, texts.secrets, texts.vars][step]!)}</p>
+        {step === 0 ? (
+          <ScriptFields
+            form={form}
+            edited={edited}
+            onEdit={setEdited}
+            onChange={(change) => setForm((current) => ({ ...current, ...change }))}
+          />
+        ) : (
+          <EnvRowsTable
+            key={step}
+            kind={step === 1 ? 'secret' : 'variable'}
+            rows={step === 1 ? form.secrets : form.vars}
+            onChange={setRows}
+          />
+        )}
+        <footer className="ask-ft">
+          {step === 0 ? (
+            <span />
+          ) : (
+            <Button variant="ghost" onClick={() => setRows((rows) => [...rows, newRow()])}>
+              <Icon name="plus" />
+              {t(step === 1 ? texts.addSecret : texts.addVar)}
+            </Button>
+          )}
+          <Button variant="ghost" onClick={() => leave(true)}>
+            {t(commonWords.skip)}
+          </Button>
+          <Button variant="primary" disabled={!isComplete} onClick={() => leave(false)}>
+            {t(step === LAST_STEP ? texts.finish : commonWords.next)}
+          </Button>
+        </footer>
+      </div>
+    </section>
+  );
+}
+
+function newRow(): EnvRow {
+  return { id: crypto.randomUUID(), key: '', value: '', saved: false };
+}

@@ -1,0 +1,34 @@
+import type { ReactNode } from 'react';
+import { classNames, RowIcon, type RowIconName } from '#kit/ui/index.ts';
+import './rows.css';
+import './RunHead.css';
+
+export interface RunHeadProps {
+  isOpen: boolean;
+  onToggle: () => void;
+  /** Its words have just changed. */
+  isLanding?: boolean;
+  icon?: RowIconName;
+  /** How the work stands, in an element of the class `ar-lb`. */
+  children: ReactNode;
+}
+
+/** Heads the steps of some work, and folds them away. */
+export function RunHead({ isOpen, onToggle, isLanding, icon, children }: RunHeadProps) {
+  return (
+    <button
+      type="button"
+      className={classNames('ar-hd', isLanding && 'land')}
+      aria-expanded={isOpen}
+      onClick={onToggle}
+    >
+      {icon && (
+        <span className="ar-ico">
+          <RowIcon name={icon} />
+        </span>
+      )}
+      {children}
+      <RowIcon name="chev" className="ar-cv" />
+    </button>
+  );
+}
