@@ -21,6 +21,7 @@ export const SECTIONS = {
   frame: lazy(() => import('./sections/Frame.tsx')),
   keySheet: lazy(() => import('./sections/KeySheet.tsx')),
   library: lazy(() => import('./sections/Library.tsx')),
+  localRuns: lazy(() => import('./sections/LocalRuns.tsx')),
   machine: lazy(() => import('./sections/Machine.tsx')),
   messages: lazy(() => import('./sections/Messages.tsx')),
   newProjects: lazy(() => import('./sections/NewProjects.tsx')),

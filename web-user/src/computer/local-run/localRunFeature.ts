@@ -2,6 +2,7 @@ import type { Feature } from '#app/feature.ts';
 import { RELEASE_FEATURES } from '#app/releaseFeatures.ts';
 import { registerAccessRequests } from '../access-requests/index.ts';
 import { registerDeviceLinks, registerFolderAccess } from '../device-links/index.ts';
+import { registerHandoffs } from '../handoff/index.ts';
 import { registerMachinesPane } from '../machines/pane/index.ts';
 import { registerRunPlaces } from '../run-places/index.ts';
 import { registerRunNotices } from './notices/registerRunNotices.tsx';
@@ -17,6 +18,7 @@ export const localRunFeature: Feature = {
       registerFolderAccess(app),
       registerMachinesPane(app.registries, { exec }),
       registerRunNotices(app),
+      registerHandoffs(app),
     ];
     if (harness) undos.push(registerRunnerPane(app.registries));
     if (exec) undos.push(registerAccessRequests(app), registerDeviceLinks(app));

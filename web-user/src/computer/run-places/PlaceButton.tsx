@@ -10,11 +10,13 @@ export interface PlaceButtonProps {
   /** Read out in place of the label. */
   name: string;
   tag?: string;
+  /** The task is on its way. */
+  isBusy?: boolean;
   onClick: () => void;
 }
 
 /** Says where a task runs, and opens the choice. */
-export function PlaceButton({ ref, icon, label, name, tag, onClick }: PlaceButtonProps) {
+export function PlaceButton({ ref, icon, label, name, tag, isBusy, onClick }: PlaceButtonProps) {
   return (
     <button
       ref={ref}
@@ -26,7 +28,7 @@ export function PlaceButton({ ref, icon, label, name, tag, onClick }: PlaceButto
       data-tip={label}
       onClick={onClick}
     >
-      <Icon name={icon} />
+      {isBusy ? <Icon name="spin" className="sy-spin" /> : <Icon name={icon} />}
       <span className="cut">{label}</span>
       {tag && <span className="qd-badge">{tag}</span>}
       <Icon name="chev-down" size={12} />

@@ -9,6 +9,7 @@ import { useShellActions } from '#app/shell/index.ts';
 import { commonWords } from '#kit/text/commonWords.ts';
 import { useT } from '#kit/text/useT.ts';
 import { harnessDisplayName } from '#kit/ui/index.ts';
+import { pushProgressText, useHandoff, usePushProgress } from '../handoff/index.ts';
 import { localRunAvailability } from '../machines/harnessDetection.ts';
 import { execMachines, isCloudVm, machineOfDevice } from '../machines/machineRules.ts';
 import {
@@ -56,8 +57,6 @@ export interface RunLocationChipProps {
   exec: boolean;
   /** Whole tasks can run on this computer. */
   harnessEntry: boolean;
-  /** Moves the session to the other side, where the app can do that. */
-  onSwitch?: (side: RunPlace['mode']) => void;
 }
 
 /** Says where a session runs, and leads to what its machine did and may do. */
@@ -85,12 +84,14 @@ export function RunLocationChip(props: RunLocationChipProps) {
     : controller
       ? plain(controller.name)
       : texts.local;
-  const label = t(runLocationLabel(cur, machines, localName));
+  const push = usePushProgress(session.session_id);
+  const label = t(push ? pushProgressText(push) : runLocationLabel(cur, machines, localName));
   const isOffline =
-    deviceOf(cur, machines)?.status === 'offline' ||
-    (deviceOf(cur, machines) !== undefined &&
-      session.state === 'paused' &&
-      session.pause_reason === 'helper_offline');
+    !push &&
+    (deviceOf(cur, machines)?.status === 'offline' ||
+      (deviceOf(cur, machines) !== undefined &&
+        session.state === 'paused' &&
+        session.pause_reason === 'helper_offline'));
   const offline = t(commonWords.offline);
 
   return (
@@ -101,6 +102,7 @@ export function RunLocationChip(props: RunLocationChipProps) {
         label={label}
         name={isOffline ? t(texts.namedOffline, { label, offline }) : t(texts.named, { label })}
         tag={isOffline ? offline : undefined}
+        isBusy={push !== undefined}
         onClick={() => setIsOpen(!isOpen)}
       />
       {isOpen && (
@@ -108,6 +110,7 @@ export function RunLocationChip(props: RunLocationChipProps) {
           {...props}
           cur={cur}
           machines={machines}
+          pushText={push && pushProgressText(push)}
           anchor={button}
           onClose={() => setIsOpen(false)}
         />
@@ -119,19 +122,22 @@ export function RunLocationChip(props: RunLocationChipProps) {
 interface SessionPlaceMenuProps extends RunLocationChipProps {
   cur: RunPlace;
   machines: readonly Machine[];
+  /** How far the files of a move are. Until they are there, the session goes nowhere else. */
+  pushText: TextPair | undefined;
   anchor: RefObject<HTMLButtonElement | null>;
   onClose: () => void;
 }
 
 function SessionPlaceMenu(props: SessionPlaceMenuProps) {
-  const { session, exec, harnessEntry, onSwitch, cur, machines, anchor, onClose } = props;
+  const { session, exec, harnessEntry, cur, machines, pushText, anchor, onClose } = props;
   const { helper } = useAppServices().platform;
   const { data: projects } = useShellActions().projects;
   const thisDevice = useThisDeviceId();
+  const handOver = useHandoff(session);
   const policies = useMachinePolicies(session.workspace_id, machines, exec);
 
   const isLocal = cur.mode === 'local';
-  const hasLocalEntry = isLocal || (harnessEntry && onSwitch !== undefined);
+  const hasLocalEntry = isLocal || harnessEntry;
   const { detect, error } = useHarnessDetect(hasLocalEntry ? helper : undefined);
   const { why, item } = localRunAvailability(detect, session.harness, error);
   const isBusy = activeRunStates.includes(session.state);
@@ -149,6 +155,7 @@ function SessionPlaceMenu(props: SessionPlaceMenuProps) {
     return deviceOf(cur, machines) ? chipTexts.toolsElsewhere : why;
   }
   function reasonFor(place: RunPlace, machine?: Machine): TextPair | undefined {
+    if (pushText) return pushText;
     if (place.mode === 'local') return localReason();
     if (machine && !isCloudVm(machine)) {
       const unavailable = machineUnavailableText(machine, policies.get(machine.machine_id));
@@ -156,10 +163,10 @@ function SessionPlaceMenu(props: SessionPlaceMenuProps) {
     }
     if (isBusy) return chipTexts.busy;
     if (!isLocal) return chipTexts.fixed;
-    return helper && onSwitch ? undefined : chipTexts.switchThere;
+    return helper && harnessEntry ? undefined : chipTexts.switchThere;
   }
   function pick(place: RunPlace): void {
-    if (!sameRunLocation(place, cur, machines)) onSwitch?.(place.mode);
+    if (!sameRunLocation(place, cur, machines)) handOver(place.mode);
   }
 
   return (
@@ -178,7 +185,7 @@ function SessionPlaceMenu(props: SessionPlaceMenuProps) {
         (item.version ? joinTexts([texts.thisComputer, plain(item.version)]) : texts.thisComputer)
       }
       context={projects?.find(({ project_id }) => project_id === session.project_id)?.name}
-      notes={notesFor({ cur, machines, policies, isBusy })}
+      notes={pushText ? [pushText] : notesFor({ cur, machines, policies, isBusy })}
       reasonFor={reasonFor}
       thisDevice={thisDevice}
       onPick={pick}

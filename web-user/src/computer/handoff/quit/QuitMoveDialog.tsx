@@ -1,0 +1,90 @@
+import { formatPair } from '@qd/core/text.ts';
+import { useState } from 'react';
+import { parseHelperError } from '#app/helperErrors.ts';
+import { uiErrorText } from '#app/services/errorText.ts';
+import { useT } from '#kit/text/useT.ts';
+import { Banner, Button, Dialog, useToast } from '#kit/ui/index.ts';
+import { handoffErrorText } from '../handoffErrorText.ts';
+import {
+  continueStoppedTasks,
+  moveLocalTasksToCloud,
+  type MoveProgress,
+  type QuitMoveDeps,
+} from './moveLocalTasks.ts';
+import { quitTexts as texts, severalTasksText } from './quitTexts.ts';
+
+export type QuitReply = 'cancel' | 'whenDone';
+
+export interface QuitMoveDialogProps {
+  /** The busy tasks on this computer. */
+  sessionIds: readonly string[];
+  deps: QuitMoveDeps;
+  onReply: (action: QuitReply) => void;
+}
+
+/** The user wants to quit while tasks run here. They can end first, or go on in the cloud. */
+export function QuitMoveDialog({ sessionIds, deps, onReply }: QuitMoveDialogProps) {
+  const t = useT();
+  const toast = useToast();
+  const [progress] = useState<MoveProgress>(() => new Map());
+  const [isWorking, setIsWorking] = useState(false);
+  const [error, setError] = useState<string>();
+
+  const first = deps.title(sessionIds[0] ?? '') || t(texts.unnamed);
+  const n = sessionIds.length;
+  const name = formatPair(n > 1 ? severalTasksText : texts.one, { first, n });
+
+  async function move(): Promise<void> {
+    setIsWorking(true);
+    setError(undefined);
+    try {
+      await moveLocalTasksToCloud(deps, sessionIds, progress);
+      onReply('whenDone');
+    } catch (failure) {
+      const { code, raw } = parseHelperError(failure);
+      setError(code === 'TIMEOUT' ? t(texts.timeout) : handoffErrorText(code, raw));
+      setIsWorking(false);
+    }
+  }
+
+  /** What was stopped for a move that failed goes on first. */
+  async function leave(action: QuitReply): Promise<void> {
+    if (isWorking) return;
+    setIsWorking(true);
+    try {
+      await continueStoppedTasks(deps, progress);
+    } catch (failure) {
+      const text = t(texts.stillStopped, { err: uiErrorText(failure) });
+      if (action === 'whenDone') {
+        // The app would quit at once, with the work undone.
+        setError(text);
+        setIsWorking(false);
+        return;
+      }
+      toast(text, { error: true });
+    }
+    onReply(action);
+  }
+
+  return (
+    <Dialog
+      title={t(texts.title)}
+      desc={t(formatPair(texts.desc, { name }))}
+      closable
+      onClose={() => void leave('cancel')}
+      footer={
+        <>
+          <span className="sp" />
+          <Button disabled={isWorking} onClick={() => void leave('whenDone')}>
+            {t(texts.whenDone)}
+          </Button>
+          <Button variant="primary" busy={isWorking} onClick={() => void move()}>
+            {t(texts.move)}
+          </Button>
+        </>
+      }
+    >
+      {error && <Banner tone="danger">{error}</Banner>}
+    </Dialog>
+  );
+}
