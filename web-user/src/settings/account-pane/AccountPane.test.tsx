@@ -63,7 +63,7 @@ it('takes no failure for a missing plan', async () => {
   expect(screen.queryByText('Cloud server')).toBeNull();
 });
 
-it('asks for everything once', async () => {
+it('asks once for plan, offers and orders', async () => {
   const plan = { plan_id: 'old', os_family: 'linux', price_cents: 2000, gift_quota_usd: 10 };
   const { bodiesOf } = await openAccount({
     'billing.GetSubscription': () => ({ plan, subscription: { status: 'active', geo: 'jp' } }),
