@@ -126,6 +126,19 @@ export const PANES_LIMITS = {
   late: { what: 'frames of more than 20 ms in 2 s of it', limit: 3, unit: '' },
 } satisfies Record<string, Limit>;
 
+export const COMPUTER_LIMITS = {
+  places: { what: 'open the menu of places again', limit: 50, unit: 'ms' },
+  request: { what: 'request for a sensitive place until it shows', limit: 100, unit: 'ms' },
+  log: { what: 'draws of the execution log in a frame', limit: 1, unit: '' },
+  list: { what: 'first of 5,000 local sessions after the scan', limit: 100, unit: 'ms' },
+  tick: { what: 'select one of them', limit: 16, unit: 'ms' },
+  letter: { what: 'type a letter in their search', limit: 32, unit: 'ms' },
+  preview: { what: 'preview of a session package of 50 MB', limit: 50, unit: 'ms' },
+  previewBytes: { what: 'read of it', limit: 1.4, unit: 'MB' },
+  diff: { what: 'compare two versions of 200 KB', limit: 35, unit: 'ms' },
+  diffLines: { what: 'lines shown of each', limit: 81, unit: '' },
+} satisfies Record<string, Limit>;
+
 export const PREVIEW_LIMITS = {
   frame: { what: 'click on a link until the site shows in a frame', limit: 500, unit: 'ms' },
   view: { what: 'first page in a view of the desktop app', limit: 500, unit: 'ms' },

@@ -21,6 +21,7 @@ const BENCHES: Record<string, () => Promise<{ default: () => Promise<Figure[]> }
   chat: () => import('./chatPage.ts'),
   changes: () => import('./changes.ts'),
   panes: () => import('./panes.ts'),
+  computer: () => import('./computer.ts'),
   preview: () => import('./preview.ts'),
   memory: () => import('./memory.ts'),
 };

@@ -60,13 +60,24 @@ function middleDiff(before: string[], after: string[]): DiffLine[] {
 
 /** How many lines the rests of both texts have in common, for each pair of starts. */
 function commonCounts(before: string[], after: string[]): Uint32Array {
-  const width = after.length + 1;
-  const counts = new Uint32Array((before.length + 1) * width);
-  for (let i = before.length - 1; i >= 0; i -= 1) {
-    for (let j = after.length - 1; j >= 0; j -= 1) {
+  // Numbers are compared ten times as fast as lines.
+  const numbers = new Map<string, number>();
+  const numberOf = (line: string) => {
+    const number = numbers.get(line) ?? numbers.size;
+    numbers.set(line, number);
+    return number;
+  };
+  const old = Uint32Array.from(before, numberOf);
+  const now = Uint32Array.from(after, numberOf);
+
+  const width = now.length + 1;
+  const counts = new Uint32Array((old.length + 1) * width);
+  for (let i = old.length - 1; i >= 0; i -= 1) {
+    const line = old[i];
+    for (let j = now.length - 1; j >= 0; j -= 1) {
       const at = i * width + j;
       counts[at] =
-        before[i] === after[j]
+        line === now[j]
           ? counts[at + width + 1]! + 1
           : Math.max(counts[at + width]!, counts[at + 1]!);
     }
