@@ -1,6 +1,7 @@
 // The control kit. Screens import its parts from here.
 
 export { AnyText } from './AnyText.tsx';
+export { Avatar } from './Avatar.tsx';
 export { Badge } from './Badge.tsx';
 export { Banner, ErrorBanner } from './Banner.tsx';
 export { Button, buttonClass, disabledClickProps } from './Button.tsx';

@@ -6,7 +6,7 @@ import { useSettingsHost } from '#app/settings-bridge/index.ts';
 import { useSettingsEnv } from '#app/settingsEnv.ts';
 import { userInitial } from '#app/workspace/index.ts';
 import { useT } from '#kit/text/useT.ts';
-import { Button, Icon, LogoShape, PRODUCT_LOGOS, useToast } from '#kit/ui/index.ts';
+import { Avatar, Button, Icon, LogoShape, PRODUCT_LOGOS, useToast } from '#kit/ui/index.ts';
 import { EditNameDialog } from './EditNameDialog.tsx';
 
 const LOGIN_METHOD_LABELS: ReadonlyMap<string, TextPair> = new Map([
@@ -37,9 +37,7 @@ export function ProfileRow() {
 
   return (
     <div className="sp-me">
-      <span className="avatar" aria-hidden>
-        {userInitial({ display_name: name }, t)}
-      </span>
+      <Avatar size="large" initial={userInitial({ display_name: name }, t)} />
       <dl>
         <div>
           <dt>{t(texts.name)}</dt>

@@ -1,7 +1,9 @@
 import { useMemo, useRef, type ReactNode } from 'react';
 import { useLocation, useMatch } from 'react-router';
 import type { Feature, SplitHandle } from '#app/feature.ts';
+import { useAppServices } from '#app/AppServicesProvider.tsx';
 import { useCaps } from '#app/platformHooks.ts';
+import { useSignOut } from '#app/useSignOut.ts';
 import { hasSettingsPane, useSettingsPanes } from '#app/settings-bridge/index.ts';
 import { createPageFinder } from '../features/findPage.ts';
 import { FeatureShellInners } from '../features/nesting.tsx';
@@ -32,6 +34,7 @@ import { ShellSidebar } from './ShellSidebar.tsx';
 import { ShellToast } from './ShellToast.tsx';
 import { useNewProject } from './new-project/useNewProject.tsx';
 import { useSessionSheets } from './useSessionSheets.tsx';
+import { AccountMenu } from '#settings/account-menu/index.ts';
 import { useSidebarSearch } from '#sidebar/search/index.ts';
 import { useSettingsEscape } from './useSettingsEscape.ts';
 import { useSideDrawer } from './useSideDrawer.ts';
@@ -101,6 +104,8 @@ export function AppShell({ features, children }: AppShellProps) {
     hasPage,
   };
 
+  const { platform } = useAppServices();
+  const signOut = useSignOut();
   const { isClient } = useCaps();
   const hasMotion = !useReducedMotion();
   const className = classNames(settingsWeb && 'st-web', !isClient && hasMotion && 'st-anim');
@@ -124,7 +129,7 @@ export function AppShell({ features, children }: AppShellProps) {
                   />
                 )
               }
-              account={null}
+              account={<AccountMenu onSignOut={platform.canSignOut ? signOut : undefined} />}
             >
               {children}
             </ShellFrame>

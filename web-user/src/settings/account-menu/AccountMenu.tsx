@@ -1,0 +1,197 @@
+import { useEffect, useRef, useState, type KeyboardEvent } from 'react';
+import { useLocation, useNavigate } from 'react-router';
+import { useCaps } from '#app/platformHooks.ts';
+import { useShell } from '#app/shell/index.ts';
+import { primaryShortcutLabel, useShortcutEnv } from '#app/shortcuts/index.ts';
+import { userDisplayName, userInitial, useWorkspace } from '#app/workspace/index.ts';
+import { webSiteConfig } from '#kit/text/brand.ts';
+import { languageCode, LANGUAGES, setLanguage } from '#kit/text/language.ts';
+import { useT } from '#kit/text/useT.ts';
+import { Avatar, classNames, Icon, Menu, MenuItem, MenuSeparator } from '#kit/ui/index.ts';
+import './AccountMenu.css';
+import { accountMenuTexts as texts } from './accountMenuTexts.ts';
+import { AppearanceRow } from './AppearanceRow.tsx';
+import { DesktopDownloadEntry } from './DesktopDownloadEntry.tsx';
+import {
+  desktopInstallerLinks,
+  detectDesktopOs,
+  type DesktopVisitor,
+  type InstallerLinks,
+} from './desktopDownload.ts';
+import { LanguagePicker } from './LanguagePicker.tsx';
+
+const INBOX_ROUTE = '/settings/inbox';
+
+export interface AccountMenuProps {
+  /** Absent where nobody can sign out. */
+  onSignOut?: () => void;
+}
+
+/** The user, with all that belongs to them and to this computer. */
+export function AccountMenu({ onSignOut }: AccountMenuProps) {
+  const t = useT();
+  const { user } = useWorkspace();
+  const { pathname } = useLocation();
+  const trigger = useRef<HTMLButtonElement>(null);
+  const [isOpen, setOpen] = useState(false);
+  const name = userDisplayName(user, t);
+
+  function openByKey(event: KeyboardEvent): void {
+    if (event.key !== 'ArrowUp' || isOpen) return;
+    event.preventDefault();
+    setOpen(true);
+  }
+
+  return (
+    <>
+      <button
+        ref={trigger}
+        type="button"
+        className={classNames('am-me', pathname.startsWith('/settings') && 'on')}
+        aria-label={t(texts.account, { name })}
+        aria-haspopup="menu"
+        aria-expanded={isOpen}
+        onClick={() => setOpen(!isOpen)}
+        onKeyDown={openByKey}
+      >
+        <Avatar initial={userInitial(user, t)} />
+        <b className="cut">{name}</b>
+        <Icon name="chev" size={12} />
+      </button>
+      {isOpen && (
+        <OpenAccountMenu trigger={trigger} onSignOut={onSignOut} onClose={() => setOpen(false)} />
+      )}
+    </>
+  );
+}
+
+interface OpenAccountMenuProps extends AccountMenuProps {
+  trigger: React.RefObject<HTMLButtonElement | null>;
+  onClose: () => void;
+}
+
+function OpenAccountMenu({ trigger, onSignOut, onClose }: OpenAccountMenuProps) {
+  const t = useT();
+  const { user } = useWorkspace();
+  const { hasPage } = useShell();
+  const navigate = useNavigate();
+  const { os, web } = useShortcutEnv();
+  const download = useDesktopDownload();
+  const languageItem = useRef<HTMLButtonElement>(null);
+  const picker = useRef<HTMLDivElement>(null);
+  const [isPicking, setPicking] = useState(false);
+
+  /** Leaves the focus to the page that opens. */
+  function leaveTo(path: string): void {
+    onClose();
+    void navigate(path);
+  }
+
+  return (
+    <>
+      <Menu
+        open
+        onClose={onClose}
+        anchor={trigger}
+        label={t(texts.menu)}
+        side="up"
+        autoFocus
+        inside={[picker]}
+        className="am-menu"
+        header={
+          <div className="am-head">
+            <Avatar initial={userInitial(user, t)} />
+            <span>
+              <b className="cut">{userDisplayName(user, t)}</b>
+              {user.email && <small className="cut">{user.email}</small>}
+            </span>
+          </div>
+        }
+      >
+        {download && <DesktopDownloadEntry {...download} onPicked={onClose} />}
+        <MenuSeparator />
+        {hasPage(INBOX_ROUTE) && (
+          <MenuItem icon={<Icon name="bell" />} keepOpen onSelect={() => leaveTo(INBOX_ROUTE)}>
+            {t(texts.notifications)}
+          </MenuItem>
+        )}
+        <MenuItem
+          icon={<Icon name="settings" />}
+          meta={primaryShortcutLabel('settings', web, os) || undefined}
+          keepOpen
+          onSelect={() => leaveTo('/settings')}
+        >
+          {t(texts.settings)}
+        </MenuItem>
+        <MenuSeparator />
+        <MenuItem
+          ref={languageItem}
+          icon={<Icon name="globe" />}
+          meta={
+            <span className="am-lang">
+              {LANGUAGES.find(({ code }) => code === languageCode())?.name}
+              <Icon name="chev" size={14} />
+            </span>
+          }
+          keepOpen
+          aria-haspopup="dialog"
+          aria-expanded={isPicking}
+          onSelect={() => setPicking(!isPicking)}
+        >
+          {t(texts.language)}
+        </MenuItem>
+        <AppearanceRow />
+        {onSignOut && (
+          <>
+            <MenuSeparator />
+            <MenuItem
+              icon={<Icon name="logout" />}
+              danger="text"
+              keepOpen
+              onSelect={() => {
+                onClose();
+                onSignOut();
+              }}
+            >
+              {t(texts.signOut)}
+            </MenuItem>
+          </>
+        )}
+      </Menu>
+      {isPicking && (
+        <LanguagePicker
+          anchor={languageItem}
+          boxRef={picker}
+          onPick={(code) => {
+            setLanguage(code);
+            onClose();
+            trigger.current?.focus();
+          }}
+          onClose={() => {
+            setPicking(false);
+            languageItem.current?.focus();
+          }}
+        />
+      )}
+    </>
+  );
+}
+
+/** What the browser's visitor could download. Nothing for an app that updates itself. */
+function useDesktopDownload(): { dmg: InstallerLinks | null; os: DesktopVisitor | null } | null {
+  const { canSelfUpdate } = useCaps();
+  const isOffered = !canSelfUpdate && webSiteConfig().desktopDownload;
+  const [dmg] = useState(() => (isOffered ? desktopInstallerLinks() : null));
+  const [os, setOs] = useState<DesktopVisitor | null>(null);
+  useEffect(() => {
+    if (!dmg) return undefined;
+    let isOpen = true;
+    void detectDesktopOs().then((visitor) => {
+      if (isOpen) setOs(visitor);
+    });
+    return () => {
+      isOpen = false;
+    };
+  }, [dmg]);
+  return isOffered ? { dmg, os } : null;
+}
