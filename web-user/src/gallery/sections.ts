@@ -26,6 +26,7 @@ export const SECTIONS = {
   messages: lazy(() => import('./sections/Messages.tsx')),
   newProjects: lazy(() => import('./sections/NewProjects.tsx')),
   newTask: lazy(() => import('./sections/NewTask.tsx')),
+  modelSources: lazy(() => import('./sections/ModelSources.tsx')),
   models: lazy(() => import('./sections/Models.tsx')),
   notes: lazy(() => import('./sections/Notes.tsx')),
   notices: lazy(() => import('./sections/Notices.tsx')),
