@@ -19,7 +19,10 @@ export interface SidebarStageProps {
 
 const nothing = () => {};
 const settled = async () => {};
-const workspace = { user: { user_id: 'u1' }, workspace: { workspace_id: 'w1' }, env: null };
+const workspace = {
+  ...{ user: { user_id: 'u1' }, workspace: { workspace_id: 'w1' }, env: null },
+  plan: { reload: settled },
+};
 
 /** What the signed-in app has around its sidebar, for a sidebar alone. */
 export function SidebarStage(props: SidebarStageProps) {

@@ -5,6 +5,7 @@ import { DBIP_ATTRIBUTION, plusIsOff } from '#account/plus/index.ts';
 import { ExternalLink } from '#app/platform/ExternalLink.tsx';
 import { useSettingsEnv } from '#app/settingsEnv.ts';
 import { useAsyncData } from '#app/useAsyncData.ts';
+import { useWorkspace } from '#app/workspace/index.ts';
 import { useT } from '#kit/text/useT.ts';
 import { PageTitle } from '#kit/ui/index.ts';
 import {
@@ -29,6 +30,7 @@ export interface AccountPaneProps extends Omit<ModelsSectionProps, 'locked'> {
 export function AccountPane({ scrollTo, ...link }: AccountPaneProps) {
   const t = useT();
   const { call } = useSettingsEnv();
+  const { plan } = useWorkspace();
   const subscription = useAsyncData(
     () => call<SubscriptionDetail>('billing.GetSubscription', {}),
     [call],
@@ -38,11 +40,16 @@ export function AccountPane({ scrollTo, ...link }: AccountPaneProps) {
     [call],
   );
 
+  async function reloadPlan(): Promise<void> {
+    // What the rest of the app offers depends on the plan as well.
+    await Promise.all([subscription.reload(), plan.reload()]);
+  }
+
   return (
     <>
       <PageTitle title={t(texts.title)} />
       <ProfileRow />
-      <AccountPlusSlot sub={subscription} plans={plans} />
+      <AccountPlusSlot sub={{ ...subscription, reload: reloadPlan }} plans={plans} />
       <ModelsSection {...link} locked={plusIsOff(subscription.data)} />
       <SystemTaskModelsSection />
       <BillingHistory plans={plans?.plans} {...(scrollTo && { scrollTo })} />
