@@ -29,7 +29,6 @@ export function ProfileRow() {
 
   function keep(user: User): void {
     setSaved(user);
-    setIsEditing(false);
     toast(t(texts.saved));
     // The name stands in other places too.
     void reloadWorkspace?.();
