@@ -5,6 +5,7 @@ import type { LocalProjectsPort } from '@qd/core/platform/ports.ts';
 import type { Platform } from '@qd/core/platform/platform.ts';
 import type { TextPair } from '@qd/core/text.ts';
 import { localTexts as texts } from './texts.ts';
+import { folderTexts } from '../folderTexts.ts';
 
 const FOLDER_NAME_MAX_BYTES = 255;
 
@@ -69,7 +70,7 @@ export async function createLocalFolderProject(
 /** Why no folder could be picked. The host's errors reach the page as text alone. */
 export function folderPickErrorText(error: unknown): TextPair {
   const message = error instanceof Error ? error.message : '';
-  if (message.includes('FOLDER_UNREADABLE')) return texts.folderUnreadable;
-  if (message.includes('INVALID_ARGUMENT')) return texts.folderTooBroad;
+  if (message.includes('FOLDER_UNREADABLE')) return folderTexts.unreadable;
+  if (message.includes('INVALID_ARGUMENT')) return folderTexts.tooBroad;
   return texts.folderOpenFailed;
 }

@@ -2,6 +2,7 @@ import { isApiErrorCode, refusalReason } from '@qd/core/api/errors.ts';
 import { formatPair, type TextPair } from '@qd/core/text.ts';
 import { errorTextPair } from '#app/services/errorText.ts';
 import { projectSourcesTexts as texts } from './sourcesTexts.ts';
+import { folderTexts } from '../folderTexts.ts';
 
 export function pullErrorText(error: unknown): TextPair {
   if (isApiErrorCode(error, 'CONFLICT')) {
@@ -17,8 +18,8 @@ const FOLDER_ERRORS: readonly [pattern: RegExp, text: TextPair][] = [
   [/folder_exists|folder_is_project_root/, texts.folderTaken],
   [/project_root_unknown/, texts.folderRootUnknown],
   [/^FOLDER_NOT_ALLOWED/, texts.folderNotAllowed],
-  [/^FOLDER_UNREADABLE/, texts.folderUnreadable],
-  [/reason=too_broad/, texts.folderTooBroad],
+  [/^FOLDER_UNREADABLE/, folderTexts.unreadable],
+  [/reason=too_broad/, folderTexts.tooBroad],
 ];
 
 /**

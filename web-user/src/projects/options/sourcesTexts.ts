@@ -73,13 +73,5 @@ export const projectSourcesTexts = {
     zh: '不能添加这个文件夹：不能是主目录、敏感位置，也不能和项目文件夹或已添加的文件夹重叠',
     en: 'Can’t add this folder. It can’t be your home folder or a sensitive location, or overlap the project folder or another added folder.',
   },
-  folderUnreadable: {
-    zh: '读不了这个文件夹，请检查权限后重试',
-    en: 'Can’t read this folder. Check its permissions and try again.',
-  },
-  folderTooBroad: {
-    zh: '这个文件夹范围太大，请选项目自己的文件夹',
-    en: 'This folder is too broad. Choose the project’s own folder.',
-  },
   folderFailed: { zh: '无法添加文件夹：{error}', en: 'Couldn’t add the folder: {error}' },
 } satisfies Record<string, TextPair>;
