@@ -16,25 +16,23 @@ export default function LocalRuns() {
   const [open, setOpen] = useState<keyof typeof DIALOGS>();
   return (
     <AppServicesProvider value={app}>
-      <section style={{ width: 520, marginBottom: 24 }}>
+      <div style={{ width: 680 }}>
         {['HARNESS_OLD', 'ENTITLEMENT_REQUIRED', 'another_local_run', 'SOMETHING_NEW'].map(
           (reason) => {
             const { title, meta } = describeRunNotice({ reason, what: 'message' });
             return <ConnectionNotice key={reason} text={title} meta={meta} />;
           },
         )}
-      </section>
-      {(Object.keys(DIALOGS) as (keyof typeof DIALOGS)[]).map((name) => (
-        <Button key={name} onClick={() => setOpen(name)}>
-          {name}
-        </Button>
-      ))}
-      {open && DIALOGS[open](() => setOpen(undefined))}
-      <SettingsEnvProvider value={env}>
-        <div style={{ width: 680, marginTop: 24 }}>
+        {(Object.keys(DIALOGS) as (keyof typeof DIALOGS)[]).map((name) => (
+          <Button key={name} onClick={() => setOpen(name)}>
+            {name}
+          </Button>
+        ))}
+        {open && DIALOGS[open](() => setOpen(undefined))}
+        <SettingsEnvProvider value={env}>
           <RunnerPane />
-        </div>
-      </SettingsEnvProvider>
+        </SettingsEnvProvider>
+      </div>
     </AppServicesProvider>
   );
 }
