@@ -49,14 +49,22 @@ export async function loadMachinePolicy(
   return policy;
 }
 
-/** For a policy that was just changed here. */
+/** For a policy that was just changed here. The list tells of it, too. */
 export function rememberMachinePolicy(
-  { call }: Api,
+  api: Api,
   workspaceId: string,
   machineId: string,
   policy: MachinePolicy,
 ): void {
-  void policies(call, `${workspaceId}/${machineId}`, async () => policy, 0);
+  void policies(api.call, `${workspaceId}/${machineId}`, async () => policy, 0);
+  const listed = listMachinesCached(api, workspaceId);
+  const { exec_enabled } = policy;
+  async function withPolicy() {
+    return (await listed).map((machine) =>
+      machine.machine_id === machineId ? { ...machine, exec_enabled } : machine,
+    );
+  }
+  void machineLists(api.call, workspaceId, withPolicy, 0);
 }
 
 /** The ids of the machines that hold a copy of the project. */

@@ -7,6 +7,7 @@ import type { AppServices } from '#app/appServices.ts';
 import { initI18n } from '#kit/text/language.ts';
 import { startFakeSessionApp } from '#testing/fakeSessionApp.ts';
 import { SettingsStage } from '#testing/SettingsStage.tsx';
+import { listMachinesCached } from '../machineLists.ts';
 import { MachinesPane } from './MachinesPane.tsx';
 
 beforeEach(() => initI18n({ initial: 'en' }));
@@ -62,7 +63,7 @@ function open({ refuse }: { refuse?: () => Error | undefined } = {}) {
       <Pane app={app} />
     </SettingsStage>,
   );
-  return { sent, bodiesOf, removePane };
+  return { app, sent, bodiesOf, removePane };
 }
 
 function Pane({ app }: { app: AppServices }) {
@@ -102,6 +103,23 @@ it('saves the scope of selected folders only with the first folder', async () =>
   await screen.findByText('Saved. Applies to new tasks immediately.');
   await press('Remove ~/tea');
   expect(sent.at(-1)).toEqual({ exec_roots: [] });
+});
+
+it('lets every screen know at once whether tasks may work here', async () => {
+  const { app } = open();
+  await press('Mac');
+  const allow = screen.getByRole<HTMLButtonElement>('switch');
+  await vi.waitFor(() => expect(allow.disabled).toBe(false));
+  const expectListed = (exec_enabled: boolean) =>
+    vi.waitFor(async () => {
+      const [here] = await listMachinesCached(app.api, 'w1');
+      expect(here).toMatchObject({ machine_id: 'm1', exec_enabled });
+    });
+  await act(async () => void fireEvent.click(allow));
+  await press('Stop allowing');
+  await expectListed(false);
+  await act(async () => void fireEvent.click(allow));
+  await expectListed(true);
 });
 
 it('takes a change back that wasn’t stored, and says why unless the user has cancelled it', async () => {
