@@ -4,8 +4,13 @@ import { PlusActivation } from '#account/plus/activation/index.ts';
 import { PlusCard, PlusEmptyCard } from '#account/plus/card/index.ts';
 import { PlusSheet } from '#account/plus/checkout/index.ts';
 import { PlusGem, PlusTag, PlusVendorLogos } from '#account/plus/index.ts';
+import { PlatformProvider } from '#app/platform/PlatformProvider.tsx';
 import { SettingsEnvProvider, type SettingsEnv } from '#app/settingsEnv.ts';
+import type { AsyncData } from '#app/useAsyncData.ts';
+import { WorkspaceContext, type WorkspaceState } from '#app/workspace/workspaceContext.ts';
 import { Button } from '#kit/ui/index.ts';
+import { AccountPlusSlot } from '#settings/account-pane/AccountPlusSlot.tsx';
+import { fakePlatform } from '#testing/fakePlatform.ts';
 
 interface Scene {
   detail?: SubscriptionDetail;
@@ -48,6 +53,30 @@ const CARDS: readonly SubscriptionDetail[] = [
   { plus: { state: 'none' } },
 ];
 
+const plainPlan = {
+  ...{ plan_id: 'starter', name: 'Starter', os_family: 'linux' },
+  ...{ price_cents: 2000, gift_quota_usd: 10 },
+};
+const expires_at = current_period_end;
+
+/** What accounts without plans have. */
+const SERVERS: readonly Partial<AsyncData<SubscriptionDetail>>[] = [
+  {
+    data: {
+      ...{ plan: plainPlan, environment_state: 'running' },
+      subscription: { status: 'active', auto_renew: true, expires_at },
+    },
+  },
+  {
+    data: {
+      ...{ plan: plainPlan, environment_state: 'retained' },
+      subscription: { status: 'expired', expires_at },
+    },
+  },
+  { data: {} },
+  { error: new Error('') },
+];
+
 /** The plan in each of its states, buying it, and what may become of the payment. */
 export default function Plan() {
   const [name, setName] = useState('');
@@ -75,6 +104,18 @@ export default function Plan() {
       <div className="gal-group" style={{ maxWidth: 680 }}>
         <PlusEmptyCard onActivated={close} />
       </div>
+      <PlatformProvider platform={platform}>
+        <WorkspaceContext value={{ env: null } as WorkspaceState}>
+          {SERVERS.map((sub) => (
+            <div key={JSON.stringify(sub)} className="gal-group" style={{ maxWidth: 680 }}>
+              <AccountPlusSlot
+                sub={{ data: undefined, error: undefined, ...idle, ...sub }}
+                plans={{ plans: [plainPlan] }}
+              />
+            </div>
+          ))}
+        </WorkspaceContext>
+      </PlatformProvider>
       {name === 'sheet' && <PlusSheet onClose={close} />}
       {scene && (
         <PlusActivation
@@ -91,6 +132,8 @@ export default function Plan() {
 }
 
 const nothing = async () => undefined;
+const idle = { loading: false, reload: nothing, setData: nothing };
+const platform = fakePlatform();
 
 function envOf({ detail = { plus: { state: 'none' } }, order }: Scene = {}): SettingsEnv {
   const geos = [
@@ -102,6 +145,7 @@ function envOf({ detail = { plus: { state: 'none' } }, order }: Scene = {}): Set
     'billing.ListOrders': { orders: [{ order_no: 'T1', ...order }] },
     'billing.ListPlans': { plans: [introPlan] },
     'billing.CreateOrder': { order: { order_no: 'T1' }, pay_url: 'https://pay.example/' },
+    'account.GetBalance': { balance_usd: 12.5 },
     'lifecycle.ListGeos': { geos },
     'lifecycle.GetEnvironment': { state: 'running', egress_ip: '203.0.113.24' },
   };

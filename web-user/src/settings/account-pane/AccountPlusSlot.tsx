@@ -2,6 +2,7 @@ import type { ListPlansResponse, SubscriptionDetail } from '@qd/contracts/billin
 import { PlusCard } from '#account/plus/card/index.ts';
 import { plusStateOf } from '#account/plus/index.ts';
 import type { AsyncData } from '#app/useAsyncData.ts';
+import './account.css';
 import { BalanceCard } from './BalanceCard.tsx';
 import { CloudServerCard } from './CloudServerCard.tsx';
 
