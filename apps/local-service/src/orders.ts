@@ -1,6 +1,6 @@
 import type { BillingOrder, Plan, SubscriptionDetail } from '@qd/contracts/billing.ts';
 import { environments, subscriptions, type Subscription } from './operations/workspace.ts';
-import { firstPriceOf, PLANS } from './plans.ts';
+import { diskOf, firstPriceOf, PLANS } from './plans.ts';
 import { REGIONS } from './regions.ts';
 import { defineTable, type ServiceState } from './state.ts';
 
@@ -107,6 +107,7 @@ export function createOrderBook({ state, onPlanReady, pace = 1 }: OrderBookOptio
     if (environments(state).get(order.workspace_id)?.state !== 'running') {
       environments(state).set(order.workspace_id, {
         ...{ state: 'running', egress_ip: '203.0.113.57', vm_admin_state: 'on' },
+        storage: diskOf(order.plan_id, 4),
         vm_admin_reported_at: new Date(state.now()).toISOString(),
       });
     }

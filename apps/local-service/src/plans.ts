@@ -39,3 +39,11 @@ export const PLANS: readonly Plan[] = [
 export function firstPriceOf(plan: Plan): number {
   return plan.test_price_cents ?? plan.intro_price_cents ?? plan.price_cents ?? 0;
 }
+
+const GIBIBYTE = 1024 ** 3;
+
+/** The disk of a plan's server, of which so much is in use. */
+export function diskOf(planId: string | undefined, usedGib: number) {
+  const { disk_gib = SERVER.disk_gib } = PLANS.find(({ plan_id }) => plan_id === planId) ?? {};
+  return { used_bytes: usedGib * GIBIBYTE, total_bytes: disk_gib * GIBIBYTE };
+}

@@ -12,6 +12,7 @@ import { balances, managedQuotas } from './operations/modelConfig.ts';
 import { inventories, plugins } from './operations/plugins.ts';
 import { environments, subscriptions } from './operations/workspace.ts';
 import { orders } from './orders.ts';
+import { diskOf } from './plans.ts';
 import { ensureWorkspace, SAMPLE_USER } from './people.ts';
 import { HOME_REGION } from './regions.ts';
 import type { ServiceState, Workspace } from './state.ts';
@@ -27,6 +28,7 @@ export function addSampleAccount(state: ServiceState): Workspace {
   environments(state).set(workspace_id, {
     state: 'running',
     egress_ip: '203.0.113.24',
+    storage: diskOf('plus', 23),
     vm_admin_state: 'on',
     vm_admin_reported_at: new Date(state.now()).toISOString(),
   });

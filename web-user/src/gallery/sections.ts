@@ -16,6 +16,7 @@ export const SECTIONS = {
   code: lazy(() => import('./sections/Code.tsx')),
   deviceLinks: lazy(() => import('./sections/DeviceLinks.tsx')),
   documents: lazy(() => import('./sections/Documents.tsx')),
+  envSetup: lazy(() => import('./sections/EnvSetup.tsx')),
   folderSync: lazy(() => import('./sections/FolderSync.tsx')),
   imports: lazy(() => import('./sections/Imports.tsx')),
   frame: lazy(() => import('./sections/Frame.tsx')),

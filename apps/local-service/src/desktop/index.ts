@@ -1,4 +1,5 @@
 import type { DesktopPageMessage } from '@qd/contracts/desktop.ts';
+import type { PreviewPortsChangedEvent } from '@qd/contracts/preview.ts';
 import type { Endpoint } from '../http/endpoint.ts';
 import { createTickets } from '../signIn/tickets.ts';
 import type { ServiceState } from '../state.ts';
@@ -87,6 +88,15 @@ export function startDesktops({ state, findPage, log, env = process.env }: Deskt
     lostTimers.set(workspaceId, timer.unref());
   }
 
+  /** What an agent has begun to serve comes up on the screen, as it would on its own machine. */
+  const stopFollowing = state.subscribe((notice) => {
+    if (notice.kind !== 'user' || notice.type !== 'preview.ports_changed') return;
+    const { project_id, added } = notice.payload as PreviewPortsChangedEvent;
+    const workspaceId = state.projects.get(project_id)?.workspace_id ?? '';
+    const screen = screens.find(workspaceId);
+    if (screen && added.length > 0) void findPage(workspaceId).then(screen.show);
+  });
+
   const endpoint: Endpoint = async (request, { pathname, searchParams }) => {
     if (request.method !== 'GET' || !pathname.startsWith(PAGE_PATH)) return undefined;
     if (pathname !== PAGE_PATH) return clientFile(pathname);
@@ -104,6 +114,7 @@ export function startDesktops({ state, findPage, log, env = process.env }: Deskt
   };
 
   function leave(): void {
+    stopFollowing();
     for (const timer of lostTimers.values()) clearTimeout(timer);
     streams.close();
     screens.close();

@@ -47,7 +47,8 @@ export function findPrograms(env: NodeJS.ProcessEnv): ScreenPrograms | { missing
  * programs know neither its display nor its home folder. The picture streams over a socket file that
  * only this user can open, and only who has the screen's key may draw on it.
  */
-export function openScreen({ programs, page, onLost }: ScreenOptions) {
+export function openScreen({ programs, onLost, ...options }: ScreenOptions) {
+  let { page } = options;
   const folder = mkdtempSync(path.join(tmpdir(), 'desktop-'));
   const streamFile = path.join(folder, 'stream');
   const keyFile = path.join(folder, 'key');
@@ -89,23 +90,34 @@ export function openScreen({ programs, page, onLost }: ScreenOptions) {
 
   function openBrowser(): void {
     if (ended.signal.aborted) return;
-    browser = run(programs.browser, [
+    browser = openWindow();
+    // Whoever has control may close the window. An empty screen would be of no use.
+    browser.once('close', () => void setTimeout(openBrowser, REOPEN_MS).unref());
+  }
+
+  function openWindow(): ChildProcess {
+    return run(programs.browser, [
       ...[`--app=${page}`, `--user-data-dir=${path.join(folder, 'browser')}`],
       // Without a window manager it leaves out its last row and column.
       ...['--ozone-platform=x11', `--window-size=${SIZE.width + 2},${SIZE.height + 2}`],
       ...['--window-position=-1,-1', '--no-first-run', '--password-store=basic', '--test-type'],
       // Chromium's own sandbox refuses root.
       ...(process.getuid?.() === 0 ? ['--no-sandbox'] : []),
-    ]);
-    // Whoever has control may close the window. An empty screen would be of no use.
-    browser.once('close', () => void setTimeout(openBrowser, REOPEN_MS).unref());
-    browser.once('error', () => undefined);
+    ]).once('error', () => undefined);
   }
 
   return {
     /** Settles once the picture can be streamed. */
     ready,
     streamFile,
+
+    /** Opens another address, above what shows. */
+    show: (address: string): void => {
+      if (address === page || ended.signal.aborted) return;
+      page = address;
+      // The running browser takes it over.
+      if (browser) openWindow();
+    },
 
     /** What is on the screen, as PNG. Undefined while nothing has been drawn yet. */
     async takePicture(): Promise<Buffer | undefined> {

@@ -22,6 +22,7 @@ export interface Environment {
   provision_phase?: string;
   failure_reason?: string;
   egress_ip?: string;
+  storage?: { used_bytes: number; total_bytes: number };
   vm_admin_state?: 'on' | 'off';
   vm_admin_reported_at?: string;
   /** What the server reports from a time on. */

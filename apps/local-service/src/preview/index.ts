@@ -23,6 +23,7 @@ export interface PreviewsOptions {
 }
 
 const SAMPLE_SITE = 'p_status_page';
+const FRONT_PAGE_MS = 2_000;
 
 export type Previews = ReturnType<typeof startPreviews>;
 
@@ -96,18 +97,20 @@ export function startPreviews({ state, log }: PreviewsOptions) {
   }
 
   /**
-   * What the browser on a workspace's server shows: the site that an agent started last, else that
-   * of the sample project.
+   * What the browser on a workspace's server shows: the site that came up last, else that of the
+   * sample project.
    */
   async function findPage(workspaceId: string): Promise<string> {
-    const projects = [...state.projects.values()].filter(
-      ({ workspace_id }) => workspace_id === workspaceId,
-    );
-    const running = projects.flatMap(({ project_id }) => servers.of(project_id)).at(-1);
-    const sample = projects.find(({ project_id }) => project_id === SAMPLE_SITE);
-    const launch = running || !sample ? undefined : await startScript({ project: sample });
-    const site = running ?? (launch && (await servers.start(launch)));
-    if (site && 'port' in site) return `http://localhost:${site.port}`;
+    const isThere = (projectId: string) =>
+      state.projects.get(projectId)?.workspace_id === workspaceId;
+    for (const { port, projectId } of servers.all().toReversed()) {
+      // oxlint-disable-next-line no-await-in-loop -- the first one that has a page will do
+      if (isThere(projectId) && (await hasFrontPage(port))) return addressOf(port);
+    }
+    const sample = isThere(SAMPLE_SITE) ? state.projects.get(SAMPLE_SITE) : undefined;
+    const launch = sample && (await startScript({ project: sample }));
+    const site = launch && (await servers.start(launch));
+    if (site && 'port' in site) return addressOf(site.port);
     const page = await htmlPage('这里还没有网站在运行 No site is running here yet', '').text();
     return `data:text/html;charset=utf-8,${encodeURIComponent(page)}`;
   }
@@ -140,6 +143,19 @@ export function startPreviews({ state, log }: PreviewsOptions) {
       await gateway.close();
     },
   };
+}
+
+const addressOf = (port: number) => `http://localhost:${port}`;
+
+/** Some only serve data. */
+async function hasFrontPage(port: number): Promise<boolean> {
+  try {
+    const answer = await fetch(addressOf(port), { signal: AbortSignal.timeout(FRONT_PAGE_MS) });
+    await answer.body?.cancel();
+    return answer.ok;
+  } catch {
+    return false;
+  }
 }
 
 export interface ListenRequest {

@@ -163,6 +163,8 @@ export function createSiteServers({ onChange, watchMs = 1_000 }: SiteServersOpti
     endAll,
     declare,
     close,
+    /** Those of all projects, the last one to open at the end. */
+    all: () => [...open.values()],
     of: (projectId: string) =>
       [...open.values()].filter((server) => server.projectId === projectId),
     has: (projectId: string, port: number) => open.get(port)?.projectId === projectId,

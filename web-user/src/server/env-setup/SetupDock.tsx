@@ -38,8 +38,18 @@ export function SetupDock({ state, setup }: SetupDockProps) {
     dock.current?.querySelector<HTMLElement>(wanted)?.focus({ preventScroll: true });
   }, [isFolded]);
 
+  // What was confirmed takes its button with it. The focus comes back with the review after a failure.
+  const wasFinishing = useRef(false);
+  useEffect(() => {
+    if (wasFinishing.current && !isFinishing && document.activeElement === document.body) {
+      const confirm = dock.current?.querySelector<HTMLElement>('.es-review .qd-btn--primary');
+      (confirm ?? dock.current)?.focus({ preventScroll: true });
+    }
+    wasFinishing.current = isFinishing;
+  }, [isFinishing]);
+
   return (
-    <div ref={dock} className="dock">
+    <div ref={dock} className="dock es-dock" tabIndex={-1}>
       {isQuiet && isFolded && <FoldedRequests count={1} onOpen={setup.resumeReview} />}
       {isQuiet && form && !isAsked && !isReviewOpen && (
         <button type="button" className="es-edit" onClick={setup.openReview}>
