@@ -47,9 +47,8 @@ const ArchivedChatsPane = lazy(() =>
 );
 
 /**
- * The panes of this area, each loaded when it is first opened. One that reaches the service or shows
- * toasts stands in a `SettingsBridge`. Names are in `paneNames.ts`, icons and
- * descriptions in `paneFaces.ts`.
+ * The panes of this area, each loaded when it is first opened and drawn in a `SettingsBridge`. Names
+ * are in `paneNames.ts`, icons and descriptions in `paneFaces.ts`.
  */
 const SETTINGS_PANES: readonly PaneRow[] = [
   {
@@ -57,22 +56,14 @@ const SETTINGS_PANES: readonly PaneRow[] = [
     order: 10,
     group: 'personal',
     label: paneNames.account,
-    view: ({ anchor }) => (
-      <SettingsBridge>
-        <AccountPane anchor={anchor} />
-      </SettingsBridge>
-    ),
+    view: ({ anchor }) => <AccountPane anchor={anchor} />,
   },
   {
     id: 'general',
     order: 20,
     group: 'personal',
     label: paneNames.general,
-    view: ({ anchor }) => (
-      <SettingsBridge>
-        <GeneralPane anchor={anchor} />
-      </SettingsBridge>
-    ),
+    view: ({ anchor }) => <GeneralPane anchor={anchor} />,
   },
   {
     id: 'appearance',
@@ -86,66 +77,42 @@ const SETTINGS_PANES: readonly PaneRow[] = [
     order: 60,
     group: 'personal',
     label: paneNames.usage,
-    view: () => (
-      <SettingsBridge>
-        <UsagePane />
-      </SettingsBridge>
-    ),
+    view: () => <UsagePane />,
   },
   {
     id: 'security',
     order: 70,
     group: 'personal',
     label: paneNames.security,
-    view: () => (
-      <SettingsBridge>
-        <SecurityPane />
-      </SettingsBridge>
-    ),
+    view: () => <SecurityPane />,
   },
   {
     id: 'connectors',
     order: 110,
     group: 'integrations',
     label: paneNames.connectors,
-    view: ({ anchor }) => (
-      <SettingsBridge>
-        <ConnectorsPane focus={anchor} />
-      </SettingsBridge>
-    ),
+    view: ({ anchor }) => <ConnectorsPane focus={anchor} />,
   },
   {
     id: 'library',
     order: 120,
     group: 'integrations',
     label: paneNames.library,
-    view: ({ anchor }) => (
-      <SettingsBridge>
-        <LibraryPane device={anchor} />
-      </SettingsBridge>
-    ),
+    view: ({ anchor }) => <LibraryPane device={anchor} />,
   },
   {
     id: 'workspace',
     order: 210,
     group: 'workspace',
     label: paneNames.workspace,
-    view: () => (
-      <SettingsBridge>
-        <WorkspacePane />
-      </SettingsBridge>
-    ),
+    view: () => <WorkspacePane />,
   },
   {
     id: 'wsvars',
     order: 220,
     group: 'workspace',
     label: paneNames.wsvars,
-    view: () => (
-      <SettingsBridge>
-        <SecretsPane />
-      </SettingsBridge>
-    ),
+    view: () => <SecretsPane />,
   },
   {
     id: 'projects',
@@ -159,11 +126,7 @@ const SETTINGS_PANES: readonly PaneRow[] = [
     order: 250,
     group: 'workspace',
     label: paneNames.archived,
-    view: () => (
-      <SettingsBridge>
-        <ArchivedChatsPane />
-      </SettingsBridge>
-    ),
+    view: () => <ArchivedChatsPane />,
   },
 ];
 
@@ -171,9 +134,10 @@ const SETTINGS_PANES: readonly PaneRow[] = [
 export function registerSettingsPanes({
   settingsPanes,
 }: Pick<Registries<ReactNode>, 'settingsPanes'>): () => void {
-  const removals = SETTINGS_PANES.map(({ label, ...pane }) =>
+  const removals = SETTINGS_PANES.map(({ label, view, ...pane }) =>
     settingsPanes.register({
       ...pane,
+      view: (props) => <SettingsBridge>{view(props)}</SettingsBridge>,
       get label() {
         return translate(label);
       },

@@ -1,0 +1,27 @@
+import { chromium } from 'playwright';
+import { expect, inject, it, onTestFinished } from 'vitest';
+import { chromiumOptions } from '../tools/chromium.ts';
+
+it('opens every page of the settings from their list and from the command menu', async () => {
+  const browser = await chromium.launch(chromiumOptions);
+  onTestFinished(() => browser.close());
+  const page = await browser.newPage({ locale: 'en-US' });
+  await page.goto(`${inject('url')}#/settings`);
+  await page.getByRole('button', { name: 'Continue with Tolvenar' }).click();
+  const list = page.getByRole('navigation', { name: 'Settings categories' });
+  await list.waitFor();
+  const names = (await list.getByRole('link').allInnerTexts()).map((name) => name.trim());
+  const headings = page.getByRole('region').getByRole('heading', { level: 1 });
+
+  expect(names.length).toBeGreaterThan(12);
+  for (const name of names) {
+    await list.getByRole('link', { name, exact: true }).press('Enter');
+    await headings.filter({ hasText: name }).waitFor();
+  }
+  for (const name of names.toReversed()) {
+    await page.keyboard.press('ControlOrMeta+Shift+P');
+    await page.getByRole('combobox').last().fill(name);
+    await page.getByRole('option', { name: `${name} Settings`, exact: false }).click();
+    await headings.filter({ hasText: name }).waitFor();
+  }
+});
