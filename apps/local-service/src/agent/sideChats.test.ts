@@ -47,7 +47,8 @@ function openChat() {
       let isOver = false;
       void ended.then(() => (isOver = true));
       while (!isOver) {
-        await clock.advance(1_000);
+        // A slow disk must not take the hour after which a chat is forgotten.
+        if (clock.hasSleepers()) await clock.advance(1_000);
         await settle();
       }
     },

@@ -29,7 +29,7 @@ export function createFakeClock(startMs: number) {
     return [...sleepers].filter(({ atMs }) => atMs <= endMs).toSorted((a, b) => a.atMs - b.atMs)[0];
   }
 
-  return { now: () => nowMs, sleep, advance };
+  return { now: () => nowMs, sleep, advance, hasSleepers: () => sleepers.size > 0 };
 }
 
 /** Lets everything run that waits for promises alone. */
