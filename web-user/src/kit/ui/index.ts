@@ -24,6 +24,7 @@ export { ConfirmDialog, useConfirmDialog, type ConfirmOptions } from './dialog/C
 export { Dialog, type DialogProps } from './dialog/Dialog.tsx';
 export { DialogPoints, type DialogPoint } from './dialog/DialogPoints.tsx';
 export { DialogTitleScope, scopedTitle, useScopedTitle } from './dialog/DialogTitleScope.tsx';
+export { useModal } from './dialog/useModal.ts';
 export { errorMessage } from './errorMessage.ts';
 export { Field, Input } from './Field.tsx';
 export {

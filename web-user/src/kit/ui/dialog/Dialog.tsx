@@ -1,24 +1,14 @@
-import {
-  useId,
-  useLayoutEffect,
-  useRef,
-  type CSSProperties,
-  type MouseEvent,
-  type ReactNode,
-  type RefObject,
-  type SyntheticEvent,
-} from 'react';
+import { useId, type CSSProperties, type MouseEvent, type ReactNode, type RefObject } from 'react';
 import { createPortal } from 'react-dom';
 import { commonWords } from '../../text/commonWords.ts';
 import { useT } from '../../text/useT.ts';
 import { AnyText } from '../AnyText.tsx';
 import { classNames } from '../classNames.ts';
 import { IconButton } from '../IconButton.tsx';
-import { closeByEscape } from '../popover/escape.ts';
-import { useLatest } from '../useLatest.ts';
 import './Dialog.css';
 import { useScopedTitle } from './DialogTitleScope.tsx';
 import { copyForExit } from './exitCopy.ts';
+import { useModal } from './useModal.ts';
 
 const FIRST_FOCUS = ':is(input, select, textarea, .qd-btn--primary, .btn-danger-fill):enabled';
 
@@ -65,39 +55,17 @@ export function Dialog({
   className,
 }: DialogProps) {
   const t = useT();
-  const dialog = useRef<HTMLDialogElement>(null);
   const titleId = useId();
   const descId = useId();
   const scopedTitle = useScopedTitle();
-  const latestClose = useLatest(onClose);
-
-  useLayoutEffect(() => {
-    const element = dialog.current;
-    if (!element) return undefined;
-    const cameFrom = document.activeElement;
-    if (typeof element.showModal === 'function') element.showModal();
-    else element.open = true;
-    if (initialFocus?.current) initialFocus.current.focus();
-    else focusFirst(element);
-    // Cancelling the dialog's own event isn't enough: on a second Escape the browser closes it all
-    // the same.
-    const undoEscape = closeByEscape(() => latestClose.current());
-
-    return () => {
-      undoEscape();
-      const showExit = copyForExit(element);
-      if (element.open) element.close?.();
-      if (cameFrom instanceof HTMLElement) cameFrom.focus({ preventScroll: true });
-      showExit();
-    };
-  }, [latestClose, initialFocus]);
-
-  function closeByBrowser(event: SyntheticEvent): void {
-    // A file picker inside the dialog sends an event of this name too.
-    if (event.target !== event.currentTarget) return;
-    event.preventDefault();
-    onClose();
-  }
+  const modal = useModal({
+    onClose,
+    focus: (element) => {
+      if (initialFocus?.current) initialFocus.current.focus();
+      else focusFirst(element);
+    },
+    onLeave: copyForExit,
+  });
 
   function closeByPress(event: MouseEvent): void {
     // The backdrop belongs to the dialog element, as do gaps between the blocks of its content.
@@ -117,7 +85,7 @@ export function Dialog({
 
   return createPortal(
     <dialog
-      ref={dialog}
+      {...modal}
       className={classNames('qd-settings', 'sheet', wide && 'wide', className)}
       aria-labelledby={titleId}
       aria-describedby={desc ? descId : undefined}
@@ -126,7 +94,6 @@ export function Dialog({
       data-fixed={height === undefined ? undefined : ''}
       data-w={width === undefined ? undefined : ''}
       data-variant={variant === 'sheet' ? 'sheet' : undefined}
-      onCancel={closeByBrowser}
       onMouseDown={closeByPress}
     >
       {hero ? (
