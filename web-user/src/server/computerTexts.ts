@@ -56,6 +56,7 @@ export const computerTexts = {
   ends: { zh: '到期', en: 'Ends' },
   tasksStop: { zh: ' · 之后停止运行任务', en: ' · Tasks stop after this date' },
   endsOn: { zh: ' · {date} 到期', en: ' · Ends {date}' },
+  projects: { zh: '项目', en: 'Projects' },
   nProjects: { zh: '{n} 个', en: '{n}' },
   viewBilling: { zh: '查看账单', en: 'View billing' },
   paymentAndInvoices: { zh: '付款与发票', en: 'Payment & invoices' },

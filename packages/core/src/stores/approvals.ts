@@ -133,6 +133,14 @@ export function selectPendingApprovals(sessionId: string) {
     state.pendingBySession[sessionId] ?? NO_APPROVALS;
 }
 
+/** The open request by which the session's agent waits for the user at the cloud server. */
+export function selectDesktopHelp(sessionId: string) {
+  return (state: ApprovalsState): string | undefined =>
+    selectPendingApprovals(sessionId)(state).find(
+      (id) => state.byId[id]?.approval.kind === 'desktop_help',
+    );
+}
+
 export function hasPendingApprovals(sessionId: string) {
   return (state: ApprovalsState): boolean => selectPendingApprovals(sessionId)(state).length > 0;
 }

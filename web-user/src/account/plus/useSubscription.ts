@@ -3,12 +3,12 @@ import { useServices } from '#app/services/ServicesProvider.tsx';
 import { useAsyncData, type AsyncData } from '#app/useAsyncData.ts';
 import { useWorkspace } from '#app/workspace/index.ts';
 
-/** What the current workspace pays for. */
-export function useSubscription(): AsyncData<SubscriptionDetail> {
+/** What the current workspace pays for. It is read as soon as somebody needs it. */
+export function useSubscription(isNeeded = true): AsyncData<SubscriptionDetail | undefined> {
   const { call } = useServices();
   const { workspace_id: workspaceId } = useWorkspace().workspace;
-  return useAsyncData(
-    () => call<SubscriptionDetail>('billing.GetSubscription', { workspace_id: workspaceId }),
-    [call, workspaceId],
-  );
+  return useAsyncData(async () => {
+    if (!isNeeded) return undefined;
+    return call<SubscriptionDetail>('billing.GetSubscription', { workspace_id: workspaceId });
+  }, [call, workspaceId, isNeeded]);
 }

@@ -1,4 +1,4 @@
-import { useCallback, useEffect, useState } from 'react';
+import { useCallback, useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { useT } from '#kit/text/useT.ts';
 import { classNames } from '#kit/ui/index.ts';
 import { computerTexts as texts } from '../computerTexts.ts';
@@ -20,8 +20,17 @@ export function DeskFrameGate({ desk }: { desk: FramedDesk }) {
 /** The page that streams the desktop. A new one comes up behind it before it goes. */
 export function DeskFrames({ desk }: { desk: FramedDesk }) {
   const { frame, frameLoaded, registerFrame } = desk;
+  const box = useRef<HTMLDivElement>(null);
+
+  // Whoever was typing there must not go on typing into the page.
+  useLayoutEffect(() => {
+    if (document.activeElement?.matches('.dk-frame--leaving')) {
+      box.current?.querySelector<HTMLElement>('.dk-frame:not([aria-hidden])')?.focus();
+    }
+  }, [frame.committed]);
+
   return (
-    <div className="dk-frames">
+    <div className="dk-frames" ref={box}>
       {frame.layers.map((layer) => (
         <DeskLayerFrame
           key={layer.number}

@@ -211,8 +211,13 @@ export class DeskFrames {
   }
 
   async #renewBehind(): Promise<boolean> {
+    // A renewed grant ends the stream of the old one.
+    this.giveUpShown();
     const link = await this.#options.renewLink();
-    if (!link) return false;
+    if (!link) {
+      this.keepShown();
+      return false;
+    }
     this.#url = safeDeskUrl(link.url);
     this.#isConnected = false;
     this.#addLayer();

@@ -17,6 +17,7 @@ import { preferencesFeature } from '#app/preferences/preferencesFeature.tsx';
 import { projectsFeature } from '#projects/page/index.ts';
 import { filesFeature } from '#panel/changes/index.ts';
 import { previewLinkFeature } from '#panel/preview-links/index.ts';
+import { computerFeature } from '#server/page/index.ts';
 import { settingsFeature } from '#settings/page/index.ts';
 import { shortcutsFeature } from '#app/shortcuts/shortcutsFeature.ts';
 import { FEATURE_ORDER, type FeatureName } from './order.ts';
@@ -43,6 +44,7 @@ const records: Partial<Record<FeatureName, Feature>> = {
   sidechat: sideChatFeature,
   split: splitFeature,
   session: sessionFeature,
+  computer: computerFeature,
   previewLink: previewLinkFeature,
   nav: navFeature,
   localimport: localImportFeature,

@@ -1,0 +1,108 @@
+import { writeFile } from 'node:fs/promises';
+import path from 'node:path';
+import { startLocalService, type LocalService } from '@qd/local-service';
+import { chromium, type Browser, type Page } from 'playwright';
+import { afterAll, beforeAll, describe, expect, it, onTestFinished } from 'vitest';
+import { desktops } from '../apps/local-service/src/desktop/control.ts';
+import { findPrograms } from '../apps/local-service/src/desktop/screen.ts';
+import { chromiumOptions } from '../tools/chromium.ts';
+import { serveWeb, type WebServer } from '../tools/serveWeb.ts';
+
+// The cloud server has a real screen here. What is on it turns green or blue with the key pressed.
+const SITE = `<!doctype html><title>Lamp</title><body style="background: #f00">Lamp
+<script>
+  onkeydown = ({ key }) => (document.body.style.background = key === 'g' ? '#0f0' : '#00f');
+</script>`;
+
+const programs = findPrograms(process.env);
+const needs = 'missing' in programs ? `: skipped, install ${programs.missing.join(', ')}` : '';
+
+describe.skipIf(needs !== '')(`the desktop of the cloud server${needs}`, () => {
+  let browser: Browser;
+  let service: LocalService;
+  let server: WebServer;
+
+  beforeAll(async () => {
+    service = await startLocalService({ withSamples: true, pace: 0, log: () => {} });
+    const { localDir } = service.state.projects.get('p_status_page')!;
+    await writeFile(path.join(localDir, 'index.html'), SITE);
+    server = await serveWeb({ serviceUrl: service.url, port: 0 });
+    browser = await chromium.launch(chromiumOptions);
+  });
+  afterAll(async () => {
+    await browser.close();
+    await Promise.all([server.close(), service.close()]);
+  });
+
+  /** Another window of the same user. */
+  async function openWindow(path: string): Promise<Page> {
+    const page = await browser.newPage({ locale: 'en', viewport: { width: 1280, height: 800 } });
+    onTestFinished(() => page.close());
+    page.setDefaultTimeout(20_000);
+    await page.goto(server.url);
+    await page.getByRole('button', { name: 'Continue with Tolvenar' }).click();
+    await page.getByRole('navigation').first().waitFor();
+    await page.evaluate((hash) => window.location.assign(hash), `#${path}`);
+    return page;
+  }
+
+  const press = (page: Page, name: string) =>
+    page.getByRole('button', { name, exact: true }).click();
+  const frameOf = (page: Page) => page.getByTitle('Cloud server desktop', { exact: true });
+
+  /** The colour that a page shows of the screen. */
+  async function colorIn(page: Page): Promise<string> {
+    const canvas = frameOf(page).contentFrame().locator('canvas').first();
+    return canvas.evaluate((element) => {
+      const picture = (element as HTMLCanvasElement).getContext('2d')!;
+      return [...picture.getImageData(600, 600, 1, 1).data.subarray(0, 3)].join(' ');
+    });
+  }
+  const RED = '255 0 0';
+  const GREEN = '0 255 0';
+  const BLUE = '0 0 255';
+
+  async function type(page: Page, key: string): Promise<void> {
+    // A new frame comes up behind the one before, and something may lie over both.
+    await expect.poll(() => page.locator('.dk-frame').count()).toBe(1);
+    await frameOf(page).click({ force: true });
+    await page.keyboard.press(key);
+  }
+
+  const isControlled = () =>
+    [...desktops(service.state).values()].some(({ controller }) => controller !== undefined);
+
+  it('is watched, controlled, taken over from another window, and handed back', async () => {
+    const first = await openWindow('/computer');
+    await first.getByRole('button', { name: /^Desktop preview/ }).click();
+    await first.getByText('You have control').first().waitFor();
+    await expect.poll(() => colorIn(first)).toBe(RED);
+    await type(first, 'g');
+    await expect.poll(() => colorIn(first)).toBe(GREEN);
+
+    const second = await openWindow('/sessions/s_orders');
+    await second.getByRole('button', { name: /^Rename chat/ }).waitFor();
+    await second.keyboard.press('Control+`');
+    await expect.poll(() => colorIn(second)).toBe(GREEN);
+    await press(second, 'Take control');
+    await second.getByText('You have control').waitFor();
+    await first.getByText('You took control in another window, so this one is view only').waitFor();
+    await type(first, 'b');
+    await type(second, 'b');
+    await expect.poll(() => colorIn(first)).toBe(BLUE);
+
+    await press(second, 'View only');
+    await second.getByText('You have control').waitFor({ state: 'detached' });
+    await type(second, 'g');
+    await press(first, 'Take control');
+    await first.getByText('You have control').first().waitFor();
+    expect(await colorIn(first)).toBe(BLUE);
+
+    // A window that closes takes nothing along.
+    await second.close();
+    await type(first, 'g');
+    await expect.poll(() => colorIn(first)).toBe(GREEN);
+    await press(first, 'Exit full screen');
+    await expect.poll(isControlled).toBe(false);
+  });
+});

@@ -1,0 +1,46 @@
+import { useMemo, type ReactNode } from 'react';
+import { useNavigate } from 'react-router';
+import { useSubscription } from '#account/plus/index.ts';
+import { envStatusBadge, useWorkspace } from '#app/workspace/index.ts';
+import { useT } from '#kit/text/useT.ts';
+import { ComputerDeskProvider, type ComputerDesk } from '../desk/index.ts';
+
+/** Tells all views of the desktop about the workspace's cloud server. */
+export function ComputerDeskHost({ children }: { children: ReactNode }) {
+  const t = useT();
+  const navigate = useNavigate();
+  const { workspace, env, ready, requireVm } = useWorkspace();
+  const { workspace_id: workspaceId, region = '' } = workspace;
+  const { region: envRegion, region_display: envRegionDisplay } = env ?? {};
+  const { egress_ip: envEgressIp, geo: envGeo } = env ?? {};
+  const hasEnv = env !== null;
+  const { data: subscription } = useSubscription(hasEnv);
+  const plan = hasEnv ? subscription?.plan : undefined;
+  const badge = envStatusBadge(env);
+  const envLabel = badge && t(badge.text);
+
+  const desk = useMemo<ComputerDesk>(
+    () => ({
+      ...{ workspaceId, region, envRegion, envRegionDisplay, envEgressIp, envGeo },
+      ...{ plan, hasEnv, envLabel, ready },
+      requireVm: () => requireVm(() => undefined),
+      openSession: (id) => void navigate(`/sessions/${id}`),
+      manage: () => void navigate('/computer'),
+    }),
+    [
+      workspaceId,
+      region,
+      envRegion,
+      envRegionDisplay,
+      envEgressIp,
+      envGeo,
+      plan,
+      hasEnv,
+      envLabel,
+      ready,
+      requireVm,
+      navigate,
+    ],
+  );
+  return <ComputerDeskProvider value={desk}>{children}</ComputerDeskProvider>;
+}

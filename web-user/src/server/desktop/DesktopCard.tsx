@@ -1,0 +1,85 @@
+import { useState, type ReactNode } from 'react';
+import { commonWords } from '#kit/text/commonWords.ts';
+import { useT } from '#kit/text/useT.ts';
+import { Button, disabledClickProps, Icon } from '#kit/ui/index.ts';
+import { computerTexts as texts } from '../computerTexts.ts';
+import { useComputerDesk, useDesktop } from '../desk/index.ts';
+import './desktop.css';
+import { DesktopFullView } from './DesktopFullView.tsx';
+import { useDesktopReadiness, useDesktopSnapshot } from './useDesktopPreview.ts';
+
+export interface DesktopCardProps {
+  /** What the cloud server is. */
+  children: ReactNode;
+  /** Further actions. */
+  extra?: ReactNode;
+  /** Why the desktop can't be opened yet. */
+  blocked?: string | undefined;
+}
+
+/** What is on the desktop right now, and the way to it. */
+export function DesktopCard({ children, extra, blocked }: DesktopCardProps) {
+  const t = useT();
+  const { hasEnv, ready, requireVm } = useComputerDesk();
+  const [isOpen, setIsOpen] = useState(false);
+  const desk = useDesktop(isOpen);
+  const snapshot = useDesktopSnapshot(ready);
+  const state = useDesktopReadiness(ready);
+  // An old server has no more to say of its desktop.
+  const isUnsupported = ready && (snapshot.phase === 'unsupported' || state === 'unknown');
+  const press = disabledClickProps<HTMLButtonElement>(isUnsupported || Boolean(blocked), () => {
+    if (requireVm()) setIsOpen(true);
+  });
+
+  function label() {
+    if (blocked) return texts.settingUp;
+    if (!hasEnv) return texts.noServer;
+    if (!ready) return texts.serverNotRunning;
+    if (isUnsupported) return texts.desktopNotSupported;
+    if (state === 'starting') return commonWords.preparing;
+    if (state === 'failed') return texts.desktopUnavailable;
+    return snapshot.phase === 'starting' ? texts.desktopStarting : texts.serverDesktop;
+  }
+
+  return (
+    <section className="sgroup dk-card">
+      <button
+        type="button"
+        className="dk-preview"
+        aria-label={t(texts.desktopPreview)}
+        data-tip={blocked}
+        {...press}
+      >
+        {snapshot.phase === 'ok' ? (
+          <img src={snapshot.src} alt="" />
+        ) : (
+          <span className="empty">
+            <Icon name="computer" size={22} />
+            {t(label())}
+          </span>
+        )}
+        <span className="dk-enlarge">
+          <Icon name="fullscreen" />
+        </span>
+      </button>
+      <div className="dk-about">
+        {children}
+        {isUnsupported && <p className="dk-note">{t(texts.unsupportedNote)}</p>}
+        <div className="dk-acts">
+          <Button variant="primary" data-tip={blocked} {...press}>
+            <Icon name="computer" />
+            {t(texts.openDesktop)}
+          </Button>
+          {extra}
+        </div>
+      </div>
+      {isOpen && (
+        <DesktopFullView
+          desk={desk}
+          onClose={() => setIsOpen(false)}
+          onSubscribe={() => void requireVm()}
+        />
+      )}
+    </section>
+  );
+}

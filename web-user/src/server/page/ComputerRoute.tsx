@@ -1,0 +1,56 @@
+import { useCallback, useMemo } from 'react';
+import { useNavigate } from 'react-router';
+import { useSubscription } from '#account/plus/index.ts';
+import { ACCOUNT_URL } from '#app/pageLinks.ts';
+import {
+  SettingsBridge,
+  SettingsHostProvider,
+  type SettingsHost,
+} from '#app/settings-bridge/index.ts';
+import { PageHeader, useShellActions } from '#app/shell/index.ts';
+import { envStatusBadge, useWorkspace } from '#app/workspace/index.ts';
+import { DesktopCard } from '../desktop/index.ts';
+import { ComputerPage } from './ComputerPage.tsx';
+import { usePayReturn } from './usePayReturn.ts';
+
+/** The page of the workspace's cloud server. */
+export function ComputerRoute() {
+  const navigate = useNavigate();
+  const { user, workspace, env, ready, plan } = useWorkspace();
+  const { reload: reloadPlan } = plan;
+  const { projects } = useShellActions();
+  const subscription = useSubscription();
+  const { reload: reloadSubscription } = subscription;
+  const payReturn = usePayReturn();
+
+  const settingsHost = useMemo<SettingsHost>(
+    () => ({
+      me: { user, workspace },
+      loginMethod: () => '',
+      accountUrl: ACCOUNT_URL,
+      go: (path) => void navigate(path),
+    }),
+    [user, workspace, navigate],
+  );
+
+  const reload = useCallback(async () => {
+    await Promise.all([reloadSubscription(), reloadPlan()]);
+  }, [reloadSubscription, reloadPlan]);
+
+  return (
+    <SettingsHostProvider value={settingsHost}>
+      <SettingsBridge>
+        <ComputerPage
+          Head={PageHeader}
+          {...{ env, ready, workspace, ...payReturn }}
+          status={envStatusBadge(env)}
+          subscription={{ ...subscription, reload }}
+          projectCount={
+            projects.data?.filter(({ run_location }) => run_location !== 'local').length
+          }
+          renderDesktopCard={(card) => <DesktopCard {...card} />}
+        />
+      </SettingsBridge>
+    </SettingsHostProvider>
+  );
+}
