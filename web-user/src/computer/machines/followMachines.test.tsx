@@ -37,3 +37,21 @@ it('asks no more once the list is known and nobody wants it fresh', async () => 
   await vi.advanceTimersByTimeAsync(120_000);
   expect(list).toHaveBeenCalledOnce();
 });
+
+it('reads at once what can’t be right any more, and then goes on in one round', async () => {
+  const list = vi.fn(async (_maxAgeMs?: number) => [mac]);
+  let readAgain = () => {};
+  const onStale = (callback: () => void) => {
+    readAgain = callback;
+    return () => (readAgain = () => {});
+  };
+  const stop = followMachines({ list, intervalMs: 10_000, onStale, onChange: vi.fn() });
+  await vi.advanceTimersByTimeAsync(1_000);
+  readAgain();
+  readAgain();
+  await vi.advanceTimersByTimeAsync(10_000);
+  expect(list.mock.calls.map(([maxAgeMs]) => maxAgeMs)).toEqual([undefined, 0, 0, 5_000]);
+  stop();
+  readAgain();
+  expect(list).toHaveBeenCalledTimes(4);
+});

@@ -9,6 +9,8 @@ export interface FollowMachinesOptions {
   list: (maxAgeMs?: number) => Promise<readonly Machine[]>;
   /** Without one, reading ends with the first answer. */
   intervalMs?: number;
+  /** Calls back when the list can't be right any more. Returns the end of it. */
+  onStale?: (readAgain: () => void) => () => void;
   onChange: (machines: readonly Machine[]) => void;
 }
 
@@ -16,7 +18,8 @@ export interface FollowMachinesOptions {
  * Tells the list of machines, and again whenever it has changed. The first one is tried until it is
  * there: as long as it isn't, nobody may take a machine for removed. Returns the end of it.
  */
-export function followMachines({ list, intervalMs, onChange }: FollowMachinesOptions): () => void {
+export function followMachines(options: FollowMachinesOptions): () => void {
+  const { list, intervalMs, onStale, onChange } = options;
   let known: readonly Machine[] | undefined;
   let retryMs = FIRST_RETRY_MS;
   let timer: ReturnType<typeof setTimeout> | undefined;
@@ -36,6 +39,7 @@ export function followMachines({ list, intervalMs, onChange }: FollowMachinesOpt
 
   function readLater(): void {
     const waitMs = known ? intervalMs : retryMs;
+    clearTimeout(timer);
     if (isStopped || waitMs === undefined) return;
     if (!known) retryMs = Math.min(retryMs * 2, LAST_RETRY_MS);
     timer = setTimeout(() => {
@@ -45,8 +49,10 @@ export function followMachines({ list, intervalMs, onChange }: FollowMachinesOpt
   }
 
   void read();
+  const stopHearing = onStale?.(() => void read(0));
   return () => {
     isStopped = true;
+    stopHearing?.();
     clearTimeout(timer);
   };
 }

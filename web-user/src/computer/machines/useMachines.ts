@@ -13,7 +13,8 @@ export function useWorkspaceMachines(
   workspaceId?: string,
   intervalMs?: number,
 ): readonly Machine[] | undefined {
-  const { api } = useAppServices();
+  const { api, platform } = useAppServices();
+  const { helper } = platform;
   const [known, setKnown] = useState<Known<readonly Machine[]>>();
 
   useEffect(
@@ -21,9 +22,12 @@ export function useWorkspaceMachines(
       followMachines({
         list: (maxAgeMs) => listMachinesCached(api, workspaceId, maxAgeMs),
         intervalMs,
+        // This computer may join the others only now.
+        onStale: (readAgain) =>
+          helper?.onEvent(({ type }) => type === 'devices.changed' && readAgain()) ?? (() => {}),
         onChange: (value) => setKnown({ key: workspaceId, value }),
       }),
-    [api, workspaceId, intervalMs],
+    [api, helper, workspaceId, intervalMs],
   );
   return valueOf(known, workspaceId);
 }
