@@ -2,7 +2,9 @@ import type { ModelConfig } from '@qd/contracts/models.ts';
 import { useRef } from 'react';
 import { useT } from '#kit/text/useT.ts';
 import {
+  disabledClickProps,
   ErrorBanner,
+  errorMessage,
   IconButton,
   InfoTip,
   leaveRow,
@@ -32,11 +34,13 @@ export interface ModelsSectionProps {
   onEditByokDone?: () => void;
   /** The user has no plan: what they have set up is shown, and can't be changed. */
   locked?: boolean;
+  /** A source was added, changed or taken away. */
+  onChanged?: () => void;
 }
 
 /** Where the user manages what pays for their models: subscriptions, keys, the plan, the balance. */
 export function ModelsSection(props: ModelsSectionProps) {
-  const held = useModelConfig();
+  const held = useModelConfig(props.onChanged);
   const { config, error, loading, reload } = held;
   return (
     <div id="models">
@@ -44,7 +48,9 @@ export function ModelsSection(props: ModelsSectionProps) {
         <Sources {...props} held={held} config={config} />
       ) : (
         <>
-          {!loading && <ErrorBanner error={error} onRetry={() => void reload()} />}
+          {!loading && (
+            <ErrorBanner error={error} format={errorMessage} onRetry={() => void reload()} />
+          )}
           {loading && <LoadingRow card />}
         </>
       )}
@@ -95,8 +101,7 @@ function Sources({ held, config, editByok, onEditByokDone, locked = false }: Sou
                 ref={addKey}
                 icon="plus"
                 label={isFull ? t(texts.keysFull, { n: MAX_BYOK_KEYS }) : t(texts.addKey)}
-                disabled={isFull}
-                onClick={() => sheet.open({ kind: 'key' })}
+                {...disabledClickProps(isFull, () => sheet.open({ kind: 'key' }))}
               />
             </>
           }

@@ -2,6 +2,7 @@ import type { ModelConfig } from '@qd/contracts/models.ts';
 import { useCallback, useRef } from 'react';
 import { useSettingsEnv } from '#app/settingsEnv.ts';
 import { useAsyncData } from '#app/useAsyncData.ts';
+import { useLatest } from '#kit/ui/index.ts';
 
 export interface HeldModelConfig {
   config: ModelConfig | undefined;
@@ -18,8 +19,9 @@ export interface HeldModelConfig {
  * The user's model sources while they are being changed. Switches here decide what is paid for, so
  * no answer from before a change ever takes its place.
  */
-export function useModelConfig(): HeldModelConfig {
+export function useModelConfig(onChanged?: () => void): HeldModelConfig {
   const { call, onModelSourcesChanged } = useSettingsEnv();
+  const latestChanged = useLatest(onChanged);
   const changeCount = useRef(0);
 
   const { data, error, loading, reload, setData } = useAsyncData(async () => {
@@ -31,19 +33,24 @@ export function useModelConfig(): HeldModelConfig {
     }
   }, []);
 
+  const tellOthers = useCallback(() => {
+    onModelSourcesChanged();
+    latestChanged.current?.();
+  }, [onModelSourcesChanged, latestChanged]);
+
   const applyConfig = useCallback(
     (config: ModelConfig | ((held: ModelConfig) => ModelConfig)) => {
       changeCount.current += 1;
       setData((held) => (typeof config === 'function' ? held && config(held) : config));
-      onModelSourcesChanged();
+      tellOthers();
     },
-    [setData, onModelSourcesChanged],
+    [setData, tellOthers],
   );
 
   const reloadChanged = useCallback(() => {
-    onModelSourcesChanged();
+    tellOthers();
     return reload();
-  }, [reload, onModelSourcesChanged]);
+  }, [reload, tellOthers]);
 
   return { config: data, error, loading, reload: reloadChanged, applyConfig };
 }

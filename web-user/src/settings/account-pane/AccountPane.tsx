@@ -1,4 +1,5 @@
 import type { ListPlansResponse, SubscriptionDetail } from '@qd/contracts/billing.ts';
+import { useState } from 'react';
 import { BillingHistory } from '#account/billing-history/index.ts';
 import { accountTexts as texts } from '#account/accountTexts.ts';
 import { DBIP_ATTRIBUTION, plusIsOff } from '#account/plus/index.ts';
@@ -18,7 +19,7 @@ import { AccountPlusSlot } from './AccountPlusSlot.tsx';
 import { DeleteDataSection } from './DeleteDataSection.tsx';
 import { ProfileRow } from './ProfileRow.tsx';
 
-export interface AccountPaneProps extends Omit<ModelsSectionProps, 'locked'> {
+export interface AccountPaneProps extends Pick<ModelsSectionProps, 'editByok' | 'onEditByokDone'> {
   /** The id of a part to bring into view. */
   scrollTo?: string | undefined;
 }
@@ -31,6 +32,7 @@ export function AccountPane({ scrollTo, ...link }: AccountPaneProps) {
   const t = useT();
   const { call } = useSettingsEnv();
   const { plan } = useWorkspace();
+  const [revision, setRevision] = useState(0);
   const subscription = useAsyncData(
     () => call<SubscriptionDetail>('billing.GetSubscription', {}),
     [call],
@@ -50,8 +52,12 @@ export function AccountPane({ scrollTo, ...link }: AccountPaneProps) {
       <PageTitle title={t(texts.title)} />
       <ProfileRow />
       <AccountPlusSlot sub={{ ...subscription, reload: reloadPlan }} plans={plans} />
-      <ModelsSection {...link} locked={plusIsOff(subscription.data)} />
-      <SystemTaskModelsSection />
+      <ModelsSection
+        {...link}
+        locked={plusIsOff(subscription.data)}
+        onChanged={() => setRevision((count) => count + 1)}
+      />
+      <SystemTaskModelsSection revision={revision} />
       <BillingHistory plans={plans?.plans} {...(scrollTo && { scrollTo })} />
       <DeleteDataSection />
       <p className="sp-credit">

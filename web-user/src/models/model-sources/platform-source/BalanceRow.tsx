@@ -4,7 +4,7 @@ import { useEffect } from 'react';
 import { useSettingsEnv } from '#app/settingsEnv.ts';
 import { useAsyncData } from '#app/useAsyncData.ts';
 import { useT, type Translate } from '#kit/text/useT.ts';
-import { formatUsd, IconButton, useLatest } from '#kit/ui/index.ts';
+import { disabledClickProps, formatUsd, IconButton, useLatest } from '#kit/ui/index.ts';
 import {
   AssistantModel,
   isPlatformSourceDisabled,
@@ -60,8 +60,7 @@ export function BalanceRow({ config: { platform }, onEdit, onChanged }: BalanceR
         icon="edit"
         label={t(modelsTexts.editKey, { name: BRAND.name })}
         data-tip={t(platform ? texts.editModels : texts.noModelSettings)}
-        disabled={!platform}
-        onClick={onEdit}
+        {...disabledClickProps(!platform, onEdit)}
       />
     </SourceRow>
   );

@@ -10,8 +10,13 @@ import { systemTaskLine } from './systemTaskLine.ts';
 import './systemTasks.css';
 import { SYSTEM_TASK_PURPOSES, systemTaskTexts as texts } from './systemTaskTexts.ts';
 
+export interface SystemTaskModelsSectionProps {
+  /** Another number after each change of the user's sources. */
+  revision?: number;
+}
+
 /** What the service's own tasks run on right now. Changing that is up to the rows of the sources. */
-export function SystemTaskModelsSection() {
+export function SystemTaskModelsSection({ revision = 0 }: SystemTaskModelsSectionProps) {
   const t = useT();
   const { call } = useSettingsEnv();
   const tasks = useAsyncData(async () => {
@@ -20,7 +25,7 @@ export function SystemTaskModelsSection() {
       {},
     );
     return items;
-  }, []);
+  }, [revision]);
 
   const items = tasks.data ?? [];
   const hasItems = items.length > 0;
@@ -30,7 +35,7 @@ export function SystemTaskModelsSection() {
   );
   const { data: config } = useAsyncData(
     async () => (hasOwnSource ? call<ModelConfig>('account.GetModelConfig', {}) : undefined),
-    [hasOwnSource],
+    [hasOwnSource, revision],
   );
   const { data: info } = useAsyncData(
     async () => (hasItems ? cachedModelInfo(call) : undefined),
