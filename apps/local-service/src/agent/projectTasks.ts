@@ -117,7 +117,7 @@ export function createProjectTasks({ state, agent, sleep }: ProjectTasksOptions)
     const clientMsgId = messageIdOf(run_id);
     if (task.kind === 'script') {
       const script = runScript({ argv, folder: project.localDir });
-      agent.play(log, { clientMsgId, text: `\`${commandLine(argv)}\`` }, script);
+      agent.play(log, { clientMsgId, text: commandLine(argv) }, script);
     } else {
       agent.send(log, { clientMsgId, text: prompt });
     }

@@ -1,5 +1,5 @@
 import { spawn } from 'node:child_process';
-import { status, type Scenario, type ScenarioEvent } from './scenario.ts';
+import { say, status, type Scenario, type ScenarioEvent, type TextPair } from './scenario.ts';
 
 export interface Script {
   /** The program and its arguments. No shell reads them. */
@@ -10,6 +10,8 @@ export interface Script {
 
 /** Of a long output the end is kept, which tells how it went. */
 const MAX_OUTPUT = 20_000;
+/** Of it, the chat shows this much at once. */
+const MAX_SHOWN = 2_000;
 const KILL_GRACE_MS = 2_000;
 /** What a shell answers for a program that it can't start. */
 const NOT_STARTED = 127;
@@ -21,7 +23,10 @@ export function runScript(script: Script): Scenario {
     yield step('started', { input: { command: commandLine(script.argv) } });
     const { exit_code, output } = await run(script, signal);
     yield step(exit_code === 0 ? 'finished' : 'failed', { output, exit_code });
-    if (exit_code !== 0) yield status({ status: 'run_failed' });
+    if (output.trim()) yield say(codeBlock(output.slice(-MAX_SHOWN)));
+    if (exit_code === 0) return;
+    yield { type: 'error', payload: { message: failedText(exit_code) } };
+    yield status({ status: 'run_failed' });
   };
 }
 
@@ -89,4 +94,15 @@ function step(
   fields: { input?: { command: string }; output?: string; exit_code?: number },
 ): ScenarioEvent {
   return { type: 'tool', payload: { tool_call_id: 'script', tool: 'Bash', phase, ...fields } };
+}
+
+/** In a fence that nothing in the text can close. */
+function codeBlock(text: string): string {
+  const longest = Math.max(2, ...(text.match(/`+/g) ?? []).map((ticks) => ticks.length));
+  const fence = '`'.repeat(longest + 1);
+  return `${fence}text\n${text.trimEnd()}\n${fence}`;
+}
+
+function failedText(exitCode: number): TextPair {
+  return { zh: `脚本失败，退出码 ${exitCode}`, en: `The script failed with exit code ${exitCode}` };
 }

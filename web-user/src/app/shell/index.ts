@@ -36,6 +36,7 @@ export {
   type ShellActions,
   type ShellValue,
 } from './shellContext.tsx';
+export { reuseRecords } from './reuseRecords.ts';
 export { isProjectBeingPrepared } from './useProjects.ts';
 export { useShellData } from './useShellData.ts';
 export { useListedSession, useShellSessions } from './useShellSessions.ts';

@@ -1,7 +1,7 @@
 import { useMemo } from 'react';
 import { PlanGuideCard, planGuideForError } from '#account/plan-guide/index.ts';
 import { newestSessions, useShellActions } from '#app/shell/index.ts';
-import { useServices } from '#app/services/ServicesProvider.tsx';
+import { useAppServices } from '#app/AppServicesProvider.tsx';
 import { loadNewTaskModelChoice } from '#models/model-choice/remembered/index.ts';
 import { ScheduleForm, type ScheduleFormHost, type ScheduleFormProps } from './ScheduleForm.tsx';
 import { ScheduleModelRows } from './ScheduleModelRows.tsx';
@@ -12,7 +12,7 @@ export function HostedScheduleForm(props: Omit<ScheduleFormProps, 'host'>) {
 }
 
 export function useScheduleFormHost(): ScheduleFormHost {
-  const { call } = useServices();
+  const { call } = useAppServices().api;
   const { sessions } = useShellActions();
   return useMemo(
     () => ({

@@ -18,6 +18,7 @@ import { projectsFeature } from '#projects/page/index.ts';
 import { filesFeature } from '#panel/changes/index.ts';
 import { previewLinkFeature } from '#panel/preview-links/index.ts';
 import { computerFeature } from '#server/page/index.ts';
+import { schedulesFeature } from '#schedules/page/index.ts';
 import { settingsFeature } from '#settings/page/index.ts';
 import { shortcutsFeature } from '#app/shortcuts/shortcutsFeature.ts';
 import { FEATURE_ORDER, type FeatureName } from './order.ts';
@@ -37,6 +38,7 @@ const records: Partial<Record<FeatureName, Feature>> = {
   projects: projectsFeature,
   activity: activityFeature,
   settings: settingsFeature,
+  schedules: schedulesFeature,
   composer: composerFeature,
   sidebar: { name: 'sidebar' },
   preferences: preferencesFeature,

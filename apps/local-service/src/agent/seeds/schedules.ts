@@ -13,15 +13,15 @@ export function sampleSchedules(nowMs: number): { tasks: ScheduleTask[]; runs: K
   const runs: KeptRun[] = [
     {
       ...{ run_id: 'run_stock_1', task_id, status: 'succeeded', session_id: 's_search' },
-      created_at: ago(62 * DAY_MS),
+      created_at: ago(91 * DAY_MS),
     },
     {
       ...{ run_id: 'run_stock_2', task_id, status: 'skipped', reason: 'environment_not_ready' },
-      created_at: ago(31 * DAY_MS),
+      created_at: ago(60 * DAY_MS),
     },
     {
       ...{ run_id: 'run_stock_3', task_id, status: 'succeeded', session_id: 's_review' },
-      created_at: ago(2 * DAY_MS),
+      created_at: ago(30 * DAY_MS),
     },
   ];
   const { task_id: _task, ...last_run } = runs.at(-1)!;
@@ -30,7 +30,7 @@ export function sampleSchedules(nowMs: number): { tasks: ScheduleTask[]; runs: K
     {
       ...{ task_id, name: '每月库存盘点', kind: 'agent', enabled: true, last_run },
       ...{ cron: '0 9 1 * *', created_via: 'agent', source_session_id: 's_orders' },
-      created_at: ago(90 * DAY_MS),
+      created_at: ago(120 * DAY_MS),
       spec: {
         prompt: '对照 src/products.js 和上月的订单，列出快要卖完的茶，只写结论，不改文件。',
         ...{ harness: 'claude_code', model: 'claude-opus-5-5', notify_on: ['failed'] },

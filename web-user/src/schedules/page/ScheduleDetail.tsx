@@ -1,0 +1,169 @@
+import type { Project } from '@qd/contracts/project.ts';
+import type { ScheduleRun, ScheduleTask } from '@qd/contracts/schedule.ts';
+import { isSessionScopedTimer } from '@qd/core/domain/sessionTimers.ts';
+import type { ReactNode } from 'react';
+import { commonWords } from '#kit/text/commonWords.ts';
+import { useT } from '#kit/text/useT.ts';
+import { Badge, Button, harnessDisplayName, IconButton } from '#kit/ui/index.ts';
+import { effortLevels, isEffortLevel, ModelName } from '#models/model-choice/index.ts';
+import { notifyModeLabel, sessionModeLabel } from '../choices.ts';
+import { isRunActive } from '../runs.ts';
+import { describeSchedule, runTimeInZone } from '../scheduleTimes.ts';
+import { SCHEDULE_TEXTS as texts } from '../scheduleTexts.ts';
+import { isEndedTask } from '../taskLists.ts';
+import { busyPolicyText, isRenewableTimer, timerStopsText } from '../timerTexts.ts';
+import { zoneMismatchNotice } from '../zones.ts';
+import { BoundSessionLink, ScheduleSourceLink } from './SessionLinks.tsx';
+import { hasFailedOften, stateChip } from './taskState.ts';
+
+export interface ScheduleDetailProps {
+  task: ScheduleTask;
+  latest: ScheduleRun | undefined;
+  /** Absent while they load. */
+  projects: readonly Project[] | undefined;
+  nowMs: number;
+  /** Something is being done with a task. */
+  isBusy: boolean;
+  onRun: () => void;
+  onRenew: () => void;
+  onToggle: () => void;
+  onEdit: () => void;
+  onDelete: () => void;
+}
+
+/** What a task does, when, and what can be done with it. */
+export function ScheduleDetail(props: ScheduleDetailProps) {
+  const { task, latest, projects, nowMs, isBusy } = props;
+  const t = useT();
+  const chip = stateChip(task, latest, nowMs);
+  const isEnded = isEndedTask(task, nowMs);
+  const isTimer = isSessionScopedTimer(task);
+  const { timezone, next_run_at, run_once_at, kind, spec } = task;
+  const mismatch = zoneMismatchNotice(timezone, undefined, next_run_at ?? run_once_at ?? nowMs);
+
+  return (
+    <>
+      <header className="sched-head">
+        <h1>
+          {task.name}
+          <Badge tone={chip.tone}>{t(chip.text)}</Badge>
+        </h1>
+        <div className="sched-acts">
+          <Button
+            variant="plain"
+            disabled={isBusy || isRunActive(latest)}
+            onClick={() => props.onRun()}
+          >
+            {t(texts.runNow)}
+          </Button>
+          {isRenewableTimer(task) && (
+            <Button variant="plain" disabled={isBusy} onClick={() => props.onRenew()}>
+              {t(texts.renew)}
+            </Button>
+          )}
+          {!isEnded && (
+            <Button variant="plain" disabled={isBusy} onClick={() => props.onToggle()}>
+              {t(task.enabled ? texts.pause : texts.resume)}
+            </Button>
+          )}
+          {!isTimer && (
+            <IconButton
+              icon="edit"
+              label={t(texts.editTitle)}
+              data-tip={t(commonWords.edit)}
+              disabled={isBusy}
+              onClick={() => props.onEdit()}
+            />
+          )}
+          <IconButton
+            icon="trash"
+            danger
+            label={t(texts.deleteTask)}
+            data-tip={t(commonWords.delete)}
+            disabled={isBusy}
+            onClick={() => props.onDelete()}
+          />
+        </div>
+      </header>
+      {hasFailedOften(task) && <p className="sched-warn">{t(texts.autoPausedNote)}</p>}
+      {!isEnded && mismatch && <p className="sched-warn">{mismatch}</p>}
+      <dl className="sched-facts">
+        <Fact label={t(texts.plan)}>
+          {describeSchedule(task.cron, run_once_at, timezone, nowMs)}
+        </Fact>
+        <Fact label={t(texts.nextRun)}>
+          {task.enabled && next_run_at ? runTimeInZone(next_run_at, timezone, nowMs) : '—'}
+        </Fact>
+        {isTimer ? (
+          <TimerFacts task={task} projects={projects} nowMs={nowMs} />
+        ) : (
+          <ProjectFacts task={task} projects={projects} />
+        )}
+      </dl>
+      <h2>{t(kind === 'agent' ? texts.prompt : texts.command)}</h2>
+      <div className={kind === 'agent' ? 'sched-text' : 'sched-text is-code'}>
+        {kind === 'agent' ? spec.prompt : JSON.stringify(spec.argv ?? [], null, 2)}
+      </div>
+    </>
+  );
+}
+
+function Fact({ label, children }: { label: string; children: ReactNode }) {
+  return (
+    <div>
+      <dt>{label}</dt>
+      <dd>{children}</dd>
+    </div>
+  );
+}
+
+type FactsProps = Pick<ScheduleDetailProps, 'task' | 'projects'>;
+
+function TimerFacts({ task, projects, nowMs }: FactsProps & { nowMs: number }) {
+  const t = useT();
+  const stops = timerStopsText(task, nowMs);
+  const project = projects?.find(({ project_id }) => project_id === task.project_id);
+  return (
+    <>
+      <Fact label={t(texts.runsIn)}>
+        <BoundSessionLink sessionId={task.source_session_id} link />
+        {project && ` · ${project.name}`}
+      </Fact>
+      {stops && <Fact label={t(texts.stops)}>{stops}</Fact>}
+      <Fact label={t(texts.onBusy)}>{busyPolicyText(task)}</Fact>
+      <Fact label={t(texts.notify)}>{notifyModeLabel(task.spec.notify_on)}</Fact>
+    </>
+  );
+}
+
+function ProjectFacts({ task, projects }: FactsProps) {
+  const t = useT();
+  const { kind, spec, created_via, source_session_id: source } = task;
+  const { harness, model, reasoning_effort: effort } = spec;
+  const project = projects?.find(({ project_id }) => project_id === task.project_id);
+  return (
+    <>
+      <Fact label={t(texts.project)}>{project?.name ?? t(texts.projectDeleted)}</Fact>
+      {kind === 'agent' ? (
+        <Fact label={t(texts.model)}>
+          {harness ? harnessDisplayName(harness) : t(texts.followConfig)} ·{' '}
+          <ModelName harness={harness ?? 'claude_code'} model={model} />
+          {isEffortLevel(effort) && ` · ${t(effortLevels[effort].label)}`}
+        </Fact>
+      ) : (
+        <Fact label={t(commonWords.type)}>{t(texts.script)}</Fact>
+      )}
+      <Fact label={t(texts.notify)}>{notifyModeLabel(spec.notify_on)}</Fact>
+      {kind === 'agent' && <Fact label={t(texts.task)}>{sessionModeLabel(spec.session_mode)}</Fact>}
+      <Fact label={t(texts.createdVia)}>
+        {created_via === 'manual' ? (
+          t(texts.manual)
+        ) : source ? (
+          <ScheduleSourceLink sessionId={source} />
+        ) : (
+          t(texts.fromChat)
+        )}
+      </Fact>
+    </>
+  );
+}

@@ -1,0 +1,189 @@
+import type { ScheduleRun, ScheduleTask } from '@qd/contracts/schedule.ts';
+import { timerRenewalRequest } from '@qd/core/domain/sessionTimers.ts';
+import { useCallback, useEffect, useRef, useState, type RefObject } from 'react';
+import { uiErrorText } from '#app/services/errorText.ts';
+import { useT } from '#kit/text/useT.ts';
+import {
+  Button,
+  classNames,
+  ErrorBanner,
+  Icon,
+  LoadingIndicator,
+  useWideLayout,
+} from '#kit/ui/index.ts';
+import type { ScheduleFormDraft } from '../form/index.ts';
+import { isRunActive, pickLatestRun } from '../runs.ts';
+import { SCHEDULE_TEXTS as texts } from '../scheduleTexts.ts';
+import { createdToastText, toggledToastText } from '../taskTexts.ts';
+import { isExpiredTimer, skipsServerCheck } from '../timerTexts.ts';
+import { PageSheet, type SheetState } from './PageSheet.tsx';
+import './schedules.css';
+import { ScheduleDetail } from './ScheduleDetail.tsx';
+import { ScheduleList } from './ScheduleList.tsx';
+import { ScheduleRuns } from './ScheduleRuns.tsx';
+import type { SchedulesHost } from './SchedulesRoute.tsx';
+import { runObstacle } from './taskState.ts';
+import { useAddress } from './useAddress.ts';
+import { useRefresh } from './useRefresh.ts';
+import { useScheduleList } from './useScheduleList.ts';
+import { useTaskActions } from './useTaskActions.ts';
+
+const REFRESH_MS = 15_000;
+/** Times are told by the minute. */
+const CLOCK_MS = 60_000;
+
+/** All that runs by itself: what comes next, what it did, and what can be done with it. */
+export function SchedulesPage({ host }: { host: SchedulesHost }) {
+  const { Head, call, projects, toast } = host;
+  const t = useT();
+  const isNarrow = !useWideLayout();
+  const { tasks, changedMs, error, isFirstLoad, reload, put, retry } = useScheduleList(host);
+  const [clockMs, setClockMs] = useState(() => Date.now());
+  useRefresh(() => setClockMs(Date.now()), CLOCK_MS);
+  const nowMs = Math.max(clockMs, changedMs);
+
+  const [selectedId, setSelectedId] = useState<string>();
+  const [sheet, setSheet] = useState<SheetState>();
+  const [refusal, setRefusal] = useState('');
+  const [reported, setReported] = useState<Readonly<Record<string, ScheduleRun>>>({});
+  const { isBusy, act, perform } = useTaskActions({ call, toast, reload, onRefused: setRefusal });
+
+  const selected = tasks.find(({ task_id }) => task_id === selectedId);
+  const latest = selected && pickLatestRun(selected.last_run, reported[selected.task_id]);
+  const canCreate = !isBusy && projects.data !== undefined;
+
+  async function refresh(): Promise<void> {
+    await Promise.all([reload(), host.subscription.reload(), host.reloadEnv()]);
+    setRefusal('');
+  }
+  useRefresh(() => void refresh(), REFRESH_MS, !isBusy && !sheet);
+
+  // The list still shows a run that has ended by now, and the next one isn't known.
+  const isBehind = isRunActive(selected?.last_run) && !isRunActive(latest);
+  useEffect(() => {
+    if (isBehind) void reload();
+  }, [isBehind, reload]);
+
+  function openNew(draft?: ScheduleFormDraft): void {
+    const show = () => setSheet({ kind: 'new', draft });
+    const intent = draft && ({ kind: 'schedule.create', draft } as const);
+    if (host.requireVm(show, { action: 'schedule', ...(intent && { intent }) })) show();
+  }
+  useAddress({ canCreate, onSelect: setSelectedId, onCreate: openNew });
+  const toggleSelection = useCallback(
+    (id: string) => setSelectedId((held) => (held === id ? undefined : id)),
+    [],
+  );
+
+  function obstacleOf(action: 'run' | 'resume', task: ScheduleTask): string {
+    const skipsServer = skipsServerCheck(action, task, host.listSessions());
+    return runObstacle({ ...host, refusal, skipsServer });
+  }
+
+  function runNow(task: ScheduleTask): void {
+    const obstacle = obstacleOf('run', task);
+    if (obstacle) return toast(obstacle);
+    act('schedule.RunNow', { task_id: task.task_id }, () => t(texts.runRequested));
+  }
+
+  function toggle(task: ScheduleTask): void {
+    const { task_id, enabled } = task;
+    const obstacle = isExpiredTimer(task) ? t(texts.renewFirst) : obstacleOf('resume', task);
+    if (!enabled && obstacle) return toast(obstacle);
+    act('schedule.Toggle', { task_id, enabled: !enabled }, toggledToastText);
+  }
+
+  function renew(task: ScheduleTask): void {
+    act('schedule.UpsertSchedule', timerRenewalRequest(task), () => t(texts.renewed));
+  }
+
+  async function remove({ task_id }: ScheduleTask): Promise<void> {
+    await perform('schedule.DeleteSchedule', { task_id }, () => t(texts.deleted));
+    setSelectedId((held) => (held === task_id ? undefined : held));
+  }
+
+  function takeSaved(task: ScheduleTask, isNew: boolean): void {
+    put(task);
+    setSelectedId(task.task_id);
+    toast(isNew ? createdToastText(task) : t(texts.saved));
+    setSheet(undefined);
+    void reload();
+  }
+
+  const list = useRef<HTMLElement>(null);
+  const detail = useRef<HTMLElement>(null);
+  useFocusInView(isNarrow, selected ? detail : list);
+
+  return (
+    <div className="page-main">
+      {isNarrow && selected ? (
+        <Head back={{ label: t(texts.back), onClick: () => setSelectedId(undefined) }}>
+          {selected.name}
+        </Head>
+      ) : (
+        <Head />
+      )}
+      <div className={classNames('sched-board', selected && 'has-selection')}>
+        <ScheduleList
+          ref={list}
+          {...{ tasks, reported, selectedId, nowMs, canCreate }}
+          onCreate={() => openNew()}
+          onSelect={toggleSelection}
+          notice={<ErrorBanner error={error} format={uiErrorText} onRetry={retry} />}
+        />
+        <section ref={detail} className="sched-detail" aria-label={t(texts.detail)} tabIndex={-1}>
+          {selected ? (
+            <div className="sched-column">
+              <ScheduleDetail
+                {...{ latest, nowMs, isBusy }}
+                task={selected}
+                projects={projects.data}
+                onRun={() => runNow(selected)}
+                onRenew={() => renew(selected)}
+                onToggle={() => toggle(selected)}
+                onEdit={() => setSheet({ kind: 'edit', task: selected })}
+                onDelete={() => setSheet({ kind: 'delete', task: selected })}
+              />
+              <ScheduleRuns
+                key={selected.task_id}
+                {...{ call, nowMs }}
+                task={selected}
+                onLatest={(run) => setReported((held) => ({ ...held, [selected.task_id]: run }))}
+              />
+            </div>
+          ) : isFirstLoad ? (
+            <LoadingIndicator label={t(texts.loading)} />
+          ) : (
+            <div className="empty">
+              <Icon name="sched" size={22} />
+              <b>{t(texts.emptyTitle)}</b>
+              <span>{t(texts.emptyHint)}</span>
+              <Button variant="primary" disabled={!canCreate} onClick={() => openNew()}>
+                {t(texts.newTask)}
+              </Button>
+            </div>
+          )}
+        </section>
+      </div>
+      {sheet && (
+        <PageSheet
+          host={host}
+          sheet={sheet}
+          disabledReason={runObstacle({ ...host, refusal })}
+          onClose={() => setSheet(undefined)}
+          onSaved={takeSaved}
+          onDelete={remove}
+        />
+      )}
+    </div>
+  );
+}
+
+/** A narrow window shows one part at a time, and the focus must not stay in the other. */
+function useFocusInView(isNarrow: boolean, part: RefObject<HTMLElement | null>): void {
+  const shown = useRef(part);
+  useEffect(() => {
+    if (isNarrow && shown.current !== part) part.current?.focus();
+    shown.current = part;
+  }, [isNarrow, part]);
+}

@@ -1,0 +1,43 @@
+import type { Project } from '@qd/contracts/project.ts';
+import { useMemo, type ComponentType } from 'react';
+import { useSubscription } from '#account/plus/index.ts';
+import { PageHeader, useShellActions, type PageHeaderProps } from '#app/shell/index.ts';
+import type { AsyncData } from '#app/useAsyncData.ts';
+import { useWorkspace, type PlanIntent, type WorkspaceState } from '#app/workspace/index.ts';
+import { useScheduleFormHost, type ScheduleFormHost } from '../form/index.ts';
+import { SchedulesPage } from './SchedulesPage.tsx';
+
+/** What the page needs of the app around it, beside what its form needs. */
+export interface SchedulesHost extends ScheduleFormHost {
+  Head: ComponentType<PageHeaderProps>;
+  projects: AsyncData<readonly Project[]>;
+  env: WorkspaceState['env'];
+  reloadEnv: () => Promise<void>;
+  requireVm: WorkspaceState['requireVm'];
+  /** Tells the open plan sheet what waits for it. */
+  onPlanRequired: (intent: PlanIntent) => void;
+  planGated: boolean;
+  subscription: ReturnType<typeof useSubscription>;
+  toast: (text: string) => void;
+}
+
+export function SchedulesRoute() {
+  return <SchedulesPage host={useSchedulesHost()} />;
+}
+
+function useSchedulesHost(): SchedulesHost {
+  const form = useScheduleFormHost();
+  const { projects, showToast: toast } = useShellActions();
+  const { env, reloadEnv, requireVm, plan } = useWorkspace();
+  const { gated: planGated, attach } = plan;
+  const subscription = useSubscription();
+  return useMemo(
+    () => ({
+      ...form,
+      Head: PageHeader,
+      ...{ projects, env, reloadEnv, requireVm, planGated, subscription, toast },
+      onPlanRequired: (intent) => attach({ action: 'schedule', intent }),
+    }),
+    [form, projects, env, reloadEnv, requireVm, planGated, subscription, toast, attach],
+  );
+}

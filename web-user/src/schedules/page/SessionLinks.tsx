@@ -1,0 +1,79 @@
+import type { Session } from '@qd/contracts/session.ts';
+import type { TextPair } from '@qd/core/text.ts';
+import { isApiErrorCode } from '@qd/core/api/errors.ts';
+import { Link } from 'react-router';
+import { useAppServices } from '#app/AppServicesProvider.tsx';
+import { useShownTitle } from '#app/sessions/index.ts';
+import { useListedSession, useShellActions } from '#app/shell/index.ts';
+import { useAsyncData } from '#app/useAsyncData.ts';
+import { useT } from '#kit/text/useT.ts';
+import { useInterval } from '#kit/ui/index.ts';
+import { SCHEDULE_TEXTS } from '../scheduleTexts.ts';
+
+const texts = {
+  sourceDeleted: { zh: '来源任务已删除', en: 'Source chat deleted' },
+  unavailable: { zh: '会话已不可用', en: 'Session unavailable' },
+} satisfies Record<string, TextPair>;
+
+const RETRY_MS = 15_000;
+
+/** The chat that made a task. */
+export function ScheduleSourceLink({ sessionId }: { sessionId: string }) {
+  const t = useT();
+  const session = useLinkedSession(sessionId);
+  const fromChat = t(SCHEDULE_TEXTS.fromChat);
+  if (session === 'unknown') return fromChat;
+  return (
+    <span>
+      {fromChat} ·{' '}
+      {session === 'missing' || session.state === 'deleted' ? (
+        <span className="sched-gone">{t(texts.sourceDeleted)}</span>
+      ) : (
+        <SessionTitle session={session} link />
+      )}
+    </span>
+  );
+}
+
+export interface BoundSessionLinkProps {
+  sessionId: string | undefined;
+  /** Leads to the chat. */
+  link?: boolean;
+}
+
+/** The chat in which a timer runs. */
+export function BoundSessionLink({ sessionId, link = false }: BoundSessionLinkProps) {
+  const t = useT();
+  const session = useLinkedSession(sessionId);
+  if (session === 'unknown') return '…';
+  const isThere =
+    session !== 'missing' && session.state !== 'deleted' && session.state !== 'archived';
+  if (isThere) return <SessionTitle session={session} link={link} />;
+  return <span className="sched-gone">{t(texts.unavailable)}</span>;
+}
+
+function SessionTitle({ session, link }: { session: Session; link: boolean }) {
+  const title = useShownTitle(session);
+  if (!link) return title;
+  return <Link to={`/sessions/${encodeURIComponent(session.session_id)}`}>{title}</Link>;
+}
+
+/** `unknown` while nobody could be asked: a chat isn't gone because the line is down. */
+function useLinkedSession(sessionId: string | undefined): Session | 'unknown' | 'missing' {
+  const { call } = useAppServices().api;
+  const listed = useListedSession(useShellActions().sessions, sessionId);
+  const isListed = listed !== undefined;
+  const { data, error, reload } = useAsyncData(
+    async () =>
+      isListed || !sessionId
+        ? undefined
+        : call<Session>('session.GetSession', { session_id: sessionId }),
+    [call, sessionId, isListed],
+  );
+  const isMissing = !sessionId || isApiErrorCode(error, 'NOT_FOUND');
+  useInterval(() => void reload(), RETRY_MS, error !== undefined && !isMissing);
+
+  if (listed) return listed;
+  if (isMissing) return 'missing';
+  return data?.session_id === sessionId ? data : 'unknown';
+}

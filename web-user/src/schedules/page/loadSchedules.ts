@@ -1,0 +1,64 @@
+import type { ListSchedulesResponse, ScheduleTask } from '@qd/contracts/schedule.ts';
+import type { ApiClient } from '@qd/core/api/client.ts';
+import { reuseRecords } from '#app/shell/index.ts';
+import { scheduleError } from '../repeatRule.ts';
+import { SCHEDULE_TEXTS as texts } from '../scheduleTexts.ts';
+import { mergeScheduleLists } from '../taskLists.ts';
+
+const PAGE_SIZE = 200;
+/** Somebody with a hundred projects keeps a hundred lists. */
+const MAX_REQUESTS = 6;
+
+export interface LoadedSchedules {
+  tasks: readonly ScheduleTask[];
+  /** When they last changed. What they say of the time left is true from then on. */
+  changedMs: number;
+}
+
+/** Loads the tasks of projects and the timers of sessions. What hasn't changed stays the same object. */
+export function createSchedulesLoader(call: ApiClient['call']) {
+  let held: LoadedSchedules = { tasks: [], changedMs: 0 };
+
+  return async (projectIds: readonly string[]): Promise<LoadedSchedules> => {
+    const filters = [
+      { scope: 'session' },
+      ...projectIds.map((project_id) => ({ project_id })),
+    ] as const;
+    const [timers = [], ...lists] = await eachOf(filters, MAX_REQUESTS, (filter) =>
+      loadPages(call, filter),
+    );
+    const merged = mergeScheduleLists(lists, timers);
+    const tasks = reuseRecords(held.tasks, merged, ({ task_id }) => task_id);
+    if (tasks !== held.tasks) held = { tasks, changedMs: Date.now() };
+    return held;
+  };
+}
+
+async function loadPages(call: ApiClient['call'], filter: object): Promise<ScheduleTask[]> {
+  const tasks: ScheduleTask[] = [];
+  const cursors = new Set<string>();
+  for (let cursor: string | undefined; ;) {
+    const request = { ...filter, limit: PAGE_SIZE, ...(cursor && { cursor }) };
+    const { items, page } = await call<ListSchedulesResponse>('schedule.ListSchedules', request);
+    tasks.push(...items);
+    cursor = page?.next_cursor;
+    if (!cursor) return tasks;
+    if (cursors.has(cursor)) throw scheduleError(texts.pageError);
+    cursors.add(cursor);
+  }
+}
+
+/** Does the work for each item, at most `limit` at a time. */
+async function eachOf<Item, Result>(
+  items: readonly Item[],
+  limit: number,
+  work: (item: Item) => Promise<Result>,
+): Promise<Result[]> {
+  const results: Result[] = [];
+  const rest = items.entries();
+  async function workOn(): Promise<void> {
+    for (const [index, item] of rest) results[index] = await work(item);
+  }
+  await Promise.all(Array.from({ length: limit }, workOn));
+  return results;
+}

@@ -1,0 +1,41 @@
+import type { ScheduleTask } from '@qd/contracts/schedule.ts';
+import { useCallback, useMemo } from 'react';
+import { useAsyncData } from '#app/useAsyncData.ts';
+import { createSchedulesLoader } from './loadSchedules.ts';
+import type { SchedulesHost } from './SchedulesRoute.tsx';
+
+const NO_TASKS: readonly ScheduleTask[] = [];
+
+/** The tasks of all listed projects. Nothing loads before those are known. */
+export function useScheduleList({ call, projects }: Pick<SchedulesHost, 'call' | 'projects'>) {
+  const projectIds = useMemo(
+    () => projects.data?.map(({ project_id }) => project_id).toSorted(),
+    [projects.data],
+  );
+  const load = useMemo(() => createSchedulesLoader(call), [call]);
+  const { data, error, loading, reload, setData } = useAsyncData(
+    async () => projectIds && load(projectIds),
+    [load, projectIds?.join()],
+  );
+
+  /** Shows a task as it was saved, until the next load. */
+  const put = useCallback(
+    (task: ScheduleTask) =>
+      setData((held) => {
+        const others = held?.tasks.filter(({ task_id }) => task_id !== task.task_id) ?? [];
+        return { tasks: [...others, task], changedMs: Date.now() };
+      }),
+    [setData],
+  );
+
+  const failure = projects.error ?? error;
+  return {
+    tasks: data?.tasks ?? NO_TASKS,
+    changedMs: data?.changedMs ?? 0,
+    error: failure,
+    isFirstLoad: !data && failure === undefined && (projects.loading || loading),
+    reload,
+    put,
+    retry: () => void Promise.all([projects.reload(), reload()]),
+  };
+}
