@@ -6,6 +6,7 @@ import { tmpdir } from 'node:os';
 import path from 'node:path';
 import type { KelvaneToken } from '@qd/core/platform/auth.ts';
 import { startLocalService, type LocalService } from '@qd/local-service';
+import { findPrograms } from '@qd/local-service/desktop/screen.ts';
 import type { Connection } from '@qd/local-service/realtime/socketServer.ts';
 import { createTestClient } from '@qd/local-service/testing/client.ts';
 import { chromium, type Browser } from 'playwright';
@@ -213,6 +214,21 @@ it('shows in a frame what the preview gateway hands out', { timeout: TIMEOUT_MS 
     document.body.append(frame);
   })`);
   expect(await heard).toBe(new URL(url).origin);
+});
+
+const lacksScreen = 'missing' in findPrograms(process.env);
+
+it.skipIf(lacksScreen)('frames the cloud server’s screen', { timeout: TIMEOUT_MS }, async () => {
+  const client = await createTestClient(service);
+  const { workspace_id } = await client.call('workspace.Get');
+  const { url } = await client.call('preview.OpenDesktop', { workspace_id, mode: 'view' });
+  const heard = app.evaluate(`new Promise((resolve) => {
+    addEventListener('message', ({ data }) => data.action && resolve(data));
+    const frame = document.createElement('iframe');
+    frame.src = ${JSON.stringify(url)};
+    document.body.append(frame);
+  })`);
+  expect(await heard).toEqual({ action: 'connection_state', value: 'connected' });
 });
 
 it('shows in its panel what agents serve, and other sites', { timeout: TIMEOUT_MS }, async () => {
