@@ -1,4 +1,4 @@
-import { mkdtemp, readdir, readFile, rm } from 'node:fs/promises';
+import { mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { startLocalService } from '@qd/local-service';
@@ -6,6 +6,7 @@ import { chromium, type Page } from 'playwright';
 import { expect, it } from 'vitest';
 import { chromiumOptions } from '../tools/chromium.ts';
 import { serveWeb } from '../tools/serveWeb.ts';
+import { filesWith } from './filesWith.ts';
 
 const PASSWORD = 'hunter2-hunter2';
 const KEY_LINE = 'MIIEvQIBADANBgkqhkiG9w0BAQEFAASC';
@@ -60,7 +61,7 @@ it('leaves no trace of a secret: not in the page, the browser’s profile, a log
   await server.close();
   await service.close();
   expect(logged.filter(hasSecret)).toEqual([]);
-  expect(await filesWithSecrets(folder)).toEqual([]);
+  expect(await filesWith(folder, hasSecret)).toEqual([]);
   await rm(folder, { recursive: true });
 });
 
@@ -70,17 +71,4 @@ function hasSecret(text: string): boolean {
 
 async function expectHidden(page: Page): Promise<void> {
   expect(hasSecret(await page.content())).toBe(false);
-}
-
-async function filesWithSecrets(folder: string): Promise<string[]> {
-  const entries = await readdir(folder, { recursive: true, withFileTypes: true });
-  const files = entries.filter((entry) => entry.isFile());
-  expect(files.length).toBeGreaterThan(10);
-  const found = await Promise.all(
-    files.map(async ({ parentPath, name }) => {
-      const file = path.join(parentPath, name);
-      return hasSecret(await readFile(file, 'latin1')) ? file : [];
-    }),
-  );
-  return found.flat();
 }

@@ -37,7 +37,8 @@ export function AssistantModel({ target, onChanged }: AssistantModelProps) {
         ref={button}
         variant="bare"
         className="am"
-        data-tip={t(modelsTexts.changeAssistant)}
+        // The menu opens a moment after the press, too late to take the tip away by itself.
+        data-tip={isLoading || choices ? undefined : t(modelsTexts.changeAssistant)}
         aria-haspopup="menu"
         aria-busy={isLoading || isSaving || undefined}
         onClick={({ detail }) => toggle(detail === 0)}
