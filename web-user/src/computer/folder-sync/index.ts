@@ -2,5 +2,4 @@
 
 export { startLocalCopy } from './first-sync/startLocalCopy.ts';
 export { SyncModeMenu } from './options/SyncModeMenu.tsx';
-export { syncFolderStoreOf, useSyncFolder } from './state/syncFolders.ts';
 export { syncFeature } from './syncFeature.ts';

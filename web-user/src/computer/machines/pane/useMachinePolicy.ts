@@ -6,7 +6,7 @@ import { useSettingsEnv } from '#app/settingsEnv.ts';
 import { useAsyncData } from '#app/useAsyncData.ts';
 import { useStore } from '#app/useStore.ts';
 import { useT } from '#kit/text/useT.ts';
-import { listMachinesCached, loadMachinePolicy, rememberMachinePolicy } from '../machineLists.ts';
+import { loadMachinePolicy, rememberMachinePolicy } from '../machineLists.ts';
 import { createPolicyEditor } from './createPolicyEditor.ts';
 import { paneTexts as texts } from './paneTexts.ts';
 import { policyView, type FullPolicy } from './policyRules.ts';
@@ -38,11 +38,7 @@ export function useMachinePolicy(machine: Machine, canEdit: boolean) {
         if (!platform.helper) throw new Error('NOT_CONFIGURED: No local execution program');
         return platform.helper.request('local_exec.policy_set', fields);
       },
-      onSaved(policy) {
-        rememberMachinePolicy(api, workspaceId, machineId, policy);
-        // The list tells as well whether agents may work there. Others ask for it when this fails.
-        listMachinesCached(api, workspaceId, 0).catch(() => {});
-      },
+      onSaved: (policy) => rememberMachinePolicy(api, workspaceId, machineId, policy),
     }),
   );
   const { error } = useAsyncData(
