@@ -18,19 +18,21 @@ export function envWizardState({
   return KNOWN_STATES.find((state) => state === env_status) ?? 'draft';
 }
 
-export function needsValue({ key, value, saved }: EnvRow): boolean {
-  return key.trim() !== '' && !saved && value.trim() === '';
+export function missingValueRows(rows: readonly EnvRow[]): EnvRow[] {
+  return rows.filter(({ key, value, saved }) => key.trim() && !saved && !value.trim());
 }
 
-export function hasBadName({ key }: EnvRow): boolean {
-  const name = key.trim();
-  return name !== '' && !ENV_NAME_PATTERN.test(name);
+export function invalidNameRows(rows: readonly EnvRow[]): EnvRow[] {
+  return rows.filter(({ key }) => key.trim() && !ENV_NAME_PATTERN.test(key.trim()));
 }
 
 /** Steps count from 0: setup and start, secrets, variables. */
-export function envStepComplete({ secrets, vars }: EnvReviewForm, step: number): boolean {
+export function envStepComplete(
+  { secrets, vars }: Pick<EnvReviewForm, 'secrets' | 'vars'>,
+  step: number,
+): boolean {
   const rows = [[], secrets, vars][step] ?? [];
-  return !rows.some((row) => needsValue(row) || hasBadName(row));
+  return missingValueRows(rows).length === 0 && invalidNameRows(rows).length === 0;
 }
 
 export function hasMissingEnv({ missing_env = [] }: Pick<Project, 'missing_env'>): boolean {

@@ -4,7 +4,7 @@ import type { Translate } from '#kit/text/useT.ts';
 import { wholeSeconds, type EnvSetupState } from './envSetup.ts';
 import { chatTexts as texts } from './envSetupTexts.ts';
 import type { EnvReviewForm } from './review/index.ts';
-import { envWizardState, needsValue } from './setupRules.ts';
+import { envWizardState, missingValueRows } from './setupRules.ts';
 
 // What the page shows of the state it holds.
 
@@ -82,8 +82,8 @@ export function workText(time: WorkTime, nowMs: number, t: Translate): string {
 /** What the setup still wants from the user. */
 export function needText({ secrets, vars }: EnvReviewForm, t: Translate): string {
   const counts = [
-    { n: secrets.filter(needsValue).length, text: texts.nSecrets },
-    { n: vars.filter(needsValue).length, text: texts.nVars },
+    { n: missingValueRows(secrets).length, text: texts.nSecrets },
+    { n: missingValueRows(vars).length, text: texts.nVars },
   ];
   const list = counts.flatMap(({ n, text }) => (n > 0 ? t(text, { n }) : []));
   return list.length > 0 ? t(texts.needs, { list: list.join(t(texts.and)) }) : t(texts.generated);

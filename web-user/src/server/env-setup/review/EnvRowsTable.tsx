@@ -2,7 +2,7 @@ import { useState } from 'react';
 import { commonWords } from '#kit/text/commonWords.ts';
 import { useT } from '#kit/text/useT.ts';
 import { Badge, IconButton, Input, NO_AUTOFILL_PROPS, SecretInput } from '#kit/ui/index.ts';
-import { hasBadName, needsValue } from '../setupRules.ts';
+import { invalidNameRows, missingValueRows } from '../setupRules.ts';
 import type { EnvRow } from './envRows.ts';
 import { reviewTexts as texts } from './reviewTexts.ts';
 
@@ -17,8 +17,9 @@ export function EnvRowsTable({ kind, rows, onChange }: EnvRowsTableProps) {
   const t = useT();
   // Decided once: the focus must not wander while the user fills in the rows.
   const [firstId] = useState(
-    () => (rows.find(needsValue) ?? rows.find(({ prefilled }) => prefilled))?.id,
+    () => (missingValueRows(rows)[0] ?? rows.find(({ prefilled }) => prefilled))?.id,
   );
+  const invalid = invalidNameRows(rows);
   if (rows.length === 0) return null;
   return (
     <>
@@ -28,6 +29,7 @@ export function EnvRowsTable({ kind, rows, onChange }: EnvRowsTableProps) {
             key={row.id}
             {...{ kind, row }}
             isFirst={row.id === firstId}
+            isInvalid={invalid.includes(row)}
             onChange={(change) =>
               onChange((all) => all.map((one) => (one.id === row.id ? { ...one, ...change } : one)))
             }
@@ -35,7 +37,7 @@ export function EnvRowsTable({ kind, rows, onChange }: EnvRowsTableProps) {
           />
         ))}
       </ul>
-      {rows.some(hasBadName) && (
+      {invalid.length > 0 && (
         <p className="ask-err" role="alert">
           {t(texts.badName)}
         </p>
@@ -48,11 +50,13 @@ interface RowProps {
   kind: EnvRowsTableProps['kind'];
   row: EnvRow;
   isFirst: boolean;
+  /** Its name can't be one. */
+  isInvalid: boolean;
   onChange: (change: Partial<EnvRow>) => void;
   onRemove: () => void;
 }
 
-function Row({ kind, row, isFirst, onChange, onRemove }: RowProps) {
+function Row({ kind, row, isFirst, isInvalid, onChange, onRemove }: RowProps) {
   const t = useT();
   const [isShown, setIsShown] = useState(false);
   const isSecret = kind === 'secret';
@@ -64,7 +68,7 @@ function Row({ kind, row, isFirst, onChange, onRemove }: RowProps) {
         {...NO_AUTOFILL_PROPS}
         aria-label={t(isSecret ? texts.secretName : texts.varName)}
         placeholder={t(commonWords.name)}
-        invalid={hasBadName(row)}
+        invalid={isInvalid}
         readOnly={saved}
         value={key}
         onChange={({ target }) => onChange({ key: target.value })}
