@@ -18,53 +18,41 @@ export interface SetupDockProps {
   setup: EnvSetup;
 }
 
-const FIRST_FIELD = ':is(textarea, input:not([readonly]), button:enabled)';
+/** What stands above the composer, and where the focus goes when the user has changed that. */
+const FACES = {
+  folded: '.ask-fold',
+  review: '.es-review :is(textarea, input:not([readonly]), button:enabled)',
+  failedReview: '.es-review .qd-btn--primary',
+  edit: '.es-edit',
+  none: '.es-dock',
+};
 
 /** Where the user confirms the environment, and asks for more. */
 export function SetupDock({ state, setup }: SetupDockProps) {
   const t = useT();
-  const dock = useRef<HTMLDivElement>(null);
-  const { project, form, isReviewOpen, isFinishing, isPutOff } = state;
+  const { project, form, isReviewOpen, usage } = state;
   const wizard = envWizardState(project);
   const isAsked = needsAttention(state);
-  const isQuiet = wizard !== 'running' && !isFinishing;
-  const isFolded = isAsked && isPutOff;
-
-  const wasFolded = useRef(isFolded);
-  useEffect(() => {
-    if (wasFolded.current === isFolded) return;
-    wasFolded.current = isFolded;
-    const wanted = isFolded ? '.ask-fold' : `.es-review ${FIRST_FIELD}`;
-    dock.current?.querySelector<HTMLElement>(wanted)?.focus({ preventScroll: true });
-  }, [isFolded]);
-
-  // What was confirmed takes its button with it. The focus comes back with the review after a failure.
-  const wasFinishing = useRef(false);
-  useEffect(() => {
-    if (wasFinishing.current && !isFinishing && document.activeElement === document.body) {
-      const confirm = dock.current?.querySelector<HTMLElement>('.es-review .qd-btn--primary');
-      (confirm ?? dock.current)?.focus({ preventScroll: true });
-    }
-    wasFinishing.current = isFinishing;
-  }, [isFinishing]);
+  const face = faceOf(state);
+  const { dock, byUser } = useFaceFocus(face);
 
   return (
     <div ref={dock} className="dock es-dock" tabIndex={-1}>
-      {isQuiet && isFolded && <FoldedRequests count={1} onOpen={setup.resumeReview} />}
-      {isQuiet && form && !isAsked && !isReviewOpen && (
-        <button type="button" className="es-edit" onClick={setup.openReview}>
+      {face === 'folded' && <FoldedRequests count={1} onOpen={byUser(setup.resumeReview)} />}
+      {face === 'edit' && (
+        <button type="button" className="es-edit" onClick={byUser(setup.openReview)}>
           <Icon name="settings" size={14} />
           {t(texts.editEnvironment)}
         </button>
       )}
       {/* Out of sight it stays as it is: what was typed there comes back after a failure. */}
       {form && (isAsked || isReviewOpen) && (
-        <div className="es-review" hidden={!isQuiet || isFolded}>
+        <div className="es-review" hidden={face !== 'review' && face !== 'failedReview'}>
           <EnvReviewCard
             initial={form}
             attn={isAsked}
-            onClose={setup.closeReview}
-            onFinish={(typed, skipped) => void setup.finish(typed, skipped)}
+            onClose={byUser(setup.closeReview)}
+            onFinish={byUser((typed, skipped) => void setup.finish(typed, skipped))}
           />
         </div>
       )}
@@ -73,10 +61,41 @@ export function SetupDock({ state, setup }: SetupDockProps) {
         placeholder={t(sessionViewTexts.placeholder)}
         disabled={wizard === 'draft' || wizard === 'running'}
         left={<PermissionPicker value="full" readOnly fullWarn={false} />}
-        right={<SetupUsageChips usage={state.usage} />}
+        right={<SetupUsageChips usage={usage} />}
         mic={false}
         onSend={async ({ text }) => setup.followUp(text)}
       />
     </div>
   );
+}
+
+function faceOf(state: SetupDockProps['state']): keyof typeof FACES {
+  const { project, form, isReviewOpen, isFinishing, isPutOff, error } = state;
+  if (!form || isFinishing || envWizardState(project) === 'running') return 'none';
+  const isAsked = needsAttention(state);
+  if (isAsked && isPutOff) return 'folded';
+  if (!isAsked && !isReviewOpen) return 'edit';
+  return error === undefined ? 'review' : 'failedReview';
+}
+
+/** Buttons that change what stands there go away themselves, and must not take the focus along. */
+function useFaceFocus(face: keyof typeof FACES) {
+  const dock = useRef<HTMLDivElement>(null);
+  const isByUser = useRef(false);
+
+  useEffect(() => {
+    // The dock itself holds the focus while there is nothing else to have it.
+    if (!isByUser.current && document.activeElement !== dock.current) return;
+    isByUser.current = false;
+    const front = dock.current?.querySelector<HTMLElement>(FACES[face]) ?? dock.current;
+    front?.focus({ preventScroll: true });
+  }, [face]);
+
+  function byUser<Args extends unknown[]>(act: (...args: Args) => void) {
+    return (...args: Args): void => {
+      isByUser.current = true;
+      act(...args);
+    };
+  }
+  return { dock, byUser };
 }
