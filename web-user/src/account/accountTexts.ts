@@ -4,7 +4,6 @@ import { pluralWord, withBrand } from '#kit/text/brand.ts';
 /** What the account page says, its billing history included. */
 export const accountTexts = withBrand({
   cancel: { zh: '取消', en: 'Cancel' },
-  save: { zh: '保存', en: 'Save' },
   close: { zh: '关闭', en: 'Close' },
   retry: { zh: '重试', en: 'Retry' },
   edit: { zh: '编辑', en: 'Edit' },
@@ -80,7 +79,6 @@ export const accountTexts = withBrand({
   dDate: { zh: '时间', en: 'Date' },
   dAmount: { zh: '金额', en: 'Amount' },
   dStatus: { zh: '状态', en: 'Status' },
-  opFailed: { zh: '操作失败：{err}', en: 'Something went wrong: {err}' },
   conflict: {
     zh: '配置刚被其他地方修改，已刷新，请重试',
     en: 'Settings just changed elsewhere and were refreshed. Try again.',
