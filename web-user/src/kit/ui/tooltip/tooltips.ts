@@ -105,6 +105,8 @@ function createTooltips({ narrow }: TooltipOptions): Tooltips {
     tip.getBoundingClientRect();
     tip.classList.add('on');
     watcher.observe(element, { attributeFilter: WATCHED });
+    // The focus may have come from a row that is only now taken away, and all below it moves.
+    requestAnimationFrame(refresh);
   }
 
   function refresh(): void {

@@ -34,7 +34,9 @@ export function CopyValueField({ label, value, big = false, href }: CopyValueFie
         <Button
           aria-label={t(isCopied ? commonWords.copied : texts.copyNamed, { label })}
           onClick={async () => {
-            if (!(await copy(value))) field.current?.focus();
+            if (await copy(value)) return;
+            field.current?.focus();
+            field.current?.select();
           }}
         >
           {t(isCopied ? commonWords.copied : commonWords.copy)}

@@ -74,6 +74,8 @@ export function SubscriptionRow(props: SubscriptionRowProps) {
         <>
           {label !== name && <small>{label}</small>}
           <AssistantModel
+            // What an account can run is another matter once it is signed in to again.
+            key={account.state}
             target={{
               ...{ kind: 'subscription', provider, accountId: account_id },
               ...(assistant_model && { current: assistant_model }),
