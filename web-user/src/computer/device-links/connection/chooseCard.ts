@@ -30,13 +30,16 @@ const TOLD_AT_ONCE: readonly (string | null)[] = [
 
 export function chooseCard(facts: ConnectionFacts): ConnectionCard | undefined {
   const { session, link, isDownLong, awayMs, outage, needsFolder, isHere, isBusy } = facts;
-  if (outage && link) return { kind: outage === 'crashed' ? 'crashed' : 'restarting' };
+  const isPaused = isPausedOffline(session);
+  // A program that has ended may not tell of its links any more.
+  if (outage && (link || (isHere && isPaused))) {
+    return { kind: outage === 'crashed' ? 'crashed' : 'restarting' };
+  }
   if (needsFolder) return { kind: 'needsFolder' };
   if (!isBusy && awayMs !== undefined && link?.state === 'connected') {
     return { kind: 'resumed', awayMs };
   }
 
-  const isPaused = isPausedOffline(session);
   const reason = link?.reason ?? null;
   const isAtOnce = TOLD_AT_ONCE.includes(reason);
   const isDisconnected =

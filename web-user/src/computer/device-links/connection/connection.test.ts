@@ -57,6 +57,11 @@ describe('chooseCard', () => {
     },
     { why: 'a crash', facts: { outage: 'crashed', needsFolder: true }, card: { kind: 'crashed' } },
     { why: 'a crash without a link', facts: { outage: 'crashed', link: null }, card: undefined },
+    {
+      why: 'a crash that took the link along',
+      facts: { outage: 'crashed', link: null, session: paused },
+      card: { kind: 'crashed' },
+    },
     { why: 'a recovery', facts: { awayMs: 5 }, card: { kind: 'resumed', awayMs: 5 } },
   ])('$why', ({ facts, card }) => {
     expect(chooseCard({ ...quiet, ...facts })).toEqual(card);
@@ -96,7 +101,8 @@ it('tells of the program’s longer breaks until its links had time to return', 
   vi.useFakeTimers();
   const statuses = createListeners<HelperStatus>();
   const onChange = vi.fn();
-  const status = async (): Promise<HelperStatus> => ({ state: 'starting' });
+  let first: HelperStatus = { state: 'starting' };
+  const status = async () => first;
   const stop = watchHelperOutage({ status, onStatusChanged: statuses.add }, onChange);
   const become = async (state: 'started' | 'restarting' | 'crashed', ms: number) => {
     statuses.emit(state === 'crashed' ? { state, error: '' } : { state });
@@ -114,5 +120,12 @@ it('tells of the program’s longer breaks until its links had time to return', 
   expect(await become('started', 100)).toBeUndefined();
   expect(await become('crashed', 0)).toBe('crashed');
   stop();
+
+  first = { state: 'crashed', error: '' };
+  const onLate = vi.fn();
+  watchHelperOutage({ status, onStatusChanged: statuses.add }, onLate)();
+  watchHelperOutage({ status, onStatusChanged: statuses.add }, onLate);
+  await vi.advanceTimersByTimeAsync(0);
+  expect(onLate.mock.calls).toEqual([['crashed']]);
   vi.useRealTimers();
 });

@@ -9,7 +9,7 @@ const DOWN_AFTER_MS = 600;
 /** The links need a moment after the program is back. */
 const UP_AFTER_MS = 3_000;
 
-/** Tells of outages, once the program has run at all. Returns the end of it. */
+/** Tells of outages: of short ones once the program has run at all. Returns the end of it. */
 export function watchHelperOutage(
   helper: Pick<HelperPort, 'status' | 'onStatusChanged'>,
   onChange: (outage: HelperOutage) => void,
@@ -36,13 +36,14 @@ export function watchHelperOutage(
       clearTimeout(downTimer);
       downTimer = undefined;
       upTimer ??= setTimeout(() => report(undefined), UP_AFTER_MS);
-    } else if (!hasRun || state === 'unavailable') {
-      // It isn't missed yet.
     } else if (state === 'crashed') {
+      // Also to a chat that was opened afterwards.
       report('crashed');
+    } else if (state === 'unavailable') {
+      // There is none to come back.
     } else if (outage) {
       report('down');
-    } else {
+    } else if (hasRun) {
       clearTimeout(upTimer);
       upTimer = undefined;
       downTimer ??= setTimeout(() => report('down'), DOWN_AFTER_MS);
