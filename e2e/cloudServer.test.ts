@@ -14,38 +14,38 @@ const SITE = `<!doctype html><title>Lamp</title><body style="background: #f00">L
   onkeydown = ({ key }) => (document.body.style.background = key === 'g' ? '#0f0' : '#00f');
 </script>`;
 
+let browser: Browser;
+let service: LocalService;
+let server: WebServer;
+
+beforeAll(async () => {
+  service = await startLocalService({ withSamples: true, pace: 0, log: () => {} });
+  const { localDir } = service.state.projects.get('p_status_page')!;
+  await writeFile(path.join(localDir, 'index.html'), SITE);
+  server = await serveWeb({ serviceUrl: service.url, port: 0 });
+  browser = await chromium.launch(chromiumOptions);
+});
+afterAll(async () => {
+  await browser.close();
+  await Promise.all([server.close(), service.close()]);
+});
+
+/** Another window of the same user. */
+async function openWindow(path: string): Promise<Page> {
+  const page = await browser.newPage({ locale: 'en', viewport: { width: 1280, height: 800 } });
+  onTestFinished(() => page.close());
+  page.setDefaultTimeout(20_000);
+  await page.goto(server.url);
+  await page.getByRole('button', { name: 'Continue with Tolvenar' }).click();
+  await page.getByRole('navigation').first().waitFor();
+  await page.evaluate((hash) => window.location.assign(hash), `#${path}`);
+  return page;
+}
+
 const programs = findPrograms(process.env);
 const needs = 'missing' in programs ? `: skipped, install ${programs.missing.join(', ')}` : '';
 
 describe.skipIf(needs !== '')(`the desktop of the cloud server${needs}`, () => {
-  let browser: Browser;
-  let service: LocalService;
-  let server: WebServer;
-
-  beforeAll(async () => {
-    service = await startLocalService({ withSamples: true, pace: 0, log: () => {} });
-    const { localDir } = service.state.projects.get('p_status_page')!;
-    await writeFile(path.join(localDir, 'index.html'), SITE);
-    server = await serveWeb({ serviceUrl: service.url, port: 0 });
-    browser = await chromium.launch(chromiumOptions);
-  });
-  afterAll(async () => {
-    await browser.close();
-    await Promise.all([server.close(), service.close()]);
-  });
-
-  /** Another window of the same user. */
-  async function openWindow(path: string): Promise<Page> {
-    const page = await browser.newPage({ locale: 'en', viewport: { width: 1280, height: 800 } });
-    onTestFinished(() => page.close());
-    page.setDefaultTimeout(20_000);
-    await page.goto(server.url);
-    await page.getByRole('button', { name: 'Continue with Tolvenar' }).click();
-    await page.getByRole('navigation').first().waitFor();
-    await page.evaluate((hash) => window.location.assign(hash), `#${path}`);
-    return page;
-  }
-
   const press = (page: Page, name: string) =>
     page.getByRole('button', { name, exact: true }).click();
   const frameOf = (page: Page) => page.getByTitle('Cloud server desktop', { exact: true });
@@ -105,4 +105,15 @@ describe.skipIf(needs !== '')(`the desktop of the cloud server${needs}`, () => {
     await press(first, 'Exit full screen');
     await expect.poll(isControlled).toBe(false);
   });
+});
+
+it('shows what came of a payment when the browser is back from its page, once', async () => {
+  const page = await openWindow('/computer');
+  await page.goto('about:blank');
+  await page.goto(`${server.url}?order_no=T1&from=mail#/computer`);
+  await page.getByRole('dialog', { name: 'You’re on Plus' }).waitFor();
+  expect(new URL(page.url()).search).toBe('?from=mail');
+  await page.reload();
+  await page.getByRole('heading', { name: 'Cloud server', exact: true }).waitFor();
+  expect(await page.getByRole('dialog').count()).toBe(0);
 });

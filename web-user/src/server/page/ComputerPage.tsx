@@ -12,6 +12,7 @@ import {
   plusStateOf,
   priceTag,
   usePlanGeos,
+  usePollWhile,
 } from '#account/plus/index.ts';
 import { useAppServices } from '#app/AppServicesProvider.tsx';
 import { usePlatform } from '#app/platform/PlatformProvider.tsx';
@@ -103,6 +104,7 @@ function ServerView(props: ComputerPageProps) {
   const manage = usePlusManage(detail, reload);
   const plus = plusStateOf(detail);
   const price = plusPriceOf(detail);
+  usePollWhile(plus?.state === 'pending', reload);
   const secrets = <Link to={settingsUrl({ paneId: 'wsvars' })}>{t(texts.workspaceSecrets)}</Link>;
 
   return (

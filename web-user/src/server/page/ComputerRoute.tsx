@@ -16,7 +16,7 @@ import { usePayReturn } from './usePayReturn.ts';
 /** The page of the workspace's cloud server. */
 export function ComputerRoute() {
   const navigate = useNavigate();
-  const { user, workspace, env, ready, plan } = useWorkspace();
+  const { user, workspace, env, ready, plan, reloadEnv } = useWorkspace();
   const { reload: reloadPlan } = plan;
   const { projects } = useShellActions();
   const subscription = useSubscription();
@@ -34,8 +34,8 @@ export function ComputerRoute() {
   );
 
   const reload = useCallback(async () => {
-    await Promise.all([reloadSubscription(), reloadPlan()]);
-  }, [reloadSubscription, reloadPlan]);
+    await Promise.all([reloadSubscription(), reloadPlan(), reloadEnv()]);
+  }, [reloadSubscription, reloadPlan, reloadEnv]);
 
   return (
     <SettingsHostProvider value={settingsHost}>
