@@ -1,12 +1,14 @@
-import { writeFile } from 'node:fs/promises';
+import { mkdtemp, rm, writeFile } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { startLocalService, type LocalService } from '@qd/local-service';
 import { chromium, type Browser, type Page } from 'playwright';
-import { afterAll, beforeAll, describe, expect, it, onTestFinished } from 'vitest';
+import { afterAll, beforeAll, describe, expect, it, onTestFinished, vi } from 'vitest';
 import { desktops } from '../apps/local-service/src/desktop/control.ts';
 import { findPrograms } from '../apps/local-service/src/desktop/screen.ts';
 import { chromiumOptions } from '../tools/chromium.ts';
 import { serveWeb, type WebServer } from '../tools/serveWeb.ts';
+import { openApp } from './desktop-app/openApp.ts';
 
 // The cloud server has a real screen here. What is on it turns green or blue with the key pressed.
 const SITE = `<!doctype html><title>Lamp</title><body style="background: #f00">Lamp
@@ -69,6 +71,8 @@ describe.skipIf(needs !== '')(`the desktop of the cloud server${needs}`, () => {
     await page.keyboard.press(key);
   }
 
+  const streamedBytes = () =>
+    [...service.state.table<{ bytes: number }>('desktop-traffic').values()][0]?.bytes ?? 0;
   const isControlled = () =>
     [...desktops(service.state).values()].some(({ controller }) => controller !== undefined);
 
@@ -104,6 +108,19 @@ describe.skipIf(needs !== '')(`the desktop of the cloud server${needs}`, () => {
     await expect.poll(() => colorIn(first)).toBe(GREEN);
     await press(first, 'Exit full screen');
     await expect.poll(isControlled).toBe(false);
+  });
+
+  it('streams into the desktop app, whose pages reach few addresses', async () => {
+    const home = await mkdtemp(path.join(tmpdir(), 'home-'));
+    onTestFinished(() => rm(home, { recursive: true, force: true }));
+    const before = streamedBytes();
+    const app = await openApp(service, home);
+    await app.evaluate("location.hash = '#/computer'");
+    // The button is there once the page has loaded.
+    await vi.waitFor(() => app.evaluate(`document.querySelector('.dk-acts > button').click()`), {
+      timeout: 30_000,
+    });
+    await expect.poll(streamedBytes).toBeGreaterThan(before);
   });
 });
 

@@ -170,11 +170,9 @@ function ConflictHint({ since }: { since: number }) {
   const t = useT();
   const [isOpen, setIsOpen] = useState(() => hintedSince !== since);
   useEffect(() => {
+    hintedSince = since;
     const timer = setTimeout(() => setIsOpen(false), HINT_MS);
-    return () => {
-      hintedSince = since;
-      clearTimeout(timer);
-    };
+    return () => clearTimeout(timer);
   }, [since]);
   if (!isOpen) return null;
   return (
