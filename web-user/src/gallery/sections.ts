@@ -51,6 +51,7 @@ export const SECTIONS = {
   subscriptions: lazy(() => import('./sections/Subscriptions.tsx')),
   taskSummary: lazy(() => import('./sections/TaskSummary.tsx')),
   transcript: lazy(() => import('./sections/Transcript.tsx')),
+  updates: lazy(() => import('./sections/Updates.tsx')),
   uploads: lazy(() => import('./sections/Uploads.tsx')),
   workspace: lazy(() => import('./sections/Workspace.tsx')),
 };

@@ -1,8 +1,8 @@
 import { useCallback, useEffect, useState, type ReactNode } from 'react';
 
 const SHOWN_MS = 2300;
-/** An action has to be reached. */
-const SHOWN_WITH_ACTION_MS = 6000;
+/** An action has to be reached, and an error understood. */
+const SHOWN_LONGER_MS = 6000;
 
 /** The shell's short confirmation. There is one at a time. */
 export interface ShellToast {
@@ -20,7 +20,7 @@ export function useShellToast() {
   const [toast, setToast] = useState<ShellToast | null>(null);
   useEffect(() => {
     if (!toast) return undefined;
-    const shownMs = toast.action ? SHOWN_WITH_ACTION_MS : SHOWN_MS;
+    const shownMs = toast.action || toast.error ? SHOWN_LONGER_MS : SHOWN_MS;
     const timer = setTimeout(() => setToast(null), shownMs);
     return () => clearTimeout(timer);
   }, [toast]);

@@ -1,6 +1,5 @@
 import { useEffect, useRef, useState, type KeyboardEvent } from 'react';
 import { useLocation, useNavigate } from 'react-router';
-import { useCaps } from '#app/platformHooks.ts';
 import { useShell } from '#app/shell/index.ts';
 import { primaryShortcutLabel, useShortcutEnv } from '#app/shortcuts/index.ts';
 import { userDisplayName, userInitial, useWorkspace } from '#app/workspace/index.ts';
@@ -18,6 +17,12 @@ import {
   type DesktopVisitor,
   type InstallerLinks,
 } from './desktopDownload.ts';
+import {
+  isReadyToInstall,
+  updateItemState,
+  useUpdateController,
+  useVersionLabel,
+} from '../updates/index.ts';
 import { LanguagePicker } from './LanguagePicker.tsx';
 
 const INBOX_ROUTE = '/settings/inbox';
@@ -65,6 +70,15 @@ export function AccountMenu({ onSignOut }: AccountMenuProps) {
   );
 }
 
+interface UpdateItemProps extends NonNullable<ReturnType<typeof useUpdateController>> {
+  onClose: () => void;
+}
+
+interface DesktopDownload {
+  dmg: InstallerLinks | null;
+  os: DesktopVisitor | null;
+}
+
 interface OpenAccountMenuProps extends AccountMenuProps {
   trigger: React.RefObject<HTMLButtonElement | null>;
   onClose: () => void;
@@ -76,7 +90,8 @@ function OpenAccountMenu({ trigger, onSignOut, onClose }: OpenAccountMenuProps) 
   const { hasPage } = useShell();
   const navigate = useNavigate();
   const { os, web } = useShortcutEnv();
-  const download = useDesktopDownload();
+  const updates = useUpdateController();
+  const download = useDesktopDownload(!updates);
   const languageItem = useRef<HTMLButtonElement>(null);
   const picker = useRef<HTMLDivElement>(null);
   const [isPicking, setPicking] = useState(false);
@@ -141,6 +156,7 @@ function OpenAccountMenu({ trigger, onSignOut, onClose }: OpenAccountMenuProps) 
           {t(texts.language)}
         </MenuItem>
         <AppearanceRow />
+        {updates && <UpdateItem {...updates} onClose={onClose} />}
         {onSignOut && (
           <>
             <MenuSeparator />
@@ -177,10 +193,38 @@ function OpenAccountMenu({ trigger, onSignOut, onClose }: OpenAccountMenuProps) 
   );
 }
 
+function UpdateItem({ ctl, snap, onClose }: UpdateItemProps) {
+  const t = useT();
+  const { status, restarting } = snap;
+  const { label, meta, tip, icon, busy } = updateItemState(status, useVersionLabel(), t, {
+    restarting,
+  });
+
+  function takeNextStep(): void {
+    // What comes next is a question about the restart.
+    if (isReadyToInstall(status)) onClose();
+    // A failure shows as the new state of the update.
+    void ctl.go().catch(() => undefined);
+  }
+
+  return (
+    <MenuItem
+      icon={<Icon name={icon} />}
+      meta={meta}
+      title={tip}
+      keepOpen
+      aria-busy={busy}
+      aria-disabled={busy}
+      onSelect={takeNextStep}
+    >
+      {label}
+    </MenuItem>
+  );
+}
+
 /** What the browser's visitor could download. Nothing for an app that updates itself. */
-function useDesktopDownload(): { dmg: InstallerLinks | null; os: DesktopVisitor | null } | null {
-  const { canSelfUpdate } = useCaps();
-  const isOffered = !canSelfUpdate && webSiteConfig().desktopDownload;
+function useDesktopDownload(isWanted: boolean): DesktopDownload | null {
+  const isOffered = isWanted && webSiteConfig().desktopDownload;
   const [dmg] = useState(() => (isOffered ? desktopInstallerLinks() : null));
   const [os, setOs] = useState<DesktopVisitor | null>(null);
   useEffect(() => {

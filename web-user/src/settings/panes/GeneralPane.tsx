@@ -7,6 +7,7 @@ import { LANGUAGES, setLanguage } from '#kit/text/language.ts';
 import { useLanguageCode, useT } from '#kit/text/useT.ts';
 import { Banner, Select, SettingsRow, SettingsSection } from '#kit/ui/index.ts';
 import { permissionModeTexts } from '#session/permissions/index.ts';
+import { UpdateSection } from '../updates/index.ts';
 import { settingsPageTexts } from '../page/settingsPageTexts.ts';
 import { AutoArchiveRow } from './AutoArchiveRow.tsx';
 import { generalTexts as texts } from './generalTexts.ts';
@@ -42,6 +43,7 @@ export function GeneralPane({ anchor }: { anchor?: string }) {
       <div ref={notifications} className="sp-anchor">
         <SystemNotificationsSection />
       </div>
+      <UpdateSection />
     </>
   );
 }

@@ -20,6 +20,7 @@ import { previewLinkFeature } from '#panel/preview-links/index.ts';
 import { computerFeature } from '#server/page/index.ts';
 import { schedulesFeature } from '#schedules/page/index.ts';
 import { settingsFeature } from '#settings/page/index.ts';
+import { updatesFeature } from '#settings/updates/index.ts';
 import { shortcutsFeature } from '#app/shortcuts/shortcutsFeature.ts';
 import { FEATURE_ORDER, type FeatureName } from './order.ts';
 
@@ -52,6 +53,7 @@ const records: Partial<Record<FeatureName, Feature>> = {
   localimport: localImportFeature,
   sync: syncFeature,
   localrun: localRunFeature,
+  updates: updatesFeature,
 };
 
 export const FEATURES: readonly Feature[] = FEATURE_ORDER.flatMap((name) => records[name] ?? []);

@@ -35,6 +35,7 @@ import { ShellToast } from './ShellToast.tsx';
 import { useNewProject } from './new-project/useNewProject.tsx';
 import { useSessionSheets } from './useSessionSheets.tsx';
 import { AccountMenu } from '#settings/account-menu/index.ts';
+import { UpdateButton } from '#settings/updates/index.ts';
 import { useSidebarSearch } from '#sidebar/search/index.ts';
 import { useSettingsEscape } from './useSettingsEscape.ts';
 import { useSideDrawer } from './useSideDrawer.ts';
@@ -129,7 +130,12 @@ export function AppShell({ features, children }: AppShellProps) {
                   />
                 )
               }
-              account={<AccountMenu onSignOut={platform.canSignOut ? signOut : undefined} />}
+              account={
+                <>
+                  <UpdateButton />
+                  <AccountMenu onSignOut={platform.canSignOut ? signOut : undefined} />
+                </>
+              }
             >
               {children}
             </ShellFrame>

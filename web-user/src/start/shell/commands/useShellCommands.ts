@@ -6,6 +6,7 @@ import type { HasPage } from '#app/shell/index.ts';
 import { usePreferences, type Scheme } from '#app/preferences/index.ts';
 import { settingsUrl } from '#app/settings-bridge/index.ts';
 import type { ShellValue } from '#app/shell/index.ts';
+import { useUpdateController } from '#settings/updates/index.ts';
 import { useSidebarSync } from '#app/session-lists/index.ts';
 import {
   usePaletteCommands,
@@ -52,6 +53,7 @@ function useGeneralCommands(input: ShellCommandsInput): void {
   const t = useT();
   const navigate = useNavigate();
   const { scheme, chooseTheme } = usePreferences();
+  const updates = useUpdateController();
 
   function pageCommand(path: string, state?: object): ShortcutHandler | null {
     return hasPage(path) ? { run: () => void navigate(path, { state }) } : null;
@@ -76,6 +78,8 @@ function useGeneralCommands(input: ShellCommandsInput): void {
   useShortcut('sidebar', { run: toggleSidebar });
   useShortcut('back', { run: () => void navigate(-1) });
   useShortcut('forward', { run: () => void navigate(1) });
+  // A failure shows as the new state of the update.
+  useShortcut('update', updates ? { run: () => void updates.ctl.go().catch(() => {}) } : null);
   useShortcut('appearance', { run: cycleDisplayMode });
   useShortcut('search', openSearch && { run: openSearch });
   useShortcut('newProject', { run: () => openNewProject('any') });

@@ -1,0 +1,45 @@
+import { useEffect, type ReactNode } from 'react';
+import { useT } from '#kit/text/useT.ts';
+import { Button, Dialog, Icon, useLatest, useToast } from '#kit/ui/index.ts';
+import { useUpdateController } from './updateAccess.ts';
+import type { UpdateController, UpdateSnapshot } from './updateController.ts';
+import { UPDATE_SECTION_TEXT as texts, UPDATE_TEXT } from './updateTexts.ts';
+
+/** Says what becomes of updates, and asks before the app restarts. */
+export function UpdateNotices({ children }: { children: ReactNode }) {
+  const updates = useUpdateController();
+  const ctl = updates?.ctl;
+  const toast = useLatest(useToast());
+  useEffect(() => ctl?.onNotice(({ msg, error }) => toast.current(msg, { error })), [ctl, toast]);
+  return (
+    <>
+      {children}
+      {updates?.snap.prompt && <RestartDialog {...updates} />}
+    </>
+  );
+}
+
+function RestartDialog({ ctl, snap }: { ctl: UpdateController; snap: UpdateSnapshot }) {
+  const t = useT();
+  const { status, ready = '', localBusy } = snap;
+  const version = status.state === 'downloaded' ? status.version : ready;
+  return (
+    <Dialog
+      title={t(texts.promptTitle, { version })}
+      titleBadge={<Icon name="upd" size={18} className="ud-mark" />}
+      desc={t(localBusy ? texts.promptBusy : texts.promptText)}
+      width={420}
+      closable
+      onClose={ctl.closePrompt}
+      footer={
+        <>
+          <span className="sp" />
+          <Button onClick={ctl.closePrompt}>{t(texts.later)}</Button>
+          <Button variant="primary" onClick={() => void ctl.restart()}>
+            {t(localBusy ? UPDATE_TEXT.waiting : texts.restartNow)}
+          </Button>
+        </>
+      }
+    />
+  );
+}
