@@ -79,8 +79,4 @@ export const accountTexts = withBrand({
   dDate: { zh: '时间', en: 'Date' },
   dAmount: { zh: '金额', en: 'Amount' },
   dStatus: { zh: '状态', en: 'Status' },
-  conflict: {
-    zh: '配置刚被其他地方修改，已刷新，请重试',
-    en: 'Settings just changed elsewhere and were refreshed. Try again.',
-  },
 } satisfies Record<string, TextTemplate>);
