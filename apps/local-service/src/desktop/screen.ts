@@ -57,11 +57,12 @@ export function openScreen({ programs, onLost, ...options }: ScreenOptions) {
     PATH: process.env.PATH,
     LANG: process.env.LANG,
     HOME: folder,
+    TMPDIR: folder,
     XAUTHORITY: keyFile,
   };
   let browser: ChildProcess | undefined;
-  let camera: ChildProcess | undefined;
-  const ended = new AbortController();
+  let camera: { process: ChildProcess; gone: AbortSignal } | undefined;
+  let isOpen = true;
 
   const xServer = run(programs.xServer, [
     ...['-displayfd', '3', '-auth', keyFile, '-nolisten', 'tcp'],
@@ -76,7 +77,7 @@ export function openScreen({ programs, onLost, ...options }: ScreenOptions) {
   });
 
   xServer.once('close', () => {
-    if (!ended.signal.aborted) onLost();
+    if (isOpen) onLost();
   });
 
   /** Ends with the service, however that goes. */
@@ -89,7 +90,7 @@ export function openScreen({ programs, onLost, ...options }: ScreenOptions) {
   }
 
   function openBrowser(): void {
-    if (ended.signal.aborted) return;
+    if (!isOpen) return;
     browser = openWindow();
     // Whoever has control may close the window. An empty screen would be of no use.
     browser.once('close', () => void setTimeout(openBrowser, REOPEN_MS).unref());
@@ -106,6 +107,16 @@ export function openScreen({ programs, onLost, ...options }: ScreenOptions) {
     ]).once('error', () => undefined);
   }
 
+  function openCamera() {
+    const gone = new AbortController();
+    const child = fork(PICTURE_SCRIPT, { env, execArgv: [], serialization: 'advanced' });
+    child.once('exit', () => {
+      camera = undefined;
+      gone.abort();
+    });
+    return { process: child, gone: gone.signal };
+  }
+
   return {
     /** Settles once the picture can be streamed. */
     ready,
@@ -113,7 +124,7 @@ export function openScreen({ programs, onLost, ...options }: ScreenOptions) {
 
     /** Opens another address, above what shows. */
     show: (address: string): void => {
-      if (address === page || ended.signal.aborted) return;
+      if (address === page || !isOpen) return;
       page = address;
       // The running browser takes it over.
       if (browser) openWindow();
@@ -122,17 +133,17 @@ export function openScreen({ programs, onLost, ...options }: ScreenOptions) {
     /** What is on the screen, as PNG. Undefined while nothing has been drawn yet. */
     async takePicture(): Promise<Buffer | undefined> {
       await ready;
-      camera ??= fork(PICTURE_SCRIPT, { env, execArgv: [], serialization: 'advanced' });
-      const taken = once(camera, 'message', { signal: ended.signal });
-      camera.send('');
+      camera ??= openCamera();
+      const taken = once(camera.process, 'message', { signal: camera.gone });
+      camera.process.send('');
       const [picture] = (await taken) as [Uint8Array | null];
       return picture ? Buffer.from(picture) : undefined;
     },
 
     /** Ends everything at once, so that it can also run when the process exits. */
     end(): void {
-      ended.abort();
-      camera?.kill('SIGKILL');
+      isOpen = false;
+      camera?.process.kill('SIGKILL');
       if (browser?.pid) process.kill(-browser.pid, 'SIGKILL');
       xServer.kill();
       removeFolder(folder);

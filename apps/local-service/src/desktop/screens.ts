@@ -71,7 +71,7 @@ export function createScreens({ findPage, isWatched, now, log, env }: ScreensOpt
       const screen = start(workspaceId, programs);
       screens.set(workspaceId, { screen, usedAt: now() });
       screen.catch((error: unknown) => {
-        log(`desktop: ${String(error)}`);
+        if (!isClosed) log(`desktop: ${String(error)}`);
         end(workspaceId);
       });
       return screen;
