@@ -1,7 +1,11 @@
 import { SAMPLE_GRANTS } from './agent/seeds/connectors.ts';
 import { sampleGithubRepos } from './agent/seeds/githubRepos.ts';
 import { SAMPLE_MACHINES } from './agent/seeds/machines.ts';
-import { SAMPLE_MODEL_CONFIG, SAMPLE_USED_WINDOWS } from './agent/seeds/models.ts';
+import {
+  OLDER_MODEL_CONFIG,
+  SAMPLE_MODEL_CONFIG,
+  SAMPLE_USED_WINDOWS,
+} from './agent/seeds/models.ts';
 import { sampleOrders } from './agent/seeds/orders.ts';
 import { SAMPLE_INVENTORIES, SAMPLE_PLUGINS } from './agent/seeds/plugins.ts';
 import { modelConfigs, usedWindows } from './modelChoices.ts';
@@ -13,7 +17,7 @@ import { inventories, plugins } from './operations/plugins.ts';
 import { environments, subscriptions } from './operations/workspace.ts';
 import { orders } from './orders.ts';
 import { diskOf } from './plans.ts';
-import { ensureWorkspace, SAMPLE_USER } from './people.ts';
+import { ensureWorkspace, SAMPLE_USER, userOf } from './people.ts';
 import { HOME_REGION } from './regions.ts';
 import type { ServiceState, Workspace } from './state.ts';
 
@@ -76,4 +80,16 @@ export function addSampleAccount(state: ServiceState): Workspace {
     inventories(state).set(machineId, inventory);
   }
   return workspace;
+}
+
+/** Somebody with a plan, but without a server, whose model sources are those of an older service. */
+export function addOlderAccount(state: ServiceState): void {
+  const user = userOf(state, 'mia@example.com');
+  const { workspace_id } = ensureWorkspace(state, user);
+  const current_period_end = new Date(state.now() + 12 * DAY_MS).toISOString();
+  subscriptions(state).set(workspace_id, {
+    plus: { state: 'active', runnable: true, plan_id: 'plus', current_period_end },
+  });
+  modelConfigs(state).set(user.user_id, OLDER_MODEL_CONFIG);
+  balances(state).set(user.user_id, { balance_usd: 4.2 });
 }

@@ -27,7 +27,7 @@ import { createOrderBook } from './orders.ts';
 import { createPayment } from './payment.ts';
 import { createSocketServer } from './realtime/socketServer.ts';
 import { startPreviews } from './preview/index.ts';
-import { addSampleAccount } from './sampleAccount.ts';
+import { addOlderAccount, addSampleAccount } from './sampleAccount.ts';
 import { createAuthentication } from './signIn/authentication.ts';
 import { createAuthorizationCodes } from './signIn/authorizationCodes.ts';
 import { createConsole } from './signIn/console.ts';
@@ -75,6 +75,7 @@ export async function createService(options: ServiceOptions = {}) {
   const projectsFolder = path.join(folder, 'projects');
   if (state.users.size === 0) {
     const workspace = addSampleAccount(state);
+    addOlderAccount(state);
     // Left by a state that somebody deleted.
     rmSync(projectsFolder, { recursive: true, force: true });
     if (withSamples) await seedState(state, { workspace, folder: projectsFolder });

@@ -40,7 +40,7 @@ function assistantModelsOf(config: ModelConfig): AssistantModelItem[] {
       itemOf(
         { credential_source: 'user_api_key', source_ref: key.byok_id },
         key.assistant_model,
-        key.models ?? [],
+        key.models ?? (key.model ? [key.model] : []),
       ),
     ),
     ...(tolvenar_source_enabled === false

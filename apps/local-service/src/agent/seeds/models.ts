@@ -101,6 +101,23 @@ export const SAMPLE_MODEL_CONFIG: ModelConfig = {
   auto_source_fallback: false,
 };
 
+/** As older services tell it: no key comes with the plan, and no order of sources is kept. */
+export const OLDER_MODEL_CONFIG: ModelConfig = {
+  active_source: 'byok',
+  subscriptions: [],
+  available_providers: ['claude', 'chatgpt'],
+  byoks: [
+    {
+      byok_id: 'byok_mia',
+      base_url: 'https://api.openai.com/v1',
+      masked_key: 'sk-…t4Rw',
+      model: 'gpt-6.1-luna',
+    },
+  ],
+  platform: { models: [...USUAL_PLATFORM_MODELS], models_customized: false },
+  tolvenar_source_enabled: true,
+};
+
 export const SAMPLE_USED_WINDOWS: Record<string, Omit<RateWindow, 'resets_at'>[]> = {
   sa_personal: [
     { kind: 'five_hour', used_percent: 100, status: 'rejected' },
