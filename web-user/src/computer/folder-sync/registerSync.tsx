@@ -5,8 +5,10 @@ import { lazy, Suspense, type ReactNode } from 'react';
 import type { AppServices } from '#app/appServices.ts';
 import { SettingsBridge } from '#app/settings-bridge/index.ts';
 import { translate } from '#kit/text/language.ts';
-import { SyncMark } from './state/SyncMark.tsx';
 
+const SyncMark = lazy(() =>
+  import('./state/SyncMark.tsx').then((module) => ({ default: module.SyncMark })),
+);
 const ProjectSyncChip = lazy(() =>
   import('./state/ProjectSyncChip.tsx').then((module) => ({ default: module.ProjectSyncChip })),
 );
@@ -54,7 +56,9 @@ function registerEntries(app: AppServices): (() => void)[] {
       slot: 'sidebar.projectSync',
       when: canSync,
       render: (props) => (
-        <SyncMark projectId={(props as { projectId: string }).projectId} where="sidebar" />
+        <Suspense>
+          <SyncMark projectId={(props as { projectId: string }).projectId} where="sidebar" />
+        </Suspense>
       ),
     }),
     slots.register({
@@ -63,7 +67,12 @@ function registerEntries(app: AppServices): (() => void)[] {
       when: canSync,
       render: (props) => {
         const { project_id: projectId } = (props as { session: Session }).session;
-        return projectId ? <SyncMark projectId={projectId} where="title" /> : null;
+        if (!projectId) return null;
+        return (
+          <Suspense>
+            <SyncMark projectId={projectId} where="title" />
+          </Suspense>
+        );
       },
     }),
     app.bus.handle('sync.startFirstSync', async ({ projectId }) => {
