@@ -20,7 +20,8 @@ import {
   slashQueryAt,
   type SlashGroup,
 } from './slashCommands.ts';
-import { optionId, SlashMenu } from './SlashMenu.tsx';
+import { SlashMenu } from './SlashMenu.tsx';
+import { optionId } from './slashRows.tsx';
 
 export interface SlashCommandsOptions {
   source: SlashCommandSource | undefined;
