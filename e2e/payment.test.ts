@@ -36,21 +36,22 @@ it('sends what waited for a plan once a late payment arrives, and takes one paym
     const orders = service.state.table<{ pay_until?: string }>('orders');
     return [...orders.values()].filter(({ pay_until }) => pay_until).length;
   };
-  const subscribe = async () => {
-    await page.getByRole('button', { name: 'Upgrade' }).click();
-    await page.getByRole('button', { name: 'Subscribe' }).click();
-    await page.waitForURL('**/console/payment?*');
-  };
-  await subscribe();
+  const press = (name: string) => page.getByRole('button', { name, exact: true }).click();
+  await press('Upgrade');
+  await press('Subscribe');
+  await page.waitForURL('**/console/payment?*');
   await page.goBack();
   await page.waitForURL('**/#/held');
   await page.goForward();
-  await page.getByRole('button', { name: 'Pay in 60 s' }).click();
-  await page.waitForURL(/\?order_no=\w+#\/computer/);
+  await press('Cancel');
+  await page.getByRole('heading', { name: 'Payment cancelled' }).waitFor();
+  await press('Resubscribe');
+  await press('Subscribe');
+  await press('Pay in 60 s');
+  await page.getByRole('heading', { name: 'Confirming payment' }).waitFor();
   expect(payable()).toBe(1);
 
   aheadMs += 60_000;
-  await page.goto(`${server.url}#/held`);
   await page.getByText('Got it: “Say hello”.').waitFor();
   expect(payable()).toBe(1);
 });

@@ -8,13 +8,22 @@ const singapore = { planId: 'plus', geo: 'sg' };
 function setUp() {
   let count = 0;
   const clock = { now: Date.parse('2026-12-30T12:00:00Z') };
-  const keys = createOrderKeys({ newKey: () => `k${(count += 1)}`, now: () => clock.now });
+  const stored = new Map<string, string>();
+  const openPage = () =>
+    createOrderKeys({
+      newKey: () => `k${(count += 1)}`,
+      now: () => clock.now,
+      storage: {
+        getItem: (key) => stored.get(key) ?? null,
+        setItem: (key, value) => void stored.set(key, value),
+      },
+    });
   const answer = (order_no: string, minutes?: number) => ({
     order: { order_no },
     pay_url: 'https://pay.example/',
     ...(minutes && { pay_url_expires_at: new Date(clock.now + minutes * MINUTE).toISOString() }),
   });
-  return { keys, clock, answer };
+  return { keys: openPage(), openPage, stored, clock, answer };
 }
 
 it('orders under one key for a plan and region as long as the first order can be paid', () => {
@@ -42,4 +51,18 @@ it('begins a new order once the one before is closed, refused or another user’
   expect(keys.keyFor(frankfurt)).toBe('k3');
   keys.clear();
   expect(keys.keyFor(frankfurt)).toBe('k4');
+});
+
+it('finds the order again when the browser is back from the payment page', () => {
+  const { keys, openPage, stored, answer } = setUp();
+  keys.keyFor(frankfurt);
+  keys.keep(frankfurt, answer('o1'));
+  const later = openPage();
+  expect(later.keyFor(frankfurt)).toBe('k1');
+  later.end('o1');
+  expect(openPage().keyFor(frankfurt)).toBe('k2');
+
+  for (const name of stored.keys())
+    stored.set(name, '{"[\\"plus\\",\\"de\\"]":{"key":7},"a":null}');
+  expect(openPage().keyFor(frankfurt)).toBe('k3');
 });
