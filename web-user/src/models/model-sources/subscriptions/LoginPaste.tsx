@@ -32,6 +32,8 @@ export function LoginPaste({ kind, busy, error, onSubmit }: LoginPasteProps) {
     setIsWrongUrl(isWrong);
     if (isWrong) return;
     field.current?.take();
+    // There it goes on if this one is refused.
+    field.current?.focus();
     setHasText(false);
     onSubmit(text);
   }
@@ -46,7 +48,7 @@ export function LoginPaste({ kind, busy, error, onSubmit }: LoginPasteProps) {
             plain={isCallback}
             placeholder={isCallback ? 'http://localhost:1455/auth/callback?code=…' : undefined}
             aria-describedby={noteId}
-            disabled={busy}
+            readOnly={busy}
             onChange={({ target }) => {
               setHasText(target.value.trim() !== '');
               setIsWrongUrl(false);

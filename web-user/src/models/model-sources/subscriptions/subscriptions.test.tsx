@@ -78,9 +78,13 @@ beforeEach(() => initI18n({ initial: 'en' }));
 /** Adds an account called “Work”, as far as the sign-in's answer to the pasted code. */
 async function connect(login: Partial<SubscriptionLogin>) {
   const started = { login_id: '1', account_id: 'sa_work', name: 'Work', ...login };
+  const answers = [
+    () => Promise.reject(new ApiError('CONFLICT', 'No', 409)),
+    () => ({ ...started, status: 'succeeded' }),
+  ];
   const { changes } = show([], {
     'account.StartSubscriptionLogin': () => ({ ...started, status: 'awaiting_code' }),
-    'account.SubmitSubscriptionLoginCode': () => ({ ...started, status: 'succeeded' }),
+    'account.SubmitSubscriptionLoginCode': () => answers.shift()?.(),
   });
   await press('Add');
   fireEvent.change(screen.getByRole('textbox', { name: 'Name' }), { target: { value: ' Work ' } });
@@ -96,12 +100,18 @@ async function connect(login: Partial<SubscriptionLogin>) {
   fireEvent.change(field, { target: { value: ` ${code} ` } });
   expect(document.documentElement.outerHTML).not.toContain(CODE);
   await press('Submit');
+  expect(screen.getByRole('alert').textContent).toMatch(/^The sign-in status changed/);
+  expect([field.value, document.activeElement]).toEqual(['', field]);
+  fireEvent.change(field, { target: { value: code } });
+  await press('Submit');
   await vi.waitFor(() => expect(screen.queryByRole('dialog')).toBeNull());
-  expect(changes().slice(0, 2)).toMatchObject([
+  const submission = ['account.SubmitSubscriptionLoginCode', { login_id: '1', code }];
+  expect(changes().slice(0, 3)).toMatchObject([
     ['account.StartSubscriptionLogin', { new_account: true, name: 'Work' }],
-    ['account.SubmitSubscriptionLoginCode', { login_id: '1', code }],
+    submission,
+    submission,
   ]);
-  return changes().slice(2);
+  return changes().slice(3);
 }
 
 it('connects a new account, and lets it do background work with the chosen model', async () => {
