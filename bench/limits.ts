@@ -145,6 +145,16 @@ export const PREVIEW_LIMITS = {
   picture: { what: 'picture of the view, which makes way for a menu', limit: 100, unit: 'ms' },
 } satisfies Record<string, Limit>;
 
+export const CLOUD_DESKTOP_LIMITS = {
+  cold: {
+    what: 'open the desktop until it streams, its screen not started',
+    limit: 3000,
+    unit: 'ms',
+  },
+  open: { what: 'the same with the screen running', limit: 500, unit: 'ms' },
+  letter: { what: 'typed letter until it shows, 95 %', limit: 50, unit: 'ms' },
+} satisfies Record<string, Limit>;
+
 export const MEMORY_LIMITS = {
   heap: { what: 'memory that ten more sessions leave behind', limit: 1, unit: 'MB' },
   opened: { what: 'private memory above an empty page', limit: 60, unit: 'MB' },

@@ -23,6 +23,7 @@ const BENCHES: Record<string, () => Promise<{ default: () => Promise<Figure[]> }
   panes: () => import('./panes.ts'),
   computer: () => import('./computer.ts'),
   preview: () => import('./preview.ts'),
+  cloudDesktop: () => import('./cloudDesktop.ts'),
   memory: () => import('./memory.ts'),
 };
 
