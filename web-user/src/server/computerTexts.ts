@@ -173,6 +173,7 @@ export const computerTexts = {
   startingSoon: { zh: '桌面启动中，马上连接…', en: 'Desktop starting, connecting shortly…' },
   connectingToServer: { zh: '正在连接云主机…', en: 'Connecting to the cloud server…' },
   reconnectingNow: { zh: '正在重连…', en: 'Reconnecting…' },
+  tryAgain: { zh: '重试', en: 'Try again' },
   unreachable: { zh: '连不上云主机', en: 'Can’t reach the cloud server' },
   limitReached: {
     zh: '桌面流量或窗口数已达上限，请稍后重试。',

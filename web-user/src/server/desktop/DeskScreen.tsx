@@ -7,6 +7,7 @@ import { useT } from '#kit/text/useT.ts';
 import { Button, classNames, Icon, IconButton, Spinner, type IconName } from '#kit/ui/index.ts';
 import { computerTexts as texts } from '../computerTexts.ts';
 import { DeskFrameGate, useComputerDesk, type Desk } from '../desk/index.ts';
+import './desktop.css';
 import { isComingUp } from './deskStates.ts';
 
 export interface DeskScreenProps {
@@ -220,7 +221,7 @@ export function ReconnectOverlay({
     <div className="dk-cover" role="status">
       <Icon name="warn" size={22} />
       <span>{text}</span>
-      <Button onClick={onRetry}>{t(commonWords.tryAgain)}</Button>
+      <Button onClick={onRetry}>{t(texts.tryAgain)}</Button>
     </div>
   );
 }
