@@ -5,5 +5,6 @@ export {
   filePreviewKind,
   type FilePreviewKind,
 } from './fileKinds.ts';
+export { withoutLongLines } from './lines.ts';
 export { PatchLines, type PatchLine } from './PatchLines.tsx';
 export { SourceLines } from './SourceLines.tsx';

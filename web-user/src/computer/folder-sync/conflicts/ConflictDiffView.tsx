@@ -1,6 +1,7 @@
 import type { ConflictChoice, ConflictDiff, ConflictSide } from '@qd/core/platform/sync.ts';
 import { formatPair, type TextPair } from '@qd/core/text.ts';
 import { memo, useMemo } from 'react';
+import { withoutLongLines } from '#kit/code-view/index.ts';
 import { hasLongWord } from '#kit/text/longWord.ts';
 import { useT } from '#kit/text/useT.ts';
 import { classNames, Spinner } from '#kit/ui/index.ts';
@@ -126,19 +127,23 @@ const LOOKS = { ' ': undefined, '+': 'add', '-': 'del', '…': 'gap' } as const;
 const DiffLines = memo(function DiffLines({ lines }: { lines: readonly DiffLine[] }) {
   const t = useT();
   if (lines.length === 0) return <p>{t(texts.same)}</p>;
+  const shownTexts = withoutLongLines(lines.map(({ text }) => text));
   return (
     <pre>
-      {lines.map(({ kind, text }, index) => (
-        <div key={index} className={classNames(LOOKS[kind], hasLongWord(text) && 'long-word')}>
-          {kind === '…' ? (
-            kind
-          ) : (
-            <>
-              <i>{kind}</i> {text}
-            </>
-          )}
-        </div>
-      ))}
+      {lines.map(({ kind }, index) => {
+        const text = shownTexts[index]!;
+        return (
+          <div key={index} className={classNames(LOOKS[kind], hasLongWord(text) && 'long-word')}>
+            {kind === '…' ? (
+              kind
+            ) : (
+              <>
+                <i>{kind}</i> {text}
+              </>
+            )}
+          </div>
+        );
+      })}
     </pre>
   );
 });
