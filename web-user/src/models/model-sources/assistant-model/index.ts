@@ -2,7 +2,11 @@
 
 export { AssistantModel, type AssistantModelProps } from './AssistantModel.tsx';
 export { AssistantRow, type AssistantRowProps } from './AssistantRow.tsx';
-export { isPlatformSourceDisabled, saveAssistantModel } from './assistantRequests.ts';
+export {
+  isPlatformSourceDisabled,
+  loadAssistantModel,
+  saveAssistantModel,
+} from './assistantRequests.ts';
 export { isSameAccount } from './assistantView.ts';
 export type { AssistantChanged } from './useAssistantModel.ts';
 export { shortModelName } from './modelNames.ts';

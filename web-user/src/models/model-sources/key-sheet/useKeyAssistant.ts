@@ -1,9 +1,9 @@
 import type { ByokConfig, Model } from '@qd/contracts/models.ts';
 import { useMemo, useState } from 'react';
-import type { Services } from '#app/services/services.ts';
 import { useSettingsEnv } from '#app/settingsEnv.ts';
 import { useAsyncData } from '#app/useAsyncData.ts';
-import { cachedAssistantModels, cachedModelInfo, modelRecord } from '../modelInfo.ts';
+import { loadAssistantModel } from '../assistant-model/index.ts';
+import { cachedModelInfo, modelRecord } from '../modelInfo.ts';
 import { assistantOptions, defaultKeyAssistantModel, sortModels } from '../order/index.ts';
 import { vendorOfProvider, type ApiFormat } from '../providers/index.ts';
 import { isSameList } from './keyRequests.ts';
@@ -32,7 +32,12 @@ export function useKeyAssistant({
   const { call } = useSettingsEnv();
   const [picked, setPicked] = useState(stored?.assistant_model);
   const { data: info = NO_INFO } = useAsyncData(() => cachedModelInfo(call), []);
-  const { data: storedDefault } = useAsyncData(() => defaultOfKey(call, stored?.byok_id), []);
+  const { data: storedView } = useAsyncData(
+    async () => stored && loadAssistantModel(call, { kind: 'byok', key: stored }),
+    [],
+  );
+  /** What the service takes when the user chooses nothing. */
+  const storedDefault = storedView?.defaultModel;
 
   // A key can have a thousand models, and every letter of a search draws the sheet again.
   const choices = useMemo(() => {
@@ -47,18 +52,4 @@ export function useKeyAssistant({
   }, [stored, storedDefault, initialModels, info, listed, chosen, format, provider]);
 
   return { ...choices, picked, value: picked ?? choices.defaultModel, pick: setPicked };
-}
-
-/** What the service runs background work with when the user chooses nothing for a stored key. */
-async function defaultOfKey(
-  call: Services['call'],
-  byokId: string | undefined,
-): Promise<string | undefined> {
-  if (!byokId) return undefined;
-  const { items } = await cachedAssistantModels(call);
-  const item = items.find(
-    ({ credential_source, source_ref }) =>
-      credential_source === 'user_api_key' && source_ref === byokId,
-  );
-  return item?.auto ? item.effective_model : item?.candidates?.[0];
 }
