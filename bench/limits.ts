@@ -12,6 +12,16 @@ export const APP_LIMITS = {
   upload: { what: 'host memory for a file of 500 MB on its way', limit: 30, unit: 'MB' },
 } satisfies Record<string, Limit>;
 
+export const PROGRAM_LIMITS = {
+  start: { what: 'start until its first answer', limit: 150, unit: 'ms' },
+  memory: { what: 'memory', limit: 80, unit: 'MB' },
+  call: { what: 'read a file for an agent, 95 %', limit: 5, unit: 'ms' },
+  messages: { what: 'messages a second to the page for 10,000 events', limit: 25, unit: '' },
+  frame: { what: 'longest frame meanwhile', limit: 50, unit: 'ms' },
+  later: { what: 'window later than without it', limit: 50, unit: 'ms' },
+  quit: { what: 'app ends later than without it', limit: 300, unit: 'ms' },
+} satisfies Record<string, Limit>;
+
 export const NEW_TASK_LIMITS = {
   letter: { what: 'work for a typed letter until it is painted, 95 %', limit: 8, unit: 'ms' },
   bubble: { what: 'work for Enter until the message is painted', limit: 16, unit: 'ms' },

@@ -6,6 +6,7 @@ import type { Figure } from './figure.ts';
  */
 const BENCHES: Record<string, () => Promise<{ default: () => Promise<Figure[]> }>> = {
   app: () => import('./app.ts'),
+  program: () => import('./program.ts'),
   runtime: () => import('./shell.ts'),
   newTask: () => import('./newTask.ts'),
   composer: () => import('./composer.ts'),

@@ -1,135 +1,16 @@
-import { once } from 'node:events';
-import { createServer } from 'node:http';
-import type { AddressInfo } from 'node:net';
-import {
-  MACHINE_SOCKET_PATH,
-  type LinkEndReason,
-  type MachineFrame,
-  type MachineOp,
-  type MachineResult,
-  type MachineServiceFrame,
-  type MachineTools,
-} from '@qd/contracts/machineSocket.ts';
-import type { Session } from '@qd/contracts/session.ts';
+import type { MachineFrame } from '@qd/contracts/machineSocket.ts';
 import { onTestFinished, vi } from 'vitest';
-import { WebSocketServer, type WebSocket } from 'ws';
+import { startMachineService } from './machineService.ts';
 
-/** The service's side of a machine: real HTTP and a real socket, with answers that a test sets. */
+/** The service for one test. */
 export async function startFakeService() {
-  const sessions = new Map<string, Partial<Session>>();
-  const results = new Map<string, (result: MachineResult) => void>();
-  const frames: MachineFrame[] = [];
-  const tokens = new Set(['token']);
-  let socket: WebSocket | undefined;
-  let calls = 0;
-  let isSilent = false;
-  let deviceId = 'dev_1';
-
-  function isSignedIn(authorization = ''): boolean {
-    return tokens.has(authorization.replace('Bearer ', ''));
-  }
-
-  const server = createServer((request, response) => {
-    const answer = (status: number, body: object) =>
-      response.writeHead(status, { 'content-type': 'application/json' }).end(JSON.stringify(body));
-    const { pathname } = new URL(request.url ?? '', 'http://service');
-    if (!isSignedIn(request.headers.authorization)) {
-      return answer(401, { code: 'UNAUTHENTICATED', message: 'Sign in' });
-    }
-    if (pathname === '/v1/devices') return answer(200, { device_id: deviceId });
-    const session = sessions.get(pathname.replace('/v1/sessions/', ''));
-    if (session) return answer(200, { exec_device_id: deviceId, state: 'running', ...session });
-    return answer(404, { code: 'NOT_FOUND', message: 'Not found' });
-  });
-  const sockets = new WebSocketServer({ noServer: true });
-  server.on('upgrade', (request, stream, head) => {
-    if (request.url !== MACHINE_SOCKET_PATH || !isSignedIn(request.headers.authorization)) {
-      return stream.end('HTTP/1.1 401 Unauthorized\r\n\r\n');
-    }
-    sockets.handleUpgrade(request, stream, head, (opened) => {
-      socket = opened;
-      opened.on('message', (data) => {
-        if (!isSilent) receive(JSON.parse((data as Buffer).toString()) as MachineFrame);
-      });
-    });
-  });
-
-  function send(frame: MachineServiceFrame): void {
-    socket?.send(JSON.stringify(frame));
-  }
-
-  function receive(frame: MachineFrame): void {
-    frames.push(frame);
-    switch (frame.type) {
-      case 'hello':
-        if (frame.data.device_id !== deviceId) return socket?.close(1008, 'NOT_FOUND');
-        return send({ type: 'welcome', data: { machine_id: 'm_1', heartbeat_interval_ms: 200 } });
-      case 'link_open':
-        return send({ type: 'link_opened', data: { session_id: frame.data.session_id } });
-      case 'add_folder':
-        return send({
-          type: 'folder_added',
-          data: { request_id: frame.data.request_id, source_id: 'src_1' },
-        });
-      case 'result':
-        return results.get(frame.data.call_id)?.(frame.data);
-      case 'ping':
-        return send({ type: 'pong' });
-      default:
-    }
-  }
-
-  server.listen(0, '127.0.0.1');
-  await once(server, 'listening');
-  onTestFinished(() => {
-    for (const client of sockets.clients) client.terminate();
-    server.closeAllConnections();
-    server.close();
-  });
-
-  /** Calls a tool. `id` is there at once, the result later. */
-  function startCall<Op extends MachineOp>(
-    session_id: string,
-    op: Op,
-    input: MachineTools[Op]['input'],
-  ) {
-    calls += 1;
-    const call_id = `call_${calls}`;
-    const { promise: result, resolve } = Promise.withResolvers<MachineResult>();
-    results.set(call_id, resolve);
-    socket?.send(JSON.stringify({ type: 'call', data: { call_id, session_id, op, input } }));
-    return { id: call_id, result };
-  }
-
+  const { close, ...service } = await startMachineService();
+  onTestFinished(close);
   return {
-    url: `http://127.0.0.1:${(server.address() as AddressInfo).port}`,
-    sessions,
-    tokens,
-    frames,
-    send,
-    startCall,
-    async call<Op extends MachineOp>(session: string, op: Op, input: MachineTools[Op]['input']) {
-      const {
-        call_id: _id,
-        duration_ms: _duration,
-        ...result
-      } = await startCall(session, op, input).result;
-      return result as typeof result & { output?: MachineTools[Op]['output'] };
-    },
-    closeLink: (session_id: string, reason: LinkEndReason) =>
-      send({ type: 'link_closed', data: { session_id, reason } }),
-    cut: () => socket?.terminate(),
-    /** From now on it knows this computer by another id alone. */
-    renameDevice(id: string): void {
-      deviceId = id;
-    },
-    /** The connection stands, but nothing comes through. */
-    fallSilent(silent: boolean): void {
-      isSilent = silent;
-    },
+    ...service,
     /** The latest of its kind; waits for the first. */
     frame<Type extends MachineFrame['type']>(type: Type) {
-      const find = () => frames.findLast((frame) => frame.type === type);
+      const find = () => service.frames.findLast((frame) => frame.type === type);
       return vi.waitUntil(find, { timeout: 20_000 }) as Promise<
         Extract<MachineFrame, { type: Type }>
       >;
