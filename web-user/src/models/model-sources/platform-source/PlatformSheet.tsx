@@ -34,8 +34,8 @@ export type ModelsChange = { models: readonly string[] } | { reset_models: true 
 export interface PlatformSheetProps {
   name: string;
   desc: string;
-  /** Those that are offered now. */
-  initial: readonly string[];
+  /** The models that the pickers offer now. */
+  offered: readonly string[];
   loadCatalog: () => Promise<readonly Model[]>;
   /** Gives the usual models back. Missing while they are the ones offered. */
   resetLabel?: string;
@@ -50,7 +50,7 @@ export interface PlatformSheetProps {
 export function PlatformSheet({
   name,
   desc,
-  initial,
+  offered,
   loadCatalog,
   resetLabel,
   notice,
@@ -58,6 +58,8 @@ export function PlatformSheet({
   onSave,
 }: PlatformSheetProps) {
   const t = useT();
+  // What the user started from, even if the sources are loaded again meanwhile.
+  const [initial] = useState(offered);
   const [chosen, setChosen] = useState(initial);
   const [query, setQuery] = useState('');
   const [isSaving, setIsSaving] = useState(false);

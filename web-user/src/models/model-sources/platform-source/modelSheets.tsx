@@ -29,7 +29,7 @@ export function PlusModelsSheet({ managedKey, onClose, onSaved }: PlusModelsShee
     <PlatformSheet
       name={managedKeyLabel(managedKey)}
       desc={t(texts.plusDesc)}
-      initial={models}
+      offered={models}
       loadCatalog={async () => models.map((name) => ({ name }))}
       resetLabel={managedKey.models_customized ? t(texts.resetPlus) : undefined}
       notice={managedKey.models_fallback ? t(texts.planChanged) : undefined}
@@ -78,7 +78,7 @@ export function BalanceModelsSheet(props: BalanceModelsSheetProps) {
     <PlatformSheet
       name={BRAND.name}
       desc={t(texts.balanceDesc)}
-      initial={models}
+      offered={models}
       loadCatalog={loadCatalog}
       resetLabel={models_customized ? t(texts.resetBalance) : undefined}
       onClose={onClose}
