@@ -50,6 +50,7 @@ const needs = 'missing' in programs ? `: skipped, install ${programs.missing.joi
 describe.skipIf(needs !== '')(`the desktop of the cloud server${needs}`, () => {
   const press = (page: Page, name: string) =>
     page.getByRole('button', { name, exact: true }).click();
+  const inControl = (page: Page) => page.locator('.dk-badge', { hasText: 'You have control' });
   const frameOf = (page: Page) => page.getByTitle('Cloud server desktop', { exact: true });
 
   /** The colour that a page shows of the screen. */
@@ -79,27 +80,27 @@ describe.skipIf(needs !== '')(`the desktop of the cloud server${needs}`, () => {
   it('is watched, controlled, taken over from another window, and handed back', async () => {
     const first = await openWindow('/computer');
     await first.getByRole('button', { name: /^Desktop preview/ }).click();
-    await first.getByText('You have control').first().waitFor();
+    await inControl(first).waitFor();
     await expect.poll(() => colorIn(first)).toBe(RED);
     await type(first, 'g');
     await expect.poll(() => colorIn(first)).toBe(GREEN);
 
     const second = await openWindow('/sessions/s_orders');
     await second.getByRole('button', { name: /^Rename chat/ }).waitFor();
-    await second.keyboard.press('Control+`');
+    await second.keyboard.press('Control+Shift+F');
     await expect.poll(() => colorIn(second)).toBe(GREEN);
     await press(second, 'Take control');
-    await second.getByText('You have control').waitFor();
+    await inControl(second).waitFor();
     await first.getByText('You took control in another window, so this one is view only').waitFor();
     await type(first, 'b');
     await type(second, 'b');
     await expect.poll(() => colorIn(first)).toBe(BLUE);
 
     await press(second, 'View only');
-    await second.getByText('You have control').waitFor({ state: 'detached' });
+    await inControl(second).waitFor({ state: 'detached' });
     await type(second, 'g');
     await press(first, 'Take control');
-    await first.getByText('You have control').first().waitFor();
+    await inControl(first).waitFor();
     expect(await colorIn(first)).toBe(BLUE);
 
     // A window that closes takes nothing along.

@@ -1,4 +1,5 @@
 import type { TextTemplate, TextValues } from '@qd/core/text.ts';
+import { rightPanelTexts } from '#app/sessions/rightPanelTexts.ts';
 import { pluralWord } from '#kit/text/brand.ts';
 
 const tasks = ({ n = 0 }: TextValues) => `${n} ${pluralWord(n, 'task', 'tasks')}`;
@@ -75,7 +76,7 @@ export const computerTexts = {
   gettingReady: { zh: '正在准备桌面', en: 'Getting the desktop ready' },
   preparingDesktop: { zh: '桌面准备中', en: 'Preparing desktop' },
   desktopStarting: { zh: '桌面启动中', en: 'Desktop starting' },
-  takeControl: { zh: '接管', en: 'Take control' },
+  takeControl: rightPanelTexts.takeControl,
   takeControlTip: {
     zh: 'Agent 不会暂停，你们可能会同时操作',
     en: "The agent won't pause — you may both be acting at once",
@@ -201,7 +202,7 @@ export const computerTexts = {
   },
   desktopBack: { zh: '桌面已恢复，可以重新连接', en: 'The desktop is back. You can reconnect' },
   fullScreenLabel: { zh: '云主机全屏', en: 'Cloud server full screen' },
-  viewFullScreen: { zh: '全屏查看', en: 'View full screen' },
+  viewFullScreen: rightPanelTexts.fullView,
   doubleClick: { zh: '双击全屏查看', en: 'Double-click for full screen' },
   openInFullScreen: { zh: '已在全屏中打开', en: 'Open in full screen' },
   system: { zh: '系统', en: 'System' },

@@ -36,7 +36,12 @@ export function ComputerTab({ sessionId, takeover, active }: ComputerTabProps) {
   const subscribe = () => void requireVm();
 
   return (
-    <section className="dk-tab" aria-label={t(texts.title)}>
+    // Shortcuts find their buttons by the attribute, and open the view where there is none in sight.
+    <section
+      className="dk-tab"
+      aria-label={t(texts.title)}
+      data-computer-view={active ? '' : undefined}
+    >
       <header>
         <Icon name="computer" />
         <b>{t(texts.title)}</b>
