@@ -1,5 +1,5 @@
 import { formatPair } from '@qd/core/text.ts';
-import { useState } from 'react';
+import { useRef, useState } from 'react';
 import { parseHelperError } from '#app/helperErrors.ts';
 import { uiErrorText } from '#app/services/errorText.ts';
 import { useT } from '#kit/text/useT.ts';
@@ -11,6 +11,7 @@ import {
   type MoveProgress,
   type QuitMoveDeps,
 } from './moveLocalTasks.ts';
+import './quit.css';
 import { quitTexts as texts, severalTasksText } from './quitTexts.ts';
 
 export type QuitReply = 'cancel' | 'whenDone';
@@ -26,6 +27,7 @@ export interface QuitMoveDialogProps {
 export function QuitMoveDialog({ sessionIds, deps, onReply }: QuitMoveDialogProps) {
   const t = useT();
   const toast = useToast();
+  const why = useRef<HTMLSpanElement>(null);
   const [progress] = useState<MoveProgress>(() => new Map());
   const [isWorking, setIsWorking] = useState(false);
   const [error, setError] = useState<string>();
@@ -69,7 +71,13 @@ export function QuitMoveDialog({ sessionIds, deps, onReply }: QuitMoveDialogProp
   return (
     <Dialog
       title={t(texts.title)}
-      desc={t(formatPair(texts.desc, { name }))}
+      desc={
+        <span ref={why} tabIndex={-1} className="quit-why">
+          {t(formatPair(texts.desc, { name }))}
+        </span>
+      }
+      // Whoever quits by a slip of the hand goes on typing.
+      initialFocus={why}
       closable
       onClose={() => void leave('cancel')}
       footer={

@@ -89,6 +89,7 @@ it('moves the tasks one after another and then quits', async () => {
   const { ask, log, tell, busy, replyQuit } = open();
   const dialog = await ask('a', 'b', 'c');
   expect(dialog.textContent).toContain('Quitting stops “Task a” and 2 other tasks. On a cloud');
+  expect(document.activeElement?.tagName).toBe('SPAN');
   void ask('a');
   await press(MOVE);
   expect(log).toEqual(['stop a', 'move a']);
