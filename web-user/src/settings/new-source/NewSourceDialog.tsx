@@ -1,17 +1,15 @@
 import type { ModelConfig } from '@qd/contracts/models.ts';
-import { useEffect, useState } from 'react';
-import { useAppServices } from '#app/AppServicesProvider.tsx';
+import { useState } from 'react';
 import { SettingsBridge } from '#app/settings-bridge/index.ts';
 import { useSettingsEnv } from '#app/settingsEnv.ts';
 import { useAsyncData } from '#app/useAsyncData.ts';
-import { useLatest } from '#kit/ui/index.ts';
-import { openAccountSettings } from '#models/model-choice/index.ts';
 import {
   ByokSheet,
   ConnectDialog,
   ProviderDialog,
   useHarnessOfProvider,
 } from '#models/model-sources/index.ts';
+import { LeadToAccount } from './LeadToAccount.tsx';
 import type { SourceRequest, SourceRequests } from './sourceRequests.ts';
 
 export interface NewSourceDialogProps {
@@ -40,25 +38,17 @@ interface StepsProps {
   onDone: () => void;
 }
 
-/** Needs to know what can be connected. If nothing can, the account's settings tell more. */
+/** Needs to know what can be connected. */
 function NewSubscription({ onClose, onDone }: StepsProps) {
-  const { bus } = useAppServices();
   const { call } = useSettingsEnv();
   const { data: config, loading } = useAsyncData(
     () => call<ModelConfig>('account.GetModelConfig', {}),
     [],
   );
-  const canConnect = Boolean(config?.available_providers?.length);
-  const isHopeless = !loading && !canConnect;
-  const latestClose = useLatest(onClose);
-
-  useEffect(() => {
-    if (!isHopeless) return;
-    openAccountSettings(bus);
-    latestClose.current();
-  }, [isHopeless, bus, latestClose]);
-
-  return config && canConnect && <SubscriptionSteps {...{ config, onClose, onDone }} />;
+  if (config?.available_providers?.length) {
+    return <SubscriptionSteps {...{ config, onClose, onDone }} />;
+  }
+  return !loading && <LeadToAccount onClose={onClose} />;
 }
 
 interface PickedProvider {

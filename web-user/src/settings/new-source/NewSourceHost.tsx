@@ -1,9 +1,11 @@
 import { lazy, Suspense, useEffect, useMemo, type ReactNode } from 'react';
 import type { AppServices } from '#app/appServices.ts';
 import { useAppServices } from '#app/AppServicesProvider.tsx';
+import { ErrorBoundary } from '#app/ErrorBoundary.tsx';
 import { SettingsHostProvider, type SettingsHost } from '#app/settings-bridge/index.ts';
 import { useStore } from '#app/useStore.ts';
 import { useWorkspace } from '#app/workspace/index.ts';
+import { LeadToAccount } from './LeadToAccount.tsx';
 import { createSourceRequests, type SourceRequests } from './sourceRequests.ts';
 
 const NewSourceDialog = lazy(() =>
@@ -51,9 +53,15 @@ function OpenRequest({ requests }: { requests: SourceRequests }) {
   return (
     request && (
       <SettingsHostProvider value={host}>
-        <Suspense>
-          <NewSourceDialog key={request.id} request={request} requests={requests} />
-        </Suspense>
+        <ErrorBoundary
+          key={request.id}
+          resetKey=""
+          fallback={<LeadToAccount onClose={() => close(request)} />}
+        >
+          <Suspense>
+            <NewSourceDialog request={request} requests={requests} />
+          </Suspense>
+        </ErrorBoundary>
       </SettingsHostProvider>
     )
   );
