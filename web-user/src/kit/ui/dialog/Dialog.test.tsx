@@ -43,6 +43,19 @@ it('focuses its first field, else its main button, and gives the focus back', ()
   expect(document.activeElement?.textContent).toBe('Don’t');
 });
 
+it('begins at its top, not on the way out, while the main button waits for a choice', () => {
+  const footer = (
+    <>
+      <Button>Cancel</Button>
+      <Button variant="primary" disabled>
+        Go on
+      </Button>
+    </>
+  );
+  render(<Dialog title="Which?" onClose={() => undefined} footer={footer} />);
+  expect(document.activeElement).toBe(screen.getByRole('dialog', { name: 'Which?' }));
+});
+
 it('stays open until its owner closes it, however often Escape is pressed', async () => {
   const onClose = vi.fn();
   render(<Dialog title="Busy" closable onClose={onClose} />);

@@ -144,7 +144,9 @@ function focusFirst(dialog: HTMLElement): void {
     // A field that isn't drawn, such as a file input behind a button, takes no focus.
     if (document.activeElement === element) return;
   }
-  if (document.activeElement?.matches('.sheet-x')) dialog.focus();
+  // The way out is no beginning. A main button that waits for a choice has it further up.
+  const isChoiceLeft = dialog.querySelector('.qd-btn--primary:disabled');
+  if (isChoiceLeft || document.activeElement?.matches('.sheet-x')) dialog.focus();
 }
 
 function isOutside({ currentTarget, clientX, clientY }: MouseEvent): boolean {
