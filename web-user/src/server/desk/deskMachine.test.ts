@@ -190,6 +190,18 @@ describe('control', () => {
     expect(fake.status).toMatchObject({ control_epoch: 2, controller: { self: true } });
   });
 
+  it('of another window is forgotten once that one is done', async () => {
+    const fake = startFakeDesktop();
+    fake.takeOver();
+    const desk = fake.open();
+    await fake.scheduler.advance(0);
+    expect(connectionOf(desk)).toMatchObject({ otherControl: true });
+    delete fake.status.controller;
+    fake.tellControl();
+    await fake.scheduler.advance(0);
+    expect(connectionOf(desk)).toMatchObject({ otherControl: false });
+  });
+
   it('stays when it can’t be handed back', async () => {
     const { desk, scheduler, failures } = await openDesk();
     failures['preview.ReleaseDesktopControl'] = [new Error('offline')];

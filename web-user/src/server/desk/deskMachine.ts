@@ -312,6 +312,8 @@ export class DeskMachine {
     this.#show({
       ...connection,
       status,
+      // Once the other one is gone, nothing is to be said of it.
+      otherControl: connection.otherControl && status.controller !== undefined,
       preparing: ['unknown', 'starting'].includes(status.state) || isDown(status),
       hasBeenReady: isReady || connection.hasBeenReady,
     });

@@ -54,7 +54,12 @@ export function DesktopFullView({
         <DeskStatusBar desk={desk} />
         <DeskControlActions desk={desk} />
         {extra}
-        <Button variant="ghost" className="dk-exit" onClick={onClose}>
+        <Button
+          variant="ghost"
+          className="dk-exit"
+          aria-label={t(commonWords.exitFullScreen)}
+          onClick={onClose}
+        >
           <Icon name="fullscreen-exit" />
           <span>{t(commonWords.exitFullScreen)}</span>
         </Button>
