@@ -33,6 +33,7 @@ export const SECTIONS = {
   notes: lazy(() => import('./sections/Notes.tsx')),
   notices: lazy(() => import('./sections/Notices.tsx')),
   queue: lazy(() => import('./sections/Queue.tsx')),
+  onboarding: lazy(() => import('./sections/Onboarding.tsx')),
   permissions: lazy(() => import('./sections/Permissions.tsx')),
   projects: lazy(() => import('./sections/Projects.tsx')),
   projectCode: lazy(() => import('./sections/ProjectCode.tsx')),

@@ -3,4 +3,4 @@
 export { ByokSheet } from './key-sheet/index.ts';
 export { ModelsSection, type ModelsSectionProps } from './ModelsSection.tsx';
 export { SystemTaskModelsSection } from './system-tasks/index.ts';
-export { ConnectDialog, ProviderDialog, useHarnessOfProvider } from './subscriptions/index.ts';
+export { NewSubscriptionSteps } from './subscriptions/index.ts';

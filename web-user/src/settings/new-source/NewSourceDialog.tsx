@@ -1,14 +1,8 @@
 import type { ModelConfig } from '@qd/contracts/models.ts';
-import { useState } from 'react';
 import { SettingsBridge } from '#app/settings-bridge/index.ts';
 import { useSettingsEnv } from '#app/settingsEnv.ts';
 import { useAsyncData } from '#app/useAsyncData.ts';
-import {
-  ByokSheet,
-  ConnectDialog,
-  ProviderDialog,
-  useHarnessOfProvider,
-} from '#models/model-sources/index.ts';
+import { ByokSheet, NewSubscriptionSteps } from '#models/model-sources/index.ts';
 import { LeadToAccount } from './LeadToAccount.tsx';
 import type { SourceRequest, SourceRequests } from './sourceRequests.ts';
 
@@ -46,31 +40,7 @@ function NewSubscription({ onClose, onDone }: StepsProps) {
     [],
   );
   if (config?.available_providers?.length) {
-    return <SubscriptionSteps {...{ config, onClose, onDone }} />;
+    return <NewSubscriptionSteps {...{ config, onClose, onDone }} />;
   }
   return !loading && <LeadToAccount onClose={onClose} />;
-}
-
-interface PickedProvider {
-  provider: string;
-  name: string;
-  assistant: string | undefined;
-}
-
-function SubscriptionSteps({ config, onClose, onDone }: StepsProps & { config: ModelConfig }) {
-  const harnessOf = useHarnessOfProvider();
-  const [picked, setPicked] = useState<PickedProvider>();
-  return picked ? (
-    <ConnectDialog {...picked} harnessOf={harnessOf} onClose={onClose} onDone={onDone} />
-  ) : (
-    <ProviderDialog
-      providers={config.available_providers ?? []}
-      subs={config.subscriptions}
-      harnessOf={harnessOf}
-      withAssistant
-      autoSwitch={config.auto_source_fallback === true}
-      onClose={onClose}
-      onPick={(provider, name, assistant) => setPicked({ provider, name, assistant })}
-    />
-  );
 }

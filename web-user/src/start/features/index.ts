@@ -12,6 +12,7 @@ import { accountsFeature } from '#models/model-choice/index.ts';
 import { sideChatFeature } from '#session/side-chat/index.ts';
 import { subagentsFeature } from '#session/subagents/index.ts';
 import { splitFeature } from '#session/split/index.ts';
+import { onboardingFeature } from '#onboarding/steps/index.ts';
 import { navFeature } from '../navFeature.ts';
 import { preferencesFeature } from '#app/preferences/preferencesFeature.tsx';
 import { projectsFeature } from '#projects/page/index.ts';
@@ -53,6 +54,7 @@ const records: Partial<Record<FeatureName, Feature>> = {
   localimport: localImportFeature,
   sync: syncFeature,
   localrun: localRunFeature,
+  onboarding: onboardingFeature,
   updates: updatesFeature,
 };
 

@@ -1,0 +1,3 @@
+// What meets a new user of the desktop app before anything else.
+
+export { onboardingFeature } from './onboardingFeature.tsx';
