@@ -1,5 +1,6 @@
 import { useLayoutEffect, useRef, type FocusEvent, type RefObject } from 'react';
 import { PAGE_MARKS } from '#app/shortcuts/index.ts';
+import { isFocusLost } from '#kit/ui/index.ts';
 
 /**
  * Answered requests take their buttons with them, and the focus. It goes on to the title of the next
@@ -13,7 +14,7 @@ export function useFocusKeeper(
   const isInside = useRef(false);
 
   useLayoutEffect(() => {
-    if (isInside.current && hasNoFocus()) title.current?.focus({ preventScroll: true });
+    if (isInside.current && isFocusLost()) title.current?.focus({ preventScroll: true });
   }, [title, shownId]);
 
   useLayoutEffect(() => {
@@ -23,7 +24,7 @@ export function useFocusKeeper(
       // The dock still stands in the page.
       queueMicrotask(() => {
         const composer = pane.querySelector<HTMLElement>('[data-kb="composer"]');
-        if (hasNoFocus()) composer?.focus({ preventScroll: true });
+        if (isFocusLost()) composer?.focus({ preventScroll: true });
       });
     };
   }, [dock]);
@@ -36,8 +37,4 @@ export function useFocusKeeper(
       isInside.current = currentTarget.contains(relatedTarget);
     },
   };
-}
-
-function hasNoFocus(): boolean {
-  return !document.activeElement || document.activeElement === document.body;
 }

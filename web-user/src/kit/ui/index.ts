@@ -89,6 +89,7 @@ export {
   type SecretInputProps,
 } from './SecretInput.tsx';
 export { SegmentedControl } from './SegmentedControl.tsx';
+export { isFocusLost } from './isFocusLost.ts';
 export { leaveRow } from './leaveRow.ts';
 export { LoadingRow, SettingsRow, SettingsSection } from './SettingsRow.tsx';
 export { Spinner } from './Spinner.tsx';
@@ -107,6 +108,7 @@ export { ToastBridge, ToastProvider, useToast, type PushToast } from './toast/to
 export { InfoTip } from './tooltip/InfoTip.tsx';
 export { installTooltips } from './tooltip/tooltips.ts';
 export { useFileDrop } from './useFileDrop.ts';
+export { useFocusHandOver } from './useFocusHandOver.ts';
 export { useInterval } from './useInterval.ts';
 export { useIsMounted } from './useIsMounted.ts';
 export { useLatest } from './useLatest.ts';

@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react';
-import { createPageMemory } from './pageMemory.ts';
+import { createPageMemory } from '#app/pageMemory.ts';
 
 /** Asks the service for the address of a picture. It is good for a while only. */
 export type SignUrl = () => Promise<string>;

@@ -1,6 +1,6 @@
 import { useEffect, useId, useRef } from 'react';
 import { useT } from '#kit/text/useT.ts';
-import { IconButton } from '#kit/ui/index.ts';
+import { IconButton, isFocusLost } from '#kit/ui/index.ts';
 import type { EnvReviewForm } from './envRows.ts';
 import { reviewTexts as texts } from './reviewTexts.ts';
 
@@ -47,7 +47,7 @@ function ScriptField({ name, value, isEdited, onEdit, onChange }: ScriptFieldPro
   // The focus goes into the editor, and back to where that was opened.
   useEffect(() => {
     if (isEdited) field.current?.focus();
-    else if (wasEdited.current && hasNoFocus()) pencil.current?.focus({ preventScroll: true });
+    else if (wasEdited.current && isFocusLost()) pencil.current?.focus({ preventScroll: true });
     wasEdited.current = isEdited;
   }, [isEdited]);
 
@@ -95,8 +95,4 @@ function ScriptField({ name, value, isEdited, onEdit, onChange }: ScriptFieldPro
       />
     </div>
   );
-}
-
-function hasNoFocus(): boolean {
-  return !document.activeElement || document.activeElement === document.body;
 }

@@ -5,6 +5,7 @@ import { useAppServices } from '#app/AppServicesProvider.tsx';
 import { selectAnswer, sessionAnswers } from '#app/sessionMemory.ts';
 import { useStore } from '#app/useStore.ts';
 import { useT } from '#kit/text/useT.ts';
+import { useFocusHandOver } from '#kit/ui/index.ts';
 import { askDrafts } from '../askDrafts.ts';
 import { isMail } from '../askModel.ts';
 import { useRunsLocally } from '../cards/DesktopHelpBody.tsx';
@@ -21,7 +22,6 @@ import { useApprovalHold } from '../revealDelay.ts';
 import { ApprovalForm } from './ApprovalForm.tsx';
 import { RecordNote } from './RecordNote.tsx';
 import { requestView } from './requestView.ts';
-import { useFocusHandOver } from './useFocusHandOver.ts';
 
 export interface ApprovalRowProps {
   sessionId: string;

@@ -6,7 +6,7 @@ import { useAppServices } from '#app/AppServicesProvider.tsx';
 import { useStore } from '#app/useStore.ts';
 import { useT } from '#kit/text/useT.ts';
 import { Button } from '#kit/ui/index.ts';
-import { createPageMemory, memoryKey, useRemembered } from '../pageMemory.ts';
+import { createPageMemory, memoryKey, useRemembered } from '#app/pageMemory.ts';
 import { NotesContext, UserContext } from '../rows/rowContexts.ts';
 import type { RowProps } from '../rows/rowRenderer.ts';
 import { timelineTexts as texts } from '../timelineTexts.ts';

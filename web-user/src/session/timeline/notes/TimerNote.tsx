@@ -5,7 +5,7 @@ import { use, useState } from 'react';
 import { errorTextPair } from '#app/services/errorText.ts';
 import { useT } from '#kit/text/useT.ts';
 import { Button, classNames } from '#kit/ui/index.ts';
-import { createPageMemory, memoryKey, useRemembered } from '../pageMemory.ts';
+import { createPageMemory, memoryKey, useRemembered } from '#app/pageMemory.ts';
 import { NotesContext, UserContext } from '../rows/rowContexts.ts';
 import type { RowProps } from '../rows/rowRenderer.ts';
 import { Note } from './Note.tsx';

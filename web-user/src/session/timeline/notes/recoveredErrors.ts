@@ -1,4 +1,4 @@
-import { createPageMemory, memoryKey, useRemembered } from '../pageMemory.ts';
+import { createPageMemory, memoryKey, useRemembered } from '#app/pageMemory.ts';
 
 const retried = createPageMemory<true>();
 const recovered = createPageMemory<true>();

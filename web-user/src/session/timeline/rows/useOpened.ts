@@ -1,5 +1,5 @@
 import { use } from 'react';
-import { createPageMemory, memoryKey, useRemembered } from '../pageMemory.ts';
+import { createPageMemory, memoryKey, useRemembered } from '#app/pageMemory.ts';
 import { UserContext } from './rowContexts.ts';
 
 const opened = createPageMemory<boolean>();

@@ -2,7 +2,7 @@ import { use, useEffect, useId, useMemo, useState } from 'react';
 import { durationText } from '#app/sessions/index.ts';
 import { useT } from '#kit/text/useT.ts';
 import { AnyText, classNames, Pixels, RowIcon } from '#kit/ui/index.ts';
-import { createPageMemory, memoryKey, useRemembered } from '../pageMemory.ts';
+import { createPageMemory, memoryKey, useRemembered } from '#app/pageMemory.ts';
 import { Collapse } from '../rows/Collapse.tsx';
 import { UserContext } from '../rows/rowContexts.ts';
 import { StepRow } from '../rows/StepRow.tsx';

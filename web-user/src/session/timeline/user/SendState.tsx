@@ -3,7 +3,7 @@ import { commonWords } from '#kit/text/commonWords.ts';
 import { useT } from '#kit/text/useT.ts';
 import { Button } from '#kit/ui/index.ts';
 import { RecoveredCard, StoppedCard } from '../notes/StoppedCard.tsx';
-import { createPageMemory, useRemembered } from '../pageMemory.ts';
+import { createPageMemory, useRemembered } from '#app/pageMemory.ts';
 import { UserContext } from '../rows/rowContexts.ts';
 import type { RowProps } from '../rows/rowRenderer.ts';
 import { timelineTexts } from '../timelineTexts.ts';

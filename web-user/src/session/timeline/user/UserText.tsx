@@ -1,7 +1,7 @@
 import { useRef } from 'react';
 import { useT } from '#kit/text/useT.ts';
 import { AnyText, Chevron, classNames } from '#kit/ui/index.ts';
-import { createPageMemory, useRemembered } from '../pageMemory.ts';
+import { createPageMemory, useRemembered } from '#app/pageMemory.ts';
 import { userRowTexts as texts } from '../userRowTexts.ts';
 import { CLAMP_LINES } from './clampMeasurer.ts';
 import { useClampOverflow } from './useClampOverflow.ts';
