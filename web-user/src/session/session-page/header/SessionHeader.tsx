@@ -32,13 +32,15 @@ export interface SessionHeaderProps {
   renaming: boolean;
   setRenaming: (renaming: boolean) => void;
   onRenamed: () => void;
+  /** The chat's timers, beside its title. */
+  timers?: ReactNode;
   /** Further buttons. */
   actions?: ReactNode;
 }
 
 /** The top bar of a session's page. */
 export function SessionHeader(props: SessionHeaderProps) {
-  const { session, pane, renaming, setRenaming, onRenamed } = props;
+  const { session, pane, renaming, setRenaming, onRenamed, timers } = props;
   const title = useSessionTitle()(session);
   const rename = useRename(session.session_id, onRenamed);
   const { slots } = usePlatform();
@@ -55,6 +57,7 @@ export function SessionHeader(props: SessionHeaderProps) {
       {parentId && <SpawnedFromLink parentId={parentId} />}
       {slots.runLocation?.(session) as ReactNode}
       <SessionSlot name="session.runLocation" session={session} />
+      {timers}
       {!session.standalone && <SessionSlot name="session.titleSync" session={session} />}
     </PageHeader>
   );

@@ -4,6 +4,7 @@ import { sessionViewTexts as texts, useSessionTitle } from '#app/sessions/index.
 import { PageHeader, type SessionMenuExtras } from '#app/shell/index.ts';
 import { useT } from '#kit/text/useT.ts';
 import { IconButton } from '#kit/ui/index.ts';
+import { SessionTimersEntry } from '#schedules/timers/index.ts';
 import type { SessionPane } from '../../split/index.ts';
 import { SessionHeader, type SessionHeaderProps } from './SessionHeader.tsx';
 import { SessionMenuButton } from './SessionMenuButton.tsx';
@@ -27,6 +28,7 @@ export function SessionPageHeader(props: SessionPageHeaderProps) {
   const t = useT();
   const titleOf = useSessionTitle();
   const [renaming, setRenaming] = useState(false);
+  const [timersOpen, setTimersOpen] = useState(false);
 
   if (!session) {
     const close = pane && (
@@ -39,10 +41,22 @@ export function SessionPageHeader(props: SessionPageHeaderProps) {
       <SessionPaneHeader title={titleOf(session)} state={session.state} onClose={pane.onClose} />
     );
   }
-  const extras = { ...menu, onRename: () => setRenaming(true) };
+  const extras = {
+    ...menu,
+    onRename: () => setRenaming(true),
+    onTimers: () => setTimersOpen(true),
+  };
   return (
     <SessionHeader
       {...{ session, pane, drawer, renaming, setRenaming, onRenamed }}
+      timers={
+        <SessionTimersEntry
+          sessionId={session.session_id}
+          open={timersOpen}
+          setOpen={setTimersOpen}
+          fallbackFocus={menuButton}
+        />
+      }
       actions={
         <>
           <SessionMenuButton session={session} extras={extras} anchor={menuButton} />

@@ -1,0 +1,107 @@
+import type { NewTimerForm } from '@qd/core/domain/sessionTimers.ts';
+import { SESSION_TIMER_PANEL_MSG as texts } from '@qd/core/domain/sessionTimerTexts.ts';
+import { useId, useState, type FormEvent, type KeyboardEvent } from 'react';
+import { isComposing } from '#kit/text/composing.ts';
+import { useT } from '#kit/text/useT.ts';
+import { Button, Field, Input, RadioChoices } from '#kit/ui/index.ts';
+
+const NAME_MAX = 64;
+const EMPTY: NewTimerForm = {
+  prompt: '',
+  name: '',
+  mode: 'delay',
+  minutes: 10,
+  cron: '*/30 * * * *',
+};
+
+export interface SessionTimerFormProps {
+  isSaving: boolean;
+  onSave: (form: NewTimerForm) => void;
+  onCancel: () => void;
+}
+
+export function SessionTimerForm({ isSaving, onSave, onCancel }: SessionTimerFormProps) {
+  const t = useT();
+  const id = useId();
+  const [form, setForm] = useState(EMPTY);
+  const change = (fields: Partial<NewTimerForm>) => setForm((held) => ({ ...held, ...fields }));
+
+  function submit(event: FormEvent): void {
+    event.preventDefault();
+    onSave(form);
+  }
+
+  function leaveByEscape(event: KeyboardEvent): void {
+    if (event.key !== 'Escape' || isComposing(event.nativeEvent)) return;
+    // The timers around the form stay open.
+    event.preventDefault();
+    event.stopPropagation();
+    onCancel();
+  }
+
+  return (
+    <form
+      className="timers-form"
+      aria-label={t(texts.create)}
+      // What is wrong stands below the list, in the interface's own language.
+      noValidate
+      onSubmit={submit}
+      onKeyDown={leaveByEscape}
+    >
+      <Field label={t(texts.prompt)} id={`${id}prompt`}>
+        <textarea
+          id={`${id}prompt`}
+          className="qd-input"
+          rows={3}
+          autoFocus
+          value={form.prompt}
+          onChange={(event) => change({ prompt: event.target.value })}
+        />
+      </Field>
+      <Field label={t(texts.name)}>
+        <Input
+          maxLength={NAME_MAX}
+          value={form.name}
+          onChange={(event) => change({ name: event.target.value })}
+        />
+      </Field>
+      <RadioChoices
+        inline
+        size="sm"
+        name={`${id}mode`}
+        label={t(texts.plan)}
+        value={form.mode}
+        options={[
+          { value: 'delay', title: t(texts.modeDelay) },
+          { value: 'cron', title: t(texts.modeCron) },
+        ]}
+        onChange={(mode) => change({ mode })}
+      />
+      {form.mode === 'delay' ? (
+        <Field label={t(texts.minutes)}>
+          <Input
+            type="number"
+            min={1}
+            max={10_080}
+            value={Number.isNaN(form.minutes) ? '' : form.minutes}
+            onChange={(event) => change({ minutes: event.target.valueAsNumber })}
+          />
+        </Field>
+      ) : (
+        <Field label={t(texts.cron)}>
+          <Input
+            mono
+            value={form.cron}
+            onChange={(event) => change({ cron: event.target.value })}
+          />
+        </Field>
+      )}
+      <div className="timers-form-end">
+        <Button onClick={onCancel}>{t(texts.cancel)}</Button>
+        <Button type="submit" variant="primary" busy={isSaving}>
+          {t(texts.save)}
+        </Button>
+      </div>
+    </form>
+  );
+}

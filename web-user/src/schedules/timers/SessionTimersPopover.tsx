@@ -1,0 +1,129 @@
+import type { ScheduleTask } from '@qd/contracts/schedule.ts';
+import type { NewTimerForm } from '@qd/core/domain/sessionTimers.ts';
+import { SESSION_TIMER_PANEL_MSG as texts } from '@qd/core/domain/sessionTimerTexts.ts';
+import { useRef, useState, type RefObject } from 'react';
+import { useT } from '#kit/text/useT.ts';
+import {
+  Button,
+  classNames,
+  disabledClickProps,
+  Icon,
+  IconButton,
+  isFocusLost,
+  Spinner,
+} from '#kit/ui/index.ts';
+import { SessionTimerForm } from './SessionTimerForm.tsx';
+import { SessionTimerItem, type TimerActionName } from './SessionTimerItem.tsx';
+import type { SessionTimers, TimerActionResult } from './useSessionTimers.ts';
+
+export interface SessionTimersPopoverProps {
+  timers: SessionTimers;
+  onClose: () => void;
+}
+
+/** The timers of a chat, one action at a time. */
+export function SessionTimersPopover({ timers, onClose }: SessionTimersPopoverProps) {
+  const t = useT();
+  const box = useRef<HTMLDivElement>(null);
+  const newButton = useRef<HTMLButtonElement>(null);
+  const [busy, setBusy] = useState<'new' | { taskId: string }>();
+  const [result, setResult] = useState<TimerActionResult>();
+  const [isFormOpen, setIsFormOpen] = useState(false);
+  const { data, error, loading, reload } = timers.list;
+  const isBusy = busy !== undefined;
+
+  async function perform(
+    marker: NonNullable<typeof busy>,
+    action: () => Promise<TimerActionResult>,
+  ): Promise<boolean> {
+    setBusy(marker);
+    setResult(undefined);
+    const outcome = await action();
+    setBusy(undefined);
+    setResult(outcome);
+    return outcome.ok;
+  }
+
+  async function act(name: TimerActionName, task: ScheduleTask): Promise<void> {
+    await perform({ taskId: task.task_id }, () => timers[name](task));
+    // The row may be gone, and its buttons with it.
+    focusSoon(box);
+  }
+
+  async function create(form: NewTimerForm): Promise<void> {
+    if (isBusy) return;
+    if (await perform('new', () => timers.create(form))) closeForm();
+  }
+
+  function closeForm(): void {
+    setIsFormOpen(false);
+    focusSoon(newButton);
+  }
+
+  return (
+    <div ref={box} className="timers-box" tabIndex={-1}>
+      <header>
+        <b>{t(texts.title)}</b>
+        <IconButton icon="close" size="sm" label={t(texts.close)} onClick={onClose} />
+      </header>
+      <p className="timers-hint">{t(texts.stopHint)}</p>
+
+      {!data && loading && (
+        <p className="timers-note">
+          <Spinner size={12} />
+          {t(texts.loading)}
+        </p>
+      )}
+      {error !== undefined && !loading && (
+        <p className="timers-note is-bad" role="alert">
+          {t(texts.loadFailed)}
+          <button type="button" onClick={() => void reload()}>
+            {t(texts.retry)}
+          </button>
+        </p>
+      )}
+      {data?.length === 0 && error === undefined && <p className="timers-note">{t(texts.empty)}</p>}
+      {data && data.length > 0 && (
+        <ul aria-label={t(texts.title)}>
+          {data.map((task) => (
+            <SessionTimerItem
+              key={task.task_id}
+              task={task}
+              isWorking={typeof busy === 'object' && busy.taskId === task.task_id}
+              isBusy={isBusy}
+              onAct={(name) => void act(name, task)}
+            />
+          ))}
+        </ul>
+      )}
+      <footer className={isFormOpen ? undefined : 'is-fixed'}>
+        <p className={classNames('timers-result', result?.ok === false && 'is-bad')} role="status">
+          {result?.text}
+        </p>
+        {isFormOpen ? (
+          <SessionTimerForm
+            isSaving={busy === 'new'}
+            onSave={(form) => void create(form)}
+            onCancel={closeForm}
+          />
+        ) : (
+          <Button
+            ref={newButton}
+            variant="ghost"
+            {...disabledClickProps<HTMLButtonElement>(isBusy, () => setIsFormOpen(true))}
+          >
+            <Icon name="plus" size={14} />
+            {t(texts.create)}
+          </Button>
+        )}
+      </footer>
+    </div>
+  );
+}
+
+/** Once what comes next is drawn, and unless the user has gone on to something else. */
+function focusSoon(target: RefObject<HTMLElement | null>): void {
+  setTimeout(() => {
+    if (isFocusLost()) target.current?.focus({ preventScroll: true });
+  }, 0);
+}
