@@ -81,6 +81,12 @@ export const PROJECTS_LIMITS = {
   search: { what: 'longest task while typing in its search', limit: 16, unit: 'ms' },
 } satisfies Record<string, Limit>;
 
+export const SCHEDULES_LIMITS = {
+  open: { what: 'first paint of the list after the last answer', limit: 100, unit: 'ms' },
+  refresh: { what: 'longest task while the list is read again', limit: 16, unit: 'ms' },
+  select: { what: 'longest task while tasks are looked at', limit: 16, unit: 'ms' },
+} satisfies Record<string, Limit>;
+
 export const ACCOUNT_LIMITS = {
   open: { what: 'first orders after the last answer', limit: 100, unit: 'ms' },
   scroll: { what: 'longest task while scrolling through them', limit: 50, unit: 'ms' },

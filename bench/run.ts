@@ -16,6 +16,7 @@ const BENCHES: Record<string, () => Promise<{ default: () => Promise<Figure[]> }
   sidebar: () => import('./sidebar.ts'),
   sidebarView: () => import('./sidebarView.ts'),
   projects: () => import('./projects.ts'),
+  schedules: () => import('./schedules.ts'),
   account: () => import('./account.ts'),
   markdown: () => import('./markdown.ts'),
   timeline: () => import('./timelineView.ts'),

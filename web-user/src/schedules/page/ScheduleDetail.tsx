@@ -21,7 +21,6 @@ export interface ScheduleDetailProps {
   latest: ScheduleRun | undefined;
   /** Absent while they load. */
   projects: readonly Project[] | undefined;
-  nowMs: number;
   /** Something is being done with a task. */
   isBusy: boolean;
   onRun: () => void;
@@ -33,13 +32,13 @@ export interface ScheduleDetailProps {
 
 /** What a task does, when, and what can be done with it. */
 export function ScheduleDetail(props: ScheduleDetailProps) {
-  const { task, latest, projects, nowMs, isBusy } = props;
+  const { task, latest, projects, isBusy } = props;
   const t = useT();
-  const chip = stateChip(task, latest, nowMs);
-  const isEnded = isEndedTask(task, nowMs);
+  const chip = stateChip(task, latest);
+  const isEnded = isEndedTask(task);
   const isTimer = isSessionScopedTimer(task);
   const { timezone, next_run_at, run_once_at, kind, spec } = task;
-  const mismatch = zoneMismatchNotice(timezone, undefined, next_run_at ?? run_once_at ?? nowMs);
+  const mismatch = zoneMismatchNotice(timezone, undefined, next_run_at ?? run_once_at);
 
   return (
     <>
@@ -88,14 +87,12 @@ export function ScheduleDetail(props: ScheduleDetailProps) {
       {hasFailedOften(task) && <p className="sched-warn">{t(texts.autoPausedNote)}</p>}
       {!isEnded && mismatch && <p className="sched-warn">{mismatch}</p>}
       <dl className="sched-facts">
-        <Fact label={t(texts.plan)}>
-          {describeSchedule(task.cron, run_once_at, timezone, nowMs)}
-        </Fact>
+        <Fact label={t(texts.plan)}>{describeSchedule(task.cron, run_once_at, timezone)}</Fact>
         <Fact label={t(texts.nextRun)}>
-          {task.enabled && next_run_at ? runTimeInZone(next_run_at, timezone, nowMs) : '—'}
+          {task.enabled && next_run_at ? runTimeInZone(next_run_at, timezone) : '—'}
         </Fact>
         {isTimer ? (
-          <TimerFacts task={task} projects={projects} nowMs={nowMs} />
+          <TimerFacts task={task} projects={projects} />
         ) : (
           <ProjectFacts task={task} projects={projects} />
         )}
@@ -119,9 +116,9 @@ function Fact({ label, children }: { label: string; children: ReactNode }) {
 
 type FactsProps = Pick<ScheduleDetailProps, 'task' | 'projects'>;
 
-function TimerFacts({ task, projects, nowMs }: FactsProps & { nowMs: number }) {
+function TimerFacts({ task, projects }: FactsProps) {
   const t = useT();
-  const stops = timerStopsText(task, nowMs);
+  const stops = timerStopsText(task);
   const project = projects?.find(({ project_id }) => project_id === task.project_id);
   return (
     <>

@@ -1,6 +1,6 @@
 import type { ScheduleRun, ScheduleTask } from '@qd/contracts/schedule.ts';
 import { isSessionScopedTimer } from '@qd/core/domain/sessionTimers.ts';
-import { memo, useMemo, type ReactNode, type RefObject } from 'react';
+import { memo, type ReactNode, type RefObject } from 'react';
 import { commonWords } from '#kit/text/commonWords.ts';
 import { useT } from '#kit/text/useT.ts';
 import { Button, Icon } from '#kit/ui/index.ts';
@@ -12,33 +12,16 @@ import { isExpiredTimer, timerStopsText } from '../timerTexts.ts';
 import { BoundSessionLink } from './SessionLinks.tsx';
 import { hasFailedOften } from './taskState.ts';
 
-export interface ScheduleListProps {
-  tasks: readonly ScheduleTask[];
-  /** The newest runs that were looked at, by task. */
-  reported: Readonly<Record<string, ScheduleRun>>;
-  selectedId: string | undefined;
-  nowMs: number;
+export interface ScheduleListProps extends ScheduleGroupsProps {
   canCreate: boolean;
   onCreate: () => void;
-  /** The selected task again takes the selection back. */
-  onSelect: (taskId: string) => void;
   /** What went wrong while loading. */
   notice: ReactNode;
   ref: RefObject<HTMLElement | null>;
 }
 
-export function ScheduleList(props: ScheduleListProps) {
-  const { tasks, reported, selectedId, nowMs, canCreate, onCreate, onSelect, notice, ref } = props;
+export function ScheduleList({ canCreate, onCreate, notice, ref, ...groups }: ScheduleListProps) {
   const t = useT();
-  const { upcoming, paused, ended } = useMemo(
-    () => groupScheduleTasks(tasks, nowMs),
-    [tasks, nowMs],
-  );
-  const groups = [
-    { key: 'upcoming', label: texts.upcoming, tasks: upcoming },
-    { key: 'paused', label: commonWords.paused, tasks: paused },
-    { key: 'ended', label: texts.ended, tasks: ended },
-  ];
   return (
     <aside ref={ref} className="sched-list" aria-label={t(texts.list)} tabIndex={-1}>
       <header>
@@ -49,38 +32,62 @@ export function ScheduleList(props: ScheduleListProps) {
         </Button>
       </header>
       {notice}
-      {groups.map(
-        (group) =>
-          group.tasks.length > 0 && (
-            <section key={group.key}>
-              <h3>{t(group.label)}</h3>
-              {group.tasks.map((task) => (
-                <ScheduleItem
-                  key={task.task_id}
-                  task={task}
-                  isRunning={isRunActive(pickLatestRun(task.last_run, reported[task.task_id]))}
-                  isSelected={task.task_id === selectedId}
-                  nowMs={nowMs}
-                  onSelect={onSelect}
-                />
-              ))}
-            </section>
-          ),
-      )}
+      <ScheduleGroups {...groups} />
     </aside>
   );
 }
 
-interface ScheduleItemProps extends Pick<ScheduleListProps, 'nowMs' | 'onSelect'> {
+interface ScheduleGroupsProps {
+  tasks: readonly ScheduleTask[];
+  /** The newest runs that were looked at, by task. */
+  reported: Readonly<Record<string, ScheduleRun>>;
+  selectedId: string | undefined;
+  /** Changes when times have to be told anew. */
+  minute: number;
+  /** The selected task again takes the selection back. */
+  onSelect: (taskId: string) => void;
+}
+
+/** There may be hundreds of tasks, and the page around them changes all the time. */
+const ScheduleGroups = memo(function ScheduleGroups(props: ScheduleGroupsProps) {
+  const { tasks, reported, selectedId, minute, onSelect } = props;
+  const t = useT();
+  const { upcoming, paused, ended } = groupScheduleTasks(tasks);
+  const groups = [
+    { key: 'upcoming', label: texts.upcoming, tasks: upcoming },
+    { key: 'paused', label: commonWords.paused, tasks: paused },
+    { key: 'ended', label: texts.ended, tasks: ended },
+  ];
+  return groups.map(
+    (group) =>
+      group.tasks.length > 0 && (
+        <section key={group.key}>
+          <h3>{t(group.label)}</h3>
+          {group.tasks.map((task) => (
+            <ScheduleItem
+              key={task.task_id}
+              task={task}
+              isRunning={isRunActive(pickLatestRun(task.last_run, reported[task.task_id]))}
+              isSelected={task.task_id === selectedId}
+              minute={minute}
+              onSelect={onSelect}
+            />
+          ))}
+        </section>
+      ),
+  );
+});
+
+interface ScheduleItemProps extends Pick<ScheduleGroupsProps, 'minute' | 'onSelect'> {
   task: ScheduleTask;
   isRunning: boolean;
   isSelected: boolean;
 }
 
-/** There may be hundreds of them, and a refresh changes few. */
+/** A refresh changes few of them. */
 const ScheduleItem = memo(function ScheduleItem(props: ScheduleItemProps) {
-  const { task, isRunning, isSelected, nowMs, onSelect } = props;
-  const stops = timerStopsText(task, nowMs);
+  const { task, isRunning, isSelected, onSelect } = props;
+  const stops = timerStopsText(task);
   return (
     <button
       type="button"
@@ -90,7 +97,7 @@ const ScheduleItem = memo(function ScheduleItem(props: ScheduleItemProps) {
     >
       <b className="cut">{task.name}</b>
       <small>
-        <ItemState task={task} isRunning={isRunning} nowMs={nowMs} />
+        <ItemState task={task} isRunning={isRunning} />
       </small>
       {isSessionScopedTimer(task) && (
         <small>
@@ -102,15 +109,15 @@ const ScheduleItem = memo(function ScheduleItem(props: ScheduleItemProps) {
   );
 });
 
-function ItemState({ task, isRunning, nowMs }: Omit<ScheduleItemProps, 'isSelected' | 'onSelect'>) {
+function ItemState({ task, isRunning }: Pick<ScheduleItemProps, 'task' | 'isRunning'>) {
   const t = useT();
   const { enabled, cron, run_once_at, timezone, next_run_at } = task;
   if (isRunning) return <span className="is-running">{t(texts.runRunning)}</span>;
-  if (isEndedTask(task, nowMs)) return t(texts.ended);
+  if (isEndedTask(task)) return t(texts.ended);
 
-  const plan = describeSchedule(cron, run_once_at, timezone, nowMs);
-  if (enabled) return `${formatRunTime(next_run_at, timezone, nowMs)} · ${plan}`;
-  if (isExpiredTimer(task, nowMs)) return `${t(texts.stateExpired)} · ${plan}`;
+  const plan = describeSchedule(cron, run_once_at, timezone);
+  if (enabled) return `${formatRunTime(next_run_at, timezone)} · ${plan}`;
+  if (isExpiredTimer(task)) return `${t(texts.stateExpired)} · ${plan}`;
   if (!hasFailedOften(task)) return `${t(commonWords.paused)} · ${plan}`;
   return (
     <>

@@ -30,13 +30,12 @@ const NO_RUNS: readonly ScheduleRun[] = [];
 export interface ScheduleRunsProps {
   call: ApiClient['call'];
   task: ScheduleTask;
-  nowMs: number;
   /** Hears of the newest run whenever that has changed. */
   onLatest: (run: ScheduleRun) => void;
 }
 
 /** How the runs of one task went. Each leads to its chat. */
-export function ScheduleRuns({ call, task, nowMs, onLatest }: ScheduleRunsProps) {
+export function ScheduleRuns({ call, task, onLatest }: ScheduleRunsProps) {
   const t = useT();
   const { task_id, last_run } = task;
   const { data, error, loading, reload } = useAsyncData(
@@ -63,7 +62,7 @@ export function ScheduleRuns({ call, task, nowMs, onLatest }: ScheduleRunsProps)
       {!data && loading && <LoadingIndicator label={t(texts.runsLoading)} />}
       {data?.length === 0 && <p className="sched-none">{t(texts.noRuns)}</p>}
       {shown.map((run) => (
-        <RunRow key={run.run_id} run={run} timezone={task.timezone} nowMs={nowMs} />
+        <RunRow key={run.run_id} run={run} timezone={task.timezone} />
       ))}
     </section>
   );
@@ -72,16 +71,15 @@ export function ScheduleRuns({ call, task, nowMs, onLatest }: ScheduleRunsProps)
 interface RunRowProps {
   run: ScheduleRun;
   timezone: string;
-  nowMs: number;
 }
 
-function RunRow({ run, timezone, nowMs }: RunRowProps) {
+function RunRow({ run, timezone }: RunRowProps) {
   const { session_id: sessionId, status } = run;
   const className = classNames('sched-run', `is-${status}`);
   const content = (
     <>
       <RunIcon run={run} />
-      <b>{formatRunTime(run.created_at, timezone, nowMs)}</b>
+      <b>{formatRunTime(run.created_at, timezone)}</b>
       <span className="cut">{runStatusText(run)}</span>
       {sessionId && <Icon name="chev-right" size={14} />}
     </>

@@ -29,18 +29,18 @@ import { useScheduleList } from './useScheduleList.ts';
 import { useTaskActions } from './useTaskActions.ts';
 
 const REFRESH_MS = 15_000;
-/** Times are told by the minute. */
-const CLOCK_MS = 60_000;
+/** How often what is told of times is drawn anew. */
+const MINUTE_MS = 60_000;
+const thisMinute = () => Math.floor(Date.now() / MINUTE_MS);
 
 /** All that runs by itself: what comes next, what it did, and what can be done with it. */
 export function SchedulesPage({ host }: { host: SchedulesHost }) {
   const { Head, call, projects, toast } = host;
   const t = useT();
   const isNarrow = !useWideLayout();
-  const { tasks, changedMs, error, isFirstLoad, reload, put, retry } = useScheduleList(host);
-  const [clockMs, setClockMs] = useState(() => Date.now());
-  useRefresh(() => setClockMs(Date.now()), CLOCK_MS);
-  const nowMs = Math.max(clockMs, changedMs);
+  const { tasks, error, isFirstLoad, reload, put, retry } = useScheduleList(host);
+  const [minute, setMinute] = useState(thisMinute);
+  useRefresh(() => setMinute(thisMinute()), MINUTE_MS);
 
   const [selectedId, setSelectedId] = useState<string>();
   const [sheet, setSheet] = useState<SheetState>();
@@ -126,7 +126,7 @@ export function SchedulesPage({ host }: { host: SchedulesHost }) {
       <div className={classNames('sched-board', selected && 'has-selection')}>
         <ScheduleList
           ref={list}
-          {...{ tasks, reported, selectedId, nowMs, canCreate }}
+          {...{ tasks, reported, selectedId, minute, canCreate }}
           onCreate={() => openNew()}
           onSelect={toggleSelection}
           notice={<ErrorBanner error={error} format={uiErrorText} onRetry={retry} />}
@@ -135,7 +135,7 @@ export function SchedulesPage({ host }: { host: SchedulesHost }) {
           {selected ? (
             <div className="sched-column">
               <ScheduleDetail
-                {...{ latest, nowMs, isBusy }}
+                {...{ latest, isBusy }}
                 task={selected}
                 projects={projects.data}
                 onRun={() => runNow(selected)}
@@ -146,7 +146,7 @@ export function SchedulesPage({ host }: { host: SchedulesHost }) {
               />
               <ScheduleRuns
                 key={selected.task_id}
-                {...{ call, nowMs }}
+                call={call}
                 task={selected}
                 onLatest={(run) => setReported((held) => ({ ...held, [selected.task_id]: run }))}
               />

@@ -31,9 +31,9 @@ it('reads all pages, a few lists at a time, and keeps what hasn’t changed', as
   const { call, asked, mostOpen } = fakeLists({ p0: 450 });
   const load = createSchedulesLoader(call as never);
   const projects = Array.from({ length: 20 }, (_, index) => `p${index}`);
-  const loaded = await load(projects);
-  expect([loaded.tasks.length, asked.length, mostOpen()]).toEqual([450, 23, 6]);
-  expect(await load(projects)).toBe(loaded);
+  const tasks = await load(projects);
+  expect([tasks.length, asked.length, mostOpen()]).toEqual([450, 23, 6]);
+  expect(await load(projects)).toBe(tasks);
 });
 
 it('stops when the service leads in a circle', async () => {

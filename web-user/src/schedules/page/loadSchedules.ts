@@ -9,17 +9,11 @@ const PAGE_SIZE = 200;
 /** Somebody with a hundred projects keeps a hundred lists. */
 const MAX_REQUESTS = 6;
 
-export interface LoadedSchedules {
-  tasks: readonly ScheduleTask[];
-  /** When they last changed. What they say of the time left is true from then on. */
-  changedMs: number;
-}
-
 /** Loads the tasks of projects and the timers of sessions. What hasn't changed stays the same object. */
 export function createSchedulesLoader(call: ApiClient['call']) {
-  let held: LoadedSchedules = { tasks: [], changedMs: 0 };
+  let held: readonly ScheduleTask[] = [];
 
-  return async (projectIds: readonly string[]): Promise<LoadedSchedules> => {
+  return async (projectIds: readonly string[]): Promise<readonly ScheduleTask[]> => {
     const filters = [
       { scope: 'session' },
       ...projectIds.map((project_id) => ({ project_id })),
@@ -27,9 +21,7 @@ export function createSchedulesLoader(call: ApiClient['call']) {
     const [timers = [], ...lists] = await eachOf(filters, MAX_REQUESTS, (filter) =>
       loadPages(call, filter),
     );
-    const merged = mergeScheduleLists(lists, timers);
-    const tasks = reuseRecords(held.tasks, merged, ({ task_id }) => task_id);
-    if (tasks !== held.tasks) held = { tasks, changedMs: Date.now() };
+    held = reuseRecords(held, mergeScheduleLists(lists, timers), ({ task_id }) => task_id);
     return held;
   };
 }

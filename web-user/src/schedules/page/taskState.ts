@@ -21,19 +21,15 @@ export interface StateChip {
   text: TextPair;
 }
 
-export function stateChip(
-  task: ScheduleTask,
-  latest: ScheduleRun | undefined,
-  nowMs: number,
-): StateChip {
+export function stateChip(task: ScheduleTask, latest: ScheduleRun | undefined): StateChip {
   if (isRunActive(latest)) return { tone: 'info', text: texts.runRunning };
   if (task.enabled) return { tone: 'success', text: texts.enabled };
-  return { tone: 'neutral', text: offText(task, nowMs) };
+  return { tone: 'neutral', text: offText(task) };
 }
 
-function offText(task: ScheduleTask, nowMs: number): TextPair {
-  if (isEndedTask(task, nowMs)) return texts.ended;
-  if (isExpiredTimer(task, nowMs)) return texts.stateExpired;
+function offText(task: ScheduleTask): TextPair {
+  if (isEndedTask(task)) return texts.ended;
+  if (isExpiredTimer(task)) return texts.stateExpired;
   return hasFailedOften(task) ? texts.autoPaused : commonWords.paused;
 }
 

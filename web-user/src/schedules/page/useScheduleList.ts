@@ -21,17 +21,16 @@ export function useScheduleList({ call, projects }: Pick<SchedulesHost, 'call' |
   /** Shows a task as it was saved, until the next load. */
   const put = useCallback(
     (task: ScheduleTask) =>
-      setData((held) => {
-        const others = held?.tasks.filter(({ task_id }) => task_id !== task.task_id) ?? [];
-        return { tasks: [...others, task], changedMs: Date.now() };
-      }),
+      setData((held = NO_TASKS) => [
+        ...held.filter(({ task_id }) => task_id !== task.task_id),
+        task,
+      ]),
     [setData],
   );
 
   const failure = projects.error ?? error;
   return {
-    tasks: data?.tasks ?? NO_TASKS,
-    changedMs: data?.changedMs ?? 0,
+    tasks: data ?? NO_TASKS,
     error: failure,
     isFirstLoad: !data && failure === undefined && (projects.loading || loading),
     reload,
