@@ -34,6 +34,7 @@ export const SECTIONS = {
   notices: lazy(() => import('./sections/Notices.tsx')),
   queue: lazy(() => import('./sections/Queue.tsx')),
   onboarding: lazy(() => import('./sections/Onboarding.tsx')),
+  notifications: lazy(() => import('./sections/Notifications.tsx')),
   permissions: lazy(() => import('./sections/Permissions.tsx')),
   projects: lazy(() => import('./sections/Projects.tsx')),
   projectCode: lazy(() => import('./sections/ProjectCode.tsx')),

@@ -1,22 +1,51 @@
+import type { NotifyRequest } from '@qd/core/ipc/records.ts';
 import type { NotifyPort, SessionLink } from '@qd/core/platform/ports.ts';
 
-export interface WebNotifyOptions {
+interface BrowserFacility {
+  Notification?: typeof globalThis.Notification;
+  focusWindow?: () => void;
+}
+
+export interface WebNotifyOptions extends BrowserFacility {
   /** Told of clicks on notifications that belong to a session, or else to a route. */
   onOpenSession: (link: SessionLink) => void;
   onOpenRoute: (route: string) => void;
-  Notification?: typeof globalThis.Notification;
   document?: Pick<Document, 'title' | 'visibilityState'>;
-  focusWindow?: () => void;
+}
+
+/** Shows a notification of the browser, if the user allows that. A click also brings up the page. */
+export function showBrowserNotification(
+  { title, body, tag }: Pick<NotifyRequest, 'title' | 'body' | 'tag'>,
+  onClick: () => void,
+  {
+    // Some browsers have no notifications, whatever the type says.
+    Notification: facility = globalThis.Notification as typeof Notification | undefined,
+    focusWindow = () => window.focus(),
+  }: BrowserFacility = {},
+): void {
+  if (facility?.permission !== 'granted') return;
+
+  let notification: Notification;
+  try {
+    notification = new facility(title, { body, tag });
+  } catch {
+    // Phones offer the class and refuse to make one.
+    return;
+  }
+  notification.addEventListener('click', () => {
+    focusWindow();
+    notification.close();
+    onClick();
+  });
 }
 
 /** The browser's notifications, shown while the page is out of sight. The title holds the badge. */
 export function createWebNotify({
   onOpenSession,
   onOpenRoute,
-  // Some browsers have no notifications, whatever the type says.
   Notification: facility = globalThis.Notification as typeof Notification | undefined,
   document = globalThis.document,
-  focusWindow = () => window.focus(),
+  focusWindow,
 }: WebNotifyOptions): NotifyPort {
   let plainTitle = '';
   let badgeTitle: string | undefined;
@@ -29,22 +58,13 @@ export function createWebNotify({
       const answer = (await facility.requestPermission()) as NotificationPermission | undefined;
       return answer ?? facility.permission;
     },
-    async show({ title, body, tag, sessionId, route }) {
-      if (facility?.permission !== 'granted' || document.visibilityState === 'visible') return;
-
-      let notification: Notification;
-      try {
-        notification = new facility(title, { body, tag });
-      } catch {
-        // Phones offer the class and refuse to make one.
-        return;
-      }
-      notification.addEventListener('click', () => {
-        focusWindow();
-        notification.close();
+    async show({ sessionId, route, ...notification }) {
+      if (document.visibilityState === 'visible') return;
+      const open = () => {
         if (sessionId) onOpenSession({ sessionId });
         else if (route) onOpenRoute(route);
-      });
+      };
+      showBrowserNotification(notification, open, { Notification: facility, focusWindow });
     },
     setBadge(count) {
       if (document.title !== badgeTitle) plainTitle = document.title;

@@ -18,6 +18,7 @@ export type { PrefsPatch } from './sync/arrangement.ts';
 export type { SidebarSyncState } from './sync/sidebarState.ts';
 export type { SidebarSync } from './sync/sidebarSync.ts';
 export { SidebarSyncProvider, useSidebarSync } from './sync/SidebarSyncProvider.tsx';
+export { browserPage, type PageActivity } from './sync/pageActivity.ts';
 export { createStoredPrefs } from './sync/storedPrefs.ts';
 export { useSessionsById } from './useSessionsById.ts';
 export { sidebarTexts } from './sidebarTexts.ts';

@@ -6,7 +6,7 @@ import { userDisplayName, userInitial, useWorkspace } from '#app/workspace/index
 import { webSiteConfig } from '#kit/text/brand.ts';
 import { languageCode, LANGUAGES, setLanguage } from '#kit/text/language.ts';
 import { useT } from '#kit/text/useT.ts';
-import { Avatar, classNames, Icon, Menu, MenuItem, MenuSeparator } from '#kit/ui/index.ts';
+import { Avatar, Badge, classNames, Icon, Menu, MenuItem, MenuSeparator } from '#kit/ui/index.ts';
 import './AccountMenu.css';
 import { accountMenuTexts as texts } from './accountMenuTexts.ts';
 import { AppearanceRow } from './AppearanceRow.tsx';
@@ -23,9 +23,10 @@ import {
   useUpdateController,
   useVersionLabel,
 } from '../updates/index.ts';
+import { INBOX_ROUTE, useUnreadCount } from '../notifications/index.ts';
 import { LanguagePicker } from './LanguagePicker.tsx';
 
-const INBOX_ROUTE = '/settings/inbox';
+const MAX_SHOWN_UNREAD = 99;
 
 export interface AccountMenuProps {
   /** Absent where nobody can sign out. */
@@ -40,6 +41,8 @@ export function AccountMenu({ onSignOut }: AccountMenuProps) {
   const trigger = useRef<HTMLButtonElement>(null);
   const [isOpen, setOpen] = useState(false);
   const name = userDisplayName(user, t);
+  const unread = useUnreadCount();
+  const unreadName = unread === 1 ? texts.accountUnreadOne : texts.accountUnread;
 
   function openByKey(event: KeyboardEvent): void {
     if (event.key !== 'ArrowUp' || isOpen) return;
@@ -52,8 +55,12 @@ export function AccountMenu({ onSignOut }: AccountMenuProps) {
       <button
         ref={trigger}
         type="button"
-        className={classNames('am-me', pathname.startsWith('/settings') && 'on')}
-        aria-label={t(texts.account, { name })}
+        className={classNames(
+          'am-me',
+          pathname.startsWith('/settings') && 'on',
+          unread > 0 && 'am-news',
+        )}
+        aria-label={t(unread > 0 ? unreadName : texts.account, { name, n: unread })}
         aria-haspopup="menu"
         aria-expanded={isOpen}
         onClick={() => setOpen(!isOpen)}
@@ -92,6 +99,7 @@ function OpenAccountMenu({ trigger, onSignOut, onClose }: OpenAccountMenuProps) 
   const { os, web } = useShortcutEnv();
   const updates = useUpdateController();
   const download = useDesktopDownload(!updates);
+  const unread = useUnreadCount();
   const languageItem = useRef<HTMLButtonElement>(null);
   const picker = useRef<HTMLDivElement>(null);
   const [isPicking, setPicking] = useState(false);
@@ -126,7 +134,12 @@ function OpenAccountMenu({ trigger, onSignOut, onClose }: OpenAccountMenuProps) 
         {download && <DesktopDownloadEntry {...download} onPicked={onClose} />}
         <MenuSeparator />
         {hasPage(INBOX_ROUTE) && (
-          <MenuItem icon={<Icon name="bell" />} keepOpen onSelect={() => leaveTo(INBOX_ROUTE)}>
+          <MenuItem
+            icon={<Icon name="bell" />}
+            meta={unread > 0 && <UnreadBadge count={unread} />}
+            keepOpen
+            onSelect={() => leaveTo(INBOX_ROUTE)}
+          >
             {t(texts.notifications)}
           </MenuItem>
         )}
@@ -190,6 +203,16 @@ function OpenAccountMenu({ trigger, onSignOut, onClose }: OpenAccountMenuProps) 
         />
       )}
     </>
+  );
+}
+
+function UnreadBadge({ count }: { count: number }) {
+  const t = useT();
+  return (
+    <Badge tone="info">
+      <span aria-hidden>{count > MAX_SHOWN_UNREAD ? `${MAX_SHOWN_UNREAD}+` : count}</span>
+      <span className="sr-only">{t(texts.unread, { n: count })}</span>
+    </Badge>
   );
 }
 

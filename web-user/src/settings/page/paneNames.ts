@@ -4,6 +4,7 @@ import type { TextPair } from '@qd/core/text.ts';
 export const paneNames = {
   account: { zh: '账户', en: 'Account' },
   general: { zh: '通用', en: 'General' },
+  inbox: { zh: '通知', en: 'Notifications' },
   appearance: { zh: '外观', en: 'Appearance' },
   usage: { zh: '用量', en: 'Usage' },
   security: { zh: '安全', en: 'Security' },

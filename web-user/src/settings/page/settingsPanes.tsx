@@ -28,6 +28,9 @@ const ConnectorsPane = lazy(() =>
 const GeneralPane = lazy(() =>
   import('../panes/GeneralPane.tsx').then((module) => ({ default: module.GeneralPane })),
 );
+const InboxPane = lazy(() =>
+  import('../notifications/inbox/InboxPane.tsx').then((module) => ({ default: module.InboxPane })),
+);
 const LibraryPane = lazy(() =>
   import('../library/index.ts').then((module) => ({ default: module.LibraryPane })),
 );
@@ -64,6 +67,13 @@ const SETTINGS_PANES: readonly PaneRow[] = [
     group: 'personal',
     label: paneNames.general,
     view: ({ anchor }) => <GeneralPane anchor={anchor} />,
+  },
+  {
+    id: 'inbox',
+    order: 30,
+    group: 'personal',
+    label: paneNames.inbox,
+    view: () => <InboxPane />,
   },
   {
     id: 'appearance',

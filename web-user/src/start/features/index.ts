@@ -20,6 +20,7 @@ import { filesFeature } from '#panel/changes/index.ts';
 import { previewLinkFeature } from '#panel/preview-links/index.ts';
 import { computerFeature } from '#server/page/index.ts';
 import { schedulesFeature } from '#schedules/page/index.ts';
+import { notificationsFeature } from '#settings/notifications/index.ts';
 import { settingsFeature } from '#settings/page/index.ts';
 import { updatesFeature } from '#settings/updates/index.ts';
 import { shortcutsFeature } from '#app/shortcuts/shortcutsFeature.ts';
@@ -44,6 +45,7 @@ const records: Partial<Record<FeatureName, Feature>> = {
   composer: composerFeature,
   sidebar: { name: 'sidebar' },
   preferences: preferencesFeature,
+  notifications: notificationsFeature,
   shortcuts: shortcutsFeature,
   sidechat: sideChatFeature,
   split: splitFeature,

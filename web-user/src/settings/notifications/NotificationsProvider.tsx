@@ -1,0 +1,44 @@
+import { useEffect, useMemo, type ReactNode } from 'react';
+import { useLocation } from 'react-router';
+import { useAppServices } from '#app/AppServicesProvider.tsx';
+import { usePreferences } from '#app/preferences/index.ts';
+import { browserPage } from '#app/session-lists/index.ts';
+import { sharedScheduler } from '#kit/page/sharedScheduler.ts';
+import { useLatest } from '#kit/ui/index.ts';
+import { askNotifyPermissionOnce } from './askNotifyPermissionOnce.ts';
+import { createNotificationDelivery } from './createNotificationDelivery.ts';
+import { InboxProvider } from './inbox/index.ts';
+
+/** Tells the user of what happens, wherever they are: in the app, on the desktop, in the browser. */
+export function NotificationsProvider({ children }: { children: ReactNode }) {
+  const { platform } = useAppServices();
+  const { userId, preferences } = usePreferences();
+  const { pathname } = useLocation();
+  const latest = useLatest({ preferences, path: pathname });
+
+  const delivery = useMemo(
+    () =>
+      createNotificationDelivery({
+        ...{ platform, scheduler: sharedScheduler(), isVisible: browserPage.isVisible },
+      }),
+    [platform],
+  );
+  useEffect(() => delivery.cancel, [delivery]);
+
+  useEffect(() => {
+    let isAlive = true;
+    const scheduler = sharedScheduler();
+    void askNotifyPermissionOnce({ platform, scheduler, userId, isAlive: () => isAlive });
+    return () => {
+      isAlive = false;
+    };
+  }, [platform, userId]);
+
+  return (
+    <InboxProvider
+      deliver={(notification) => delivery.deliver({ notification, ...latest.current })}
+    >
+      {children}
+    </InboxProvider>
+  );
+}
