@@ -18,8 +18,11 @@ export interface ComputerDesk {
   envLabel?: string;
   /** It runs. */
   ready: boolean;
-  /** Whether it can be used now. Otherwise the user is shown how to get there. */
-  requireVm: () => boolean;
+  /**
+   * Whether it can be used now. Otherwise the user is shown how to get there, and `run` is called once
+   * it can.
+   */
+  requireVm: (run?: () => void) => boolean;
   openSession: (id: string) => void;
   /** Leads to the page of the cloud server. */
   manage: () => void;

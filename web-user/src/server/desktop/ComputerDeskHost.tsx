@@ -23,7 +23,7 @@ export function ComputerDeskHost({ children }: { children: ReactNode }) {
     () => ({
       ...{ workspaceId, region, envRegion, envRegionDisplay, envEgressIp, envGeo },
       ...{ plan, hasEnv, envLabel, ready },
-      requireVm: () => requireVm(() => undefined),
+      requireVm: (run = () => undefined) => requireVm(run),
       openSession: (id) => void navigate(`/sessions/${id}`),
       manage: () => void navigate('/computer'),
     }),

@@ -28,7 +28,8 @@ export function DesktopCard({ children, extra, blocked }: DesktopCardProps) {
   // An old server has no more to say of its desktop.
   const isUnsupported = ready && (snapshot.phase === 'unsupported' || state === 'unknown');
   const press = disabledClickProps<HTMLButtonElement>(isUnsupported || Boolean(blocked), () => {
-    if (requireVm()) setIsOpen(true);
+    const open = () => setIsOpen(true);
+    if (requireVm(open)) open();
   });
 
   function label() {
