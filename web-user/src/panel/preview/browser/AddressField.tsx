@@ -4,8 +4,8 @@ import { isComposing } from '#kit/text/composing.ts';
 import { useT } from '#kit/text/useT.ts';
 import { Icon, IconButton, Input } from '#kit/ui/index.ts';
 import {
+  editablePreviewAddress,
   parsePreviewAddress,
-  previewAddressLabel,
   previewStore,
   previewTexts,
   usePreviewState,
@@ -27,7 +27,7 @@ export function AddressField({ sessionId, active, onExt }: AddressFieldProps) {
   const [typed, setTyped] = useState<{ text: string; tabId: number }>();
   // The text belonged to the tab that was in view.
   if (typed && typed.tabId !== pv.active) setTyped(undefined);
-  const label = previewAddressLabel(pv.cur);
+  const shown = editablePreviewAddress(pv.cur);
 
   const isAsked = active && focusAddr === pv.active;
   useEffect(() => {
@@ -49,7 +49,9 @@ export function AddressField({ sessionId, active, onExt }: AddressFieldProps) {
     previewStore.setErr(sessionId, false);
   }
   function submit(): void {
-    const address = parsePreviewAddress(typed?.text ?? label);
+    const text = typed?.text ?? shown;
+    // What is shown leaves out the last slash, which some servers insist on.
+    const address = pv.cur !== null && text === shown ? { url: pv.cur } : parsePreviewAddress(text);
     if (!address) {
       restore();
       return;
@@ -77,7 +79,7 @@ export function AddressField({ sessionId, active, onExt }: AddressFieldProps) {
     <div className="pv-ad">
       <Input
         ref={field}
-        value={typed?.text ?? label}
+        value={typed?.text ?? shown}
         aria-label={t(previewTexts.address)}
         aria-invalid={pv.err || undefined}
         placeholder={t(previewTexts.addressPh)}

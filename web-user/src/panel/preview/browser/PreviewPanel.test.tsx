@@ -58,6 +58,15 @@ it('leads the tab where the user types, and says what is no address', () => {
   ]);
 });
 
+it('opens the very page again that the field shows', () => {
+  const url = 'http://example.com/docs/';
+  previewStore.open('s1', url);
+  show();
+  const { load } = pv().tabs[0]!;
+  press('Enter', address());
+  expect(pv().tabs).toMatchObject([{ cur: url, load: load + 1 }]);
+});
+
 it('covers the whole window until Escape, with its tabs in reach of the keyboard', () => {
   for (const port of [3000, 4000, 5000]) previewStore.open('s1', `http://localhost:${port}/`);
   const { onClose, setActive } = show();

@@ -1,6 +1,7 @@
 import { describe, expect, it } from 'vitest';
 import {
   directLocalPreviewUrl,
+  editablePreviewAddress,
   isOtherOriginUrl,
   localPreviewUrl,
   parseLocalPreviewAddress,
@@ -10,6 +11,7 @@ import {
 describe('parsePreviewAddress', () => {
   it.each([
     { typed: ' 3000 ', url: 'http://localhost:3000/' },
+    { typed: '3000/admin?x=1', url: 'http://localhost:3000/admin?x=1' },
     { typed: 'localhost:5173/app', url: 'http://localhost:5173/app' },
     { typed: 'localhost:3000?x=1', url: 'http://localhost:3000/?x=1' },
     { typed: 'LOCALHOST#top', url: 'http://localhost/#top' },
@@ -28,6 +30,16 @@ describe('parsePreviewAddress', () => {
   );
 
   it('has nothing to do for blanks', () => expect(parsePreviewAddress('  ')).toBeNull());
+});
+
+it.each([
+  { url: 'http://localhost:3000/a/', shown: 'localhost:3000/a' },
+  { url: 'https://example.com/a', shown: 'example.com/a' },
+  { url: 'http://example.com/a', shown: 'http://example.com/a' },
+  { url: 'https://localhost:3000/', shown: 'https://localhost:3000/' },
+  { url: null, shown: '' },
+])('lets the user go on from $url as "$shown"', ({ url, shown }) => {
+  expect(editablePreviewAddress(url)).toBe(shown);
 });
 
 it.each([

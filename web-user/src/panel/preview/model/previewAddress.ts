@@ -47,6 +47,19 @@ export function previewAddressLabel(url?: string | null): string {
   return (url ?? '').replace(/^https?:\/\//, '').replace(/\/$/, '');
 }
 
+/**
+ * An address as the user can change it: as it is shown, unless it would then be read as one with the
+ * other scheme. So an unencrypted site names its own.
+ */
+export function editablePreviewAddress(url: string | null): string {
+  const label = previewAddressLabel(url);
+  const reread = parsePreviewAddress(label);
+  const isSame =
+    reread === null ||
+    ('url' in reread && URL.parse(reread.url)?.protocol === URL.parse(url ?? '')?.protocol);
+  return isSame ? label : (url ?? '');
+}
+
 /** Whether a frame with this address is kept apart from the interface by the browser. */
 export function isOtherOriginUrl(url: string, pageOrigin?: string): boolean {
   const address = /^https?:\/\/[^/?#\s]/i.test(url) ? URL.parse(url) : null;
@@ -58,7 +71,8 @@ export function isOtherOriginUrl(url: string, pageOrigin?: string): boolean {
 export function parsePreviewAddress(typed: string): { url: string } | { err: true } | null {
   const trimmed = typed.trim();
   if (!trimmed) return null;
-  const text = /^\d{2,5}$/.test(trimmed) ? `localhost:${trimmed}` : trimmed;
+  // A port, perhaps with a path.
+  const text = /^\d{2,5}(?=[/?#]|$)/.test(trimmed) ? `localhost:${trimmed}` : trimmed;
   if (WEB_URL.test(text)) return webAddress(text);
   if (BEGINS_LOCAL.test(text)) return webAddress(`http://${text}`);
   return OTHER_SCHEME.test(text) ? { err: true } : webAddress(`https://${text}`);
