@@ -51,6 +51,25 @@ it('tells the confirmation of a request that failed after it', async () => {
   expect(failed).toHaveBeenCalledWith('local_run.start', { confirmed: true }, error);
 });
 
+it('judges a change of the policy once the one before is through', async () => {
+  const first = Promise.withResolvers<unknown>();
+  request.mockReturnValueOnce(first.promise);
+  const both = [call('local_exec.policy_set'), call('local_exec.policy_set')];
+  await vi.waitFor(() => expect(request).toHaveBeenCalledOnce());
+  // Nothing else waits for it.
+  await call('local_exec.status');
+  expect(check.mock.calls.map(([method]) => method)).toEqual([
+    'local_exec.policy_set',
+    'local_exec.status',
+  ]);
+  first.reject(new Error('HELPER_EXITED: helper 已退出'));
+  expect(await Promise.allSettled(both)).toMatchObject([
+    { status: 'rejected' },
+    { value: 'result' },
+  ]);
+  expect(check).toHaveBeenCalledTimes(3);
+});
+
 it('keeps paths in the list of installed tools from the page', async () => {
   const items = [{ name: 'a', path: '/home/user/a' }, 'odd'];
   request.mockResolvedValue({ items, total: 2 });

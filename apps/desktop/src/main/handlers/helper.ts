@@ -1,4 +1,5 @@
 import { isRecord } from '@qd/core/json.ts';
+import { createOrder } from '../in-order.ts';
 import type { LocalServices } from '../local-services.ts';
 import type { HandlersOf } from './handlers-of.ts';
 
@@ -9,24 +10,33 @@ export type HelperHandlerOptions = Pick<
 
 export function helperHandlers(options: HelperHandlerOptions): HandlersOf<'helper'> {
   const { helper, checkHelperRequest, helperConfirm } = options;
+  const inOrder = createOrder();
+
+  async function request(method: string, params: unknown): Promise<unknown> {
+    const checked = checkHelperRequest(method, params);
+    if (!checked.ok) throw new Error(`helper:request 不允许：${checked.error}`);
+
+    const confirmed = await helperConfirm.check(method, checked.params);
+    try {
+      return scrubHelperResult(method, await helper.request(method, confirmed));
+    } catch (error) {
+      try {
+        await helperConfirm.failed(method, confirmed, error);
+      } catch {
+        // At worst the user is asked again.
+      }
+      throw error;
+    }
+  }
+
   return {
     'helper:getStatus': () => helper.status(),
     'helper:restart': () => helper.restart(),
-    async 'helper:request'({ method, params }) {
-      const checked = checkHelperRequest(method, params);
-      if (!checked.ok) throw new Error(`helper:request 不允许：${checked.error}`);
-
-      const confirmed = await helperConfirm.check(method, checked.params);
-      try {
-        return scrubHelperResult(method, await helper.request(method, confirmed));
-      } catch (error) {
-        try {
-          await helperConfirm.failed(method, confirmed, error);
-        } catch {
-          // At worst the user is asked again.
-        }
-        throw error;
-      }
+    'helper:request'({ method, params }) {
+      if (method !== 'local_exec.policy_set') return request(method, params);
+      // Whether it widens the policy shows beside the present one. Another change in between could make
+      // that one narrower, and this one undo it unasked.
+      return inOrder(() => request(method, params));
     },
   };
 }
