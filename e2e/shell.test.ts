@@ -237,6 +237,44 @@ describe('the window', () => {
     expect(await pressed).toBe(0);
   });
 
+  it('takes no press that was meant for the page below its box', async () => {
+    const outcome = await app.run(async ({ window, control }) => {
+      const session = await control('isolated-app:');
+      const evaluate = async (expression: string) =>
+        (await session.send('Runtime.evaluate', { expression, returnByValue: true })).result.value;
+      const setClock = (ms: number) => evaluate(`performance.now = () => ${ms}`);
+      const isAsking = async () =>
+        (await evaluate(`document.querySelector('dialog') !== null`)) as boolean;
+
+      await setClock(0);
+      const asked = window.ask({
+        kind: 'warning',
+        message: 'Allow?',
+        buttons: ['Allow', 'Cancel'],
+        defaultButton: 1,
+        cancelButton: 1,
+      });
+      for (let isThere = false; !isThere;) isThere = await isAsking();
+      const { x, y } = (await evaluate(
+        `document.querySelector('dialog button').getBoundingClientRect().toJSON()`,
+      )) as DOMRect;
+      const click = async () => {
+        for (const type of ['mousePressed', 'mouseReleased'] as const) {
+          const press = { type, x: x + 5, y: y + 5, button: 'left', clickCount: 1 } as const;
+          await session.send('Input.dispatchMouseEvent', press);
+        }
+      };
+      await click();
+      const isStillAsking = await isAsking();
+      await setClock(1000);
+      await click();
+      const pressed = await asked;
+      await evaluate('delete performance.now');
+      return [isStillAsking, pressed];
+    });
+    expect(outcome).toEqual([true, 0]);
+  });
+
   it.runIf(process.platform === 'linux')('says what picking a folder means, first', async () => {
     const picked = app.run(({ window }) =>
       window.pickFolder({ title: 'Pick', message: 'Agents work in it.', buttonLabel: 'Go on' }),

@@ -19,6 +19,8 @@ export interface BoxAnswer {
  * stand alone.
  */
 export function showQuestionBox(question: BoxQuestion): Promise<BoxAnswer> {
+  /** A pointer that presses sooner was after what stood there before, where a page may have led it. */
+  const readableAfterMs = 500;
   const box = document.createElement('dialog');
   const style = document.createElement('style');
   style.textContent = `
@@ -73,11 +75,16 @@ export function showQuestionBox(question: BoxQuestion): Promise<BoxAnswer> {
       resolve({ button, text: field.value });
     }
 
+    const shownMs = performance.now();
     const footer = document.createElement('footer');
     const buttons = question.buttons.map((label, index) => {
       const button = document.createElement('button');
       button.textContent = label;
-      button.addEventListener('click', () => answer(index));
+      button.addEventListener('click', ({ detail }) => {
+        const isByPointer = detail > 0;
+        const isTooSoon = performance.now() - shownMs < readableAfterMs;
+        if (index === question.cancelButton || !isByPointer || !isTooSoon) answer(index);
+      });
       return button;
     });
     footer.append(...buttons);
