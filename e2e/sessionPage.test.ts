@@ -70,6 +70,11 @@ it('answers the first message, and lets the user go on by keyboard alone', async
   await page.keyboard.press('Enter');
   await page.getByText('Got it: “And once more!”').waitFor();
   expect(stored(id)).toEqual(['Say hello', 'And once more', 'And once more!']);
+
+  // What was typed a moment ago outlives the page.
+  await composer().press('a');
+  await page.reload();
+  await soon(() => composer().inputValue()).toBe('a');
 });
 
 it('sends what was written while the server slept, whatever page is open by then', async () => {

@@ -60,6 +60,8 @@ export function createDbStorage(database: IDBDatabase): StorageBackend {
   ): Promise<void> {
     const transaction = database.transaction(namespace, 'readwrite');
     change(transaction.objectStore(namespace));
+    // A page that is about to go doesn't live to see the change done, without which nothing is kept.
+    transaction.commit();
     await transactionDone(transaction);
   }
 
