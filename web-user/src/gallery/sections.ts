@@ -43,6 +43,7 @@ export const SECTIONS = {
   provision: lazy(() => import('./sections/Provision.tsx')),
   requests: lazy(() => import('./sections/Requests.tsx')),
   results: lazy(() => import('./sections/Results.tsx')),
+  schedules: lazy(() => import('./sections/Schedules.tsx')),
   settings: lazy(() => import('./sections/Settings.tsx')),
   shortcuts: lazy(() => import('./sections/Shortcuts.tsx')),
   sidebar: lazy(() => import('./sections/Sidebar.tsx')),

@@ -152,7 +152,9 @@ export function SchedulesPage({ host }: { host: SchedulesHost }) {
               />
             </div>
           ) : isFirstLoad ? (
-            <LoadingIndicator label={t(texts.loading)} />
+            <div className="sched-column">
+              <LoadingIndicator label={t(texts.loading)} />
+            </div>
           ) : (
             <div className="empty">
               <Icon name="sched" size={22} />
