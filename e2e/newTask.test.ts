@@ -59,7 +59,7 @@ it('holds messages until there is a plan, over a reload too, and then sends them
   await page.getByPlaceholder('Do anything').waitFor();
   await page.keyboard.type('First');
   await page.keyboard.press('Enter');
-  await agreeToTasks(page, 1);
+  await agreeToTasks(page);
   await page.waitForURL('**/#/held');
   await page.keyboard.type('Second');
   await page.keyboard.press('Enter');

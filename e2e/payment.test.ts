@@ -29,7 +29,7 @@ it('sends what waited for a plan once a late payment arrives, and takes one paym
   await page.getByPlaceholder('Do anything').waitFor();
   await page.keyboard.type('Say hello');
   await page.keyboard.press('Enter');
-  await agreeToTasks(page, 1);
+  await agreeToTasks(page);
   await page.waitForURL('**/#/held');
 
   const payable = () => {

@@ -2,6 +2,7 @@ import type { TextPair } from '@qd/core/text.ts';
 import { commonWords } from '#kit/text/commonWords.ts';
 import { useT } from '#kit/text/useT.ts';
 import { Banner, Button, Dialog, DialogPoints } from '#kit/ui/index.ts';
+import './vmAdminRisks.css';
 
 const texts = {
   title: { zh: '开启云主机管理员权限', en: 'Turn on admin access on cloud server' },
@@ -67,10 +68,26 @@ export function VmAdminRiskDialog({
         </>
       }
     >
-      <DialogPoints points={RISKS.map((risk) => ({ icon: 'warnline', text: t(risk) }))} />
+      <RiskPoints />
       {error && <Banner tone="danger">{error}</Banner>}
     </Dialog>
   );
+}
+
+/** The same within another question. */
+export function VmAdminRisks() {
+  const t = useT();
+  return (
+    <section className="vm-risks">
+      <h3>{t(texts.title)}</h3>
+      <RiskPoints />
+    </section>
+  );
+}
+
+function RiskPoints() {
+  const t = useT();
+  return <DialogPoints points={RISKS.map((risk) => ({ icon: 'warnline', text: t(risk) }))} />;
 }
 
 function stay(): void {}

@@ -5,5 +5,6 @@ export { VmAdminAccessSetting, type VmAdminAccessSettingProps } from './VmAdminA
 export {
   VM_ADMIN_START_TEXT,
   VmAdminRiskDialog,
+  VmAdminRisks,
   type VmAdminRiskDialogProps,
 } from './VmAdminRiskDialog.tsx';

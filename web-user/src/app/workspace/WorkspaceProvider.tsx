@@ -1,6 +1,6 @@
 import type { ApiClient } from '@qd/core/api/client.ts';
 import type { TextPair } from '@qd/core/text.ts';
-import { useCallback, useEffect, useMemo, type ReactNode } from 'react';
+import { useCallback, useEffect, useMemo, useRef, type ReactNode } from 'react';
 import { useOptionalAppServices } from '../AppServicesProvider.tsx';
 import { useAsyncData } from '../useAsyncData.ts';
 import { usePlatform } from '../platform/PlatformProvider.tsx';
@@ -121,7 +121,17 @@ function LoadedWorkspace({
     planRequired,
     onResume: (action) => (ready ? action.run() : waitForServer(action)),
   });
-  const { gated, open: openPlan } = plan;
+  const { gated, open: openPlan, summary } = plan;
+
+  // A server comes with the plan, and goes with it.
+  const planState = summary?.state;
+  const lastPlanState = useRef(planState);
+  useEffect(() => {
+    const before = lastPlanState.current;
+    lastPlanState.current = planState;
+    if (before !== undefined && before !== planState) void reloadEnv();
+  }, [planState, reloadEnv]);
+
   const requireVm = useCallback<WorkspaceState['requireVm']>(
     (run, options) => {
       if (gated) openPlan({ ...options, resume: run });

@@ -1,6 +1,10 @@
 import type { Project } from '@qd/contracts/project.ts';
 import { useEffect, useRef, useState, type RefObject } from 'react';
-import { VM_ADMIN_START_TEXT, VmAdminRiskDialog } from '#account/cloud-admin/index.ts';
+import {
+  VM_ADMIN_START_TEXT,
+  VmAdminRiskDialog,
+  VmAdminRisks,
+} from '#account/cloud-admin/index.ts';
 import { PlanGuideCard } from '#account/plan-guide/index.ts';
 import type { HeldThread } from '#app/heldThreads.ts';
 import { NOTICE_TEXTS, NoticeRegion, useErrorNotice } from '#app/notices/index.ts';
@@ -29,7 +33,7 @@ import { useFlowHost } from './useFlowHost.ts';
  * presses Enter. Nothing of it waits for the service.
  */
 export function NewTaskPage() {
-  const { user, plan } = useWorkspace();
+  const { user, plan, ready } = useWorkspace();
   const { user_id: userId } = user;
   const entry = usePageEntry(userId);
   const { path, isHeld } = entry;
@@ -44,7 +48,10 @@ export function NewTaskPage() {
   const form = { ...setup.values, project, none, home: path };
   const { flow, state } = useNewTaskFlow(host, form);
   const pending = useShownPending(path, state.busy);
-  useHeldResumption(flow, plan.loaded && !plan.unpaid && (none || project) ? thread : null);
+  const isPaid = plan.loaded && !plan.unpaid;
+  // What else the server still needs is told once the plan's own sheet is closed.
+  const canResume = isPaid && (ready || !plan.sheet) && (none || project);
+  useHeldResumption(flow, canResume ? thread : null, ready);
   useSourceNotice(path, state.sourceError);
 
   const page = useRef<HTMLDivElement>(null);
@@ -123,15 +130,19 @@ function useShownPending(path: string, isBusy: boolean): PendingNewTask | null {
   return current ?? (isBusy && last?.home === path ? last : null);
 }
 
-/** Sends a chat that was held, once, as soon as it may go. */
-function useHeldResumption(flow: NewTaskFlow, thread: HeldThread | null): void {
-  const resumedId = useRef<string>(undefined);
-  const id = thread?.resume && thread.id;
+/** Sends a chat that was held as soon as it may go, and again if nobody waited for the server. */
+function useHeldResumption(
+  flow: NewTaskFlow,
+  thread: HeldThread | null,
+  isServerReady: boolean,
+): void {
+  const lastTry = useRef<string>(undefined);
+  const next = thread?.resume && `${thread.id} ${isServerReady}`;
   useEffect(() => {
-    if (!id || resumedId.current === id) return;
-    resumedId.current = id;
+    if (!next || lastTry.current === next) return;
+    lastTry.current = next;
     flow.sendHeld();
-  }, [flow, id]);
+  }, [flow, next]);
 }
 
 function useSourceNotice(scope: string, isUnavailable: boolean): void {
@@ -171,6 +182,8 @@ function Questions({ flow, ask }: { flow: NewTaskFlow; ask: NewTaskFlowState['as
   switch (ask?.kind) {
     case 'fullAccess':
       return <FullAccessIntroDialog {...answers} />;
+    case 'both':
+      return <FullAccessIntroDialog {...answers} more={<VmAdminRisks />} />;
     case 'vmAdmin':
       return <VmAdminRiskDialog {...answers} confirmText={VM_ADMIN_START_TEXT} />;
     default:

@@ -1,3 +1,4 @@
+import type { ReactNode } from 'react';
 import { commonWords } from '#kit/text/commonWords.ts';
 import { useT } from '#kit/text/useT.ts';
 import { Button, Dialog, DialogPoints, type IconName } from '#kit/ui/index.ts';
@@ -11,8 +12,13 @@ const POINTS = [
   { icon: 'hand', text: texts.switchBack },
 ] as const satisfies { icon: IconName; text: object }[];
 
+export interface FullAccessIntroDialogProps extends FullAccessDialogProps {
+  /** What else the user agrees to with it. */
+  more?: ReactNode;
+}
+
 /** Tells a user once that new tasks have full access, before the first one starts with it. */
-export function FullAccessIntroDialog({ onCancel, onConfirm }: FullAccessDialogProps) {
+export function FullAccessIntroDialog({ onCancel, onConfirm, more }: FullAccessIntroDialogProps) {
   const t = useT();
   return (
     <Dialog
@@ -30,6 +36,7 @@ export function FullAccessIntroDialog({ onCancel, onConfirm }: FullAccessDialogP
       }
     >
       <DialogPoints points={POINTS.map(({ icon, text }) => ({ icon, text: t(text) }))} />
+      {more}
     </Dialog>
   );
 }

@@ -17,12 +17,13 @@ const file = (name: string) => ({ file: new File(['x'], name), previewUrl: '' })
 
 let sessionCount = 0;
 
+const question = (isOpen = false): RiskQuestion => ({
+  isOpen: () => isOpen,
+  markAnswered: () => void (isOpen = false),
+});
+
 /** A page around the flow, with what it holds and what it was asked to do. */
 function openPage(fields: Partial<NewTaskFlowHost> = {}) {
-  const question = (isOpen = false): RiskQuestion => ({
-    isOpen: () => isOpen,
-    markAnswered: () => void (isOpen = false),
-  });
   const page = {
     pending: null as PendingNewTask | null,
     held: null as HeldThread | null,
@@ -107,11 +108,14 @@ it('shows the message at once, and leaves it with its files for the session’s 
   expect(firstMessage()).toMatchObject({ text: 'Hello', attachments, clientMsgId });
 });
 
-it('asks first, and takes the message out of the composer once the user has agreed', async () => {
-  const { page, flow, start, keys } = openPage();
+it.each([
+  ['fullAccess', false],
+  ['both', true],
+])('asks once (%s), and then takes the message out of the composer', async (kind, isAdmin) => {
+  const { page, flow, start, keys } = openPage({ vmAdminRisk: question(isAdmin) });
   page.form = { ...page.form, permission: 'full' };
   expect(await start({ text: 'Hello' })).toBe(false);
-  expect(flow.getState()).toMatchObject({ ask: { kind: 'fullAccess' }, clearTick: 0 });
+  expect(flow.getState()).toMatchObject({ ask: { kind }, clearTick: 0 });
   flow.cancelAsk();
   expect(flow.getState().ask).toBeNull();
 

@@ -50,10 +50,13 @@ export interface NewTaskFlowState {
   /** The model source couldn't be used. */
   sourceError: boolean;
   /** The user has to agree to something before this message goes out. */
-  ask: { kind: 'fullAccess' | 'vmAdmin'; message: NewTaskMessage } | null;
+  ask: { kind: RiskKind; message: NewTaskMessage } | null;
   /** Rises when a message goes out that the composer still holds. */
   clearTick: number;
 }
+
+/** Where both are open, they are one question: nobody agrees twice to one task. */
+export type RiskKind = 'fullAccess' | 'vmAdmin' | 'both';
 
 export interface NewTaskMessage {
   text: string;
@@ -86,17 +89,15 @@ export function createNewTaskFlow(latest: () => NewTaskFlowInputs): NewTaskFlow 
     const { retried } = message;
     if (!hasPlace(form)) return false;
 
-    const ask = (kind: 'fullAccess' | 'vmAdmin') => store.setState({ ask: { kind, message } });
-    if (form.permission === 'full' && host.fullAccessIntro.isOpen()) {
-      ask('fullAccess');
+    const isLocal = host.isLocalRun();
+    const asksFullAccess = form.permission === 'full' && host.fullAccessIntro.isOpen();
+    const asksVmAdmin = !isLocal && !form.execMachineId && host.vmAdminRisk.isOpen();
+    if (asksFullAccess || asksVmAdmin) {
+      const kind = !asksVmAdmin ? 'fullAccess' : asksFullAccess ? 'both' : 'vmAdmin';
+      store.setState({ ask: { kind, message } });
       return false;
     }
-    const isLocal = host.isLocalRun();
     if (!isLocal) {
-      if (!form.execMachineId && host.vmAdminRisk.isOpen()) {
-        ask('vmAdmin');
-        return false;
-      }
       if (host.plan.unpaid) {
         if (retried) changePending(retried, () => null);
         hold({ ...message, ...retried }, { unpaid: true, atMs: Date.now() });
@@ -136,7 +137,8 @@ export function createNewTaskFlow(latest: () => NewTaskFlowInputs): NewTaskFlow 
     const { ask } = store.getState();
     if (!ask) return;
     const { fullAccessIntro, vmAdminRisk } = latest().host;
-    (ask.kind === 'fullAccess' ? fullAccessIntro : vmAdminRisk).markAnswered();
+    if (ask.kind !== 'vmAdmin') fullAccessIntro.markAnswered();
+    if (ask.kind !== 'fullAccess') vmAdminRisk.markAnswered();
     store.setState({ ask: null });
     startKept(ask.message);
   }
