@@ -2,10 +2,20 @@ import { isRecord, parseJson } from '@qd/core/json.ts';
 import { decodeBase64 } from '#kit/page/base64.ts';
 import type { HeldMessage, HeldThread, StagedFile } from './heldThreads.ts';
 
-// Held chats stand in the page's session storage as JSON, with their files as data addresses. That
-// storage is small: what finds no room is left out and counted.
+// Held chats stand in the page's storage as JSON, with their files as data addresses. That storage is
+// small: what finds no room is left out and counted.
 
 export const HELD_THREAD_KEY_PREFIX = 'qd.heldThread:';
+let pageStorage = () => sessionStorage;
+
+/**
+ * In a browser each window has its own held chat, which goes with it. The desktop app has one window,
+ * and a chat that was written there must still be there after the app was quit.
+ */
+export function keepHeldThreadsAfterQuit(isKept: boolean): void {
+  pageStorage = isKept ? () => localStorage : () => sessionStorage;
+}
+
 /** For all files of one chat together. */
 export const HELD_FILES_MAX_BYTES = 2 * 1024 * 1024;
 
@@ -29,7 +39,7 @@ interface StoredFile {
 /** Null when there is none, or none that can be read. */
 export function readHeldThread(userId: string): HeldThread | null {
   try {
-    const stored = parseJson(sessionStorage.getItem(keyOf(userId)) ?? '');
+    const stored = parseJson(pageStorage().getItem(keyOf(userId)) ?? '');
     return isStoredThread(stored) ? fromStored(stored) : null;
   } catch {
     // The page may have no storage. The chat is lost with it, and the user writes it again.
@@ -64,8 +74,9 @@ function keyOf(userId: string): string {
 
 function removeKeys(isGone: (key: string) => boolean): void {
   try {
-    for (const key of Object.keys(sessionStorage)) {
-      if (isGone(key)) sessionStorage.removeItem(key);
+    const storage = pageStorage();
+    for (const key of Object.keys(storage)) {
+      if (isGone(key)) storage.removeItem(key);
     }
   } catch {
     // A page without storage has nothing to remove.
@@ -74,7 +85,7 @@ function removeKeys(isGone: (key: string) => boolean): void {
 
 function write(userId: string, stored: StoredHeldThread): boolean {
   try {
-    sessionStorage.setItem(keyOf(userId), JSON.stringify(stored));
+    pageStorage().setItem(keyOf(userId), JSON.stringify(stored));
     return true;
   } catch {
     return false;

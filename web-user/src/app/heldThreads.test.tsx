@@ -1,5 +1,9 @@
-import { beforeEach, expect, it, vi } from 'vitest';
-import { HELD_THREAD_KEY_PREFIX, readHeldThread } from './heldThreadStorage.ts';
+import { beforeEach, expect, it, onTestFinished, vi } from 'vitest';
+import {
+  HELD_THREAD_KEY_PREFIX,
+  keepHeldThreadsAfterQuit,
+  readHeldThread,
+} from './heldThreadStorage.ts';
 import { clearHeldThreads, heldThreadStore, type HeldThread } from './heldThreads.ts';
 
 const KEY = `${HELD_THREAD_KEY_PREFIX}u1`;
@@ -48,6 +52,17 @@ it('outlives a reload, with its files and the form', async () => {
   expect(await picture?.file.bytes()).toEqual(new Uint8Array([1, 2, 3]));
   expect([picture?.file.type, text?.file.type]).toEqual(['image/png', 'text/plain']);
   expect([picture?.previewUrl.slice(0, 5), text?.previewUrl]).toEqual(['blob:', '']);
+});
+
+it('is still there after the desktop app was quit, until the user signs out', async () => {
+  keepHeldThreadsAfterQuit(true);
+  onTestFinished(() => keepHeldThreadsAfterQuit(false));
+  heldThreadStore('u1').set(heldThread());
+  await vi.waitFor(() => expect(localStorage.getItem(KEY)).not.toBeNull());
+  sessionStorage.clear();
+  expect(readHeldThread('u1')).toMatchObject({ id: 'local_1' });
+  clearHeldThreads();
+  expect(readHeldThread('u1')).toBeNull();
 });
 
 it('leaves out files that find no room, and goes on saying so', async () => {

@@ -42,7 +42,7 @@ export interface StagedFile {
   previewUrl: string;
 }
 
-/** One user's held chat, which outlives a reload of the page but not its window. */
+/** One user's held chat, which outlives a reload of the page, and the desktop app's end. */
 export interface HeldThreadStore {
   get: () => HeldThread | null;
   set: (thread: HeldThread | null) => void;

@@ -10,6 +10,7 @@ import {
 } from '#app/createAppServices.ts';
 import { prepareAppData, switchSessionDataOwner } from '#app/dataOwner.ts';
 import type { Feature } from '#app/feature.ts';
+import { keepHeldThreadsAfterQuit } from '#app/heldThreadStorage.ts';
 import { clearSessionStores } from '#app/sessionMemory.ts';
 
 export interface StartAppOptions extends AppServicesOptions {
@@ -26,6 +27,7 @@ export function startApp({ services, platform, features, ...options }: StartAppO
   app: AppServices;
   stop: () => void;
 } {
+  keepHeldThreadsAfterQuit(platform.caps.isClient);
   const app = createAppServices(services, platform, options);
   syncAccountStatus(app);
   const unregister = registerFeatures(app, features);
