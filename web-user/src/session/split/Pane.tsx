@@ -9,14 +9,13 @@ import {
   type ReactNode,
 } from 'react';
 import { ErrorBoundary } from '#app/ErrorBoundary.tsx';
-import { useListedSession } from '#app/shell/index.ts';
 import { pageMark } from '#app/shortcuts/index.ts';
 import { useT } from '#kit/text/useT.ts';
 import { DialogTitleScope, Icon, IconButton } from '#kit/ui/index.ts';
 import { AddPanePopup } from './AddPanePopup.tsx';
 import { focusActiveComposer } from './focusActiveComposer.ts';
 import type { SessionPane } from './sessionPane.ts';
-import { useSplitShell } from './splitContext.ts';
+import { usePaneTitle } from './splitContext.ts';
 import { SplitLayoutPicker } from './SplitLayoutPicker.tsx';
 import type { SplitState } from './splitState.ts';
 import { splitTexts as texts } from './splitTexts.ts';
@@ -95,9 +94,7 @@ export const Pane = memo(function Pane(props: PaneProps) {
 
 /** Side by side, dialogs say which chat they are about. */
 function ChatTitleScope({ id, children }: { id: string | null; children: ReactNode }) {
-  const { sessions, titleOf } = useSplitShell();
-  const session = useListedSession(sessions, id);
-  return <DialogTitleScope label={session ? titleOf(session) : ''}>{children}</DialogTitleScope>;
+  return <DialogTitleScope label={usePaneTitle(id)}>{children}</DialogTitleScope>;
 }
 
 /** The session's page. It is drawn anew only when something changes for it. */

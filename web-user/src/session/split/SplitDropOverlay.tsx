@@ -1,9 +1,8 @@
 import { useState, type DragEvent, type RefObject } from 'react';
-import { useListedSession } from '#app/shell/index.ts';
 import { useT } from '#kit/text/useT.ts';
 import { classNames, Icon } from '#kit/ui/index.ts';
 import { placeSessionInSplit, type PlaceResult } from './placeSession.ts';
-import { useSplitShell, type ChatDrag, type SplitController } from './splitContext.ts';
+import { usePaneTitle, type ChatDrag, type SplitController } from './splitContext.ts';
 import { cellRect, dropZoneAt, hitCell } from './splitGeometry.ts';
 import { isSplit } from './splitState.ts';
 import { splitTexts as texts } from './splitTexts.ts';
@@ -23,9 +22,8 @@ export interface SplitDropOverlayProps {
 /** Takes a dragged chat, and shows where it would go. */
 export function SplitDropOverlay({ grid, split, drag, onPlace }: SplitDropOverlayProps) {
   const t = useT();
-  const { sessions, titleOf } = useSplitShell();
   const { view, routeId, endDrag } = split;
-  const current = useListedSession(sessions, routeId);
+  const currentTitle = usePaneTitle(routeId);
   const [area] = useState(() => {
     const element = isSplit(view) ? grid.current : grid.current?.closest('main');
     return element?.getBoundingClientRect();
@@ -83,7 +81,7 @@ export function SplitDropOverlay({ grid, split, drag, onPlace }: SplitDropOverla
     >
       {preview?.kind === 'split' && !isSplit(view) && (
         <div className="stay" style={place(1 - preview.act, preview.state)}>
-          <span className="cut">{current && titleOf(current)}</span>
+          <span className="cut">{currentTitle}</span>
         </div>
       )}
       {preview && (

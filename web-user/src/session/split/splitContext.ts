@@ -1,7 +1,10 @@
 import type { Project } from '@qd/contracts/project.ts';
 import type { Session } from '@qd/contracts/session.ts';
+import { selectSession } from '@qd/core/stores/sessions.ts';
 import { createContext, use, type DragEvent } from 'react';
+import { useAppServices } from '#app/AppServicesProvider.tsx';
 import type { ShellSessionsReader } from '#app/shell/index.ts';
+import { useStore } from '#app/useStore.ts';
 import type { SplitState } from './splitState.ts';
 
 /** What the panes need to know of the chats around them. */
@@ -43,6 +46,13 @@ export function useSplitShell(): SplitShell {
   const shell = use(SplitShellContext);
   if (!shell) throw new Error('缺少 SplitProvider');
   return shell;
+}
+
+/** The title of a chat that is in a pane, also of one too old for the lists. */
+export function usePaneTitle(id: string | null): string {
+  const { titleOf } = useSplitShell();
+  const session = useStore(useAppServices().stores.sessions, selectSession(id ?? ''));
+  return session ? titleOf(session) : '';
 }
 
 /** Null where there is no split view. */

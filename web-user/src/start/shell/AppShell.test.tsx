@@ -75,11 +75,12 @@ async function openShell(path: string, sessions: Session[] = []) {
     socket: () => realtime,
   } as unknown as Services;
   const platform = fakePlatform();
+  const app = createAppServices(services, platform);
   render(
     <MemoryRouter initialEntries={[path]}>
       <PlatformProvider platform={platform}>
         <ServicesProvider services={services}>
-          <AppServicesProvider value={createAppServices(services, platform)}>
+          <AppServicesProvider value={app}>
             <WorkspaceProvider>
               <ShellRoot features={features}>
                 <SignedInRoutes features={features} />
@@ -93,7 +94,10 @@ async function openShell(path: string, sessions: Session[] = []) {
   await screen.findByText(path);
   // The lists come after the page.
   await act(async () => {});
-  return { tell: (payload: Session) => states.emit({ type: payload.state, payload }) };
+  return {
+    ...app.stores,
+    tell: (payload: Session) => states.emit({ type: payload.state, payload }),
+  };
 }
 
 const links = () => screen.getAllByRole('link').map((link) => link.ariaLabel ?? link.textContent);
@@ -150,6 +154,13 @@ it('puts the sidebar of a narrow window away for a chat’s new name', async () 
   press('KeyR', { ctrlKey: true, altKey: true });
   screen.getByRole('dialog', { name: 'Rename chat' });
   expect(document.querySelector('.drawer-open')).toBeNull();
+});
+
+it('takes the keys of a chat that is too old for the lists', async () => {
+  const { sessions } = await openShell('/sessions/old');
+  act(() => sessions.upsertSessions([fakeSession({ session_id: 'old' })]));
+  press('KeyR', { ctrlKey: true, altKey: true });
+  screen.getByRole('dialog', { name: 'Rename chat' });
 });
 
 it('keeps the page with all it has when the window becomes narrow', async () => {

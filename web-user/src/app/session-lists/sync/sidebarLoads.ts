@@ -21,6 +21,8 @@ export interface SidebarLoadsOptions {
   atOnce: (change: () => void) => void;
 }
 
+/** The most that the service tells at once. */
+const RECENT_LIMIT = 200;
 /** Of each project, so that quiet ones show some chats, too. */
 const PER_PROJECT_LIMIT = 20;
 /** So many changes at once may not be all of them. */
@@ -35,6 +37,8 @@ export function createSidebarLoads(options: SidebarLoadsOptions) {
   let loadCount = 0;
   let lastLoadMs = -Infinity;
   let loading: Promise<void> | undefined;
+  /** Until then a chat of which news came may be the only one that is known. */
+  let hasAll = false;
   let changing: Promise<void> | undefined;
   let nextChanging: Promise<void> | undefined;
   /** Projects that chats named and the list lacked. One that stays missing is asked for once. */
@@ -65,7 +69,7 @@ export function createSidebarLoads(options: SidebarLoadsOptions) {
       const [takeProjects, recent, ofEach, pinned, prefs, storedMarks, storedGroups] =
         await Promise.all([
           projects.load(),
-          listSessions({}),
+          listSessions({ page: { limit: RECENT_LIMIT } }),
           unlessFailed(listSessions({ per_project_limit: PER_PROJECT_LIMIT })),
           unlessFailed(listSessions({ pinned: true })),
           unlessFailed(call<SidebarPrefs>('workspace.GetSidebarPrefs', { workspace_id })),
@@ -85,6 +89,7 @@ export function createSidebarLoads(options: SidebarLoadsOptions) {
         missedProjects = new Set();
         data.setState({ loaded: true, error: undefined });
       });
+      hasAll = true;
     } catch (error) {
       if (load === loadCount) data.setState({ loaded: true, error });
     }
@@ -92,7 +97,7 @@ export function createSidebarLoads(options: SidebarLoadsOptions) {
 
   /** One at a time: whoever asks meanwhile shares the next one. */
   function delta(): Promise<void> {
-    if (!known.newestUpdatedAt()) return loading ?? reload();
+    if (!hasAll || !known.newestUpdatedAt()) return loading ?? reload();
     if (changing) {
       nextChanging ??= changing.then(() => {
         nextChanging = undefined;
@@ -140,7 +145,7 @@ export function createSidebarLoads(options: SidebarLoadsOptions) {
 
   /** For the time after a lost connection, which also hid how the lists were arranged elsewhere. */
   async function catchUp(): Promise<void> {
-    if (known.newestUpdatedAt()) void unlessFailed(arrangement.refresh());
+    if (hasAll) void unlessFailed(arrangement.refresh());
     await delta();
   }
 

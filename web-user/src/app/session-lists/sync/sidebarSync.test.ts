@@ -73,6 +73,19 @@ describe('loading', () => {
     expect(sync.data.getState().error).toBeUndefined();
   });
 
+  it('loads all at the next occasion after a failed start, whatever news came meanwhile', async () => {
+    const sessions = [chat('s1', 1), chat('s2', 2)];
+    const { tell, mend, sync, groups } = await startFakeSidebar({
+      ...{ sessions, failing: ['project.ListProjects'] },
+    });
+    await tell(sessions[1]!);
+    expect(sync.data.getState().error).toBeDefined();
+    mend();
+    await sync.delta();
+    expect(groups()['cloud:p1']).toEqual(['s2', 's1']);
+    expect(sync.data.getState().error).toBeUndefined();
+  });
+
   it('asks twice at most for a burst of unknown chats, and for all after many changes', async () => {
     const { service, calls, tell, groups } = await startFakeSidebar();
     service.sessions = Array.from({ length: 20 }, (_, index) => chat(`n${index}`, index + 2));

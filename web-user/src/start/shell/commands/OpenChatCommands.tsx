@@ -4,8 +4,9 @@ import type { ReactNode } from 'react';
 import { useNavigate } from 'react-router';
 import { useAppServices } from '#app/AppServicesProvider.tsx';
 import { useCaps } from '#app/platformHooks.ts';
-import { useListedSession, useShellActions, type HasPage } from '#app/shell/index.ts';
+import { useShellActions, type HasPage } from '#app/shell/index.ts';
 import { useShortcut, type ShortcutHandler } from '#app/shortcuts/index.ts';
+import { useStore } from '#app/useStore.ts';
 import { useSessionCommands } from '#sidebar/session-menu/index.ts';
 
 export interface OpenChatCommandsProps {
@@ -15,9 +16,12 @@ export interface OpenChatCommandsProps {
   inSplit: () => boolean;
 }
 
-/** What keys and command menu do to the open chat. It follows that chat, so that the shell need not. */
-export function OpenChatCommands({ openId, ...props }: OpenChatCommandsProps): ReactNode {
-  const session = useListedSession(useShellActions().sessions, openId);
+/**
+ * What keys and command menu do to the open chat, also to one too old for the lists. It follows that
+ * chat, so that the shell need not.
+ */
+export function OpenChatCommands({ openId = '', ...props }: OpenChatCommandsProps): ReactNode {
+  const session = useStore(useAppServices().stores.sessions, selectSession(openId));
   const isOver = !session || session.state === 'archived' || session.state === 'deleted';
   return !isOver && <Commands session={session} {...props} />;
 }
@@ -26,16 +30,14 @@ interface CommandsProps extends Omit<OpenChatCommandsProps, 'openId'> {
   session: Session;
 }
 
-function Commands({ session: listed, hasPage, inSplit }: CommandsProps): null {
+function Commands({ session, hasPage, inSplit }: CommandsProps): null {
   const navigate = useNavigate();
-  const { sessions } = useAppServices().stores;
   const { isClient } = useCaps();
   const { renameSession } = useShellActions();
   const { runSessionAction, toggleRead, copySessionText, openInNewTab } = useSessionCommands();
 
-  /** Lists hear of a change later than the chat's record. */
-  const command = (run: (session: Session) => unknown): ShortcutHandler => ({
-    run: () => void run(selectSession(listed.session_id)(sessions.getState()) ?? listed),
+  const command = (run: (chat: Session) => unknown): ShortcutHandler => ({
+    run: () => void run(session),
   });
 
   useShortcut(
@@ -67,7 +69,7 @@ function Commands({ session: listed, hasPage, inSplit }: CommandsProps): null {
   // The folder of a chat outside any project is temporary.
   useShortcut(
     'copyDir',
-    listed.standalone ? null : command((chat) => copySessionText(chat, 'workdir')),
+    session.standalone ? null : command((chat) => copySessionText(chat, 'workdir')),
   );
   // The desktop app has one window, and its pages open nowhere else.
   useShortcut('newWindow', isClient ? null : command(openInNewTab));
