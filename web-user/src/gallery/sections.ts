@@ -11,6 +11,7 @@ export const SECTIONS = {
   blocks: lazy(() => import('./sections/Blocks.tsx')),
   changes: lazy(() => import('./sections/Changes.tsx')),
   chatPage: lazy(() => import('./sections/ChatPage.tsx')),
+  chatSchedules: lazy(() => import('./sections/ChatSchedules.tsx')),
   cloudServer: lazy(() => import('./sections/CloudServer.tsx')),
   symbols: lazy(() => import('./sections/Symbols.tsx')),
   answers: lazy(() => import('./sections/Answers.tsx')),

@@ -1,11 +1,9 @@
-import type { ListSchedulesResponse, ScheduleTask } from '@qd/contracts/schedule.ts';
+import type { ListSchedulesRequest, ScheduleTask } from '@qd/contracts/schedule.ts';
 import type { ApiClient } from '@qd/core/api/client.ts';
 import { reuseRecords } from '#app/shell/index.ts';
-import { scheduleError } from '../repeatRule.ts';
-import { SCHEDULE_TEXTS as texts } from '../scheduleTexts.ts';
+import { schedulePages } from '../schedulePages.ts';
 import { mergeScheduleLists } from '../taskLists.ts';
 
-const PAGE_SIZE = 200;
 /** Somebody with a hundred projects keeps a hundred lists. */
 const MAX_REQUESTS = 6;
 
@@ -26,18 +24,13 @@ export function createSchedulesLoader(call: ApiClient['call']) {
   };
 }
 
-async function loadPages(call: ApiClient['call'], filter: object): Promise<ScheduleTask[]> {
+async function loadPages(
+  call: ApiClient['call'],
+  filter: ListSchedulesRequest,
+): Promise<ScheduleTask[]> {
   const tasks: ScheduleTask[] = [];
-  const cursors = new Set<string>();
-  for (let cursor: string | undefined; ;) {
-    const request = { ...filter, limit: PAGE_SIZE, ...(cursor && { cursor }) };
-    const { items, page } = await call<ListSchedulesResponse>('schedule.ListSchedules', request);
-    tasks.push(...items);
-    cursor = page?.next_cursor;
-    if (!cursor) return tasks;
-    if (cursors.has(cursor)) throw scheduleError(texts.pageError);
-    cursors.add(cursor);
-  }
+  for await (const items of schedulePages(call, filter)) tasks.push(...items);
+  return tasks;
 }
 
 /** Does the work for each item, at most `limit` at a time. */

@@ -14,6 +14,7 @@ import {
 } from '#kit/ui/index.ts';
 import { SessionTimerForm } from './SessionTimerForm.tsx';
 import { SessionTimerItem, type TimerActionName } from './SessionTimerItem.tsx';
+import './timers.css';
 import type { SessionTimers, TimerActionResult } from './useSessionTimers.ts';
 
 export interface SessionTimersPopoverProps {

@@ -21,6 +21,7 @@ import {
   useLocalAddressClick,
   usePreviewLinkClick,
 } from '#panel/preview-links/index.ts';
+import { SCHEDULE_ROW_RENDERERS } from '#schedules/draft-card/index.ts';
 import { approvalRowRenderers } from '../../approvals/index.ts';
 import { MessageAttachments } from '../../attachments/index.ts';
 import { findLiveComposer } from '../../composer/index.ts';
@@ -87,7 +88,11 @@ export function SessionTranscript(props: SessionTranscriptProps) {
         onReady={onReady}
         sessionId={sessionId}
         renderers={useMemo(
-          () => ({ ...subagentRowRenderers, ...approvalRowRenderers(sessionId) }),
+          () => ({
+            ...subagentRowRenderers,
+            ...SCHEDULE_ROW_RENDERERS,
+            ...approvalRowRenderers(sessionId),
+          }),
           [sessionId],
         )}
         localRows={useWaitingRows(sessionId, project?.name ?? '')}

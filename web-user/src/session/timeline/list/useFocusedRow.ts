@@ -9,8 +9,11 @@ export function useFocusedRow(container: HTMLElement): string | undefined {
   const [rowKey, setRowKey] = useState<string>();
 
   useEffect(() => {
-    const follow = ({ target }: FocusEvent) =>
+    function follow({ target }: FocusEvent): void {
+      // The dialog may be the row's own, and would go with it.
+      if (target instanceof Element && target.closest('dialog')) return;
       setRowKey(rowAround(target as Node, container)?.dataset.key);
+    }
     document.addEventListener('focusin', follow);
     return () => document.removeEventListener('focusin', follow);
   }, [container]);
