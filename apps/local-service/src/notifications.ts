@@ -17,6 +17,9 @@ export const notifications = defineTable<KeptNotification>('notifications');
 export type News = Omit<KeptNotification, 'notification_id' | 'channel' | 'created_at'> &
   Partial<Notification>;
 
+/** Of all users together. */
+const MAX_KEPT = 2_000;
+
 /** Keeps it for the user's inbox and tells every client. */
 export function notify(state: ServiceState, news: News): KeptNotification {
   const notification: KeptNotification = {
@@ -25,7 +28,10 @@ export function notify(state: ServiceState, news: News): KeptNotification {
     created_at: new Date(state.now()).toISOString(),
     ...news,
   };
-  notifications(state).set(notification.notification_id, notification);
+  const kept = notifications(state);
+  kept.set(notification.notification_id, notification);
+  const [oldest] = kept.keys();
+  if (kept.size > MAX_KEPT && oldest) kept.delete(oldest);
   const { user_id, seq: _seq, ...told } = notification;
   state.notifyUser(user_id, 'notify.created', told);
   return notification;

@@ -109,11 +109,8 @@ export function createProjectTasks({ state, agent, sleep }: ProjectTasksOptions)
     const log = known ?? openChat(task, project);
     const { run_id } = begun;
     record({ ...begun, session_id: log.session.session_id });
-    const { timeout_seconds = DEFAULT_TIMEOUT_SECONDS, argv = [], prompt } = task.spec;
-    alarms.set(run_id, {
-      atMs: state.now() + timeout_seconds * 1000,
-      happens: () => giveUp(run_id, log),
-    });
+    const { argv = [], prompt } = task.spec;
+    limitRun({ ...begun, session_id: log.session.session_id });
     const clientMsgId = messageIdOf(run_id);
     if (task.kind === 'script') {
       const script = runScript({ argv, folder: project.localDir });
@@ -178,11 +175,19 @@ export function createProjectTasks({ state, agent, sleep }: ProjectTasksOptions)
     else finish({ ...run, status });
   }
 
-  function giveUp(runId: string, log: SessionLog): void {
-    const run = runs.get(runId);
-    if (!run || !isActive(run)) return;
-    finish({ ...run, status: 'failed', reason: 'timeout' });
-    agent.stopTurn(log);
+  /** A run that takes too long is given up. */
+  function limitRun({ run_id, task_id, session_id = '', created_at = '' }: KeptRun): void {
+    const { timeout_seconds = DEFAULT_TIMEOUT_SECONDS } = tasks.get(task_id)?.spec ?? {};
+    alarms.set(run_id, {
+      atMs: Date.parse(created_at) + timeout_seconds * 1000,
+      happens() {
+        const run = runs.get(run_id);
+        const log = state.sessions.get(session_id);
+        if (!run || !log || !isActive(run)) return;
+        finish({ ...run, status: 'failed', reason: 'timeout' });
+        agent.stopTurn(log);
+      },
+    });
   }
 
   function finish(run: KeptRun): void {
@@ -291,7 +296,8 @@ export function createProjectTasks({ state, agent, sleep }: ProjectTasksOptions)
   for (const run_id of [...active]) {
     const run = runs.get(run_id)!;
     const log = state.sessions.get(run.session_id ?? '');
-    if (!log || !agent.isBusy(log)) finish({ ...run, status: 'failed' });
+    if (log && agent.isBusy(log)) limitRun(run);
+    else finish({ ...run, status: 'failed' });
   }
   for (const task of [...tasks.values()]) {
     if (task.scope !== 'session') (task.cron ? save : keep)(task);
