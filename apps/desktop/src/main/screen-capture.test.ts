@@ -2,7 +2,7 @@ import { mkdtemp, readdir, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { createFakeShell } from '@qd/shell/testing/fakeShell.ts';
-import { afterEach, beforeEach, describe, expect, it } from 'vitest';
+import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import type { RunTool } from './run-tool.ts';
 import { createScreenCapture } from './screen-capture.ts';
 
@@ -16,10 +16,9 @@ afterEach(() => rm(temp, { recursive: true }));
 
 function setUp(platform: NodeJS.Platform, run?: RunTool) {
   const { system } = createFakeShell();
-  return {
-    system,
-    capture: createScreenCapture({ system, mainWindow: () => null, temp, platform, run }),
-  };
+  const confirm = vi.fn(async () => true);
+  const options = { system, mainWindow: () => null, confirm, temp, platform, run };
+  return { system, confirm, capture: createScreenCapture(options) };
 }
 
 describe('on macOS', () => {
@@ -60,4 +59,12 @@ it('gives the display elsewhere, as a JPEG when that makes a large picture small
   expect(await capture()).toMatchObject({ type: 'image/jpeg' });
   system.toJpeg = async (png) => png;
   expect(await capture()).toMatchObject({ type: 'image/png' });
+});
+
+it('takes no picture of the display without the user’s word', async () => {
+  const { system, confirm, capture } = setUp('linux');
+  system.screen = new Uint8Array(1);
+  confirm.mockResolvedValueOnce(false);
+  expect(await capture()).toEqual({ ok: false, reason: 'cancelled' });
+  expect(await capture()).toMatchObject({ ok: true });
 });

@@ -1,14 +1,19 @@
 import { mkdtemp, readFile, rm } from 'node:fs/promises';
 import path from 'node:path';
+import { setTimeout as sleep } from 'node:timers/promises';
 import type { ScreenCaptureResult } from '@qd/core/ipc/records.ts';
+import type { TextPair } from '@qd/core/text.ts';
 import type { System } from '@qd/shell/system.ts';
 import type { AppWindow } from '@qd/shell/window.ts';
+import type { ConsentDialog } from './confirm.ts';
+import { tr } from './i18n.ts';
 import { runTool, type RunTool } from './run-tool.ts';
 import { MAX_IMAGE_BYTES } from './validate.ts';
 
 export interface ScreenCaptureOptions {
   system: Pick<System, 'captureScreen' | 'toJpeg'>;
   mainWindow: () => AppWindow | null;
+  confirm: (dialog: ConsentDialog) => Promise<boolean>;
   /** The system's folder for temporary files. */
   temp: string;
   platform?: NodeJS.Platform;
@@ -17,14 +22,32 @@ export interface ScreenCaptureOptions {
 
 const SELECTION_TIMEOUT_MS = 600_000;
 const JPEG_QUALITY = 85;
+/** Until the question is off the screen. */
+const BOX_GONE_MS = 150;
 
-/** Takes one picture at a time: on macOS of what the user selects, elsewhere of the display. */
+const texts = {
+  ask: { zh: '截取整个屏幕？', en: 'Take a picture of your whole screen?' },
+  detail: {
+    zh: '屏幕上能看到的内容都会进入截图。',
+    en: 'Everything that you can see on it will be in the picture.',
+  },
+  action: { zh: '截取屏幕', en: 'Take a screenshot' },
+} satisfies Record<string, TextPair>;
+
+/**
+ * Takes one picture at a time: on macOS of what the user selects, elsewhere of the display, after a
+ * question. A page could otherwise watch all that the user does.
+ */
 export function createScreenCapture(options: ScreenCaptureOptions) {
-  const { system, mainWindow, platform = process.platform } = options;
+  const { system, mainWindow, confirm, platform = process.platform } = options;
   let isCapturing = false;
 
   async function capture(): Promise<ScreenCaptureResult> {
     if (platform === 'darwin') return captureSelection(options);
+    const { ask: message, detail, action } = texts;
+    const question = { message: tr(message), detail: tr(detail), action: tr(action) };
+    if (!(await confirm(question))) return { ok: false, reason: 'cancelled' };
+    await sleep(BOX_GONE_MS);
     const png = await system.captureScreen(mainWindow());
     return png ? shrink(png, system) : { ok: false, reason: 'failed' };
   }

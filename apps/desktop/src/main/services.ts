@@ -8,6 +8,7 @@ import { createFixedTokenAuth } from './auth/fixed-token-auth.ts';
 import { createFileSecretStore } from './auth/secret-store.ts';
 import { signInCipher } from './auth/sign-in-cipher.ts';
 import { APP_VARIANT, BLOB_ORIGIN, PREVIEW_BASE_DOMAIN, type TestMode } from './config.ts';
+import { confirm } from './confirm.ts';
 import { buildCsp } from './csp.ts';
 import type { DeviceIdStore } from './device-id.ts';
 import { deviceName } from './device-name.ts';
@@ -234,7 +235,10 @@ export function startServices(options: ServicesOptions): Services {
       latencyProbe,
       grants,
       pasteFolder,
-      captureScreen: createScreenCapture({ system, mainWindow, temp: app.paths.temp, platform }),
+      captureScreen: createScreenCapture({
+        ...{ system, mainWindow, platform, temp: app.paths.temp },
+        confirm: (dialog) => confirm(dialogParent, dialog),
+      }),
       dialogParent,
       home: app.paths.home,
       site: { apiBase: site.apiBase, legal: legalLinksOf(site) },

@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { setMainLang } from '../i18n.ts';
-import type { ConsentDialog } from './consent/consent.ts';
+import type { ConsentDialog } from '../confirm.ts';
 import { createHelperConfirm } from './helper-confirm.ts';
 
 const confirm = vi.fn<(dialog: ConsentDialog) => Promise<boolean>>();

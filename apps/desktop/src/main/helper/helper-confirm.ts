@@ -1,10 +1,10 @@
 import { lookUp } from '@qd/core/lookUp.ts';
+import type { ConsentDialog } from '../confirm.ts';
 import { mainCommon, tr } from '../i18n.ts';
 import type { HelperConfirm } from '../local-services.ts';
 import {
   ConfirmCancelled,
   type ConsentContext,
-  type ConsentDialog,
   type Consents,
   type ConsentSources,
 } from './consent/consent.ts';

@@ -2,14 +2,14 @@ import path from 'node:path';
 import { planRequest } from '@qd/core/api/plan.ts';
 import { isRecord } from '@qd/core/json.ts';
 import type { TextPair } from '@qd/core/text.ts';
+import { confirm } from '../confirm.ts';
 import { deviceName } from '../device-name.ts';
-import type { DialogParent } from '../dialog-parent.ts';
 import { helperRegistration } from '../helper-registration.ts';
-import { mainCommon, tr } from '../i18n.ts';
+import { tr } from '../i18n.ts';
 import { getProject } from '../kelvane-api.ts';
 import type { LocalDeps, LocalServices } from '../local-services.ts';
 import { checkHelperRequest } from './check-request.ts';
-import type { ConsentDialog, ConsentSession } from './consent/consent.ts';
+import type { ConsentSession } from './consent/consent.ts';
 import { helperBinary } from './helper-binary.ts';
 import { createHelperConfirm } from './helper-confirm.ts';
 import type { HelperInitParams } from './protocol.ts';
@@ -88,19 +88,4 @@ async function initParams(deps: LocalDeps): Promise<HelperInitParams> {
 /** A chat that the agent hasn't named yet is called as in the sidebar. */
 function withSessionTitle(session: ConsentSession): ConsentSession {
   return session.title?.trim() ? session : { ...session, title: tr(texts.newChat) };
-}
-
-async function confirm(dialogParent: DialogParent, dialog: ConsentDialog): Promise<boolean> {
-  const window = await dialogParent();
-  if (!window) return false;
-  const { message, detail, action, warning = false } = dialog;
-  const pressed = await window.ask({
-    kind: warning ? 'warning' : 'question',
-    message,
-    detail,
-    buttons: [action, tr(mainCommon.cancel)],
-    defaultButton: 1,
-    cancelButton: 1,
-  });
-  return pressed === 0;
 }

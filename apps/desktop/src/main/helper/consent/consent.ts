@@ -1,18 +1,10 @@
 import type { Session } from '@qd/contracts/session.ts';
 import type { TextPair } from '@qd/core/text.ts';
+import type { ConsentDialog } from '../../confirm.ts';
 import type { Grants } from '../../grants.ts';
 import { mainCommon, tr } from '../../i18n.ts';
 import type { HelperParams, Supervisor } from '../../local-services.ts';
 import { displayText } from '../display.ts';
-
-/** What the user is asked, in a box that no page can press. */
-export interface ConsentDialog {
-  message: string;
-  detail: string;
-  /** Of the button that agrees. */
-  action: string;
-  warning?: boolean;
-}
 
 /** What the consents go by. None of it comes from the page. */
 export interface ConsentSources {

@@ -1,8 +1,9 @@
 import type { TextPair } from '@qd/core/text.ts';
+import type { ConsentDialog } from '../../confirm.ts';
 import { tr } from '../../i18n.ts';
 import { displayPath } from '../display.ts';
 import { PERMISSION_LABEL } from '../labels.ts';
-import { type ConsentDialog, joinLines } from './consent.ts';
+import { joinLines } from './consent.ts';
 import {
   entriesOf,
   envText,
