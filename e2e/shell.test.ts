@@ -477,8 +477,19 @@ describe('the program', () => {
     expect(browsersOf(userData)).toEqual([]);
   }, 60_000);
 
-  it('installs its page anew when the user has uninstalled it', async () => {
+  it('installs its page anew when the user has uninstalled it, with what it had stored', async () => {
     const userData = path.join(folder, 'uninstalled');
+    const before = await startShellApp({ userData });
+    await before.evaluate(`new Promise((resolve, reject) => {
+      localStorage.draft = 'kept';
+      const opening = indexedDB.open('notes');
+      opening.onupgradeneeded = () => opening.result.createObjectStore('all').put('kept', 'note');
+      opening.onsuccess = () => resolve(opening.result.close());
+      opening.onerror = reject;
+    })`);
+    await before.run(({ shell }) => shell.app.quit());
+    await before.exited;
+
     const first = await startShellApp({ userData });
     await first.run(async ({ browser }) => {
       const { targetInfos } = await browser.send('Target.getTargets');
@@ -492,6 +503,15 @@ describe('the program', () => {
 
     const second = await startShellApp({ userData });
     expect(await second.evaluate('location.protocol', 'isolated-app://')).toBe('isolated-app:');
+    const stored = await second.evaluate(`new Promise((resolve, reject) => {
+      const opening = indexedDB.open('notes');
+      opening.onerror = reject;
+      opening.onsuccess = () => {
+        const reading = opening.result.transaction('all').objectStore('all').get('note');
+        reading.onsuccess = () => resolve([localStorage.draft, reading.result]);
+      };
+    })`);
+    expect(stored).toEqual(['kept', 'kept']);
     await second.stop();
   }, 60_000);
 

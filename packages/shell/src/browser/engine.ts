@@ -8,6 +8,7 @@ import { INSTALL_URL, type IsolatedApp, removeLauncher } from './isolatedApp.ts'
 import { type IsolatedWindowOptions, openIsolatedWindow } from './isolatedWindow.ts';
 import { openPlainWindow } from './plainWindow.ts';
 import { type Connection, GoneError, ProtocolError } from './protocol.ts';
+import { createStorageCopy } from './storageCopy.ts';
 import { connectX11 } from './system/x11.ts';
 import { watchTargets } from './targets.ts';
 
@@ -41,6 +42,7 @@ const KNOWN_PAGE_MS = 2_000;
 export async function startEngine(options: EngineOptions): Promise<Engine> {
   const { app, profile } = options;
   const modeFile = path.join(profile, 'app-mode');
+  const storageCopy = createStorageCopy(profile);
   const browser = await startBrowser(options);
   const { connection } = browser;
   const isOwnPage = (url: string) =>
@@ -93,7 +95,11 @@ export async function startEngine(options: EngineOptions): Promise<Engine> {
       newWindow: true,
       background: true,
     });
-    if (!(await answer)) await install();
+    if (!(await answer)) {
+      await install();
+      // Without a copy there is nothing to bring back.
+      await storageCopy.restore().catch(() => {});
+    }
     closeTarget(targetId);
   }
 
@@ -123,7 +129,11 @@ export async function startEngine(options: EngineOptions): Promise<Engine> {
       return (isHidden) => x11.setMapped(newest, !isHidden);
     },
     exited: browser.exited,
-    close: browser.close,
+    async close() {
+      await browser.close();
+      // The copy from before stays when this one fails.
+      if (mode === 'isolated') await storageCopy.save().catch(() => {});
+    },
     get mode() {
       return mode;
     },
