@@ -24,7 +24,7 @@ export default function ChatSchedules() {
         ))}
       </div>
       {Object.entries(LISTS).map(([name, list]) => (
-        <div key={name} style={{ width: 360, boxShadow: 'var(--sh-2)' }}>
+        <div key={name} style={{ width: 360, background: 'var(--tvc-raised)' }}>
           <SessionTimersPopover timers={{ ...timers, list }} onClose={() => {}} />
         </div>
       ))}
