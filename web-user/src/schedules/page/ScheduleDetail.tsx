@@ -4,7 +4,13 @@ import { isSessionScopedTimer } from '@qd/core/domain/sessionTimers.ts';
 import type { ReactNode } from 'react';
 import { commonWords } from '#kit/text/commonWords.ts';
 import { useT } from '#kit/text/useT.ts';
-import { Badge, Button, harnessDisplayName, IconButton } from '#kit/ui/index.ts';
+import {
+  Badge,
+  Button,
+  disabledClickProps,
+  harnessDisplayName,
+  IconButton,
+} from '#kit/ui/index.ts';
 import { effortLevels, isEffortLevel, ModelName } from '#models/model-choice/index.ts';
 import { notifyModeLabel, sessionModeLabel } from '../choices.ts';
 import { isRunActive } from '../runs.ts';
@@ -40,6 +46,12 @@ export function ScheduleDetail(props: ScheduleDetailProps) {
   const { timezone, next_run_at, run_once_at, kind, spec } = task;
   const mismatch = zoneMismatchNotice(timezone, undefined, next_run_at ?? run_once_at);
 
+  /** A button that keeps its focus, and its colour while something is being done. */
+  const doing = (action: () => void, isOff = false) => ({
+    ...disabledClickProps<HTMLButtonElement>(isBusy || isOff, () => action()),
+    'aria-busy': isBusy || undefined,
+  });
+
   return (
     <>
       <header className="sched-head">
@@ -48,20 +60,16 @@ export function ScheduleDetail(props: ScheduleDetailProps) {
           <Badge tone={chip.tone}>{t(chip.text)}</Badge>
         </h1>
         <div className="sched-acts">
-          <Button
-            variant="plain"
-            disabled={isBusy || isRunActive(latest)}
-            onClick={() => props.onRun()}
-          >
+          <Button variant="plain" {...doing(props.onRun, isRunActive(latest))}>
             {t(texts.runNow)}
           </Button>
           {isRenewableTimer(task) && (
-            <Button variant="plain" disabled={isBusy} onClick={() => props.onRenew()}>
+            <Button variant="plain" {...doing(props.onRenew)}>
               {t(texts.renew)}
             </Button>
           )}
           {!isEnded && (
-            <Button variant="plain" disabled={isBusy} onClick={() => props.onToggle()}>
+            <Button variant="plain" {...doing(props.onToggle)}>
               {t(task.enabled ? texts.pause : texts.resume)}
             </Button>
           )}
@@ -70,8 +78,7 @@ export function ScheduleDetail(props: ScheduleDetailProps) {
               icon="edit"
               label={t(texts.editTitle)}
               data-tip={t(commonWords.edit)}
-              disabled={isBusy}
-              onClick={() => props.onEdit()}
+              {...doing(props.onEdit)}
             />
           )}
           <IconButton
@@ -79,8 +86,7 @@ export function ScheduleDetail(props: ScheduleDetailProps) {
             danger
             label={t(texts.deleteTask)}
             data-tip={t(commonWords.delete)}
-            disabled={isBusy}
-            onClick={() => props.onDelete()}
+            {...doing(props.onDelete)}
           />
         </div>
       </header>

@@ -205,6 +205,7 @@ it('keeps the question open when a task can’t be deleted', async () => {
   });
   const { toast } = await openPage({ answers: { 'schedule.DeleteSchedule': refuse } });
   await press(/^Prices/);
+  screen.getByRole('button', { name: 'Delete scheduled task' }).focus();
   await press('Delete scheduled task');
   await press('Delete');
   expect(screen.getByRole('alert').textContent).toBe('Try later');
@@ -213,6 +214,7 @@ it('keeps the question open when a task can’t be deleted', async () => {
   expect(screen.queryByRole('dialog')).toBeNull();
   expect(toast).toHaveBeenCalledExactlyOnceWith('Scheduled task deleted');
   screen.getByText('Schedule a task');
+  expect(document.activeElement).toBe(screen.getByRole('complementary'));
 });
 
 it('shows one part at a time in a narrow window, and takes the focus along', async () => {

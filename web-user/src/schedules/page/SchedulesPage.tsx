@@ -181,11 +181,15 @@ export function SchedulesPage({ host }: { host: SchedulesHost }) {
   );
 }
 
-/** A narrow window shows one part at a time, and the focus must not stay in the other. */
+/**
+ * Takes the focus to the part that the user turns to: a narrow window no longer shows the other one,
+ * and what had the focus may have been deleted.
+ */
 function useFocusInView(isNarrow: boolean, part: RefObject<HTMLElement | null>): void {
   const shown = useRef(part);
   useEffect(() => {
-    if (isNarrow && shown.current !== part) part.current?.focus();
+    const isLost = isNarrow || document.activeElement === document.body;
+    if (shown.current !== part && isLost) part.current?.focus();
     shown.current = part;
   }, [isNarrow, part]);
 }
