@@ -106,6 +106,7 @@ export default function NewTask() {
           <PendingMessage pending={PENDING} onRetry={() => undefined} />
           <PendingMessage pending={NOT_SENT} onRetry={() => undefined} />
           <HeldMessages thread={HELD} onUpgrade={() => undefined} />
+          <HeldMessages thread={HELD} isServerComing onUpgrade={() => undefined} />
         </div>
       </PlatformProvider>
     </AppServicesProvider>

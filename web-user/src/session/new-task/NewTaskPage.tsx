@@ -9,7 +9,7 @@ import { PlanGuideCard } from '#account/plan-guide/index.ts';
 import type { HeldThread } from '#app/heldThreads.ts';
 import { NOTICE_TEXTS, NoticeRegion, useErrorNotice } from '#app/notices/index.ts';
 import { useShell, type PendingNewTask } from '#app/shell/index.ts';
-import { useWorkspace } from '#app/workspace/index.ts';
+import { isChanging, useWorkspace } from '#app/workspace/index.ts';
 import { useT } from '#kit/text/useT.ts';
 import { DrawerHost } from '#panel/session-drawer/index.ts';
 import { FullAccessIntroDialog } from '../permissions/index.ts';
@@ -33,7 +33,7 @@ import { useFlowHost } from './useFlowHost.ts';
  * presses Enter. Nothing of it waits for the service.
  */
 export function NewTaskPage() {
-  const { user, plan, ready } = useWorkspace();
+  const { user, plan, env, ready } = useWorkspace();
   const { user_id: userId } = user;
   const entry = usePageEntry(userId);
   const { path, isHeld } = entry;
@@ -49,8 +49,9 @@ export function NewTaskPage() {
   const { flow, state } = useNewTaskFlow(host, form);
   const pending = useShownPending(path, state.busy);
   const isPaid = plan.loaded && !plan.unpaid;
-  // What else the server still needs is told once the plan's own sheet is closed.
-  const canResume = isPaid && (ready || !plan.sheet) && (none || project);
+  const isServerComing = isPaid && thread?.resume === true && !ready && isChanging(env);
+  // What else is missing is told once the plan's own sheet is closed.
+  const canResume = isPaid && (ready || !(isServerComing || plan.sheet)) && (none || project);
   useHeldResumption(flow, canResume ? thread : null, ready);
   useSourceNotice(path, state.sourceError);
 
@@ -69,7 +70,7 @@ export function NewTaskPage() {
       const retry = (retried: PendingNewTask) => flow.start({ ...retried, retried });
       return <PendingMessage pending={pending} onRetry={retry} />;
     }
-    if (thread) return <HeldMessages thread={thread} onUpgrade={upgrade} />;
+    if (thread) return <HeldMessages {...{ thread, isServerComing }} onUpgrade={upgrade} />;
     return (
       <NewTaskGreeting
         projectId={place.applied || isHeld ? place.sel.projectId : undefined}
@@ -90,7 +91,7 @@ export function NewTaskPage() {
           <NoticeRegion scope={path} />
           {state.guide && <PlanGuideCard guide={state.guide} />}
           {!isHeld && <PlaceStrip setup={setup} project={project} />}
-          <ServerNote />
+          {!isServerComing && <ServerNote />}
           <NewTaskComposer
             key={draft.id}
             entry={entry}

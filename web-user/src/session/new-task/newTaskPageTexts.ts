@@ -9,6 +9,10 @@ export const newTaskPageTexts = {
     zh: '还没有运行中的云主机，可以先浏览和配置；新建项目或发消息时会引导开通。',
     en: 'No cloud server is running yet. You can browse and set things up now; we’ll guide you through setup when you create a project or send a message.',
   },
+  heldForServer: {
+    zh: '正在开通云主机，就绪后会自动发送',
+    en: 'Setting up your cloud server. This goes out once it’s ready',
+  },
   deviceOfflineSend: {
     zh: '设备离线，设备上线后再试',
     en: 'Device offline. Try again when it’s back online',

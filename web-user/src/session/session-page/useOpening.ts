@@ -35,10 +35,17 @@ export function useOpening({ sessionId, isInUse, send, showQueued }: OpeningOpti
     if (!isOpen || !isInUse || !(firstToken || focusComposer)) return;
     const message = takeFirstMessage(firstToken, sessionId);
     if (message) sendInOrder(message, send, showQueued);
-    if (focusComposer) findLiveComposer(sessionId)?.focus();
+    if (focusComposer) afterDialog(() => findLiveComposer(sessionId)?.focus());
     // A reload, or the way back through the history, must not find the token again.
     void navigate(pathname, { replace: true });
   }, [isOpen, isInUse, firstToken, focusComposer, sessionId, pathname, navigate, send, showQueued]);
+}
+
+/** An open dialog, such as that of a payment, keeps the focus to itself. */
+function afterDialog(run: () => void): void {
+  const dialog = document.querySelector('dialog:modal');
+  if (dialog) dialog.addEventListener('close', run, { once: true });
+  else run();
 }
 
 /** Hands over all at once, so that a reload loses none. They go out one after another. */

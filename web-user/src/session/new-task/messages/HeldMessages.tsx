@@ -1,16 +1,20 @@
 import type { HeldThread } from '#app/heldThreads.ts';
 import { useT } from '#kit/text/useT.ts';
+import { LoadingIndicator } from '#kit/ui/index.ts';
 import { newTaskPageTexts as texts } from '../newTaskPageTexts.ts';
 import { Note, PlanGateCard } from '../../timeline/index.ts';
 import { LocalMessage, LocalMessages } from './LocalMessage.tsx';
 
 export interface HeldMessagesProps {
   thread: HeldThread;
+  /** The plan is paid, and its server on the way. */
+  isServerComing?: boolean;
   onUpgrade: () => void;
 }
 
 /** A chat that waits for a paid plan, which its last answer offers. */
-export function HeldMessages({ thread: { msgs, lostFiles }, onUpgrade }: HeldMessagesProps) {
+export function HeldMessages({ thread, isServerComing = false, onUpgrade }: HeldMessagesProps) {
+  const { msgs, lostFiles } = thread;
   const t = useT();
   return (
     <LocalMessages>
@@ -19,16 +23,19 @@ export function HeldMessages({ thread: { msgs, lostFiles }, onUpgrade }: HeldMes
         return (
           <div key={message.clientMsgId}>
             <LocalMessage message={message} />
-            <PlanGateCard
-              clientMsgId={message.clientMsgId}
-              at={message.at}
-              card={isLast}
-              done={false}
-              onUpgrade={onUpgrade}
-            />
+            {!isServerComing && (
+              <PlanGateCard
+                clientMsgId={message.clientMsgId}
+                at={message.at}
+                card={isLast}
+                done={false}
+                onUpgrade={onUpgrade}
+              />
+            )}
           </div>
         );
       })}
+      {isServerComing && <LoadingIndicator className="nt-coming" label={t(texts.heldForServer)} />}
       {lostFiles && (
         <Note icon="attach" look="warning">
           {t(texts.lostFiles)}
