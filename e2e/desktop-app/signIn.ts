@@ -9,8 +9,12 @@ export async function expectGate(app: RemoteApp<AppContext>, isThere: boolean): 
   await vi.waitFor(async () => expect(await app.evaluate(GATE)).toBe(isThere), { timeout: 20_000 });
 }
 
-/** Agrees in the system browser to what the app's sign-in button leads to. */
-export async function signIn(app: RemoteApp<AppContext>, systemBrowser: Browser): Promise<void> {
+/** Agrees in the system browser to what the app's sign-in button leads to, as the sample user. */
+export async function signIn(
+  app: RemoteApp<AppContext>,
+  systemBrowser: Browser,
+  email?: string,
+): Promise<void> {
   await expectGate(app, true);
   // The gate ignores clicks that come too soon after it has appeared.
   const address = await vi.waitUntil(
@@ -23,6 +27,7 @@ export async function signIn(app: RemoteApp<AppContext>, systemBrowser: Browser)
   );
   const page = await systemBrowser.newPage();
   await page.goto(address);
+  if (email) await page.locator('[name=email]').fill(email);
   await page.getByRole('button', { name: 'Continue' }).click();
   await page.getByText('You’re signed in').waitFor();
   await expectGate(app, false);
