@@ -120,6 +120,7 @@ it('runs nothing without a server, but for a timer of another device', async () 
   await press('Run now');
   expect(toast).toHaveBeenLastCalledWith(
     'Your cloud server isn’t running, so you can’t turn this on or run it now',
+    { error: true },
   );
   await press('Pause');
   expect([sent('schedule.RunNow'), sent('schedule.Toggle')]).toEqual([0, 1]);
@@ -133,7 +134,7 @@ it('asks to renew an expired timer before it is turned on', async () => {
   const { toast, sent, bodiesOf } = await openPage({ tasks: [expired] });
   await press(/^Release/);
   await press('Resume');
-  expect(toast).toHaveBeenLastCalledWith('Expired. Renew it before resuming');
+  expect(toast).toHaveBeenLastCalledWith('Expired. Renew it before resuming', { error: true });
   expect(sent('schedule.Toggle')).toBe(0);
   await press('Renew');
   expect(bodiesOf('schedule.UpsertSchedule')).toMatchObject([{ renew: true, enabled: true }]);
@@ -147,7 +148,7 @@ it('remembers what the service refused until it has asked again', async () => {
   await press(/^Prices/);
   await press('Run now');
   await press('Run now');
-  expect(toast.mock.calls).toEqual([['Top up first'], ['Top up first']]);
+  expect(toast.mock.calls.map(([text]) => text)).toEqual(['Top up first', 'Top up first']);
   expect(sent('schedule.RunNow')).toBe(1);
   await pass(15_000);
   await press('Run now');

@@ -82,14 +82,14 @@ export function SchedulesPage({ host }: { host: SchedulesHost }) {
 
   function runNow(task: ScheduleTask): void {
     const obstacle = obstacleOf('run', task);
-    if (obstacle) return toast(obstacle);
+    if (obstacle) return toast(obstacle, { error: true });
     act('schedule.RunNow', { task_id: task.task_id }, () => t(texts.runRequested));
   }
 
   function toggle(task: ScheduleTask): void {
     const { task_id, enabled } = task;
     const obstacle = isExpiredTimer(task) ? t(texts.renewFirst) : obstacleOf('resume', task);
-    if (!enabled && obstacle) return toast(obstacle);
+    if (!enabled && obstacle) return toast(obstacle, { error: true });
     act('schedule.Toggle', { task_id, enabled: !enabled }, toggledToastText);
   }
 

@@ -4,6 +4,7 @@ import { useSubscription } from '#account/plus/index.ts';
 import { PageHeader, useShellActions, type PageHeaderProps } from '#app/shell/index.ts';
 import type { AsyncData } from '#app/useAsyncData.ts';
 import { useWorkspace, type PlanIntent, type WorkspaceState } from '#app/workspace/index.ts';
+import { useToast, type PushToast } from '#kit/ui/index.ts';
 import { useScheduleFormHost, type ScheduleFormHost } from '../form/index.ts';
 import { SchedulesPage } from './SchedulesPage.tsx';
 
@@ -18,7 +19,7 @@ export interface SchedulesHost extends ScheduleFormHost {
   onPlanRequired: (intent: PlanIntent) => void;
   planGated: boolean;
   subscription: ReturnType<typeof useSubscription>;
-  toast: (text: string) => void;
+  toast: PushToast;
 }
 
 export function SchedulesRoute() {
@@ -27,7 +28,8 @@ export function SchedulesRoute() {
 
 function useSchedulesHost(): SchedulesHost {
   const form = useScheduleFormHost();
-  const { projects, showToast: toast } = useShellActions();
+  const { projects } = useShellActions();
+  const toast = useToast();
   const { env, reloadEnv, requireVm, plan } = useWorkspace();
   const { gated: planGated, attach } = plan;
   const subscription = useSubscription();

@@ -44,7 +44,7 @@ export function useTaskActions({ call, toast, reload, onRefused }: TaskActionsOp
     perform,
     /** Tells of a failure, too. */
     act: (...action: Parameters<typeof perform>): void => {
-      perform(...action).catch((error: unknown) => toast(uiErrorText(error)));
+      perform(...action).catch((error: unknown) => toast(uiErrorText(error), { error: true }));
     },
   };
 }
