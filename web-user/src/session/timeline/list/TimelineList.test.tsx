@@ -129,6 +129,15 @@ it('keeps the row with the focus in the page, so that keys go on scrolling', asy
   await frames(3);
   expect(keys()).not.toContain('r999');
   expect(document.activeElement).toBe(button);
+
+  // What the user types into a dialog of the row would go with it.
+  const dialog = document.body.appendChild(document.createElement('dialog'));
+  dialog.append(document.createElement('input'));
+  act(() => dialog.showModal());
+  element().scrollTop = 1000;
+  await frames(3);
+  expect(keys()).toContain('r1000');
+  dialog.remove();
 });
 
 it('lets an answer slide up when the steps above it fold away in a chat that fits the view', async () => {
