@@ -13,7 +13,9 @@ const DRAFT_IO_TIMEOUT_MS = 3000;
 interface DraftBook {
   /** The last operation of each key. */
   readonly chains: Map<string, Promise<unknown>>;
-  readonly writers: Set<Pick<DraftWriter, 'cancel'>>;
+  /** What the key is to hold in the end, while operations of it wait or run. */
+  readonly wanted: Map<string, string>;
+  readonly writers: Set<DraftWriter>;
   /** Texts on their way to the service, by key and text. True once they have arrived. */
   readonly sending: Map<string, Promise<boolean>>;
 }
@@ -23,7 +25,7 @@ const books = new WeakMap<PlatformStorage, DraftBook>();
 function bookOf(storage: PlatformStorage): DraftBook {
   let book = books.get(storage);
   if (!book) {
-    book = { chains: new Map(), writers: new Set(), sending: new Map() };
+    book = { chains: new Map(), wanted: new Map(), writers: new Set(), sending: new Map() };
     books.set(storage, book);
   }
   return book;
@@ -56,15 +58,48 @@ export function runDraftOp<Result>(
   key: string,
   operation: () => Promise<Result>,
 ): Promise<Result> {
-  const { chains } = bookOf(storage);
+  const { chains, wanted } = bookOf(storage);
   const before = chains.get(key) ?? Promise.resolve();
   const run = before.then(operation, operation);
   chains.set(key, run);
   const forget = () => {
-    if (chains.get(key) === run) chains.delete(key);
+    if (chains.get(key) !== run) return;
+    chains.delete(key);
+    wanted.delete(key);
   };
   run.then(forget, forget);
   return run;
+}
+
+/** Writes a draft once the earlier operations of its key have ended. */
+export function saveDraft(storage: PlatformStorage, key: string, text: string): Promise<void> {
+  bookOf(storage).wanted.set(key, text);
+  return runDraftOp(storage, key, () => writeDraft(storage, key, text));
+}
+
+/**
+ * Saves what typing has left unsaved when the page is put away or goes. One that goes waits for nothing:
+ * what stands behind an operation that the page doesn't see the end of would be lost. Returns the end.
+ */
+export function saveDraftsOnLeave(storage: PlatformStorage): () => void {
+  const listeners = new AbortController();
+  const { signal } = listeners;
+  const { writers, wanted } = bookOf(storage);
+  const flush = () => writers.forEach((writer) => writer.flush());
+  document.addEventListener(
+    'visibilitychange',
+    () => document.visibilityState === 'hidden' && flush(),
+    { signal },
+  );
+  window.addEventListener(
+    'pagehide',
+    () => {
+      flush();
+      for (const [key, text] of wanted) void writeDraft(storage, key, text);
+    },
+    { signal },
+  );
+  return () => listeners.abort();
 }
 
 export type DraftJoin = 'append' | 'replace';
@@ -110,7 +145,7 @@ export function createDraftWriter(
   function flush(): void {
     const save = unsaved;
     cancel();
-    if (save) void runDraftOp(storage, save.key, () => writeDraft(storage, save.key, save.text));
+    if (save) void saveDraft(storage, save.key, save.text);
   }
   const writer: DraftWriter = {
     schedule(key, text) {
@@ -135,7 +170,7 @@ export function trackSentDraft(
   key: string,
   text: string,
 ): (isSent: boolean) => void {
-  const { sending } = bookOf(storage);
+  const { sending, wanted } = bookOf(storage);
   const id = sendingId(key, text);
   const { promise, resolve } = Promise.withResolvers<boolean>();
   sending.set(id, promise);
@@ -149,9 +184,14 @@ export function trackSentDraft(
       forget();
       return;
     }
-    void runDraftOp(storage, key, async () => {
-      if ((await readDraft(storage, key)) === text) await writeDraft(storage, key, '');
-    }).then(forget);
+    // What is still being written needs no look, for which the page may not have the time.
+    const cleanUp =
+      wanted.get(key) === text
+        ? saveDraft(storage, key, '')
+        : runDraftOp(storage, key, async () => {
+            if ((await readDraft(storage, key)) === text) await writeDraft(storage, key, '');
+          });
+    void cleanUp.then(forget);
   };
 }
 
@@ -171,9 +211,7 @@ export async function clearAllDrafts(storage: PlatformStorage): Promise<void> {
   // What is being written under a new key isn't among the stored ones yet.
   const stored = await inTime(storage.keys('drafts')).catch(() => []);
   const keys = new Set([...stored, ...chains.keys()]);
-  await Promise.all(
-    [...keys].map((key) => runDraftOp(storage, key, () => writeDraft(storage, key, ''))),
-  );
+  await Promise.all([...keys].map((key) => saveDraft(storage, key, '')));
 }
 
 function sendingId(key: string, text: string): string {

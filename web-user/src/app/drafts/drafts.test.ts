@@ -6,6 +6,9 @@ import {
   createDraftWriter,
   joinStoredDraft,
   readDraft,
+  runDraftOp,
+  saveDraft,
+  saveDraftsOnLeave,
   sentDraft,
   trackSentDraft,
   writeDraft,
@@ -34,6 +37,25 @@ it('leaves nothing behind for the next user: not what was about to be saved, nor
   await joining;
   await vi.advanceTimersByTimeAsync(1000);
   expect(storage.dump('drafts')).toEqual({});
+});
+
+it('saves at once what its page would not live to save, and keeps nothing that has been sent', () => {
+  const page = new EventTarget();
+  vi.stubGlobal('window', page);
+  vi.stubGlobal('document', new EventTarget());
+  const storage = createFakeStorage();
+  // No answer arrives any more.
+  storage.get = () => new Promise(() => {});
+  const stopSaving = saveDraftsOnLeave(storage);
+  void runDraftOp(storage, 's1', () => readDraft(storage, 's1'));
+  createDraftWriter(storage).schedule('s1', 'half a thought');
+  void saveDraft(storage, 's2', 'sent');
+  trackSentDraft(storage, 's2', 'sent')(true);
+
+  page.dispatchEvent(new Event('pagehide'));
+  expect(storage.dump('drafts')).toEqual({ s1: 'half a thought' });
+  stopSaving();
+  vi.unstubAllGlobals();
 });
 
 it.each([

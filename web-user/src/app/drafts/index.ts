@@ -8,6 +8,8 @@ export {
   joinStoredDraft,
   readDraft,
   runDraftOp,
+  saveDraft,
+  saveDraftsOnLeave,
   sentDraft,
   trackSentDraft,
   writeDraft,

@@ -5,9 +5,9 @@ import {
   joinDraftText,
   readDraft,
   runDraftOp,
+  saveDraft,
   sentDraft,
   trackSentDraft,
-  writeDraft,
   type DraftJoin,
 } from '#app/drafts/index.ts';
 
@@ -103,15 +103,9 @@ export function createComposerDraft({
     },
     open() {
       void load();
-      const flush = () => stored?.flush();
-      const flushHidden = () => document.visibilityState === 'hidden' && flush();
-      window.addEventListener('pagehide', flush);
-      document.addEventListener('visibilitychange', flushHidden);
       return () => {
-        window.removeEventListener('pagehide', flush);
-        document.removeEventListener('visibilitychange', flushHidden);
         loadCount += 1;
-        flush();
+        stored?.flush();
       };
     },
   };
@@ -120,7 +114,7 @@ export function createComposerDraft({
 /** The stored side of one draft. */
 function storedDraft(storage: PlatformStorage, key: string) {
   const writer = createDraftWriter(storage);
-  const write = (text: string) => runDraftOp(storage, key, () => writeDraft(storage, key, text));
+  const write = (text: string) => saveDraft(storage, key, text);
   return {
     async load(): Promise<string> {
       const draft = await runDraftOp(storage, key, () => readDraft(storage, key));

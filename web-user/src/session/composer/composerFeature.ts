@@ -1,9 +1,17 @@
+import { saveDraftsOnLeave } from '#app/drafts/index.ts';
 import type { Feature } from '#app/feature.ts';
 import { registerComposerCommands } from './liveComposers.ts';
 
-/** Lets features write in composers that they don't draw. */
+/** Lets features write in composers that they don't draw, and keeps what composers hold. */
 export const composerFeature: Feature = {
   name: 'composer',
-  register: ({ bus, platform: { storage }, registries }) =>
-    registerComposerCommands({ bus, storage, registries }),
+  register({ bus, platform: { storage }, registries }) {
+    const undos = [
+      registerComposerCommands({ bus, storage, registries }),
+      saveDraftsOnLeave(storage),
+    ];
+    return () => {
+      for (const undo of undos) undo();
+    };
+  },
 };
