@@ -20,6 +20,7 @@ it.each<[string, string | null, Partial<FrameConditions>, object]>([
   ['one, where frames get no sign-in', server, { isSafariLike: true }, screen('auth')],
   ['the interface itself', `${PAGE}/x`, {}, screen('block')],
   ['an outside site', 'https://a.example/', {}, { kind: 'outside', url: 'https://a.example/' }],
+  ['one that is not encrypted, unlike the page', 'http://a.example/', {}, screen('block')],
   [
     'one that the page’s policy keeps out',
     'https://a.example/',

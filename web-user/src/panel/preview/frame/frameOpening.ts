@@ -25,8 +25,11 @@ export function frameOpening(url: string | null, conditions: FrameConditions): F
   if (url === null) return { kind: 'screen', view: 'empty' };
   const server = parseLocalPreviewAddress(url);
   if (!server) {
-    const isApart = isOtherOriginUrl(url, conditions.pageOrigin);
-    const mayFrame = isApart && conditions.embeddable?.(url) !== false;
+    const { pageOrigin, embeddable } = conditions;
+    const mayFrame =
+      isOtherOriginUrl(url, pageOrigin) &&
+      !isLessSafe(url, pageOrigin) &&
+      embeddable?.(url) !== false;
     return mayFrame ? { kind: 'outside', url } : { kind: 'screen', view: 'block' };
   }
   if (conditions.isUnavailable) return { kind: 'screen', view: 'empty' };
@@ -35,4 +38,12 @@ export function frameOpening(url: string | null, conditions: FrameConditions): F
   return conditions.isSafariLike
     ? { kind: 'screen', view: 'auth' }
     : { kind: 'service', ...server };
+}
+
+/** Browsers leave a frame empty whose site is not encrypted while its page is. */
+function isLessSafe(url: string, pageOrigin: string): boolean {
+  const { protocol, hostname = '' } = URL.parse(url) ?? {};
+  // These names never leave the computer.
+  const isHere = hostname.endsWith('.localhost');
+  return protocol === 'http:' && !isHere && pageOrigin.startsWith('https:');
 }
