@@ -341,6 +341,32 @@ describe('the window', () => {
     await expectLook('visible');
   }, 60_000);
 
+  it('knows a paste of the user from one that a script plays', async () => {
+    const pastes = await app.run(async ({ window, control }) => {
+      let count = 0;
+      const pasted = new Promise<void>((resolve) => {
+        window.page.on('paste', () => {
+          count += 1;
+          resolve();
+        });
+      });
+      const page = await control('https://bundle.invalid/');
+      await page.send('Runtime.evaluate', {
+        expression: `{
+          const field = document.querySelector('textarea');
+          field.focus();
+          field.dispatchEvent(new ClipboardEvent('paste', { bubbles: true }));
+          document.execCommand('paste');
+        }`,
+      });
+      const key = { key: 'v', code: 'KeyV', modifiers: 2, commands: ['paste'] };
+      await page.send('Input.dispatchKeyEvent', { type: 'keyDown', ...key });
+      await pasted;
+      return count;
+    });
+    expect(pastes).toBe(1);
+  });
+
   it('hands requests for new windows to the host and opens none', async () => {
     const asked = app.run(
       ({ window }) =>

@@ -64,6 +64,8 @@ export interface PageEvents {
   /** The bridge script threw. */
   'bridge-error': Error;
   title: string;
+  /** The user has pasted something into the main frame. No script can bring this about. */
+  paste: void;
   console: ConsoleMessage;
 }
 

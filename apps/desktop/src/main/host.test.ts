@@ -300,6 +300,7 @@ it('finishes its work before the process ends', async () => {
     createLocalServices: () => fakeLocalServices({ helper }),
   });
   shell.system.clipboard = new Uint8Array([1]);
+  window.page.emit('paste');
   const image = (await window.page.invoke('clipboard:saveImage')) as string;
 
   window.page.emit('unresponsive');

@@ -28,6 +28,7 @@ import { createRendererErrorLog } from './log/renderer-errors.ts';
 import { menuTemplate } from './menu.ts';
 import { createNotifyAuth } from './notify-auth.ts';
 import { createPasteFolder } from './paste-folder.ts';
+import { createPasteWatch } from './paste-watch.ts';
 import type { PendingOpens } from './pending-opens.ts';
 import { createPreviewHost } from './preview/preview-host.ts';
 import { createQuitControl } from './quit-control.ts';
@@ -207,6 +208,7 @@ export function startServices(options: ServicesOptions): Services {
 
   const pasteFolder = createPasteFolder({ temp: app.paths.temp, grant: grants.grant });
   onQuit(pasteFolder.remove);
+  const pasteWatch = createPasteWatch();
 
   const ipc = { shell, host, log };
   registerIpc(
@@ -235,6 +237,7 @@ export function startServices(options: ServicesOptions): Services {
       latencyProbe,
       grants,
       pasteFolder,
+      pasteWatch,
       captureScreen: createScreenCapture({
         ...{ system, mainWindow, platform, temp: app.paths.temp },
         confirm: (dialog) => confirm(dialogParent, dialog),
@@ -264,6 +267,7 @@ export function startServices(options: ServicesOptions): Services {
     });
     watchWebContents(window.page, 'main', log, true);
     window.page.on('console', pageErrorLog);
+    window.page.on('paste', pasteWatch.note);
     return window;
   }
 

@@ -100,6 +100,9 @@ export function createBrowserWindow(options: BrowserWindowOptions): BrowserWindo
       case 'visible':
         if (isTop) control.onVisible(report.on);
         return;
+      case 'paste':
+        page?.emit('paste');
+        return;
       case 'title':
         page?.emit('title', report.title);
         if (page === mainPage) native?.setTitle(report.title);

@@ -5,6 +5,7 @@ import { createFakeShell } from '@qd/shell/testing/fakeShell.ts';
 import { afterEach, beforeEach, expect, it } from 'vitest';
 import { createGrants } from '../grants.ts';
 import { createPasteFolder } from '../paste-folder.ts';
+import { createPasteWatch } from '../paste-watch.ts';
 import { fakeLocalServices } from '../testing/fake-local-services.ts';
 import { fileHandlers } from './files.ts';
 
@@ -21,15 +22,17 @@ function start() {
   const { system } = createFakeShell();
   const grants = createGrants();
   const pasteFolder = createPasteFolder({ temp: root, grant: grants.grant });
+  const pasteWatch = createPasteWatch();
   const handlers = fileHandlers({
     ...fakeLocalServices(),
     system,
     grants,
     pasteFolder,
+    pasteWatch,
     captureScreen: async () => ({ ok: false, reason: 'failed' }),
     home: root,
   });
-  return { system, grants, pasteFolder, handlers };
+  return { system, grants, pasteFolder, pasteWatch, handlers };
 }
 
 it('tells of granted files in the order asked for, and leaves out all others', async () => {
@@ -49,11 +52,13 @@ it('tells of granted files in the order asked for, and leaves out all others', a
 });
 
 it('keeps pasted images to their owner, in one folder that goes at the end', async () => {
-  const { system, grants, pasteFolder, handlers } = start();
+  const { system, grants, pasteFolder, pasteWatch, handlers } = start();
   const save = () => handlers['clipboard:saveImage'](undefined);
+  system.clipboard = new Uint8Array([1, 2, 3]);
+  // The page may ask at any time, and the user has pasted nothing.
   expect(await save()).toBeNull();
 
-  system.clipboard = new Uint8Array([1, 2, 3]);
+  pasteWatch.note();
   const files = (await Promise.all([save(), save()])) as string[];
   expect(await readdir(root)).toHaveLength(1);
   expect(new Set(files.map((file) => path.dirname(file))).size).toBe(1);

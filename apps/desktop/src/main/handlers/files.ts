@@ -5,6 +5,7 @@ import type { Grants } from '../grants.ts';
 import { localRef } from '../local-ref.ts';
 import type { LocalServices } from '../local-services.ts';
 import type { PasteFolder } from '../paste-folder.ts';
+import type { PasteWatch } from '../paste-watch.ts';
 import type { HandlersOf } from './handlers-of.ts';
 
 export interface FileHandlerOptions extends Pick<
@@ -14,6 +15,7 @@ export interface FileHandlerOptions extends Pick<
   system: Pick<System, 'clipboardImage'>;
   grants: Grants;
   pasteFolder: Pick<PasteFolder, 'save'>;
+  pasteWatch: Pick<PasteWatch, 'hasPasted'>;
   captureScreen: () => Promise<ScreenCaptureResult>;
   /** The user's home folder. */
   home: string;
@@ -53,6 +55,7 @@ export function fileHandlers(
     'files:localRef': ({ sessionId, path }) =>
       localRef({ prepare, home: options.home, granted: grants.granted }, sessionId, path),
     async 'clipboard:saveImage'() {
+      if (!(await options.pasteWatch.hasPasted())) return null;
       const png = await system.clipboardImage();
       return png && pasteFolder.save(png);
     },

@@ -210,6 +210,7 @@ async function startHost() {
     latencyProbe: operation('latency', 'probe'),
     grants: service('grants', { granted: async (path: string) => path }),
     pasteFolder: service('pasteFolder'),
+    pasteWatch: { hasPasted: async () => true },
     captureScreen: operation('screen', 'capture'),
     home: '/home/user',
     site,

@@ -5,6 +5,7 @@ export type PageReport =
   | { type: 'focus' | 'visible'; on: boolean }
   /** Size or state of the window may have changed. */
   | { type: 'resize' }
+  | { type: 'paste' }
   | { type: 'title'; title: string }
   | { type: 'look'; look: PageLook }
   | { type: 'shortcut'; shortcut: string };
@@ -71,6 +72,10 @@ export function watchPage(options: WatchOptions, makeQueue: () => ReportQueue<Pa
   addEventListener('focus', () => report({ type: 'focus', on: true }));
   addEventListener('blur', () => report({ type: 'focus', on: false }));
   addEventListener('resize', () => report({ type: 'resize' }));
+  const tellPaste = ({ isTrusted }: Event): void => {
+    if (isTrusted) report({ type: 'paste' });
+  };
+  addEventListener('paste', tellPaste, { capture: true });
   document.addEventListener('visibilitychange', () =>
     report({ type: 'visible', on: document.visibilityState === 'visible' }),
   );
