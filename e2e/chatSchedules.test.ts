@@ -1,17 +1,11 @@
-import { startLocalService } from '@qd/local-service';
 import { createTestClient } from '@qd/local-service/testing/client.ts';
-import { chromium } from 'playwright';
-import { it } from 'vitest';
-import { chromiumOptions } from '../tools/chromium.ts';
-import { serveWeb } from '../tools/serveWeb.ts';
+import { it, onTestFinished } from 'vitest';
+import { openWebApp } from './openWebApp.ts';
 
 it('makes a task of what the agent proposes, and a timer that writes to the chat', async () => {
-  const service = await startLocalService({ withSamples: true, pace: 0.2, log: () => {} });
-  const server = await serveWeb({ serviceUrl: service.url, port: 0 });
-  const browser = await chromium.launch(chromiumOptions);
-  const page = await browser.newPage({ timezoneId: 'Europe/Berlin' });
-  await page.goto(`${server.url}#/sessions/s_orders`);
-  await page.getByRole('button', { name: 'Continue with Tolvenar' }).click();
+  const app = await openWebApp({ withSamples: true, pace: 0.2 });
+  onTestFinished(app.close);
+  const page = await app.signIn('/sessions/s_orders', { timezoneId: 'Europe/Berlin' });
   const chat = page.getByRole('main');
 
   await chat.getByRole('textbox', { name: 'Message' }).fill('#schedules');
@@ -43,14 +37,12 @@ it('makes a task of what the agent proposes, and a timer that writes to the chat
   await page.getByRole('button', { name: 'Session timers: 1 on' }).waitFor();
 
   // Ten minutes go by.
-  const client = await createTestClient(service);
+  const client = await createTestClient(app.service);
   const { items } = await client.call('schedule.ListSchedules', { scope: 'session' });
   const timer = items.find(({ name }: { name: string }) => name === 'And which sold worst?');
   const row = { ...timer, run_once_at: new Date(Date.now() + 2_000).toISOString() };
-  service.switches.put({ table: 'schedules', id: timer.task_id, row });
+  app.service.switches.put({ table: 'schedules', id: timer.task_id, row });
   await client.call('schedule.Toggle', { task_id: timer.task_id, enabled: true });
   await chat.getByText('Timer fired · And which sold worst?').waitFor();
   await page.getByRole('button', { name: 'Session timers', exact: true }).waitFor();
-  await browser.close();
-  await Promise.all([server.close(), service.close()]);
 }, 120_000);

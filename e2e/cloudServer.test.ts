@@ -1,14 +1,12 @@
 import { mkdtemp, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
-import { startLocalService, type LocalService } from '@qd/local-service';
-import { chromium, type Browser, type Page } from 'playwright';
+import type { Page } from 'playwright';
 import { afterAll, beforeAll, describe, expect, it, onTestFinished, vi } from 'vitest';
 import { desktops } from '../apps/local-service/src/desktop/control.ts';
 import { findPrograms } from '../apps/local-service/src/desktop/screen.ts';
-import { chromiumOptions } from '../tools/chromium.ts';
-import { serveWeb, type WebServer } from '../tools/serveWeb.ts';
 import { openApp } from './desktop-app/openApp.ts';
+import { openWebApp, type WebApp } from './openWebApp.ts';
 
 // The cloud server has a real screen here. What is on it turns green or blue with the key pressed.
 const SITE = `<!doctype html><title>Lamp</title><body style="background: #f00">Lamp
@@ -16,29 +14,19 @@ const SITE = `<!doctype html><title>Lamp</title><body style="background: #f00">L
   onkeydown = ({ key }) => (document.body.style.background = key === 'g' ? '#0f0' : '#00f');
 </script>`;
 
-let browser: Browser;
-let service: LocalService;
-let server: WebServer;
+let web: WebApp;
 
 beforeAll(async () => {
-  service = await startLocalService({ withSamples: true, pace: 0, log: () => {} });
-  const { localDir } = service.state.projects.get('p_status_page')!;
+  web = await openWebApp({ withSamples: true, pace: 0 });
+  const { localDir } = web.service.state.projects.get('p_status_page')!;
   await writeFile(path.join(localDir, 'index.html'), SITE);
-  server = await serveWeb({ serviceUrl: service.url, port: 0 });
-  browser = await chromium.launch(chromiumOptions);
 });
-afterAll(async () => {
-  await browser.close();
-  await Promise.all([server.close(), service.close()]);
-});
+afterAll(() => web.close());
 
 /** Another window of the same user. */
 async function openWindow(path: string): Promise<Page> {
-  const page = await browser.newPage({ locale: 'en', viewport: { width: 1280, height: 800 } });
+  const page = await web.signIn('/', { locale: 'en', viewport: { width: 1280, height: 800 } });
   onTestFinished(() => page.close());
-  page.setDefaultTimeout(20_000);
-  await page.goto(server.url);
-  await page.getByRole('button', { name: 'Continue with Tolvenar' }).click();
   await page.getByRole('navigation').first().waitFor();
   await page.evaluate((hash) => window.location.assign(hash), `#${path}`);
   return page;
@@ -73,9 +61,9 @@ describe.skipIf(needs !== '')(`the desktop of the cloud server${needs}`, () => {
   }
 
   const streamedBytes = () =>
-    [...service.state.table<{ bytes: number }>('desktop-traffic').values()][0]?.bytes ?? 0;
+    [...web.service.state.table<{ bytes: number }>('desktop-traffic').values()][0]?.bytes ?? 0;
   const isControlled = () =>
-    [...desktops(service.state).values()].some(({ controller }) => controller !== undefined);
+    [...desktops(web.service.state).values()].some(({ controller }) => controller !== undefined);
 
   it('is watched, controlled, taken over from another window, and handed back', async () => {
     const first = await openWindow('/computer');
@@ -115,7 +103,7 @@ describe.skipIf(needs !== '')(`the desktop of the cloud server${needs}`, () => {
     const home = await mkdtemp(path.join(tmpdir(), 'home-'));
     onTestFinished(() => rm(home, { recursive: true, force: true }));
     const before = streamedBytes();
-    const app = await openApp(service, home);
+    const app = await openApp(web.service, home);
     await app.evaluate("location.hash = '#/computer'");
     // The button is there once the page has loaded.
     await vi.waitFor(() => app.evaluate(`document.querySelector('.dk-acts > button').click()`), {
@@ -128,7 +116,7 @@ describe.skipIf(needs !== '')(`the desktop of the cloud server${needs}`, () => {
 it('shows what came of a payment when the browser is back from its page, once', async () => {
   const page = await openWindow('/computer');
   await page.goto('about:blank');
-  await page.goto(`${server.url}?order_no=T1&from=mail#/computer`);
+  await page.goto(`${web.url}?order_no=T1&from=mail#/computer`);
   await page.getByRole('dialog', { name: 'You’re on Plus' }).waitFor();
   expect(new URL(page.url()).search).toBe('?from=mail');
   await page.reload();

@@ -1,30 +1,21 @@
-import { startLocalService, type LocalService } from '@qd/local-service';
-import { chromium, type Browser } from 'playwright';
 import { afterAll, beforeAll, expect, it, vi } from 'vitest';
-import { chromiumOptions } from '../tools/chromium.ts';
-import { serveWeb, type WebServer } from '../tools/serveWeb.ts';
 import { agreeToTasks } from './agreeToTasks.ts';
+import { openWebApp, type WebApp } from './openWebApp.ts';
 
 vi.setConfig({ testTimeout: 60_000 });
 
-let browser: Browser;
-let service: LocalService;
-let server: WebServer;
+let app: WebApp;
 let aheadMs = 0;
 
 beforeAll(async () => {
-  browser = await chromium.launch(chromiumOptions);
-  service = await startLocalService({ log: () => {}, pace: 0, now: () => Date.now() + aheadMs });
-  server = await serveWeb({ serviceUrl: service.url, port: 0 });
+  app = await openWebApp({ pace: 0, now: () => Date.now() + aheadMs });
 });
-afterAll(() => Promise.all([browser.close(), server.close(), service.close()]));
+afterAll(() => app.close());
 
 it('sends what waited for a plan once a late payment arrives, and takes one payment', async () => {
-  const page = await browser.newPage();
-  await page.goto(server.url);
-  await page.getByRole('button', { name: 'Continue with Tolvenar' }).click();
+  const page = await app.signIn();
   await page.getByPlaceholder('Do anything').waitFor();
-  service.switches.set({ planMissing: true });
+  app.service.switches.set({ planMissing: true });
   await page.reload();
   await page.getByPlaceholder('Do anything').waitFor();
   await page.keyboard.type('Say hello');
@@ -33,7 +24,7 @@ it('sends what waited for a plan once a late payment arrives, and takes one paym
   await page.waitForURL('**/#/held');
 
   const payable = () => {
-    const orders = service.state.table<{ pay_until?: string }>('orders');
+    const orders = app.service.state.table<{ pay_until?: string }>('orders');
     return [...orders.values()].filter(({ pay_until }) => pay_until).length;
   };
   const press = (name: string) => page.getByRole('button', { name, exact: true }).click();

@@ -3,37 +3,24 @@ import { readFile, writeFile } from 'node:fs/promises';
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import path from 'node:path';
-import { startLocalService, type LocalService } from '@qd/local-service';
-import { chromium, type Browser, type Page } from 'playwright';
+import type { Page } from 'playwright';
 import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest';
-import { chromiumOptions } from '../tools/chromium.ts';
-import { serveWeb, type WebServer } from '../tools/serveWeb.ts';
+import { openWebApp, type WebApp } from './openWebApp.ts';
 
 // What an agent serves, in the panel beside its chat.
 const PROJECT = 'p_status_page';
 const CHAT = 'Tell what is down in the page title';
 
-let browser: Browser;
-let service: LocalService;
-let server: WebServer;
+let app: WebApp;
 let page: Page;
 
 beforeAll(async () => {
-  service = await startLocalService({ withSamples: true, pace: 0.1, log: () => {} });
-  server = await serveWeb({ serviceUrl: service.url, port: 0 });
-  browser = await chromium.launch(chromiumOptions);
+  app = await openWebApp({ withSamples: true, pace: 0.1 });
 });
-afterAll(async () => {
-  await browser.close();
-  await Promise.all([server.close(), service.close()]);
-});
+afterAll(() => app.close());
 
 beforeEach(async () => {
-  page = await browser.newPage({ locale: 'en', viewport: { width: 1500, height: 800 } });
-  // Tells which step failed.
-  page.setDefaultTimeout(20_000);
-  await page.goto(server.url);
-  await page.getByRole('button', { name: 'Continue with Tolvenar' }).click();
+  page = await app.signIn('/', { locale: 'en', viewport: { width: 1500, height: 800 } });
   await page.getByRole('button', { name: CHAT, exact: true }).click();
   await page.getByRole('button', { name: `Rename chat: ${CHAT}` }).waitFor();
   return () => page.close();
@@ -51,7 +38,7 @@ it('opens what the agent serves, follows its changes, and brings it back after a
   await write('Please #serve it');
   await site().getByText('Search is down').waitFor();
 
-  const file = path.join(service.state.projects.get(PROJECT)!.localDir, 'index.html');
+  const file = path.join(app.service.state.projects.get(PROJECT)!.localDir, 'index.html');
   const text = await readFile(file, 'utf8');
   await writeFile(file, text.replace('</body>', '<p>Payments are back</p></body>'));
   await site().getByText('Payments are back').waitFor();
@@ -87,7 +74,7 @@ it('sends a note on an element to the agent, and opens it again from the message
 
   await write('As noted');
   const sent = () => {
-    const { events } = service.state.sessions.get(page.url().split('/').at(-1)!)!;
+    const { events } = app.service.state.sessions.get(page.url().split('/').at(-1)!)!;
     return JSON.stringify(events.findLast(({ type }) => type === 'message')?.payload);
   };
   await expect.poll(sent, { timeout: 10_000 }).toContain('Say since when, and why');
@@ -101,7 +88,7 @@ it('gives a hostile site nothing', async () => {
   await once(hostile.listen(0), 'listening');
   const { port } = hostile.address() as AddressInfo;
   // A new port of the project opens by itself.
-  await service.switches.listen({ project_id: PROJECT, port });
+  await app.service.switches.listen({ project_id: PROJECT, port });
   await site().getByText('Hello').waitFor();
 
   const address = page.getByRole('textbox', { name: 'Address' });
@@ -110,9 +97,9 @@ it('gives a hostile site nothing', async () => {
   const attempts = {
     interface: 'top.document.title',
     embedder: 'top.localStorage.length',
-    session: `(await fetch('${server.url}auth/v1/session', { credentials: 'include' })).json()`,
-    service: `(await fetch('${service.url}/healthz')).text()`,
-    newToken: `(await fetch('${server.url}auth/v1/refresh', { method: 'POST' })).text()`,
+    session: `(await fetch('${app.url}auth/v1/session', { credentials: 'include' })).json()`,
+    service: `(await fetch('${app.service.url}/healthz')).text()`,
+    newToken: `(await fetch('${app.url}auth/v1/refresh', { method: 'POST' })).text()`,
   };
   const tryAll = (frame: ReturnType<typeof frameOf>) =>
     Promise.all(
@@ -135,10 +122,10 @@ it('gives a hostile site nothing', async () => {
   await expect(outside.evaluate(`top.location = 'about:blank'`)).rejects.toThrow();
 
   // The interface itself is no site to preview.
-  await address.fill(server.url);
+  await address.fill(app.url);
   await address.press('Enter');
   await page.getByText('Can’t connect').waitFor();
-  expect(page.frames().filter((frame) => frame.url().startsWith(server.url))).toHaveLength(1);
+  expect(page.frames().filter((frame) => frame.url().startsWith(app.url))).toHaveLength(1);
   hostile.close().closeAllConnections();
 });
 
@@ -148,12 +135,12 @@ it('leads from a preview link to the site, and shares it until the share is revo
   await site().getByText('Search is down').waitFor();
 
   // Whoever has the link needs no account.
-  const stranger = await browser.newPage();
+  const stranger = await app.browser.newPage();
   const seenByStranger = async (url: string) => {
     await stranger.goto(url);
     return stranger.getByText('Search is down').isVisible();
   };
-  await page.goto(`${server.url}#/projects/${PROJECT}`);
+  await page.goto(`${app.url}#/projects/${PROJECT}`);
   const share = page.getByRole('button', { name: /^Share port/ }).first();
   const port = /\d+/.exec((await share.getAttribute('aria-label'))!)![0];
   await share.click();
@@ -169,7 +156,7 @@ it('leads from a preview link to the site, and shares it until the share is revo
   expect(await seenByStranger(link)).toBe(false);
   await stranger.close();
 
-  await page.goto(`${server.url}p/${PROJECT}/preview?port=${port}`);
+  await page.goto(`${app.url}p/${PROJECT}/preview?port=${port}`);
   await page.getByText('Search is down').waitFor();
-  expect(new URL(page.url()).host).not.toBe(new URL(server.url).host);
+  expect(new URL(page.url()).host).not.toBe(new URL(app.url).host);
 });

@@ -1,17 +1,11 @@
-import { startLocalService } from '@qd/local-service';
 import { createTestClient } from '@qd/local-service/testing/client.ts';
-import { chromium } from 'playwright';
-import { it } from 'vitest';
-import { chromiumOptions } from '../tools/chromium.ts';
-import { serveWeb } from '../tools/serveWeb.ts';
+import { it, onTestFinished } from 'vitest';
+import { openWebApp } from './openWebApp.ts';
 
 it('plans tasks, runs them, and leads from each run to its chat', async () => {
-  const service = await startLocalService({ withSamples: true, pace: 0.2, log: () => {} });
-  const server = await serveWeb({ serviceUrl: service.url, port: 0 });
-  const browser = await chromium.launch(chromiumOptions);
-  const page = await browser.newPage({ timezoneId: 'Europe/Berlin' });
-  await page.goto(`${server.url}#/schedules`);
-  await page.getByRole('button', { name: 'Continue with Tolvenar' }).click();
+  const app = await openWebApp({ withSamples: true, pace: 0.2 });
+  onTestFinished(app.close);
+  const page = await app.signIn('/schedules', { timezoneId: 'Europe/Berlin' });
   const list = page.getByRole('complementary', { name: 'Scheduled tasks' });
   const details = page.getByRole('region', { name: 'Scheduled task details' });
   const runs = details.getByRole('region', { name: 'Runs' });
@@ -59,8 +53,8 @@ it('plans tasks, runs them, and leads from each run to its chat', async () => {
     ...{ name: 'Check the release', cron: '0 * * * *', timezone: 'UTC', enabled: false },
     ...{ expires_at: '2026-01-01T00:00:00Z', spec: { prompt: 'How far is it?' } },
   };
-  service.switches.put({ table: 'schedules', id: timer.task_id, row: timer });
-  await page.goto(`${server.url}#/schedules`);
+  app.service.switches.put({ table: 'schedules', id: timer.task_id, row: timer });
+  await page.goto(`${app.url}#/schedules`);
   await page.reload();
   await list.getByRole('button', { name: /^Check the release/ }).click();
   await details.getByRole('button', { name: 'Resume' }).click();
@@ -69,7 +63,7 @@ it('plans tasks, runs them, and leads from each run to its chat', async () => {
   await details.getByText('Stops in 7 days; renewable').waitFor();
 
   // What runs once is over by itself, and has a chat to show for it.
-  const client = await createTestClient(service);
+  const client = await createTestClient(app.service);
   await client.call('schedule.UpsertSchedule', {
     ...{ project_id: 'p_tea_shop', name: 'Count the teas', kind: 'agent', timezone: 'UTC' },
     run_once_at: new Date(Date.now() + 1_000).toISOString(),
@@ -79,6 +73,4 @@ it('plans tasks, runs them, and leads from each run to its chat', async () => {
   await list.getByRole('button', { name: /^Count the teas/ }).click();
   await runs.getByRole('link', { name: /Done/ }).waitFor();
   await details.getByText('Ended', { exact: true }).waitFor();
-  await browser.close();
-  await Promise.all([server.close(), service.close()]);
 }, 120_000);

@@ -1,34 +1,21 @@
-import { startLocalService, type LocalService } from '@qd/local-service';
-import { chromium, type Browser, type Page } from 'playwright';
+import type { Page } from 'playwright';
 import { afterAll, beforeAll, beforeEach, expect, it, vi } from 'vitest';
-import { chromiumOptions } from '../tools/chromium.ts';
-import { serveWeb, type WebServer } from '../tools/serveWeb.ts';
 import { agreeToTasks } from './agreeToTasks.ts';
+import { openWebApp, type WebApp } from './openWebApp.ts';
 
 // Whatever the server, the connection and the page do meanwhile: what the user sends arrives, once.
 vi.setConfig({ testTimeout: 60_000 });
 
-let browser: Browser;
-let service: LocalService;
-let server: WebServer;
+let app: WebApp;
 let page: Page;
 
 beforeAll(async () => {
-  service = await startLocalService({ withSamples: true, pace: 0.3, log: () => {} });
-  server = await serveWeb({ serviceUrl: service.url, port: 0 });
-  browser = await chromium.launch(chromiumOptions);
+  app = await openWebApp({ withSamples: true, pace: 0.3 });
 });
-afterAll(async () => {
-  await browser.close();
-  await Promise.all([server.close(), service.close()]);
-});
+afterAll(() => app.close());
 
 beforeEach(async () => {
-  page = await browser.newPage({ locale: 'en', viewport: { width: 1280, height: 800 } });
-  // Tells which step failed.
-  page.setDefaultTimeout(10_000);
-  await page.goto(server.url);
-  await page.getByRole('button', { name: 'Continue with Tolvenar' }).click();
+  page = await app.signIn('/', { locale: 'en', viewport: { width: 1280, height: 800 } });
   return () => page.close();
 });
 
@@ -43,7 +30,7 @@ const openId = () => page.url().split('/').at(-1)!;
 
 /** The user's messages as the service has stored them. */
 const stored = (sessionId: string) =>
-  service.state.sessions.get(sessionId)!.events.flatMap(({ type, payload }) => {
+  app.service.state.sessions.get(sessionId)!.events.flatMap(({ type, payload }) => {
     const { role, text } = payload as { role?: string; text?: string };
     return type === 'message' && role === 'user' ? [text] : [];
   });
@@ -80,8 +67,8 @@ it('answers the first message, and lets the user go on by keyboard alone', async
 it('sends what was written while the server slept, whatever page is open by then', async () => {
   const first = await startChat('First chat');
   await page.getByText('Got it').waitFor();
-  const { workspace_id: id = '' } = service.state.sessions.get(first)!.session;
-  const putServer = (row: object) => service.switches.put({ table: 'environments', id, row });
+  const { workspace_id: id = '' } = app.service.state.sessions.get(first)!.session;
+  const putServer = (row: object) => app.service.switches.put({ table: 'environments', id, row });
   const pending_operation = { kind: 'resume', started_at: new Date().toISOString() };
   await goTo('#/');
   await page.getByPlaceholder('Do anything').waitFor();
@@ -128,7 +115,7 @@ it('keeps the order of a queue through a lost connection', async () => {
   await page.getByRole('button', { name: 'Steer' }).first().waitFor();
 
   await page.context().setOffline(true);
-  service.switches.cutSockets();
+  app.service.switches.cutSockets();
   await write('Two');
   const retry = page.getByRole('button', { name: 'Retry' }).first();
   await retry.waitFor();
