@@ -69,16 +69,22 @@ export async function connectBus(): Promise<Bus | null> {
       ]
         .filter(Boolean)
         .join(',');
+      let isListening = true;
       const onMessage = (message: dbus.Message): void => {
         const isWanted =
           message.interface === from.interface &&
           message.member === member &&
           (path === undefined || message.path === path);
-        if (isWanted) listener(message.body);
+        if (!isWanted) return;
+        // Whoever waits for a reply that came just before goes first, and may be who listens here.
+        setImmediate(() => {
+          if (isListening) listener(message.body);
+        });
       };
       connection.on('message', onMessage);
       call(DAEMON, 'AddMatch', 's', [rule]).catch(() => {});
       return () => {
+        isListening = false;
         connection.off('message', onMessage);
         call(DAEMON, 'RemoveMatch', 's', [rule]).catch(() => {});
       };

@@ -1,79 +1,22 @@
-import { type ChildProcess, execFileSync, spawn } from 'node:child_process';
 import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { crc32, deflateSync } from 'node:zlib';
 import dbus from 'dbus-next';
 import { afterAll, beforeAll, describe, expect, it, vi } from 'vitest';
+import { hasMessageBus, type LinuxDesktop, startLinuxDesktop } from '../../testing/linuxDesktop.ts';
 import { startLinux } from './linux.ts';
 import type { Platform } from './platform.ts';
 
-/** A desktop's services, as far as the app talks to them, on a message bus of their own. */
-class Desktop extends dbus.interface.Interface {
-  readonly calls: unknown[][] = [];
-
-  Notify(...args: unknown[]): number {
-    this.calls.push(['Notify', args[3], args[4]]);
-    return 7;
-  }
-
-  GetCapabilities(): string[] {
-    return ['actions'];
-  }
-
-  ActionInvoked(): [number, string] {
-    return [7, 'default'];
-  }
-}
-Desktop.configureMembers({
-  methods: {
-    Notify: { inSignature: 'susssasa{sv}i', outSignature: 'u' },
-    GetCapabilities: { outSignature: 'as' },
-  },
-  signals: { ActionInvoked: { signature: 'us' } },
-});
-
-class Watcher extends dbus.interface.Interface {
-  readonly items: string[] = [];
-
-  RegisterStatusNotifierItem(name: string): void {
-    this.items.push(name);
-  }
-}
-Watcher.configureMembers({ methods: { RegisterStatusNotifierItem: { inSignature: 's' } } });
-
-function hasDaemon(): boolean {
-  try {
-    execFileSync('dbus-daemon', ['--version'], { stdio: 'ignore' });
-    return true;
-  } catch {
-    return false;
-  }
-}
-
-describe.skipIf(!hasDaemon())('on a Linux desktop', () => {
-  let daemon: ChildProcess;
+describe.skipIf(!hasMessageBus())('on a Linux desktop', () => {
+  let desktop: LinuxDesktop;
   let folder: string;
-  let bus: dbus.MessageBus;
   let platform: Platform;
-  const desktop = new Desktop('org.freedesktop.Notifications');
-  const watcher = new Watcher('org.kde.StatusNotifierWatcher');
 
   beforeAll(async () => {
     folder = mkdtempSync(path.join(tmpdir(), 'qd-linux-'));
-    daemon = spawn('dbus-daemon', ['--session', '--nofork', '--print-address'], {
-      stdio: ['ignore', 'pipe', 'ignore'],
-    });
-    const address = await new Promise<string>((resolve) => {
-      daemon.stdout!.once('data', (line) => resolve(String(line).trim()));
-    });
-    bus = dbus.sessionBus({ busAddress: address });
-    bus.export('/org/freedesktop/Notifications', desktop);
-    bus.export('/StatusNotifierWatcher', watcher);
-    await bus.requestName('org.freedesktop.Notifications', 0);
-    await bus.requestName('org.kde.StatusNotifierWatcher', 0);
-
-    vi.stubEnv('DBUS_SESSION_BUS_ADDRESS', address);
+    desktop = await startLinuxDesktop();
+    vi.stubEnv('DBUS_SESSION_BUS_ADDRESS', desktop.address);
     platform = await startLinux({
       appId: 'example.test',
       name: () => 'Test',
@@ -83,8 +26,7 @@ describe.skipIf(!hasDaemon())('on a Linux desktop', () => {
     });
   });
   afterAll(() => {
-    bus.disconnect();
-    daemon.kill();
+    desktop.close();
     rmSync(folder, { recursive: true });
   });
 
@@ -96,9 +38,24 @@ describe.skipIf(!hasDaemon())('on a Linux desktop', () => {
     const shown = new Promise<void>((resolve) => note.on('show', resolve));
     note.show();
     await shown;
-    expect(desktop.calls).toEqual([['Notify', '完成', 'a &lt; b &amp; c']]);
+    expect(desktop.shown).toEqual([{ id: 1, title: '完成', body: 'a &lt; b &amp; c' }]);
 
-    desktop.ActionInvoked();
+    desktop.click(desktop.shown[0]!);
+    await vi.waitFor(() => expect(clicked).toHaveBeenCalledOnce());
+  });
+
+  it('hears a click that it reads together with the notification’s number', async () => {
+    const note = platform.notifications.create({ title: 'Quick' });
+    const clicked = vi.fn();
+    note.on('click', clicked);
+    note.show();
+    const isShown = () => desktop.shown.find(({ title }) => title === 'Quick');
+    while (!isShown()) await new Promise(setImmediate);
+    desktop.click(isShown()!);
+    await new Promise(setImmediate);
+    // Busy, while both arrive.
+    const untilMs = performance.now() + 100;
+    while (performance.now() < untilMs);
     await vi.waitFor(() => expect(clicked).toHaveBeenCalledOnce());
   });
 
@@ -116,7 +73,7 @@ describe.skipIf(!hasDaemon())('on a Linux desktop', () => {
   });
 
   it('lets the user pick a folder in the desktop’s own dialog', async () => {
-    bus.addMethodHandler((call: dbus.Message) => {
+    desktop.bus.addMethodHandler((call: dbus.Message) => {
       if (call.member !== 'OpenFile') return false;
       const options = call.body[2] as Record<string, dbus.Variant>;
       const sender = call.sender.slice(1).replaceAll('.', '_');
@@ -126,11 +83,13 @@ describe.skipIf(!hasDaemon())('on a Linux desktop', () => {
       // The answer first, as a quick user's may come.
       const answer = isPicked ? [0, { uris }] : [1, {}];
       const portalRequest = 'org.freedesktop.portal.Request';
-      bus.send(dbus.Message.newSignal(request, portalRequest, 'Response', 'ua{sv}', answer));
-      bus.send(dbus.Message.newMethodReturn(call, 'o', [request]));
+      desktop.bus.send(
+        dbus.Message.newSignal(request, portalRequest, 'Response', 'ua{sv}', answer),
+      );
+      desktop.bus.send(dbus.Message.newMethodReturn(call, 'o', [request]));
       return true;
     });
-    await bus.requestName('org.freedesktop.portal.Desktop', 0);
+    await desktop.bus.requestName('org.freedesktop.portal.Desktop', 0);
     const explain = vi.fn(async () => true);
     expect(await platform.pickFolder({ title: '选择文件夹' }, explain)).toBe('/home/me/项目');
     expect(await platform.pickFolder({ title: 'Cancelled' }, explain)).toBeNull();
@@ -155,14 +114,14 @@ describe.skipIf(!hasDaemon())('on a Linux desktop', () => {
     });
     await vi.waitFor(() => expect(tray.active).toBe(true));
 
-    const item = await bus.getProxyObject(watcher.items[0]!, '/StatusNotifierItem');
+    const item = await desktop.bus.getProxyObject(desktop.trayIcons[0]!, '/StatusNotifierItem');
     const properties = item.getInterface('org.freedesktop.DBus.Properties');
     const icon = await properties.Get!('org.kde.StatusNotifierItem', 'IconPixmap');
     expect(icon.value).toEqual([[1, 1, Buffer.from([128, 10, 20, 30])]]);
     await item.getInterface('org.kde.StatusNotifierItem').Activate!(0, 0);
     expect(opened).toHaveBeenCalledOnce();
 
-    const menu = (await bus.getProxyObject(watcher.items[0]!, '/MenuBar')).getInterface(
+    const menu = (await desktop.bus.getProxyObject(desktop.trayIcons[0]!, '/MenuBar')).getInterface(
       'com.canonical.dbusmenu',
     );
     const [, [, , children]] = await menu.GetLayout!(0, -1, []);

@@ -1,0 +1,119 @@
+import { type LocalService, startLocalService } from '@qd/local-service';
+import { createTestClient } from '@qd/local-service/testing/client.ts';
+import { hasMessageBus, startLinuxDesktop } from '@qd/shell/testing/linuxDesktop.ts';
+import { chromium } from 'playwright';
+import { afterEach, beforeEach, expect, it, onTestFinished, vi } from 'vitest';
+import { makeHome } from '../apps/cloud-helper/src/testing/startProgram.ts';
+import { chromiumOptions } from '../tools/chromium.ts';
+import { serveWeb } from '../tools/serveWeb.ts';
+import { openApp } from './desktop-app/openApp.ts';
+
+const FIRST_LIST = 'Account: Lin Mei, 1 unread notification';
+const PATIENCE = { timeout: 30_000 };
+
+let service: LocalService;
+beforeEach(async () => {
+  service = await startLocalService({ withSamples: true, pace: 0, log: () => {} });
+  // Tells when the first list is there. Only what comes later is news.
+  service.switches.notify({ kind: 'alert' });
+});
+afterEach(() => service.close());
+
+/** What the user asks of an agent, and what they are told. */
+const CHATS = [
+  ['Hello', 'Task completed'],
+  ['#permission', 'Approval needed'],
+  ['#question', 'Input needed'],
+  ['#desktop', 'Action needed'],
+  ['#endings', 'Task interrupted'],
+  ['#limit', 'Task failed'],
+] as const;
+
+it.skipIf(process.platform !== 'linux' || !hasMessageBus())(
+  'reaches whoever has closed the window, and each click leads to the item',
+  async () => {
+    const { home } = await makeHome();
+    const desktop = await startLinuxDesktop();
+    onTestFinished(desktop.close);
+    const client = await createTestClient(service);
+    const env = { DBUS_SESSION_BUS_ADDRESS: desktop.address };
+    const { evaluate, run } = await openApp(service, home, env);
+    const see = (expression: string, value: unknown) =>
+      vi.waitFor(async () => expect(await evaluate(expression)).toEqual(value), PATIENCE);
+    const seePage = (hash: string) =>
+      see('[document.visibilityState, location.hash]', ['visible', hash]);
+
+    /** Closes the window and does something. Gives what the system shows of it. */
+    async function hearInTray(title: string, act: () => Promise<unknown>) {
+      await run(({ windows }) => windows[0]!.close());
+      await see('document.visibilityState', 'hidden');
+      const before = desktop.shown.length;
+      await act();
+      const find = () => desktop.shown.slice(before).find((one) => one.title === title);
+      return vi.waitUntil(find, PATIENCE);
+    }
+
+    await vi.waitUntil(() => desktop.trayIcons.length > 0, PATIENCE);
+    await see(`document.querySelector('.am-me')?.ariaLabel`, FIRST_LIST);
+    for (const [text, title] of CHATS) {
+      const { session_id } = await client.call('session.CreateSession', {});
+      const message = { session_id, clientMsgId: text, text };
+      const note = await hearInTray(title, () => client.call('session.SendMessage', message));
+      desktop.click(note);
+      await seePage(`#/sessions/${session_id}`);
+    }
+
+    const { task_id } = await client.call('schedule.UpsertSchedule', {
+      ...{ project_id: 'p_tea_shop', name: 'Test', kind: 'script', cron: '0 3 * * *' },
+      ...{ timezone: 'UTC', enabled: true, spec: { argv: ['false'], notify_on: ['failed'] } },
+    });
+    for (const title of ['Scheduled task failed', 'Scheduled task failed', 'Schedule paused']) {
+      const note = await hearInTray(title, () => client.call('schedule.RunNow', { task_id }));
+      desktop.click(note);
+      const heading = `document.querySelector('.sched-column h1')?.innerText.split('\\n')[0]`;
+      await see(`[document.visibilityState, ${heading}]`, ['visible', 'Test']);
+    }
+
+    const conflict = { kind: 'sync_conflict', ref: 'sync_conflict:c1' };
+    desktop.click(await hearInTray('Sync conflict', async () => service.switches.notify(conflict)));
+    await seePage('#/settings/inbox');
+  },
+  180_000,
+);
+
+it('leads from a notification of the browser to its item', async () => {
+  const server = await serveWeb({ serviceUrl: service.url, port: 0 });
+  const browser = await chromium.launch(chromiumOptions);
+  const page = await browser.newPage();
+  // The browser's own can't be clicked by a test.
+  await page.addInitScript(() => {
+    const shown: Notification[] = [];
+    class Recorded extends EventTarget {
+      static readonly permission = 'granted';
+      readonly title: string;
+      constructor(title: string) {
+        super();
+        this.title = title;
+        shown.push(this as unknown as Notification);
+      }
+      close(): void {}
+    }
+    Object.assign(window, { Notification: Recorded, shown });
+  });
+  await page.goto(`${server.url}#/projects`);
+  await page.getByRole('button', { name: 'Continue with Tolvenar' }).click();
+  await page.getByRole('button', { name: FIRST_LIST }).waitFor();
+
+  const clickOn = (title: string) =>
+    page.waitForFunction((wanted) => {
+      const { shown } = window as unknown as { shown: Notification[] };
+      return shown.find((one) => one.title === wanted)?.dispatchEvent(new Event('click'));
+    }, title);
+  service.switches.notify({ kind: 'question', ref: 'session:s_outage' });
+  await clickOn('Input needed');
+  await page.waitForURL('**/#/sessions/s_outage');
+  await page.goBack();
+  await page.waitForURL('**/#/projects');
+
+  await Promise.all([browser.close(), server.close()]);
+});
