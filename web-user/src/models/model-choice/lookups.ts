@@ -94,6 +94,12 @@ export function defaultPick({ sections }: ModelChoiceSections): SourcePick | und
   return section && pickForSectionModel(section);
 }
 
+/** The source that runs a task of which at most the model was chosen. */
+export function usualPick(all: ModelChoiceSections, model?: string): SourcePick | undefined {
+  const isOffered = model !== undefined && sectionOfModel(all, model) >= 0;
+  return isOffered ? pickForModel(all, model) : defaultPick(all);
+}
+
 export function allChoiceModels({ sections }: ModelChoiceSections): Model[] {
   return uniqueByName(sections.flatMap(({ models }) => models));
 }

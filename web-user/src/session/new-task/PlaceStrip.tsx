@@ -27,7 +27,8 @@ export function PlaceStrip({ setup, project }: PlaceStripProps) {
 
   function folderReason(id: string): string | undefined {
     const option = folderOptions.find(({ projectId }) => projectId === id);
-    const reason = projectBlockText(option?.reason);
+    // The one that isn't among the options is at home on no known computer.
+    const reason = projectBlockText(option ? option.reason : 'no_device');
     return reason && t(reason);
   }
 

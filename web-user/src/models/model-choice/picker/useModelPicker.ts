@@ -5,7 +5,7 @@ import { useT } from '#kit/text/useT.ts';
 import { useModelSettings, usePickerRequest, type ModelSettingsLinks } from '../accounts/index.ts';
 import type { ModelChoice, SourcePick } from '../choice.ts';
 import { harnessList } from '../harnesses.ts';
-import { choiceStillOffered, defaultPick, pickForModel, pickOf } from '../lookups.ts';
+import { choiceStillOffered, pickOf, usualPick } from '../lookups.ts';
 import { tabOfChoice, type ModelTab } from '../menu/index.ts';
 import {
   useHarnessModelSections,
@@ -66,9 +66,7 @@ export function useModelPicker(options: ModelPickerOptions): ModelPickerState {
 
   // A running session stays on its source, also when that is no longer offered.
   const isKept = sessionId !== undefined || choiceStillOffered(sections, choice);
-  const pick =
-    (isKept ? pickOf(choice) : undefined) ??
-    (choice.model ? pickForModel(sections, choice.model) : defaultPick(sections));
+  const pick = (isKept ? pickOf(choice) : undefined) ?? usualPick(sections, choice.model);
   return {
     harness,
     choice,

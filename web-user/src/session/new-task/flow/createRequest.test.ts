@@ -1,8 +1,8 @@
 import type { ModelChoiceGroup } from '@qd/contracts/models.ts';
 import { describe, expect, it } from 'vitest';
-import type { NewTaskChoice } from '#models/model-choice/index.ts';
+import type { NewTaskChoice, SourcePick } from '#models/model-choice/index.ts';
 import { buildCreateSessionRequest } from './createSessionRequest.ts';
-import { resolveCreateSource } from './createSource.ts';
+import { resolveCreateEffort, resolveCreateSource } from './createSource.ts';
 
 const model = (name: string) => ({ name, status: 'available' }) as const;
 const account = {
@@ -21,6 +21,9 @@ const ownKey = {
   source_ref: 'k1',
   models: [model('qwen')],
 } satisfies ModelChoiceGroup;
+
+const usualKey = { ...ownKey, source_ref: 'k2', is_default_source: true };
+const plan = { ...platform, is_default_source: false };
 
 describe('resolveCreateSource', () => {
   const subscription = (ref?: string): NewTaskChoice => ({
@@ -45,6 +48,38 @@ describe('resolveCreateSource', () => {
     const found = resolveCreateSource({ picked, choices, fillDefault: true, ...options });
     const isKept = found?.source === 'user_subscription';
     expect([isKept ? source : found?.source, found?.ref]).toEqual([source, ref]);
+  });
+
+  // Pickers name subscriptions first and all keys together, whatever the service's order is.
+  it.each([
+    { name: 'opus', groups: [plan, account], source: 'user_subscription', ref: 'sa_1' },
+    {
+      name: 'gpt',
+      groups: [plan, { ...ownKey, models: [model('gpt')] }, usualKey],
+      source: 'user_api_key',
+      ref: 'k1',
+    },
+    { name: undefined, groups: [plan, ownKey], source: 'user_api_key', ref: 'k1' },
+  ])('runs $name on the source that the picker shows', ({ name, groups, source, ref }) => {
+    const picked = { harness: 'claude_code', model: name };
+    const found = resolveCreateSource({ picked, choices: { groups }, fillDefault: true });
+    expect(found).toMatchObject({ source, ref });
+  });
+});
+
+describe('resolveCreateEffort', () => {
+  it('goes by what the picked source offers', () => {
+    const groups = [
+      { ...platform, models: [{ ...model('opus'), reasoning_efforts: ['low'] }] },
+      { ...account, models: [{ ...model('opus'), reasoning_efforts: ['low', 'max'] }] },
+    ];
+    const effortOn = (source: Partial<SourcePick>) =>
+      resolveCreateEffort({
+        picked: { harness: 'claude_code', model: 'opus', effort: 'max', ...source },
+        choices: { groups },
+      });
+    expect(effortOn({ source: 'user_subscription', provider: 'claude', ref: 'sa_1' })).toBe('max');
+    expect(effortOn({ source: 'gateway_issued' })).toBeUndefined();
   });
 });
 

@@ -1,9 +1,14 @@
 import type { EffortLevel } from '@qd/contracts/common.ts';
 import type { ModelChoiceGroup } from '@qd/contracts/models.ts';
 import type { HarnessChoices } from '@qd/core/stores/account.ts';
+import { translate } from '#kit/text/language.ts';
 import {
+  buildModelChoiceSections,
+  findChoiceModel,
   sameSource,
+  usualPick,
   validEffort,
+  type ModelChoiceSections,
   type NewTaskChoice,
   type SourcePick,
 } from '#models/model-choice/index.ts';
@@ -29,29 +34,23 @@ export function resolveCreateSource({
   const { groups } = choices;
   if (!groups) return undefined;
   if (own && groups.some((group) => sameSource(pickOfGroup(group), own))) return own;
-  const group = fillDefault ? usualGroup(groups, picked.model) : undefined;
-  return group && pickOfGroup(group);
+  return fillDefault ? usualPick(sectionsOf(groups), picked.model) : undefined;
 }
 
 function pickOfGroup({ source, provider, source_ref }: ModelChoiceGroup): SourcePick | undefined {
   return parseSourcePick({ source, provider, ref: source_ref });
 }
 
-function usualGroup(
-  groups: readonly ModelChoiceGroup[],
-  model: string | undefined,
-): ModelChoiceGroup | undefined {
-  const offersModel = groups.filter(({ models = [] }) => models.some(({ name }) => name === model));
-  const able = offersModel.length > 0 ? offersModel : groups.filter(({ models }) => models?.length);
-  return able.find(({ is_default_source }) => is_default_source) ?? able[0];
+/** As the pickers read them, so that a task runs on what they show. */
+function sectionsOf(groups: readonly ModelChoiceGroup[] | null): ModelChoiceSections {
+  return buildModelChoiceSections({ groups }, translate);
 }
 
-/** The picked effort, if the picked model is known to offer it. */
+/** The picked effort, if the picked model is known to offer it on its source. */
 export function resolveCreateEffort({
   picked,
   choices,
 }: Pick<CreateSourceOptions, 'picked' | 'choices'>): EffortLevel | undefined {
-  const models = choices?.groups?.flatMap((group) => group.models ?? []);
-  const model = models?.find(({ name }) => name === picked.model);
+  const model = findChoiceModel(sectionsOf(choices?.groups ?? null), picked);
   return validEffort(picked.effort, model);
 }
