@@ -8,6 +8,7 @@ import { createListeners } from '@qd/core/listeners.ts';
 import * as fc from 'fast-check';
 import { expect, it, vi } from 'vitest';
 import { createSideChatStore, type SideChatAdapter } from './sideChatStore.ts';
+import { SIDE_CHAT_MSG } from './sideChatTexts.ts';
 
 type Answers = Record<string, (body: Record<string, unknown>) => unknown>;
 
@@ -172,6 +173,19 @@ it.each([
   await store.open('s1');
   await store.retry('s1', 't1');
   expect(current()).toMatchObject({ status, turns: [{ state: 'failed' }], sending: false });
+});
+
+it('says that another answer is in the way only until the service takes a message again', async () => {
+  const refusals = [busy];
+  const { store, current } = startSideChat({
+    'session.OpenSideChat': () => ({ ...CHAT, turns: [turnOf({ state: 'failed' })] }),
+    'session.SendSideChatMessage': () => refusals.pop()?.() ?? turnOf({ attempt: 2 }),
+  });
+  await store.open('s1');
+  await store.send('s1', 'And then?');
+  expect(current().error).toBe(SIDE_CHAT_MSG.busy);
+  await store.retry('s1', 't1');
+  expect(current()).toMatchObject({ error: undefined, turns: [{ state: 'completed' }] });
 });
 
 it('ends what it was waiting for when a stop shows that the chat has expired', async () => {

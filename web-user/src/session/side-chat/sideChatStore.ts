@@ -237,7 +237,8 @@ export function createSideChatStore(adapter: SideChatAdapter): SideChatStore {
     const turns = get(sessionId).turns.map((other) =>
       other.client_msg_id === turn.client_msg_id ? turn : other,
     );
-    patch(sessionId, { sending: false, turns, cur });
+    // An answer that was in the way is over now.
+    patch(sessionId, { sending: false, turns, cur, error: undefined });
     if (isIncomplete) void refresh(sessionId);
   }
 
