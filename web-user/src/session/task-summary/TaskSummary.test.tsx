@@ -50,7 +50,7 @@ async function openSummary(
   );
   // In a page as narrow as this one, it doesn't show by itself.
   await userEvent.click(screen.getByRole('button', { name: 'Task summary' }));
-  return { bodiesOf, show, card: () => screen.getByRole('region', { name: 'Task summary' }) };
+  return { app, bodiesOf, show, card: () => screen.getByRole('region', { name: 'Task summary' }) };
 }
 
 const lost = () => {
@@ -75,8 +75,9 @@ it('leads to what it sums up, and to nothing unsafe', async () => {
     { kind: 'upload', attachment_id: 'u1', title: 'menu.png', content_type: 'image/png' },
     { kind: 'web', url: 'javascript:alert(1)', title: 'Odd page' },
     { kind: 'file', url: 'src/tea.ts', title: 'tea.ts' },
+    { kind: 'issue', url: 'https://tea.example/1', title: 'Issue 1' },
   ];
-  const { card, show, bodiesOf } = await openSummary(
+  const { card, show, app, bodiesOf } = await openSummary(
     { 'session.ListSessionSources': () => ({ items }) },
     { pull_request: { number: 7, url: 'javascript:alert(1)' }, tool_exec_site: 'local_device' },
   );
@@ -85,11 +86,13 @@ it('leads to what it sums up, and to nothing unsafe', async () => {
   expect(card().textContent).not.toContain('PR #7');
   expect(bodiesOf('project.SessionDiff')).toEqual([]);
 
-  for (const name of ['menu.png', 'Odd page', 'tea.ts', 'View all', 'Open subagent Coral']) {
+  const openExternal = vi.spyOn(app.platform, 'openExternal').mockReturnValue();
+  for (const name of [...items.map(({ title }) => title), 'View all', 'Open subagent Coral']) {
     await userEvent.click(screen.getByRole('button', { name }));
   }
   expect([show.showFiles.mock.calls.length, show.openSubagent.mock.calls]).toEqual([3, [['a1']]]);
   expect(show.openFile.mock.calls).toEqual([['src/tea.ts']]);
+  expect(openExternal.mock.calls).toEqual([['https://tea.example/1']]);
 
   await userEvent.click(screen.getByRole('button', { name: 'Close task summary' }));
   expect(document.activeElement).toBe(screen.getByRole('button', { name: 'Task summary' }));

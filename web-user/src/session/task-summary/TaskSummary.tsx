@@ -95,7 +95,8 @@ export function TaskSummary(props: TaskSummaryProps) {
       onOpenPr={platform.openExternal}
       onSource={({ kind, url }) => {
         if (!url) showFiles?.();
-        else if (kind === 'web') platform.openExternal(url);
+        else if (kind === 'web' || URL.canParse(url)) platform.openExternal(url);
+        // Only a path in the project is left.
         else props.openFile?.(url);
       }}
       onAllSources={showFiles}
