@@ -1,27 +1,29 @@
 import type { PersistedEvent } from '@qd/contracts/events.ts';
-import type { Project } from '@qd/contracts/project.ts';
 import type { ApiClient } from '@qd/core/api/client.ts';
 import { isAutoResumeMessage } from '@qd/core/domain/autoResume.ts';
 import type { MessagePayload } from '@qd/core/domain/sessionEvent.ts';
 import { isRecord } from '@qd/core/json.ts';
 import type { AppStores } from '@qd/core/stores/index.ts';
 import type { ShellSessionsReader } from './sessionLists.ts';
+import type { ProjectsPort } from './useProjects.ts';
 
 /** What the shell needs of the sidebar, which knows what the user has seen. */
-export interface SidebarSyncPort {
+export interface SidebarSyncPort extends ProjectsPort {
   /** Up to which event the user has seen each session. A fraction: marked as unread by hand. */
-  data: { getState: () => { seen: ReadonlyMap<string, number> } };
+  data: ProjectsPort['data'] & { getState: () => { seen: ReadonlyMap<string, number> } };
   markSeen: (sessionId: string, seq: number) => void;
   chats: ShellSessionsReader;
   /** Loads what has changed. */
   delta: () => Promise<void>;
-  setProjects: (projects: readonly Project[]) => void;
 }
 
 export interface SeenMarksOptions {
   call: ApiClient['call'];
   stores: Pick<AppStores, 'sessions' | 'sidebar'>;
-  sync: Pick<SidebarSyncPort, 'data' | 'markSeen'>;
+  sync: {
+    data: { getState: () => { seen: ReadonlyMap<string, number> } };
+    markSeen: SidebarSyncPort['markSeen'];
+  };
 }
 
 const QUIET_STATUSES: readonly unknown[] = [

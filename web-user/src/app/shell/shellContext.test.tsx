@@ -39,7 +39,6 @@ const projects: ShellValue['projects'] = {
   error: undefined,
   loading: false,
   reload: async () => {},
-  setData: () => {},
 };
 
 it('draws a page that only acts when that concerns it, and then calls the newest function', () => {

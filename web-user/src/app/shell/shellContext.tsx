@@ -1,4 +1,3 @@
-import type { Project } from '@qd/contracts/project.ts';
 import type { Session } from '@qd/contracts/session.ts';
 import type { TextPair } from '@qd/core/text.ts';
 import {
@@ -11,13 +10,13 @@ import {
   type SetStateAction,
 } from 'react';
 import type { HeldMessage, StagedFile } from '../heldThreads.ts';
-import type { AsyncData } from '../useAsyncData.ts';
 import { useLatest } from '#kit/ui/index.ts';
 import type { ShellSessionsReader } from './sessionLists.ts';
+import type { ShellProjects } from './useProjects.ts';
 
 /** What the signed-in shell shares with its pages. */
 export interface ShellValue {
-  projects: AsyncData<readonly Project[]>;
+  projects: ShellProjects;
   /** It changes all the time: `useShellSessions` follows it where sessions are shown. */
   sessions: ShellSessionsReader;
   reloadSessions: () => Promise<void>;

@@ -1,22 +1,44 @@
 import type { Project } from '@qd/contracts/project.ts';
-import type { ApiClient } from '@qd/core/api/client.ts';
-import { useMemo } from 'react';
-import { useAsyncData, type AsyncData } from '../useAsyncData.ts';
+import type { Store } from '@qd/core/stores/store.ts';
+import { useMemo, useRef } from 'react';
+import type { AsyncData } from '../useAsyncData.ts';
+import { useStore } from '../useStore.ts';
 import { useInterval } from '#kit/ui/index.ts';
-import { reuseRecords } from './reuseRecords.ts';
 
 const POLL_MS = 3000;
 
-/** The workspace's projects, followed closely while one of them is being prepared. */
-export function useProjects(
-  call: ApiClient['call'],
-  workspaceId: string,
-): AsyncData<readonly Project[]> {
-  const load = useMemo(() => createProjectLoader(call, workspaceId), [call, workspaceId]);
-  const projects = useAsyncData(load, [load]);
-  const { data = [], loading, reload } = projects;
-  useInterval(() => void reload(), POLL_MS, data.some(isProjectBeingPrepared) && !loading);
-  return projects;
+/** The workspace's projects. They are the sidebar's, so that every page knows the same ones. */
+export type ShellProjects = Omit<AsyncData<readonly Project[]>, 'setData'>;
+
+interface KnownProjects {
+  readonly projects: readonly Project[];
+  readonly hasProjects: boolean;
+  readonly projectsError: unknown;
+}
+
+export interface ProjectsPort {
+  data: Pick<Store<KnownProjects>, 'getState' | 'subscribe'>;
+  reloadProjects: () => Promise<void>;
+}
+
+/** Follows them closely while one of them is being prepared. */
+export function useProjects({ data: known, reloadProjects: reload }: ProjectsPort): ShellProjects {
+  const data = useStore(known, ({ hasProjects, projects }) => (hasProjects ? projects : undefined));
+  const error = useStore(known, ({ projectsError }) => projectsError);
+
+  const isAsking = useRef(false);
+  async function poll(): Promise<void> {
+    if (isAsking.current) return;
+    isAsking.current = true;
+    await reload();
+    isAsking.current = false;
+  }
+  useInterval(() => void poll(), POLL_MS, data?.some(isProjectBeingPrepared) ?? false);
+
+  return useMemo(
+    () => ({ data, error, loading: data === undefined && error === undefined, reload }),
+    [data, error, reload],
+  );
 }
 
 /** Its state will change by itself soon. */
@@ -26,16 +48,4 @@ export function isProjectBeingPrepared({ state, run_location, env_status }: Proj
     state === 'initializing' ||
     (run_location !== 'local' && env_status === 'running')
   );
-}
-
-/** Gives the same list as before while no project has changed. */
-function createProjectLoader(call: ApiClient['call'], workspace_id: string) {
-  let held: readonly Project[] = [];
-  return async () => {
-    const { projects = [] } = await call<{ projects?: Project[] }>('project.ListProjects', {
-      workspace_id,
-    });
-    held = reuseRecords(held, projects, ({ project_id }) => project_id);
-    return held;
-  };
 }

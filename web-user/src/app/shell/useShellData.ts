@@ -1,7 +1,6 @@
 import { useEffect, useReducer, useState } from 'react';
 import { useLocation } from 'react-router';
 import { useAppServices } from '../AppServicesProvider.tsx';
-import { useWorkspace } from '../workspace/index.ts';
 import { advanceSeenMarks, type SidebarSyncPort } from './advanceSeenMarks.ts';
 import type { PendingNewTask } from './shellContext.tsx';
 import { useProjects } from './useProjects.ts';
@@ -16,14 +15,9 @@ import { useShellToast } from './useShellToast.ts';
 export function useShellData(sync: SidebarSyncPort) {
   const { api, stores } = useAppServices();
   const { call } = api;
-  const { workspace_id: workspaceId } = useWorkspace().workspace;
   const { pathname } = useLocation();
 
-  const projects = useProjects(call, workspaceId);
-  const { data: projectList } = projects;
-  useEffect(() => {
-    if (projectList) sync.setProjects(projectList);
-  }, [sync, projectList]);
+  const projects = useProjects(sync);
   // Whoever goes on to another page sees it with what is true now.
   useEffect(() => void sync.delta(), [sync, pathname]);
   useEffect(() => advanceSeenMarks({ call, stores, sync }), [call, stores, sync]);

@@ -1,8 +1,11 @@
-import type { Project } from '@qd/contracts/project.ts';
 import { useMemo, type ComponentType } from 'react';
 import { useSubscription } from '#account/plus/index.ts';
-import { PageHeader, useShellActions, type PageHeaderProps } from '#app/shell/index.ts';
-import type { AsyncData } from '#app/useAsyncData.ts';
+import {
+  PageHeader,
+  useShellActions,
+  type PageHeaderProps,
+  type ShellProjects,
+} from '#app/shell/index.ts';
 import { useWorkspace, type PlanIntent, type WorkspaceState } from '#app/workspace/index.ts';
 import { useToast, type PushToast } from '#kit/ui/index.ts';
 import { useScheduleFormHost, type ScheduleFormHost } from '../form/index.ts';
@@ -11,7 +14,7 @@ import { SchedulesPage } from './SchedulesPage.tsx';
 /** What the page needs of the app around it, beside what its form needs. */
 export interface SchedulesHost extends ScheduleFormHost {
   Head: ComponentType<PageHeaderProps>;
-  projects: AsyncData<readonly Project[]>;
+  projects: ShellProjects;
   env: WorkspaceState['env'];
   reloadEnv: () => Promise<void>;
   requireVm: WorkspaceState['requireVm'];

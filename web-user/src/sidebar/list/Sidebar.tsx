@@ -61,9 +61,10 @@ export const Sidebar = memo(function Sidebar(props: SidebarProps) {
   });
   const pendingGroup = pending && groupOfPending(pending, groupOrder);
 
-  if (error !== undefined && !hasChats && projects.length === 0 && !pending) {
-    return <ErrorBanner error={error} onRetry={() => void reload()} />;
-  }
+  const failure = error !== undefined && !hasChats && !pending && (
+    <ErrorBanner error={error} onRetry={() => void reload()} />
+  );
+  if (failure && projects.length === 0) return failure;
 
   const { onAddProject } = adding;
   const sections = listSections({
@@ -104,9 +105,12 @@ export const Sidebar = memo(function Sidebar(props: SidebarProps) {
   }
 
   return (
-    <nav ref={list} className="sb" aria-label={t(sidebarTexts.navLabel)}>
-      {sections.map(draw)}
-    </nav>
+    <>
+      {failure}
+      <nav ref={list} className="sb" aria-label={t(sidebarTexts.navLabel)}>
+        {sections.map(draw)}
+      </nav>
+    </>
   );
 });
 

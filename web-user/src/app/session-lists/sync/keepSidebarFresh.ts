@@ -60,12 +60,12 @@ export function keepSidebarFresh(options: FreshnessOptions): () => void {
     } else {
       isFollowing = true;
       follow(true);
-      loadChanges();
+      catchUp();
     }
   }
   function comeBack(): void {
     const isFresh = scheduler.now() - lastLoadMs() < FRESH_MS;
-    if (page.isVisible() && isFollowing && !isFresh) loadChanges();
+    if (page.isVisible() && isFollowing && !isFresh) catchUp();
   }
   const stopPage = [page.onVisibilityChange(checkVisibility), page.onFocus(comeBack)];
 

@@ -1,6 +1,6 @@
 import { settlePromises } from '@qd/core/testing/fakeScheduler.ts';
 import { expect, it } from 'vitest';
-import { startFakeSidebar } from '#testing/fakeSidebar.ts';
+import { chat, startFakeSidebar } from '#testing/fakeSidebar.ts';
 
 const pinned = ({ sync }: Awaited<ReturnType<typeof startFakeSidebar>>) =>
   sync.data
@@ -37,12 +37,35 @@ it('lets the last of several pins decide', async () => {
 });
 
 it('never shows a deleted project again, and keeps records that haven’t changed', async () => {
-  const { sync } = await startFakeSidebar();
+  const { sync, groups } = await startFakeSidebar({
+    sessions: [chat('s1', 1), chat('s2', 2, { project_id: 'p2' })],
+  });
   const [first] = sync.data.getState().projects;
   sync.removeProject('p2');
-  sync.setProjects([{ project_id: 'p1' }, { project_id: 'p2' }]);
+  expect(groups(), 'its chats go with it').toMatchObject({ 'cloud:p1': ['s1'], recent: [] });
+  await sync.reloadProjects();
   await sync.reload();
   await settlePromises();
   expect(sync.data.getState().projects).toEqual([{ project_id: 'p1' }]);
   expect(sync.data.getState().projects[0]).toBe(first);
+});
+
+it('takes the newest list, and tells why there is none', async () => {
+  const failing = ['project.ListProjects'];
+  const { sync, service, hold, mend } = await startFakeSidebar({ failing });
+  expect(sync.data.getState()).toMatchObject({
+    ...{ projects: [], hasProjects: false, projectsError: new Error('Down') },
+  });
+  mend();
+  const release = hold('project.ListProjects');
+  const old = sync.reloadProjects();
+  await settlePromises();
+  mend();
+  service.projects = [{ project_id: 'p3' }];
+  await sync.reloadProjects();
+  await release();
+  await old;
+  expect(sync.data.getState()).toMatchObject({
+    ...{ projects: [{ project_id: 'p3' }], hasProjects: true, projectsError: undefined },
+  });
 });

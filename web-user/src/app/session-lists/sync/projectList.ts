@@ -14,8 +14,10 @@ export function createProjectList({ call, workspaceId, data }: ProjectListOption
   const removed = new Set<string>();
   /** Pins that the service hasn't answered yet. */
   const pins = new Map<string, { on: boolean }>();
-  /** Raised by every change here: lists that were asked for before it are out of date. */
+  /** Raised by every load and every change here. */
   let version = 0;
+  /** Lists that were asked for before it are out of date. */
+  let newest = 0;
 
   function show(projects: readonly Project[]): void {
     const shown = projects
@@ -26,8 +28,33 @@ export function createProjectList({ call, workspaceId, data }: ProjectListOption
     }));
   }
 
-  function setPinned(projectId: string, pinned: boolean): void {
+  /** Asks the service. What it answers is taken in by the returned function, unless it's too old. */
+  async function load(): Promise<() => void> {
     version += 1;
+    const asked = version;
+    try {
+      const { projects = [] } = await call<{ projects?: Project[] }>('project.ListProjects', {
+        workspace_id: workspaceId,
+      });
+      return () => {
+        if (asked < newest) return;
+        newest = asked;
+        show(projects);
+        data.setState({ hasProjects: true, projectsError: undefined });
+      };
+    } catch (error) {
+      data.setState({ projectsError: error });
+      throw error;
+    }
+  }
+
+  function outdateLoads(): void {
+    version += 1;
+    newest = version;
+  }
+
+  function setPinned(projectId: string, pinned: boolean): void {
+    outdateLoads();
     show(
       data
         .getState()
@@ -38,25 +65,17 @@ export function createProjectList({ call, workspaceId, data }: ProjectListOption
   }
 
   return {
-    /** Asks the service. What it answers is taken in by the returned function, unless it's too old. */
-    async load(): Promise<() => void> {
-      const asked = version;
-      const { projects = [] } = await call<{ projects?: Project[] }>('project.ListProjects', {
-        workspace_id: workspaceId,
-      });
-      return () => {
-        if (asked === version) show(projects);
-      };
-    },
+    load,
 
-    set(projects: readonly Project[]): void {
-      version += 1;
-      show(projects);
+    /** Loads them alone. Never rejects. */
+    async reload(): Promise<void> {
+      const take = await load().catch(() => undefined);
+      take?.();
     },
 
     /** For good: a project that was deleted here must not come back with an older list. */
     remove(projectId: string): void {
-      version += 1;
+      outdateLoads();
       removed.add(projectId);
       show(data.getState().projects);
     },

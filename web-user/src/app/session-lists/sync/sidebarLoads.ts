@@ -65,10 +65,11 @@ export function createSidebarLoads(options: SidebarLoadsOptions) {
     loadCount += 1;
     const load = loadCount;
     const forgetOthers = known.beginLoad();
+    const loadingProjects = projects.load();
     try {
       const [takeProjects, recent, ofEach, pinned, prefs, storedMarks, storedGroups] =
         await Promise.all([
-          projects.load(),
+          loadingProjects,
           listSessions({ page: { limit: RECENT_LIMIT } }),
           unlessFailed(listSessions({ per_project_limit: PER_PROJECT_LIMIT })),
           unlessFailed(listSessions({ pinned: true })),
@@ -91,7 +92,10 @@ export function createSidebarLoads(options: SidebarLoadsOptions) {
       });
       hasAll = true;
     } catch (error) {
-      if (load === loadCount) data.setState({ loaded: true, error });
+      if (load !== loadCount) return;
+      data.setState({ loaded: true, error });
+      // New tasks can begin in projects whose chats didn't come.
+      void unlessFailed(loadingProjects).then((take) => take?.());
     }
   }
 
@@ -140,12 +144,15 @@ export function createSidebarLoads(options: SidebarLoadsOptions) {
       .filter((id) => id && !listed.has(id) && !missedProjects.has(id) && !projects.isRemoved(id));
     if (missing.length === 0) return;
     for (const id of missing) missedProjects.add(id);
-    void unlessFailed(projects.load()).then((take) => take?.());
+    void projects.reload();
   }
 
-  /** For the time after a lost connection, which also hid how the lists were arranged elsewhere. */
+  /** For whoever was away: nobody reports what is done to projects elsewhere. */
   async function catchUp(): Promise<void> {
-    if (hasAll) void unlessFailed(arrangement.refresh());
+    if (hasAll) {
+      void unlessFailed(arrangement.refresh());
+      void projects.reload();
+    }
     await delta();
   }
 

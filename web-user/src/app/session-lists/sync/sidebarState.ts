@@ -10,6 +10,10 @@ export interface SidebarSyncState {
   /** Why the last load failed. */
   readonly error: unknown;
   readonly projects: readonly Project[];
+  /** The service has told the projects. Until then nobody knows whether there are any. */
+  readonly hasProjects: boolean;
+  /** Why they couldn't be loaded last. */
+  readonly projectsError: unknown;
   /** Null until the service has told. */
   readonly prefs: SidebarPrefs | null;
   /** Where chats show that don't show in their own project. */

@@ -1,4 +1,3 @@
-import type { Project } from '@qd/contracts/project.ts';
 import type { SocketEvent } from '@qd/contracts/realtime.ts';
 import type { Session, SessionState } from '@qd/contracts/session.ts';
 import type {
@@ -21,6 +20,7 @@ import {
   type ShellSessionsReader,
   type ShellSessionsState,
 } from '../../shell/sessionLists.ts';
+import { projectSessions } from '../model/chatRules.ts';
 import type { HereInfo } from '../model/moveRules.ts';
 import { isStandaloneSession } from '../model/sessionGroups.ts';
 import { buildSidebarModel, type SidebarModel } from '../model/sidebarModel.ts';
@@ -89,7 +89,9 @@ export interface SidebarSync {
   markUnread: (sessionId: string) => void;
   isUnread: (sessionId: string) => boolean;
 
-  setProjects: (projects: readonly Project[]) => void;
+  /** Loads the projects alone. Never rejects. */
+  reloadProjects: () => Promise<void>;
+  /** Call it for a project that was deleted here. Its chats have gone to the archive. */
   removeProject: (projectId: string) => void;
   pinProject: (projectId: string, on: boolean) => Promise<void>;
   /** The projects whose chats report their state. */
@@ -107,6 +109,8 @@ export function createSidebarSync(options: SidebarSyncOptions): SidebarSync {
     loaded: false,
     error: undefined,
     projects: [],
+    hasProjects: false,
+    projectsError: undefined,
     prefs: null,
     groups: {},
     seen: new Map(),
@@ -287,8 +291,16 @@ export function createSidebarSync(options: SidebarSyncOptions): SidebarSync {
     },
     isUnread: (id) => Object.hasOwn(stores.sidebar.getState().unreadBySession, id),
 
-    setProjects: (list) => projects.set(list),
-    removeProject: (id) => projects.remove(id),
+    reloadProjects: () => projects.reload(),
+    removeProject(id) {
+      atOnce(() => {
+        projects.remove(id);
+        // Else they would show outside any project until the service tells.
+        stores.sessions.upsertSessions(
+          projectSessions(known.records(), id).map((chat) => ({ ...chat, state: 'archived' })),
+        );
+      });
+    },
     pinProject: (id, on) => projects.pin(id, on),
     subscribedProjects: () => followed,
   };
