@@ -84,6 +84,9 @@ describe.skipIf(needs !== '')(`the desktop of the cloud server${needs}`, () => {
     await type(second, 'b');
     await expect.poll(() => colorIn(first)).toBe(BLUE);
 
+    // A page that is loaded again knows its own control.
+    await second.reload();
+    await inControl(second).waitFor();
     await press(second, 'View only');
     await inControl(second).waitFor({ state: 'detached' });
     await type(second, 'g');

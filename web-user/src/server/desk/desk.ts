@@ -76,15 +76,17 @@ export interface DeskLayer {
 /** How far a view has come with the service. */
 export type DeskConnection =
   | { phase: 'connecting'; starting?: boolean; notReady?: boolean }
-  | {
-      phase: 'on';
-      link: DesktopLink;
-      ctl?: DeskControl | undefined;
-      status?: DesktopStatus | undefined;
-      otherControl?: boolean;
-      preparing?: boolean;
-      /** The desktop has been ready since this view opened. */
-      hasBeenReady?: boolean;
-    }
+  | LiveConnection
   | { phase: 'error'; error: TextPair; failed?: boolean; timedOut?: boolean }
   | { phase: 'unsupported' };
+
+export interface LiveConnection {
+  phase: 'on';
+  link: DesktopLink;
+  ctl?: DeskControl | undefined;
+  status?: DesktopStatus | undefined;
+  otherControl?: boolean;
+  preparing?: boolean;
+  /** The desktop has been ready since this view opened. */
+  hasBeenReady?: boolean;
+}

@@ -1,16 +1,18 @@
 import type { DesktopStatus } from '@qd/contracts/desktop.ts';
 import { isApiErrorCode } from '@qd/core/api/errors.ts';
-import type { TextPair } from '@qd/core/text.ts';
+import { formatPair, type TextPair } from '@qd/core/text.ts';
 import { errorTextPair } from '#app/services/errorText.ts';
 import { computerTexts as texts } from '../computerTexts.ts';
-import type { DeskConnection, DeskControl } from './desk.ts';
+import type { DeskConnection, DeskControl, LiveConnection } from './desk.ts';
 import { desktopFailureReason, isRuntimeOutdated, upstreamRetrySeconds } from './deskFailures.ts';
 
 // What a desk makes of the service's answers.
 
-export const UPSTREAM_RETRIES = 20;
-export const NOT_READY_RETRIES = 30;
-export const NOT_READY_RETRY_MS = 4_000;
+const UPSTREAM_RETRIES = 20;
+const NOT_READY_RETRIES = 30;
+const NOT_READY_RETRY_MS = 4_000;
+/** So many times in a row the desktop may be down. */
+const DOWN_LIMIT = 3;
 
 /** What an opening view wants. */
 export interface OpenOptions {
@@ -40,9 +42,14 @@ export function isDown({ state }: DesktopStatus): boolean {
   return state === 'stopped' || state === 'failed';
 }
 
-/** Control has gone to another view, or is over. */
-export function hasLostControl(status: DesktopStatus, { epoch }: DeskControl): boolean {
-  return (status.control_epoch ?? 0) > epoch || status.controller?.self !== true;
+/** What has become of a view's control: another one has taken it, or it is over. */
+export function controlAfter(
+  { controller, control_epoch = 0 }: DesktopStatus,
+  { epoch }: DeskControl,
+): 'held' | 'taken' | 'over' {
+  if (control_epoch > epoch) return 'taken';
+  if (!controller) return 'over';
+  return controller.self ? 'held' : 'taken';
 }
 
 /** Whether the service still shows this very grant. */
@@ -83,7 +90,41 @@ export function afterOpenFailure(error: unknown, tries: OpenTries): AfterFailure
   return { connection: { phase: 'error', error: openErrorText(error) } };
 }
 
-export const FAILED = {
+/** What the user hears when control can't be had, and when it is tried again. */
+export function afterTakeFailure(
+  error: unknown,
+  attempt: number,
+): { notice: TextPair; retryMs?: number } {
+  const reason = desktopFailureReason(error);
+  if (reason === 'desktop_not_ready') {
+    return attempt < NOT_READY_RETRIES
+      ? { notice: texts.takingWhenReady, retryMs: NOT_READY_RETRY_MS }
+      : { notice: texts.notReadyTryLater };
+  }
+  if (reason === 'desktop_failed') return { notice: texts.desktopUnavailable };
+  return { notice: formatPair(texts.takeFailed, { error: errorTextPair(error) }) };
+}
+
+/** What a live view shows after a status, of which `downCount` in a row have said that it is down. */
+export function afterStatus(
+  connection: LiveConnection,
+  status: DesktopStatus,
+  downCount: number,
+): DeskConnection {
+  if (downCount >= DOWN_LIMIT) {
+    return status.state === 'failed' ? FAILED : { phase: 'error', error: texts.desktopStopped };
+  }
+  return {
+    ...connection,
+    status,
+    // Once the other one is gone, nothing is to be said of it.
+    otherControl: connection.otherControl && status.controller !== undefined,
+    preparing: ['unknown', 'starting'].includes(status.state) || isDown(status),
+    hasBeenReady: status.state === 'ready' || connection.hasBeenReady,
+  };
+}
+
+const FAILED = {
   phase: 'error',
   error: texts.desktopUnavailable,
   failed: true,

@@ -7,33 +7,27 @@ import type { Scheduler, TimerHandle } from '@qd/core/runtime.ts';
 import { createStore, type Store } from '@qd/core/stores/store.ts';
 import { formatPair, type TextPair } from '@qd/core/text.ts';
 import { errorTextPair } from '#app/services/errorText.ts';
-import type { Services } from '#app/services/services.ts';
 import { computerTexts as texts } from '../computerTexts.ts';
-import type { DeskConnection, DeskControl } from './desk.ts';
+import type { DeskConnection, DeskControl, LiveConnection } from './desk.ts';
 import {
   afterOpenFailure,
-  FAILED,
-  hasLostControl,
+  afterStatus,
+  afterTakeFailure,
+  controlAfter,
   isDown,
-  isGranted,
-  NOT_READY_RETRIES,
-  NOT_READY_RETRY_MS,
   openMode,
   type OpenMode,
   type OpenOptions,
 } from './deskDecisions.ts';
-import { desktopFailureReason, isRuntimeOutdated } from './deskFailures.ts';
+import { isRuntimeOutdated } from './deskFailures.ts';
 import { DeskFrames, NO_FRAMES, type DeskFramesState } from './deskFrames.ts';
-import type { DeskMemory } from './deskMemory.ts';
+import { DeskService, type DeskServiceOptions } from './deskService.ts';
 
-export interface DeskMachineOptions {
-  workspaceId: string;
+export interface DeskMachineOptions extends DeskServiceOptions {
   /** Watches, unless this page has control already. */
   viewOnly: boolean;
-  call: Services['call'];
   realtime: Pick<RealtimeClient, 'open' | 'onUserEvent'>;
   clock: Pick<Scheduler, 'now' | 'setTimeout' | 'clearTimeout'>;
-  memory: DeskMemory;
   /** Phones only watch. */
   isWide: () => boolean;
   /** Follows which way the desktop is reached. */
@@ -47,8 +41,6 @@ export interface DeskState extends DeskFramesState {
 
 const STATUS_POLL_MS = 5_000;
 const STATUS_RECHECK_MS = 30_000;
-/** So many times in a row the desktop may be down. */
-const DOWN_LIMIT = 3;
 const NOTICE_MS = 8_000;
 
 type TimerName = 'open' | 'take' | 'poll' | 'recheck' | 'recovery' | 'notice';
@@ -70,21 +62,18 @@ export class DeskMachine {
   readonly frames: DeskFrames;
   readonly #options: DeskMachineOptions;
   readonly #timers: Partial<Record<TimerName, TimerHandle | undefined>> = {};
+  readonly #service: DeskService;
   readonly #relay;
   #openRun = 0;
   #takeRun = 0;
   #lastOpen: OpenOptions = { forceView: true, keepOwn: false };
   #notReadyCount = 0;
   #downCount = 0;
-  /** The grant that this view has, or may have without showing it yet. */
-  #heldEpoch: number | undefined;
-  /** The last request for control while it is under way. Never fails. */
-  #controlRequest: Promise<DesktopLink | undefined> | undefined;
-  #controlCount = 0;
   #stopFollowing: (() => void) | undefined;
 
   constructor(options: DeskMachineOptions) {
     this.#options = options;
+    this.#service = new DeskService(options);
     const { workspaceId, memory, clock, onRoute } = options;
     this.#relay = createRelayWatch({
       ...{ workspaceId, memory: memory.routes, clock },
@@ -112,13 +101,13 @@ export class DeskMachine {
     const run = this.#takeRun;
     this.#cancel('take');
     try {
-      const link = await this.#requestControl();
+      const link = await this.#service.requestLink('control');
       if (run !== this.#takeRun) return false;
       // An opening under way would put its own link over this one.
       this.#openRun += 1;
       this.#cancel('open');
       this.#setNotice(undefined);
-      this.#showLink(link, { ctl: this.#hold(link) });
+      this.#showLink(link, { ctl: this.#service.hold(link) });
       return true;
     } catch (error) {
       if (run === this.#takeRun) this.#takeFailed(error, attempt);
@@ -133,7 +122,7 @@ export class DeskMachine {
     this.#cancel('take');
     this.frames.giveUpShown();
     try {
-      await this.#handBack(this.#heldEpoch, true);
+      await this.#service.handBack();
     } catch (error) {
       if (run !== this.#takeRun) return;
       this.frames.keepShown();
@@ -141,7 +130,7 @@ export class DeskMachine {
       return;
     }
     if (run !== this.#takeRun) return;
-    this.#heldEpoch = undefined;
+    this.#service.forgetGrant();
     this.#watchAgain();
   }
 
@@ -158,8 +147,7 @@ export class DeskMachine {
     this.#show({ phase: 'connecting' });
     for (const name of Object.keys(this.#timers) as TimerName[]) this.#cancel(name);
     this.store.setState({ notice: undefined });
-    if (this.#heldEpoch !== undefined || this.#controlRequest) this.#handBackLater(this.#heldEpoch);
-    this.#heldEpoch = undefined;
+    this.#service.handBackOnClose();
   }
 
   get #control(): DeskControl | undefined {
@@ -204,13 +192,12 @@ export class DeskMachine {
     try {
       const { mode, otherControl, status } = await this.#chooseMode(options);
       if (run !== this.#openRun) return;
-      const isControl = mode === 'control';
-      const link = await (isControl ? this.#requestControl() : this.#requestLink('view'));
+      const link = await this.#service.requestLink(mode);
       if (run !== this.#openRun) return;
-      if (!isControl) this.#heldEpoch = undefined;
+      if (mode === 'view') this.#service.forgetGrant();
       this.#showLink(link, {
         ...(status && { status }),
-        ...(isControl && { ctl: this.#hold(link) }),
+        ...(mode === 'control' && { ctl: this.#service.hold(link) }),
         ...(otherControl && { otherControl }),
       });
     } catch (error) {
@@ -229,12 +216,12 @@ export class DeskMachine {
     if ((options.forceView && !options.keepOwn) || !isWide()) return { mode: 'view' };
     // Another view of this page may just have ended its control.
     await memory.handBacks.get(workspaceId);
-    const status = await this.#readStatus().catch(() => undefined);
+    const status = await this.#service.readStatus().catch(() => undefined);
     if (!status) return { mode: 'view' };
     return { ...openMode(status, options, memory.epochs.get(workspaceId)), status };
   }
 
-  #showLink(link: DesktopLink, details: Omit<OnConnection, 'phase' | 'link'>): void {
+  #showLink(link: DesktopLink, details: Omit<LiveConnection, 'phase' | 'link'>): void {
     const { connection } = this.store.getState();
     this.#relay.linked(link);
     if (connection.phase !== 'on') {
@@ -284,13 +271,13 @@ export class DeskMachine {
   /** Compares this view with the service. Resolves to whether control turned out to be lost. */
   async #recheck(): Promise<boolean> {
     const run = this.#openRun;
-    const status = await this.#readSettledStatus().catch(() => undefined);
+    const status = await this.#service.readSettledStatus().catch(() => undefined);
     const { connection } = this.store.getState();
     if (!status || run !== this.#openRun || connection.phase !== 'on') return false;
 
     const { ctl } = connection;
-    if (ctl && !isDown(status) && hasLostControl(status, ctl)) {
-      this.#heldEpoch = undefined;
+    if (ctl && !isDown(status) && controlAfter(status, ctl) !== 'held') {
+      this.#service.forgetGrant();
       this.#setNotice(status.controller ? texts.takenElsewhere : texts.controlEnded);
       this.#watchAgain(status);
       return true;
@@ -299,24 +286,14 @@ export class DeskMachine {
     return false;
   }
 
-  #followStatus(connection: OnConnection, status: DesktopStatus): void {
+  #followStatus(connection: LiveConnection, status: DesktopStatus): void {
     this.#cancel('poll');
     this.#downCount = isDown(status) ? this.#downCount + 1 : 0;
-    if (this.#downCount >= DOWN_LIMIT) {
-      const hasFailed = status.state === 'failed';
-      this.#show(hasFailed ? FAILED : { phase: 'error', error: texts.desktopStopped });
-      return;
+    const next = afterStatus(connection, status, this.#downCount);
+    if (next.phase === 'on' && status.state !== 'ready') {
+      this.#start('poll', STATUS_POLL_MS, () => void this.#recheck());
     }
-    const isReady = status.state === 'ready';
-    if (!isReady) this.#start('poll', STATUS_POLL_MS, () => void this.#recheck());
-    this.#show({
-      ...connection,
-      status,
-      // Once the other one is gone, nothing is to be said of it.
-      otherControl: connection.otherControl && status.controller !== undefined,
-      preparing: ['unknown', 'starting'].includes(status.state) || isDown(status),
-      hasBeenReady: isReady || connection.hasBeenReady,
-    });
+    this.#show(next);
   }
 
   #waitForRecovery(): void {
@@ -325,7 +302,7 @@ export class DeskMachine {
 
   async #checkRecovery(): Promise<void> {
     const run = this.#openRun;
-    const status = await this.#readStatus().catch(() => undefined);
+    const status = await this.#service.readStatus().catch(() => undefined);
     if (run !== this.#openRun) return;
     if (status?.state === 'ready') this.#show({ phase: 'error', error: texts.desktopBack });
     else this.#waitForRecovery();
@@ -337,11 +314,11 @@ export class DeskMachine {
     try {
       const keepsControl = this.#control !== undefined && (await this.#stillHasControl());
       if (run !== this.#openRun) return undefined;
-      const link = await (keepsControl ? this.#requestControl() : this.#requestLink('view'));
+      const link = await this.#service.requestLink(keepsControl ? 'control' : 'view');
       const { connection } = this.store.getState();
       if (run !== this.#openRun || connection.phase !== 'on') return undefined;
       this.#relay.linked(link);
-      const ctl = keepsControl ? this.#hold(link, connection.ctl?.at) : undefined;
+      const ctl = keepsControl ? this.#service.hold(link, connection.ctl?.at) : undefined;
       this.#show({ ...connection, link, ctl });
       return link;
     } catch (error) {
@@ -353,15 +330,15 @@ export class DeskMachine {
   /** Fails when that can't be told, or when there is no desktop to renew a link to. */
   async #stillHasControl(): Promise<boolean> {
     const run = this.#openRun;
-    const status = await this.#readStatus();
+    const status = await this.#service.readStatus();
     if (isDown(status)) throw new Error(status.state);
     const { connection } = this.store.getState();
     if (run !== this.#openRun || connection.phase !== 'on' || !connection.ctl) return false;
-    if (!hasLostControl(status, connection.ctl)) return true;
-    const isTaken = status.controller || (status.control_epoch ?? 0) > connection.ctl.epoch;
-    this.#heldEpoch = undefined;
+    const control = controlAfter(status, connection.ctl);
+    if (control === 'held') return true;
+    this.#service.forgetGrant();
     this.#show({ ...connection, ctl: undefined, status });
-    this.#setNotice(isTaken ? texts.takenElsewhereSwitch : texts.controlSessionEnded);
+    this.#setNotice(control === 'taken' ? texts.takenElsewhereSwitch : texts.controlSessionEnded);
     return false;
   }
 
@@ -372,12 +349,10 @@ export class DeskMachine {
     this.#openRun += 1;
     const run = this.#openRun;
     const hadControl = this.#control !== undefined;
-    const link = await this.#controlRequest;
-    if (link) this.#options.memory.epochs.set(this.#options.workspaceId, epochOf(link));
+    const getsControl = await this.#service.holdRequested(() => run === this.#openRun);
     if (run !== this.#openRun) return;
-    if (link) this.#heldEpoch = epochOf(link);
     const { forceView, keepOwn } = this.#lastOpen;
-    await this.#open({ forceView, keepOwn: keepOwn || hadControl || link !== undefined });
+    await this.#open({ forceView, keepOwn: keepOwn || hadControl || getsControl });
   }
 
   #takeFailed(error: unknown, attempt: number): void {
@@ -386,85 +361,9 @@ export class DeskMachine {
       this.#show({ phase: 'unsupported' });
       return;
     }
-    const reason = desktopFailureReason(error);
-    if (reason === 'desktop_not_ready' && attempt < NOT_READY_RETRIES) {
-      this.#setNotice(texts.takingWhenReady);
-      this.#start('take', NOT_READY_RETRY_MS, () => void this.take(attempt + 1));
-    } else if (reason === 'desktop_not_ready') {
-      this.#setNotice(texts.notReadyTryLater);
-    } else if (reason === 'desktop_failed') {
-      this.#setNotice(texts.desktopUnavailable);
-    } else {
-      this.#setNotice(formatPair(texts.takeFailed, { error: errorTextPair(error) }));
-    }
-  }
-
-  #readStatus(): Promise<DesktopStatus> {
-    const params = { workspace_id: this.#options.workspaceId };
-    return this.#options.call('preview.GetDesktopStatus', params, { retry: false });
-  }
-
-  /** A status may know of a grant before this view does. Such a one would seem to be another's. */
-  async #readSettledStatus(): Promise<DesktopStatus> {
-    await this.#controlRequest;
-    const count = this.#controlCount;
-    const status = await this.#readStatus();
-    return count === this.#controlCount ? status : this.#readSettledStatus();
-  }
-
-  #requestLink(mode: 'view' | 'control'): Promise<DesktopLink> {
-    const { call, memory, workspaceId } = this.#options;
-    const request = memory.routes.withRoute({ workspace_id: workspaceId, mode });
-    return call('preview.OpenDesktop', request);
-  }
-
-  #requestControl(): Promise<DesktopLink> {
-    const answer = this.#requestLink('control');
-    this.#controlCount += 1;
-    const settled: Promise<DesktopLink | undefined> = answer
-      .catch(() => undefined)
-      .finally(() => {
-        if (this.#controlRequest === settled) this.#controlRequest = undefined;
-      });
-    this.#controlRequest = settled;
-    return answer;
-  }
-
-  /** Notes the grant that came with a link. */
-  #hold(link: DesktopLink, at = Date.now()): DeskControl {
-    const epoch = epochOf(link);
-    this.#heldEpoch = epoch;
-    this.#options.memory.epochs.set(this.#options.workspaceId, epoch);
-    return { epoch, at };
-  }
-
-  /**
-   * The service ends whatever grant there is. Another window may have taken over a moment ago, so
-   * the grant has to be this one. When that can't be told, only the user's own wish counts.
-   */
-  async #handBack(epoch: number | undefined, isAsked: boolean): Promise<void> {
-    const { call, memory, workspaceId } = this.#options;
-    const status = await this.#readStatus().catch(() => undefined);
-    const isOwn = status ? epoch !== undefined && isGranted(status, epoch) : isAsked;
-    if (isOwn) await call('preview.ReleaseDesktopControl', { workspace_id: workspaceId });
-    if (memory.epochs.get(workspaceId) === epoch) memory.epochs.delete(workspaceId);
-  }
-
-  /** Whoever opens next waits for it, so as not to take this view's control for somebody else's. */
-  #handBackLater(epoch: number | undefined): void {
-    const { memory, workspaceId } = this.#options;
-    const request = this.#controlRequest;
-    const before = memory.handBacks.get(workspaceId);
-    const handBack = async () => {
-      await before;
-      const link = await request;
-      await this.#handBack(link ? epochOf(link) : epoch, false);
-    };
-    // Nobody is left to be told of a failure, and an unused grant ends by itself.
-    memory.handBacks.set(
-      workspaceId,
-      handBack().catch(() => undefined),
-    );
+    const { notice, retryMs } = afterTakeFailure(error, attempt);
+    this.#setNotice(notice);
+    if (retryMs !== undefined) this.#start('take', retryMs, () => void this.take(attempt + 1));
   }
 
   #setNotice(notice: TextPair | undefined): void {
@@ -481,13 +380,6 @@ export class DeskMachine {
   #cancel(name: TimerName): void {
     this.#options.clock.clearTimeout(this.#timers[name]);
   }
-}
-
-type OnConnection = Extract<DeskConnection, { phase: 'on' }>;
-
-/** Where the service doesn't number its grants, all count as the same. */
-function epochOf({ control_epoch = 0 }: DesktopLink): number {
-  return control_epoch;
 }
 
 function isControlChange({ type, payload }: SocketEvent, workspaceId: string): boolean {

@@ -4,4 +4,5 @@ export { ComputerDeskProvider, useComputerDesk, type ComputerDesk } from './comp
 export type { Desk } from './desk.ts';
 export { isRuntimeOutdated, upstreamRetrySeconds } from './deskFailures.ts';
 export { DeskFrameGate } from './DeskFrames.tsx';
+export { keepGrantsOverReload } from './deskMemory.ts';
 export { useDesktop } from './useDesktop.ts';

@@ -3,6 +3,7 @@ import { lazy, Suspense } from 'react';
 import { Route } from 'react-router';
 import type { Feature } from '#app/feature.ts';
 import { registerDrawerTab } from '#panel/session-drawer/index.ts';
+import { keepGrantsOverReload } from '../desk/index.ts';
 import { ComputerDeskHost } from '../desktop/ComputerDeskHost.tsx';
 
 const ComputerTabView = lazy(async () => ({
@@ -16,7 +17,10 @@ const ComputerRoute = lazy(async () => ({
 /** The machine on which the user's agents work, and its desktop. */
 export const computerFeature: Feature = {
   name: 'computer',
-  register: (app) => registerDrawerTab(app, 'computer', ComputerTabInDrawer),
+  register(app) {
+    const undos = [registerDrawerTab(app, 'computer', ComputerTabInDrawer), keepGrantsOverReload()];
+    return () => undos.forEach((undo) => undo());
+  },
   ShellProvider: ComputerDeskHost,
   routes: () => [<Route key="computer" path="computer" element={<ComputerRoute />} />],
 };
