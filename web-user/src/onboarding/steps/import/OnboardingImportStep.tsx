@@ -89,6 +89,7 @@ export function OnboardingImportStep({ host, projects, next }: OnboardingImportS
         size="lg"
         className="ob-g"
         disabled={np === 0 || progress !== null}
+        aria-busy={progress !== null}
         onClick={begin}
       >
         {importLabel({ progress, np, ns, isResuming }, t)}

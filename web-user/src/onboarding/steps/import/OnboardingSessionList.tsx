@@ -64,7 +64,7 @@ export function OnboardingSessionList(props: OnboardingSessionListProps) {
   }, []);
 
   return (
-    <div ref={box} className="sgroup ob-b">
+    <div ref={box} className="ob-b">
       <header ref={head}>
         <label>
           <TriStateCheckbox state={all} disabled={disabled} onToggle={onToggleAll} />
