@@ -156,6 +156,26 @@ it('shows live what this computer does, and ends only links that stand', async (
   ]);
 });
 
+it('leaves the log when the user goes to what the machine may do', async () => {
+  const { app } = open({
+    'local_exec.prepare': () => ({ ...hereNow, granted: false }),
+    'local_exec.start': () => {
+      throw new Error('LOCAL_EXEC_NOT_AUTHORIZED: ask first');
+    },
+    'local_exec.status': () => ({ sessions: [{ session_id: 's9', state: 'stopped' }] }),
+  });
+  await press('Got it');
+  const pane = { id: 'machines', group: 'workspace', label: 'Machines', view: () => '' } as const;
+  app.registries.settingsPanes.register(pane);
+  const opened = vi.fn();
+  app.bus.handle('settings.open', opened);
+  act(() => void app.bus.call('localrun.openExecLog', { machineId: 'm1', sessionId: 's9' }));
+  await press('Reconnect');
+  await press('Open Machines & access');
+  expect(opened).toHaveBeenCalledWith({ paneId: 'machines', anchor: 'm1' });
+  await vi.waitFor(() => expect(screen.queryByRole('dialog')).toBeNull());
+});
+
 it('reads another machine’s log from the service, page after page, the newest last', async () => {
   const page = (id: string, next_cursor?: string) => ({
     items: [{ record_id: id, op: 'exec', summary: id, result: 'timeout' }],

@@ -62,11 +62,14 @@ export interface ReconnectOptions {
   view: Pick<LocalExecView, 'state' | 'reason'> | null | undefined;
 }
 
-/** Brings a session's link back, and asks the user where that takes more than another try. */
+/**
+ * Brings a session's link back, and asks the user where that takes more than another try. `machines`:
+ * they have gone to the settings of their machines.
+ */
 export async function reconnectLink(
   app: AppServices,
   { helper, task, view }: ReconnectOptions,
-): Promise<'reconnected' | 'needs_user' | 'pending'> {
+): Promise<'reconnected' | 'needs_user' | 'pending' | 'machines'> {
   const sessionId = task.session_id;
   if (view?.reason !== 'exec_disabled') {
     if (view && view.state !== 'stopped') {
@@ -82,8 +85,8 @@ export async function reconnectLink(
   const { prepared, startError } = await enableAndStart(helper, before);
   if (startError !== undefined) throw startError;
   if (prepareNeed(prepared) === 'none') return 'reconnected';
-  await askExecAuth(app, { helper, task, prepared });
-  return 'needs_user';
+  const answer = await askExecAuth(app, { helper, task, prepared });
+  return answer === 'machines' ? answer : 'needs_user';
 }
 
 async function tryToStart(helper: HelperPort, sessionId: string) {

@@ -32,7 +32,7 @@ export async function handOver(
   await startHandoff({
     ...{ helper, session, target, toast, permission, sync },
     ...(projectId && {
-      askFolder: sync && (() => askFolderAccess(app, { projectId, origin: 'handoff' })),
+      askFolder: sync && (() => askFolderAccess(app, { projectId, origin: 'handoff' }, toast)),
       openConflicts() {
         bus.call('sync.openConflicts', { projectId }).catch(() => {
           // The toast has told of them.

@@ -131,6 +131,7 @@ it('tries again with a folder from the user, and no third time', async () => {
   await act(() => begun);
   expect(request).toHaveBeenCalledTimes(2);
   expect(said()).toEqual([
+    'Access allowed for This project',
     'This project has no authorized folder on this computer yet, so you can’t switch',
   ]);
 });

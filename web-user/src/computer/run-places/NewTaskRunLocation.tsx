@@ -118,7 +118,8 @@ export function NewTaskRunLocation(props: NewTaskRunLocationProps) {
       />
       {isOpen && (
         <RunEnvMenu
-          {...links}
+          onLog={links.onLog}
+          onManage={hasDevices ? links.onManage : undefined}
           anchor={button}
           onClose={() => setIsOpen(false)}
           cur={cur}

@@ -142,7 +142,9 @@ function SessionPlaceMenu(props: SessionPlaceMenuProps) {
   const { why, item } = localRunAvailability(detect, session.harness, error);
   const isBusy = activeRunStates.includes(session.state);
 
-  const device = isLocal ? machineOfDevice(machines, thisDevice) : deviceOf(cur, machines);
+  const device = isLocal
+    ? machineOfDevice(machines, session.control_device_id ?? thisDevice)
+    : deviceOf(cur, machines);
   const links = useMachineLinks({
     device,
     workspaceId: session.workspace_id,

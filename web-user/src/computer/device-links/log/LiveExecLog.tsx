@@ -75,6 +75,7 @@ export function LiveExecLog(props: ExecLogFacts & { helper: HelperPort }) {
       const known = app.stores.sessions.getState().byId.get(sessionId);
       const task = { exec_machine_id: machine.machine_id, ...known, session_id: sessionId };
       const outcome = await reconnectLink(app, { helper, task, view });
+      if (outcome === 'machines') onClose();
       return outcome === 'pending' ? linkTexts.notReady : undefined;
     });
 
