@@ -29,6 +29,15 @@ const CHATS = [
   ['#limit', 'Task failed'],
 ] as const;
 
+/** The commands of scheduled tasks, one run after the other. */
+const RUNS = [
+  ['true', 'Scheduled task completed'],
+  ['false', 'Scheduled task failed'],
+  ['true', 'Scheduled task completed'],
+  ['false', 'Scheduled task failed'],
+  ['false', 'Schedule paused'],
+] as const;
+
 it.skipIf(process.platform !== 'linux' || !hasMessageBus())(
   'reaches whoever has closed the window, and each click leads to the item',
   async () => {
@@ -63,15 +72,19 @@ it.skipIf(process.platform !== 'linux' || !hasMessageBus())(
       await seePage(`#/sessions/${session_id}`);
     }
 
-    const { task_id } = await client.call('schedule.UpsertSchedule', {
-      ...{ project_id: 'p_tea_shop', name: 'Test', kind: 'script', cron: '0 3 * * *' },
-      ...{ timezone: 'UTC', enabled: true, spec: { argv: ['false'], notify_on: ['failed'] } },
-    });
-    for (const title of ['Scheduled task failed', 'Scheduled task failed', 'Schedule paused']) {
-      const note = await hearInTray(title, () => client.call('schedule.RunNow', { task_id }));
-      desktop.click(note);
+    const tasks = new Map<string, string>();
+    for (const name of ['true', 'false']) {
+      const { task_id } = await client.call('schedule.UpsertSchedule', {
+        ...{ project_id: 'p_tea_shop', name, kind: 'script', cron: '0 3 * * *', timezone: 'UTC' },
+        ...{ enabled: true, spec: { argv: [name], notify_on: ['completed', 'failed'] } },
+      });
+      tasks.set(name, task_id);
+    }
+    for (const [name, title] of RUNS) {
+      const run = { task_id: tasks.get(name) };
+      desktop.click(await hearInTray(title, () => client.call('schedule.RunNow', run)));
       const heading = `document.querySelector('.sched-column h1')?.innerText.split('\\n')[0]`;
-      await see(`[document.visibilityState, ${heading}]`, ['visible', 'Test']);
+      await see(`[document.visibilityState, ${heading}]`, ['visible', name]);
     }
 
     const conflict = { kind: 'sync_conflict', ref: 'sync_conflict:c1' };

@@ -9,9 +9,10 @@ import {
   Icon,
   IconButton,
   leaveRow,
-  LoadingRow,
+  LoadingIndicator,
   PageTitle,
   SegmentedControl,
+  useDelayedFlag,
   useInterval,
   useToast,
 } from '#kit/ui/index.ts';
@@ -26,6 +27,8 @@ import { useProjectNames } from './useProjectNames.ts';
 
 /** Times are told by the minute. */
 const CLOCK_MS = 60_000;
+/** A list that comes sooner needs no word. */
+const QUIET_MS = 300;
 
 /** All that the service has told the user, with the way to each item. */
 export function InboxPane() {
@@ -114,6 +117,7 @@ function InboxList({ items, unread, cursor, loading, busy, onlyUnread }: InboxSt
   const inbox = useInbox();
   const open = useOpenNotification();
   const list = useRef<HTMLUListElement>(null);
+  const isSlow = useDelayedFlag(loading, QUIET_MS);
   const [nowMs, setNowMs] = useState(() => Date.now());
   useInterval(() => setNowMs(Date.now()), CLOCK_MS, true);
 
@@ -149,7 +153,15 @@ function InboxList({ items, unread, cursor, loading, busy, onlyUnread }: InboxSt
       </ul>
     );
   }
-  if (loading) return <LoadingRow label={t(texts.loading)} />;
+  if (loading) {
+    return (
+      isSlow && (
+        <div className="nb-none">
+          <LoadingIndicator label={t(texts.loading)} />
+        </div>
+      )
+    );
+  }
   const hasOlder = cursor !== undefined && unread > 0;
   const unreadText = hasOlder ? texts.allLoadedRead : texts.noUnread;
   return (
