@@ -1,7 +1,9 @@
 import type { ToolPayload } from '@qd/contracts/events.ts';
+import { isInterrupted } from '#app/sessions/index.ts';
 
-export function isFailedTool({ phase, exit_code }: Pick<ToolPayload, 'phase' | 'exit_code'>) {
-  return phase === 'failed' || Boolean(exit_code);
+/** Whether a call went wrong. One that ended with its turn did nothing wrong. */
+export function isFailedTool(tool: Pick<ToolPayload, 'phase' | 'exit_code' | 'interrupted'>) {
+  return !isInterrupted(tool) && (tool.phase === 'failed' || Boolean(tool.exit_code));
 }
 
 /** Whether a call is at work. A subagent in the background is nobody's current step. */
