@@ -3,7 +3,7 @@
 export { detectOs, formatCombo, parseCombo, type KeyCombo, type ShortcutOs } from './combos.ts';
 export type { PaletteCommand, ShortcutHandler } from './handlers.ts';
 export { KeyCaps } from './KeyCaps.tsx';
-export { keyContext } from './keyContext.ts';
+export { isEditable, keyContext } from './keyContext.ts';
 export { isVisibleElement } from './pageControls.ts';
 export { PAGE_MARKS, pageMark, type PageMark } from './pageMarks.ts';
 export { primaryShortcutLabel } from './shortcutLabels.ts';

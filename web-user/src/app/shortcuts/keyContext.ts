@@ -23,10 +23,15 @@ export function keyContext(target: EventTarget | null, overlay: boolean): KeyCon
     overlay,
     modal: visibleInPage(MODALS).length > 0,
     menu: hasOpenMenu(),
-    editable: Boolean(element?.isContentEditable || element?.matches('input, textarea, select')),
+    editable: isEditable(target),
     composer: isInComposer(target),
     control: Boolean(element?.closest(CONTROLS)),
   };
+}
+
+export function isEditable(target: EventTarget | null): boolean {
+  if (!(target instanceof HTMLElement)) return false;
+  return target.isContentEditable || target.matches('input, textarea, select');
 }
 
 export function isInComposer(target: EventTarget | null): boolean {

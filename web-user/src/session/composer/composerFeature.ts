@@ -1,6 +1,7 @@
 import { saveDraftsOnLeave } from '#app/drafts/index.ts';
 import type { Feature } from '#app/feature.ts';
 import { registerComposerCommands } from './liveComposers.ts';
+import { takeTypingAnywhere } from './typeAnywhere.ts';
 
 /** Lets features write in composers that they don't draw, and keeps what composers hold. */
 export const composerFeature: Feature = {
@@ -9,6 +10,7 @@ export const composerFeature: Feature = {
     const undos = [
       registerComposerCommands({ bus, storage, registries }),
       saveDraftsOnLeave(storage),
+      takeTypingAnywhere(),
     ];
     return () => {
       for (const undo of undos) undo();

@@ -47,12 +47,14 @@ export interface SessionGroupProps {
 export const SessionGroup = memo(function SessionGroup(props: SessionGroupProps) {
   const { id, project, elsewhere, isHidden, isFirst, pending } = props;
   const t = useT();
-  const { fold, watchNearness } = useList();
+  const { view, fold, watchNearness } = useList();
   const isOpen = useStore(fold, isUnfolded(groupFoldKey(id)));
   const ids = useStore(useAppServices().stores.sidebar, ({ groups }) => groups[id] ?? NONE);
   const [unfolded, unfold] = useUnfolded();
   const section = useRef<HTMLElement>(null);
-  const isDrawn = useNearWindow(watchNearness, section, isFirst) && !isHidden;
+  const isNear = useNearWindow(watchNearness, section, isFirst);
+  const hasOpenChat = useStore(view, ({ activeId }) => ids.includes(activeId ?? ''));
+  const isDrawn = (isNear || hasOpenChat) && !isHidden;
 
   function head(): ReactNode {
     if (project) {
@@ -146,16 +148,25 @@ interface RowsProps {
 
 function Rows({ ids, unfolded, unfold, isCut, showsPlaces }: RowsProps) {
   const { sessions } = useAppServices().stores;
+  const { view, watchNearness } = useList();
   const roots = useStore(
     sessions,
     useMemo(() => createRootsSelector(ids, unfolded), [ids, unfolded]),
   );
   const [showsAll, setShowsAll] = useState(false);
-  const rows = (isCut && !showsAll ? roots.slice(0, SHOWN_ROOTS) : roots).flatMap(
-    (root) => root.rows,
+  const openRoot = useStore(view, ({ activeId }) =>
+    roots.find(({ family }) => family.includes(activeId ?? '')),
   );
+  const isCutNow = isCut && !showsAll;
+  /** The open chat shows wherever it stands. */
+  const isKeptBack = (root: ListRoot, position: number) =>
+    isCutNow && position >= SHOWN_ROOTS && root !== openRoot;
+  const rows = roots
+    .filter((root, position) => !isKeptBack(root, position))
+    .flatMap((root) => root.rows);
+  const keptBack = roots.filter(isKeptBack);
   const end = useRef<HTMLLIElement>(null);
-  const count = useGrowingCount(useList().watchNearness, end, rows.length);
+  const count = useGrowingCount(watchNearness, end, rows.length);
   const unfoldKids = useCallback((id: string) => unfold('kids', id), [unfold]);
 
   return (
@@ -178,12 +189,8 @@ function Rows({ ids, unfolded, unfold, isCut, showsPlaces }: RowsProps) {
           ),
         )}
       {count < rows.length && <li ref={end} aria-hidden />}
-      {isCut && roots.length > SHOWN_ROOTS && (
-        <MoreRow
-          isOpen={showsAll}
-          hidden={roots.slice(SHOWN_ROOTS)}
-          onToggle={() => setShowsAll(!showsAll)}
-        />
+      {isCut && (showsAll ? roots.length > SHOWN_ROOTS : keptBack.length > 0) && (
+        <MoreRow isOpen={showsAll} hidden={keptBack} onToggle={() => setShowsAll(!showsAll)} />
       )}
     </>
   );
@@ -215,7 +222,7 @@ function DoneRow({ row, onToggle }: DoneRowProps) {
 
 interface MoreRowProps {
   isOpen: boolean;
-  /** What it shows and hides. */
+  /** What it shows once it is pressed. */
   hidden: readonly ListRoot[];
   onToggle: () => void;
 }

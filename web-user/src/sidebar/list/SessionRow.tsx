@@ -1,7 +1,7 @@
 import type { Session } from '@qd/contracts/session.ts';
 import { hasLocalPending, hasPendingApprovals } from '@qd/core/stores/approvals.ts';
 import { selectSession } from '@qd/core/stores/sessions.ts';
-import { memo, useRef, type CSSProperties, type MouseEvent } from 'react';
+import { memo, useEffect, useRef, type CSSProperties, type MouseEvent } from 'react';
 import { useAppServices } from '#app/AppServicesProvider.tsx';
 import { useCaps } from '#app/platformHooks.ts';
 import { sessionStatusKind, sidebarTexts, useSidebarSync } from '#app/session-lists/index.ts';
@@ -49,16 +49,26 @@ function Row({ session, depth = 0, childCount = 0, isUnfolded, onUnfold, showsPl
   const { session_id: id, pinned = false } = session;
   const t = useT();
   const { isClient } = useCaps();
-  const { view, openChat, startDrag, endDrag, pin, toggleMenu } = useList();
+  const { view, openChat, showOpenChat, startDrag, endDrag, pin, toggleMenu } = useList();
   const isActive = useStore(view, ({ activeId }) => activeId === id);
   const hasMenu = useStore(view, ({ menuId }) => menuId === id);
   const canDrag = useStore(view, (state) => state.canDrag);
   const title = useRowTitle(session);
   const titleClass = usePendingTransition(isTitlePending(session));
+  const row = useRef<HTMLLIElement>(null);
   const button = useRef<HTMLButtonElement>(null);
   const more = useRef<HTMLButtonElement>(null);
   const longPress = useLongPress(() => toggleMenu?.({ id, anchor: button }));
 
+  useEffect(() => {
+    if (isActive && row.current) showOpenChat(row.current);
+  }, [isActive, showOpenChat]);
+
+  function open(event: MouseEvent<HTMLElement>): void {
+    openChat(id, event);
+    // Whoever comes by pointer is in the chat now: keys are for what stands there.
+    if (event.detail > 0) event.currentTarget.blur();
+  }
   function openByRightClick(event: MouseEvent): void {
     longPress.onContextMenu(event);
     if (!isClient || !toggleMenu || event.defaultPrevented) return;
@@ -68,6 +78,7 @@ function Row({ session, depth = 0, childCount = 0, isUnfolded, onUnfold, showsPl
 
   return (
     <li
+      ref={row}
       className="sb-row"
       data-sid={id}
       data-menu={hasMenu || undefined}
@@ -80,7 +91,7 @@ function Row({ session, depth = 0, childCount = 0, isUnfolded, onUnfold, showsPl
         className={classNames('sb-th cut', titleClass)}
         aria-current={isActive ? 'page' : undefined}
         aria-busy={isTitlePending(session) || undefined}
-        onClick={(event) => openChat(id, event)}
+        onClick={open}
         onContextMenu={openByRightClick}
         draggable={canDrag || undefined}
         onDragStart={(event) => startDrag(event, id, title)}

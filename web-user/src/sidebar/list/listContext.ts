@@ -37,6 +37,8 @@ export interface ListContextValue {
   /** Nothing leads to pages that don't exist. */
   pages: Readonly<Record<'hasProject' | 'hasProjectSettings' | 'hasNewTask', boolean>>;
   openChat: (sessionId: string, modifiers: Modifiers) => void;
+  /** The row of the open chat is there. */
+  showOpenChat: (row: Element) => void;
   openPage: (path: string) => void;
   /** Pins a project, or takes the pin off. */
   pinProject: (projectId: string, isPinned: boolean) => void;

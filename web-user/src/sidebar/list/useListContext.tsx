@@ -16,6 +16,7 @@ import {
   type Modifiers,
   type RowMenuRequest,
 } from './listContext.ts';
+import { createOpenChatReveal } from './openChatRow.ts';
 
 export interface ListOptions {
   hasPage: (path: string) => boolean;
@@ -37,10 +38,11 @@ export function useListContext({ hasPage, heldIds, rowMenu }: ListOptions): {
   const split = useSplitView();
   const activeId = useMatch('/sessions/:sessionId')?.params.sessionId;
   const canDrag = split?.available ?? false;
-  useLayoutEffect(
-    () => view.setState({ activeId, canDrag, menuId: request?.id, ...(heldIds && { heldIds }) }),
-    [view, activeId, canDrag, request, heldIds],
-  );
+  const [openChatRow] = useState(createOpenChatReveal);
+  useLayoutEffect(() => {
+    openChatRow.note(activeId);
+    view.setState({ activeId, canDrag, menuId: request?.id, ...(heldIds && { heldIds }) });
+  }, [view, openChatRow, activeId, canDrag, request, heldIds]);
 
   const openChat = useOpenChat(activeId);
   const { runSessionAction } = useSessionCommands();
@@ -60,6 +62,7 @@ export function useListContext({ hasPage, heldIds, rowMenu }: ListOptions): {
         hasNewTask: hasPage('/new/any'),
       },
       openChat: (...chat) => latest.current.openChat(...chat),
+      showOpenChat: openChatRow.reveal,
       openPage: (path) => void latest.current.navigate(path),
       pinProject: (...project) => void latest.current.pinProject(...project),
       deleteProject,
@@ -76,7 +79,7 @@ export function useListContext({ hasPage, heldIds, rowMenu }: ListOptions): {
         ? (next) => setRequest((open) => (open?.id === next.id ? null : next))
         : undefined,
     }),
-    [view, platform, hasPage, latest, hasMenus, deleteProject],
+    [view, openChatRow, platform, hasPage, latest, hasMenus, deleteProject],
   );
   return {
     ...{ list, dialog },
