@@ -77,8 +77,12 @@ describe('ProjectStrip', () => {
 
   it('finds a project by its name or place, and takes the first that can be chosen', async () => {
     await open({ folderReason: (id) => (id === 'p2' ? 'The device was removed' : undefined) });
+    const height = () => screen.getByRole('group', { name: 'Projects' }).offsetHeight;
+    const before = height();
     await userEvent.keyboard('nothing like it{Enter}');
     expect(screen.getByText('No matching projects')).toBeTruthy();
+    // Else the menu would move while the user types.
+    expect(height()).toBe(before);
     expect(onChange).not.toHaveBeenCalled();
 
     await userEvent.clear(screen.getByRole('textbox'));

@@ -1,4 +1,4 @@
-import type { KeyboardEvent, ReactNode } from 'react';
+import { useLayoutEffect, useRef, type KeyboardEvent, type ReactNode } from 'react';
 import { isComposing } from '../../text/composing.ts';
 import { SearchInput } from '../SearchInput.tsx';
 import './MenuSearch.css';
@@ -40,8 +40,14 @@ export interface MenuListProps {
 
 /** The items that a `MenuSearch` finds, however many. */
 export function MenuList({ label, emptyText, children }: MenuListProps) {
+  const list = useRef<HTMLDivElement>(null);
+  // It never gets lower again: a menu that shrinks moves, and its field with it, while the user types.
+  useLayoutEffect(() => {
+    const box = list.current;
+    if (box) box.style.minHeight = `${box.offsetHeight}px`;
+  }, [children]);
   return (
-    <div role="group" aria-label={label} className="qd-menu-list">
+    <div ref={list} role="group" aria-label={label} className="qd-menu-list">
       {children?.length ? children : <p className="qd-menu-none">{emptyText}</p>}
     </div>
   );
