@@ -16,7 +16,8 @@ export interface ActivityFilterColumnProps {
   text: string;
   onSearch: (text: string) => void;
   projects: readonly Project[];
-  counts: ActivityCounts;
+  /** Absent where nobody knows how many there are. */
+  counts?: ActivityCounts;
 }
 
 /** Which tasks to show. In narrow windows, one row that scrolls sideways. */
@@ -50,11 +51,11 @@ export const ActivityFilterColumn = memo(function ActivityFilterColumn(
         name="project"
         label={t(texts.project)}
         choices={[
-          { value: ALL_PROJECTS, label: t(commonWords.all), count: counts.all },
+          { value: ALL_PROJECTS, label: t(commonWords.all), count: counts?.all },
           ...projects.map(({ project_id: value, name = value }) => ({
             value,
             label: name,
-            count: lookUp(counts.byProject, value) ?? 0,
+            count: counts && (lookUp(counts.byProject, value) ?? 0),
           })),
         ]}
       />

@@ -61,6 +61,13 @@ it('drops a task that leaves the chosen state, without asking again', async () =
   expect(asked()).toBe(4);
 });
 
+it('counts no archived tasks, which only the service knows', async () => {
+  await openPage('/activity?time=all&state=archived');
+  screen.getByRole('radio', { name: 'Harbor' });
+  fireEvent.click(screen.getByRole('radio', { name: 'Running' }));
+  screen.getByRole('radio', { name: 'Harbor 1' });
+});
+
 it('searches once the user stops typing, and keeps the other filters in the address', async () => {
   const { asked, search } = await openPage('/activity?time=all');
   const field = screen.getByLabelText('Search chats');

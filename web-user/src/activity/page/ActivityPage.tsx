@@ -90,7 +90,8 @@ export function ActivityPage(host: ActivityPageHost) {
           text={text}
           onSearch={setText}
           projects={projects ?? NO_PROJECTS}
-          counts={counts}
+          // The sidebar has no archived chats, and none would be wrong.
+          counts={state.value === 'archived' ? undefined : counts}
         />
         <ActivityTasks
           {...{ projects, userName, titleOf, nowMs }}
