@@ -64,6 +64,8 @@ it.skipIf(process.platform !== 'linux' || !hasMessageBus())(
 
     await vi.waitUntil(() => desktop.trayIcons.length > 0, PATIENCE);
     await see(`document.querySelector('.am-me')?.ariaLabel`, FIRST_LIST);
+    // Nothing has been shown yet: the app has asked for it by itself.
+    await see(`qdDesktop.invoke('notify:getPermission')`, 'granted');
     for (const [text, title] of CHATS) {
       const { session_id } = await client.call('session.CreateSession', {});
       const message = { session_id, clientMsgId: text, text };
