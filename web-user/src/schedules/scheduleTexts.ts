@@ -130,6 +130,7 @@ export const SCHEDULE_TEXTS = {
     en: 'What should run? e.g. check for dependency updates and summarize them',
   },
   project: { zh: '项目', en: 'Project' },
+  newProject: { zh: '新建项目', en: 'New project' },
   noProject: { zh: '先创建并发布一个项目', en: 'Publish a project first' },
   repeat: { zh: '重复', en: 'Repeat' },
   weekday: { zh: '星期', en: 'Day' },

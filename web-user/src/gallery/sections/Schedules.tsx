@@ -98,6 +98,7 @@ const loaded = {
 const HOST = {
   ...{ Head: () => null, env: { state: 'running' }, reloadEnv: loaded.reload, planGated: false },
   ...{ listSessions: () => [CHAT], requireVm: () => true, onPlanRequired: never },
+  ...{ openNewProject: () => undefined, takeDraft: () => undefined },
   projects: { ...loaded, data: [{ project_id: 'shop', name: 'tea-shop' }] },
   subscription: { ...loaded, data: { subscription: { status: 'active' } } },
   guidanceOfError: () => null,

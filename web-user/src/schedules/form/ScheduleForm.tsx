@@ -51,6 +51,8 @@ export interface ScheduleFormProps {
   initialDraft?: ScheduleFormDraft;
   /** The new task has to wait for the plan, which the user is being offered. */
   onPlanRequired?: (draft: ScheduleFormDraft) => void;
+  /** Leads to the first project, without which there is no task. */
+  onNewProject?: (draft: ScheduleFormDraft) => void;
 }
 
 /** Makes a scheduled task of an agent, or changes any. */
@@ -133,6 +135,13 @@ export function ScheduleForm(props: ScheduleFormProps) {
             locked={!isNew && isProjectLocked(task)}
             onChange={(id) => change({ projectId: id })}
           />
+          {projects.length === 0 && props.onNewProject && (
+            <div className="sched-field sched-first">
+              <Button size="sm" onClick={() => props.onNewProject?.(draftOf(state))}>
+                {t(texts.newProject)}
+              </Button>
+            </div>
+          )}
           <RepeatRows
             rule={state.rule}
             stored={task}

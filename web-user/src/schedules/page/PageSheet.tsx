@@ -21,12 +21,13 @@ export interface PageSheetProps {
   onClose: () => void;
   onSaved: (task: ScheduleTask, isNew: boolean) => void;
   onDelete: (task: ScheduleTask) => Promise<void>;
+  onNewProject: (draft: ScheduleFormDraft) => void;
 }
 
 const NO_PROJECTS: readonly Project[] = [];
 
 export function PageSheet(props: PageSheetProps) {
-  const { host, sheet, disabledReason, onClose, onSaved, onDelete } = props;
+  const { host, sheet, disabledReason, onClose, onSaved, onDelete, onNewProject } = props;
   const t = useT();
   if (sheet.kind === 'delete') {
     const { task } = sheet;
@@ -47,7 +48,9 @@ export function PageSheet(props: PageSheetProps) {
       disabledReason={disabledReason}
       onClose={onClose}
       onSaved={(task) => onSaved(task, sheet.kind === 'new')}
-      {...(sheet.kind === 'edit' ? { task: sheet.task } : { initialDraft: sheet.draft })}
+      {...(sheet.kind === 'edit'
+        ? { task: sheet.task }
+        : { initialDraft: sheet.draft, onNewProject })}
       onPlanRequired={(draft) => host.onPlanRequired({ kind: 'schedule.create', draft })}
     />
   );

@@ -10,6 +10,7 @@ import type { PageHeaderProps } from '#app/shell/index.ts';
 import { initI18n } from '#kit/text/language.ts';
 import { startFakeSessionApp } from '#testing/fakeSessionApp.ts';
 import { SidebarStage } from '#testing/SidebarStage.tsx';
+import type { ScheduleFormDraft } from '../form/index.ts';
 import { SchedulesPage } from './SchedulesPage.tsx';
 import type { SchedulesHost } from './SchedulesRoute.tsx';
 
@@ -73,6 +74,8 @@ async function openPage({ tasks = [task, timer], answers, host, path }: PageFact
     env: { state: 'running' },
     reloadEnv: async () => undefined,
     onPlanRequired: () => undefined,
+    openNewProject: () => undefined,
+    takeDraft: () => undefined,
     planGated: false,
     subscription: loaded({ subscription: { status: 'active' } }),
     ...host,
@@ -227,4 +230,24 @@ it('shows one part at a time in a narrow window, and takes the focus along', asy
   expect(screen.queryByRole('button', { name: /^Prices/ })).toBeNull();
   fireEvent.click(screen.getByRole('button', { name: 'Back to tasks' }));
   expect(document.activeElement).toBe(screen.getByRole('complementary'));
+});
+
+it('leads to the first project, and keeps what was written until then', async () => {
+  let kept: ScheduleFormDraft | undefined;
+  await openPage({
+    tasks: [],
+    host: {
+      projects: loaded([]),
+      openNewProject: (draft) => void (kept = draft),
+      takeDraft: () => kept,
+    },
+  });
+  const openForm = () => {
+    fireEvent.click(screen.getAllByRole('button', { name: 'New task' })[0]!);
+    return screen.getByRole<HTMLTextAreaElement>('textbox', { name: 'Instructions' });
+  };
+  fireEvent.change(openForm(), { target: { value: 'Count the tea' } });
+  await press('New project');
+  expect(screen.queryByRole('dialog')).toBeNull();
+  expect(openForm().value).toBe('Count the tea');
 });

@@ -11,7 +11,6 @@ import {
   LoadingIndicator,
   useWideLayout,
 } from '#kit/ui/index.ts';
-import type { ScheduleFormDraft } from '../form/index.ts';
 import { isRunActive, pickLatestRun } from '../runs.ts';
 import { SCHEDULE_TEXTS as texts } from '../scheduleTexts.ts';
 import { createdToastText, toggledToastText } from '../taskTexts.ts';
@@ -64,7 +63,7 @@ export function SchedulesPage({ host }: { host: SchedulesHost }) {
     if (isBehind) void reload();
   }, [isBehind, reload]);
 
-  function openNew(draft?: ScheduleFormDraft): void {
+  function openNew(draft = host.takeDraft()): void {
     const show = () => setSheet({ kind: 'new', draft });
     const intent = draft && ({ kind: 'schedule.create', draft } as const);
     if (host.requireVm(show, { action: 'schedule', ...(intent && { intent }) })) show();
@@ -175,6 +174,10 @@ export function SchedulesPage({ host }: { host: SchedulesHost }) {
           onClose={() => setSheet(undefined)}
           onSaved={takeSaved}
           onDelete={remove}
+          onNewProject={(draft) => {
+            setSheet(undefined);
+            host.openNewProject(draft);
+          }}
         />
       )}
     </div>
