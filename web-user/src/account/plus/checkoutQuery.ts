@@ -11,7 +11,18 @@ export function parseCheckoutReturn(query: string): CheckoutResult | null {
   return orderNo ? { orderNo, canceled: params.get('pay') === 'cancel' } : null;
 }
 
-/** The address without it, so that a reload doesn't say it again. */
+/** Takes it out of the page's address, so that neither a reload nor a later visit says it again. */
+export function forgetCheckoutReturn(): void {
+  const { href, search } = window.location;
+  if (!parseCheckoutReturn(search)) return;
+  try {
+    window.history.replaceState(window.history.state, '', stripCheckoutQuery(href));
+  } catch {
+    // The address stays as it is.
+  }
+}
+
+/** The address without it. */
 export function stripCheckoutQuery(address: string): string {
   const [, path = '', query = '', anchor = ''] = /^([^?#]*)(\?[^#]*)?(#.*)?$/s.exec(address) ?? [];
   const kept = query

@@ -1,6 +1,6 @@
 // The Plus plan: what it is, what it costs, and the small pieces that its screens are made of.
 
-export { parseCheckoutReturn, stripCheckoutQuery, type CheckoutResult } from './checkoutQuery.ts';
+export { forgetCheckoutReturn, parseCheckoutReturn, type CheckoutResult } from './checkoutQuery.ts';
 export { CountryFlag } from './CountryFlag.tsx';
 export * from './offer.ts';
 export { PayReturnFlow, type PayReturnFlowProps } from './PayReturnFlow.tsx';

@@ -1,7 +1,7 @@
 import { useCallback, useEffect, useState } from 'react';
 import {
+  forgetCheckoutReturn,
   parseCheckoutReturn,
-  stripCheckoutQuery,
   type CheckoutResult,
 } from '#account/plus/index.ts';
 
@@ -13,18 +13,7 @@ export interface PayReturn {
 /** What the payment page has said in the address that it led back to. A reload doesn't say it again. */
 export function usePayReturn(): PayReturn {
   const [payReturn, setPayReturn] = useState(() => parseCheckoutReturn(window.location.search));
-  useEffect(() => {
-    if (!parseCheckoutReturn(window.location.search)) return;
-    try {
-      window.history.replaceState(
-        window.history.state,
-        '',
-        stripCheckoutQuery(window.location.href),
-      );
-    } catch {
-      // The address stays as it is. The result shows all the same.
-    }
-  }, []);
+  useEffect(forgetCheckoutReturn, []);
   const clearPayReturn = useCallback(() => setPayReturn(null), []);
   return { payReturn, clearPayReturn };
 }

@@ -1,5 +1,6 @@
 import { useEffect, useRef, useState, type ReactNode } from 'react';
 import { useLocation, useNavigate } from 'react-router';
+import { forgetCheckoutReturn } from '#account/plus/index.ts';
 import type { ShellFacts } from '#app/feature.ts';
 import { HELD_ROUTE } from '#app/heldThreads.ts';
 import { useWorkspace } from '#app/workspace/index.ts';
@@ -37,6 +38,8 @@ export function HeldThreadResume({
     // Without some of its files, the user decides.
     if (thread.resume || !thread.unpaid || thread.lostFiles) return;
     store.set({ ...thread, resume: true });
+    // The task that goes on now tells that the payment has arrived.
+    forgetCheckoutReturn();
     if (pathname !== HELD_ROUTE) void navigate(HELD_ROUTE);
   }, [loaded, unpaid, store, thread, pathname, navigate]);
 
