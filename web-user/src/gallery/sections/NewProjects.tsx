@@ -54,6 +54,7 @@ export default function NewProjects() {
     onPlanRequired: () => undefined,
     guidanceOf: () => null,
     onCreated: async () => undefined,
+    reloadProjects: async () => undefined,
     onConnectGithub: onClose,
     toast: () => undefined,
     syncLocalCopy: async () => undefined,

@@ -25,7 +25,12 @@ function openSheet({ deviceId = 'd1' as string | null } = {}) {
   };
   const host = {
     ...{ workspaceId: 'w1', requireVm: () => false, onPlanRequired: () => {} },
-    ...{ guidanceOf: () => null, onCreated: vi.fn(async () => {}), toast: vi.fn() },
+    ...{
+      guidanceOf: () => null,
+      onCreated: vi.fn(async () => {}),
+      toast: vi.fn(),
+      reloadProjects: async () => {},
+    },
   };
   const onClose = vi.fn();
   render(

@@ -33,6 +33,7 @@ function openSheet(props: Partial<NewProjectSheetProps> = {}, grants: object[] =
     onPlanRequired: vi.fn(),
     guidanceOf: () => null,
     onCreated: vi.fn(async () => {}),
+    reloadProjects: async () => {},
     toast: vi.fn(),
   };
   const onClose = vi.fn();

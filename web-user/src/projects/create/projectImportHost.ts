@@ -11,6 +11,8 @@ export interface ProjectImportHost {
   guidanceOf: (error: unknown) => ReactNode;
   /** The project is there: its new-task page opens, unless the user is to `stay` where they are. */
   onCreated: (projectId: string, options?: { stay?: boolean }) => Promise<void>;
+  /** Brings the lists up to date when a project was left half made, or removed again. */
+  reloadProjects: () => Promise<void>;
   /** Leads to the settings of GitHub, and back here; undefined where there are none. */
   onConnectGithub?: () => void;
   toast: (message: string) => void;

@@ -29,6 +29,7 @@ function open() {
   const host = {
     ...{ workspaceId: 'w1', requireVm: () => true, guidanceOf: () => null },
     toast: vi.fn<ProjectImportHost['toast']>(),
+    reloadProjects: async () => {},
   } as Partial<ProjectImportHost> as ProjectImportHost;
   const onDone = vi.fn<(projectId: string) => void>();
 

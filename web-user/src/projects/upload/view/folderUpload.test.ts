@@ -36,6 +36,7 @@ function begin(answers: Answers = {}) {
     requireVm: vi.fn<ProjectImportHost['requireVm']>(() => true),
     guidanceOf: vi.fn<ProjectImportHost['guidanceOf']>(() => null),
     toast: vi.fn<ProjectImportHost['toast']>(),
+    reloadProjects: vi.fn(async () => {}),
   };
   const onDone = vi.fn<(projectId: string) => void>();
   const upload = createFolderUpload({
@@ -176,6 +177,7 @@ it('stops the transfer when cancelled, and removes the project with the view', a
 
   close();
   expect(calls('project.DeleteProject').map(([, body]) => body)).toEqual([{ project_id: 'p1' }]);
+  await vi.waitUntil(() => host.reloadProjects.mock.calls.length > 0);
 });
 
 it('removes a project that is made after the view went away', async () => {
@@ -212,6 +214,7 @@ it('keeps a project whose import was cancelled, and ends without a further quest
   expect(calls('upload.Get')).toHaveLength(1);
   expect(calls('project.DeleteProject')).toEqual([]);
   expect(host.toast).toHaveBeenCalledWith(expect.stringContaining('didn’t finish uploading'));
+  expect(host.reloadProjects).toHaveBeenCalledOnce();
 });
 
 it('waits for the cloud server, and no longer than the view is there', async () => {

@@ -186,9 +186,13 @@ export function createFolderUpload(options: FolderUploadOptions): FolderUpload {
     isOpen = false;
     const wasRunning = running !== undefined;
     running?.abort();
-    if (!project || isLeft) return;
-    if (wasRunning || !isAttached) dropProject();
-    else host().toast(translate(texts.unfinished, { name: project.name }));
+    if (!project) return;
+    if (!isLeft && (wasRunning || !isAttached)) {
+      dropProject();
+      return;
+    }
+    if (!isLeft) host().toast(translate(texts.unfinished, { name: project.name }));
+    void host().reloadProjects();
   }
 
   function dropProject(): void {
@@ -197,7 +201,8 @@ export function createFolderUpload(options: FolderUploadOptions): FolderUpload {
     project = undefined;
     api
       .call('project.DeleteProject', { project_id: id })
-      .catch(() => host().toast(translate(texts.dropFailed, { name })));
+      .catch(() => host().toast(translate(texts.dropFailed, { name })))
+      .finally(() => void host().reloadProjects());
   }
 
   return {

@@ -37,6 +37,7 @@ export function useProjectImportHost(): ProjectImportHost {
         await reload();
         if (!stay) await navigate(`/new/${encodeURIComponent(projectId)}`);
       },
+      reloadProjects: reload,
       onConnectGithub: hasPage(GITHUB_SETTINGS)
         ? () => {
             markGithubReturn();
