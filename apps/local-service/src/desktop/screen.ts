@@ -144,7 +144,7 @@ export function openScreen({ programs, onLost, ...options }: ScreenOptions) {
     end(): void {
       isOpen = false;
       camera?.process.kill('SIGKILL');
-      if (browser?.pid) process.kill(-browser.pid, 'SIGKILL');
+      if (browser) killGroup(browser);
       xServer.kill();
       removeFolder(folder);
     },
@@ -168,6 +168,14 @@ function displayOf(xServer: ChildProcess): Promise<string> {
       reject(new Error(`The X server ended (${signal ?? code})`));
     });
   });
+}
+
+function killGroup({ pid }: ChildProcess): void {
+  try {
+    if (pid !== undefined) process.kill(-pid, 'SIGKILL');
+  } catch {
+    // All of it has ended already, as a browser does that loses its screen.
+  }
 }
 
 /** Programs that have just been killed may still write for a moment. */
