@@ -117,11 +117,13 @@ function addMessage(draft: BlockDraft, event: SessionEvent, message: MessagePayl
 }
 
 function addUserMessage(
-  { context, items }: BlockDraft,
+  { context, items, carry }: BlockDraft,
   event: SessionEvent,
   message: MessagePayload,
 ): void {
   const { seq, created_at: at } = event;
+  // What stops now is the answer to this message, even if that hasn't begun.
+  carry.turnEnded = false;
   const text = message.text ?? '';
   items.push({
     kind: 'user',

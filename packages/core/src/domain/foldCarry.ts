@@ -11,7 +11,7 @@ export interface FoldCarry {
   /** Epoch milliseconds. */
   turnStartAt?: number;
   turnOpen: boolean;
-  /** The last turn has ended, and no other has begun. */
+  /** The last turn has ended, and nothing has asked for another. */
   turnEnded: boolean;
   /** This turn already tells that the cloud server was upgraded. */
   upgradeNoticed: boolean;

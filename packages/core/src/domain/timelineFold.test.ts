@@ -137,6 +137,11 @@ describe('a turn', () => {
       entries: [started, completed, stopped],
       keys: ['tn1', 's2'],
     },
+    {
+      why: 'one of a stop before the next begins',
+      entries: [started, completed, user, stopped],
+      keys: ['tn1', 's2', 's3', 's4'],
+    },
   ])('gives $why', ({ entries, keys }) => {
     expect(keysOf(fold(entries))).toEqual(keys);
   });
