@@ -130,3 +130,12 @@ it('keeps the order of a queue through a lost connection', async () => {
   expect(stored(id)).toEqual(['Take your time #long', 'One', 'Two', 'Three']);
   expect(await page.locator('.queue-row').count()).toBe(0);
 });
+
+it('leads to a task with another agent, whatever the last one ran with', async () => {
+  await startChat('Say hello');
+  await page.getByRole('button', { name: 'Move the trails to a database', exact: true }).click();
+  await page.getByRole('button', { name: /^Agent and model: Claude Code/ }).click();
+  await page.getByRole('menuitem', { name: 'New task with another harness' }).click();
+  await page.waitForURL('**/#/new/p_trail_notes');
+  await page.getByRole('button', { name: /^Agent and model: Codex/ }).waitFor();
+});

@@ -1,7 +1,9 @@
+import { HARNESS_IDS } from '@qd/contracts/common.ts';
 import type { Session, SessionState } from '@qd/contracts/session.ts';
 import { memo } from 'react';
 import { useNavigate } from 'react-router';
 import { useAppServices } from '#app/AppServicesProvider.tsx';
+import { useSignedInUserId } from '#app/useSignedIn.ts';
 import { useWorkspace } from '#app/workspace/index.ts';
 import { useAgentCapabilities } from '#models/agent-capabilities/index.ts';
 import { isEffortLevel, ModelDisplay, ModelSwitchPicker } from '#models/model-choice/index.ts';
@@ -9,6 +11,7 @@ import {
   loadNewTaskModelChoice,
   saveNewTaskModelChoice,
 } from '#models/model-choice/remembered/index.ts';
+import { newSessionPrefsStoreOf } from '../../new-task/selection/index.ts';
 import type { ModelControls } from './useModelControls.ts';
 
 /** A paused session can go on with another model; these can't. */
@@ -24,7 +27,8 @@ export const SessionModelPicker = memo(function SessionModelPicker({
   session,
   controls,
 }: SessionModelPickerProps) {
-  const { api } = useAppServices();
+  const { api, platform } = useAppServices();
+  const userId = useSignedInUserId() ?? '';
   const { workspace, plan } = useWorkspace();
   const navigate = useNavigate();
   const { harness = 'claude_code', model, reasoning_effort: effort, project_id, state } = session;
@@ -37,6 +41,10 @@ export const SessionModelPicker = memo(function SessionModelPicker({
   function startNewTask(other: string): void {
     const { effort: wanted } = loadNewTaskModelChoice();
     saveNewTaskModelChoice({ harness: other, ...(wanted && { effort: wanted }) });
+    // Else the page would begin with the agent of the last task.
+    const known = HARNESS_IDS.find((id) => id === other);
+    const choice = { model: known && { harness: known }, source: undefined };
+    void newSessionPrefsStoreOf(platform.storage).write(userId, choice);
     void navigate(`/new/${project_id}`);
   }
 
