@@ -1,6 +1,7 @@
-import { lazy, Suspense, useEffect } from 'react';
+import { lazy, useEffect } from 'react';
 import { useAppServices } from '#app/AppServicesProvider.tsx';
 import { onAppReset, onUserGone } from '#app/appReset.ts';
+import { SheetBoundary } from '#app/SheetBoundary.tsx';
 import { useWorkspace } from '#app/workspace/index.ts';
 import { clearPlusReturn } from './activation/planReturn.ts';
 import { stopExternalWatch } from './checkout/externalWatch.ts';
@@ -28,5 +29,11 @@ export function PlanSheetHost() {
     };
   }, [app]);
 
-  return <Suspense>{plan.sheet && <OpenPlanSheet />}</Suspense>;
+  return (
+    plan.sheet && (
+      <SheetBoundary onClose={plan.close}>
+        <OpenPlanSheet />
+      </SheetBoundary>
+    )
+  );
 }

@@ -36,6 +36,13 @@ it('reads all pages, a few lists at a time, and keeps what hasn’t changed', as
   expect(await load(projects)).toBe(tasks);
 });
 
+it('leaves out what waits in a chat for the user’s word', async () => {
+  const draft = { task_id: 'draft', status: 'pending_confirm', enabled: false };
+  const call = async () => ({ items: [draft, { task_id: 'made', status: 'active' }] });
+  const tasks = await createSchedulesLoader(call as never)(['p1']);
+  expect(tasks.map(({ task_id }) => task_id)).toEqual(['made']);
+});
+
 it('stops when the service leads in a circle', async () => {
   const answer = { items: [] as ScheduleTask[], page: { next_cursor: 'a' } };
   const load = createSchedulesLoader((async () => answer) as never);

@@ -29,8 +29,13 @@ async function loadPages(
   filter: ListSchedulesRequest,
 ): Promise<ScheduleTask[]> {
   const tasks: ScheduleTask[] = [];
-  for await (const items of schedulePages(call, filter)) tasks.push(...items);
+  for await (const items of schedulePages(call, filter)) tasks.push(...items.filter(isMade));
   return tasks;
+}
+
+/** What an agent has proposed is no task yet, nor a paused one. Its chat asks the user about it. */
+function isMade({ status }: ScheduleTask): boolean {
+  return status !== 'pending_confirm';
 }
 
 /** Does the work for each item, at most `limit` at a time. */

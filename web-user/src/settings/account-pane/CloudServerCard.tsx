@@ -30,7 +30,7 @@ export function CloudServerCard({ sub, plans }: CloudServerCardProps) {
   const { navigate } = useSettingsEnv();
   const { data, reload } = sub;
   const { status = '' } = data?.subscription ?? {};
-  const hasServer = data?.subscription !== undefined && status !== 'deleted';
+  const hasServer = Boolean(data?.subscription) && status !== 'deleted';
   const isUnknown = data === undefined;
   return (
     <div className="sp-pay">

@@ -2,6 +2,7 @@ import { lazy, Suspense, useEffect, useMemo, useState, type ReactNode } from 're
 import { useLocation, useNavigate } from 'react-router';
 import { plusResumeAction, plusResumeIntent } from '#account/plus/activation/index.ts';
 import { useAppServices } from '#app/AppServicesProvider.tsx';
+import { SheetBoundary } from '#app/SheetBoundary.tsx';
 import type { ShellValue } from '#app/shell/index.ts';
 import { useWorkspace } from '#app/workspace/index.ts';
 import { useLatest } from '#kit/ui/index.ts';
@@ -63,7 +64,11 @@ export function useNewProject(onOpen: () => void): NewProject {
     openNewProject,
     element: (
       <Suspense>
-        {sheet && <ProjectSheet sheet={sheet} onClose={() => setSheet(null)} />}
+        {sheet && (
+          <SheetBoundary onClose={() => setSheet(null)}>
+            <ProjectSheet sheet={sheet} onClose={() => setSheet(null)} />
+          </SheetBoundary>
+        )}
         {!sheet && isGithubReturnPending() && <GithubReturnWatcher onReady={openAfterGithub} />}
       </Suspense>
     ),

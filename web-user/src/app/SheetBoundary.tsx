@@ -1,0 +1,41 @@
+import { Suspense, type ReactNode } from 'react';
+import { commonWords } from '#kit/text/commonWords.ts';
+import { useT } from '#kit/text/useT.ts';
+import { Button, Dialog } from '#kit/ui/index.ts';
+import { pageReloader } from './chunkReload.ts';
+import { ErrorBoundary } from './ErrorBoundary.tsx';
+import { NOTICE_TEXTS } from './notices/index.ts';
+
+export interface SheetBoundaryProps {
+  onClose: () => void;
+  /** A sheet, whose code may still have to be loaded. */
+  children: ReactNode;
+}
+
+/** Around a sheet over any page: where it can't be shown, the page below stays as it is. */
+export function SheetBoundary({ onClose, children }: SheetBoundaryProps) {
+  return (
+    <ErrorBoundary resetKey="" fallback={<SheetFailure onClose={onClose} />}>
+      <Suspense>{children}</Suspense>
+    </ErrorBoundary>
+  );
+}
+
+function SheetFailure({ onClose }: Pick<SheetBoundaryProps, 'onClose'>) {
+  const t = useT();
+  return (
+    <Dialog
+      title={t(NOTICE_TEXTS.needsRefresh)}
+      onClose={onClose}
+      footer={
+        <>
+          <span className="sp" />
+          <Button onClick={onClose}>{t(commonWords.close)}</Button>
+          <Button variant="primary" onClick={() => pageReloader.reload()}>
+            {t(NOTICE_TEXTS.refresh)}
+          </Button>
+        </>
+      }
+    />
+  );
+}
