@@ -114,6 +114,29 @@ it('finds a pane by its name, and leaves the open one alone', async () => {
   expect(screen.getByText('No matching settings')).toBeVisible();
 });
 
+it('shows each pane from its top, and never moves the window itself', () => {
+  const { registries } = openSettings('/settings/projects');
+  act(() => {
+    registries.settingsPanes.register({
+      ...{ id: 'long', group: 'personal', order: 1, label: 'Long' },
+      view: () => (
+        <div style={{ paddingTop: 2000 }}>
+          <span className="sr-only">Far below</span>
+        </div>
+      ),
+    });
+  });
+  act(() => void navigate('/settings/long'));
+  const pane = () => screen.getByRole('region');
+  pane().parentElement!.style.height = '600px';
+  screen.getByText('Far below').scrollIntoView({ block: 'start' });
+  expect(pane().scrollTop).toBeGreaterThan(1000);
+  expect(document.documentElement.scrollTop).toBe(0);
+  act(() => void navigate('/settings/projects'));
+  act(() => void navigate('/settings/long'));
+  expect(pane().scrollTop).toBe(0);
+});
+
 it('opens a pane for whoever asks on the bus', async () => {
   const { bus } = openSettings('/elsewhere');
   await act(() => bus.call('settings.open', { paneId: 'github' }));

@@ -61,7 +61,9 @@ export function SettingsPage() {
         isNarrow={isNarrow}
         isCovered={isNarrow && !isListAlone}
       />
+      {/* Each pane begins at its top, however far the last one was scrolled. */}
       <div
+        key={activeId}
         className="st-d"
         role="region"
         aria-label={title}
@@ -70,7 +72,7 @@ export function SettingsPage() {
       >
         {active && (
           <div className="st-col">
-            <SettingsPaneView key={active.id} item={active} anchor={anchorOf(query, target)} />
+            <SettingsPaneView item={active} anchor={anchorOf(query, target)} />
           </div>
         )}
       </div>
