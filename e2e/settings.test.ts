@@ -24,4 +24,13 @@ it('opens every page of the settings from their list and from the command menu',
     await page.getByRole('option', { name: `${name} Settings`, exact: false }).click();
     await headings.filter({ hasText: name }).waitFor();
   }
+
+  // What a link leads to scrolls in its pane. The window around it stays where it is.
+  await page.goto(`${inject('url')}#/settings/account?anchor=billing`);
+  const table = page.getByRole('region', { name: /^Billing records/ });
+  await table.getByRole('row').nth(5).waitFor();
+  await expect
+    .poll(() => table.evaluate((element) => element.getBoundingClientRect().top < 300))
+    .toBe(true);
+  expect(await page.evaluate(() => document.documentElement.scrollTop)).toBe(0);
 });

@@ -114,26 +114,26 @@ it('finds a pane by its name, and leaves the open one alone', async () => {
   expect(screen.getByText('No matching settings')).toBeVisible();
 });
 
-it('shows each pane from its top, and never moves the window itself', () => {
+it('shows each pane from its top, however far the last one was scrolled', () => {
   const { registries } = openSettings('/settings/projects');
   act(() => {
     registries.settingsPanes.register({
       ...{ id: 'long', group: 'personal', order: 1, label: 'Long' },
-      view: () => (
-        <div style={{ paddingTop: 2000 }}>
-          <span className="sr-only">Far below</span>
-        </div>
-      ),
+      view: () => <div style={{ height: 2000 }} />,
     });
   });
   act(() => void navigate('/settings/long'));
   const pane = () => screen.getByRole('region');
   pane().parentElement!.style.height = '600px';
-  screen.getByText('Far below').scrollIntoView({ block: 'start' });
-  expect(pane().scrollTop).toBeGreaterThan(1000);
-  expect(document.documentElement.scrollTop).toBe(0);
-  act(() => void navigate('/settings/projects'));
-  act(() => void navigate('/settings/long'));
+  pane().scrollTop = 1000;
+  act(() => {
+    registries.settingsPanes.register({
+      ...{ id: 'longer', group: 'personal', order: 2, label: 'Longer' },
+      view: () => <div style={{ height: 3000 }} />,
+    });
+  });
+  expect(pane().scrollTop).toBe(1000);
+  act(() => void navigate('/settings/longer'));
   expect(pane().scrollTop).toBe(0);
 });
 
