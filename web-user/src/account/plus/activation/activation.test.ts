@@ -1,12 +1,8 @@
 import { afterEach, expect, it } from 'vitest';
 import { setLanguage } from '#kit/text/language.ts';
 import { activationPhaseTexts, checkoutPhase, type CheckoutFacts } from './checkoutPhase.ts';
-import {
-  plusResumeAction,
-  plusResumeIntent,
-  plusResumeText,
-  sanitizeIntent,
-} from './planReturn.ts';
+import { plusResumeAction, plusResumeIntent, sanitizeIntent } from './planReturn.ts';
+import { plusResumeText } from './resumeText.ts';
 
 afterEach(() => setLanguage('zh'));
 

@@ -3,3 +3,4 @@
 export { checkoutPhase, isWaitingPhase, type CheckoutPhase } from './checkoutPhase.ts';
 export * from './planReturn.ts';
 export { PlusActivation, type PlusActivationProps } from './PlusActivation.tsx';
+export { plusResumeText } from './resumeText.ts';

@@ -1,7 +1,5 @@
 import { isRecord } from '@qd/core/json.ts';
-import type { TextPair } from '@qd/core/text.ts';
 import { intentAction, type PlanAction, type PlanIntent } from '#app/workspace/index.ts';
-import { PLUS_MSG } from '../plusTexts.ts';
 
 // What the user was doing when the plan was found missing has to survive the way to the payment page
 // and back. It lies in the tab's own storage, where anything may have written, so nothing of it is
@@ -109,22 +107,6 @@ export function plusResumeIntent<Kind extends PlanIntent['kind']>(
     return undefined;
   }
   return intent as Extract<PlanIntent, { kind: Kind }>;
-}
-
-/** How the button is called that goes on with it. */
-export function plusResumeText({
-  action,
-  intent,
-}: Pick<ReturnTo, 'action' | 'intent'>): TextPair | undefined {
-  if (intent?.kind === 'github.import') return PLUS_MSG.resumeImport;
-  switch (intent ? intentAction(intent) : action) {
-    case 'schedule':
-      return PLUS_MSG.resumeSchedule;
-    case 'project':
-      return PLUS_MSG.resumeProject;
-    case undefined:
-      return undefined;
-  }
 }
 
 function purposeOf(
