@@ -72,6 +72,15 @@ it('stays silent about what is off, read, in view, or the inbox’s alone', asyn
   expect(hidden.shown).toHaveLength(1);
 });
 
+it('tells of one request once, though the service does so twice', () => {
+  const { shown, deliver } = start();
+  const request = { ref: 'session:s1', title: 'Log in', summary: 'Shop' };
+  for (const [n, kind] of ['approval', 'takeover_required', 'approval'].entries()) {
+    deliver({ ...request, kind }, n);
+  }
+  expect(shown.map(({ tag }) => tag)).toEqual(['n000', 'n002']);
+});
+
 it('gives the host only what it takes, and leads somewhere in any case', () => {
   const { shown, deliver } = start();
   deliver({ kind: 'sync_conflict', ref: 'sync_conflict:1', title: '茶'.repeat(300) });

@@ -9,6 +9,7 @@ import type { Preferences } from '#app/preferences/index.ts';
 import { currentLang, translate } from '#kit/text/language.ts';
 import { isCategoryEnabled, notificationCategory, notificationTitle } from './notificationKinds.ts';
 import { INBOX_ROUTE, notificationRoute, notificationTarget } from './notificationRoute.ts';
+import { createTwinFinder } from './notificationTwins.ts';
 
 /** A notification, with how things stood when it came. */
 export interface NewNotification {
@@ -44,6 +45,7 @@ const MAX_BODY = 2000;
 export function createNotificationDelivery(options: DeliveryOptions): NotificationDelivery {
   const { platform, scheduler, isVisible, showInBrowser = showBrowserNotification } = options;
   const { isClient } = platform.caps;
+  const findTwin = createTwinFinder<true>();
   let done: NewNotification[] = [];
   let timer: TimerHandle | undefined;
 
@@ -94,7 +96,8 @@ export function createNotificationDelivery(options: DeliveryOptions): Notificati
       if (!preferences.browser || notification.read_at) return;
       if (!isCategoryEnabled(notification, preferences) || isInView(news)) return;
       if (notificationCategory(notification) !== 'done') {
-        showOne(news);
+        // One request is told once.
+        if (!findTwin(notification, true)) showOne(news);
         return;
       }
       done.push(news);

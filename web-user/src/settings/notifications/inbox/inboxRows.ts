@@ -1,6 +1,7 @@
 import type { Notification } from '@qd/contracts/notification.ts';
 import type { TextPair } from '@qd/core/text.ts';
 import { notificationRoute, notificationTarget } from '../notificationRoute.ts';
+import { createTwinFinder } from '../notificationTwins.ts';
 import { inboxTexts } from './inboxTexts.ts';
 
 /** One row of the inbox. */
@@ -11,32 +12,19 @@ export interface NotificationGroup {
   unreadIds: string[];
 }
 
-/**
- * Of some requests the service tells twice, since older clients know one of the two kinds alone. Such
- * a pair is one row.
- */
+/** One row for each, but for a request that is told twice. */
 export function groupNotifications(items: readonly Notification[]): NotificationGroup[] {
   const groups: NotificationGroup[] = [];
-  /** Rows that still lack their other half. */
-  const waiting = new Map<string, NotificationGroup>();
+  const findTwin = createTwinFinder<NotificationGroup>();
   for (const item of items) {
-    const key = pairKey(item);
-    const other = key === undefined ? undefined : waiting.get(key);
-    const isPair = other !== undefined && other.head.kind !== item.kind;
-    const group = isPair ? other : { head: item, ids: [], unreadIds: [] };
+    const own: NotificationGroup = { head: item, ids: [], unreadIds: [] };
+    const twin = findTwin(item, own);
+    const group = twin ?? own;
     group.ids.push(item.notification_id);
     if (!item.read_at) group.unreadIds.push(item.notification_id);
-    if (!isPair) groups.push(group);
-    if (key === undefined) continue;
-    if (isPair) waiting.delete(key);
-    else waiting.set(key, group);
+    if (!twin) groups.push(own);
   }
   return groups;
-}
-
-function pairKey({ kind, ref, title, summary = '' }: Notification): string | undefined {
-  const mayPair = kind === 'approval' || kind === 'takeover_required';
-  return mayPair && ref && title?.trim() ? [ref, title, summary].join('|') : undefined;
 }
 
 /** The second line: what happened, or else where. */
