@@ -20,18 +20,22 @@ export function goTo(path: string, options?: GoToOptions): void {
 /** Lets `goTo` use the router around the component. */
 export function useGoTo(): void {
   const navigate = useNavigate();
-  const { pathname, search, hash } = useLocation();
+  const { pathname, search, hash, key } = useLocation();
   const current = pathname + search + hash;
 
   useLayoutEffect(() => {
+    // Where the user will be: a page that still loads leaves the last one in view.
+    let wanted = current;
     const navigateHere: typeof goTo = (path, { again = false } = {}) => {
-      if (path !== current) void navigate(path);
+      if (path !== wanted) void navigate(path);
       // An address that is set again makes no step through the history.
       else if (again) void navigate(path, { replace: true });
+      wanted = path;
     };
     navigateInRouter = navigateHere;
     return () => {
       if (navigateInRouter === navigateHere) navigateInRouter = undefined;
     };
-  }, [navigate, current]);
+    // The key changes with each step, also with one that leads back to the same page.
+  }, [navigate, current, key]);
 }

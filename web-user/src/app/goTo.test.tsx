@@ -1,0 +1,31 @@
+import { act, render, screen } from '@testing-library/react';
+import { lazy, Suspense } from 'react';
+import { MemoryRouter, Route, Routes } from 'react-router';
+import { expect, it } from 'vitest';
+import { goTo, useGoTo } from './goTo.ts';
+
+it('leads back to the page in view while another one is still loading', async () => {
+  const loaded = Promise.withResolvers<{ default: () => string }>();
+  const Slow = lazy(() => loaded.promise);
+  function App() {
+    useGoTo();
+    return (
+      <Routes>
+        <Route path="/here" element={<p>Here</p>} />
+        <Route path="/slow" element={<Slow />} />
+      </Routes>
+    );
+  }
+  const { container } = render(
+    <MemoryRouter initialEntries={['/here']}>
+      <Suspense fallback="Loading">
+        <App />
+      </Suspense>
+    </MemoryRouter>,
+  );
+  await act(async () => goTo('/slow'));
+  screen.getByText('Here');
+  await act(async () => goTo('/here'));
+  await act(async () => loaded.resolve({ default: () => 'Slow' }));
+  expect(container.textContent).toBe('Here');
+});
