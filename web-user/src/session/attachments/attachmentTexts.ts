@@ -5,6 +5,10 @@ export const attachmentTexts = {
   noFiles: { zh: '暂不支持文件附件', en: 'File attachments aren’t supported yet' },
   notAdded: { zh: '“{name}”未添加：{why}', en: '“{name}” not added: {why}' },
   notAddedAll: { zh: '{names}未添加：{why}', en: '{names} not added: {why}' },
+  noFolders: {
+    zh: '只能添加普通文件（不支持文件夹和符号链接）',
+    en: 'Only regular files can be added (not folders or symbolic links)',
+  },
   convertFirst: {
     zh: '这个格式在当前浏览器里转不成 JPEG，请先转成 JPEG 或 PNG 再添加',
     en: 'This browser can’t convert this format to JPEG. Convert it to JPEG or PNG first',

@@ -15,7 +15,7 @@ import { isComposing } from '#kit/text/composing.ts';
 import { useT } from '#kit/text/useT.ts';
 import { useFileDrop, useLatest } from '#kit/ui/index.ts';
 import { attachmentPolicy, type AttachmentSettings } from './attachmentSettings.ts';
-import { notAddedNotice } from './pending/admission.ts';
+import { joinNotices, notAddedNotice, withoutFolders } from './pending/admission.ts';
 import { createAttachmentList, type ReadyAttachments } from './pending/createAttachmentList.ts';
 import { AttachmentTray } from './tray/AttachmentTray.tsx';
 import { AttachMenu } from './tray/AttachMenu.tsx';
@@ -101,7 +101,16 @@ export function useAttachments({
     return policy.on;
   }
 
-  const { over } = useFileDrop(box, { onFiles: offer, disabled: !settings || disabled });
+  /** For what comes from outside the page. */
+  function take(given: readonly File[], items: DataTransferItemList): boolean {
+    const { files, notice } = withoutFolders(given, items);
+    if (notice === null || !policy.on) return offer(given);
+    say(notice);
+    list.add(files, (more) => say(joinNotices([notice, more])));
+    return true;
+  }
+
+  const { over } = useFileDrop(box, { onFiles: take, disabled: !settings || disabled });
 
   const lastTick = useRef(clearTick);
   useEffect(() => {
@@ -177,8 +186,8 @@ export function useAttachments({
     ),
     onKeyDown,
     onPaste(event) {
-      const files = [...event.clipboardData.files];
-      if (settings && files.length > 0 && offer(files)) event.preventDefault();
+      const { files, items } = event.clipboardData;
+      if (settings && files.length > 0 && take([...files], items)) event.preventDefault();
     },
     ready() {
       const { attachments, staged } = list.ready();

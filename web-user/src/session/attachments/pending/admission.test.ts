@@ -1,7 +1,7 @@
 import { beforeEach, expect, it } from 'vitest';
 import { initI18n, setLanguage } from '#kit/text/language.ts';
 import { attachmentPolicy, type AttachmentSettings } from '../attachmentSettings.ts';
-import { admitAttachments, notAddedNotice } from './admission.ts';
+import { admitAttachments, notAddedNotice, withoutFolders } from './admission.ts';
 
 beforeEach(() => void initI18n({ initial: 'en' }));
 
@@ -72,4 +72,17 @@ it('names what came while nothing could be attached, by reason', () => {
   expect(notAddedNotice(files, off)).toBe(
     '“a.png”, “c.TIFF” not added: no eyes; “b.pdf” not added: no',
   );
+});
+
+it('leaves folders out, which the browser lists among the files', () => {
+  const files = [file('notes'), file('a.png')];
+  const items = [
+    { kind: 'string', webkitGetAsEntry: () => null },
+    { kind: 'file', webkitGetAsEntry: () => ({ isDirectory: true }) },
+    { kind: 'file', webkitGetAsEntry: () => ({ isDirectory: false }) },
+  ];
+  expect(withoutFolders(files, items as unknown as DataTransferItemList)).toEqual({
+    files: files.slice(1),
+    notice: '“notes” not added: Only regular files can be added (not folders or symbolic links)',
+  });
 });

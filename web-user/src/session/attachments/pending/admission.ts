@@ -82,6 +82,25 @@ export function notAddedNotice(files: readonly File[], policy: AttachmentPolicy)
   );
 }
 
+/**
+ * Takes the folders out of what was dropped or pasted: the browser lists them as files, but can't read
+ * them. Works only while the event is handled.
+ */
+export function withoutFolders(
+  files: readonly File[],
+  items: DataTransferItemList,
+): { files: readonly File[]; notice: string | null } {
+  const entries = [...items]
+    .filter(({ kind }) => kind === 'file')
+    .map((item) => item.webkitGetAsEntry());
+  const { folders = [], others = [] } = Object.groupBy(files, (_, index) =>
+    entries[index]?.isDirectory ? 'folders' : 'others',
+  );
+  if (folders.length === 0) return { files, notice: null };
+  const reason = { names: namesOf(folders), why: translate(texts.noFolders) };
+  return { files: others, notice: translate(texts.notAddedAll, reason) };
+}
+
 /** One line out of several texts; null without any. */
 export function joinNotices(notices: readonly (string | null)[]): string | null {
   const said = notices.filter((notice) => notice !== null);

@@ -1,5 +1,6 @@
 import type { TextPair } from '@qd/core/text.ts';
 import type { LocalCopyResult, LocalRefResult } from '@qd/core/ipc/records.ts';
+import { attachmentTexts } from '../attachmentTexts.ts';
 
 export const uploadTexts = {
   offline: {
@@ -23,10 +24,7 @@ export const refusalTexts: Record<Exclude<RefusalReason, 'too_large'>, TextPair>
     en: 'No project folder is linked on this computer yet',
   },
   no_path: { zh: '读不到这个文件在本机的位置', en: 'Couldn’t find this file on this computer' },
-  not_file: {
-    zh: '只能添加普通文件（不支持文件夹和符号链接）',
-    en: 'Only regular files can be added (not folders or symbolic links)',
-  },
+  not_file: attachmentTexts.noFolders,
   no_space: { zh: '磁盘空间不足，复制未完成', en: 'Not enough disk space to copy this file' },
   io: {
     zh: '复制到项目文件夹时出错，重试后再发送',
