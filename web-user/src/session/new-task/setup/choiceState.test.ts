@@ -35,14 +35,25 @@ it.each([
     choice: { harness: 'codex', model: 'gpt', source: 'gateway_issued' },
   },
   {
+    why: 'an agent alone runs what is suggested for it',
+    prefs: { model: { harness: 'claude_code' } },
+    choice: suggested,
+  },
+  {
+    why: 'no suggestion takes the place of a remembered agent',
+    prefs: { model: { harness: 'codex' } },
+    given: { ...suggestion, harness: 'claude_code' },
+    choice: { harness: 'codex' },
+  },
+  {
     why: 'what the user has just picked stays',
     state: { ...start, isPicked: true },
     prefs: { model: { harness: 'codex' } },
     choice: start.choice,
   },
-] as const)('$why', ({ state = start, prefs, choice }) => {
+] as const)('$why', ({ state = start, prefs, given = suggestion, choice }) => {
   const known = withPrefs(state, prefs);
-  const settled = known.isSettled ? known : withSuggestion(known, suggestion);
+  const settled = known.isSettled ? known : withSuggestion(known, given);
   expect(settled).toMatchObject({ hasPrefs: true, isSettled: true });
   expect(settled.choice).toEqual(choice);
 });
@@ -55,6 +66,10 @@ it('remembers what a pick has changed, and forgets what it has taken away', () =
     source: 'gateway_issued',
   } as const;
   expect(changedPrefs(before, { ...before, effort: 'low' })).toEqual({ effort: 'low' });
+  expect(changedPrefs(before, { ...before, model: 'o4' })).toEqual({
+    model: { harness: 'codex', model: 'o4' },
+    source: { source: 'gateway_issued' },
+  });
   expect(changedPrefs(before, { harness: 'claude_code' })).toEqual({
     model: { harness: 'claude_code' },
     effort: undefined,

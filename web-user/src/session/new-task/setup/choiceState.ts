@@ -19,6 +19,8 @@ export interface ChoiceState {
   readonly isSettled: boolean;
   /** The user has chosen something on this page. */
   readonly isPicked: boolean;
+  /** The user chose the agent last, and left its model open. */
+  readonly hasAgentAlone?: boolean;
 }
 
 export function withPrefs(
@@ -27,6 +29,18 @@ export function withPrefs(
 ): ChoiceState {
   if (state.isPicked) return { ...state, hasPrefs: true };
   const { choice } = state;
+  if (model && !model.model) {
+    const { harness } = model;
+    const isSame = harness === choice.harness;
+    return {
+      ...state,
+      choice: { ...(isSame ? choice : { harness }), ...(effort && { effort }) },
+      hasPrefs: true,
+      // What was suggested for another agent is of no use to this one.
+      isSettled: state.isSettled && isSame,
+      hasAgentAlone: true,
+    };
+  }
   return {
     ...state,
     choice: model
@@ -41,8 +55,9 @@ export function withSuggestion(
   state: ChoiceState,
   suggestion: DefaultChoice | undefined,
 ): ChoiceState {
-  if (!suggestion || state.isPicked) return { ...state, isSettled: true };
   const { harness, effort } = state.choice;
+  const isForOther = state.hasAgentAlone && (suggestion?.harness ?? harness) !== harness;
+  if (!suggestion || state.isPicked || isForOther) return { ...state, isSettled: true };
   const choice = { ...choiceFromDefault(suggestion, harness), ...(effort && { effort }) };
   return { ...state, choice, isSettled: true };
 }
@@ -50,14 +65,15 @@ export function withSuggestion(
 /** What a pick has changed, to be remembered. A field without a value is forgotten. */
 export function changedPrefs(before: NewTaskChoice, after: NewTaskChoice): NewSessionPrefs {
   const harness = HARNESS_IDS.find((known) => known === after.harness);
-  const isOtherHarness = before.harness !== after.harness;
+  const isOtherModel = before.harness !== after.harness || before.model !== after.model;
   const source = parseSourcePick(after);
   const isOtherSource = !deepEqual(source, parseSourcePick(before));
   return {
-    ...((isOtherHarness || before.model !== after.model) && {
+    ...(isOtherModel && {
       model: harness && { harness, ...(after.model && { model: after.model }) },
     }),
     ...(before.effort !== after.effort && { effort: after.effort }),
-    ...((isOtherHarness || isOtherSource) && { source }),
+    // The source may have come by itself. A model that the user picks there is to run there again.
+    ...((isOtherModel || isOtherSource) && { source }),
   };
 }

@@ -66,7 +66,9 @@ export function useSetup(entry: PageEntry, held: HeldChat): Setup {
   const choices = useHarnessChoices(state.choice.harness);
   let current = state;
   if (prefs && !current.hasPrefs) current = withPrefs(current, prefs);
-  if (choices && !current.isSettled) {
+  // They are the former agent's until the next drawing.
+  const areOfAgent = current.choice.harness === state.choice.harness;
+  if (choices && areOfAgent && !current.isSettled) {
     current = withSuggestion(current, runsHere ? undefined : choices.defaultChoice);
   }
   // Taken over at once, so that no view ever shows the choice before.
