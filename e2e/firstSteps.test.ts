@@ -66,6 +66,10 @@ it(
     await press('Explore first');
 
     // The user can write at once.
+    await vi.waitUntil(
+      () => app.evaluate(`document.activeElement.matches('[data-kb=composer]')`),
+      PATIENCE,
+    );
     await app!.run(async ({ control }) => {
       const page = await control('https://bundle.invalid/');
       await page.send('Input.insertText', { text: 'Write a haiku' });
