@@ -10,6 +10,7 @@ import { createPortal } from 'react-dom';
 import { isComposing } from '../../text/composing.ts';
 import { classNames } from '../classNames.ts';
 import { useLatest } from '../useLatest.ts';
+import './float.css';
 import './Menu.css';
 import { itemByKey, menuItemsOf, SELECT_EVENT } from './menuItems.ts';
 import { MenuLevel } from './menuLevel.ts';

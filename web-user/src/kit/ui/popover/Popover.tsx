@@ -1,6 +1,7 @@
 import { useLayoutEffect, useRef, type KeyboardEvent, type ReactNode, type RefObject } from 'react';
 import { createPortal } from 'react-dom';
 import { classNames } from '../classNames.ts';
+import './float.css';
 import './Popover.css';
 import type { Align, Side } from './placement.ts';
 import { useFloatingBox } from './useFloatingBox.ts';

@@ -5,6 +5,7 @@ import { useT } from '../../text/useT.ts';
 import { classNames } from '../classNames.ts';
 import { Icon } from '../icons/Icon.tsx';
 import { useFocusAfterWork } from '../useFocusAfterWork.ts';
+import './float.css';
 import './Select.css';
 import { SelectList, type SelectAim, type SelectOption } from './SelectList.tsx';
 
