@@ -1,3 +1,4 @@
+import { NetworkError } from '@qd/core/api/errors.ts';
 import { act, fireEvent, screen } from '@testing-library/react';
 import { beforeEach, expect, it, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
@@ -18,13 +19,25 @@ const sessions = [
   chat('bare', 7, { title: '', project_id: '', standalone: true, state: 'running' }),
 ];
 
+const older = chat('older', 0, { title: 'Harbor plans', project_id: '', standalone: true });
+
 async function openSearch() {
   const onOpen = vi.fn();
   const onClose = vi.fn();
   const anchor = { current: null };
-  const { show } = await openSidebar({ sessions });
+  const connection = { isDown: false };
+  const { show, bodiesOf } = await openSidebar({
+    answers: {
+      'session.ListRecentSessions'({ q }) {
+        if (connection.isDown) throw new NetworkError();
+        if (!q) return { sessions };
+        return { sessions: q === 'plans' ? [older] : [] };
+      },
+    },
+  });
   await show(<SidebarSearch {...{ anchor, onOpen, onClose }} />);
-  return { onOpen, onClose };
+  const asked = () => bodiesOf('session.ListRecentSessions').flatMap(({ q }) => q ?? []);
+  return { onOpen, onClose, connection, asked };
 }
 const options = () =>
   screen.queryAllByRole('option').map((option) => {
@@ -55,6 +68,19 @@ it('opens what was typed last, even before the list shows it', async () => {
     fireEvent.keyDown(field, { key: 'Enter' });
   });
   expect(onOpen.mock.calls).toEqual([['bare']]);
+});
+
+it('has the service find what the lists no longer hold, and says when it can’t', async () => {
+  const { onOpen, connection, asked } = await openSearch();
+  await userEvent.keyboard('plans');
+  await vi.waitFor(() => expect(options()).toEqual(['Harbor plans (Done) <']));
+  expect(asked()).toEqual(['plans']);
+  connection.isDown = true;
+  await userEvent.keyboard('?');
+  const status = await screen.findByText(/connect/i);
+  expect(status.role).toBe('status');
+  await userEvent.keyboard('{Backspace}{Enter}');
+  expect(onOpen.mock.calls).toEqual([['older']]);
 });
 
 it('stands in the middle of the window while its button is out of view', async () => {

@@ -17,11 +17,14 @@ import {
   sidebarTexts as texts,
   useSidebarSync,
 } from '#app/session-lists/index.ts';
+import { uiErrorText } from '#app/services/errorText.ts';
 import { useStore } from '#app/useStore.ts';
+import { commonWords } from '#kit/text/commonWords.ts';
 import { isComposing } from '#kit/text/composing.ts';
 import { useT } from '#kit/text/useT.ts';
 import { Icon, Popover, SearchInput } from '#kit/ui/index.ts';
 import './search.css';
+import { useOlderChats } from './useOlderChats.ts';
 
 export interface SidebarSearchProps {
   /** It hangs from here, if that is in view. */
@@ -36,9 +39,10 @@ export function SidebarSearch({ anchor, onClose, onOpen }: SidebarSearchProps) {
   const id = useId();
   const [query, setQuery] = useState('');
   const [selected, setSelected] = useState(-1);
-  const { find, projectNames } = useSearch();
   // The list may come after the letters: with thousands of chats, typing goes first.
   const listedQuery = useDeferredValue(query);
+  const older = useOlderChats(listedQuery);
+  const { find, projectNames } = useSearch(older.chats);
   const results = useMemo(() => find(listedQuery), [find, listedQuery]);
 
   const selectedOption = useRef<HTMLDivElement>(null);
@@ -78,6 +82,12 @@ export function SidebarSearch({ anchor, onClose, onOpen }: SidebarSearchProps) {
     const project = isStandaloneSession(session) ? '' : projectNames.get(session.project_id ?? '');
     const status = t(searchStatusText(session));
     return project ? `${project} · ${status}` : status;
+  }
+
+  function emptyText(): string {
+    if (older.isAsking) return t(commonWords.loadingEllipsis);
+    if (older.error !== undefined) return uiErrorText(older.error);
+    return t(listedQuery.trim() === '' ? texts.noChats : texts.searchNone);
   }
 
   return (
@@ -130,22 +140,23 @@ export function SidebarSearch({ anchor, onClose, onOpen }: SidebarSearchProps) {
       </div>
       {results.length === 0 && (
         <p className="sr-none" role="status">
-          {t(listedQuery.trim() === '' ? texts.noChats : texts.searchNone)}
+          {emptyText()}
         </p>
       )}
     </Popover>
   );
 }
 
-function useSearch() {
+function useSearch(older: readonly Session[]) {
   const t = useT();
   const { byId } = useStore(useAppServices().stores.sessions);
   const projects = useStore(useSidebarSync().data, (state) => state.projects);
   return useMemo(() => {
-    const sessions = [...byId.values()];
+    const unknown = older.filter(({ session_id }) => !byId.has(session_id));
+    const sessions = [...byId.values(), ...unknown];
     const projectNames = new Map(projects.map(({ project_id, name = '' }) => [project_id, name]));
     const find = (query: string) =>
       searchSessions(sessions, projectNames, query, t(texts.untitled));
     return { find, projectNames };
-  }, [byId, projects, t]);
+  }, [byId, older, projects, t]);
 }
