@@ -60,11 +60,15 @@ it('lists what the agent can use, then what it can’t with the reason and the a
 });
 
 it('puts the keys of one vendor below one heading', () => {
-  const groups = groupTabEntries(tabEntries({ ...input, tab: 'key' }), 'key');
+  const own = build([key('own', 'openai'), key('router', 'other')]);
+  const groups = groupTabEntries(tabEntries({ ...input, sections: own, tab: 'key' }), 'key');
   const titles = (title: TextPair) => title.en;
   expect(
     groups.map(({ title, entries }) => [title.en, entries.map((e) => titles(e.title))]),
-  ).toEqual([['OpenAI', ['Key own', 'Key team']]]);
+  ).toEqual([
+    ['OpenAI', ['Key own', 'Key team']],
+    ['Key router', ['Key router']],
+  ]);
 });
 
 it('checks the model once, where it runs', () => {

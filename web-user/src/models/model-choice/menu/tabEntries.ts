@@ -197,10 +197,10 @@ export interface EntryGroup {
   readonly entries: readonly TabEntry[];
 }
 
-/** Several keys of one vendor stand below one heading. */
+/** Several keys of one vendor stand below one heading. One of nobody in particular has its own name. */
 export function groupTabEntries(entries: readonly TabEntry[], tab: ModelTab): EntryGroup[] {
   const byKey = Map.groupBy(entries, ({ id, vendor }) =>
-    tab === 'key' && vendor ? `vendor:${vendor}` : id,
+    tab === 'key' && vendor && vendor !== 'other' ? `vendor:${vendor}` : id,
   );
   return [...byKey].map(([key, members]) => {
     const [first] = members;
