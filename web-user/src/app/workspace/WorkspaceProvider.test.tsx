@@ -136,8 +136,11 @@ it('learns of a payment made elsewhere when the user comes back', async () => {
 
 it('offers the plan when the service asks for it, without forgetting what waits', async () => {
   const { planRequired, workspace } = await openWorkspace({ subscription: unpaid });
-  await act(async () => planRequired.emit({ op: 'project.CreateProject', reason: 'expired' }));
-  act(() => workspace().plan.attach({ action: 'project' }));
+  await act(async () => {
+    planRequired.emit({ op: 'project.CreateProject', reason: 'expired' });
+    // The refused caller goes on at once, before anything is drawn.
+    workspace().plan.attach({ action: 'project' });
+  });
   const info = { reason: 'expired', action: 'project' };
   expect(workspace().plan).toMatchObject({ sheet: true, info });
   await act(async () => planRequired.emit({ op: 'session.SendMessage', planId: 'plus' }));

@@ -1,7 +1,7 @@
 import type { PlusSummary, SubscriptionDetail } from '@qd/contracts/billing.ts';
 import type { ApiClient } from '@qd/core/api/client.ts';
 import type { PlanRequiredEvent } from '@qd/core/api/planGate.ts';
-import { useCallback, useEffect, useMemo, useState } from 'react';
+import { useCallback, useEffect, useMemo, useRef, useState } from 'react';
 import { useAsyncData } from '../useAsyncData.ts';
 import type { Signal } from '../services/signal.ts';
 import { useInterval, useLatest } from '#kit/ui/index.ts';
@@ -37,26 +37,28 @@ export function usePlan({ call, workspaceId, planRequired, onResume }: PlanOptio
 
   const [info, setInfo] = useState<PlanSheetInfo | null>(null);
   const [sheet, setSheet] = useState(false);
+  // Whoever was refused learns of it right after the sheet was opened, before it is drawn.
+  const isSheetOpen = useRef(false);
+  const showSheet = useCallback((isOpen: boolean) => {
+    isSheetOpen.current = isOpen;
+    setSheet(isOpen);
+  }, []);
   const [waiting] = useState(createWaitingPlace);
 
   const open = useCallback<PlanState['open']>(
     ({ resume: run, onGivenUp, ...options } = {}) => {
       waiting.put(run && { run, onGivenUp });
       setInfo(planSheetInfo(options));
-      setSheet(true);
+      showSheet(true);
     },
-    [waiting],
+    [waiting, showSheet],
   );
-  const close = useCallback(() => setSheet(false), []);
+  const close = useCallback(() => showSheet(false), [showSheet]);
   const dropResume = useCallback(() => waiting.put(undefined), [waiting]);
-  const isSheetOpen = useLatest(sheet);
-  const attach = useCallback<PlanState['attach']>(
-    (purpose) => {
-      if (!isSheetOpen.current) return;
-      setInfo((held) => planSheetInfo({ reason: held?.reason, planId: held?.planId, ...purpose }));
-    },
-    [isSheetOpen],
-  );
+  const attach = useCallback<PlanState['attach']>((purpose) => {
+    if (!isSheetOpen.current) return;
+    setInfo((held) => planSheetInfo({ reason: held?.reason, planId: held?.planId, ...purpose }));
+  }, []);
 
   // A payment is made on another page, or in another window.
   const mayChange = gated || unpaid;
@@ -75,7 +77,7 @@ export function usePlan({ call, workspaceId, planRequired, onResume }: PlanOptio
         if (!isSheetOpen.current) open({ reason, planId });
         void reload();
       }),
-    [planRequired, isSheetOpen, open, reload],
+    [planRequired, open, reload],
   );
 
   const latestOnResume = useLatest(onResume);
