@@ -195,8 +195,12 @@ it('sends the queue on that a stop has held, once and only soon after it', async
   const resumeAll = vi.fn(async (): Promise<QueueOpResult> => failure({ gone: true }));
   const showToast = vi.fn();
   const held = [message('a', { state: 'paused' })];
-  const { rerender } = renderHook(
-    ({ stops, items }) => useQueueDrain(stops, items, resumeAll, showToast),
+  const onLeave = vi.fn();
+  const { rerender, unmount } = renderHook(
+    ({ stops, items }) => {
+      const stop = { stopDrains: stops, stopping: false, onLeave };
+      useQueueDrain({ ...stop, items, resumeAll, showToast });
+    },
     { initialProps: { stops: 0, items: held } },
   );
   expect(resumeAll, 'held for another reason').not.toHaveBeenCalled();
@@ -210,5 +214,9 @@ it('sends the queue on that a stop has held, once and only soon after it', async
   vi.advanceTimersByTime(QUEUE_DRAIN_WINDOW_MS + 1);
   rerender({ stops: 2, items: held });
   expect(resumeAll).toHaveBeenCalledOnce();
+
+  rerender({ stops: 3, items: [] });
+  unmount();
+  expect(onLeave).toHaveBeenCalledOnce();
   vi.useRealTimers();
 });

@@ -11,4 +11,4 @@ export {
 } from './useDelivery.ts';
 export { useQueueActions, type QueueActionsOptions } from './useQueueActions.ts';
 export { useInFlightCount, useQueuedMessages, type LiveQueue } from './useQueuedMessages.ts';
-export { useQueueDrain } from './useQueueDrain.ts';
+export { drainQueueLater, useQueueDrain } from './useQueueDrain.ts';

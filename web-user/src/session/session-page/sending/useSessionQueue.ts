@@ -10,6 +10,7 @@ import { translate } from '#kit/text/language.ts';
 import { useLatest } from '#kit/ui/index.ts';
 import { MAX_QUEUED, type ComposerMessage, type DeliveryChoice } from '../../composer/index.ts';
 import {
+  drainQueueLater,
   useDefaultDelivery,
   useDelivery,
   useInFlightCount,
@@ -48,7 +49,8 @@ export interface SessionQueue {
 /** What becomes of messages while a turn runs: they wait in the tray, or go into the turn. */
 export function useSessionQueue(options: SessionQueueOptions): SessionQueue {
   const { sessionId, conversation, sideChat } = options;
-  const { session, live, answer, stopDrains } = conversation;
+  const { session, live, answer, stopping, stopDrains } = conversation;
+  const app = useAppServices();
   const showToast = useShowToast();
   const { workspace } = useWorkspace();
   const queue = useQueuedMessages(sessionId);
@@ -57,8 +59,7 @@ export function useSessionQueue(options: SessionQueueOptions): SessionQueue {
   const [defaultDelivery, onDefaultDelivery] = useDefaultDelivery();
   const steerSupported = steer.supported;
   const { wanted, actual } = useDelivery(live, { defaultDelivery, steerSupported });
-  const { approvals } = useAppServices().stores;
-  const helpId = useStore(approvals, selectDesktopHelp(sessionId));
+  const helpId = useStore(app.stores.approvals, selectDesktopHelp(sessionId));
   const actions = useQueueActions({
     sessionId,
     session,
@@ -73,7 +74,12 @@ export function useSessionQueue(options: SessionQueueOptions): SessionQueue {
     onDefaultDelivery,
     showToast,
   });
-  useQueueDrain(stopDrains, queue.items, queue.resumeAll, showToast);
+  useQueueDrain({
+    ...{ stopDrains, stopping, showToast },
+    items: queue.items,
+    resumeAll: queue.resumeAll,
+    onLeave: () => drainQueueLater(app, sessionId, showToast),
+  });
 
   const isBusy = session !== undefined && isSessionBusy(session.state);
   const queueFull = queue.items.length + count >= MAX_QUEUED;
