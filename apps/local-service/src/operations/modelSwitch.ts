@@ -60,6 +60,8 @@ export const modelSwitchHandlers = (agent: Agent): OperationHandlers => ({
         from: modelRef(session),
         to: modelRef(target),
         compacted: compact_needed,
+        // There was no need to, so nobody has to hear of it.
+        ...(!compact_needed && { compact_result: 'skipped' }),
       },
     } satisfies StatusPayload);
 
