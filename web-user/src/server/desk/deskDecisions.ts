@@ -52,6 +52,17 @@ export function controlAfter(
   return controller.self ? 'held' : 'taken';
 }
 
+/** A status that is older than the view's grant would say that somebody else has control. */
+export function withOwnGrant(connection: DeskConnection): DeskConnection {
+  if (connection.phase !== 'on' || !connection.ctl || !connection.status) return connection;
+  const { ctl, status } = connection;
+  if ((status.control_epoch ?? 0) >= ctl.epoch) return connection;
+  return {
+    ...connection,
+    status: { ...status, control_epoch: ctl.epoch, controller: { self: true } },
+  };
+}
+
 /** Whether the service still shows this very grant. */
 export function isGranted(status: DesktopStatus, epoch: number): boolean {
   return status.controller !== undefined && (status.control_epoch ?? 0) === epoch;

@@ -124,6 +124,15 @@ describe('control', () => {
     expect(frames.view()).toEqual({ tickets: [2, 3], live: 2 });
   });
 
+  it('shows at once, before the service tells of it', async () => {
+    const { desk, scheduler, gates } = await openDesk({ viewOnly: true });
+    hold(gates, 'preview.GetDesktopStatus');
+    void desk.take();
+    await scheduler.advance(0);
+    const status = { control_epoch: 1, controller: { self: true } };
+    expect(connectionOf(desk)).toMatchObject({ ctl: { epoch: 1 }, status });
+  });
+
   it('that another window takes ends here, with a word on it', async () => {
     const { desk, frames, scheduler, takeOver, tellControl, takeCalls } = await openDesk();
     takeOver();

@@ -16,6 +16,7 @@ import {
   controlAfter,
   isDown,
   openMode,
+  withOwnGrant,
   type OpenMode,
   type OpenOptions,
 } from './deskDecisions.ts';
@@ -237,7 +238,7 @@ export class DeskMachine {
 
   #show(connection: DeskConnection): void {
     const wasLive = this.store.getState().connection.phase === 'on';
-    this.store.setState({ connection });
+    this.store.setState({ connection: withOwnGrant(connection) });
     this.#cancel('recovery');
     if (connection.phase === 'error' && connection.failed) this.#waitForRecovery();
     const isLive = connection.phase === 'on';
