@@ -6,6 +6,7 @@ import { useAsyncData } from '#app/useAsyncData.ts';
 import { commonWords } from '#kit/text/commonWords.ts';
 import { useT } from '#kit/text/useT.ts';
 import { Banner, Button, Dialog, Icon, Input, Spinner } from '#kit/ui/index.ts';
+import { useProjectChats } from '../list/useProjectChats.ts';
 import { projectTexts } from '../texts.ts';
 import './delete.css';
 import { deleteTexts as texts } from './deleteTexts.ts';
@@ -31,7 +32,8 @@ export function DeleteProjectDialog(props: DeleteProjectDialogProps) {
   const t = useT();
   const { call } = useAppServices().api;
   const { sessions } = useShellActions();
-  const [chatCount] = useState(() => sessions.getState().lists[projectId]?.length ?? 0);
+  const listed = () => sessions.getState().lists[projectId] ?? [];
+  const { length: chatCount } = useProjectChats(projectId, listed);
 
   const check = useAsyncData(() => checkUnpushed(call, projectId), [call, projectId]);
   const isLocal = check.data === 'local';

@@ -93,3 +93,21 @@ it('archives all chats of the project, with a way back', async () => {
   await vi.waitFor(() => expect(toast.mock.lastCall?.[0]).toBe('Archived “Session”'));
   expect(app.stores.sidebar.getState().groups['cloud:p1']).toEqual([]);
 });
+
+it('archives also the chats of a project that are too old for the lists', async () => {
+  const sessions = Array.from({ length: 41 }, (_, index) => chat(`s${index}`, 50 - index));
+  const { bodiesOf } = await openSidebar({
+    answers: {
+      'session.ListRecentSessions': ({ project_id, page: wanted = {} }) => {
+        if (!project_id) return { sessions: sessions.slice(0, 20) };
+        const { cursor } = wanted as { cursor?: string };
+        return cursor
+          ? { sessions: sessions.slice(30) }
+          : { sessions: sessions.slice(0, 30), page: { next_cursor: 'next' } };
+      },
+    },
+  });
+  fireEvent.click(screen.getByRole('button', { name: 'Actions for Harbor' }));
+  fireEvent.click(await screen.findByRole('menuitem', { name: 'Archive chats 41' }));
+  await vi.waitFor(() => expect(bodiesOf('session.Archive')).toHaveLength(41));
+});

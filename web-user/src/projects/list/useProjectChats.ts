@@ -1,0 +1,40 @@
+import type { Session } from '@qd/contracts/session.ts';
+import type { ApiClient } from '@qd/core/api/client.ts';
+import { useState } from 'react';
+import { useAppServices } from '#app/AppServicesProvider.tsx';
+import { projectSessions } from '#app/session-lists/index.ts';
+import { useAsyncData } from '#app/useAsyncData.ts';
+
+/** The lists hold at least so many chats of each project. Fewer are all that there are. */
+const MAY_BE_CUT = 20;
+const PAGE_SIZE = 200;
+
+/** All chats that a project has now: at once those that are listed, and soon the others. */
+export function useProjectChats(
+  projectId: string,
+  listListed: () => readonly Session[],
+): readonly Session[] {
+  const { call } = useAppServices().api;
+  const [listed] = useState(listListed);
+  // Without an answer, those that are listed serve.
+  const { data: chats = listed } = useAsyncData(
+    async () => (listed.length < MAY_BE_CUT ? listed : loadProjectChats(call, projectId)),
+    [call, projectId, listed],
+  );
+  return chats;
+}
+
+async function loadProjectChats(call: ApiClient['call'], project_id: string): Promise<Session[]> {
+  const chats: Session[] = [];
+  let cursor: string | undefined;
+  do {
+    // oxlint-disable-next-line no-await-in-loop -- each page tells where the next one begins
+    const answer = await call<{ sessions?: Session[]; page?: { next_cursor?: string } }>(
+      'session.ListRecentSessions',
+      { project_id, page: { limit: PAGE_SIZE, ...(cursor && { cursor }) } },
+    );
+    chats.push(...(answer.sessions ?? []));
+    cursor = answer.page?.next_cursor;
+  } while (cursor);
+  return projectSessions(chats, project_id);
+}
