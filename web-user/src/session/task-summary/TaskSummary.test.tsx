@@ -6,20 +6,24 @@ import { fakeSession, fakeSubagent } from '@qd/core/testing/fixtures.ts';
 import type { TimelineRow } from '@qd/core/timeline/rows.ts';
 import { render, screen } from '@testing-library/react';
 import { beforeEach, expect, it, vi } from 'vitest';
-import { userEvent } from 'vitest/browser';
+import { page, userEvent } from 'vitest/browser';
 import { AppServicesProvider } from '#app/AppServicesProvider.tsx';
 import { initI18n } from '#kit/text/language.ts';
 import { startFakeSessionApp, type FakeSessionAppOptions } from '#testing/fakeSessionApp.ts';
 import { TaskSummary } from './TaskSummary.tsx';
 import { TaskSummaryButton } from './TaskSummaryButton.tsx';
 
-beforeEach(() => void initI18n({ initial: 'en' }));
+beforeEach(async () => {
+  initI18n({ initial: 'en' });
+  await page.viewport(414, 896);
+});
 
 let count = 0;
 
-async function openSummary(
+function drawSummary(
   answers: FakeSessionAppOptions['answers'],
   fields: Partial<Session> = {},
+  width?: number,
 ) {
   count += 1;
   const session = fakeSession({ session_id: `summary-${count}`, title: 'Tea', ...fields });
@@ -43,15 +47,29 @@ async function openSummary(
   render(
     <AppServicesProvider value={app}>
       <TaskSummaryButton sessionId={sessionId} drawer={drawer} />
-      <div className="page-main">
+      <div className="page-main" style={{ width }}>
         <TaskSummary session={session} drawer={drawer} turnEnds={0} {...show} />
       </div>
     </AppServicesProvider>,
   );
-  // In a page as narrow as this one, it doesn't show by itself.
-  await userEvent.click(screen.getByRole('button', { name: 'Task summary' }));
   return { app, bodiesOf, show, card: () => screen.getByRole('region', { name: 'Task summary' }) };
 }
+
+async function openSummary(...options: Parameters<typeof drawSummary>) {
+  const summary = drawSummary(...options);
+  // In a page as narrow as this one, it doesn't show by itself.
+  await userEvent.click(screen.getByRole('button', { name: 'Task summary' }));
+  return summary;
+}
+
+it.each([
+  { width: 1000, pressed: 'true' },
+  { width: 656, pressed: 'false' },
+])('covers no text by itself: in $width px, shown is $pressed', async ({ width, pressed }) => {
+  await page.viewport(1200, 800);
+  drawSummary({}, {}, width);
+  expect(screen.getByRole('button', { name: 'Task summary' }).ariaPressed).toBe(pressed);
+});
 
 const lost = () => {
   throw new NetworkError();

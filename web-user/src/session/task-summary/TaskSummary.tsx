@@ -18,7 +18,7 @@ import {
   taskSummaries,
   toggleTaskSummaryCollapsed,
 } from './taskSummaryState.ts';
-import { useColumnShift } from './useColumnShift.ts';
+import { hasRoomBeside, useColumnShift } from './useColumnShift.ts';
 import { useLoadedWhile } from './useLoadedWhile.ts';
 import { useTaskSummary } from './useTaskSummary.ts';
 
@@ -48,15 +48,17 @@ export function TaskSummary(props: TaskSummaryProps) {
 
   const total = agents.length;
   const isWide = useWideLayout();
+  const card = useRef<HTMLElement>(null);
   useEffect(() => {
-    if (isWide) taskSummaries.change(sessionId, autoShowTaskSummary(total));
+    // By itself it never covers what the user reads.
+    if (!isWide || !hasRoomBeside(card.current)) return;
+    taskSummaries.change(sessionId, autoShowTaskSummary(total));
   }, [sessionId, isWide, total]);
   useEffect(() => {
     // Before the session has loaded, none are known.
     if (total > 0) taskSummaries.change(sessionId, noteTaskSummaryDone(running === 0, isShown));
   }, [sessionId, total, running, isShown]);
 
-  const card = useRef<HTMLElement>(null);
   useColumnShift(card, isShown && !state.collapsed);
   if (!isOffered) return null;
 

@@ -11,6 +11,12 @@ const GAP = 32;
 /** What stands in the column and moves with it. */
 const COLUMN_PARTS = '.tl-sizer, .dock';
 
+/** Whether the card can stand beside the chat's lines, not over them. */
+export function hasRoomBeside(card: HTMLElement | null): boolean {
+  const page = card?.closest<HTMLElement>('.page-main');
+  return !page || page.clientWidth > COLUMN;
+}
+
 /**
  * Moves the chat's column aside for the card. Where it can't move far enough, its lines get shorter, and
  * in a page as narrow as the column the card lies over them.
