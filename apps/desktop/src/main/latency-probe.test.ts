@@ -16,9 +16,10 @@ const listGeos = vi.fn(async () => {
 beforeEach(() => {
   nowMs = 0;
   answers = [];
-  offered = [near, 'http://plain.test/'];
+  offered = [near, 'http://plain.test/', 'http://127.0.0.1:4100/probe'];
   probe = createLatencyProbe({
     listGeos,
+    serviceOrigin: 'http://127.0.0.1:4100',
     fetch: async () => {
       const answer = answers.shift() ?? 1;
       if (typeof answer !== 'number') return answer;
@@ -41,6 +42,11 @@ it.each([[new Response(null, { status: 302 })], [3001]])(
     expect(await probe(near)).toBeNull();
   },
 );
+
+it('measures the way to a service on this machine', async () => {
+  answers = [120, 40, 45, 50];
+  expect(await probe('http://127.0.0.1:4100/probe')).toBe(45);
+});
 
 it.each([
   'http://plain.test/',

@@ -5,6 +5,8 @@ export interface LatencyProbeOptions {
   /** The service's regions, with the address that measures the way to each. */
   listGeos: () => Promise<unknown>;
   fetch: Partition['fetch'];
+  /** Where the service itself is. Its own addresses needn't be encrypted: a local one has no way to be. */
+  serviceOrigin?: string;
   /** Milliseconds, for measuring spans. */
   now?: () => number;
 }
@@ -21,8 +23,9 @@ const MAX_INFLIGHT = 16;
 const MAX_ADDRESS_BYTES = 512;
 
 export function createLatencyProbe(options: LatencyProbeOptions): LatencyProbe {
-  const { fetch, now = () => performance.now() } = options;
-  const isOffered = createOffer(options.listGeos, now);
+  const { fetch, serviceOrigin, now = () => performance.now() } = options;
+  const probeAddress = createAddressCheck(serviceOrigin);
+  const isOffered = createOffer({ listGeos: options.listGeos, probeAddress, now });
   let inflight = 0;
 
   /** Until the headers arrive, in milliseconds. */
@@ -68,8 +71,14 @@ const ALLOW_TTL_MS = 60_000;
 const REFETCH_MIN_MS = 5000;
 const GEOS_BACKOFF_MS = [5000, 10_000, 30_000, 60_000];
 
+interface OfferOptions {
+  listGeos: () => Promise<unknown>;
+  probeAddress: (value: unknown) => string | null;
+  now: () => number;
+}
+
 /** Whether the service offers an address. Fails while its list can't be had. */
-function createOffer(listGeos: () => Promise<unknown>, now: () => number) {
+function createOffer({ listGeos, probeAddress, now }: OfferOptions) {
   let addresses = new Set<string>();
   let fetchedMs = -Infinity;
   let fetching: Promise<void> | null = null;
@@ -78,7 +87,7 @@ function createOffer(listGeos: () => Promise<unknown>, now: () => number) {
 
   async function refresh(): Promise<void> {
     try {
-      addresses = addressesIn(await listGeos());
+      addresses = new Set(probeUrlsIn(await listGeos()).flatMap((url) => probeAddress(url) ?? []));
       fetchedMs = now();
       failures = 0;
       retryMs = -Infinity;
@@ -102,16 +111,17 @@ function createOffer(listGeos: () => Promise<unknown>, now: () => number) {
   };
 }
 
-function addressesIn(answer: unknown): Set<string> {
+function probeUrlsIn(answer: unknown): unknown[] {
   const geos = isRecord(answer) && Array.isArray(answer.geos) ? answer.geos : [];
-  const addresses = geos.map((geo) => (isRecord(geo) ? probeAddress(geo.probe_url) : null));
-  return new Set(addresses.filter((address) => address !== null));
+  return geos.map((geo) => (isRecord(geo) ? geo.probe_url : undefined));
 }
 
-/** The address in its normal form; null unless it is a plain one over https. */
-function probeAddress(value: unknown): string | null {
-  if (typeof value !== 'string' || Buffer.byteLength(value) > MAX_ADDRESS_BYTES) return null;
-  const url = URL.parse(value);
-  const isPlain = url?.protocol === 'https:' && url.username === '' && url.password === '';
-  return isPlain ? url.href : null;
+/** The address in its normal form; null unless it is a plain one over https, or of the service itself. */
+function createAddressCheck(serviceOrigin: string | undefined) {
+  return (value: unknown): string | null => {
+    if (typeof value !== 'string' || Buffer.byteLength(value) > MAX_ADDRESS_BYTES) return null;
+    const url = URL.parse(value);
+    if (!url || url.username !== '' || url.password !== '') return null;
+    return url.protocol === 'https:' || url.origin === serviceOrigin ? url.href : null;
+  };
 }

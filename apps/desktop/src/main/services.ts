@@ -200,6 +200,7 @@ export function startServices(options: ServicesOptions): Services {
 
   const latencyProbe = createLatencyProbe({
     listGeos: () => kelvaneGet('/v1/geos'),
+    serviceOrigin: URL.parse(site.apiBase)?.origin,
     fetch: (url, init) => shell.partition('qd-latency-probe').fetch(url, init),
   });
 
