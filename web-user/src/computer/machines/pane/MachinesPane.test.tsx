@@ -133,6 +133,11 @@ it('takes a change back that wasn’t stored, and says why unless the user has c
   refusal = new Error('BROKEN: disk full');
   await choose(/^Permission limit/, 'Ask for approval');
   await screen.findByText('Couldn’t save. Try again shortly');
+  refusal = new Error('INVALID_ARGUMENT: Folder not found: /srv/tee');
+  await choose(/^Access scope/, 'Selected folders');
+  type('Folder path', '/srv/tee');
+  await press('Add folder');
+  await screen.findByText('Folder not found: /srv/tee');
 });
 
 it('only shows another machine’s access, renames it and removes it', async () => {

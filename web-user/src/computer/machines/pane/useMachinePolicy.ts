@@ -7,6 +7,7 @@ import { useAsyncData } from '#app/useAsyncData.ts';
 import { useStore } from '#app/useStore.ts';
 import { useT } from '#kit/text/useT.ts';
 import { loadMachinePolicy, rememberMachinePolicy } from '../machineLists.ts';
+import { plain } from '../placeTexts.ts';
 import { createPolicyEditor } from './createPolicyEditor.ts';
 import { paneTexts as texts } from './paneTexts.ts';
 import { policyView, type FullPolicy } from './policyRules.ts';
@@ -55,11 +56,14 @@ export function useMachinePolicy(machine: Machine, canEdit: boolean) {
       setNotice({ section, text: t(texts.saved) });
       return true;
     } catch (failure) {
-      const { code, raw } = parseHelperError(failure);
+      const { code, raw, text: why } = parseHelperError(failure);
       // The user has said no in the system's own box.
       if (code !== 'CANCELLED' && !raw.startsWith('CANCELLED')) {
         const scope = 'local_exec.policy_set';
-        const text = helperErrorText(failure, { scope, generic: texts.saveFailed });
+        // The host looks at the folders and says, in the user's words, what is wrong with one.
+        const isRefused = section === 'access' && code === 'INVALID_ARGUMENT' && why !== '';
+        const generic = isRefused ? plain(why) : texts.saveFailed;
+        const text = helperErrorText(failure, { scope, generic });
         setNotice({ section, text, isError: true });
       }
       return false;
