@@ -134,6 +134,7 @@ it('keeps the order of a queue through a lost connection', async () => {
 it('leads to a task with another agent, whatever the last one ran with', async () => {
   await startChat('Say hello');
   await page.getByRole('button', { name: 'Move the trails to a database', exact: true }).click();
+  await page.getByRole('button', { name: 'Rename chat: Move the trails to a database' }).waitFor();
   await page.getByRole('button', { name: /^Agent and model: Claude Code/ }).click();
   await page.getByRole('menuitem', { name: 'New task with another harness' }).click();
   await page.waitForURL('**/#/new/p_trail_notes');
