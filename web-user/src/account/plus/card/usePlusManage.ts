@@ -55,12 +55,9 @@ export function usePlusManage(
     });
     const url = safeUrl(session.url);
     if (!url) throw new ZhEnError(PLUS_MSG.portalUnavailable);
-    if (plus) {
-      plus.redirect(url);
-    } else {
-      openExternal(url);
-      watchReturn();
-    }
+    watchReturn();
+    if (plus) plus.redirect(url);
+    else openExternal(url);
   }
 
   async function resume(): Promise<void> {
@@ -97,14 +94,20 @@ export function usePlusManage(
 
 const failureText = (error: unknown): string => manageErrorText(error, errorMessage);
 
-/** Payments are managed in another window. What was changed there shows once the user is back. */
+/**
+ * Payments are managed on another page. What was changed there shows once the user is back, also where
+ * the browser brings this page back just as it was left.
+ */
 function useReloadOnReturn(reload: () => Promise<unknown>): () => void {
   const [isAway, setIsAway] = useState(false);
   useEffect(() => {
     if (!isAway) return undefined;
     const comeBack = () => void reload();
-    window.addEventListener('focus', comeBack);
-    return () => window.removeEventListener('focus', comeBack);
+    const events = ['focus', 'pageshow'];
+    for (const event of events) window.addEventListener(event, comeBack);
+    return () => {
+      for (const event of events) window.removeEventListener(event, comeBack);
+    };
   }, [isAway, reload]);
   return () => setIsAway(true);
 }
