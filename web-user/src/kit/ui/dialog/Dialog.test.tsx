@@ -21,6 +21,7 @@ it('focuses its first field, else its main button, and gives the focus back', ()
   const first = render(
     <Dialog title="Name" closable onClose={noop} footer={footer}>
       <input type="file" hidden />
+      <Input aria-label="Fixed" readOnly />
       <Input aria-label="Name" />
     </Dialog>,
   );

@@ -10,7 +10,8 @@ import { useScopedTitle } from './DialogTitleScope.tsx';
 import { copyForExit } from './exitCopy.ts';
 import { useModal } from './useModal.ts';
 
-const FIRST_FOCUS = ':is(input, select, textarea, .qd-btn--primary, .btn-danger-fill):enabled';
+const FIRST_FOCUS =
+  ':is(input, select, textarea, .qd-btn--primary, .btn-danger-fill):enabled:not([readonly])';
 
 export interface DialogProps {
   title: string;
