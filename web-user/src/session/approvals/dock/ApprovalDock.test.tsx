@@ -136,8 +136,11 @@ it('brings a new request to the front, and otherwise stays where the user is', a
 
   await click('Respond later');
   expect(screen.getByRole('region', { name: 'Needs your input' })).toBeTruthy();
+  button(/^Needs your input/).focus();
   ask(permission('d'));
   expect(position()).toBe('Approval, 3 of 3');
+  // It was on the line that is gone.
+  expect(document.activeElement?.textContent).toBe('Approval');
 
   await click('Respond later');
   act(() => respondInDock('s1', 'a'));

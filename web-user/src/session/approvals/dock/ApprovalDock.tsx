@@ -57,7 +57,8 @@ export function ApprovalDock({ sessionId, requests }: ApprovalDockProps) {
     onKey: (key) => key === 'Escape',
   });
 
-  const focusHandlers = useFocusKeeper(box, title, shown.approval_id);
+  // The folded line goes too, when another request opens it.
+  const focusHandlers = useFocusKeeper(box, title, isMinimized ? '' : shown.approval_id);
   const moveFocus = () => void requestAnimationFrame(() => focusFirstButton(box.current));
   const name = t(requestTitle(shown));
   const spoken = isMinimized
