@@ -6,14 +6,14 @@ import './plus.css';
 const FLAG_ART: Readonly<Record<string, string>> = { US, JP, SG, DE, KR };
 
 export interface CountryFlagProps {
-  /** The country's two letters. */
-  cc?: string | undefined;
+  /** The country's two letters, as far as the service knows them. */
+  cc?: string | null | undefined;
   className?: string;
 }
 
 /** Stands before a region’s name. Countries without a drawing show their letters. */
-export function CountryFlag({ cc = '', className = 'sp-plus-flag' }: CountryFlagProps) {
-  const code = cc.toUpperCase();
+export function CountryFlag({ cc, className = 'sp-plus-flag' }: CountryFlagProps) {
+  const code = cc?.toUpperCase() ?? '';
   if (!/^[A-Z]{2}$/.test(code)) return null;
   const art = lookUp(FLAG_ART, code);
   if (!art) {

@@ -74,7 +74,8 @@ export function discountTag(cents: number, fullCents: number): string {
 export function plusPriceOf(detail: SubscriptionDetail | undefined): PlusPrice | undefined {
   const { plan, test_price_cents: test, intro_renewal_price_cents: renewal } = detail ?? {};
   if (!plan) return undefined;
-  const { price_cents: full = 0, currency } = plan;
+  const full = plan.price_cents ?? 0;
+  const currency = plan.currency ?? undefined;
   if (isThere(test)) return { cents: test, currency, test: true, off: '' };
   if (isThere(renewal)) {
     return { cents: renewal, currency, test: false, off: discountTag(renewal, full) };

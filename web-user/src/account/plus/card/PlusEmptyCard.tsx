@@ -26,7 +26,7 @@ export function PlusEmptyCard({ planId, preferGeo, onActivated, onStart }: PlusE
   const t = useT();
   const [isOpen, setIsOpen] = useState(false);
   const { plan, testCents, geos } = useOffer({ planId });
-  const countries = new Set(geos.map(({ country_code = '' }) => country_code.toUpperCase()));
+  const countries = new Set(geos.map(({ country_code }) => country_code?.toUpperCase() ?? ''));
   countries.delete('');
 
   return (

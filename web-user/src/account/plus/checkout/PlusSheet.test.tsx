@@ -35,7 +35,7 @@ async function setUp(env: Partial<SettingsEnv> = {}, props: Partial<PlusSheetPro
           plans: [{ plan_id: 'plus', status: 'on_sale', price_cents: 4900, geo_selectable: true }],
         };
       case 'lifecycle.ListGeos':
-        return { geos: [{ geo_id: 'de', city: 'Frankfurt' }] };
+        return { geos: [{ geo_id: 'de', city: 'Frankfurt', country_code: null }] };
       case 'billing.GetSubscription':
         return service.detail;
       case 'billing.ListOrders':
