@@ -60,6 +60,10 @@ it('tells apart three tasks in three projects: one asks, one fails, one goes on'
   await row(asks).getByText('Needs input').waitFor();
   await row(fails).getByLabel('Failed').waitFor();
   await row(goesOn).getByLabel('Running').waitFor();
+  // By ear, too.
+  await soon(() => page.getByRole('log').allTextContents()).toContainEqual(
+    expect.stringMatching(/Approval needed: Migrate.*Task failed: Refresh/),
+  );
 
   // The chat is opened by pointer, and the keys are for what stands there.
   await row(goesOn).getByRole('button').first().click();
