@@ -112,7 +112,14 @@ it('sends what was written before the chat was there, once and in order, whateve
   await vi.waitFor(() => expect(sent()).toEqual(['m1', 'm2', 'm3']));
   expect(historyState()).toBe(null);
   expect(document.activeElement).toBe(screen.getByRole('textbox', { name: 'Message' }));
-  await vi.waitFor(() => screen.getByRole('button', { name: 'Retry' }));
+  const retry = await screen.findByRole('button', { name: 'Retry' });
+  const queued = () => screen.getByRole('list', { name: 'Queued messages' }).textContent;
+  expect(queued()).not.toContain('First');
+
+  // Nothing but the answer tells that it waits, while the connection comes back.
+  answers.push(async () => ({ queued: true }));
+  await userEvent.click(retry);
+  await vi.waitFor(() => expect(queued()).toContain('First'));
 });
 
 it('says why a chat can’t be opened, and opens it when it can', async () => {

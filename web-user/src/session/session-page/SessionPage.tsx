@@ -159,6 +159,7 @@ export function SessionPage({ sessionId, pane }: SessionPageProps) {
             <SessionTranscript
               {...{ sessionId, session, project, conversation, messageOptions, timeline, sides }}
               {...{ isPane, isMirror, canEdit, notes, lastTurnFiles }}
+              showQueued={sending.showQueued}
               fork={forks.entry}
               onReady={setScrollElement}
             />

@@ -25,6 +25,7 @@ import { SCHEDULE_ROW_RENDERERS } from '#schedules/draft-card/index.ts';
 import { approvalRowRenderers } from '../../approvals/index.ts';
 import { MessageAttachments } from '../../attachments/index.ts';
 import { findLiveComposer } from '../../composer/index.ts';
+import type { LiveQueue } from '../../queue/index.ts';
 import { SubagentRowEnvProvider, subagentRowRenderers } from '../../subagents/index.ts';
 import {
   Timeline,
@@ -50,6 +51,8 @@ export interface SessionTranscriptProps {
   project: Project | undefined;
   conversation: SessionConversation;
   messageOptions: MessageOptions | undefined;
+  /** Shows a message that waits in the session's queue. */
+  showQueued: LiveQueue['add'];
   timeline: RefObject<TimelineHandle | null>;
   onReady: (scrollElement: HTMLElement) => void;
   sides: Sides;
@@ -136,18 +139,25 @@ function useUserEnv({
   sessionId,
   conversation,
   messageOptions,
+  showQueued,
   sides,
 }: SessionTranscriptProps): UserEnv {
   const { retry, live } = conversation;
   const { openAttachment } = sides;
   const latestOptions = useLatest(messageOptions);
-  return useMemo(
-    () => ({
-      retry: (clientMsgId) => void retry(clientMsgId, latestOptions.current ?? null),
+  return useMemo(() => {
+    const findUnsent = (id: string | undefined) =>
+      live.getState().conv.outbox.find(({ clientMsgId }) => clientMsgId === id);
+    return {
+      async retry(clientMsgId) {
+        const message = findUnsent(clientMsgId);
+        const sent = await retry(clientMsgId, latestOptions.current ?? null);
+        // The service's own word of it may get lost while the connection comes back.
+        if (message && sent?.queued) showQueued(message);
+      },
       renderAttachments({ outbox, clientMsgId, attachments = [] }) {
         // What has just been sent shows from this computer.
-        const { conv } = live.getState();
-        const unsent = outbox && conv.outbox.find((entry) => entry.clientMsgId === clientMsgId);
+        const unsent = outbox && findUnsent(clientMsgId);
         return (
           <MessageAttachments
             sessionId={sessionId}
@@ -156,9 +166,8 @@ function useUserEnv({
           />
         );
       },
-    }),
-    [sessionId, retry, live, openAttachment, latestOptions],
-  );
+    };
+  }, [sessionId, retry, live, openAttachment, latestOptions, showQueued]);
 }
 
 function useEditEnv({
