@@ -181,3 +181,15 @@ it('closes when something else opens or is pressed', async () => {
   window.dispatchEvent(new Event('resize'));
   await vi.waitFor(() => expect(menu()).toBeNull());
 });
+
+it('lets the pointer press small buttons among its items', async () => {
+  const press = <button role="menuitem" tabIndex={-1} onClick={() => onSelect('edit')} />;
+  render(<WithMenu header={<div style={{ padding: 8 }}>{press}</div>} />);
+  await open();
+  const small = screen.getAllByRole('menuitem')[0]!;
+  Object.assign(small.style, { width: '24px', height: '24px' });
+  // The highlight has slid onto it by the time that it is pressed.
+  await userEvent.hover(small, { timeout: 2000 });
+  await userEvent.click(small, { timeout: 2000 });
+  expect(onSelect).toHaveBeenCalledExactlyOnceWith('edit');
+});
