@@ -1,11 +1,10 @@
-import { useEffect, useReducer, useState } from 'react';
+import { useEffect, useReducer } from 'react';
 import { useLocation } from 'react-router';
 import { useAppServices } from '../AppServicesProvider.tsx';
 import { advanceSeenMarks, type SidebarSyncPort } from './advanceSeenMarks.ts';
-import type { PendingNewTask } from './shellContext.tsx';
+import { usePendingNew } from './usePendingNew.ts';
 import { useProjects } from './useProjects.ts';
 import { useSettingsMode } from './useSettingsMode.ts';
-import { useListedSession } from './useShellSessions.ts';
 import { useShellToast } from './useShellToast.ts';
 
 /**
@@ -22,10 +21,6 @@ export function useShellData(sync: SidebarSyncPort) {
   useEffect(() => void sync.delta(), [sync, pathname]);
   useEffect(() => advanceSeenMarks({ call, stores, sync }), [call, stores, sync]);
 
-  const [pendingNew, setPendingNew] = useState<PendingNewTask | null>(null);
-  const hasArrived = useListedSession(sync.chats, pendingNew?.sessionId) !== undefined;
-  if (pendingNew && hasArrived) setPendingNew(null);
-
   const [actionTick, bumpActionTick] = useReducer((tick: number) => tick + 1, 0);
 
   return {
@@ -36,7 +31,6 @@ export function useShellData(sync: SidebarSyncPort) {
     bumpActionTick,
     ...useShellToast(),
     ...useSettingsMode(),
-    pendingNew,
-    setPendingNew,
+    ...usePendingNew(sync.chats),
   };
 }
