@@ -65,7 +65,7 @@ export function AppFrame({
   const ownState = useSidebarCollapsed();
   const [isCollapsed, setCollapsed] = sidebarState ?? ownState;
   const toggleSidebar = () => setCollapsed((collapsed) => !collapsed);
-  useToggleCommand(narrow?.toggleSidebar ?? toggleSidebar);
+  useToggleCommand(narrow?.toggleSidebar ?? (sidebarHidden ? undefined : toggleSidebar));
 
   const frame = useRef<HTMLDivElement>(null);
   const keepToggleFocus = useToggleFocus(frame, isCollapsed);
@@ -125,8 +125,8 @@ export function AppFrame({
   );
 }
 
-/** Offers the toggle in the command menu and by its keys. */
-function useToggleCommand(toggle: () => void): void {
+/** Offers the toggle in the command menu and by its keys, where there is a sidebar. */
+function useToggleCommand(toggle: (() => void) | undefined): void {
   const t = useT();
   const { commands, shortcuts } = useAppServices().registries;
   const latestToggle = useLatest(toggle);
@@ -137,7 +137,8 @@ function useToggleCommand(toggle: () => void): void {
       id,
       label: t(frameTexts.toggle),
       group: 'view',
-      run: () => latestToggle.current(),
+      enabled: () => latestToggle.current !== undefined,
+      run: () => latestToggle.current?.(),
     });
     const removeShortcut = shortcuts.register({
       id,

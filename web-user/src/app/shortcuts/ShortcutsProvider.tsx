@@ -72,7 +72,8 @@ export function ShortcutsProvider({ children, ...options }: ShortcutsProviderPro
   }
 
   function runCommand({ run }: PaletteItem): void {
-    overlay.drop();
+    // The command finds the focus where its keys would find it, and leaves it there unless it moves it.
+    overlay.close();
     setTimeout(run, 0);
   }
 

@@ -1,7 +1,9 @@
 import { createRegistries } from '@qd/core/registry/index.ts';
 import { fireEvent, render, screen } from '@testing-library/react';
-import type { ReactNode } from 'react';
+import { useRef, useState, type ReactNode } from 'react';
 import { beforeEach, expect, it, vi } from 'vitest';
+import { userEvent } from 'vitest/browser';
+import { Menu, MenuItem } from '#kit/ui/index.ts';
 import type { ShortcutHandler } from './handlers.ts';
 import { useShortcut } from './shortcutsContext.ts';
 import { ShortcutsProvider } from './ShortcutsProvider.tsx';
@@ -204,4 +206,29 @@ it('opens the picker of the pane in which the user works', () => {
   screen.getByLabelText('left').focus();
   openModels();
   expect(ran.mock.calls.flat()).toEqual(['middle', 'left']);
+});
+
+it('leads the focus into a menu that was opened by key', async () => {
+  function Attach() {
+    const [isOpen, setIsOpen] = useState(false);
+    const button = useRef<HTMLButtonElement>(null);
+    return (
+      <>
+        <button ref={button} data-kb-open="attach" onClick={() => setIsOpen(!isOpen)} />
+        <Menu open={isOpen} onClose={() => setIsOpen(false)} anchor={button} label="Add">
+          <MenuItem>Upload</MenuItem>
+        </Menu>
+      </>
+    );
+  }
+  renderPage([<input key="message" aria-label="Message" />, <Attach key="attach" />]);
+  const message = screen.getByLabelText('Message');
+  message.focus();
+
+  await userEvent.keyboard('{Control>}u{/Control}');
+  await vi.waitFor(() =>
+    expect(document.activeElement).toBe(screen.getByRole('menuitem', { name: 'Upload' })),
+  );
+  await userEvent.keyboard('{Escape}');
+  expect(document.activeElement).toBe(message);
 });

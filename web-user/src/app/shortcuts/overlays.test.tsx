@@ -125,6 +125,8 @@ it('finds a command by name or group, and runs it once the menu is gone', async 
 
   await userEvent.keyboard('{ArrowDown}{Enter}');
   await vi.waitFor(() => expect(ran.mock.calls).toEqual([['sidebar', null]]));
+  // Where the same command would find it by its keys.
+  expect(document.activeElement).toBe(screen.getByLabelText('Message'));
 
   await userEvent.keyboard(OPEN_MENU);
   await userEvent.keyboard('nothing like it{Enter}');

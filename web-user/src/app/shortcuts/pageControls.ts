@@ -43,6 +43,20 @@ export function findOpener(name: OpenerName): HTMLElement | undefined {
   return openers.find((opener) => pane?.contains(opener)) ?? openers.at(-1);
 }
 
+/** Opens the menu of this control for somebody whose hands are on the keyboard. */
+export function openByKey(opener: HTMLElement | undefined): void {
+  const hadFocus = document.activeElement;
+  opener?.click();
+  // The click draws the menu. Some take the focus by themselves.
+  setTimeout(() => {
+    const menu = document.getElementById(opener?.getAttribute('aria-controls') ?? '');
+    if (document.activeElement !== hadFocus) return;
+    [...(menu?.querySelectorAll<HTMLElement>(ITEMS) ?? [])]
+      .find(isVisibleElement)
+      ?.focus({ preventScroll: true });
+  }, 0);
+}
+
 function isEnabled(element: Element): boolean {
   return !element.matches(':disabled, [aria-disabled="true"]');
 }

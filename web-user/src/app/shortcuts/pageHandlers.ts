@@ -1,5 +1,5 @@
 import type { ShortcutHandler, ShortcutHandlers } from './handlers.ts';
-import { clickMenuItem, findOpener, type OpenerName } from './pageControls.ts';
+import { clickMenuItem, findOpener, openByKey, type OpenerName } from './pageControls.ts';
 import type { OverlayKind } from './useOverlay.ts';
 
 const OPENERS = [
@@ -32,7 +32,7 @@ export function addPageHandlers(
     ...OPENERS.map((name) =>
       add(name, () => ({
         when: () => findOpener(name) !== undefined,
-        run: () => findOpener(name)?.click(),
+        run: () => openByKey(findOpener(name)),
       })),
     ),
   ];

@@ -14,9 +14,6 @@ export function useOverlay() {
   const [overlay, setOverlay] = useState<Overlay | null>(null);
   const latest = useLatest(overlay);
 
-  /** Closes without a word to the page: what comes next decides on the focus. */
-  const drop = useCallback(() => setOverlay(null), []);
-
   const close = useCallback(() => {
     const from = latest.current?.from;
     setOverlay(null);
@@ -35,5 +32,5 @@ export function useOverlay() {
     [close, latest],
   );
 
-  return { kind: overlay?.kind, toggle, close, drop, isOpen: () => latest.current !== null };
+  return { kind: overlay?.kind, toggle, close, isOpen: () => latest.current !== null };
 }

@@ -9,10 +9,10 @@ import { closePane, EMPTY_SPLIT, isSplit, resizeSplit, SPLIT_PANE_COUNTS } from 
 export function SplitShortcuts() {
   const split = useSplitView();
   const { pathname } = useLocation();
-  useLayoutShortcuts(split);
+  // Elsewhere the user wouldn't see what becomes of the panes.
+  useLayoutShortcuts(split && hasPanes(pathname) ? split : null);
 
   const panes = split && isSplit(split.view) ? split : null;
-  // Elsewhere the user wouldn't see what is closed.
   const close: ShortcutHandler | null = panes && {
     when: () => hasPanes(pathname),
     run() {

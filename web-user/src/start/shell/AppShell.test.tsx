@@ -272,13 +272,20 @@ it('lists a command only when there is something for it to do', async () => {
     press('KeyP', { ctrlKey: true, shiftKey: true });
     const titles = screen.getAllByRole('option').map((option) => option.textContent);
     press('Escape');
-    return titles.filter((title) => /^(Close current|Rename|Go to ·)/.test(title));
+    return titles.filter((title) => /^(Close current|Rename|Go to ·|Toggle)/.test(title));
   };
   expect(commands()).toEqual([
+    expect.stringMatching('Toggle sidebar'),
     expect.stringMatching('Rename chat'),
     expect.stringMatching('Close current'),
     expect.stringMatching('Go to · Projects'),
   ]);
   press('KeyW', { ctrlKey: true });
+  expect(commands()).toEqual([
+    expect.stringMatching('Toggle sidebar'),
+    expect.stringMatching('Go to · Projects'),
+  ]);
+  // This page has no sidebar beside it.
+  act(() => screen.getByRole('link', { name: 'Projects' }).click());
   expect(commands()).toEqual([expect.stringMatching('Go to · Projects')]);
 });

@@ -86,7 +86,10 @@ export function AppShell({ features, children }: AppShellProps) {
     listChats: () => newestSessions(sessions.getState().lists),
     panes,
     hasPage,
-    toggleSidebar: () => (isPhone ? drawer.toggle() : setCollapsed(!isCollapsed)),
+    toggleSidebar:
+      isWide && !hasSidebar
+        ? undefined
+        : () => (isPhone ? drawer.toggle() : setCollapsed(!isCollapsed)),
     toast: showToast,
     openSearch: hasChats ? openSearch : undefined,
     openNewProject,

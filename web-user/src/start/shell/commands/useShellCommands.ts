@@ -28,12 +28,12 @@ export interface ShellCommandsInput {
   /** The panes of the settings. */
   panes: readonly SettingsPane[];
   hasPage: HasPage;
-  toggleSidebar: () => void;
   toast: (message: string) => void;
   openNewProject: ShellValue['openNewProject'];
 
   // A command whose means are missing isn't there at all.
   openSearch?: () => void;
+  toggleSidebar?: () => void;
   /** Split view has commands of its own for some of the keys. */
   inSplit?: () => boolean;
 }
@@ -75,7 +75,7 @@ function useGeneralCommands(input: ShellCommandsInput): void {
   useShortcut('newChat', pageCommand('/'));
   useShortcut('newLoose', hasPage('/') ? { run: openLooseChat } : null);
   useShortcut('newSched', pageCommand('/schedules', { plusResume: 'schedule' }));
-  useShortcut('sidebar', { run: toggleSidebar });
+  useShortcut('sidebar', toggleSidebar && { run: toggleSidebar });
   useShortcut('back', { run: () => void navigate(-1) });
   useShortcut('forward', { run: () => void navigate(1) });
   // A failure shows as the new state of the update.
