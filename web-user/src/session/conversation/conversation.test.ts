@@ -84,6 +84,18 @@ describe('history', () => {
     expect(seqsOf(conversation)).toEqual([1, 2, 3, 4, 5]);
   });
 
+  it('can be asked for again after a failure, until it is there', async () => {
+    const page = startPage();
+    const { facts } = await page.open();
+    page.realtime.subscribeSession.mock.lastCall?.[2].onError?.(new Error('down'));
+    const { banner } = facts();
+    await expect(banner?.retry?.()).rejects.toThrow('down');
+
+    page.realtime.resync.mockImplementationOnce(() => page.backfill(said(1)));
+    await banner?.retry?.();
+    expect(page.realtime.resync).toHaveBeenCalledTimes(2);
+  });
+
   it('gives what edits have replaced, page by page', async () => {
     const note = fakeEvent(4, 'status', { status: 'messages_superseded' });
     const pages: Record<number, object> = {

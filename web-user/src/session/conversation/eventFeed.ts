@@ -39,6 +39,8 @@ export function feedEvents(options: EventFeedOptions): () => void {
   let isStopped = false;
   /** Turns have ended in the history that is arriving. */
   let hasMissedTurnEnd = false;
+  /** The last attempt to get the history has failed. */
+  let isIncomplete = false;
 
   // History shows all at once and not page by page.
   let held: PersistedEvent[] = [];
@@ -61,6 +63,7 @@ export function feedEvents(options: EventFeedOptions): () => void {
     },
     onBackfillDone({ delivered }) {
       release();
+      isIncomplete = false;
       synced.add(sessionId);
       board.set({ historyReady: true });
       if (hasMissedTurnEnd) countTurnEnd();
@@ -69,9 +72,14 @@ export function feedEvents(options: EventFeedOptions): () => void {
     },
     onError(error) {
       release();
+      isIncomplete = true;
+      async function retry(): Promise<void> {
+        await realtime.resync(sessionId);
+        if (isIncomplete) throw error;
+      }
       board.set({
         historyReady: true,
-        banner: { source: 'history', text: uiErrorText(error), error },
+        banner: { source: 'history', text: uiErrorText(error), error, retry },
       });
     },
   };
