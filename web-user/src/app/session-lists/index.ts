@@ -20,5 +20,6 @@ export type { SidebarSync } from './sync/sidebarSync.ts';
 export { SidebarSyncProvider, useSidebarSync } from './sync/SidebarSyncProvider.tsx';
 export { browserPage, type PageActivity } from './sync/pageActivity.ts';
 export { createStoredPrefs } from './sync/storedPrefs.ts';
+export { useChatTitle } from './useChatTitle.ts';
 export { useSessionsById } from './useSessionsById.ts';
 export { sidebarTexts } from './sidebarTexts.ts';

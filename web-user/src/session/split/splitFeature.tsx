@@ -1,4 +1,4 @@
-import { useSessionTitle } from '#app/sessions/index.ts';
+import { useChatTitle } from '#app/session-lists/index.ts';
 import { useShellActions } from '#app/shell/index.ts';
 import type { Feature, ShellFacts } from '#app/feature.ts';
 import type { ReactNode } from 'react';
@@ -20,7 +20,7 @@ function SplitShellInner({ shell, children }: { shell: ShellFacts; children: Rea
       userId={shell.userId}
       sessions={shell.sessions}
       projects={projects.data ?? NO_PROJECTS}
-      titleOf={useSessionTitle()}
+      titleOf={useChatTitle()}
     >
       <SplitShortcuts />
       {children}

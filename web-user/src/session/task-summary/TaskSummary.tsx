@@ -2,7 +2,7 @@ import type { SessionDiffResponse } from '@qd/contracts/diff.ts';
 import type { ListSessionSourcesResponse, Session } from '@qd/contracts/session.ts';
 import { useEffect, useRef } from 'react';
 import { useAppServices } from '#app/AppServicesProvider.tsx';
-import { useSessionTitle } from '#app/sessions/index.ts';
+import { useChatTitle } from '#app/session-lists/index.ts';
 import { safeUrl } from '#kit/page/safeUrl.ts';
 import { useWideLayout } from '#kit/ui/index.ts';
 import { changedFile } from '#panel/changes/index.ts';
@@ -40,7 +40,7 @@ export function TaskSummary(props: TaskSummaryProps) {
   const { session, drawer, turnEnds, showChanges, showFiles, showPreview, openSubagent } = props;
   const { session_id: sessionId, pull_request } = session;
   const { platform } = useAppServices();
-  const titleOf = useSessionTitle();
+  const titleOf = useChatTitle();
   const { state, agents, running, plan, isOffered, isShown } = useTaskSummary(sessionId, drawer);
   const { pv } = usePreviewState(sessionId);
   const changes = useChanges(session, isShown, turnEnds);

@@ -9,12 +9,12 @@ import {
   searchStatusText,
   shortAgo,
   useSidebarSync,
+  useChatTitle,
 } from '#app/session-lists/index.ts';
 import { sessionActivityTime } from '#app/sessions/index.ts';
 import { useStore } from '#app/useStore.ts';
 import { useT } from '#kit/text/useT.ts';
 import { AnyText, Icon, showInTopLayer, useMediaQuery } from '#kit/ui/index.ts';
-import { useChatTitle } from '../session-menu/index.ts';
 import { placeSideCard } from '../side-card/placeSideCard.ts';
 import { useHoveredRow, type HoveredRow, type HoverOptions } from './useHoveredRow.ts';
 

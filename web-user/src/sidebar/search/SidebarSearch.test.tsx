@@ -72,7 +72,8 @@ it('opens what was typed last, even before the list shows it', async () => {
 
 it('has the service find what the lists no longer hold, and says when it can’t', async () => {
   const { onOpen, connection, asked } = await openSearch();
-  await userEvent.keyboard('plans');
+  // At once: on a busy machine, typing pauses long enough for a search of its first letter.
+  await userEvent.fill(screen.getByRole('combobox'), 'plans');
   await vi.waitFor(() => expect(options()).toEqual(['Harbor plans (Done) <']));
   expect(asked()).toEqual(['plans']);
   connection.isDown = true;

@@ -8,12 +8,12 @@ import {
   MAX_TITLE_LENGTH,
   sidebarTexts,
   useSidebarSync,
+  useChatTitle,
 } from '#app/session-lists/index.ts';
 import { rightPanelTexts } from '#app/sessions/index.ts';
 import { useShellActions, type RenameOptions } from '#app/shell/index.ts';
 import { useT } from '#kit/text/useT.ts';
 import { Button, Dialog, Field, Input, useToast } from '#kit/ui/index.ts';
-import { useChatTitle } from './useChatTitle.ts';
 
 export interface RenameDialogProps extends RenameOptions {
   session: Session;

@@ -9,6 +9,7 @@ import {
   moveEntryState,
   sidebarTexts,
   useSidebarSync,
+  useChatTitle,
 } from '#app/session-lists/index.ts';
 import { activeRunStates } from '#app/sessions/sessionState.ts';
 import { useShellActions, type SessionMenuExtras } from '#app/shell/index.ts';
@@ -28,7 +29,6 @@ import { exportSessionShare, isExportableSession } from './exportSession.ts';
 import { ForkItems } from './ForkItems.tsx';
 import { MenuEntry } from './MenuEntry.tsx';
 import { sessionMenuTexts as texts } from './sessionMenuTexts.ts';
-import { useChatTitle } from './useChatTitle.ts';
 import { useSessionCommands, type SessionOperation } from './useSessionCommands.ts';
 
 export interface SessionMenuProps {

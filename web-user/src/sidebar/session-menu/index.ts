@@ -8,4 +8,3 @@ export {
   type SessionCommands,
   type SessionOperation,
 } from './useSessionCommands.ts';
-export { useChatTitle } from './useChatTitle.ts';

@@ -9,14 +9,13 @@ import {
   createSessionActions,
   useForkSession,
 } from '#app/session-actions/index.ts';
-import { sidebarTexts, useSidebarSync } from '#app/session-lists/index.ts';
+import { sidebarTexts, useChatTitle, useSidebarSync } from '#app/session-lists/index.ts';
 import { projectDataDir, sessionLink, sessionUrl } from '#app/sessions/sessionLinks.ts';
 import { useShellActions, type SessionMenuExtras } from '#app/shell/index.ts';
 import { translate } from '#kit/text/language.ts';
 import { useToast } from '#kit/ui/index.ts';
 import { useSplitView } from '#session/split/index.ts';
 import { sessionMenuTexts as texts } from './sessionMenuTexts.ts';
-import { useChatTitle } from './useChatTitle.ts';
 
 export type SessionOperation =
   | 'session.Pin'

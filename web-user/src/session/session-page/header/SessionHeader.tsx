@@ -6,7 +6,8 @@ import { usePlatform } from '#app/platform/PlatformProvider.tsx';
 import { useCaps } from '#app/platformHooks.ts';
 import { RELEASE_FEATURES } from '#app/releaseFeatures.ts';
 import { uiErrorText } from '#app/services/errorText.ts';
-import { isTitlePending, rightPanelTexts as texts, useSessionTitle } from '#app/sessions/index.ts';
+import { useChatTitle } from '#app/session-lists/index.ts';
+import { isTitlePending, rightPanelTexts as texts } from '#app/sessions/index.ts';
 import { PageHeader, useShellActions } from '#app/shell/index.ts';
 import { useShortcutLabel } from '#app/shortcuts/index.ts';
 import { SessionSlot } from '#app/slots/index.ts';
@@ -41,7 +42,7 @@ export interface SessionHeaderProps {
 /** The top bar of a session's page. */
 export function SessionHeader(props: SessionHeaderProps) {
   const { session, pane, renaming, setRenaming, onRenamed, timers } = props;
-  const title = useSessionTitle()(session);
+  const title = useChatTitle()(session);
   const rename = useRename(session.session_id, onRenamed);
   const { slots } = usePlatform();
   const parentId = spawnedParentId(session);

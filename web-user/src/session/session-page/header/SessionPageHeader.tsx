@@ -1,6 +1,7 @@
 import type { Session } from '@qd/contracts/session.ts';
 import { useState, type ReactNode, type RefObject } from 'react';
-import { sessionViewTexts as texts, useSessionTitle } from '#app/sessions/index.ts';
+import { useChatTitle } from '#app/session-lists/index.ts';
+import { sessionViewTexts as texts } from '#app/sessions/index.ts';
 import { PageHeader, type SessionMenuExtras } from '#app/shell/index.ts';
 import { useT } from '#kit/text/useT.ts';
 import { IconButton } from '#kit/ui/index.ts';
@@ -26,7 +27,7 @@ export interface SessionPageHeaderProps extends Pick<SessionHeaderProps, 'drawer
 export function SessionPageHeader(props: SessionPageHeaderProps) {
   const { session, pane, drawer, menu, menuButton, summary, onRenamed } = props;
   const t = useT();
-  const titleOf = useSessionTitle();
+  const titleOf = useChatTitle();
   const [renaming, setRenaming] = useState(false);
   const [timersOpen, setTimersOpen] = useState(false);
 
