@@ -14,7 +14,7 @@ import { atShare, type Figure, figures } from './figure.ts';
 import { PROGRAM_LIMITS } from './limits.ts';
 
 /**
- * The program that works on this computer for agents, in one file as it is installed: by itself, and
+ * The program that works on this computer for agents, built as it is installed: by itself, and
  * what it costs the app.
  */
 

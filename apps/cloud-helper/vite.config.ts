@@ -1,7 +1,7 @@
 import path from 'node:path';
 import { defineConfig } from 'vite';
 
-// One file, for installed apps. A run from the project's folders takes the sources.
+// For installed apps. A run from the project's folders takes the sources.
 export default defineConfig({
   root: import.meta.dirname,
   build: { outDir: path.join(import.meta.dirname, 'dist'), emptyOutDir: true },

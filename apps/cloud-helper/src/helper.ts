@@ -1,5 +1,5 @@
 import { lookUp } from '@qd/core/lookUp.ts';
-import { openAccount, type Account } from './account.ts';
+import type { Account } from './account.ts';
 import { readConfig, type HelperConfig } from './config.ts';
 import { pathOfLoginShell } from './exec/environment.ts';
 import { HelperFailure, requireText } from './failure.ts';
@@ -67,6 +67,8 @@ export function createHelper({ version, emit, onShutdown }: HelperOptions): Help
         };
         if (account?.userId === token.user_id) return account.renew(token);
         closeAccount('signed_out');
+        // Most of this program, which would only hold up the first answer.
+        const { openAccount } = await import('./account.ts');
         account = await openAccount({ config, token, emit });
       }),
     'auth.clear': () => inOrder(async () => closeAccount('signed_out')),

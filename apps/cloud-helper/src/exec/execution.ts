@@ -114,7 +114,7 @@ export function createExecution(options: ExecutionOptions): Execution {
         ownData,
         ask: (place) => questions.ask({ sessionId, path: place }, signal),
       }),
-      env: commandEnv(process.env, policy.env_overrides),
+      env: () => commandEnv(process.env, policy.env_overrides),
     };
   }
 

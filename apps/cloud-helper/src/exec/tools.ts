@@ -19,7 +19,8 @@ import { failed, ToolFailure } from './toolFailure.ts';
 export interface ToolContext {
   guard: Guard;
   shells: Shells;
-  env: NodeJS.ProcessEnv;
+  /** Of a command. Other calls needn't wait until all variables are read. */
+  env: () => NodeJS.ProcessEnv;
   /** Aborted with the `ToolFailure` that the call then ends with. */
   signal: AbortSignal;
   onOutput: (text: string) => void;
@@ -88,7 +89,7 @@ export const tools: Tools = {
 
   async exec({ command, cwd, timeout_ms = DEFAULT_TIMEOUT_MS, background = false }, context) {
     const { guard, shells, env, signal } = context;
-    const options = { command, cwd: await guard.command(command, cwd), env };
+    const options = { command, cwd: await guard.command(command, cwd), env: env() };
     signal.throwIfAborted();
     if (background) return { text: '', exit_code: null, shell_id: shells.start(options) };
 

@@ -1,6 +1,4 @@
 import { execFile } from 'node:child_process';
-import http from 'node:http';
-import tls from 'node:tls';
 import { promisify } from 'node:util';
 
 const run = promisify(execFile);
@@ -19,6 +17,11 @@ interface ProxySettings {
  * certificates. Proxies that a script chooses are not followed.
  */
 export async function useSystemNetwork(): Promise<void> {
+  // Loaded with the first use: they would be half of what a small program loads at its start.
+  const [{ default: http }, { default: tls }] = await Promise.all([
+    import('node:http'),
+    import('node:tls'),
+  ]);
   const certificates = [...tls.getCACertificates('default'), ...tls.getCACertificates('system')];
   tls.setDefaultCACertificates([...new Set(certificates)]);
 
