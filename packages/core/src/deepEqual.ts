@@ -2,15 +2,20 @@ import { isRecord } from './json.ts';
 
 /** Whether two plain values hold the same: lists by their elements, records by their fields. */
 export function deepEqual(a: unknown, b: unknown): boolean {
+  // Most values that a fold compares are the same: what closures need is made only for the others.
   if (Object.is(a, b)) return true;
-  if (Array.isArray(a)) {
-    return (
-      Array.isArray(b) &&
-      a.length === b.length &&
-      a.every((element, position) => deepEqual(element, b[position]))
-    );
-  }
-  if (!isRecord(a) || !isRecord(b)) return false;
+  if (Array.isArray(a)) return Array.isArray(b) && equalLists(a, b);
+  return isRecord(a) && isRecord(b) && equalRecords(a, b);
+}
+
+function equalLists(a: readonly unknown[], b: readonly unknown[]): boolean {
+  return a.length === b.length && a.every((element, position) => deepEqual(element, b[position]));
+}
+
+function equalRecords(
+  a: Readonly<Record<string, unknown>>,
+  b: Readonly<Record<string, unknown>>,
+): boolean {
   const keys = Object.keys(a);
   return (
     keys.length === Object.keys(b).length &&

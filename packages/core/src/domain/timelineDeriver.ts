@@ -11,6 +11,8 @@ export const FORK_DIVIDER: DividerRow = {
   turnId: 'fork',
 };
 
+const MAX_ARGUMENTS = 10_000;
+
 /**
  * Keeps a session's rows up to date while its events arrive. Only blocks that the fold folded again
  * are turned into rows again, and of those each row that stays equal stays the same object.
@@ -49,12 +51,15 @@ export class TimelineDeriver {
   /** The same list until an `append` returns true. */
   rows(): readonly TimelineRow[] {
     if (this.staleAt === Infinity) return this.flat;
-    const kept = this.sections
-      .slice(0, this.staleAt)
-      .reduce((sum, { rows }) => sum + rows.length, 0);
+    let kept = 0;
+    for (let at = 0; at < this.staleAt; at += 1) kept += this.sections[at]?.rows.length ?? 0;
     const stale = rowsOf(this.sections.slice(this.staleAt));
     if (this.hasDivider) stale.push(FORK_DIVIDER);
-    this.flat = this.flat.slice(0, kept).concat(stale);
+    // One copy of a long list in place of two, as far as the stack holds what is new.
+    this.flat =
+      stale.length <= MAX_ARGUMENTS
+        ? this.flat.toSpliced(kept, Infinity, ...stale)
+        : this.flat.slice(0, kept).concat(stale);
     this.staleAt = Infinity;
     return this.flat;
   }
