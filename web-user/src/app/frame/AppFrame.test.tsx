@@ -25,7 +25,7 @@ function renderFrame(platform: Partial<Platform> = {}, children: ReactNode = nul
     <PlatformProvider platform={fakePlatform(platform)}>
       <AppServicesProvider value={{ registries } as Partial<AppServices> as AppServices}>
         <MemoryRouter>
-          <AppFrame sidebar="Chats" nav={[]} account={null}>
+          <AppFrame sidebar={<button>Fix login</button>} nav={[]} account={null}>
             {children}
           </AppFrame>
         </MemoryRouter>
@@ -67,6 +67,13 @@ it('keeps the focus on the toggle, wherever that goes', () => {
   expect(document.activeElement).toBe(screen.getByRole('button', { name: 'Show sidebar' }));
   press('Show sidebar');
   expect(document.activeElement).toBe(screen.getByRole('button', { name: 'Hide sidebar' }));
+});
+
+it('takes the focus along from a sidebar that a key puts away', () => {
+  const { commands } = renderFrame();
+  screen.getByRole('button', { name: 'Fix login' }).focus();
+  act(() => commands.get('shell.toggleSidebar')?.run());
+  expect(document.activeElement).toBe(screen.getByRole('button', { name: 'Show sidebar' }));
 });
 
 it('offers the toggle as a command while the frame is there', () => {

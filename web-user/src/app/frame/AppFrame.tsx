@@ -64,20 +64,15 @@ export function AppFrame({
 
   const ownState = useSidebarCollapsed();
   const [isCollapsed, setCollapsed] = sidebarState ?? ownState;
-  const toggleSidebar = () => setCollapsed((collapsed) => !collapsed);
+  const frame = useRef<HTMLDivElement>(null);
+  const keepFocus = useToggleFocus(frame, isCollapsed);
+  function toggleSidebar(): void {
+    keepFocus();
+    setCollapsed((collapsed) => !collapsed);
+  }
   useToggleCommand(narrow?.toggleSidebar ?? (sidebarHidden ? undefined : toggleSidebar));
 
-  const frame = useRef<HTMLDivElement>(null);
-  const keepToggleFocus = useToggleFocus(frame, isCollapsed);
-  const toggle = (
-    <SidebarToggle
-      isCollapsed={isCollapsed}
-      onToggle={() => {
-        keepToggleFocus();
-        toggleSidebar();
-      }}
-    />
-  );
+  const toggle = <SidebarToggle isCollapsed={isCollapsed} onToggle={toggleSidebar} />;
 
   const [{ page, drawer, end }, slotRefs] = useTitlebarSlots();
   const slots = useMemo(
@@ -156,7 +151,7 @@ function useToggleCommand(toggle: (() => void) | undefined): void {
 
 /**
  * The toggle stands elsewhere once the sidebar is put away or back. Returns what to call before a
- * change, so that the focus goes with it.
+ * change, so that the focus goes with it, also from what is put away.
  */
 function useToggleFocus(frame: RefObject<HTMLElement | null>, isCollapsed: boolean): () => void {
   const isMoving = useRef(false);
@@ -168,6 +163,6 @@ function useToggleFocus(frame: RefObject<HTMLElement | null>, isCollapsed: boole
   }, [frame, isCollapsed]);
 
   return () => {
-    isMoving.current = document.activeElement?.matches('.qd-sb-tg') ?? false;
+    isMoving.current = Boolean(document.activeElement?.closest('.qd-sb-tg, .qd-side'));
   };
 }

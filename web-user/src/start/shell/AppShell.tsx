@@ -56,6 +56,8 @@ export function AppShell({ features, children }: AppShellProps) {
   const { user_id: userId } = user;
   useGreetingActivity(greetingScope(userId, workspace.workspace_id));
   const { sessions } = shell;
+  const { platform, registries } = useAppServices();
+  const { commands } = registries;
   const openId = useMatch('/sessions/:sessionId')?.params.sessionId;
 
   const isWide = useWideLayout();
@@ -87,9 +89,7 @@ export function AppShell({ features, children }: AppShellProps) {
     panes,
     hasPage,
     toggleSidebar:
-      isWide && !hasSidebar
-        ? undefined
-        : () => (isPhone ? drawer.toggle() : setCollapsed(!isCollapsed)),
+      isWide && !hasSidebar ? undefined : () => commands.get('shell.toggleSidebar')?.run(),
     toast: showToast,
     openSearch: hasChats ? openSearch : undefined,
     openNewProject,
@@ -108,7 +108,6 @@ export function AppShell({ features, children }: AppShellProps) {
     hasPage,
   };
 
-  const { platform } = useAppServices();
   const signOut = useSignOut();
   const { isClient } = useCaps();
   const hasMotion = !useReducedMotion();
