@@ -8,11 +8,14 @@ const HOUR_MS = 60 * 60_000;
 /** A host whose tokens are named in order and last as long as given. */
 function startSupplier({ lifeMs = HOUR_MS } = {}) {
   const scheduler = createFakeScheduler();
+  // While the computer sleeps, only the time of day goes on.
+  const asleep = { ms: 0 };
+  const now = () => scheduler.now() + asleep.ms;
   const asked: string[] = [];
   let count = 0;
   const nextToken = async (): Promise<KelvaneToken | null> => {
     count += 1;
-    return { access_token: `t${count}`, expires_at: scheduler.now() + lifeMs, user_id: 'u1' };
+    return { access_token: `t${count}`, expires_at: now() + lifeMs, user_id: 'u1' };
   };
   const host = { answer: nextToken };
   const push = vi.fn();
@@ -22,18 +25,18 @@ function startSupplier({ lifeMs = HOUR_MS } = {}) {
       return host.answer();
     },
     push,
-    now: scheduler.now,
+    now,
     setTimer: scheduler.setTimeout,
     clearTimer: scheduler.clearTimeout,
   });
-  return { token, host, nextToken, scheduler, asked, push };
+  return { token, host, nextToken, scheduler, asleep, asked, push };
 }
 
 it.each([
   { lifeMs: HOUR_MS, renewedMs: HOUR_MS - 120_000, why: 'two minutes ahead of the end' },
   { lifeMs: 149_000, renewedMs: 30_000, why: 'but not at once' },
   { lifeMs: -1, renewedMs: 30_000, why: 'nor for one that has expired' },
-  // The page's timers would overflow here and fire immediately.
+  // One timer of the page would overflow here and fire immediately.
   { lifeMs: 720 * HOUR_MS, renewedMs: 720 * HOUR_MS - 120_000, why: 'after a month too' },
 ])('renews after $renewedMs ms, $why, and pushes the new token', async ({ lifeMs, renewedMs }) => {
   const { token, scheduler, asked, push } = startSupplier({ lifeMs });
@@ -45,6 +48,15 @@ it.each([
   expect(push.mock.calls).toMatchObject([[{ access_token: 't2' }]]);
   expect(asked).toEqual(['held at 0', `fresh at ${renewedMs / 1000}`]);
   expect(scheduler.pendingCount()).toBe(1);
+});
+
+it('renews in time although the computer has slept meanwhile', async () => {
+  const { token, scheduler, asleep, push } = startSupplier();
+  await token.getToken();
+  await scheduler.advance(10 * 60_000);
+  asleep.ms = 47.5 * 60_000;
+  await scheduler.advance(60_000);
+  expect(push).toHaveBeenCalledOnce();
 });
 
 it('keeps asking a host that fails, ever more slowly', async () => {

@@ -31,8 +31,11 @@ const RETRY_MAX_MS = 30_000;
 const FORCE_BURST = 3;
 const FORCE_WINDOW_MS = 60_000;
 const FORCE_BACKOFF_MS = 10_000;
-/** The page's timers hold 31 bits: a longer wait would end at once. */
-const WAIT_MAX_MS = 24 * 60 * 60_000;
+/**
+ * How often the time of day is looked at. Timers stand still while the computer sleeps, and a token that
+ * expires before they are through takes the interface away from under the user.
+ */
+const CHECK_MS = 30_000;
 
 const page = createBrowserScheduler();
 
@@ -85,8 +88,8 @@ export function createHostToken({
     clearTimer(renewal);
     const waitMs = dueMs - now();
     renewal =
-      waitMs > WAIT_MAX_MS
-        ? setTimer(() => renewAt(dueMs), WAIT_MAX_MS)
+      waitMs > CHECK_MS
+        ? setTimer(() => renewAt(dueMs), CHECK_MS)
         : setTimer(() => void renew(), waitMs);
   }
 
