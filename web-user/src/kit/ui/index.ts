@@ -91,6 +91,7 @@ export {
 export { SegmentedControl } from './SegmentedControl.tsx';
 export { isFocusLost } from './isFocusLost.ts';
 export { leaveRow } from './leaveRow.ts';
+export { lendFocus } from './lendFocus.ts';
 export { LoadingRow, SettingsRow, SettingsSection } from './SettingsRow.tsx';
 export { Spinner } from './Spinner.tsx';
 export { splitPhrases } from './splitPhrases.ts';

@@ -1,4 +1,5 @@
 import { useImperativeHandle, useLayoutEffect, useRef, type Ref, type RefObject } from 'react';
+import { isFocusLost } from './isFocusLost.ts';
 
 /**
  * A button loses the focus while its work disables it. It gets the focus back when the work is done,
@@ -18,7 +19,7 @@ export function useFocusAfterWork(
       hadFocus.current = document.activeElement === button.current;
     } else if (hadFocus.current) {
       hadFocus.current = false;
-      if (document.activeElement === document.body) button.current?.focus({ preventScroll: true });
+      if (isFocusLost()) button.current?.focus({ preventScroll: true });
     }
   }, [isWorking]);
 

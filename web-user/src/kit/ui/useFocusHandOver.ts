@@ -1,4 +1,6 @@
 import { useLayoutEffect, useRef, type FocusEvent } from 'react';
+import { isFocusLost } from './isFocusLost.ts';
+import { lendFocus } from './lendFocus.ts';
 
 /**
  * An answered card takes its buttons with it, and the focus. The record that comes in its place takes
@@ -12,16 +14,7 @@ export function useFocusHandOver(isRecord: boolean) {
     const record = recordRef.current;
     if (!isRecord || !record || !isInside.current) return;
     isInside.current = false;
-    if (document.activeElement !== document.body) return;
-
-    record.tabIndex = -1;
-    record.focus({ preventScroll: true });
-    record.addEventListener('blur', function leave() {
-      // The window may lose the focus and get it back.
-      if (!document.hasFocus()) return;
-      record.removeEventListener('blur', leave);
-      record.removeAttribute('tabindex');
-    });
+    if (isFocusLost()) lendFocus(record);
   }, [isRecord]);
 
   return {

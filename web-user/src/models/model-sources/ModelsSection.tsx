@@ -7,6 +7,7 @@ import {
   errorMessage,
   IconButton,
   InfoTip,
+  isFocusLost,
   leaveRow,
   LoadingRow,
   SettingsRow,
@@ -133,7 +134,7 @@ function Sources({ held, config, editByok, onEditByokDone, locked = false }: Sou
               onRemove={(button) =>
                 void removal.remove(key, () => {
                   // Whoever waits here goes on with the next row.
-                  if (document.activeElement === document.body) leaveRow(button, addKey.current);
+                  if (isFocusLost()) leaveRow(button, addKey.current);
                 })
               }
               onChanged={changed}

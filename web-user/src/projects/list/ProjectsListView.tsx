@@ -99,7 +99,7 @@ export function ProjectsListView(props: ProjectsListViewProps) {
   return (
     <div className="page-main">
       <Head />
-      <main className="pj-page">
+      <div className="pj-page">
         <PageTitle
           title={t(projectTexts.projects)}
           desc={t(texts.listSub)}
@@ -163,7 +163,7 @@ export function ProjectsListView(props: ProjectsListViewProps) {
             at: { sheet: isPhone },
             onClose: () => setMenu(undefined),
           })}
-      </main>
+      </div>
     </div>
   );
 }

@@ -61,7 +61,7 @@ export function ProjectDetailView(props: ProjectDetailViewProps) {
   return (
     <div className="page-main">
       <Head />
-      <main className="pj-page" data-view={view}>
+      <div className="pj-page" data-view={view}>
         <header className="pr-top">
           <ProjectBreadcrumb
             {...{ name, view, treePath }}
@@ -94,7 +94,7 @@ export function ProjectDetailView(props: ProjectDetailViewProps) {
         {view === 'commits' && props.commitsPage}
         {view === 'tree' && props.treePage(hasTree && isTreeShown, topSlot)}
         {view === 'settings' && props.settings}
-      </main>
+      </div>
     </div>
   );
 }

@@ -57,9 +57,9 @@ function ProjectPageOf({ projectId }: { projectId: string }) {
   return (
     <div className="page-main">
       <PageHeader />
-      <main className="pj-page">
+      <div className="pj-page">
         {error === undefined ? <LoadingIndicator fill label={t(texts.loading)} /> : failure}
-      </main>
+      </div>
     </div>
   );
 }

@@ -8,6 +8,7 @@ import {
   classNames,
   ErrorBanner,
   Icon,
+  isFocusLost,
   LoadingIndicator,
   useWideLayout,
 } from '#kit/ui/index.ts';
@@ -191,7 +192,7 @@ export function SchedulesPage({ host }: { host: SchedulesHost }) {
 function useFocusInView(isNarrow: boolean, part: RefObject<HTMLElement | null>): void {
   const shown = useRef(part);
   useEffect(() => {
-    const isLost = isNarrow || document.activeElement === document.body;
+    const isLost = isNarrow || isFocusLost();
     if (shown.current !== part && isLost) part.current?.focus();
     shown.current = part;
   }, [isNarrow, part]);

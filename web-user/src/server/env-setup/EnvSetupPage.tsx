@@ -44,13 +44,13 @@ function EnvSetupPageOf({ projectId }: { projectId: string }) {
     return (
       <div className="page-main">
         <PageHeader />
-        <main className="es-wait">
+        <div className="es-wait">
           {loadError === undefined ? (
             <LoadingIndicator fill label={t(texts.loading)} />
           ) : (
             <Banner tone="danger">{t(texts.loadFailed, { error: uiErrorText(loadError) })}</Banner>
           )}
-        </main>
+        </div>
       </div>
     );
   }
@@ -71,7 +71,7 @@ function EnvSetupPageOf({ projectId }: { projectId: string }) {
           {t(texts.cloudServer)}
         </Badge>
       </PageHeader>
-      <main className="es-main">
+      <div className="es-main">
         <div className="es-scroll">
           <div className="es-column">
             <SetupTranscript
@@ -84,7 +84,7 @@ function EnvSetupPageOf({ projectId }: { projectId: string }) {
           </div>
         </div>
         <SetupDock state={loaded} setup={setup} />
-      </main>
+      </div>
     </div>
   );
 }

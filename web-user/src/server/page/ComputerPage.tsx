@@ -71,9 +71,9 @@ export function ComputerPage(props: ComputerPageProps) {
   return (
     <div className="page-main">
       <Head />
-      <main className="cs-page">
+      <div className="cs-page">
         {isOffer ? <ServerOffer {...props} /> : <ServerView {...props} />}
-      </main>
+      </div>
       {payReturn && <PayReturnFlow {...{ payReturn, clearPayReturn, subscription }} />}
     </div>
   );

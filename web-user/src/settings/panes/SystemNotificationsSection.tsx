@@ -46,19 +46,20 @@ export function SystemNotificationsSection() {
           <Switch
             label={t(texts.allowNotifications)}
             checked={notify.browser}
-            disabled={isAsking || permission === 'unsupported'}
+            busy={isAsking}
+            disabled={permission === 'unsupported'}
             onChange={switchAll}
           />
         </SettingsRow>
         <SettingsRow title={t(texts.systemPermission)} sub={t(texts[permission])}>
-          {permission === 'default' && (
-            <Button variant="plain" busy={isAsking} onClick={() => void request()}>
-              {t(texts.allow)}
-            </Button>
-          )}
-          {(permission === 'granted' || permission === 'denied') && (
-            <Button variant="plain" onClick={() => void openSystemSettings()}>
-              {t(texts.systemSettings)}
+          {permission !== 'unsupported' && (
+            // One button, which keeps the focus when the user has answered.
+            <Button
+              variant="plain"
+              busy={isAsking}
+              onClick={() => void (permission === 'default' ? request() : openSystemSettings())}
+            >
+              {t(permission === 'default' ? texts.allow : texts.systemSettings)}
             </Button>
           )}
         </SettingsRow>

@@ -4,7 +4,7 @@ import { createListeners } from '@qd/core/listeners.ts';
 import { fakeSession } from '@qd/core/testing/fixtures.ts';
 import { act, fireEvent, render, screen } from '@testing-library/react';
 import { useEffect } from 'react';
-import { MemoryRouter, Route, useLocation } from 'react-router';
+import { MemoryRouter, Route, useLocation, useNavigate } from 'react-router';
 import { beforeEach, expect, it, vi } from 'vitest';
 import { page } from 'vitest/browser';
 import { AppServicesProvider } from '#app/AppServicesProvider.tsx';
@@ -29,12 +29,14 @@ const onDraw = vi.fn();
 
 function Page() {
   const { pathname } = useLocation();
+  const navigate = useNavigate();
   const toast = useToast();
   useShell();
   useEffect(() => onDraw());
   return (
     <>
       <PageHeader>{pathname}</PageHeader>
+      {pathname === '/' && <button onClick={() => void navigate('/projects')}>All</button>}
       <input aria-label="Message" />
       <button onClick={() => toast('Archived', { action: { label: 'Undo', onClick: undo } })}>
         Archive
@@ -145,6 +147,23 @@ it('lays the sidebar over a narrow page until the user is done with it', async (
   fireEvent.click(screen.getByRole('link', { name: 'Projects' }));
   expect(path()).toBe('/projects');
   screen.getByRole('main');
+});
+
+it('names the page in the document’s title', async () => {
+  const { sessions } = await openShell('/sessions/s1', [fakeSession({ title: 'Menu prices' })]);
+  expect(document.title).toBe('Menu prices · Tolvenar Cloud');
+  act(() => sessions.upsertSessions([fakeSession({ title: 'Tea prices' })]));
+  expect(document.title).toBe('Tea prices · Tolvenar Cloud');
+  fireEvent.click(screen.getByRole('link', { name: 'Projects' }));
+  expect(document.title).toBe('Projects · Tolvenar Cloud');
+});
+
+it('takes the focus along to the page that a button leads to', async () => {
+  await openShell('/');
+  const button = screen.getByRole('button', { name: 'All' });
+  button.focus();
+  fireEvent.click(button);
+  expect(document.activeElement).toBe(screen.getByRole('main'));
 });
 
 it('puts the sidebar of a narrow window away for a chat’s new name', async () => {

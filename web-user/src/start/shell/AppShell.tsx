@@ -28,6 +28,7 @@ import {
   type ShellValue,
 } from '#app/shell/index.ts';
 import './shell.css';
+import { DocumentTitle } from './DocumentTitle.tsx';
 import { showsSidebar } from './shellNav.ts';
 import { ShellFrame } from './ShellFrame.tsx';
 import { ShellSidebar } from './ShellSidebar.tsx';
@@ -141,6 +142,7 @@ export function AppShell({ features, children }: AppShellProps) {
             >
               {children}
             </ShellFrame>
+            <DocumentTitle />
             <OpenChatCommands openId={openId} hasPage={hasPage} inSplit={inSplit} />
             {sessionSheets}
             {newProjectSheet}

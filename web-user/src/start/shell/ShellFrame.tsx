@@ -1,4 +1,4 @@
-import type { ReactNode } from 'react';
+import { useRef, type ReactNode } from 'react';
 import { useLocation } from 'react-router';
 import { AppFrame, type SidebarState } from '#app/frame/index.ts';
 import { useT } from '#kit/text/useT.ts';
@@ -7,6 +7,7 @@ import type { HasPage } from '#app/shell/index.ts';
 import { NarrowSide } from './NarrowSide.tsx';
 import { NewChatLink } from './NewChatLink.tsx';
 import { isChatPage, RAIL_ENTRIES, SHELL_NAV_TEXT, showsSidebar } from './shellNav.ts';
+import { useFocusInNewPage } from './useFocusInNewPage.ts';
 import type { SideDrawer } from './useSideDrawer.ts';
 
 export interface ShellFrameProps {
@@ -29,6 +30,8 @@ export function ShellFrame(props: ShellFrameProps) {
   const { isWide, hasPage, sidebarState, drawer, sidebar, account, className, children } = props;
   const t = useT();
   const { pathname } = useLocation();
+  const frame = useRef<HTMLDivElement>(null);
+  useFocusInNewPage(frame, pathname);
   const nav = RAIL_ENTRIES.filter(({ to }) => hasPage(to)).map(({ id, icon, to, bottom }) => ({
     ...{ id, icon, to, bottom },
     label: t(SHELL_NAV_TEXT[id]),
@@ -46,6 +49,7 @@ export function ShellFrame(props: ShellFrameProps) {
   };
   return (
     <div
+      ref={frame}
       className={classNames(
         'app',
         isWide && 'app--shell',

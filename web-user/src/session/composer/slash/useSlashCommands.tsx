@@ -122,7 +122,7 @@ export function useSlashCommands({
     inputProps: source
       ? {
           'aria-autocomplete': 'list',
-          'aria-expanded': isOpen,
+          'aria-haspopup': 'listbox',
           'aria-controls': isOpen ? menuId : undefined,
           'aria-activedescendant': isOpen && current ? optionId(menuId, current) : undefined,
         }

@@ -1,0 +1,59 @@
+import { selectSession } from '@qd/core/stores/sessions.ts';
+import { useEffect } from 'react';
+import { useLocation } from 'react-router';
+import { useAppServices } from '#app/AppServicesProvider.tsx';
+import { useSessionTitle } from '#app/sessions/index.ts';
+import { useSettingsPanes } from '#app/settings-bridge/index.ts';
+import { useShellActions } from '#app/shell/index.ts';
+import { useStore } from '#app/useStore.ts';
+import { BRAND_TEXT } from '#kit/text/brand.ts';
+import { useT } from '#kit/text/useT.ts';
+import { useUnreadCount } from '#settings/notifications/index.ts';
+import { SHELL_COMMAND_TEXT as texts } from './commands/shellCommandTexts.ts';
+
+/** Names the page in the document's title: tabs, windows and screen readers tell pages apart by it. */
+export function DocumentTitle(): null {
+  const name = usePageName();
+  const { notify } = useAppServices().platform;
+  const unread = useUnreadCount();
+  useEffect(() => {
+    document.title = name ? `${name} · ${BRAND_TEXT.title}` : BRAND_TEXT.title;
+    // In browsers the badge stands in the title.
+    if (unread > 0) notify.setBadge(unread);
+  }, [name, notify, unread]);
+  useEffect(
+    () => () => {
+      document.title = BRAND_TEXT.title;
+    },
+    [],
+  );
+  return null;
+}
+
+function usePageName(): string | undefined {
+  const t = useT();
+  const [, area = '', id = ''] = useLocation().pathname.split('/');
+  const session = useStore(
+    useAppServices().stores.sessions,
+    selectSession(area === 'sessions' ? id : ''),
+  );
+  const titleOf = useSessionTitle();
+  const { projects } = useShellActions();
+  const panes = useSettingsPanes();
+
+  switch (area) {
+    case 'sessions':
+      return session && titleOf(session);
+    case 'projects':
+    case 'new':
+      return projects.data?.find(({ project_id }) => project_id === id)?.name ?? t(texts.projects);
+    case 'settings':
+      return panes.find((pane) => pane.id === id)?.label ?? t(texts.settings);
+    case 'schedules':
+    case 'computer':
+    case 'activity':
+      return t(texts[area]);
+    default:
+      return undefined;
+  }
+}
