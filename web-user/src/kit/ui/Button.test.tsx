@@ -51,6 +51,22 @@ it('has the focus again after its work, unless the user has gone on', async () =
   expect(document.activeElement).toBe(field);
 });
 
+it('leaves the focus beside it when it goes with its work', async () => {
+  const page = (more: boolean, busy = false) => (
+    <div>
+      <a href="#first">First</a>
+      <a href="#last">Last</a>
+      {more && <Button busy={busy}>More</Button>}
+      <a href="#other">Other</a>
+    </div>
+  );
+  const { rerender } = render(page(true));
+  screen.getByRole('button').focus();
+  rerender(page(true, true));
+  rerender(page(false));
+  await vi.waitFor(() => expect(document.activeElement?.textContent).toBe('Last'));
+});
+
 it('keeps a button focusable while it does nothing', () => {
   const action = vi.fn();
   const { rerender } = render(<button {...disabledClickProps(true, action)}>Send</button>);

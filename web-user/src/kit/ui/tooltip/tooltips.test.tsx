@@ -76,6 +76,16 @@ it('follows the words of its element', async () => {
   expect(tip()).toBe('Copied');
 });
 
+it('puts an explanation away by Escape without closing what it stands in', () => {
+  render(<InfoTip label="About forks">Keeps this chat</InfoTip>);
+  const button = screen.getByRole('button');
+  act(() => button.focus());
+  expect(tip()).toBe('Keeps this chat');
+  expect(fireEvent.keyDown(button, { key: 'Escape' })).toBe(false);
+  expect(tip()).toBeNull();
+  expect(fireEvent.keyDown(button, { key: 'Escape' })).toBe(true);
+});
+
 it('shows at once by keyboard, and not at all in a narrow window', async () => {
   vi.useRealTimers();
   render(

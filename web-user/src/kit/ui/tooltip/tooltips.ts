@@ -189,8 +189,11 @@ function createTooltips({ narrow }: TooltipOptions): Tooltips {
   );
   document.addEventListener(
     'keydown',
-    ({ key }) => {
-      if (key === 'Escape') hide();
+    (event) => {
+      if (event.key !== 'Escape') return;
+      // An explanation goes alone: what it stands in stays.
+      if (current?.matches('.info-tip')) event.preventDefault();
+      hide();
     },
     capture,
   );

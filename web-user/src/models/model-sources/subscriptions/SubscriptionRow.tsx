@@ -3,15 +3,7 @@ import { useState } from 'react';
 import { useSettingsEnv } from '#app/settingsEnv.ts';
 import { commonWords } from '#kit/text/commonWords.ts';
 import { useT } from '#kit/text/useT.ts';
-import {
-  Badge,
-  Button,
-  errorMessage,
-  IconButton,
-  isFocusLost,
-  leaveRow,
-  useToast,
-} from '#kit/ui/index.ts';
+import { Badge, Button, errorMessage, IconButton, leaveRow, useToast } from '#kit/ui/index.ts';
 import { providerName, subscriptionName } from '#models/model-choice/index.ts';
 import { AssistantModel, type AssistantChanged } from '../assistant-model/index.ts';
 import { modelsTexts } from '../modelsTexts.ts';
@@ -62,13 +54,10 @@ export function SubscriptionRow(props: SubscriptionRowProps) {
     }
   }
 
-  async function makeDefault(button: HTMLElement): Promise<void> {
+  async function makeDefault(): Promise<void> {
     setWorking('makeDefault');
     try {
-      const config = await call<ModelConfig>('account.SetDefaultSubscription', { account_id });
-      // The button goes, since the account is the default now.
-      if (isFocusLost()) (button.nextElementSibling as HTMLElement | null)?.focus();
-      onConfig(config);
+      onConfig(await call<ModelConfig>('account.SetDefaultSubscription', { account_id }));
       toast(t(texts.defaultChanged, { provider: providerName(provider), name }));
     } catch (error) {
       toast(t(modelsTexts.opFailed, { err: errorText(error) }), { error: true });
@@ -124,7 +113,7 @@ export function SubscriptionRow(props: SubscriptionRowProps) {
             size="sm"
             busy={working === 'makeDefault'}
             disabled={isLeaving}
-            onClick={({ currentTarget }) => void makeDefault(currentTarget)}
+            onClick={() => void makeDefault()}
           >
             {t(texts.makeDefault)}
           </Button>
