@@ -57,13 +57,16 @@ it('logs where it happened, without the whole of a long message', () => {
   expect(logged[0]).not.toContain('second line');
 });
 
-it('reloads once for code that is gone, then says so', () => {
-  failure = Object.assign(new Error('importing a module script FAILED.'), { name: 'TypeError' });
-  const { container, unmount } = draw();
-  expect([reload.mock.calls.length, container.innerHTML]).toEqual([1, '']);
-  unmount();
+it.each(['importing a module script FAILED.', 'Unable to preload CSS for /assets/Select-1.css'])(
+  'reloads once for what is gone, then says so: %s',
+  (message) => {
+    failure = Object.assign(new Error(message), { name: 'TypeError' });
+    const { container, unmount } = draw();
+    expect([reload.mock.calls.length, container.innerHTML]).toEqual([1, '']);
+    unmount();
 
-  draw();
-  screen.getByText('This page needs a refresh');
-  expect(reload).toHaveBeenCalledOnce();
-});
+    draw();
+    screen.getByText('This page needs a refresh');
+    expect(reload).toHaveBeenCalledOnce();
+  },
+);

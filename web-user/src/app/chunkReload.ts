@@ -1,8 +1,8 @@
 const RELOADED_KEY = 'qd-chunk-reloaded';
 
-/** How the browsers say that a part of the interface's code could not be loaded. */
+/** How browsers, and the loader of the styles, say that a part of the interface could not be loaded. */
 const CHUNK_ERROR =
-  /Failed to fetch dynamically imported module|Importing a module script failed|error loading dynamically imported module|ChunkLoadError/i;
+  /Failed to fetch dynamically imported module|Importing a module script failed|error loading dynamically imported module|ChunkLoadError|Unable to preload CSS/i;
 
 export function isChunkLoadError(error: unknown): boolean {
   return CHUNK_ERROR.test(
