@@ -41,7 +41,11 @@ export function CommandMenu({ listItems, onClose, onRun }: CommandMenuProps) {
       setSelected((selected + step + matches.length) % matches.length);
     }
     const item = matches[selected];
-    if (event.key === 'Enter' && item) onRun(item);
+    if (event.key === 'Enter' && item) {
+      // The key would go on as a new line in the message that gets the focus back.
+      event.preventDefault();
+      onRun(item);
+    }
   }
 
   return (

@@ -231,4 +231,10 @@ it('leads the focus into a menu that was opened by key', async () => {
   );
   await userEvent.keyboard('{Escape}');
   expect(document.activeElement).toBe(message);
+
+  // The menu closes for the command menu, which can't give the focus back into it.
+  await userEvent.keyboard('{Tab}{Enter}{ArrowDown}');
+  expect(document.activeElement).toBe(screen.getByRole('menuitem', { name: 'Upload' }));
+  await userEvent.keyboard('{Control>}{Shift>}P{/Shift}{/Control}{Escape}');
+  expect(document.activeElement).toBe(document.querySelector('[data-kb-open]'));
 });

@@ -21,7 +21,7 @@ function Page({ hasChat = true }: { hasChat?: boolean }) {
   useShortcut('sidebar', { run: () => ran('sidebar', document.querySelector('.kb-ov')) });
   useShortcut('gotoChat', { run: ran });
   usePaletteCommands([{ group: 'Settings', title: 'Billing', run: () => ran('billing') }]);
-  return <input aria-label="Message" />;
+  return <textarea aria-label="Message" />;
 }
 
 function renderPage(props: Parameters<typeof Page>[0] = {}) {
@@ -126,7 +126,8 @@ it('finds a command by name or group, and runs it once the menu is gone', async 
   await userEvent.keyboard('{ArrowDown}{Enter}');
   await vi.waitFor(() => expect(ran.mock.calls).toEqual([['sidebar', null]]));
   // Where the same command would find it by its keys.
-  expect(document.activeElement).toBe(screen.getByLabelText('Message'));
+  const message = screen.getByLabelText<HTMLTextAreaElement>('Message');
+  expect([document.activeElement, message.value]).toEqual([message, '']);
 
   await userEvent.keyboard(OPEN_MENU);
   await userEvent.keyboard('nothing like it{Enter}');

@@ -5,8 +5,8 @@ export type OverlayKind = 'help' | 'palette';
 
 interface Overlay {
   kind: OverlayKind;
-  /** Had the focus before. */
-  from: Element | null;
+  /** Had the focus before, and the trigger of the menu in which that was: the menu closes. */
+  from: readonly (Element | null)[];
 }
 
 /** Which of the two overlays is open, and who gets the focus back. */
@@ -17,7 +17,8 @@ export function useOverlay() {
   const close = useCallback(() => {
     const from = latest.current?.from;
     setOverlay(null);
-    if (from instanceof HTMLElement && from.isConnected) from.focus({ preventScroll: true });
+    const heir = from?.find((element) => element?.isConnected);
+    if (heir instanceof HTMLElement) heir.focus({ preventScroll: true });
   }, [latest]);
 
   const toggle = useCallback(
@@ -27,10 +28,17 @@ export function useOverlay() {
         return;
       }
       closeAllPopovers();
-      setOverlay({ kind, from: latest.current ? latest.current.from : document.activeElement });
+      setOverlay({ kind, from: latest.current ? latest.current.from : focusOwners() });
     },
     [close, latest],
   );
 
   return { kind: overlay?.kind, toggle, close, isOpen: () => latest.current !== null };
+}
+
+function focusOwners(): (Element | null)[] {
+  const { activeElement } = document;
+  const menuId = activeElement?.closest('[role="menu"]')?.id;
+  const trigger = menuId ? document.querySelector(`[aria-controls="${CSS.escape(menuId)}"]`) : null;
+  return [activeElement, trigger];
 }
