@@ -117,7 +117,7 @@ describe('errorEventNotice', () => {
     },
     {
       why: 'an error without a word in general terms',
-      error: {},
+      error: { message: '' },
       notice: { tone: 'danger', msg: { en: 'Something went wrong' } },
     },
   ])('shows $why', ({ error, notice }) => {

@@ -180,7 +180,7 @@ export function errorEventNotice(payload: ErrorPayload): Notice {
     return { ...notice('danger', CREDENTIAL_MISSING_MSG), ...(detail && { detail }) };
   }
 
-  const msg = attachmentErrorMsg(code) ?? (message === undefined ? GENERIC_ERROR_MSG : undefined);
+  const msg = attachmentErrorMsg(code) ?? (message ? undefined : GENERIC_ERROR_MSG);
   const text: Notice = msg ? notice('danger', msg) : { tone: 'danger', text: message ?? '' };
   return { ...text, ...(code && { code }) };
 }

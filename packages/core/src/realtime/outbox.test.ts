@@ -52,7 +52,9 @@ describe('sending', () => {
 
     outbox.confirmEcho('s1', [fakeEvent(1, 'message', { role: 'assistant', clientMsgId: 'm1' })]);
     expect(outbox.list('s1')).toHaveLength(1);
-    outbox.confirmEcho('s1', [fakeEvent(2, 'message', { role: 'user' }, { clientMsgId: 'm1' })]);
+    outbox.confirmEcho('s1', [
+      fakeEvent(2, 'message', { role: 'user', clientMsgId: '' }, { clientMsgId: 'm1' }),
+    ]);
     expect(outbox.list('s1')).toHaveLength(0);
   });
 

@@ -299,5 +299,5 @@ function withoutPreview({ previewUrl: _preview, ...attachment }: Attachment): At
 export function userMessageId(event: PersistedEvent): string | undefined {
   const message = event.payload as MessagePayload | undefined;
   if (event.type !== 'message' || message?.role !== 'user') return undefined;
-  return message.clientMsgId ?? event.clientMsgId;
+  return message.clientMsgId || event.clientMsgId;
 }
