@@ -244,6 +244,14 @@ describe('tokens', () => {
     if (signedIn) expect(await auth.getToken()).not.toBeNull();
   });
 
+  it('outlive a firewall that answers in the gateway’s place', async () => {
+    const page = async () => new Response('<h1>Blocked</h1>', { status: 403 });
+    const fetch = vi.fn(gateway.fetch).mockImplementationOnce(page);
+    const auth = await restartedAuth({ fetch });
+    await expect(auth.getToken()).rejects.toThrow('网络不通，请稍后重试');
+    expect(await auth.getToken()).toMatchObject({ user_id: 'u1' });
+  });
+
   it.each<{ call: 'refresh' | 'exchange'; answer: string; failures: number[] }>([
     { call: 'refresh', answer: 'refusal', failures: [401] },
     { call: 'exchange', answer: 'refusal', failures: [403] },

@@ -65,7 +65,11 @@ export function createGateway(options: { gatewayBase: string; fetch: Partition['
     const answer = parseJson(text);
     if (response.ok) return answer;
     const code = isRecord(answer) && typeof answer.error === 'string' ? answer.error : null;
-    throw new GatewayError(response.status, code);
+    const error = new GatewayError(response.status, code);
+    // A web page comes from a proxy or firewall on the way. The gateway itself has refused nothing, and
+    // nobody may lose their sign-in for it.
+    const isFromBetween = response.status < 500 && text !== '' && answer === undefined;
+    throw isFromBetween ? new NetworkError(tr(OFFLINE), { cause: error }) : error;
   }
 
   return {
