@@ -11,7 +11,7 @@ import {
 } from '#app/sessions/index.ts';
 import { commonWords } from '#kit/text/commonWords.ts';
 import { useT } from '#kit/text/useT.ts';
-import { Button, ErrorBanner, Icon, LoadingIndicator, PageTitle } from '#kit/ui/index.ts';
+import { Avatar, Button, ErrorBanner, Icon, LoadingIndicator, PageTitle } from '#kit/ui/index.ts';
 import { ACTIVITY_MSG as texts } from './activityTexts.ts';
 import { groupByDay } from './activityView.ts';
 
@@ -94,9 +94,7 @@ const ActivityRow = memo(function ActivityRow(props: ActivityRowProps) {
   const [initial = ''] = userName;
   return (
     <Link className="ac-r" to={`/sessions/${encodeURIComponent(session.session_id)}`}>
-      <span className="ac-av" aria-hidden>
-        {initial.toUpperCase()}
-      </span>
+      <Avatar initial={initial.toUpperCase()} />
       <span className="ac-tx">
         <b className="cut">{title}</b>
         <small className="cut">{[userName, time, projectName].filter(Boolean).join(' · ')}</small>

@@ -10,7 +10,7 @@ import {
 } from '#app/sessions/index.ts';
 import { userDisplayName, userInitial, useWorkspace } from '#app/workspace/index.ts';
 import { useT } from '#kit/text/useT.ts';
-import { Button, Icon, SettingsSection } from '#kit/ui/index.ts';
+import { Avatar, Button, Icon, SettingsSection } from '#kit/ui/index.ts';
 import '../code/code.css';
 import { isOpenSession, timeAgo } from '../list/index.ts';
 import { projectTexts } from '../texts.ts';
@@ -81,8 +81,8 @@ export const RecentTaskRow = memo(function RecentTaskRow({ session }: { session:
 
   return (
     <Link className="pc-row" to={`/sessions/${encodeURIComponent(session_id)}`}>
-      <span className="pc-av" aria-hidden>
-        <span>{isMine ? userInitial(user, t) : '?'}</span>
+      <span className="pc-av">
+        <Avatar initial={isMine ? userInitial(user, t) : '?'} />
       </span>
       <span className="tx">
         <b className="cut">{title}</b>

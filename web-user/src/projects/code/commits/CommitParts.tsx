@@ -1,7 +1,7 @@
 import type { ProjectCommit } from '@qd/contracts/commit.ts';
 
 import { useT } from '#kit/text/useT.ts';
-import { HarnessIcon, Icon } from '#kit/ui/index.ts';
+import { Avatar, HarnessIcon, Icon } from '#kit/ui/index.ts';
 import { timeAgo } from '../../list/index.ts';
 import { projectCodeTexts as texts } from '../projectCodeTexts.ts';
 import { commitAuthorLabel, shortSha } from './commitModel.ts';
@@ -17,7 +17,7 @@ export function CommitAvatars({ commit: { author_name = '', agent } }: CommitPar
   const [initial = '?'] = author_name;
   return (
     <span className="pc-av" aria-hidden>
-      <span>{initial.toUpperCase()}</span>
+      <Avatar initial={initial.toUpperCase()} />
       {agent && (
         <span>
           {agent.harness ? (
