@@ -50,17 +50,19 @@ export function ChatTitleEditor({
     );
   }
   return (
-    <button
-      ref={button}
-      type="button"
-      className={classNames('chat-title', transition)}
-      aria-label={t(texts.renameOf, { title })}
-      aria-busy={pending || undefined}
-      data-tip={t(texts.tip)}
-      onClick={() => setEditing(true)}
-    >
-      <AnyText>{title}</AnyText>
-    </button>
+    <h1 className="chat-heading">
+      <button
+        ref={button}
+        type="button"
+        className={classNames('chat-title', transition)}
+        aria-label={t(texts.renameOf, { title })}
+        aria-busy={pending || undefined}
+        data-tip={t(texts.tip)}
+        onClick={() => setEditing(true)}
+      >
+        <AnyText>{title}</AnyText>
+      </button>
+    </h1>
   );
 }
 
