@@ -66,8 +66,9 @@ it('says what can’t be loaded, and goes on from there', async () => {
   service.down.shift();
   await retry();
   screen.getByText(`Couldn’t check workspace status: ${failure}`);
+  // The connection comes back, and nobody has to press anything.
   service.down.length = 0;
-  await retry();
+  await pass(5000);
   expect(workspace()).toMatchObject({ workspace: { workspace_id: 'w1' }, ready: true });
 
   // What is known stays in place of later failures.

@@ -1,6 +1,7 @@
 import type { ApiClient } from '@qd/core/api/client.ts';
+import { NetworkError } from '@qd/core/api/errors.ts';
 import type { TextPair } from '@qd/core/text.ts';
-import { useCallback, useEffect, useMemo, useRef, type ReactNode } from 'react';
+import { useCallback, useEffect, useMemo, useRef, useState, type ReactNode } from 'react';
 import { useOptionalAppServices } from '../AppServicesProvider.tsx';
 import { useAsyncData } from '../useAsyncData.ts';
 import { usePlatform } from '../platform/PlatformProvider.tsx';
@@ -17,6 +18,7 @@ import { useProvision } from './useProvision.ts';
 import { WorkspaceContext, type WorkspaceState } from './workspaceContext.ts';
 
 const ENVIRONMENT_POLL_MS = 2000;
+const RECONNECT_POLL_MS = 5000;
 
 const texts = {
   accountLoadFailed: {
@@ -168,18 +170,27 @@ interface GateProps {
   failedText: TextPair;
 }
 
-/** Fills the window while there is nothing to work with yet. */
+/** Fills the window while there is nothing to work with yet. It goes on by itself once there is a connection. */
 function Gate({ loads: { error, loading, reload }, failedText }: GateProps) {
   const t = useT();
+  const [isAsked, setAsked] = useState(false);
+  useInterval(() => void reload(), RECONNECT_POLL_MS, error instanceof NetworkError && !loading);
+
+  async function retry(): Promise<void> {
+    setAsked(true);
+    await reload();
+    setAsked(false);
+  }
+
   return (
     <div className="gate">
-      {error === undefined || loading ? (
+      {error === undefined || isAsked ? (
         <Spinner label={t(commonWords.loadingEllipsis)} />
       ) : (
         <ErrorBanner
           error={error}
           format={(failure) => t(failedText, { error: uiErrorText(failure) })}
-          onRetry={() => void reload()}
+          onRetry={() => void retry()}
         />
       )}
     </div>
