@@ -13,6 +13,7 @@ import { NoticeCard } from './NoticeCard.tsx';
 import { NoticeClock } from './NoticeClock.tsx';
 import { useNotices } from './NoticeProvider.tsx';
 import './notices.css';
+import { useFocusAfterNotice } from './useFocusAfterNotice.ts';
 import { deckDepth, type NoticeAction, type NoticeItem } from './noticeStack.ts';
 import { NOTICE_TEXTS } from './noticeTexts.ts';
 
@@ -32,6 +33,8 @@ function Region({ notices, scope }: { notices: Notices; scope: string }) {
   const isList = open && items.length > 1;
   const depth = isList ? 0 : deckDepth(items.length);
   const dispatch = (action: NoticeAction) => notices.dispatch(scope, action);
+
+  const focusProps = useFocusAfterNotice(region, items);
 
   function setOpen(isOpen: boolean): void {
     // The button that was pressed goes away. The one that undoes it takes the focus.
@@ -57,6 +60,7 @@ function Region({ notices, scope }: { notices: Notices; scope: string }) {
       style={{ '--ce-peek': `${depth * PEEK_PX}px` } as CSSProperties}
       aria-label={t(NOTICE_TEXTS.region)}
       aria-live="polite"
+      {...focusProps}
     >
       {items.map((item) => (
         <NoticeClock key={item.id} notices={notices} scope={scope} item={item} />

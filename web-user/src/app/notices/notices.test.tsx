@@ -34,7 +34,10 @@ function open() {
   const page = (props: PageProps = {}) => (
     <NoticeProvider>
       <Pusher />
-      <Page {...props} />
+      <div className="page">
+        <Page {...props} />
+        <textarea data-kb="composer" />
+      </div>
     </NoticeProvider>
   );
   const { rerender } = render(page());
@@ -147,11 +150,17 @@ it('folds several notices into a deck that opens into a list', async () => {
 
   click('3 more, expand');
   for (const count of [3, 2, 1]) {
-    fireEvent.click(screen.getAllByRole('button', { name: 'Dismiss' })[0]!);
+    const dismiss = screen.getAllByRole('button', { name: 'Dismiss' })[0]!;
+    dismiss.focus();
+    fireEvent.click(dismiss);
     await wait(160);
     expect(cards()).toHaveLength(count);
+    expect(document.activeElement).toBe(screen.getAllByRole('button', { name: 'Dismiss' }).at(-1));
   }
   expect(screen.queryByRole('button', { name: 'Collapse' })).toBeNull();
+  click('Dismiss');
+  await wait(160);
+  expect(document.activeElement).toBe(screen.getByRole('textbox'));
 });
 
 it('shows the details that can be copied', () => {
