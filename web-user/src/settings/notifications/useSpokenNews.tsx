@@ -37,7 +37,8 @@ export function useSpokenNews(): [
 
   return [
     tell,
-    <div key="spoken" className="sr-only" role="log">
+    // Below the interface it would make the window scroll.
+    <div key="spoken" className="sr-only" role="log" style={{ top: 0 }}>
       {lines.map(({ id, text }) => (
         <p key={id}>{text}</p>
       ))}
