@@ -1,4 +1,5 @@
 import type { KelvaneToken } from '@qd/core/platform/auth.ts';
+import { createListeners } from '@qd/core/listeners.ts';
 import { createFakeScheduler } from '@qd/core/testing/fakeScheduler.ts';
 import { expect, it, vi } from 'vitest';
 import { createHostToken } from './host-token.ts';
@@ -19,17 +20,19 @@ function startSupplier({ lifeMs = HOUR_MS } = {}) {
   };
   const host = { answer: nextToken };
   const push = vi.fn();
+  const online = createListeners<void>();
   const token = createHostToken({
     getToken(force) {
       asked.push(`${force ? 'fresh' : 'held'} at ${scheduler.now() / 1000}`);
       return host.answer();
     },
     push,
+    onOnline: online.add,
     now,
     setTimer: scheduler.setTimeout,
     clearTimer: scheduler.clearTimeout,
   });
-  return { token, host, nextToken, scheduler, asleep, asked, push };
+  return { token, host, nextToken, scheduler, asleep, asked, push, online };
 }
 
 it.each([
@@ -69,6 +72,18 @@ it('keeps asking a host that fails, ever more slowly', async () => {
 
   expect(asked.map((line) => Number(line.split(' ').at(-1)))).toEqual([0, 1, 3, 7, 15, 31, 61, 91]);
   expect(await got).toMatchObject({ access_token: 't1' });
+});
+
+it('asks at once when the network is back, and soon again', async () => {
+  const { token, host, scheduler, asked, online } = startSupplier();
+  host.answer = () => Promise.reject(new Error('offline'));
+  void token.getToken();
+  await scheduler.advance(40_000);
+  asked.length = 0;
+  online.emit();
+  await scheduler.advance(1000);
+  expect(asked).toEqual(['held at 40', 'held at 41']);
+  expect(scheduler.pendingCount()).toBe(1);
 });
 
 it('asks for a fresh token once per refusal, and delays a burst of them', async () => {

@@ -8,6 +8,8 @@ export interface HostTokenOptions {
   getToken: (force: boolean) => Promise<KelvaneToken | null>;
   /** Receives every renewed token. */
   push: (token: KelvaneToken) => void;
+  /** Tells when the computer is back on the network. Returns the removal of the listener. */
+  onOnline?: (listener: () => void) => () => void;
   /** The time of day, in which tokens expire. */
   now?: () => number;
   setTimer?: Scheduler['setTimeout'];
@@ -43,6 +45,7 @@ const page = createBrowserScheduler();
 export function createHostToken({
   getToken: askHost,
   push,
+  onOnline = () => () => {},
   now = Date.now,
   setTimer = page.setTimeout,
   clearTimer = page.clearTimeout,
@@ -55,6 +58,19 @@ export function createHostToken({
   let session = new AbortController();
 
   const sleep = (ms: number) => new Promise<void>((resolve) => setTimer(resolve, ms));
+
+  /** Whoever sits before the page is not to wait for a network that is there. */
+  function sleepUntilOnline(ms: number): Promise<'rested' | 'online'> {
+    return new Promise((resolve) => {
+      const timer = setTimer(() => end('rested'), ms);
+      const stopListening = onOnline(() => end('online'));
+      const end = (how: 'rested' | 'online') => {
+        clearTimer(timer);
+        stopListening();
+        resolve(how);
+      };
+    });
+  }
 
   async function getToken(): Promise<KelvaneToken | null> {
     const force = isForceNext;
@@ -77,8 +93,8 @@ export function createHostToken({
         return token;
       } catch {
         // The host can't reach the sign-in service. It will.
-        await abortable(sleep(retryMs), signal).catch(() => undefined);
-        retryMs = Math.min(2 * retryMs, RETRY_MAX_MS);
+        const how = await abortable(sleepUntilOnline(retryMs), signal).catch(() => undefined);
+        retryMs = how === 'online' ? RETRY_MIN_MS : Math.min(2 * retryMs, RETRY_MAX_MS);
       }
     }
     return null;

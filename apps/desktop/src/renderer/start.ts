@@ -41,6 +41,10 @@ export async function start(root: Element): Promise<void> {
   const hostToken = createHostToken({
     getToken: (force) => bridge.invoke('auth:getToken', ...(force ? [{ forceRefresh: true }] : [])),
     push: (token) => web?.setToken(token),
+    onOnline(listener) {
+      window.addEventListener('online', listener);
+      return () => window.removeEventListener('online', listener);
+    },
   });
   const registeredDevice = createRegisteredDevice();
   const registrar = createDeviceRegistrar({
