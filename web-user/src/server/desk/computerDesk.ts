@@ -1,4 +1,3 @@
-import type { Plan } from '@qd/contracts/billing.ts';
 import { createContext, use } from 'react';
 
 /** The cloud server, as the views of its desktop need to know it. */
@@ -11,8 +10,6 @@ export interface ComputerDesk {
   envRegionDisplay?: string;
   envEgressIp?: string;
   envGeo?: string;
-  /** What the cloud server has. Present only when there is one. */
-  plan?: Plan;
   hasEnv: boolean;
   /** Its state in words. */
   envLabel?: string;

@@ -1,6 +1,5 @@
 import { useMemo, type ReactNode } from 'react';
 import { useNavigate } from 'react-router';
-import { useSubscription } from '#account/plus/index.ts';
 import { envStatusBadge, useWorkspace } from '#app/workspace/index.ts';
 import { useT } from '#kit/text/useT.ts';
 import { ComputerDeskProvider, type ComputerDesk } from '../desk/index.ts';
@@ -14,15 +13,13 @@ export function ComputerDeskHost({ children }: { children: ReactNode }) {
   const { region: envRegion, region_display: envRegionDisplay } = env ?? {};
   const { egress_ip: envEgressIp, geo: envGeo } = env ?? {};
   const hasEnv = env !== null;
-  const { data: subscription } = useSubscription(hasEnv);
-  const plan = hasEnv ? subscription?.plan : undefined;
   const badge = envStatusBadge(env);
   const envLabel = badge && t(badge.text);
 
   const desk = useMemo<ComputerDesk>(
     () => ({
       ...{ workspaceId, region, envRegion, envRegionDisplay, envEgressIp, envGeo },
-      ...{ plan, hasEnv, envLabel, ready },
+      ...{ hasEnv, envLabel, ready },
       requireVm: (run = () => undefined) => requireVm(run),
       openSession: (id) => void navigate(`/sessions/${id}`),
       manage: () => void navigate('/computer'),
@@ -34,7 +31,6 @@ export function ComputerDeskHost({ children }: { children: ReactNode }) {
       envRegionDisplay,
       envEgressIp,
       envGeo,
-      plan,
       hasEnv,
       envLabel,
       ready,

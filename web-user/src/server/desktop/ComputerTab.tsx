@@ -1,5 +1,6 @@
 import { selectSession } from '@qd/core/stores/sessions.ts';
 import { useState } from 'react';
+import { useSubscription } from '#account/plus/index.ts';
 import { useAppServices } from '#app/AppServicesProvider.tsx';
 import { useStore } from '#app/useStore.ts';
 import { regionName } from '#kit/regions/index.ts';
@@ -109,7 +110,8 @@ function useRegionLabel(): string {
 
 function useSystemText(): string {
   const t = useT();
-  const { os_image_label, vcpu, memory_gib } = useComputerDesk().plan ?? {};
+  const { data: subscription } = useSubscription(useComputerDesk().hasEnv);
+  const { os_image_label, vcpu, memory_gib } = subscription?.plan ?? {};
   const size = vcpu && memory_gib ? t(texts.specShort, { cpu: vcpu, ram: memory_gib }) : '';
   return joinFacts(os_image_label, size) || 'Linux';
 }

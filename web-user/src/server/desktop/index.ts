@@ -1,5 +1,4 @@
 // The cloud server's desktop where users see it: beside a chat, on its page, and in full view.
 
-export { ComputerDeskHost } from './ComputerDeskHost.tsx';
 export { DesktopCard, type DesktopCardProps } from './DesktopCard.tsx';
 export { useGeoLatency } from './useGeoLatency.ts';

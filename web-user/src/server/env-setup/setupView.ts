@@ -1,4 +1,5 @@
 import type { UploadReport } from '@qd/contracts/upload.ts';
+import { localeOf } from '@qd/core/language.ts';
 import type { Language } from '@qd/core/text.ts';
 import type { Translate } from '#kit/text/useT.ts';
 import { wholeSeconds, type EnvSetupState } from './envSetup.ts';
@@ -50,7 +51,7 @@ function uploadLabel(
   });
   const list = [...new Set(kinds)].join(t(texts.listComma));
   return t(texts.stepUpload, {
-    n: included_files.toLocaleString(language === 'zh' ? 'zh-CN' : 'en-US'),
+    n: included_files.toLocaleString(localeOf(language)),
     skipped: list && t(texts.skipped, { list }),
   });
 }
