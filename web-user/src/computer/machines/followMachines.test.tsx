@@ -55,3 +55,21 @@ it('reads at once what can’t be right any more, and then goes on in one round'
   readAgain();
   expect(list).toHaveBeenCalledTimes(4);
 });
+
+it('drops an older list that comes after a newer one', async () => {
+  const answers: ((machines: Machine[]) => void)[] = [];
+  const list = () => new Promise<Machine[]>((resolve) => answers.push(resolve));
+  let readAgain = () => {};
+  const onStale = (callback: () => void) => {
+    readAgain = callback;
+    return () => {};
+  };
+  const onChange = vi.fn();
+  followMachines({ list, onStale, onChange });
+  readAgain();
+  answers[1]?.([mac]);
+  await vi.advanceTimersByTimeAsync(0);
+  answers[0]?.([]);
+  await vi.advanceTimersByTimeAsync(0);
+  expect(onChange.mock.calls).toEqual([[[mac]]]);
+});

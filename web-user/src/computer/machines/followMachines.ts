@@ -23,12 +23,16 @@ export function followMachines(options: FollowMachinesOptions): () => void {
   let known: readonly Machine[] | undefined;
   let retryMs = FIRST_RETRY_MS;
   let timer: ReturnType<typeof setTimeout> | undefined;
+  let readCount = 0;
   let isStopped = false;
 
   async function read(maxAgeMs?: number): Promise<void> {
+    readCount += 1;
+    const ticket = readCount;
     try {
       const machines = await list(maxAgeMs);
-      if (isStopped) return;
+      // A newer reading has begun since, because this list can't be right any more.
+      if (isStopped || ticket !== readCount) return;
       if (!known || !isSameList(known, machines)) onChange(machines);
       known = machines;
     } catch {
