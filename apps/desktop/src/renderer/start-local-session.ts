@@ -2,6 +2,7 @@ import { HARNESS_IDS } from '@qd/contracts/common.ts';
 import type { Session } from '@qd/contracts/session.ts';
 import { isRecord } from '@qd/core/json.ts';
 import { messageOf } from '@qd/core/messageOf.ts';
+import { lacksFolder } from '@qd/core/platform/folderRefusal.ts';
 import type { FolderAuthHandler, HelperPort, SessionStart } from '@qd/core/platform/localRun.ts';
 
 export interface LocalStartOptions {
@@ -10,9 +11,6 @@ export interface LocalStartOptions {
   askForFolder?: FolderAuthHandler;
   newId: () => string;
 }
-
-/** With these the local execution program refuses to start for want of a folder. */
-const FOLDER_CODES = /^(?:FOLDER_NOT_AUTHORIZED|NO_SYNC_FOLDER|SYNC_FOLDER_MISSING)\b/;
 
 /** Starts the agent of a new session on this computer, once the project has a folder here. */
 export async function startLocalSession(
@@ -30,7 +28,7 @@ export async function startLocalSession(
   }
 
   const request = { projectId: project_id, sessionId: session_id };
-  const mustAsk = !standalone && (await lacksFolder(helper, project_id));
+  const mustAsk = !standalone && (await hasNoFolder(helper, project_id));
   if (mustAsk && !(await askForFolder(request))) {
     throw new Error('FOLDER_NOT_AUTHORIZED: 没有允许访问项目文件夹');
   }
@@ -38,7 +36,7 @@ export async function startLocalSession(
     await send();
   } catch (error) {
     const isGranted =
-      FOLDER_CODES.test(messageOf(error)) && (await askForFolder(request).catch(() => false));
+      lacksFolder(messageOf(error)) && (await askForFolder(request).catch(() => false));
     if (!isGranted) throw error;
     await send();
   }
@@ -59,7 +57,7 @@ function startParams(
 }
 
 /** False also when the program doesn't say: the start itself will tell then. */
-async function lacksFolder({ request }: LocalStartOptions['helper'], id: string): Promise<boolean> {
+async function hasNoFolder({ request }: LocalStartOptions['helper'], id: string): Promise<boolean> {
   const status = await request('sync.status').catch(() => undefined);
   if (!isRecord(status) || !Array.isArray(status.folders)) return false;
   return !status.folders.some((folder) => isRecord(folder) && folder.projectId === id);

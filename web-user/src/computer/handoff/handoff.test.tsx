@@ -78,6 +78,13 @@ it('moves a chat to the cloud, and follows its files until they are there', asyn
   expect(said().slice(1)).toEqual(['Files failed to sync. Try again shortly']);
 });
 
+it('follows the files of a second move when the first one never told its end', async () => {
+  const { move, progress } = open();
+  await move('cloud');
+  await move('cloud');
+  expect(progress()).toBe('Syncing files');
+});
+
 it('hears of a failure that comes before the answer', async () => {
   const { begin, request, said, progress, tell } = open();
   const answer = Promise.withResolvers<unknown>();

@@ -1,7 +1,7 @@
 import type { PermissionMode } from '@qd/contracts/config.ts';
 import type { Session } from '@qd/contracts/session.ts';
-import type { RunLocation } from '@qd/core/platform/localRun.ts';
-import type { HelperPort } from '@qd/core/platform/localRun.ts';
+import { lacksFolder } from '@qd/core/platform/folderRefusal.ts';
+import type { HelperPort, RunLocation } from '@qd/core/platform/localRun.ts';
 import type { SyncPort } from '@qd/core/platform/sync.ts';
 import { parseHelperError } from '#app/helperErrors.ts';
 import { translate } from '#kit/text/language.ts';
@@ -12,9 +12,6 @@ import { handoffTexts as texts } from './handoffTexts.ts';
 import { stopPushProgress, trackPushProgress } from './pushProgress.ts';
 
 const WATCH_MS = 600_000;
-const FOLDER_CODES: ReadonlySet<string | undefined> = new Set([
-  ...['FOLDER_NOT_AUTHORIZED', 'NO_SYNC_FOLDER', 'SYNC_FOLDER_MISSING'],
-]);
 
 // One for the page: the same chat may be open in two panes, or in none while it moves.
 
@@ -45,8 +42,9 @@ export async function startHandoff(options: StartHandoffOptions): Promise<boolea
   try {
     const outcome = await requestWithFolder(options);
     if (!outcome) return false;
-    if (target === 'cloud' && sync) trackPushProgress(sync, sessionId);
+    // First ends the watch over an earlier move, and with it what that one showed of its files.
     watchHandoff(sessionId, outcome, toast);
+    if (target === 'cloud' && sync) trackPushProgress(sync, sessionId);
     if (!outcome.hasFailed) toast(translate(target === 'local' ? texts.nextHere : texts.nextCloud));
     return true;
   } catch (error) {
@@ -67,7 +65,7 @@ async function requestWithFolder(options: StartHandoffOptions) {
     return await request(options);
   } catch (error) {
     const { askFolder } = options;
-    if (!askFolder || !FOLDER_CODES.has(parseHelperError(error).code)) throw error;
+    if (!askFolder || !lacksFolder(parseHelperError(error).code)) throw error;
     return (await askFolder()) ? request(options) : undefined;
   }
 }

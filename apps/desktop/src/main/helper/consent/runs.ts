@@ -1,6 +1,7 @@
 import path from 'node:path';
 import { isRecord } from '@qd/core/json.ts';
 import { lookUp } from '@qd/core/lookUp.ts';
+import { lacksFolder } from '@qd/core/platform/folderRefusal.ts';
 import type { TextPair } from '@qd/core/text.ts';
 import { tr } from '../../i18n.ts';
 import type { HelperConfirm, HelperParams } from '../../local-services.ts';
@@ -16,7 +17,6 @@ import {
 } from './consent.ts';
 
 const START_RETRY_MS = 600_000;
-const FOLDER_CODES = /^(?:FOLDER_NOT_AUTHORIZED|NO_SYNC_FOLDER|SYNC_FOLDER_MISSING)\b/;
 
 const texts = {
   untitledChat: { zh: '未命名对话', en: 'Untitled chat' },
@@ -125,7 +125,7 @@ export function runConsents(context: ConsentContext): {
       const id = params?.session_id;
       if (method !== 'local_run.start' || typeof id !== 'string') return;
       const { code, message } = isRecord(error) ? error : {};
-      if (!FOLDER_CODES.test(String(typeof code === 'string' ? code : message))) return;
+      if (!lacksFolder(String(typeof code === 'string' ? code : message))) return;
 
       const session = await getSession(id).catch(() => undefined);
       const harness = (params?.harness as string | undefined) ?? session?.harness;
