@@ -9,6 +9,7 @@ import { useShellActions } from '#app/shell/index.ts';
 import { commonWords } from '#kit/text/commonWords.ts';
 import { useT } from '#kit/text/useT.ts';
 import { harnessDisplayName } from '#kit/ui/index.ts';
+import { isPausedOffline } from '../device-links/connection/recovery.ts';
 import { pushProgressText, useHandoff, usePushProgress } from '../handoff/index.ts';
 import { localRunAvailability } from '../machines/harnessDetection.ts';
 import { execMachines, isCloudVm, machineOfDevice } from '../machines/machineRules.ts';
@@ -86,12 +87,9 @@ export function RunLocationChip(props: RunLocationChipProps) {
       : texts.local;
   const push = usePushProgress(session.session_id);
   const label = t(push ? pushProgressText(push) : runLocationLabel(cur, machines, localName));
+  const device = deviceOf(cur, machines);
   const isOffline =
-    !push &&
-    (deviceOf(cur, machines)?.status === 'offline' ||
-      (deviceOf(cur, machines) !== undefined &&
-        session.state === 'paused' &&
-        session.pause_reason === 'helper_offline'));
+    !push && device !== undefined && (device.status === 'offline' || isPausedOffline(session));
   const offline = t(commonWords.offline);
 
   return (

@@ -39,7 +39,7 @@ export function SyncOverridesDialog(props: SyncOverridesDialogProps) {
   const { platform, api } = useAppServices();
   const { me } = useSettingsEnv();
   const targets = useOverrideTargets(me.workspace.workspace_id, overrides);
-  const { projects, chats } = targets;
+  const { projects = [], chats = [] } = targets;
   const [query, setQuery] = useState('');
   const [show, setShow] = useState<'all' | 'only'>('all');
   const [folds, setFolds] = useState<ReadonlyMap<string, boolean>>(new Map());
@@ -48,11 +48,12 @@ export function SyncOverridesDialog(props: SyncOverridesDialogProps) {
 
   const ownModes = useMemo(() => ownModesOf(overrides), [overrides]);
   const onlyOwn = show === 'only';
-  const groups = groupOverrides(projects ?? [], chats ?? [], ownModes, customDefault, {
-    ...{ query, onlyOwn, folds },
-  });
+  const groups = groupOverrides(
+    { projects, chats, ownModes, customDefault },
+    { query, onlyOwn, folds },
+  );
   const error = saveError ?? targets.error;
-  const isLoading = !chats || (!projects && targets.error === undefined);
+  const isLoading = !targets.chats || (!targets.projects && targets.error === undefined);
 
   async function save(mode: SyncSettings['mode'], ...saved: SyncTarget[]): Promise<void> {
     setIsSaving(true);

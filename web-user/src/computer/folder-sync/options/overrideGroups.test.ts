@@ -12,16 +12,19 @@ const chats = [
   { id: 'map', title: 'A map for each trail', projectId: 'trails' },
   { id: 'lost', title: 'Sort the photos', projectId: 'gone' },
 ];
-const own = ownModesOf([
+const ownModes = ownModesOf([
   { scope: 'session', scope_id: 'cart', mode: 'manual', effective_mode: 'manual' },
   { scope: 'project', scope_id: 'trails', mode: 'manual', effective_mode: 'manual' },
 ]);
 
 function show(filter: Partial<OverrideFilter>): string[] {
-  const groups = groupOverrides(projects, chats, own, 'auto', {
-    ...{ query: '', onlyOwn: false, folds: new Map() },
-    ...filter,
-  });
+  const groups = groupOverrides(
+    { projects, chats, ownModes, customDefault: 'auto' },
+    {
+      ...{ query: '', onlyOwn: false, folds: new Map() },
+      ...filter,
+    },
+  );
   return groups.map(({ project, isOpen, chats: shown, effectiveMode }) => {
     const rows = isOpen ? `: ${shown.map(({ id }) => id).join(', ')}` : '';
     return `${project?.id ?? '(none)'} ${effectiveMode}${rows}`;

@@ -8,6 +8,15 @@ export interface SyncChat {
   projectId?: string;
 }
 
+/** What can have a mode of its own, and what does. */
+export interface OverrideTargets {
+  projects: readonly Project[];
+  chats: readonly SyncChat[];
+  ownModes: OwnModes;
+  /** For all the others. */
+  customDefault: SyncMode;
+}
+
 export interface OverrideFilter {
   query: string;
   /** Only what has a mode of its own. */
@@ -31,10 +40,7 @@ export interface OverrideGroup {
 
 /** What the list shows: projects in their order, then the chats of none. */
 export function groupOverrides(
-  projects: readonly Project[],
-  chats: readonly SyncChat[],
-  ownModes: OwnModes,
-  customDefault: SyncMode,
+  { projects, chats, ownModes, customDefault }: OverrideTargets,
   { query, onlyOwn, folds }: OverrideFilter,
 ): OverrideGroup[] {
   const wanted = query.trim().toLowerCase();

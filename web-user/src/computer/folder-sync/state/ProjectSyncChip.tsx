@@ -6,6 +6,7 @@ import { uiErrorText } from '#app/services/errorText.ts';
 import { useAsyncData } from '#app/useAsyncData.ts';
 import { useT } from '#kit/text/useT.ts';
 import { IconButton, useInterval, useToast } from '#kit/ui/index.ts';
+import { isLocalOnly } from '../../handoff/isProjectLocalOnly.ts';
 import { SyncGlyph } from './SyncGlyph.tsx';
 import { SyncStatus } from './SyncStatus.tsx';
 
@@ -19,8 +20,8 @@ export function ProjectSyncChip({ projectId }: { projectId: string }) {
     async () => sync && api.call<Project>('project.GetProject', { project_id: projectId }),
     [api, sync, projectId],
   );
-  const isLocalOnly = project?.run_location === 'local' && project.cloud_attach !== 'attached';
-  const isAttaching = isLocalOnly && project.cloud_attach === 'attaching';
+  const isAttaching =
+    project !== undefined && isLocalOnly(project) && project.cloud_attach === 'attaching';
 
   useInterval(() => void reload(), ATTACH_POLL_MS, isAttaching);
   useEffect(() => {
@@ -31,7 +32,7 @@ export function ProjectSyncChip({ projectId }: { projectId: string }) {
   }, [sync, projectId, isAttaching, reload]);
 
   if (!sync) return null;
-  if (!isLocalOnly) return <SyncStatus projectId={projectId} />;
+  if (!project || !isLocalOnly(project)) return <SyncStatus projectId={projectId} />;
   return (
     <CloudAttachChip
       projectId={projectId}

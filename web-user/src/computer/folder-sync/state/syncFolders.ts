@@ -84,10 +84,8 @@ export function createSyncFolderStore(port: FolderSource): SyncFolderStore {
     return true;
   }
 
-  function takeActivity({
-    syncFolderId: id,
-    direction,
-  }: { syncFolderId: string } & Transfer): void {
+  function takeActivity(event: Extract<SyncEvent, { kind: 'activity' }>): void {
+    const { syncFolderId: id, direction } = event;
     clearTimeout(activityTimers.get(id));
     activityTimers.set(
       id,
@@ -131,10 +129,6 @@ export function createSyncFolderStore(port: FolderSource): SyncFolderStore {
     },
     reload,
   };
-}
-
-interface Transfer {
-  direction: SyncDirection;
 }
 
 const stores = new WeakMap<FolderSource, SyncFolderStore>();
