@@ -143,10 +143,11 @@ it('lays the sidebar over a narrow page until the user is done with it', async (
   press('Escape');
   expect(document.activeElement).toBe(menu);
 
+  menu.blur();
   press('KeyB', { ctrlKey: true });
   fireEvent.click(screen.getByRole('link', { name: 'Projects' }));
   expect(path()).toBe('/projects');
-  screen.getByRole('main');
+  expect(document.activeElement).toBe(screen.getByRole('main'));
 });
 
 it('names the page in the document’s title', async () => {

@@ -1,5 +1,5 @@
 import { useLayoutEffect, useRef, type RefObject } from 'react';
-import { closeByEscape, useLatest } from '#kit/ui/index.ts';
+import { closeByEscape, lendFocus, useLatest } from '#kit/ui/index.ts';
 
 /** Gives the keyboard to a drawer while it lies over the page, and back to where it was after that. */
 export function useModalDrawer(
@@ -13,7 +13,7 @@ export function useModalDrawer(
   useLayoutEffect(() => {
     if (!isOpen) {
       // Not earlier: until now the page took no focus.
-      if (cameFrom.current instanceof HTMLElement) cameFrom.current.focus({ preventScroll: true });
+      if (cameFrom.current) giveFocusBack(cameFrom.current);
       cameFrom.current = null;
       return undefined;
     }
@@ -21,4 +21,14 @@ export function useModalDrawer(
     drawer.current?.querySelector<HTMLElement>('a, button')?.focus();
     return closeByEscape(() => latestClose.current());
   }, [drawer, isOpen, latestClose]);
+}
+
+/** The page gets it when what had it before has gone, as on the way to another page. */
+function giveFocusBack(element: Element): void {
+  if (element instanceof HTMLElement && element !== document.body && element.isConnected) {
+    element.focus({ preventScroll: true });
+    return;
+  }
+  const page = document.querySelector('main');
+  if (page) lendFocus(page);
 }
