@@ -7,7 +7,7 @@ import { Banner, Button, SettingsRow, SettingsSection, Switch } from '#kit/ui/in
 import { useStore } from '#app/useStore.ts';
 import { useUpdateController } from './updateAccess.ts';
 import type { UpdateController, UpdateSnapshot } from './updateController.ts';
-import { isWaitingForTasks } from './updateRules.ts';
+import { areUpdatesAutomatic, isWaitingForTasks } from './updateRules.ts';
 import './updates.css';
 import { UPDATE_SECTION_TEXT as texts } from './updateTexts.ts';
 import { updateStatusText } from './updateWords.ts';
@@ -56,17 +56,13 @@ export function UpdatePrefsSwitches({ prefs, onChange }: UpdatePrefsSwitchesProp
       >
         <Switch
           label={t(texts.autoDownload)}
-          checked={isAutomatic(prefs)}
+          checked={areUpdatesAutomatic(prefs)}
           disabled={!isChecking}
           onChange={(autoDownloadUpdates) => onChange({ autoDownloadUpdates })}
         />
       </SettingsRow>
     </>
   );
-}
-
-function isAutomatic({ autoCheckUpdates, autoDownloadUpdates }: SystemPrefs): boolean {
-  return autoCheckUpdates !== false && autoDownloadUpdates !== false;
 }
 
 interface StatusRowProps {
@@ -171,7 +167,7 @@ function useUpdatePrefs(
     try {
       const saved = await system.setPrefs(patch);
       setPrefs(saved);
-      ctl?.setAutoDownload(isAutomatic(saved));
+      ctl?.setAutoDownload(areUpdatesAutomatic(saved));
     } catch (error) {
       setPrefs(prefs);
       onFailure(t(texts.saveFailed, { error: uiErrorText(error) }));

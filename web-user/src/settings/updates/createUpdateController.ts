@@ -7,7 +7,13 @@ import { withTimeout } from '@qd/core/timeout.ts';
 import { sharedScheduler } from '#kit/page/sharedScheduler.ts';
 import { translate } from '#kit/text/language.ts';
 import type { UpdateController, UpdateNotice, UpdateSnapshot } from './updateController.ts';
-import { isReadyToInstall, isWaitingForTasks, updateNotice, withStatus } from './updateRules.ts';
+import {
+  areUpdatesAutomatic,
+  isReadyToInstall,
+  isWaitingForTasks,
+  updateNotice,
+  withStatus,
+} from './updateRules.ts';
 import { UPDATE_SECTION_TEXT as texts } from './updateTexts.ts';
 import { isNewerVersion } from './versions.ts';
 
@@ -75,8 +81,7 @@ export function createUpdateController(
 
   async function readPrefs(): Promise<void> {
     const prefs = await platform.system?.getPrefs();
-    if (prefs)
-      isAutomatic = prefs.autoCheckUpdates !== false && prefs.autoDownloadUpdates !== false;
+    if (prefs) isAutomatic = areUpdatesAutomatic(prefs);
   }
 
   async function noteVersion(): Promise<void> {

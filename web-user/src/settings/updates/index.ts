@@ -1,6 +1,6 @@
 // The app's own updates: what becomes of them, and the one step that is next.
 
-export { useUpdateController } from './updateAccess.ts';
+export { getUpdateController, useUpdateController } from './updateAccess.ts';
 export { UpdateButton } from './UpdateButton.tsx';
 export { UpdateSection } from './UpdateSection.tsx';
 export { isReadyToInstall } from './updateRules.ts';

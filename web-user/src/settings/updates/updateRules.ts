@@ -1,4 +1,4 @@
-import type { UpdateStatus } from '@qd/core/ipc/records.ts';
+import type { SystemPrefs, UpdateStatus } from '@qd/core/ipc/records.ts';
 import { translate } from '#kit/text/language.ts';
 import type { UpdateNotice, UpdateSnapshot } from './updateController.ts';
 import { UPDATE_SECTION_TEXT as texts, UPDATE_TEXT } from './updateTexts.ts';
@@ -12,6 +12,14 @@ export function isWaitingForTasks(
 
 export function isReadyToInstall(status: UpdateStatus): boolean {
   return status.state === 'downloaded' || (status.state === 'error' && status.during === 'install');
+}
+
+/** New versions are both looked for and downloaded without being asked for. */
+export function areUpdatesAutomatic({
+  autoCheckUpdates,
+  autoDownloadUpdates,
+}: SystemPrefs): boolean {
+  return autoCheckUpdates !== false && autoDownloadUpdates !== false;
 }
 
 /** The snapshot once the host has told where the update stands. */

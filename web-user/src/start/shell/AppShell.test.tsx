@@ -17,7 +17,7 @@ import type { Services } from '#app/services/services.ts';
 import { ServicesProvider } from '#app/services/ServicesProvider.tsx';
 import { createUserEventRouter } from '#app/services/userEvents.ts';
 import { shortcutsFeature } from '#app/shortcuts/shortcutsFeature.ts';
-import { fakePlatform } from '#testing/fakePlatform.ts';
+import { fakeUpdates } from '#testing/fakeUpdates.ts';
 import { initI18n } from '#kit/text/language.ts';
 import { useToast } from '#kit/ui/index.ts';
 import { WorkspaceProvider } from '#app/workspace/index.ts';
@@ -76,7 +76,7 @@ async function openShell(path: string, sessions: Session[] = []) {
     userEvents: createUserEventRouter(),
     socket: () => realtime,
   } as unknown as Services;
-  const platform = fakePlatform();
+  const { platform, push: pushUpdate } = fakeUpdates();
   const app = createAppServices(services, platform);
   render(
     <MemoryRouter initialEntries={[path]}>
@@ -98,6 +98,7 @@ async function openShell(path: string, sessions: Session[] = []) {
   await act(async () => {});
   return {
     ...app.stores,
+    pushUpdate,
     tell: (payload: Session) => states.emit({ type: payload.state, payload }),
   };
 }
@@ -285,6 +286,14 @@ it.each([1200, 400])(
     expect([path(), screen.queryByRole('combobox')]).toEqual(['/sessions/s1', null]);
   },
 );
+
+it('draws nothing for the progress of an update but its own button', async () => {
+  const { pushUpdate } = await openShell('/');
+  onDraw.mockClear();
+  act(() => pushUpdate({ state: 'downloading', version: '0.1.13', percent: 42 }));
+  screen.getByRole('button', { name: /42%/ });
+  expect(onDraw).not.toHaveBeenCalled();
+});
 
 it('lists a command only when there is something for it to do', async () => {
   await openShell('/sessions/s1', [fakeSession()]);

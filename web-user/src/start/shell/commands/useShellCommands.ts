@@ -6,7 +6,7 @@ import type { HasPage } from '#app/shell/index.ts';
 import { usePreferences, type Scheme } from '#app/preferences/index.ts';
 import { settingsUrl } from '#app/settings-bridge/index.ts';
 import type { ShellValue } from '#app/shell/index.ts';
-import { useUpdateController } from '#settings/updates/index.ts';
+import { getUpdateController } from '#settings/updates/index.ts';
 import { useSidebarSync } from '#app/session-lists/index.ts';
 import {
   usePaletteCommands,
@@ -53,7 +53,8 @@ function useGeneralCommands(input: ShellCommandsInput): void {
   const t = useT();
   const navigate = useNavigate();
   const { scheme, chooseTheme } = usePreferences();
-  const updates = useUpdateController();
+  // Not followed: the whole page would be drawn with each percent of a download.
+  const updates = getUpdateController(useAppServices().platform);
 
   function pageCommand(path: string, state?: object): ShortcutHandler | null {
     return hasPage(path) ? { run: () => void navigate(path, { state }) } : null;
@@ -79,7 +80,7 @@ function useGeneralCommands(input: ShellCommandsInput): void {
   useShortcut('back', { run: () => void navigate(-1) });
   useShortcut('forward', { run: () => void navigate(1) });
   // A failure shows as the new state of the update.
-  useShortcut('update', updates ? { run: () => void updates.ctl.go().catch(() => {}) } : null);
+  useShortcut('update', updates && { run: () => void updates.go().catch(() => {}) });
   useShortcut('appearance', { run: cycleDisplayMode });
   useShortcut('search', openSearch && { run: openSearch });
   useShortcut('newProject', { run: () => openNewProject('any') });
