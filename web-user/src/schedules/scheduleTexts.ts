@@ -143,7 +143,6 @@ export const SCHEDULE_TEXTS = {
   },
   advanced: { zh: '高级', en: 'Advanced' },
   notify: { zh: '通知', en: 'Notifications' },
-  pickOption: { zh: '选择选项', en: 'Choose an option' },
 
   // Why a task can't be turned on or run now
   pageError: {

@@ -1,4 +1,3 @@
-import { useMemo } from 'react';
 import { PlanGuideCard, planGuideForError } from '#account/plan-guide/index.ts';
 import { newestSessions, useShellActions } from '#app/shell/index.ts';
 import { useAppServices } from '#app/AppServicesProvider.tsx';
@@ -14,17 +13,14 @@ export function HostedScheduleForm(props: Omit<ScheduleFormProps, 'host'>) {
 export function useScheduleFormHost(): ScheduleFormHost {
   const { call } = useAppServices().api;
   const { sessions } = useShellActions();
-  return useMemo(
-    () => ({
-      call,
-      listSessions: () => newestSessions(sessions.getState().lists),
-      guidanceOfError(error) {
-        const guide = planGuideForError(error);
-        return guide && <PlanGuideCard guide={guide} />;
-      },
-      loadChoice: loadNewTaskModelChoice,
-      renderModelRows: (rows) => <ScheduleModelRows {...rows} />,
-    }),
-    [call, sessions],
-  );
+  return {
+    call,
+    listSessions: () => newestSessions(sessions.getState().lists),
+    guidanceOfError(error) {
+      const guide = planGuideForError(error);
+      return guide && <PlanGuideCard guide={guide} />;
+    },
+    loadChoice: loadNewTaskModelChoice,
+    renderModelRows: (rows) => <ScheduleModelRows {...rows} />,
+  };
 }

@@ -2,7 +2,7 @@ import type { ScheduleRun, ScheduleTask } from '@qd/contracts/schedule.ts';
 import { isSessionScopedTimer } from '@qd/core/domain/sessionTimers.ts';
 import { memo, type ReactNode, type RefObject } from 'react';
 import { commonWords } from '#kit/text/commonWords.ts';
-import { useT } from '#kit/text/useT.ts';
+import { useLang, useT } from '#kit/text/useT.ts';
 import { Button, Icon } from '#kit/ui/index.ts';
 import { isRunActive, pickLatestRun } from '../runs.ts';
 import { describeSchedule, formatRunTime } from '../scheduleTimes.ts';
@@ -87,6 +87,8 @@ interface ScheduleItemProps extends Pick<ScheduleGroupsProps, 'minute' | 'onSele
 /** A refresh changes few of them. */
 const ScheduleItem = memo(function ScheduleItem(props: ScheduleItemProps) {
   const { task, isRunning, isSelected, onSelect } = props;
+  // Its own words are in the language of their moment.
+  useLang();
   const stops = timerStopsText(task);
   return (
     <button

@@ -7,7 +7,7 @@ import { useLocation, useNavigate, type NavigateFunction } from 'react-router';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { page as browserPage } from 'vitest/browser';
 import type { PageHeaderProps } from '#app/shell/index.ts';
-import { initI18n } from '#kit/text/language.ts';
+import { initI18n, setLanguage } from '#kit/text/language.ts';
 import { startFakeSessionApp } from '#testing/fakeSessionApp.ts';
 import { SidebarStage } from '#testing/SidebarStage.tsx';
 import type { ScheduleFormDraft } from '../form/index.ts';
@@ -115,6 +115,13 @@ it('shows the task that the address names, each time that it is opened', async (
   expect([shownTask(), address()]).toEqual(['Prices', '/schedules']);
   await go('/schedules?task=gone');
   screen.getByText('Schedule a task');
+});
+
+it('tells each timer’s end in the language that the user changes to', async () => {
+  await openPage();
+  screen.getByRole('button', { name: /Stops in 5 days/ });
+  act(() => setLanguage('zh'));
+  screen.getByRole('button', { name: /5 天后停止/ });
 });
 
 it('runs nothing without a server, but for a timer of another device', async () => {

@@ -1,5 +1,5 @@
 import type { User } from '@qd/contracts/workspace.ts';
-import { useMemo, type ComponentType } from 'react';
+import type { ComponentType } from 'react';
 import { useSubscription } from '#account/plus/index.ts';
 import {
   PageHeader,
@@ -47,34 +47,19 @@ function useSchedulesHost(): SchedulesHost {
   const { user, env, reloadEnv, requireVm, plan } = useWorkspace();
   const { gated: planGated, attach } = plan;
   const subscription = useSubscription();
-  return useMemo(
-    () => ({
-      ...form,
-      Head: PageHeader,
-      ...{ projects, env, reloadEnv, requireVm, planGated, subscription, toast },
-      openNewProject(draft) {
-        drafts.set(user, draft);
-        openNewProject('cloud');
-      },
-      takeDraft() {
-        const draft = drafts.get(user);
-        drafts.delete(user);
-        return draft;
-      },
-      onPlanRequired: (intent) => attach({ action: 'schedule', intent }),
-    }),
-    [
-      form,
-      projects,
-      env,
-      reloadEnv,
-      requireVm,
-      planGated,
-      subscription,
-      toast,
-      attach,
-      openNewProject,
-      user,
-    ],
-  );
+  return {
+    ...form,
+    Head: PageHeader,
+    ...{ projects, env, reloadEnv, requireVm, planGated, subscription, toast },
+    openNewProject(draft) {
+      drafts.set(user, draft);
+      openNewProject('cloud');
+    },
+    takeDraft() {
+      const draft = drafts.get(user);
+      drafts.delete(user);
+      return draft;
+    },
+    onPlanRequired: (intent) => attach({ action: 'schedule', intent }),
+  };
 }

@@ -2,7 +2,8 @@ import { enabledTimers } from '@qd/core/domain/sessionTimers.ts';
 import { SESSION_TIMER_PANEL_MSG as texts } from '@qd/core/domain/sessionTimerTexts.ts';
 import { useEffect, useRef, useState, type RefObject } from 'react';
 import { useT } from '#kit/text/useT.ts';
-import { classNames, Icon, isFocusLost, Popover, useLatest } from '#kit/ui/index.ts';
+import { classNames, Icon, Popover, useLatest } from '#kit/ui/index.ts';
+import { focusSoon } from './focusSoon.ts';
 import { SessionTimersPopover } from './SessionTimersPopover.tsx';
 import './timers.css';
 import { useSessionTimers } from './useSessionTimers.ts';
@@ -29,9 +30,7 @@ export function SessionTimersEntry(props: SessionTimersEntryProps) {
 
   function close(): void {
     setOpen(false);
-    setTimeout(() => {
-      if (isFocusLost()) (badge.current ?? fallbackFocus.current)?.focus({ preventScroll: true });
-    }, 0);
+    focusSoon(() => badge.current ?? fallbackFocus.current);
   }
 
   if (items.length === 0 && !open) return null;

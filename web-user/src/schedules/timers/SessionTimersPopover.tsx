@@ -1,7 +1,7 @@
 import type { ScheduleTask } from '@qd/contracts/schedule.ts';
 import type { NewTimerForm } from '@qd/core/domain/sessionTimers.ts';
 import { SESSION_TIMER_PANEL_MSG as texts } from '@qd/core/domain/sessionTimerTexts.ts';
-import { useRef, useState, type RefObject } from 'react';
+import { useRef, useState } from 'react';
 import { useT } from '#kit/text/useT.ts';
 import {
   Button,
@@ -9,9 +9,9 @@ import {
   disabledClickProps,
   Icon,
   IconButton,
-  isFocusLost,
   Spinner,
 } from '#kit/ui/index.ts';
+import { focusSoon } from './focusSoon.ts';
 import { SessionTimerForm } from './SessionTimerForm.tsx';
 import { SessionTimerItem, type TimerActionName } from './SessionTimerItem.tsx';
 import './timers.css';
@@ -48,7 +48,7 @@ export function SessionTimersPopover({ timers, onClose }: SessionTimersPopoverPr
   async function act(name: TimerActionName, task: ScheduleTask): Promise<void> {
     await perform({ taskId: task.task_id }, () => timers[name](task));
     // The row may be gone, and its buttons with it.
-    focusSoon(box);
+    focusSoon(() => box.current);
   }
 
   async function create(form: NewTimerForm): Promise<void> {
@@ -58,7 +58,7 @@ export function SessionTimersPopover({ timers, onClose }: SessionTimersPopoverPr
 
   function closeForm(): void {
     setIsFormOpen(false);
-    focusSoon(newButton);
+    focusSoon(() => newButton.current);
   }
 
   return (
@@ -120,11 +120,4 @@ export function SessionTimersPopover({ timers, onClose }: SessionTimersPopoverPr
       </footer>
     </div>
   );
-}
-
-/** Once what comes next is drawn, and unless the user has gone on to something else. */
-function focusSoon(target: RefObject<HTMLElement | null>): void {
-  setTimeout(() => {
-    if (isFocusLost()) target.current?.focus({ preventScroll: true });
-  }, 0);
 }
