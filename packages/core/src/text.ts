@@ -51,3 +51,8 @@ export function formatPair(
 export function cutText(text: string, maxLength: number): string {
   return text.slice(0, maxLength).replace(/[\uD800-\uDBFF]$/, '');
 }
+
+/** For sorting as the service does, whose times and ids are in order as texts. A missing one is first. */
+export function compareTexts(a = '', b = ''): number {
+  return a < b ? -1 : Number(a > b);
+}

@@ -1,5 +1,6 @@
 import type { ScheduleTask } from '@qd/contracts/schedule.ts';
 import { isSessionScopedTimer } from '@qd/core/domain/sessionTimers.ts';
+import { compareTexts } from '@qd/core/text.ts';
 
 export interface ScheduleGroups {
   upcoming: ScheduleTask[];
@@ -24,7 +25,8 @@ export function groupScheduleTasks(
     ended: off
       .filter((task) => isEndedTask(task, nowMs))
       .toSorted(
-        (a, b) => compare(b.run_once_at, a.run_once_at) || compare(b.created_at, a.created_at),
+        (a, b) =>
+          compareTexts(b.run_once_at, a.run_once_at) || compareTexts(b.created_at, a.created_at),
       ),
   };
 }
@@ -40,11 +42,7 @@ export function mergeScheduleLists(
 
 function byNextRun(tasks: readonly ScheduleTask[]): ScheduleTask[] {
   return tasks.toSorted(
-    (a, b) => compare(a.next_run_at, b.next_run_at) || compare(a.created_at, b.created_at),
+    (a, b) =>
+      compareTexts(a.next_run_at, b.next_run_at) || compareTexts(a.created_at, b.created_at),
   );
-}
-
-/** Times of the service sort as texts. */
-function compare(a = '', b = ''): number {
-  return a === b ? 0 : a < b ? -1 : 1;
 }

@@ -1,6 +1,7 @@
 import type { Session } from '@qd/contracts/session.ts';
 import { sameElements } from '@qd/core/deepEqual.ts';
 import type { Store } from '@qd/core/stores/store.ts';
+import { compareTexts } from '@qd/core/text.ts';
 
 /**
  * The chats that the user still has to do with by project id, the latest change first; those outside
@@ -39,9 +40,7 @@ export function newestSessions(lists: ShellSessions): readonly Session[] {
 
 /** For sorting: the latest change first. */
 function byNewest(a: Session, b: Session): number {
-  const [aTime, bTime] = [changeTime(a), changeTime(b)];
-  if (aTime === bTime) return 0;
-  return aTime > bTime ? -1 : 1;
+  return compareTexts(changeTime(b), changeTime(a));
 }
 
 function changeTime({ updated_at, created_at }: Session): string {

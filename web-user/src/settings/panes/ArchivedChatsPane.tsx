@@ -1,6 +1,6 @@
 import type { Project } from '@qd/contracts/project.ts';
 import type { Session } from '@qd/contracts/session.ts';
-import type { TextPair } from '@qd/core/text.ts';
+import { compareTexts, type TextPair } from '@qd/core/text.ts';
 import { useRef, useState } from 'react';
 import { useAppServices } from '#app/AppServicesProvider.tsx';
 import { uiErrorText } from '#app/services/errorText.ts';
@@ -183,10 +183,6 @@ function useArchivedChats(workspaceId: string) {
   const remove = (id: string) =>
     setData((now) => now?.filter(({ session_id }) => session_id !== id));
   return { ...loads, data, remove };
-}
-
-function compareTexts(a = '', b = ''): number {
-  return a < b ? -1 : Number(a > b);
 }
 
 function titleOf({ title }: Session): string {

@@ -1,5 +1,6 @@
 import type { Project } from '@qd/contracts/project.ts';
 import type { LocalImportPort } from '@qd/core/platform/localImport.ts';
+import { compareTexts } from '@qd/core/text.ts';
 import type { AppServices } from '#app/appServices.ts';
 import { inBatches } from './inBatches.ts';
 
@@ -51,7 +52,7 @@ function projectsByHash(
         local_device_id === deviceId &&
         !UNUSABLE_STATES.includes(state),
     )
-    .toSorted(({ created_at: a = '' }, { created_at: b = '' }) => (a < b ? -1 : Number(a > b)));
+    .toSorted((a, b) => compareTexts(a.created_at, b.created_at));
   return new Map(
     oldestFirst.flatMap(({ local_path_hash, project_id }) =>
       local_path_hash ? [[local_path_hash, project_id]] : [],

@@ -1,5 +1,5 @@
 import type { Notification, NotificationReadEvent } from '@qd/contracts/notification.ts';
-import type { Language } from '@qd/core/text.ts';
+import { compareTexts, type Language } from '@qd/core/text.ts';
 
 /** Each notification once and as it came last, the newest first. */
 export function mergeNotifications(
@@ -12,10 +12,6 @@ export function mergeNotifications(
       compareTexts(b.created_at, a.created_at) ||
       compareTexts(b.notification_id, a.notification_id),
   );
-}
-
-function compareTexts(a: string, b: string): number {
-  return a < b ? -1 : Number(a > b);
 }
 
 /** The same list when it holds nothing unread that the event names. */
