@@ -108,6 +108,7 @@ export { markScrollActivity } from './theme/scrollActivity.ts';
 export { ToastBridge, ToastProvider, useToast, type PushToast } from './toast/toasts.tsx';
 export { InfoTip } from './tooltip/InfoTip.tsx';
 export { installTooltips } from './tooltip/tooltips.ts';
+export { TriStateCheckbox, type CheckState } from './TriStateCheckbox.tsx';
 export { useFileDrop } from './useFileDrop.ts';
 export { useFocusHandOver } from './useFocusHandOver.ts';
 export { useInterval } from './useInterval.ts';

@@ -1,4 +1,5 @@
 import type { LocalSession } from '@qd/core/platform/localImport.ts';
+import { TriStateCheckbox } from '#kit/ui/index.ts';
 import { isImportable } from './localSessions.ts';
 
 /** Selects sessions, or takes them out of the selection again. */
@@ -19,16 +20,11 @@ export function GroupCheckbox(props: GroupCheckboxProps) {
   const count = ids.filter((id) => selected.has(id)).length;
   const isAll = count > 0 && count === ids.length;
   return (
-    <input
-      ref={(box) => {
-        // No attribute says it.
-        if (box) box.indeterminate = count > 0 && !isAll;
-      }}
-      type="checkbox"
-      aria-label={label}
-      checked={isAll}
+    <TriStateCheckbox
+      label={label}
+      state={isAll ? 'on' : count > 0 ? 'mix' : 'off'}
       disabled={disabled || ids.length === 0}
-      onChange={() => onSelect(ids, !isAll)}
+      onToggle={() => onSelect(ids, !isAll)}
     />
   );
 }

@@ -1,10 +1,9 @@
 import { memo, useRef } from 'react';
 import { useT, type Translate } from '#kit/text/useT.ts';
-import { classNames, Icon } from '#kit/ui/index.ts';
+import { classNames, Icon, TriStateCheckbox } from '#kit/ui/index.ts';
 import { onboardingTexts as texts } from '../onboardingTexts.ts';
 import type { ImportCandidateProject } from './importCandidates.ts';
 import { daysAgo, projectCheckState } from './importSelection.ts';
-import { TriStateCheckbox } from './TriStateCheckbox.tsx';
 
 /** How many more are shown at a time. */
 export const SESSIONS_MORE_STEP = 20;

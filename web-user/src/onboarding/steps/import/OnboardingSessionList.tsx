@@ -1,11 +1,10 @@
 import { useCallback, useEffect, useRef, useState } from 'react';
 import { useT } from '#kit/text/useT.ts';
-import { prefersReducedMotion } from '#kit/ui/index.ts';
+import { prefersReducedMotion, TriStateCheckbox } from '#kit/ui/index.ts';
 import { onboardingTexts as texts } from '../onboardingTexts.ts';
 import type { ImportCandidateProject } from './importCandidates.ts';
 import { chosenIn, selectionSummary, type ImportSelection } from './importSelection.ts';
 import { OnboardingProjectGroup, SESSIONS_MORE_STEP } from './OnboardingProjectGroup.tsx';
-import { TriStateCheckbox } from './TriStateCheckbox.tsx';
 import './importStep.css';
 
 const SESSIONS_SHOWN_FIRST = 8;

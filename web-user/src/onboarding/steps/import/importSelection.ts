@@ -1,10 +1,10 @@
+import type { CheckState } from '#kit/ui/index.ts';
 import type { ImportCandidateProject } from './importCandidates.ts';
 
 /** The ids of the chosen sessions, by the key of their project. */
 export type ImportSelection = ReadonlyMap<string, ReadonlySet<string>>;
 
 type Projects = readonly ImportCandidateProject[];
-export type CheckState = 'off' | 'mix' | 'on';
 
 export const RECENT_PROJECT_DAYS = 30;
 const DAY_MS = 86_400_000;

@@ -1,4 +1,5 @@
-import type { CheckState } from './importSelection.ts';
+/** Of the boxes that it stands for, all, some or none are checked. */
+export type CheckState = 'off' | 'mix' | 'on';
 
 export interface TriStateCheckboxProps {
   label?: string;
