@@ -57,7 +57,6 @@ it('leaves the focus beside it when it goes with its work', async () => {
       <a href="#first">First</a>
       <a href="#last">Last</a>
       {more && <Button busy={busy}>More</Button>}
-      <a href="#other">Other</a>
     </div>
   );
   const { rerender } = render(page(true));

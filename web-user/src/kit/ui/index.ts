@@ -90,6 +90,7 @@ export {
 } from './SecretInput.tsx';
 export { SegmentedControl } from './SegmentedControl.tsx';
 export { isFocusLost } from './isFocusLost.ts';
+export { leaveFocusBeside } from './leaveFocusBeside.ts';
 export { leaveRow } from './leaveRow.ts';
 export { lendFocus } from './lendFocus.ts';
 export { LoadingRow, SettingsRow, SettingsSection } from './SettingsRow.tsx';

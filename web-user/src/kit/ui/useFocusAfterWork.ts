@@ -1,5 +1,6 @@
 import { useImperativeHandle, useLayoutEffect, useRef, type Ref, type RefObject } from 'react';
 import { isFocusLost } from './isFocusLost.ts';
+import { leaveFocusBeside } from './leaveFocusBeside.ts';
 
 /**
  * A button loses the focus while its work disables it. It gets the focus back when the work is done,
@@ -28,24 +29,9 @@ export function useFocusAfterWork(
   useLayoutEffect(() => {
     const element = button.current;
     return () => {
-      if (hadFocus.current && element) leaveToNeighbour(element);
+      if (hadFocus.current && element) leaveFocusBeside(element);
     };
   }, []);
 
   return button;
-}
-
-const STOPS = ':is(button, input, select, textarea):enabled, a[href]';
-
-function leaveToNeighbour(button: HTMLElement): void {
-  let group = button.parentElement;
-  while (group && group.querySelectorAll(STOPS).length === 0) group = group.parentElement;
-  const stops = [...(group?.querySelectorAll<HTMLElement>(STOPS) ?? [])];
-  const isBefore = (stop: HTMLElement) =>
-    (button.compareDocumentPosition(stop) & Node.DOCUMENT_POSITION_PRECEDING) !== 0;
-  const next = stops.findLast(isBefore) ?? stops[0];
-  // Whoever has a better place for the focus comes first.
-  setTimeout(() => {
-    if (next?.isConnected && isFocusLost()) next.focus({ preventScroll: true });
-  }, 0);
 }

@@ -1,7 +1,15 @@
 import type { Session } from '@qd/contracts/session.ts';
 import { hasLocalPending, hasPendingApprovals } from '@qd/core/stores/approvals.ts';
 import { selectSession } from '@qd/core/stores/sessions.ts';
-import { memo, useEffect, useRef, type CSSProperties, type MouseEvent } from 'react';
+import {
+  memo,
+  useEffect,
+  useLayoutEffect,
+  useRef,
+  type CSSProperties,
+  type MouseEvent,
+  type RefObject,
+} from 'react';
 import { useAppServices } from '#app/AppServicesProvider.tsx';
 import { useCaps } from '#app/platformHooks.ts';
 import { sessionStatusKind, sidebarTexts, useSidebarSync } from '#app/session-lists/index.ts';
@@ -18,6 +26,7 @@ import {
   classNames,
   Icon,
   IconButton,
+  leaveFocusBeside,
   useLongPress,
   usePendingTransition,
 } from '#kit/ui/index.ts';
@@ -59,6 +68,7 @@ function Row({ session, depth = 0, childCount = 0, isUnfolded, onUnfold, showsPl
   const button = useRef<HTMLButtonElement>(null);
   const more = useRef<HTMLButtonElement>(null);
   const longPress = useLongPress(() => toggleMenu?.({ id, anchor: button }));
+  useFocusBeside(row);
 
   useEffect(() => {
     if (isActive && row.current) showOpenChat(row.current);
@@ -135,6 +145,19 @@ function Row({ session, depth = 0, childCount = 0, isUnfolded, onUnfold, showsPl
       </span>
     </li>
   );
+}
+
+/** A chat that is archived or deleted from its row leaves the focus to the row beside it. */
+function useFocusBeside(row: RefObject<HTMLElement | null>): void {
+  useLayoutEffect(() => {
+    const element = row.current;
+    return () => {
+      // After the open chat the focus belongs to the page that takes its place.
+      if (!element || element.querySelector('[aria-current]')) return;
+      const hasMenu = element.dataset.menu !== undefined;
+      if (hasMenu || element.contains(document.activeElement)) leaveFocusBeside(element);
+    };
+  }, [row]);
 }
 
 function ProjectName({ id }: { id: string }) {

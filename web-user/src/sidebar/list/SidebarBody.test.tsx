@@ -71,6 +71,20 @@ it('shows the newest chats of a project, and a mark for those that it keeps back
   expect(document.querySelector('.sb-ph .mk')?.textContent).toBe('Needs input');
 });
 
+it('leaves the focus to the next chat when one goes', async () => {
+  const sessions = [1, 2, 3].map((n) => chat(`s${n}`, 60 - n, { title: `Chat ${n}` }));
+  const { emitState } = await openSidebar({ sessions });
+  button('Chat 2').focus();
+  act(() =>
+    emitState({
+      ...{ stream: 'session_state', type: 'archived', session_id: 's2' },
+      payload: { session_id: 's2', state: 'archived', revision: 2 },
+    }),
+  );
+  await vi.waitFor(() => expect(document.activeElement?.textContent).toBe('Chat 3'));
+  expect(rows()).toEqual(['Chat 1', 'Chat 3']);
+});
+
 it('opens a chat here or, with a key, in a tab of its own', async () => {
   const openTab = vi.spyOn(window, 'open').mockReturnValue(null);
   const { path } = await openSidebar({ sessions: [chat('s1', 1, { title: 'Chat' })] });
