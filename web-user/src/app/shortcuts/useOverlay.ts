@@ -1,5 +1,5 @@
 import { useCallback, useState } from 'react';
-import { closeAllPopovers, useLatest } from '#kit/ui/index.ts';
+import { closeAllPopovers, returnFocus, useLatest } from '#kit/ui/index.ts';
 
 export type OverlayKind = 'help' | 'palette';
 
@@ -17,8 +17,7 @@ export function useOverlay() {
   const close = useCallback(() => {
     const from = latest.current?.from;
     setOverlay(null);
-    const heir = from?.find((element) => element?.isConnected);
-    if (heir instanceof HTMLElement) heir.focus({ preventScroll: true });
+    returnFocus(from?.find((element) => element?.isConnected));
   }, [latest]);
 
   const toggle = useCallback(

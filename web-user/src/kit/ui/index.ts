@@ -92,7 +92,7 @@ export { SegmentedControl } from './SegmentedControl.tsx';
 export { isFocusLost } from './isFocusLost.ts';
 export { leaveFocusBeside } from './leaveFocusBeside.ts';
 export { leaveRow } from './leaveRow.ts';
-export { lendFocus } from './lendFocus.ts';
+export { lendFocus, returnFocus } from './lendFocus.ts';
 export { LoadingRow, SettingsRow, SettingsSection } from './SettingsRow.tsx';
 export { Spinner } from './Spinner.tsx';
 export { splitPhrases } from './splitPhrases.ts';

@@ -9,3 +9,10 @@ export function lendFocus(element: HTMLElement): void {
     element.removeAttribute('tabindex');
   });
 }
+
+/** Gives the focus back to what had it before, also to a page to which it was only lent. */
+export function returnFocus(element: Element | null | undefined): void {
+  if (!(element instanceof HTMLElement)) return;
+  if (element.tagName === 'MAIN') lendFocus(element);
+  else element.focus({ preventScroll: true });
+}

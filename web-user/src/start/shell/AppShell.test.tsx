@@ -166,6 +166,10 @@ it('takes the focus along to the page that a button leads to', async () => {
   button.focus();
   fireEvent.click(button);
   expect(document.activeElement).toBe(screen.getByRole('main'));
+
+  press('KeyP', { ctrlKey: true, shiftKey: true });
+  press('Escape');
+  expect(document.activeElement).toBe(screen.getByRole('main'));
 });
 
 it('puts the sidebar of a narrow window away for a chat’s new name', async () => {

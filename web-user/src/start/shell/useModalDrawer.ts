@@ -1,5 +1,5 @@
 import { useLayoutEffect, useRef, type RefObject } from 'react';
-import { closeByEscape, lendFocus, useLatest } from '#kit/ui/index.ts';
+import { closeByEscape, lendFocus, returnFocus, useLatest } from '#kit/ui/index.ts';
 
 /** Gives the keyboard to a drawer while it lies over the page, and back to where it was after that. */
 export function useModalDrawer(
@@ -23,12 +23,10 @@ export function useModalDrawer(
   }, [drawer, isOpen, latestClose]);
 }
 
-/** The page gets it when what had it before has gone, as on the way to another page. */
+/** The page gets it when what had it before takes it no more, as on the way to another page. */
 function giveFocusBack(element: Element): void {
-  if (element instanceof HTMLElement && element !== document.body && element.isConnected) {
-    element.focus({ preventScroll: true });
-    return;
-  }
+  returnFocus(element);
   const page = document.querySelector('main');
-  if (page) lendFocus(page);
+  const isTaken = document.activeElement === element && element !== document.body;
+  if (!isTaken && page) lendFocus(page);
 }

@@ -1,5 +1,6 @@
 import { useLayoutEffect, useRef, type RefObject, type SyntheticEvent } from 'react';
 import { closeByEscape } from '../popover/escape.ts';
+import { returnFocus } from '../lendFocus.ts';
 import { useLatest } from '../useLatest.ts';
 
 export interface ModalOptions {
@@ -36,7 +37,7 @@ export function useModal({ onClose, focus, onLeave }: ModalOptions): ModalProps 
       undoEscape();
       const afterLeaving = onLeave?.(element);
       if (element.open) element.close?.();
-      if (cameFrom instanceof HTMLElement) cameFrom.focus({ preventScroll: true });
+      returnFocus(cameFrom);
       afterLeaving?.();
     };
   }, [latest, onLeave]);
