@@ -1,5 +1,5 @@
 import type { Plan } from '@qd/contracts/billing.ts';
-import { useRef, type ComponentProps } from 'react';
+import type { ComponentProps } from 'react';
 import { useT } from '#kit/text/useT.ts';
 import { Button, classNames, Icon, useInterval } from '#kit/ui/index.ts';
 import { ProviderGlyph } from '#models/model-sources/providers/index.ts';
@@ -98,13 +98,5 @@ export function PlusGem() {
 
 /** Follows a plan that is being set up. */
 export function usePollWhile(active: boolean, reload: () => Promise<unknown>): void {
-  const isAsking = useRef(false);
-  async function ask(): Promise<void> {
-    // An answer that takes longer than the pause would be dropped for the next one, and so on.
-    if (isAsking.current) return;
-    isAsking.current = true;
-    await reload();
-    isAsking.current = false;
-  }
-  useInterval(() => void ask(), PLUS_POLL_MS, active);
+  useInterval(reload, PLUS_POLL_MS, active);
 }

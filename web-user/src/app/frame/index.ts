@@ -5,4 +5,4 @@ export { inertProps } from './inertProps.ts';
 export type { NavItem } from './Rail.tsx';
 export { hasTitlebar, TitlebarPortal } from './titlebarSlots.tsx';
 export { useSidebarCollapsed, type SidebarState } from './useSidebarCollapsed.ts';
-export { usePageActivity, type PageActivity } from './usePageActivity.ts';
+export { usePageActivity } from './usePageActivity.ts';

@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react';
 
-export interface PageActivity {
+interface PageActivity {
   visible: boolean;
   focused: boolean;
 }

@@ -15,6 +15,7 @@ export * from './model/sidebarModel.ts';
 export * from './model/statusMarks.ts';
 export { legacySeenMarks } from './sync/legacySeenMarks.ts';
 export type { PrefsPatch } from './sync/arrangement.ts';
+export { PER_PROJECT_LIMIT } from './sync/sidebarLoads.ts';
 export type { SidebarSyncState } from './sync/sidebarState.ts';
 export type { SidebarSync } from './sync/sidebarSync.ts';
 export { SidebarSyncProvider, useSidebarSync } from './sync/SidebarSyncProvider.tsx';

@@ -1,6 +1,6 @@
 import type { Project } from '@qd/contracts/project.ts';
 import type { Store } from '@qd/core/stores/store.ts';
-import { useMemo, useRef } from 'react';
+import { useMemo } from 'react';
 import type { AsyncData } from '../useAsyncData.ts';
 import { useStore } from '../useStore.ts';
 import { useInterval } from '#kit/ui/index.ts';
@@ -26,14 +26,7 @@ export function useProjects({ data: known, reloadProjects: reload }: ProjectsPor
   const data = useStore(known, ({ hasProjects, projects }) => (hasProjects ? projects : undefined));
   const error = useStore(known, ({ projectsError }) => projectsError);
 
-  const isAsking = useRef(false);
-  async function poll(): Promise<void> {
-    if (isAsking.current) return;
-    isAsking.current = true;
-    await reload();
-    isAsking.current = false;
-  }
-  useInterval(() => void poll(), POLL_MS, data?.some(isProjectBeingPrepared) ?? false);
+  useInterval(reload, POLL_MS, data?.some(isProjectBeingPrepared) ?? false);
 
   return useMemo(
     () => ({ data, error, loading: data === undefined && error === undefined, reload }),

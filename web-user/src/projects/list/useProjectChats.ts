@@ -2,11 +2,9 @@ import type { Session } from '@qd/contracts/session.ts';
 import type { ApiClient } from '@qd/core/api/client.ts';
 import { useState } from 'react';
 import { useAppServices } from '#app/AppServicesProvider.tsx';
-import { projectSessions } from '#app/session-lists/index.ts';
+import { PER_PROJECT_LIMIT, projectSessions } from '#app/session-lists/index.ts';
 import { useAsyncData } from '#app/useAsyncData.ts';
 
-/** The lists hold at least so many chats of each project. Fewer are all that there are. */
-const MAY_BE_CUT = 20;
 const PAGE_SIZE = 200;
 
 /** All chats that a project has now: at once those that are listed, and soon the others. */
@@ -18,7 +16,8 @@ export function useProjectChats(
   const [listed] = useState(listListed);
   // Without an answer, those that are listed serve.
   const { data: chats = listed } = useAsyncData(
-    async () => (listed.length < MAY_BE_CUT ? listed : loadProjectChats(call, projectId)),
+    // Fewer than the lists hold of each project are all that there are.
+    async () => (listed.length < PER_PROJECT_LIMIT ? listed : loadProjectChats(call, projectId)),
     [call, projectId, listed],
   );
   return chats;

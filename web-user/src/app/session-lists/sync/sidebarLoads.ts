@@ -24,7 +24,7 @@ export interface SidebarLoadsOptions {
 /** The most that the service tells at once. */
 const RECENT_LIMIT = 200;
 /** Of each project, so that quiet ones show some chats, too. */
-const PER_PROJECT_LIMIT = 20;
+export const PER_PROJECT_LIMIT = 20;
 /** So many changes at once may not be all of them. */
 const CHANGES_LIMIT = 50;
 /** Clocks of the service differ a little. */

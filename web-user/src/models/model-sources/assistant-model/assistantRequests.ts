@@ -22,7 +22,7 @@ import {
 type Call = Services['call'];
 
 /** The service's reason when the balance is no model source of this account. */
-export const PLATFORM_SOURCE_DISABLED = 'tolvenar_source_disabled';
+const PLATFORM_SOURCE_DISABLED = 'tolvenar_source_disabled';
 
 export function isPlatformSourceDisabled(error: unknown): boolean {
   return isApiErrorCode(error, 'FORBIDDEN') && refusalReason(error) === PLATFORM_SOURCE_DISABLED;

@@ -4,6 +4,7 @@ import type {
   PutByokRequest,
   UpdateByokRequest,
 } from '@qd/contracts/modelSources.ts';
+import { sameElements } from '@qd/core/deepEqual.ts';
 import { isValidCustomBaseUrl, keyModels, vendorOfProvider } from '../providers/index.ts';
 
 // What the sheet of a key sends. The key itself is handed in at that moment and kept nowhere.
@@ -47,7 +48,7 @@ export function changedFields(
   const label = draft.label.trim();
   return {
     ...(baseUrl !== (key.base_url ?? '') && { base_url: baseUrl }),
-    ...(!isSameList(models, keyModels(key)) && { models: [...models], model: models[0] ?? '' }),
+    ...(!sameElements(models, keyModels(key)) && { models: [...models], model: models[0] ?? '' }),
     ...(label !== (key.label ?? '') && { label }),
     ...(pickedAssistant &&
       pickedAssistant !== key.assistant_model && { assistant_model: pickedAssistant }),
@@ -83,8 +84,4 @@ export function listRequest(
 function isSameAddress(a: string, b: string): boolean {
   const plain = (address: string) => address.trim().replace(/\/+$/, '').toLowerCase();
   return plain(a) === plain(b);
-}
-
-export function isSameList(a: readonly string[], b: readonly string[]): boolean {
-  return a.length === b.length && a.every((item, index) => item === b[index]);
 }

@@ -1,4 +1,5 @@
 import type { ByokConfig, Model } from '@qd/contracts/models.ts';
+import { sameElements } from '@qd/core/deepEqual.ts';
 import { useMemo, useState } from 'react';
 import { useSettingsEnv } from '#app/settingsEnv.ts';
 import { useAsyncData } from '#app/useAsyncData.ts';
@@ -6,7 +7,6 @@ import { loadAssistantModel } from '../assistant-model/index.ts';
 import { cachedModelInfo, modelRecord } from '../modelInfo.ts';
 import { assistantOptions, defaultKeyAssistantModel, sortModels } from '../order/index.ts';
 import { vendorOfProvider, type ApiFormat } from '../providers/index.ts';
-import { isSameList } from './keyRequests.ts';
 
 export interface KeyAssistantInput {
   stored: ByokConfig | undefined;
@@ -44,7 +44,7 @@ export function useKeyAssistant({
     const recordOf = (name: string) => modelRecord(info, name);
     const models = listed.map(recordOf);
     const defaultModel = stored
-      ? (isSameList(chosen, initialModels) && storedDefault) ||
+      ? (sameElements(chosen, initialModels) && storedDefault) ||
         sortModels(chosen.map(recordOf), 'user_api_key')[0]?.name
       : defaultKeyAssistantModel({ models, format, vendor: vendorOfProvider(provider) });
     const options = assistantOptions({ defaultModel, chosen, listed: models, recordOf });

@@ -1,5 +1,6 @@
 import type { Model } from '@qd/contracts/models.ts';
 import { BRAND } from '@qd/brand/brand.ts';
+import { sameElements } from '@qd/core/deepEqual.ts';
 import { useMemo, useState } from 'react';
 import { useAsyncData } from '#app/useAsyncData.ts';
 import { commonWords } from '#kit/text/commonWords.ts';
@@ -7,7 +8,6 @@ import { useT } from '#kit/text/useT.ts';
 import { Banner, Button, Dialog, errorMessage } from '#kit/ui/index.ts';
 import {
   ConnectionSummary,
-  isSameList,
   ModelDualPicker,
   ModelsHead,
   ProviderField,
@@ -123,7 +123,7 @@ export function PlatformSheet({
           <Button
             variant="primary"
             busy={isSaving}
-            disabled={chosen.length === 0 || isSameList(chosen, initial)}
+            disabled={chosen.length === 0 || sameElements(chosen, initial)}
             onClick={() => void save({ models: chosen })}
           >
             {t(commonWords.save)}

@@ -77,8 +77,10 @@ export function SubscriptionRow(props: SubscriptionRowProps) {
             // What an account can run is another matter once it is signed in to again.
             key={account.state}
             target={{
-              ...{ kind: 'subscription', provider, accountId: account_id },
-              ...(assistant_model && { current: assistant_model }),
+              kind: 'subscription',
+              provider,
+              accountId: account_id,
+              current: assistant_model,
             }}
             onChanged={props.onAssistantChanged}
           />

@@ -2,6 +2,5 @@
 
 export { ConnectDialog, type ConnectDialogProps } from './ConnectDialog.tsx';
 export { NewSubscriptionSteps, type NewSubscriptionStepsProps } from './NewSubscriptionSteps.tsx';
-export { ProviderDialog, type ProviderDialogProps } from './ProviderDialog.tsx';
 export { SubscriptionsSection, type SubscriptionsSectionProps } from './SubscriptionsSection.tsx';
 export { useHarnessOfProvider } from './useHarnessOfProvider.ts';
