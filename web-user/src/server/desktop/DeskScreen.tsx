@@ -148,12 +148,7 @@ function LiveDesktop({ desk, onExpand, sessionId }: Omit<DeskScreenProps, 'onSub
             {ctl && Boolean(status?.running_tasks) && <ConflictHint key={ctl.at} since={ctl.at} />}
           </div>
           {conn !== 'ok' && (
-            <ReconnectOverlay
-              phase={conn}
-              failedText={desk.failedHint}
-              limitedText={desk.failedHint}
-              onRetry={desk.retry}
-            />
+            <ReconnectOverlay phase={conn} hint={desk.failedHint} onRetry={desk.retry} />
           )}
           <DeskBadge desk={desk} sessionId={sessionId} />
         </div>
@@ -190,20 +185,15 @@ function ConflictHint({ since }: { since: number }) {
   );
 }
 
-export interface ReconnectOverlayProps {
+interface ReconnectOverlayProps {
   phase: Exclude<Desk['conn'], 'ok'>;
-  failedText?: string | undefined;
-  limitedText?: string | undefined;
+  /** Why it didn't connect, where that is likely known. */
+  hint: string | undefined;
   onRetry: () => void;
 }
 
 /** Lies over the last picture while there is no newer one. */
-export function ReconnectOverlay({
-  phase,
-  failedText,
-  limitedText,
-  onRetry,
-}: ReconnectOverlayProps) {
+function ReconnectOverlay({ phase, hint, onRetry }: ReconnectOverlayProps) {
   const t = useT();
   if (phase === 'reconnecting') {
     return (
@@ -213,21 +203,17 @@ export function ReconnectOverlay({
       </div>
     );
   }
-  const text =
-    phase === 'limited'
-      ? (limitedText ?? t(texts.limitReached))
-      : (failedText ?? t(texts.unreachable));
   return (
     <div className="dk-cover" role="status">
       <Icon name="warn" size={22} />
-      <span>{text}</span>
+      <span>{hint ?? t(phase === 'limited' ? texts.limitReached : texts.unreachable)}</span>
       <Button onClick={onRetry}>{t(texts.tryAgain)}</Button>
     </div>
   );
 }
 
 /** Who is at work on the desktop. */
-export function DeskBadge({ desk, sessionId }: Pick<DeskScreenProps, 'desk' | 'sessionId'>) {
+function DeskBadge({ desk, sessionId }: Pick<DeskScreenProps, 'desk' | 'sessionId'>) {
   const t = useT();
   const needsHelp = useNeedsDesktopHelp(sessionId);
   const text = desk.ctl

@@ -90,14 +90,10 @@ function linesOf(kind: DiffLine['kind'], texts: string[]): DiffLine[] {
 }
 
 /** The changed lines with those around them. Empty when nothing has changed. */
-export function diffContext(
-  lines: readonly DiffLine[],
-  context = CONTEXT,
-  max = MAX_SHOWN,
-): DiffLine[] {
+function diffContext(lines: readonly DiffLine[]): DiffLine[] {
   const isNear = new Uint8Array(lines.length);
   for (const [index, { kind }] of lines.entries()) {
-    if (kind !== ' ') isNear.fill(1, Math.max(0, index - context), index + context + 1);
+    if (kind !== ' ') isNear.fill(1, Math.max(0, index - CONTEXT), index + CONTEXT + 1);
   }
 
   const shown: DiffLine[] = [];
@@ -107,7 +103,7 @@ export function diffContext(
       hasGap = true;
       continue;
     }
-    if (shown.length + Number(hasGap) >= max) {
+    if (shown.length + Number(hasGap) >= MAX_SHOWN) {
       hasGap = true;
       break;
     }
@@ -131,9 +127,9 @@ export function conflictDiffPair(
 }
 
 /** The beginning of a text that there is nothing to compare with. */
-export function plainLines(text: string, max = MAX_SHOWN): DiffLine[] {
-  const lines = text.split('\n', max + 1);
-  return [...linesOf(' ', lines.slice(0, max)), ...(lines.length > max ? [GAP] : [])];
+export function plainLines(text: string): DiffLine[] {
+  const lines = text.split('\n', MAX_SHOWN + 1);
+  return [...linesOf(' ', lines.slice(0, MAX_SHOWN)), ...(lines.length > MAX_SHOWN ? [GAP] : [])];
 }
 
 const SWAPPED = { ' ': ' ', '…': '…', '+': '-', '-': '+' } as const;

@@ -3,6 +3,7 @@ import { useState } from 'react';
 import { commonWords } from '#kit/text/commonWords.ts';
 import { useT } from '#kit/text/useT.ts';
 import { Banner, Button, Dialog, Icon, RadioChoices } from '#kit/ui/index.ts';
+import { modeTexts } from '../options/syncModes.ts';
 import './firstSync.css';
 import { FIRST_SYNC_MODES, firstSyncTexts as texts, syncErrorText } from './firstSyncTexts.ts';
 
@@ -58,7 +59,7 @@ export function FirstSyncDialog({ projectName: name, onStart, onClose }: FirstSy
         {t(texts.next, { name })}
       </p>
       <RadioChoices
-        label={t(texts.mode)}
+        label={t(modeTexts.title)}
         name="first-sync-mode"
         value={mode}
         onChange={setMode}

@@ -16,7 +16,6 @@ export const firstSyncTexts = {
     zh: '点「上传」后选择「{name}」在这台电脑上的文件夹',
     en: 'After you click Upload, choose the folder for “{name}” on this computer',
   },
-  mode: { zh: '同步方式', en: 'Sync' },
   finePrint: {
     zh: '遵循 .gitignore，并始终跳过 node_modules、.env 和密钥文件。之后可在设置里改为自定义，按项目或任务单独设置。',
     en: 'Follows .gitignore and always skips node_modules, .env and secret files. Later you can choose Custom in Settings to set projects or chats individually.',

@@ -95,7 +95,7 @@ export function SyncOverridesDialog(props: SyncOverridesDialogProps) {
     >
       <div className="so-bar">
         <span className="so-title">
-          {t(texts.default)}
+          {t(commonWords.default)}
           <InfoTip label={t(texts.aboutDefault)}>{t(texts.aboutDefaultBody)}</InfoTip>
         </span>
         <SyncModeSelect
@@ -118,7 +118,7 @@ export function SyncOverridesDialog(props: SyncOverridesDialogProps) {
           value={show}
           onChange={setShow}
           options={[
-            { value: 'all', label: t(texts.all) },
+            { value: 'all', label: t(commonWords.all) },
             { value: 'only', label: t(texts.own, { n: overrides.length }) },
           ]}
         />

@@ -3,7 +3,6 @@ import type { TextTemplate } from '@qd/core/text.ts';
 export const overrideTexts = {
   title: { zh: '按项目或任务设置', en: 'Projects and chats' },
   desc: { zh: '未单独设置的跟随上一级', en: 'Anything not set follows the level above' },
-  default: { zh: '默认', en: 'Default' },
   aboutDefault: { zh: '自定义默认说明', en: 'About the Custom default' },
   aboutDefaultBody: {
     zh: '作用于新项目和未单独设置的项目、任务',
@@ -12,7 +11,6 @@ export const overrideTexts = {
   customDefault: { zh: '自定义默认', en: 'Custom default' },
   search: { zh: '搜索项目或任务', en: 'Search projects or chats' },
   filter: { zh: '筛选', en: 'Filter' },
-  all: { zh: '全部', en: 'All' },
   own: { zh: '已单独设置 {n}', en: 'Customized {n}' },
   noneOwn: { zh: '还没有单独设置的项目或任务', en: 'Nothing is set individually yet' },
   noMatch: { zh: '没有匹配的项目或任务', en: 'No matching projects or chats' },

@@ -1,8 +1,9 @@
 import type { SyncMode, SyncSettings } from '@qd/contracts/sync.ts';
 import { formatPair, type TextPair } from '@qd/core/text.ts';
+import { commonWords } from '#kit/text/commonWords.ts';
 
 export const MODE_NAMES: Readonly<Record<SyncSettings['mode'], TextPair>> = {
-  auto: { zh: '自动', en: 'Auto' },
+  auto: commonWords.auto,
   manual: { zh: '手动', en: 'Manual' },
   inherit: { zh: '跟随', en: 'Follow' },
   custom: { zh: '自定义', en: 'Custom' },

@@ -10,7 +10,7 @@ export interface RunNotice {
   what: 'message' | 'approval';
 }
 
-export type RunEvent =
+type RunEvent =
   | { kind: 'resumed'; sessionId: string }
   | ({ kind: 'delivery_failed'; sessionId: string } & RunNotice);
 
@@ -53,7 +53,7 @@ export function createRunNotices(helper: Pick<HelperPort, 'onEvent'>): RunNotice
   };
 }
 
-export function parseRunEvent(data: unknown): RunEvent | undefined {
+function parseRunEvent(data: unknown): RunEvent | undefined {
   const { sessionId, kind, reason, what } = isRecord(data) ? data : {};
   if (typeof sessionId !== 'string' || sessionId === '') return undefined;
   if (kind === 'resumed') return { kind, sessionId };

@@ -5,6 +5,7 @@ import { lookUp } from '@qd/core/lookUp.ts';
 import type { TextPair } from '@qd/core/text.ts';
 import { useSettingsEnv, type SettingsEnv } from '#app/settingsEnv.ts';
 import { useAsyncData } from '#app/useAsyncData.ts';
+import { commonWords } from '#kit/text/commonWords.ts';
 import { useT } from '#kit/text/useT.ts';
 import { Button, Icon, LoadingRow, SettingsRow, SettingsSection } from '#kit/ui/index.ts';
 import { plain } from '../../machines/placeTexts.ts';
@@ -23,7 +24,7 @@ export function CloudServerSection({ onManage }: { onManage: () => void }) {
   const { data, error } = useAsyncData(() => loadServer(call, workspace), [call, workspace]);
   const manage = (
     <Button size="sm" onClick={onManage}>
-      {t(texts.manage)}
+      {t(commonWords.manage)}
     </Button>
   );
 

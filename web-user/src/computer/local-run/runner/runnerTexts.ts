@@ -38,7 +38,6 @@ export const runnerTexts = {
   noServer: { zh: '未开通', en: 'None yet' },
   upgrade: { zh: '升级套餐', en: 'Upgrade' },
   standard: { zh: 'Linux · 标准', en: 'Linux · Standard' },
-  manage: { zh: '管理', en: 'Manage' },
 } satisfies Record<string, TextPair>;
 
 export const foundText: TextTemplate = {
