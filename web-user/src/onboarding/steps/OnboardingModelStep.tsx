@@ -1,4 +1,5 @@
 import { useState } from 'react';
+import { commonWords } from '#kit/text/commonWords.ts';
 import { useT } from '#kit/text/useT.ts';
 import { Button } from '#kit/ui/index.ts';
 import { ProviderGlyph } from '#models/model-sources/providers/index.ts';
@@ -76,10 +77,10 @@ export function OnboardingModelStep({ host, next }: OnboardingModelStepProps) {
         disabled={!chosen}
         onClick={() => setAdding(true)}
       >
-        {t(texts.continue)}
+        {t(commonWords.continue)}
       </Button>
       <Button variant="ghost" className="ob-k2" onClick={next}>
-        {t(texts.skip)}
+        {t(commonWords.skip)}
       </Button>
       {isAdding && chosen && host.renderModelSetup(chosen, finishSetup, () => setAdding(false))}
     </div>

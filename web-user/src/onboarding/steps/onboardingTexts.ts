@@ -2,7 +2,6 @@ import type { TextTemplate } from '@qd/core/text.ts';
 
 export const onboardingTexts = {
   lang: { zh: '语言', en: 'Language' },
-  skip: { zh: '跳过', en: 'Skip' },
   // Models
   modelTitle: { zh: '选择模型来源', en: 'Choose your models' },
   modelSub: {
@@ -12,7 +11,6 @@ export const onboardingTexts = {
   modelGroup: { zh: '模型来源', en: 'Model source' },
   sub: { zh: '自带订阅', en: 'Your subscription' },
   siliconflow: { zh: '硅基流动', en: 'SiliconFlow' },
-  continue: { zh: '继续', en: 'Continue' },
   noProviders: {
     zh: '暂时不能添加订阅账号，可以先跳过，之后在设置里添加',
     en: 'Subscriptions can’t be added right now. Skip for now and add one later in Settings.',
@@ -34,7 +32,6 @@ export const onboardingTexts = {
   sessionsPart: { zh: '{k}/{n} 个会话', en: '{k}/{n} sessions' },
   more: { zh: '再显示 {k} 个 · 共 {n} 个', en: 'Show {k} more · {n} total' },
   today: { zh: '今天', en: 'Today' },
-  yesterday: { zh: '昨天', en: 'Yesterday' },
   daysAgo: { zh: '{d} 天前', en: '{d}d ago' },
   importBare: { zh: '导入', en: 'Import' },
   importN: { zh: '导入 {n} 个项目', en: 'Import {n} projects' },

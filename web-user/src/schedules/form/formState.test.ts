@@ -38,17 +38,14 @@ it('sends back what nobody touched, but never the permissions', () => {
 });
 
 it('takes away a stored model when another choice names none', () => {
-  const state = { ...stateOfTask(stored), model: { harness: 'pi' }, changed: { model: true } };
+  const state = { ...stateOfTask(stored), model: { harness: 'pi' } };
   const { spec } = requestOf({ ...state, changed: { model: true } }, stored);
   expect(JSON.parse(JSON.stringify(spec))).not.toHaveProperty('model');
 });
 
 it('changes when a script runs and nothing else of it', () => {
-  const script = { ...stored, kind: 'script', spec: { argv: ['node'] } } as const;
-  const { spec } = requestOf(stateOfTask({ ...script, spec: { argv: ['node'] } }), {
-    ...script,
-    spec: { argv: ['node'] },
-  });
+  const script: ScheduleTask = { ...stored, kind: 'script', spec: { argv: ['node'] } };
+  const { spec } = requestOf(stateOfTask(script), script);
   expect(spec).toEqual({ argv: ['node'], timeout_seconds: 3600 });
 });
 

@@ -1,4 +1,5 @@
 import type { ReactNode } from 'react';
+import { commonWords } from '#kit/text/commonWords.ts';
 import { useT } from '#kit/text/useT.ts';
 import { BrandGlyph, Icon, MenuItem } from '#kit/ui/index.ts';
 import { accountMenuTexts as texts } from './accountMenuTexts.ts';
@@ -21,7 +22,7 @@ export function DesktopDownloadEntry({ dmg, os, onPicked }: DesktopDownloadEntry
         icon={<DownloadIcon />}
         keepOpen
         aria-disabled
-        title={t(isElsewhere ? texts.macOnly : texts.soon)}
+        title={t(isElsewhere ? texts.macOnly : commonWords.comingSoonAlt)}
       >
         {t(texts.download)}
         <small>{isElsewhere ? t(texts.macOnly) : 'macOS'}</small>

@@ -11,7 +11,6 @@ export const accountMenuTexts = {
     en: 'Account: {name}, {n} unread notifications',
   },
   menu: { zh: '账户菜单', en: 'Account menu' },
-  soon: { zh: '即将开放', en: 'Coming soon' },
   download: { zh: '下载桌面客户端', en: 'Download the desktop app' },
   downloadFor: { zh: '下载桌面客户端（{chip}）', en: 'Download the desktop app ({chip})' },
   macOnly: { zh: '目前只支持 macOS', en: 'Currently macOS only' },

@@ -42,7 +42,6 @@ export const UPDATE_SECTION_TEXT = withBrand({
     en: 'Download in the background and install the next time {product} relaunches',
   },
   saveFailed: { zh: '保存失败：{error}', en: 'Couldn’t save: {error}' },
-  version: { zh: '版本', en: 'Version' },
   upToDate: { zh: '已是最新版本 · {product} {version}', en: 'Up to date · {product} {version}' },
   currentVersion: {
     zh: '当前版本 · {product} {version}',
@@ -63,8 +62,6 @@ export const UPDATE_SECTION_TEXT = withBrand({
     zh: '可以重试，或下载安装包手动安装',
     en: 'Try again, or download the installer and install it manually',
   },
-  tryAgain: { zh: '请重试', en: 'Try again' },
-  retry: { zh: '重试', en: 'Retry' },
   downloadManually: { zh: '手动下载', en: 'Download manually' },
 
   promptTitle: { zh: '{product} {version} 已下载', en: '{product} {version} is ready' },

@@ -1,4 +1,5 @@
 import type { UpdateStatus } from '@qd/core/ipc/records.ts';
+import { commonWords } from '#kit/text/commonWords.ts';
 import type { Translate } from '#kit/text/useT.ts';
 import type { IconName } from '#kit/ui/index.ts';
 import { isWaitingForTasks } from './updateRules.ts';
@@ -142,7 +143,7 @@ export function updateStatusText(
     default: {
       const isCurrent = checked || status.state === 'not-available';
       const sub = t(isCurrent ? texts.upToDate : texts.currentVersion, { version: current });
-      return titled(t(texts.version), sub, { action: t(words.check) });
+      return titled(t(commonWords.version), sub, { action: t(words.check) });
     }
   }
 }
@@ -156,8 +157,8 @@ function errorRow(
     case 'install':
       return titled(t(words.ready), t(texts.restartFailed), { primary: true });
     case 'prepare': {
-      const sub = status.downloadUrl ? texts.prepareFailedByHand : texts.tryAgain;
-      return titled(t(texts.prepareFailed), t(sub), { action: t(texts.retry) });
+      const sub = status.downloadUrl ? texts.prepareFailedByHand : commonWords.tryAgain;
+      return titled(t(texts.prepareFailed), t(sub), { action: t(commonWords.retry) });
     }
     case 'download':
       return titled(t(words.downloadFailed), t(words.downloadFailedTip));

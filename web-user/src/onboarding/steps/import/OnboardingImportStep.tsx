@@ -1,4 +1,5 @@
 import { useCallback, useState } from 'react';
+import { commonWords } from '#kit/text/commonWords.ts';
 import { useT, type Translate } from '#kit/text/useT.ts';
 import { Button, useConfirmDialog } from '#kit/ui/index.ts';
 import type { OnboardingHost } from '../onboardingHost.ts';
@@ -95,7 +96,7 @@ export function OnboardingImportStep({ host, projects, next }: OnboardingImportS
         {importLabel({ progress, np, ns, isResuming }, t)}
       </Button>
       <Button variant="ghost" className="ob-k2" onClick={skip}>
-        {t(texts.skip)}
+        {t(commonWords.skip)}
       </Button>
       {confirm.element}
     </div>

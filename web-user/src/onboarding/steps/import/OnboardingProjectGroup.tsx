@@ -1,4 +1,5 @@
 import { memo, useRef } from 'react';
+import { commonWords } from '#kit/text/commonWords.ts';
 import { useT, type Translate } from '#kit/text/useT.ts';
 import { classNames, Icon, TriStateCheckbox } from '#kit/ui/index.ts';
 import { onboardingTexts as texts } from '../onboardingTexts.ts';
@@ -92,5 +93,5 @@ export const OnboardingProjectGroup = memo(function OnboardingProjectGroup(
 function dayText(at: number, now: number, t: Translate): string {
   const d = daysAgo(at, now);
   if (d === 0) return t(texts.today);
-  return d === 1 ? t(texts.yesterday) : t(texts.daysAgo, { d });
+  return d === 1 ? t(commonWords.yesterday) : t(texts.daysAgo, { d });
 }

@@ -84,7 +84,7 @@ function InboxBar({ unread, onlyUnread, loading, busy, failed, markingAll }: Inb
         label={t(texts.filter)}
         value={onlyUnread ? 'unread' : 'all'}
         options={[
-          { value: 'all', label: t(texts.all) },
+          { value: 'all', label: t(commonWords.all) },
           {
             value: 'unread',
             label: unread > 0 ? t(texts.unreadCount, { n: unread }) : t(texts.unread),

@@ -3,7 +3,6 @@ import type { TextPair } from '@qd/core/text.ts';
 export const inboxTexts = {
   title: { zh: '通知', en: 'Notifications' },
   filter: { zh: '筛选', en: 'Filter' },
-  all: { zh: '全部', en: 'All' },
   unread: { zh: '未读', en: 'Unread' },
   unreadCount: { zh: '未读 {n}', en: 'Unread {n}' },
   markAll: { zh: '全部已读', en: 'Mark all read' },
