@@ -36,9 +36,10 @@ it.each([
     '一次 · 明天 09:00（GMT+8 上海）',
   ],
 ])('describes %s %s as “%s”', (cron, once, en, zh) => {
-  expect(describeSchedule(cron, once, SHANGHAI, NOW_MS)).toBe(zh);
+  const times = { cron, run_once_at: once, timezone: SHANGHAI };
+  expect(describeSchedule(times, NOW_MS)).toBe(zh);
   setLanguage('en');
-  expect(describeSchedule(cron, once, SHANGHAI, NOW_MS)).toBe(en);
+  expect(describeSchedule(times, NOW_MS)).toBe(en);
 });
 
 it('offers seven days, each once, also when the clocks go back', () => {

@@ -1,3 +1,4 @@
+import type { ScheduleTask } from '@qd/contracts/schedule.ts';
 import { commonWords } from '#kit/text/commonWords.ts';
 import { currentLang, translate } from '#kit/text/language.ts';
 import { intervalLabel, parseRepeatRule, shortWeekday, weekdayShortLabel } from './repeatRule.ts';
@@ -31,18 +32,18 @@ export function draftNextRunText(nextRunAt: string | undefined, zone: string | u
   return nextRunAt && !Number.isNaN(Date.parse(nextRunAt)) ? runTimeInZone(nextRunAt, zone) : '';
 }
 
+type TaskTimes = Partial<Pick<ScheduleTask, 'cron' | 'run_once_at' | 'timezone'>>;
+
 /** One line for the whole schedule: “Weekdays 09:00 (GMT+8 Shanghai)”. */
 export function describeSchedule(
-  cron: string | undefined,
-  runOnceAt?: string,
-  zone?: string,
+  { cron = '', run_once_at: once, timezone: zone }: TaskTimes,
   nowMs = Date.now(),
 ): string {
-  if (runOnceAt) {
-    const when = formatRunTime(runOnceAt, zone, nowMs);
-    return withZoneLabel(translate(texts.onceAt, { when }), zone, runOnceAt);
+  if (once) {
+    const when = formatRunTime(once, zone, nowMs);
+    return withZoneLabel(translate(texts.onceAt, { when }), zone, once);
   }
-  const { repeat, time, weekday, minutes } = parseRepeatRule(cron ?? '');
+  const { repeat, time, weekday, minutes } = parseRepeatRule(cron);
   switch (repeat) {
     case 'interval':
       return translate(texts.every, { span: intervalLabel(minutes) });
@@ -55,7 +56,7 @@ export function describeSchedule(
       return withZoneLabel(`${days} ${time}`, zone, nowMs);
     }
     default:
-      return withZoneLabel(cron ?? '', zone, nowMs);
+      return withZoneLabel(cron, zone, nowMs);
   }
 }
 

@@ -213,19 +213,19 @@ function planText(
 ): string {
   const { run_once_at: once, next_run_at: next, cron = draft.cron } = task ?? {};
   const when = draftNextRunText(next, zone);
-  if (!when) return describeSchedule(cron, once, zone);
+  if (!when) return describeSchedule({ cron, run_once_at: once, timezone: zone });
   // The zone stands behind the next run, and both times are told by its clocks.
   const plan = once
     ? translate(SCHEDULE_TEXTS.onceAt, { when: formatRunTime(once, zone) })
-    : describeSchedule(cron);
+    : describeSchedule({ cron });
   return translate(texts.planNext, { plan, when });
 }
 
 function createdText(task: ScheduleTask): string {
-  const { enabled, cron, run_once_at, next_run_at, timezone } = task;
+  const { enabled, next_run_at, timezone } = task;
   // What ran once is over, not paused.
   if (!enabled && !isEndedTask(task)) return translate(texts.createdPaused);
   const when = enabled && draftNextRunText(next_run_at, timezone);
   if (when) return translate(texts.createdNext, { when });
-  return translate(texts.createdPlan, { plan: describeSchedule(cron, run_once_at, timezone) });
+  return translate(texts.createdPlan, { plan: describeSchedule(task) });
 }

@@ -93,7 +93,7 @@ export function ScheduleDetail(props: ScheduleDetailProps) {
       {hasFailedOften(task) && <p className="sched-warn">{t(texts.autoPausedNote)}</p>}
       {!isEnded && mismatch && <p className="sched-warn">{mismatch}</p>}
       <dl className="sched-facts">
-        <Fact label={t(texts.plan)}>{describeSchedule(task.cron, run_once_at, timezone)}</Fact>
+        <Fact label={t(texts.plan)}>{describeSchedule(task)}</Fact>
         <Fact label={t(texts.nextRun)}>
           {task.enabled && next_run_at ? runTimeInZone(next_run_at, timezone) : '—'}
         </Fact>

@@ -113,11 +113,11 @@ const ScheduleItem = memo(function ScheduleItem(props: ScheduleItemProps) {
 
 function ItemState({ task, isRunning }: Pick<ScheduleItemProps, 'task' | 'isRunning'>) {
   const t = useT();
-  const { enabled, cron, run_once_at, timezone, next_run_at } = task;
+  const { enabled, timezone, next_run_at } = task;
   if (isRunning) return <span className="is-running">{t(texts.runRunning)}</span>;
   if (isEndedTask(task)) return t(texts.ended);
 
-  const plan = describeSchedule(cron, run_once_at, timezone);
+  const plan = describeSchedule(task);
   if (enabled) return `${formatRunTime(next_run_at, timezone)} · ${plan}`;
   if (isExpiredTimer(task)) return `${t(texts.stateExpired)} · ${plan}`;
   if (!hasFailedOften(task)) return `${t(commonWords.paused)} · ${plan}`;

@@ -32,7 +32,7 @@ export interface SessionTimerItemProps {
 
 export function SessionTimerItem({ task, isWorking, isBusy, onAct }: SessionTimerItemProps) {
   const t = useT();
-  const { name, enabled, spec, next_run_at, expires_at } = task;
+  const { name, enabled, spec, cron, timezone, next_run_at, expires_at } = task;
   const isOnce = isOneShotTimer(task);
   const chip = STATE_CHIPS[sessionTimerState(task)];
   const time = (at: string | undefined) => formatTimerTime(at, currentLang());
@@ -57,7 +57,7 @@ export function SessionTimerItem({ task, isWorking, isBusy, onAct }: SessionTime
         <dd>
           {isOnce
             ? t(texts.once)
-            : `${t(texts.periodic)} · ${describeSchedule(task.cron, undefined, task.timezone)}`}
+            : `${t(texts.periodic)} · ${describeSchedule({ cron, timezone })}`}
         </dd>
         <dt>{t(texts.expires)}</dt>
         <dd>{time(expires_at)}</dd>

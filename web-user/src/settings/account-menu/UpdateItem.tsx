@@ -15,7 +15,8 @@ export interface UpdateItemProps extends NonNullable<ReturnType<typeof useUpdate
 export function UpdateItem({ ctl, snap, onClose }: UpdateItemProps) {
   const t = useT();
   const { status, restarting } = snap;
-  const { label, meta, tip, icon, busy } = updateItemState(status, useVersionLabel(), t, {
+  const { label, meta, tip, icon, busy } = updateItemState(status, t, {
+    current: useVersionLabel(),
     restarting,
   });
 

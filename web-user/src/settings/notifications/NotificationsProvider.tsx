@@ -20,7 +20,9 @@ export function NotificationsProvider({ children }: { children: ReactNode }) {
   const delivery = useMemo(
     () =>
       createNotificationDelivery({
-        ...{ platform, scheduler: sharedScheduler(), isVisible: browserPage.isVisible },
+        platform,
+        scheduler: sharedScheduler(),
+        isVisible: browserPage.isVisible,
       }),
     [platform],
   );

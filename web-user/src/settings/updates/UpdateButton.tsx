@@ -18,7 +18,7 @@ export function UpdateButton() {
   const kind = updateIndicatorKind(snap.status);
   if (!kind || snap.restarting) return null;
 
-  const { label, meta, tip, busy } = updateItemState(snap.status, current, t);
+  const { label, meta, tip, busy } = updateItemState(snap.status, t, { current });
   const isLoading = kind === 'dl';
   return (
     <button

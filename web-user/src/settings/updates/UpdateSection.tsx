@@ -77,7 +77,7 @@ function StatusRow({ ctl, snap, onFailure }: StatusRowProps) {
   const current = useVersionLabel();
   const { status, checked, restarting } = snap;
   const waitingNames = useTitles(isWaitingForTasks(status) ? status.waitingFor : NONE);
-  const row = updateStatusText(status, current, t, { checked, restarting, waitingNames });
+  const row = updateStatusText(status, t, { current, checked, restarting, waitingNames });
   const { title, sub, action, busy, primary, cancel, progress } = row;
 
   async function act(): Promise<void> {

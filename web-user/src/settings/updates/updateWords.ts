@@ -18,9 +18,8 @@ export interface UpdateItem {
 /** For the account menu and the rail. `current` is the version as the user reads it. */
 export function updateItemState(
   status: UpdateStatus,
-  current: string,
   t: Translate,
-  { restarting = false } = {},
+  { current, restarting = false }: { current: string; restarting?: boolean },
 ): UpdateItem {
   const item = (
     label: keyof typeof words,
@@ -94,6 +93,8 @@ export interface UpdateRow {
 }
 
 export interface UpdateRowFacts {
+  /** The version that runs, as the user reads it. */
+  current: string;
   checked: boolean;
   restarting: boolean;
   /** The tasks that the restart waits for; those without a known title are undefined. */
@@ -103,9 +104,8 @@ export interface UpdateRowFacts {
 /** For the settings. */
 export function updateStatusText(
   status: UpdateStatus,
-  current: string,
   t: Translate,
-  { checked, restarting, waitingNames }: UpdateRowFacts,
+  { current, checked, restarting, waitingNames }: UpdateRowFacts,
 ): UpdateRow {
   const next = 'version' in status ? status.version : '';
   const titled = (title: string, sub: string, flags: Partial<UpdateRow> = {}): UpdateRow => ({

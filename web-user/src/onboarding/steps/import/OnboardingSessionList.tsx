@@ -48,12 +48,11 @@ export function OnboardingSessionList(props: OnboardingSessionListProps) {
     );
     clearTimeout(scrolling.current);
     if (!isOpening) return;
-    const isStill = prefersReducedMotion();
     scrolling.current = setTimeout(
       () => {
-        if (box.current && head.current) showGroup(box.current, head.current, group, isStill);
+        if (box.current && head.current) showGroup(box.current, head.current, group);
       },
-      isStill ? 0 : OPENED_AFTER_MS,
+      prefersReducedMotion() ? 0 : OPENED_AFTER_MS,
     );
   }, []);
   const onMore = useCallback(({ key, sessions }: ImportCandidateProject) => {
@@ -85,12 +84,12 @@ export function OnboardingSessionList(props: OnboardingSessionListProps) {
 }
 
 /** Brings an opened group into view, from its head on where it is longer than the box. */
-function showGroup(box: HTMLElement, head: HTMLElement, group: HTMLElement, isStill: boolean) {
+function showGroup(box: HTMLElement, head: HTMLElement, group: HTMLElement) {
   const top = group.offsetTop - head.offsetHeight;
   const bottom = group.offsetTop + group.offsetHeight;
   if (bottom <= box.scrollTop + box.clientHeight) return;
   box.scrollTo({
     top: Math.min(top, bottom - box.clientHeight),
-    behavior: isStill ? 'auto' : 'smooth',
+    behavior: prefersReducedMotion() ? 'auto' : 'smooth',
   });
 }
