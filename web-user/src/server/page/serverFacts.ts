@@ -1,6 +1,7 @@
 import type { Plan, SubscriptionDetail } from '@qd/contracts/billing.ts';
 import type { DesktopStatus } from '@qd/contracts/desktop.ts';
 import type { Environment } from '@qd/contracts/workspace.ts';
+import { parseTimeMs } from '@qd/core/domain/time.ts';
 import { localeOf } from '@qd/core/language.ts';
 import type { Language } from '@qd/core/text.ts';
 import { isStripeSubscription, plusStateOf } from '#account/plus/index.ts';
@@ -53,10 +54,10 @@ export function formatMoney(cents: number, currency = 'USD', language = currentL
 }
 
 export function formatMonthDay(date: string | undefined, language: Language): string {
-  const time = new Date(date ?? '');
-  if (Number.isNaN(time.getTime())) return UNKNOWN;
+  const timeMs = parseTimeMs(date);
+  if (timeMs === undefined) return UNKNOWN;
   const format = new Intl.DateTimeFormat(localeOf(language), { month: 'long', day: 'numeric' });
-  return format.format(time);
+  return format.format(timeMs);
 }
 
 /** Whether the next payment follows by itself. */

@@ -1,3 +1,4 @@
+import { parseTimeMs } from '@qd/core/domain/time.ts';
 import { lookUp } from '@qd/core/lookUp.ts';
 import type { SyncDirection, SyncFolder } from '@qd/core/platform/sync.ts';
 import { formatPair, type TextPair, type TextTemplate } from '@qd/core/text.ts';
@@ -111,8 +112,8 @@ const agoTexts = {
 
 /** Undefined for a time that is missing or malformed. */
 function syncAgoText(time: string | null | undefined, nowMs: number): TextPair | undefined {
-  const timeMs = Date.parse(time ?? '');
-  if (Number.isNaN(timeMs)) return undefined;
+  const timeMs = parseTimeMs(time ?? undefined);
+  if (timeMs === undefined) return undefined;
   const seconds = Math.max(0, Math.round((nowMs - timeMs) / 1000));
   const whole = (unit: number) => ({ n: Math.floor(seconds / unit) });
   if (seconds < 60) return agoTexts.now;
