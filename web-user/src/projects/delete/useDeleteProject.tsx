@@ -1,5 +1,6 @@
 import type { Project } from '@qd/contracts/project.ts';
 import { useState, type ReactNode } from 'react';
+import { flushSync } from 'react-dom';
 import { useLocation, useNavigate } from 'react-router';
 import { useSidebarSync } from '#app/session-lists/index.ts';
 import { useShellActions } from '#app/shell/index.ts';
@@ -24,7 +25,8 @@ export function useDeleteProject(onDeleted?: (projectId: string) => void): {
 
   async function leave(projectId: string): Promise<void> {
     await Promise.all([projects.reload(), sync.reload()]);
-    setAsked(undefined);
+    // Nothing behind the question takes the focus until it is gone.
+    flushSync(() => setAsked(undefined));
     const ownPath = `/projects/${projectId}`;
     if (path.current === ownPath || path.current.startsWith(`${ownPath}/`)) {
       await navigate('/projects', { replace: true });
