@@ -89,7 +89,9 @@ export function useListContext({ hasPage, heldIds, rowMenu }: ListOptions): {
 
 function focusPin(sessionId: string): void {
   const row = document.querySelector(`.sb [data-sid="${CSS.escape(sessionId)}"]`);
-  row?.querySelector<HTMLElement>('.sb-acts button')?.focus();
+  // Without its pin a chat may stand among those that its project keeps back.
+  const next = row?.querySelector('.sb-acts button') ?? document.querySelector('.sb-row > button');
+  if (next instanceof HTMLElement) next.focus();
 }
 
 /** Opens a chat where the pressed keys say: beside the others, in a tab of its own, or here. */
