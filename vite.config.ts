@@ -30,7 +30,11 @@ export default defineConfig({
     target: 'es2024',
     sourcemap: true,
     // Grammars of the highlighter are large, and load only when their language is shown.
-    chunkSizeWarningLimit: 1_000,
-    rolldownOptions: { checks: { pluginTimings: false } },
+    chunkSizeWarningLimit: 1_300,
+    rolldownOptions: {
+      checks: { pluginTimings: false },
+      // All that the start needs in one file, where some eighty would each be asked for.
+      output: { codeSplitting: { groups: [{ name: 'start', tags: ['$initial'] }] } },
+    },
   },
 });

@@ -13,8 +13,18 @@ export function createPageFinder(
   hasPane: (paneId: string) => boolean = () => true,
 ): HasPage {
   const routes = createRoutesFromElements(featureRoutes(features));
-  return (path) => {
+  // The shell asks for the same few dozen pages whenever it is drawn, and each look costs as much as
+  // opening one.
+  const known = new Map<string, boolean>();
+
+  function look(path: string): boolean {
     const paneId = matchPath('/settings/:paneId', parsePath(path).pathname ?? '')?.params.paneId;
     return matchRoutes(routes, path) !== null && (paneId === undefined || hasPane(paneId));
+  }
+
+  return (path) => {
+    const found = known.get(path) ?? look(path);
+    known.set(path, found);
+    return found;
   };
 }
