@@ -10,7 +10,11 @@ import { lookUp } from '@qd/core/lookUp.ts';
 import type { TextPair } from '@qd/core/text.ts';
 import type { Services } from '#app/services/services.ts';
 import type { Translate } from '#kit/text/useT.ts';
-import { subscriptionAccountId, subscriptionName } from '#models/model-choice/index.ts';
+import {
+  subscriptionAccountId,
+  subscriptionName,
+  subscriptionProvidersOf,
+} from '#models/model-choice/index.ts';
 import { twoDigits } from './usageDays.ts';
 import { UNKNOWN } from './usageFormat.ts';
 import { usageTexts as texts } from './usageTexts.ts';
@@ -57,14 +61,9 @@ async function harnessesFor(
   providers: ReadonlySet<string>,
 ): Promise<string[]> {
   const { items = [] } = await call<{ items?: HarnessManifest[] }>('catalog.ListManifests', {});
-  const fitting = items.filter(({ status, capabilities }) => {
-    const served = capabilities?.subscription_providers;
-    return (
-      status === 'published' &&
-      Array.isArray(served) &&
-      served.some((provider) => providers.has(provider))
-    );
-  });
+  const fitting = items.filter((manifest) =>
+    subscriptionProvidersOf(manifest).some((provider) => providers.has(provider)),
+  );
   return [...new Set(fitting.map(({ harness }) => harness))];
 }
 

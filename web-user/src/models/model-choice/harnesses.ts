@@ -26,3 +26,12 @@ export function harnessesOf(manifests: Manifests): string[] {
   const harnesses = new Set(manifests?.map(({ harness }) => harness));
   return harnesses.size > 0 ? [...harnesses] : ['claude_code'];
 }
+
+/** Whose subscriptions an agent runs on; none while it isn't offered. */
+export function subscriptionProvidersOf({
+  status,
+  capabilities,
+}: HarnessManifest): readonly string[] {
+  const providers = capabilities?.subscription_providers;
+  return status === 'published' && Array.isArray(providers) ? providers : [];
+}

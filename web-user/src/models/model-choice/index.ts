@@ -18,7 +18,7 @@ export type {
 export { EffortLabel, type EffortLabelProps } from './EffortLabel.tsx';
 export * from './effortLevels.ts';
 export { enrichModels } from './enrichModels.ts';
-export { harnessesOf, harnessList } from './harnesses.ts';
+export { harnessesOf, harnessList, subscriptionProvidersOf } from './harnesses.ts';
 export * from './lookups.ts';
 export { ModelName } from './ModelName.tsx';
 export { modelUnavailability, type ModelUnavailability } from './modelUnavailability.ts';

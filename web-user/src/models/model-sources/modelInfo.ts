@@ -2,6 +2,7 @@ import type { FallbackStep, HarnessManifest, Model, ModelConfig } from '@qd/cont
 import type { AssistantModels } from '@qd/contracts/modelSources.ts';
 import type { Services } from '#app/services/services.ts';
 import { sharedScheduler } from '#kit/page/sharedScheduler.ts';
+import { subscriptionProvidersOf } from '#models/model-choice/index.ts';
 
 // What the rows of all model sources ask of the service, asked once for all of them. The answers go
 // with the services whose `call` they came by, so none reaches another user.
@@ -60,10 +61,7 @@ export function cachedManifests(call: Call): Promise<readonly HarnessManifest[]>
 /** The agent that runs on a provider's subscriptions. */
 export async function harnessOfSubscriptionProvider(call: Call, provider: string): Promise<string> {
   const known = await cachedManifests(call);
-  const manifest = known.find(({ status, capabilities }) => {
-    const providers = capabilities?.subscription_providers;
-    return status === 'published' && Array.isArray(providers) && providers.includes(provider);
-  });
+  const manifest = known.find((one) => subscriptionProvidersOf(one).includes(provider));
   return manifest?.harness ?? 'claude_code';
 }
 

@@ -232,7 +232,8 @@ export function createSidebarSync(options: SidebarSyncOptions): SidebarSync {
       }),
     ];
     refresh();
-    void reload();
+    // The shell may have asked for all of it already.
+    void delta();
 
     return () => {
       for (const stop of stops) stop?.();

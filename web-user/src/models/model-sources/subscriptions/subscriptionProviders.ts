@@ -1,6 +1,7 @@
 import type { HarnessManifest } from '@qd/contracts/models.ts';
 import type { TextPair } from '@qd/core/text.ts';
 import { harnessDisplayName } from '#kit/ui/index.ts';
+import { subscriptionProvidersOf } from '#models/model-choice/index.ts';
 
 /** How one signs in to a subscription there. */
 export const SIGN_IN_KINDS: Readonly<Record<string, TextPair>> = {
@@ -16,12 +17,10 @@ export type HarnessOfProvider = (provider: string) => string | undefined;
 
 export function harnessNames(manifests: readonly HarnessManifest[]): HarnessOfProvider {
   const names = new Map<string, Set<string>>();
-  for (const { harness, status, capabilities } of manifests) {
-    const providers = capabilities?.subscription_providers;
-    if (status !== 'published' || !Array.isArray(providers)) continue;
-    for (const provider of providers) {
+  for (const manifest of manifests) {
+    for (const provider of subscriptionProvidersOf(manifest)) {
       const known = names.get(provider) ?? new Set();
-      names.set(provider, known.add(harnessDisplayName(harness)));
+      names.set(provider, known.add(harnessDisplayName(manifest.harness)));
     }
   }
   return (provider) => {

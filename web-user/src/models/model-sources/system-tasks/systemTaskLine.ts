@@ -2,12 +2,8 @@ import type { Model, ModelConfig } from '@qd/contracts/models.ts';
 import type { SystemTaskModel } from '@qd/contracts/modelSources.ts';
 import { lookUp } from '@qd/core/lookUp.ts';
 import type { Translate } from '#kit/text/useT.ts';
-import {
-  effortLevels,
-  providerName,
-  subscriptionAccountId,
-  subscriptionName,
-} from '#models/model-choice/index.ts';
+import { effortLevels, providerName, subscriptionName } from '#models/model-choice/index.ts';
+import { isSameAccount } from '../assistant-model/index.ts';
 import { byokKeyLabel, isManagedByok, listByoks } from '../providers/index.ts';
 import { SYSTEM_TASK_SOURCES, systemTaskTexts as texts } from './systemTaskTexts.ts';
 
@@ -40,9 +36,7 @@ function sourceText(item: SystemTaskModel, config: ModelConfig | undefined, t: T
   const src = label ? t(label) : source;
 
   if (source === 'subscription' && provider) {
-    const account = config?.subscriptions?.find(
-      ({ account_id }) => subscriptionAccountId(account_id) === subscriptionAccountId(ref),
-    );
+    const account = config?.subscriptions?.find(({ account_id }) => isSameAccount(ref, account_id));
     const name = account ? subscriptionName(account) : providerName(provider);
     return t(texts.namedSource, { src, name });
   }
