@@ -37,6 +37,7 @@ export {
   type ShellValue,
 } from './shellContext.tsx';
 export { reuseRecords } from './reuseRecords.ts';
+export { useAnySession } from './useAnySession.ts';
 export { isProjectBeingPrepared, type ShellProjects } from './useProjects.ts';
 export { useShellData } from './useShellData.ts';
 export { useListedSession, useShellSessions } from './useShellSessions.ts';

@@ -2,10 +2,8 @@ import type { Session } from '@qd/contracts/session.ts';
 import type { TextPair } from '@qd/core/text.ts';
 import { isApiErrorCode } from '@qd/core/api/errors.ts';
 import { Link } from 'react-router';
-import { useAppServices } from '#app/AppServicesProvider.tsx';
 import { useShownTitle } from '#app/sessions/index.ts';
-import { useListedSession, useShellActions } from '#app/shell/index.ts';
-import { useAsyncData } from '#app/useAsyncData.ts';
+import { useAnySession } from '#app/shell/index.ts';
 import { useT } from '#kit/text/useT.ts';
 import { useInterval } from '#kit/ui/index.ts';
 import { SCHEDULE_TEXTS } from '../scheduleTexts.ts';
@@ -60,20 +58,8 @@ function SessionTitle({ session, link }: { session: Session; link: boolean }) {
 
 /** `unknown` while nobody could be asked: a chat isn't gone because the line is down. */
 function useLinkedSession(sessionId: string | undefined): Session | 'unknown' | 'missing' {
-  const { call } = useAppServices().api;
-  const listed = useListedSession(useShellActions().sessions, sessionId);
-  const isListed = listed !== undefined;
-  const { data, error, reload } = useAsyncData(
-    async () =>
-      isListed || !sessionId
-        ? undefined
-        : call<Session>('session.GetSession', { session_id: sessionId }),
-    [call, sessionId, isListed],
-  );
+  const { session, error, reload } = useAnySession(sessionId);
   const isMissing = !sessionId || isApiErrorCode(error, 'NOT_FOUND');
   useInterval(() => void reload(), RETRY_MS, error !== undefined && !isMissing);
-
-  if (listed) return listed;
-  if (isMissing) return 'missing';
-  return data?.session_id === sessionId ? data : 'unknown';
+  return session ?? (isMissing ? 'missing' : 'unknown');
 }

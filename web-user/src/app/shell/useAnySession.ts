@@ -1,0 +1,30 @@
+import type { Session } from '@qd/contracts/session.ts';
+import { useAppServices } from '../AppServicesProvider.tsx';
+import { useAsyncData } from '../useAsyncData.ts';
+import { useShellActions } from './shellContext.tsx';
+import { useListedSession } from './useShellSessions.ts';
+
+export interface AnySession {
+  /** Absent while it loads, and when it couldn't be loaded. */
+  session: Session | undefined;
+  /** Why a session that isn't listed couldn't be loaded. */
+  error: unknown;
+  reload: () => Promise<void>;
+}
+
+/** A session that may be too old for the lists. The service is asked for it then. */
+export function useAnySession(sessionId: string | undefined): AnySession {
+  const { call } = useAppServices().api;
+  const listed = useListedSession(useShellActions().sessions, sessionId);
+  const isAsked = Boolean(sessionId) && !listed;
+  const { data, error, reload } = useAsyncData(
+    async () =>
+      isAsked ? call<Session>('session.GetSession', { session_id: sessionId }) : undefined,
+    [call, sessionId, isAsked],
+  );
+  return {
+    session: listed ?? (data?.session_id === sessionId ? data : undefined),
+    error: isAsked ? error : undefined,
+    reload,
+  };
+}
