@@ -6,7 +6,7 @@ import { chromiumOptions } from './tools/chromium.ts';
 const patience = {
   testTimeout: 60_000,
   hookTimeout: 60_000,
-  expect: { poll: { timeout: 15_000 } },
+  expect: { poll: { timeout: 30_000 } },
 };
 
 // *.test.ts runs in Node, *.test.tsx in Chromium, e2e/ drives the built pages.
@@ -56,6 +56,8 @@ export default defineConfig({
           setupFiles: ['tools/patient-waits.ts'],
           globalSetup: 'e2e/setup.ts',
           ...patience,
+          testTimeout: 180_000,
+          hookTimeout: 180_000,
           // Whole apps want the machine to themselves.
           sequence: { groupOrder: 1 },
         },

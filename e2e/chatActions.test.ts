@@ -1,17 +1,12 @@
-import { chromium, type Browser, type Page } from 'playwright';
-import { afterAll, beforeAll, expect, inject, it } from 'vitest';
-import { chromiumOptions } from '../tools/chromium.ts';
+import type { Page } from 'playwright';
+import { expect, it, onTestFinished } from 'vitest';
+import { openWebApp, type WebApp } from './openWebApp.ts';
 
-let browser: Browser;
-beforeAll(async () => {
-  browser = await chromium.launch(chromiumOptions);
-});
-afterAll(() => browser.close());
-
-async function openWindow(): Promise<Page> {
-  const page = await browser.newPage({ locale: 'en', viewport: { width: 1280, height: 800 } });
-  await page.goto(inject('url'));
-  await page.getByRole('button', { name: 'Continue with Tolvenar' }).click();
+async function openWindow(app: WebApp): Promise<Page> {
+  const page = await app.signIn('/', {
+    locale: 'en',
+    viewport: { width: 1280, height: 800 },
+  });
   await page.getByRole('button', { name: 'Try another font', exact: true }).waitFor();
   return page;
 }
@@ -23,12 +18,12 @@ const groupOf = (page: Page, title: string) =>
     .evaluateAll(([group]) => group?.getAttribute('data-group'));
 
 it('shows in every window at once where a chat goes, and brings it back', async () => {
-  const [page, other] = await Promise.all([openWindow(), openWindow()]);
+  const app = await openWebApp({ withSamples: true });
+  onTestFinished(app.close);
+  const [page, other] = await Promise.all([openWindow(app), openWindow(app)]);
   const expectInBoth = (group: string | undefined) =>
     expect
-      .poll(() => Promise.all([page, other].map((window) => groupOf(window, 'Another font'))), {
-        timeout: 10_000,
-      })
+      .poll(() => Promise.all([page, other].map((window) => groupOf(window, 'Another font'))))
       .toEqual([group, group]);
 
   const openMenu = () =>
@@ -54,5 +49,4 @@ it('shows in every window at once where a chat goes, and brings it back', async 
   await page.getByPlaceholder('Do anything').waitFor();
   await page.getByRole('button', { name: 'Undo' }).press('Enter');
   await expectInBoth('cloud:p_status_page');
-  await Promise.all([page.close(), other.close()]);
-}, 60_000);
+});

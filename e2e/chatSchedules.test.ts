@@ -45,4 +45,4 @@ it('makes a task of what the agent proposes, and a timer that writes to the chat
   await client.call('schedule.Toggle', { task_id: timer.task_id, enabled: true });
   await chat.getByText('Timer fired · And which sold worst?').waitFor();
   await page.getByRole('button', { name: 'Session timers', exact: true }).waitFor();
-}, 120_000);
+});

@@ -109,9 +109,7 @@ describe.skipIf(needs !== '')(`the desktop of the cloud server${needs}`, () => {
     const app = await openApp(web.service, home);
     await app.evaluate("location.hash = '#/computer'");
     // The button is there once the page has loaded.
-    await vi.waitFor(() => app.evaluate(`document.querySelector('.dk-acts > button').click()`), {
-      timeout: 30_000,
-    });
+    await vi.waitFor(() => app.evaluate(`document.querySelector('.dk-acts > button').click()`));
     await expect.poll(streamedBytes).toBeGreaterThan(before);
   });
 });

@@ -33,24 +33,22 @@ async function openApp() {
   });
   await signIn(app, browser);
 
-  const eventually = (check: () => Promise<void>) => vi.waitFor(check, { timeout: 30_000 });
   return {
     goTo: (route: string) => app.evaluate(`location.hash = '#${route}'`),
     /** Presses the button with this label, in the row or dialog that has this text. */
     press: (label: string, inside = '') =>
-      eventually(async () => {
+      vi.waitFor(async () => {
         const find = `[...document.querySelectorAll('button')].findLast((button) =>
           (button.ariaLabel ?? button.textContent) === ${JSON.stringify(label)} && !button.disabled &&
           (button.closest('dialog, .srow') ?? document.body).textContent.includes(${JSON.stringify(inside)}))`;
         await app.evaluate(`${find}.click()`);
       }),
     see: (text: string) =>
-      eventually(async () => expect(await app.evaluate('document.body.innerText')).toContain(text)),
+      vi.waitFor(async () => expect(await app.evaluate('document.body.innerText')).toContain(text)),
     /** Decides on the page that the app has opened. Gives the link that leads back. */
     decide: async (decision: string): Promise<string> => {
       const address = await vi.waitUntil(
         async () => (await app.run((context) => context.opened.splice(0)))[0],
-        { timeout: 30_000 },
       );
       const page = await browser.newPage();
       await page.goto(address);
@@ -114,15 +112,11 @@ it(
   },
 );
 
-it(
-  'goes on with the new project for which GitHub was connected',
-  { timeout: 120_000 },
-  async () => {
-    const { press, see, decide, follow } = await openApp();
-    await press('New cloud project');
-    await press('Go to Connectors');
-    await press('Connect', 'GitHub');
-    await follow(await decide('Allow'));
-    await see('Import from GitHub');
-  },
-);
+it('goes on with the new project for which GitHub was connected', async () => {
+  const { press, see, decide, follow } = await openApp();
+  await press('New cloud project');
+  await press('Go to Connectors');
+  await press('Connect', 'GitHub');
+  await follow(await decide('Allow'));
+  await see('Import from GitHub');
+});

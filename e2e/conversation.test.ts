@@ -37,7 +37,7 @@ function openSession(app: AppServices, sessionId: string) {
   const conversation = createConversation(app, sessionId);
   const close = conversation.open();
   const facts = conversation.getState;
-  const until = (isTrue: () => boolean) => vi.waitUntil(isTrue, { timeout: 10_000, interval: 5 });
+  const until = (isTrue: () => boolean) => vi.waitUntil(isTrue, { interval: 5 });
   const turnEnd = (count: number) => until(() => facts().turnEnds === count);
   return { ...conversation.operations, close, facts, until, turnEnd };
 }

@@ -17,7 +17,6 @@ import { expectGate as expectGateOf, signIn as signInTo } from './desktop-app/si
 import { type RemoteApp, startRemoteApp } from './remote-app/start.ts';
 
 const PROGRAM = path.join(import.meta.dirname, 'desktop-app/main.ts');
-const TIMEOUT_MS = 90_000;
 
 let serviceFolder: string;
 let service: LocalService;
@@ -42,20 +41,17 @@ let app: RemoteApp<AppContext>;
 beforeEach(async () => {
   userData = await mkdtemp(path.join(tmpdir(), 'qd-desktop-'));
   await startApp();
-}, TIMEOUT_MS);
+});
 afterEach(async () => {
   await app.stop();
   await rm(userData, { recursive: true, force: true });
-}, TIMEOUT_MS);
+});
 
 const env = () => ({ QD_LOCAL_SERVICE: service.url, LC_ALL: 'en_US.UTF-8' });
 
 async function startApp(more: NodeJS.ProcessEnv = {}): Promise<void> {
   app = await startRemoteApp({ program: PROGRAM, args: [userData], env: { ...env(), ...more } });
 }
-
-/** Waits for what a busy machine takes its time for. */
-const eventually = (check: () => Promise<void>) => vi.waitFor(check, { timeout: 20_000 });
 
 const opened = () => app.run((context) => context.opened.splice(0));
 
@@ -64,12 +60,12 @@ const signIn = () => signInTo(app, systemBrowser);
 
 /** What the page shows contains this text. */
 const expectText = (text: string): Promise<void> =>
-  eventually(async () => expect(await app.evaluate('document.body.innerText')).toContain(text));
+  vi.waitFor(async () => expect(await app.evaluate('document.body.innerText')).toContain(text));
 
 /** The interface's realtime connection: another one than before, if there was one. */
 async function nextConnection(last?: Connection): Promise<Connection> {
   const next = () => [...service.sockets.connections].find((connection) => connection !== last);
-  return vi.waitUntil(next, { timeout: 20_000 });
+  return vi.waitUntil(next);
 }
 
 /** Opens the command menu by real key presses. The interface listens once it is connected. */
@@ -88,41 +84,37 @@ async function quit(): Promise<void> {
   expect(await app.exited).toBe(0);
 }
 
-it(
-  'lives through a user’s day: sign-in, a link, a restart, sign-out',
-  { timeout: TIMEOUT_MS },
-  async () => {
-    await signIn();
-    const token = (await app.evaluate(`qdDesktop.invoke('auth:getToken')`)) as KelvaneToken;
-    const headers = JSON.stringify({ authorization: `Bearer ${token.access_token}` });
-    const me = `fetch('/api/v1/me', { headers: ${headers} }).then((answer) => answer.json())`;
-    expect(await app.evaluate(me)).toMatchObject({ user_id: token.user_id });
+it('lives through a user’s day: sign-in, a link, a restart, sign-out', async () => {
+  await signIn();
+  const token = (await app.evaluate(`qdDesktop.invoke('auth:getToken')`)) as KelvaneToken;
+  const headers = JSON.stringify({ authorization: `Bearer ${token.access_token}` });
+  const me = `fetch('/api/v1/me', { headers: ${headers} }).then((answer) => answer.json())`;
+  expect(await app.evaluate(me)).toMatchObject({ user_id: token.user_id });
 
-    const second = fork(PROGRAM, [userData, 'tolvenar://session/s-linked'], {
-      env: { ...process.env, ...env() },
-      execArgv: [],
-    });
-    expect(await new Promise((resolve) => second.on('exit', resolve))).toBe(0);
-    await eventually(async () =>
-      expect(await app.evaluate('location.hash')).toBe('#/sessions/s-linked'),
-    );
+  const second = fork(PROGRAM, [userData, 'tolvenar://session/s-linked'], {
+    env: { ...process.env, ...env() },
+    execArgv: [],
+  });
+  expect(await new Promise((resolve) => second.on('exit', resolve))).toBe(0);
+  await vi.waitFor(async () =>
+    expect(await app.evaluate('location.hash')).toBe('#/sessions/s-linked'),
+  );
 
-    await quit();
-    await startApp();
-    expect(await app.evaluate(`qdDesktop.invoke('auth:isSignedIn')`)).toBe(true);
-    await expectGate(false);
-    await app.evaluate(`qdDesktop.invoke('auth:signOut')`);
-    await expectGate(true);
-    await quit();
+  await quit();
+  await startApp();
+  expect(await app.evaluate(`qdDesktop.invoke('auth:isSignedIn')`)).toBe(true);
+  await expectGate(false);
+  await app.evaluate(`qdDesktop.invoke('auth:signOut')`);
+  await expectGate(true);
+  await quit();
 
-    const log = await readFile(path.join(userData, 'logs/main.log'), 'utf8');
-    expect(log).toContain('[auth] 用户退出登录');
-    // Every token, code and key is long, and nothing else in these lines.
-    expect(log).not.toMatch(/[\w-]{30}|cookie|bearer/i);
-  },
-);
+  const log = await readFile(path.join(userData, 'logs/main.log'), 'utf8');
+  expect(log).toContain('[auth] 用户退出登录');
+  // Every token, code and key is long, and nothing else in these lines.
+  expect(log).not.toMatch(/[\w-]{30}|cookie|bearer/i);
+});
 
-it('goes on by itself when the service is back', { timeout: TIMEOUT_MS }, async () => {
+it('goes on by itself when the service is back', async () => {
   await signIn();
   await nextConnection();
   await openCommandMenu();
@@ -138,7 +130,7 @@ it('goes on by itself when the service is back', { timeout: TIMEOUT_MS }, async 
   await openCommandMenu();
 });
 
-it('gives a hostile page nothing, wherever it tries', { timeout: TIMEOUT_MS }, async () => {
+it('gives a hostile page nothing, wherever it tries', async () => {
   const requests: string[] = [];
   const site = http.createServer(({ url = '' }, response) => {
     requests.push(url);
@@ -162,14 +154,14 @@ it('gives a hostile page nothing, wherever it tries', { timeout: TIMEOUT_MS }, a
   const bounds = { x: 0, y: 0, width: 300, height: 200 };
   const tab = JSON.stringify({ tabId: 't', url: `${siteUrl}/view`, bounds });
   await app.evaluate(`qdDesktop.invoke('preview:show', ${tab})`);
-  await eventually(async () => expect(await app.evaluate(reached, siteUrl)).toEqual([]));
+  await vi.waitFor(async () => expect(await app.evaluate(reached, siteUrl)).toEqual([]));
   // The service stands on this machine, like the site, and would sign anybody in.
   const askService = `fetch('${service.url}/healthz').then(() => 'answered', () => 'refused')`;
   expect(await app.evaluate(askService, siteUrl)).toBe('refused');
   await app.evaluate(`for (const n of [1, 2, 3]) open('https://a.test/' + n); 0`, siteUrl);
   await app.evaluate(`location = 'file:///etc/passwd'; 0`, siteUrl);
   await app.evaluate(`location = 'https://bundle.invalid/'; 0`, siteUrl);
-  await eventually(async () => expect(await opened()).toEqual(['https://a.test/1']));
+  await vi.waitFor(async () => expect(await opened()).toEqual(['https://a.test/1']));
   expect(await app.evaluate('document.title', siteUrl)).toBe('Hostile');
 
   // In a frame of the interface, which the service's own pages may be, but no page they lead to.
@@ -194,13 +186,13 @@ it('gives a hostile page nothing, wherever it tries', { timeout: TIMEOUT_MS }, a
 
   // In place of the interface.
   await app.evaluate(`location = ${JSON.stringify(`${siteUrl}/main`)}; 0`);
-  await eventually(async () => expect(await opened()).toEqual([`${siteUrl}/main`]));
+  await vi.waitFor(async () => expect(await opened()).toEqual([`${siteUrl}/main`]));
   expect(await app.evaluate('typeof qdDesktop')).toBe('object');
   expect(requests.filter((url) => url !== '/favicon.ico')).toEqual(['/view']);
   site.close();
 });
 
-it('shows in a frame what the preview gateway hands out', { timeout: TIMEOUT_MS }, async () => {
+it('shows in a frame what the preview gateway hands out', async () => {
   const client = await createTestClient(service);
   const site = { project_id: 'p_status_page', port: 9, frame: true };
   const { url } = await client.call('preview.OpenSite', site);
@@ -218,7 +210,7 @@ it('shows in a frame what the preview gateway hands out', { timeout: TIMEOUT_MS 
 
 const lacksScreen = 'missing' in findPrograms(process.env);
 
-it.skipIf(lacksScreen)('frames the cloud server’s screen', { timeout: TIMEOUT_MS }, async () => {
+it.skipIf(lacksScreen)('frames the cloud server’s screen', async () => {
   const client = await createTestClient(service);
   const { workspace_id } = await client.call('workspace.Get');
   const { url } = await client.call('preview.OpenDesktop', { workspace_id, mode: 'view' });
@@ -231,7 +223,7 @@ it.skipIf(lacksScreen)('frames the cloud server’s screen', { timeout: TIMEOUT_
   expect(await heard).toEqual({ action: 'connection_state', value: 'connected' });
 });
 
-it('shows in its panel what agents serve, and other sites', { timeout: TIMEOUT_MS }, async () => {
+it('shows in its panel what agents serve, and other sites', async () => {
   const client = await createTestClient(service);
   await signIn();
   await nextConnection();
@@ -239,12 +231,12 @@ it('shows in its panel what agents serve, and other sites', { timeout: TIMEOUT_M
   const message = { session_id: 's_outage', clientMsgId: 'serve', text: '#serve' };
   await client.call('session.SendMessage', message);
   const link = `[...document.querySelectorAll('a')].find((link) => /^localhost:/.test(link.innerText))`;
-  await eventually(async () => {
+  await vi.waitFor(async () => {
     await app.evaluate(`${link}.click()`);
   });
 
   const frame = `document.querySelector('.pv-tab iframe')`;
-  await eventually(async () => {
+  await vi.waitFor(async () => {
     const { origin } = new URL((await app.evaluate(`${frame}.src`)) as string);
     const text = `document.querySelector('iframe').contentDocument.body.innerText`;
     expect(await app.evaluate(text, origin)).toContain('Search is down');
@@ -264,22 +256,21 @@ it('shows in its panel what agents serve, and other sites', { timeout: TIMEOUT_M
     await page.send('Input.dispatchKeyEvent', { type: 'keyDown', text: '\r', ...enter });
     await page.send('Input.dispatchKeyEvent', { type: 'keyUp', ...enter });
   }, siteUrl);
-  await eventually(async () =>
+  await vi.waitFor(async () =>
     expect(await app.evaluate('document.title', siteUrl)).toBe('Elsewhere'),
   );
 
   // It would cover a menu, so a picture takes its place.
   const picture = `document.querySelector('.pv-native img')?.src.slice(0, 15)`;
   await app.evaluate(`document.querySelector('.pv-bar [aria-haspopup=menu]').click()`);
-  await eventually(async () => expect(await app.evaluate(picture)).toBe('data:image/jpeg'));
+  await vi.waitFor(async () => expect(await app.evaluate(picture)).toBe('data:image/jpeg'));
   await app.evaluate(`document.querySelector('.pv-bar [aria-haspopup=menu]').click()`);
-  await eventually(async () => expect(await app.evaluate(picture)).toBeUndefined());
+  await vi.waitFor(async () => expect(await app.evaluate(picture)).toBeUndefined());
   site.close();
 });
 
 it.runIf(process.platform === 'linux')(
   'makes a project of a folder that the user picks, and sends a file that the user shows',
-  { timeout: TIMEOUT_MS },
   async () => {
     const at = (name: string) => path.join(userData, name);
     // In place of the desktop's dialog for folders and its file manager.
@@ -298,7 +289,7 @@ it.runIf(process.platform === 'linux')(
     await signIn();
 
     const press = (name: string, url?: string) =>
-      eventually(async () => {
+      vi.waitFor(async () => {
         const button = `[...document.querySelectorAll('button')].findLast((button) =>
           !button.disabled && [button.ariaLabel, button.innerText.trim()].includes('${name}'))`;
         await app.evaluate(`${button}.click()`, url);
@@ -308,11 +299,11 @@ it.runIf(process.platform === 'linux')(
     await press('Add', 'isolated-app://');
     await press('Create project');
     const address = /^#\/new\/(p_.+)$/;
-    await eventually(async () => expect(await app.evaluate('location.hash')).toMatch(address));
+    await vi.waitFor(async () => expect(await app.evaluate('location.hash')).toMatch(address));
     const [, projectId] = address.exec((await app.evaluate('location.hash')) as string)!;
     const reveal = `qdDesktop.invoke('projects:revealLocalFolder', { projectId: '${projectId}' })`;
     await app.evaluate(reveal);
-    await eventually(async () => expect(await readFile(at('shown'), 'utf8')).toContain(userData));
+    await vi.waitFor(async () => expect(await readFile(at('shown'), 'utf8')).toContain(userData));
 
     await app.evaluate(`{
       const input = document.createElement('input');

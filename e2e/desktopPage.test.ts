@@ -112,7 +112,7 @@ function registration(clientDeviceId: string): Promise<Device> {
     const device = all().find(({ client_device_id }) => client_device_id === clientDeviceId);
     expect(device).toBeDefined();
     return device!;
-  }, 20_000);
+  });
 }
 
 it('leads from the sign-in gate to the interface and back', async () => {

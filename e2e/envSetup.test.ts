@@ -1,13 +1,11 @@
-import { chromium } from 'playwright';
-import { expect, inject, it } from 'vitest';
-import { chromiumOptions } from '../tools/chromium.ts';
+import { expect, it, onTestFinished } from 'vitest';
+import { openWebApp } from './openWebApp.ts';
 
 it('sets up a project’s environment and publishes it, and loses nothing typed when a call fails', async () => {
-  const browser = await chromium.launch(chromiumOptions);
-  const page = await browser.newPage();
+  const app = await openWebApp({ withSamples: true });
+  onTestFinished(app.close);
+  const page = await app.signIn('/projects/p_newsletter/settings');
   const button = (name: string) => page.getByRole('button', { name, exact: true });
-  await page.goto(`${inject('url')}#/projects/p_newsletter/settings`);
-  await button('Continue with Tolvenar').click();
   await page.getByRole('link', { name: 'Edit environment' }).click();
 
   await button('Edit Setup script').click();
@@ -23,12 +21,10 @@ it('sets up a project’s environment and publishes it, and loses nothing typed 
   await sender.fill('The tea post');
 
   // The connection breaks just when the setup is to start.
-  await page.request.post(new URL('/dev/v1/switches/fail', inject('url')).href, {
-    data: { target: 'project.RunSetup', cut: 'before', times: 10 },
-  });
+  app.service.switches.fail({ target: 'project.RunSetup', cut: 'before', times: 10 });
   await button('Finish review').click();
   await page.getByRole('alert').waitFor();
-  await page.request.post(new URL('/dev/v1/switches/reset', inject('url')).href);
+  app.service.switches.reset();
   expect(await sender.inputValue()).toBe('The tea post');
   await button('Previous').click();
   expect(await secret.inputValue()).toBe('key-123');
@@ -41,5 +37,4 @@ it('sets up a project’s environment and publishes it, and loses nothing typed 
   await page.getByText('Newsletter is published').waitFor();
   await button('Start a task').click();
   await page.waitForURL(/#\/new\/p_newsletter/);
-  await browser.close();
 });

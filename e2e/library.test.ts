@@ -15,13 +15,12 @@ it('shares a skill of this computer, each step after the user’s word', async (
   onTestFinished(() => service.close());
   const client = await createTestClient(service);
   const { evaluate, press, pressInPage, request } = await openApp(service, home);
-  const eventually = (check: () => Promise<unknown>) => vi.waitFor(check, { timeout: 30_000 });
-  const click = (element: string) => eventually(() => evaluate(`${element}.click()`));
+  const click = (element: string) => vi.waitFor(() => evaluate(`${element}.click()`));
   const see = (text: string) =>
-    eventually(async () => expect(await evaluate('document.body.innerText')).toContain(text));
+    vi.waitFor(async () => expect(await evaluate('document.body.innerText')).toContain(text));
 
   // The computer is one of the workspace's machines once its program is signed in.
-  await eventually(async () => {
+  await vi.waitFor(async () => {
     expect(await request('devices.local')).toMatchObject({ deviceId: expect.any(String) });
   });
   await evaluate(`location.hash = '#/settings/library'`);
@@ -38,4 +37,4 @@ it('shares a skill of this computer, each step after the user’s word', async (
   expect((await client.call('plugin.ListPlugins')).items.at(-1)).toMatchObject({
     ...{ kind: 'skill', name: 'brewing', enabled: true, source: 'promoted' },
   });
-}, 90_000);
+});

@@ -5,9 +5,6 @@ import { createTestClient } from '@qd/local-service/testing/client.ts';
 import { expect, it, onTestFinished, vi } from 'vitest';
 import { makeHome, startProgram } from '../apps/cloud-helper/src/testing/startProgram.ts';
 
-/** The program and the service take their time on a busy machine. */
-const soon = <Value>(read: () => Promise<Value>) => vi.waitUntil(read, { timeout: 30_000 });
-
 async function start() {
   const service = await startLocalService({ log: () => {}, pace: 0 });
   onTestFinished(() => service.close());
@@ -55,7 +52,7 @@ it.each([
   });
   await fetch(upload_url, { method: 'PUT', body: await readFile(copy.path) });
   await client.call('session.CommitSessionImport', { import_id });
-  const { session_id } = await soon(async () => {
+  const { session_id } = await vi.waitUntil(async () => {
     const answer = await client.call('session.GetSessionImport', { import_id });
     return answer.status === 'succeeded' && answer;
   });
@@ -72,12 +69,12 @@ it.each([
 
 it('adds a project that the program has found here', async () => {
   const { client, project } = await start();
-  const { machine_id } = await soon(async () => {
+  const { machine_id } = await vi.waitUntil(async () => {
     const { machines } = await client.call('machine.ListMachines');
     return machines.find(({ kind, status }: any) => kind === 'desktop' && status === 'online');
   });
   const { scan_id } = await client.call('machine.RequestProjectScan', { machine_id });
-  const { projects } = await soon(async () => {
+  const { projects } = await vi.waitUntil(async () => {
     const scan = await client.call('machine.GetProjectScan', { scan_id });
     return scan.status === 'completed' && scan;
   });

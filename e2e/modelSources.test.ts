@@ -1,48 +1,15 @@
-import { mkdtemp, rm } from 'node:fs/promises';
-import { tmpdir } from 'node:os';
-import path from 'node:path';
-import { startLocalService } from '@qd/local-service';
 import { chromium, type Page } from 'playwright';
-import { expect, it, onTestFinished, vi } from 'vitest';
+import { expect, it, onTestFinished } from 'vitest';
 import { chromiumOptions } from '../tools/chromium.ts';
-import { serveWeb } from '../tools/serveWeb.ts';
-import { filesWith } from './filesWith.ts';
+import { openWatchedApp } from './openWatchedApp.ts';
 
-vi.setConfig({ testTimeout: 120_000 });
-
-/** The model sources in the settings, in a browser that keeps all it can. */
+/** The model sources in the settings. */
 async function openSources() {
-  const folder = await mkdtemp(path.join(tmpdir(), 'model-sources-'));
-  const logged: string[] = [];
   let aheadMs = 0;
-  const service = await startLocalService({
-    folder: path.join(folder, 'service'),
-    log: (line) => logged.push(line),
-    now: () => Date.now() + aheadMs,
-  });
-  const server = await serveWeb({ serviceUrl: service.url, port: 0 });
-  const browser = await chromium.launchPersistentContext(path.join(folder, 'profile'), {
-    ...chromiumOptions,
-    locale: 'en-US',
-  });
-  let closed: Promise<void> | undefined;
-  const close = () => {
-    closed ??= browser.close().then(server.close).then(service.close);
-    return closed;
-  };
-  onTestFinished(async () => {
-    await close();
-    await rm(folder, { recursive: true, force: true });
-  });
-  const page = await browser.newPage();
-  page.on('console', (message) => logged.push(message.text()));
-  page.on('request', (request) => logged.push(request.url()));
-  await page.goto(`${server.url}#/settings/account`);
-  await page.getByRole('button', { name: 'Continue with Tolvenar' }).click();
-  await page.getByText('Your subscriptions').waitFor();
+  const app = await openWatchedApp('/settings/account', { now: () => Date.now() + aheadMs });
+  await app.page.getByText('Your subscriptions').waitFor();
   return {
-    ...{ folder, logged, page, close },
-    press: (name: string) => page.getByRole('button', { name, exact: true }).click(),
+    ...app,
     passMinutes: (minutes: number) => {
       aheadMs += minutes * 60_000;
     },
@@ -121,7 +88,7 @@ it('signs in to subscriptions on their provider’s page, after a refusal and a 
 });
 
 it('leaves no trace of a key or of what was brought back from a provider’s page', async () => {
-  const { folder, logged, page, press, close } = await openSources();
+  const { page, press, findTraces } = await openSources();
   const traces = new Set(['hunter2']);
   const expectHidden = async () => {
     // The last copy of a dialog has faded out.
@@ -176,9 +143,7 @@ it('leaves no trace of a key or of what was brought back from a provider’s pag
   await press('Cancel');
   await expectHidden();
 
-  await close();
-  const hasTrace = (text: string) => [...traces].some((trace) => text.includes(trace));
   expect(traces.size).toBe(3);
-  expect(logged.filter(hasTrace)).toEqual([]);
-  expect(await filesWith(folder, hasTrace)).toEqual([]);
+  const hasTrace = (text: string) => [...traces].some((trace) => text.includes(trace));
+  expect(await findTraces(hasTrace)).toEqual([]);
 });

@@ -1,10 +1,7 @@
 import type { Page } from 'playwright';
-import { afterAll, beforeAll, expect, it, vi } from 'vitest';
+import { afterAll, beforeAll, expect, it } from 'vitest';
 import { agreeToTasks } from './agreeToTasks.ts';
 import { openWebApp, type WebApp } from './openWebApp.ts';
-
-// Pages are opened anew, which takes a busy machine its time.
-vi.setConfig({ testTimeout: 60_000 });
 
 let app: WebApp;
 
@@ -60,7 +57,7 @@ it('holds messages until there is a plan, over a reload too, and then sends them
   await page.reload();
   await bubble(page, 'Second').waitFor();
   app.service.switches.openPlanGate();
-  await page.waitForURL('**/#/sessions/*', { timeout: 15_000 });
+  await page.waitForURL('**/#/sessions/*');
   await page.getByText('Got it: “Second”.').waitFor();
   expect(await page.locator('.tl-user-b').allTextContents()).toEqual(['First', 'Second']);
 });

@@ -1,23 +1,15 @@
-import { type LocalService, startLocalService } from '@qd/local-service';
+import { startLocalService, type LocalService } from '@qd/local-service';
 import { createTestClient } from '@qd/local-service/testing/client.ts';
 import { hasMessageBus, startLinuxDesktop } from '@qd/shell/testing/linuxDesktop.ts';
-import { chromium } from 'playwright';
-import { afterEach, beforeEach, expect, it, onTestFinished, vi } from 'vitest';
+import { expect, it, onTestFinished, vi } from 'vitest';
 import { makeHome } from '../apps/cloud-helper/src/testing/startProgram.ts';
-import { chromiumOptions } from '../tools/chromium.ts';
-import { serveWeb } from '../tools/serveWeb.ts';
 import { openApp } from './desktop-app/openApp.ts';
+import { openWebApp } from './openWebApp.ts';
 
 const FIRST_LIST = 'Account: Lin Mei, 1 unread notification';
-const PATIENCE = { timeout: 30_000 };
 
-let service: LocalService;
-beforeEach(async () => {
-  service = await startLocalService({ withSamples: true, pace: 0, log: () => {} });
-  // Tells when the first list is there. Only what comes later is news.
-  service.switches.notify({ kind: 'alert' });
-});
-afterEach(() => service.close());
+/** Lets the page tell when the first list is there. Only what comes later is news. */
+const beginList = ({ switches }: LocalService) => switches.notify({ kind: 'alert' });
 
 /** What the user asks of an agent, and what they are told. */
 const CHATS = [
@@ -41,6 +33,9 @@ const RUNS = [
 it.skipIf(process.platform !== 'linux' || !hasMessageBus())(
   'reaches whoever has closed the window, and each click leads to the item',
   async () => {
+    const service = await startLocalService({ withSamples: true, pace: 0, log: () => {} });
+    onTestFinished(() => service.close());
+    beginList(service);
     const { home } = await makeHome();
     const desktop = await startLinuxDesktop();
     onTestFinished(desktop.close);
@@ -48,7 +43,7 @@ it.skipIf(process.platform !== 'linux' || !hasMessageBus())(
     const env = { DBUS_SESSION_BUS_ADDRESS: desktop.address };
     const { evaluate, run } = await openApp(service, home, env);
     const see = (expression: string, value: unknown) =>
-      vi.waitFor(async () => expect(await evaluate(expression)).toEqual(value), PATIENCE);
+      vi.waitFor(async () => expect(await evaluate(expression)).toEqual(value));
     const seePage = (hash: string) =>
       see('[document.visibilityState, location.hash]', ['visible', hash]);
 
@@ -59,10 +54,10 @@ it.skipIf(process.platform !== 'linux' || !hasMessageBus())(
       const before = desktop.shown.length;
       await act();
       const find = () => desktop.shown.slice(before).find((one) => one.title === title);
-      return vi.waitUntil(find, PATIENCE);
+      return vi.waitUntil(find);
     }
 
-    await vi.waitUntil(() => desktop.trayIcons.length > 0, PATIENCE);
+    await vi.waitUntil(() => desktop.trayIcons.length > 0);
     await see(`document.querySelector('.am-me')?.ariaLabel`, FIRST_LIST);
     // Nothing has been shown yet: the app has asked for it by itself.
     await see(`qdDesktop.invoke('notify:getPermission')`, 'granted');
@@ -93,13 +88,13 @@ it.skipIf(process.platform !== 'linux' || !hasMessageBus())(
     desktop.click(await hearInTray('Sync conflict', async () => service.switches.notify(conflict)));
     await seePage('#/settings/inbox');
   },
-  180_000,
 );
 
 it('leads from a notification of the browser to its item', async () => {
-  const server = await serveWeb({ serviceUrl: service.url, port: 0 });
-  const browser = await chromium.launch(chromiumOptions);
-  const page = await browser.newPage();
+  const app = await openWebApp({ withSamples: true, pace: 0 });
+  onTestFinished(app.close);
+  beginList(app.service);
+  const page = await app.browser.newPage();
   // The browser's own can't be clicked by a test.
   await page.addInitScript(() => {
     const shown: Notification[] = [];
@@ -115,7 +110,7 @@ it('leads from a notification of the browser to its item', async () => {
     }
     Object.assign(window, { Notification: Recorded, shown });
   });
-  await page.goto(`${server.url}#/projects`);
+  await page.goto(`${app.url}#/projects`);
   await page.getByRole('button', { name: 'Continue with Tolvenar' }).click();
   await page.getByRole('button', { name: FIRST_LIST }).waitFor();
 
@@ -124,11 +119,9 @@ it('leads from a notification of the browser to its item', async () => {
       const { shown } = window as unknown as { shown: Notification[] };
       return shown.find((one) => one.title === wanted)?.dispatchEvent(new Event('click'));
     }, title);
-  service.switches.notify({ kind: 'question', ref: 'session:s_outage' });
+  app.service.switches.notify({ kind: 'question', ref: 'session:s_outage' });
   await clickOn('Input needed');
   await page.waitForURL('**/#/sessions/s_outage');
   await page.goBack();
   await page.waitForURL('**/#/projects');
-
-  await Promise.all([browser.close(), server.close()]);
 });

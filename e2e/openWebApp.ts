@@ -23,8 +23,6 @@ export async function openWebApp(options: LocalServiceOptions = {}): Promise<Web
     browser,
     async signIn(path = '/', pageOptions) {
       const page = await browser.newPage(pageOptions);
-      // Tells which step failed.
-      page.setDefaultTimeout(20_000);
       await page.goto(`${server.url}#${path}`);
       await page.getByRole('button', { name: 'Continue with Tolvenar' }).click();
       return page;

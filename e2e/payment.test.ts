@@ -1,8 +1,6 @@
-import { afterAll, beforeAll, expect, it, vi } from 'vitest';
+import { afterAll, beforeAll, expect, it } from 'vitest';
 import { agreeToTasks } from './agreeToTasks.ts';
 import { openWebApp, type WebApp } from './openWebApp.ts';
-
-vi.setConfig({ testTimeout: 60_000 });
 
 let app: WebApp;
 let aheadMs = 0;

@@ -77,7 +77,7 @@ it('sends a note on an element to the agent, and opens it again from the message
     const { events } = app.service.state.sessions.get(page.url().split('/').at(-1)!)!;
     return JSON.stringify(events.findLast(({ type }) => type === 'message')?.payload);
   };
-  await expect.poll(sent, { timeout: 10_000 }).toContain('Say since when, and why');
+  await expect.poll(sent).toContain('Say since when, and why');
   expect(sent()).toContain('"kind":"annotations"');
 });
 

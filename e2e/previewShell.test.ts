@@ -86,7 +86,7 @@ async function open(path = '/') {
 
 const heard = () => page.evaluate('heard') as Promise<{ kind: string; [field: string]: unknown }[]>;
 const hear = (message: object) =>
-  vi.waitFor(async () => expect(await heard()).toContainEqual(message), 5_000);
+  vi.waitFor(async () => expect(await heard()).toContainEqual(message));
 const send = (kind: string, fields: object) =>
   page.evaluate(
     (message) => frames[0]!.postMessage({ type: 'qd-preview', v: 1, ...message }, '*'),

@@ -1,12 +1,10 @@
-import { chromium } from 'playwright';
-import { expect, inject, it } from 'vitest';
-import { chromiumOptions } from '../tools/chromium.ts';
+import { expect, it, onTestFinished } from 'vitest';
+import { openWebApp } from './openWebApp.ts';
 
 it('keeps the changed settings of a project, and gives its files away as an archive', async () => {
-  const browser = await chromium.launch(chromiumOptions);
-  const page = await browser.newPage();
-  await page.goto(`${inject('url')}#/projects/p_status_page/settings`);
-  await page.getByRole('button', { name: 'Continue with Tolvenar' }).click();
+  const app = await openWebApp({ withSamples: true });
+  onTestFinished(app.close);
+  const page = await app.signIn('/projects/p_status_page/settings');
 
   const description = page.getByLabel('Project description');
   await description.fill('Is everything up?');
@@ -21,5 +19,4 @@ it('keeps the changed settings of a project, and gives its files away as an arch
   const archive = await page.request.get((await link.getAttribute('href'))!);
   // Names stand in an archive as they are.
   expect((await archive.body()).toString('latin1')).toContain('server.js');
-  await browser.close();
 });

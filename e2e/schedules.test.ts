@@ -73,4 +73,4 @@ it('plans tasks, runs them, and leads from each run to its chat', async () => {
   await list.getByRole('button', { name: /^Count the teas/ }).click();
   await runs.getByRole('link', { name: /Done/ }).waitFor();
   await details.getByText('Ended', { exact: true }).waitFor();
-}, 120_000);
+});

@@ -72,12 +72,10 @@ it('moves chats between here and the cloud, or fails as their titles say', async
     code: 'OPEN_CONFLICTS',
   });
   expect(await outcomes()).toEqual(['syncing', 'syncing', 'failed SYNC_FAILED', 'syncing']);
-  await vi.waitFor(
-    async () =>
-      expect(await outcomes()).toEqual([
-        ...['resumed', 'failed SYNC_FAILED', 'failed SYNC_FAILED', 'syncing'],
-      ]),
-    { timeout: 20_000 },
+  await vi.waitFor(async () =>
+    expect(await outcomes()).toEqual([
+      ...['resumed', 'failed SYNC_FAILED', 'failed SYNC_FAILED', 'syncing'],
+    ]),
   );
   expect(await read(moving)).toMatchObject({
     ...{ control_side: 'local', local_permission_mode: 'auto' },

@@ -1,12 +1,6 @@
-import { mkdtemp, rm } from 'node:fs/promises';
-import { tmpdir } from 'node:os';
-import path from 'node:path';
-import { startLocalService } from '@qd/local-service';
-import { chromium, type Page } from 'playwright';
+import type { Page } from 'playwright';
 import { expect, it } from 'vitest';
-import { chromiumOptions } from '../tools/chromium.ts';
-import { serveWeb } from '../tools/serveWeb.ts';
-import { filesWith } from './filesWith.ts';
+import { openWatchedApp } from './openWatchedApp.ts';
 
 const PASSWORD = 'hunter2-hunter2';
 const KEY_LINE = 'MIIEvQIBADANBgkqhkiG9w0BAQEFAASC';
@@ -17,24 +11,9 @@ const ENV_FILE = [
 ].join('\n');
 
 it('leaves no trace of a secret: not in the page, the browser’s profile, a log or the service', async () => {
-  const folder = await mkdtemp(path.join(tmpdir(), 'secrets-'));
-  const logged: string[] = [];
-  const service = await startLocalService({
-    folder: path.join(folder, 'service'),
+  const { page, press, findTraces } = await openWatchedApp('/settings/wsvars', {
     withSamples: true,
-    log: (line) => logged.push(line),
   });
-  const server = await serveWeb({ serviceUrl: service.url, port: 0 });
-  const browser = await chromium.launchPersistentContext(path.join(folder, 'profile'), {
-    ...chromiumOptions,
-    locale: 'en-US',
-  });
-  const page = await browser.newPage();
-  page.on('console', (message) => logged.push(message.text()));
-  await page.goto(`${server.url}#/settings/wsvars`);
-  await page.getByRole('button', { name: 'Continue with Tolvenar' }).click();
-
-  const press = (name: string) => page.getByRole('button', { name, exact: true }).click();
   await press('Add to All projects');
   await page.getByLabel('Name', { exact: true }).fill('1st pass');
   await page.getByLabel('Value', { exact: true }).fill(PASSWORD);
@@ -57,12 +36,7 @@ it('leaves no trace of a secret: not in the page, the browser’s profile, a log
   await page.getByRole('radiogroup', { name: 'Theme' }).waitFor();
   await expectHidden(page);
 
-  await browser.close();
-  await server.close();
-  await service.close();
-  expect(logged.filter(hasSecret)).toEqual([]);
-  expect(await filesWith(folder, hasSecret)).toEqual([]);
-  await rm(folder, { recursive: true });
+  expect(await findTraces(hasSecret)).toEqual([]);
 });
 
 function hasSecret(text: string): boolean {

@@ -38,55 +38,47 @@ const SESSIONS = {
   ],
 };
 
-it(
-  'brings sessions of other tools on this computer into the chats, without the secrets in them',
-  { timeout: 90_000 },
-  async () => {
-    const { home } = await makeHome();
-    for (const [place, lines] of Object.entries(SESSIONS)) {
-      const file = path.join(home, place);
-      await mkdir(path.dirname(file), { recursive: true });
-      await writeFile(file, lines.map((line) => JSON.stringify(line)).join('\n'));
-    }
-    const service = await startLocalService({ log: () => {}, pace: 0 });
-    onTestFinished(() => service.close());
-    const client = await createTestClient(service);
-    const { invoke, request } = await openApp(service, home);
+it('brings sessions of other tools on this computer into the chats, without the secrets in them', async () => {
+  const { home } = await makeHome();
+  for (const [place, lines] of Object.entries(SESSIONS)) {
+    const file = path.join(home, place);
+    await mkdir(path.dirname(file), { recursive: true });
+    await writeFile(file, lines.map((line) => JSON.stringify(line)).join('\n'));
+  }
+  const service = await startLocalService({ log: () => {}, pace: 0 });
+  onTestFinished(() => service.close());
+  const client = await createTestClient(service);
+  const { invoke, request } = await openApp(service, home);
 
-    async function bringIn(channel: string, source: string): Promise<string> {
-      const { sessions } = await vi.waitUntil(
-        () => request('session_import.list', { source }).catch(() => null),
-        { timeout: 20_000 },
-      );
-      const { token, redactHits } = await invoke(channel, { id: sessions[0].id });
-      expect(redactHits).toBe(1);
-      const { status, importId: import_id } = await invoke('import:uploadLocal', { token });
-      expect(status).toBe(200);
-      await client.call('session.CommitSessionImport', { import_id });
-      const done = await vi.waitUntil(
-        async () => {
-          const answer = await client.call('session.GetSessionImport', { import_id });
-          return answer.status !== 'processing' && answer;
-        },
-        { timeout: 20_000 },
-      );
-      expect(done).toMatchObject({ status: 'succeeded', message_count: 2 });
-      return done.session_id;
-    }
-
-    const chats = [
-      await bringIn('import:prepareLocal', 'claude_code'),
-      await bringIn('import:packLocal', 'codex'),
-    ].map((id) => service.state.sessions.get(id)!);
-    expect(chats.map(({ session }) => session.title)).toEqual([
-      'Why does the shop not start?',
-      'Count the orders',
-    ]);
-    const outputs = chats.flatMap(({ events }) =>
-      events.flatMap(({ payload }) => (payload as { output?: string }).output ?? []),
+  async function bringIn(channel: string, source: string): Promise<string> {
+    const { sessions } = await vi.waitUntil(() =>
+      request('session_import.list', { source }).catch(() => null),
     );
-    expect(outputs).toEqual(['PORT=80\nDB_PASSWORD=***', 'orders: 12, api_key: ***']);
-    expect(JSON.stringify(chats.map(({ events }) => events))).not.toContain(SECRET);
-    expect(await readdir(path.join(home, '.app/local-imports'))).toEqual([]);
-  },
-);
+    const { token, redactHits } = await invoke(channel, { id: sessions[0].id });
+    expect(redactHits).toBe(1);
+    const { status, importId: import_id } = await invoke('import:uploadLocal', { token });
+    expect(status).toBe(200);
+    await client.call('session.CommitSessionImport', { import_id });
+    const done = await vi.waitUntil(async () => {
+      const answer = await client.call('session.GetSessionImport', { import_id });
+      return answer.status !== 'processing' && answer;
+    });
+    expect(done).toMatchObject({ status: 'succeeded', message_count: 2 });
+    return done.session_id;
+  }
+
+  const chats = [
+    await bringIn('import:prepareLocal', 'claude_code'),
+    await bringIn('import:packLocal', 'codex'),
+  ].map((id) => service.state.sessions.get(id)!);
+  expect(chats.map(({ session }) => session.title)).toEqual([
+    'Why does the shop not start?',
+    'Count the orders',
+  ]);
+  const outputs = chats.flatMap(({ events }) =>
+    events.flatMap(({ payload }) => (payload as { output?: string }).output ?? []),
+  );
+  expect(outputs).toEqual(['PORT=80\nDB_PASSWORD=***', 'orders: 12, api_key: ***']);
+  expect(JSON.stringify(chats.map(({ events }) => events))).not.toContain(SECRET);
+  expect(await readdir(path.join(home, '.app/local-imports'))).toEqual([]);
+});

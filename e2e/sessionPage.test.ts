@@ -1,10 +1,9 @@
 import type { Page } from 'playwright';
-import { afterAll, beforeAll, beforeEach, expect, it, vi } from 'vitest';
+import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest';
 import { agreeToTasks } from './agreeToTasks.ts';
 import { openWebApp, type WebApp } from './openWebApp.ts';
 
 // Whatever the server, the connection and the page do meanwhile: what the user sends arrives, once.
-vi.setConfig({ testTimeout: 60_000 });
 
 let app: WebApp;
 let page: Page;
@@ -19,7 +18,6 @@ beforeEach(async () => {
   return () => page.close();
 });
 
-const soon = <Value>(read: () => Value) => expect.poll(read, { timeout: 10_000 });
 const composer = () => page.getByRole('textbox', { name: 'Message' });
 async function write(text: string): Promise<void> {
   await composer().fill(text);
@@ -48,7 +46,7 @@ it('answers the first message, and lets the user go on by keyboard alone', async
   await page.keyboard.type('And once more');
   await page.keyboard.press('Enter');
   await page.getByText('Got it: “And once more”').waitFor();
-  await soon(() => page.getByRole('button', { name: 'Send' }).count()).toBe(1);
+  await expect.poll(() => page.getByRole('button', { name: 'Send' }).count()).toBe(1);
 
   // Back to the last message, which is then answered anew.
   await page.keyboard.press('ArrowUp');
@@ -61,7 +59,7 @@ it('answers the first message, and lets the user go on by keyboard alone', async
   // What was typed a moment ago outlives the page.
   await composer().press('a');
   await page.reload();
-  await soon(() => composer().inputValue()).toBe('a');
+  await expect.poll(() => composer().inputValue()).toBe('a');
 });
 
 it('sends what was written while the server slept, whatever page is open by then', async () => {
@@ -83,7 +81,7 @@ it('sends what was written while the server slept, whatever page is open by then
   await page.keyboard.press('Escape');
   putServer({ state: 'retained', pending_operation });
   await page.reload();
-  await soon(() => composer().inputValue()).toBe('When you are awake');
+  await expect.poll(() => composer().inputValue()).toBe('When you are awake');
 
   // It wakes up, and the user looks at another chat meanwhile.
   await composer().press('Enter');
@@ -94,17 +92,19 @@ it('sends what was written while the server slept, whatever page is open by then
   await page.getByRole('button', { name: 'Rename chat: First chat' }).waitFor();
   expect(stored(second)).toEqual(['Second chat']);
   putServer({ state: 'running' });
-  await soon(() => stored(second)).toHaveLength(2);
+  await expect.poll(() => stored(second)).toHaveLength(2);
 
   // A page that is loaded anew has the message, and leaves it to the user when it goes out.
   putServer({ state: 'retained', pending_operation });
   await page.reload();
   await write('Through a reload');
   await page.getByText('Wake environment').waitFor();
-  putServer({ state: 'running' });
   await page.reload();
-  await page.getByRole('button', { name: 'Retry' }).click();
-  await soon(() => stored(first)).toEqual(['First chat', 'Through a reload']);
+  const retry = page.getByRole('button', { name: 'Retry' });
+  await retry.waitFor();
+  putServer({ state: 'running' });
+  await retry.click();
+  await expect.poll(() => stored(first)).toEqual(['First chat', 'Through a reload']);
   expect(stored(second)).toEqual(['Second chat', 'When you are awake']);
 });
 
@@ -121,9 +121,9 @@ it('keeps the order of a queue through a lost connection', async () => {
   await retry.waitFor();
   await page.context().setOffline(false);
   await retry.click();
-  await soon(() => page.locator('.queue-row').count()).toBe(2);
+  await expect.poll(() => page.locator('.queue-row').count()).toBe(2);
   await write('Three');
-  await soon(() => page.locator('.queue-row').count()).toBe(3);
+  await expect.poll(() => page.locator('.queue-row').count()).toBe(3);
 
   await page.getByRole('button', { name: 'Stop this turn' }).click();
   await page.getByText('Got it: “Three”').waitFor();

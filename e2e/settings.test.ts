@@ -1,13 +1,10 @@
-import { chromium } from 'playwright';
-import { expect, inject, it, onTestFinished } from 'vitest';
-import { chromiumOptions } from '../tools/chromium.ts';
+import { expect, it, onTestFinished } from 'vitest';
+import { openWebApp } from './openWebApp.ts';
 
 it('opens every page of the settings from their list and from the command menu', async () => {
-  const browser = await chromium.launch(chromiumOptions);
-  onTestFinished(() => browser.close());
-  const page = await browser.newPage({ locale: 'en-US' });
-  await page.goto(`${inject('url')}#/settings`);
-  await page.getByRole('button', { name: 'Continue with Tolvenar' }).click();
+  const app = await openWebApp({ withSamples: true });
+  onTestFinished(app.close);
+  const page = await app.signIn('/settings', { locale: 'en-US' });
   const list = page.getByRole('navigation', { name: 'Settings categories' });
   await list.waitFor();
   const names = (await list.getByRole('link').allInnerTexts()).map((name) => name.trim());
@@ -26,7 +23,7 @@ it('opens every page of the settings from their list and from the command menu',
   }
 
   // What a link leads to scrolls in its pane. The window around it stays where it is.
-  await page.goto(`${inject('url')}#/settings/account?anchor=billing`);
+  await page.goto(`${app.url}#/settings/account?anchor=billing`);
   const table = page.getByRole('region', { name: /^Billing records/ });
   await table.getByRole('row').nth(5).waitFor();
   await expect

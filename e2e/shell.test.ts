@@ -26,7 +26,7 @@ beforeAll(async () => {
   await new Promise<void>((resolve) => service.listen(0, '127.0.0.1', resolve));
   serviceUrl = `http://127.0.0.1:${(service.address() as AddressInfo).port}`;
   app = await startShellApp({ userData: path.join(folder, 'main'), service: serviceUrl });
-}, 60_000);
+});
 
 afterAll(async () => {
   await app.stop();
@@ -334,12 +334,12 @@ describe('the window', () => {
       }, 50);
     })`;
     const expectLook = (state: string) =>
-      vi.waitFor(async () => expect(await app.evaluate(look)).toEqual([state, true]), 30_000);
+      vi.waitFor(async () => expect(await app.evaluate(look)).toEqual([state, true]));
     await app.run(({ window }) => window.hide());
     await expectLook('hidden');
     await app.run(({ window }) => window.show());
     await expectLook('visible');
-  }, 60_000);
+  });
 
   it('knows a paste of the user from one that a script plays', async () => {
     const pastes = await app.run(async ({ window, control }) => {
@@ -481,12 +481,12 @@ describe('the program', () => {
     // The system ends the host without a word.
     second.process.kill('SIGKILL');
     await second.exited;
-    await vi.waitFor(() => expect(browsersOf(userData)).toEqual([]), { timeout: 5_000 });
+    await vi.waitFor(() => expect(browsersOf(userData)).toEqual([]));
 
     const third = await startShellApp({ userData });
     expect(await third.evaluate('localStorage.draft')).toBe('kept');
     await third.stop();
-  }, 90_000);
+  });
 
   it('brings its window back when the browser has died', async () => {
     const userData = path.join(folder, 'dies');
@@ -501,7 +501,7 @@ describe('the program', () => {
     expect(await back).toEqual([false, 'app://bundle/index.html']);
     await survivor.stop();
     expect(browsersOf(userData)).toEqual([]);
-  }, 60_000);
+  });
 
   it('installs its page anew when the user has uninstalled it, with what it had stored', async () => {
     const userData = path.join(folder, 'uninstalled');
@@ -539,7 +539,7 @@ describe('the program', () => {
     })`);
     expect(stored).toEqual(['kept', 'kept']);
     await second.stop();
-  }, 60_000);
+  });
 
   it('shows the interface alone, and stays with that, where the browser refuses its own page', async () => {
     const program = path.join(folder, 'refusing-browser');
@@ -561,5 +561,5 @@ exec ${findBrowser()} "\${flags[@]}"`;
     expect(await again.run(({ shell }) => shell.features.previewViews)).toBe(false);
     expect(await again.evaluate('localStorage.draft')).toBe('kept');
     await again.stop();
-  }, 90_000);
+  });
 });

@@ -1,18 +1,14 @@
-import { chromium, type Browser } from 'playwright';
-import { afterAll, beforeAll, expect, inject, it } from 'vitest';
-import { chromiumOptions } from '../tools/chromium.ts';
+import { expect, it, onTestFinished } from 'vitest';
 import { agreeToTasks } from './agreeToTasks.ts';
-
-let browser: Browser;
-beforeAll(async () => {
-  browser = await chromium.launch(chromiumOptions);
-});
-afterAll(() => browser.close());
+import { openWebApp } from './openWebApp.ts';
 
 it('works in two chats side by side, with what was written in each, also after a reload', async () => {
-  const page = await browser.newPage({ locale: 'en', viewport: { width: 1280, height: 800 } });
-  await page.goto(inject('url'));
-  await page.getByRole('button', { name: 'Continue with Tolvenar' }).click();
+  const app = await openWebApp();
+  onTestFinished(app.close);
+  const page = await app.signIn('/', {
+    locale: 'en',
+    viewport: { width: 1280, height: 800 },
+  });
   const active = page.getByRole('group', { name: 'Current pane' });
   const other = page.getByRole('group', { name: 'Pane', exact: true });
 
@@ -41,5 +37,4 @@ it('works in two chats side by side, with what was written in each, also after a
   const draft = active.getByRole('textbox', { name: 'Message' });
   await expect.poll(() => draft.inputValue()).toBe('Not sent yet');
   expect(await active.getByText('Second of two').count()).toBeGreaterThan(0);
-  await page.close();
 });

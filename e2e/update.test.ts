@@ -17,8 +17,6 @@ import { findBrowser } from '@qd/shell/browser/findBrowser.ts';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { install, publish, writeRelease } from '../tools/package.ts';
 
-const TIMEOUT_MS = 120_000;
-
 function newKeys() {
   const { publicKey, privateKey } = generateKeyPairSync('ed25519');
   return {
@@ -98,7 +96,7 @@ async function endApp(): Promise<void> {
       return true;
     }
   };
-  await vi.waitUntil(isGone, { timeout: 20_000, interval: 500 });
+  await vi.waitUntil(isGone, { interval: 500 });
 }
 
 /** Sends one command to the browser, or to a page of it. */
@@ -132,14 +130,12 @@ async function invoke(channel: string): Promise<unknown> {
 
 const eventually = (channel: string, answer: object) =>
   vi.waitFor(async () => expect(await invoke(channel)).toMatchObject(answer), {
-    timeout: 30_000,
     interval: 200,
   });
 
 // Other systems have no package.
 it.runIf(process.platform === 'linux' && process.arch === 'x64')(
   'replaces itself by a newer version of its maker, and by nothing else',
-  { timeout: TIMEOUT_MS },
   async () => {
     vi.stubEnv('QD_BUILD', JSON.stringify(buildSettings()));
     const app = { root: path.join(folder, 'Tolvenar-Cloud'), version: '0.1.0' };

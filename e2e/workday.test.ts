@@ -1,11 +1,10 @@
 import type { PersistedEvent } from '@qd/contracts/events.ts';
 import type { Page } from 'playwright';
-import { afterAll, beforeAll, expect, it, vi } from 'vitest';
+import { afterAll, beforeAll, expect, it } from 'vitest';
 import { agreeToTasks } from './agreeToTasks.ts';
 import { openWebApp, type WebApp } from './openWebApp.ts';
 
 // The roads that people walk all day, from end to end.
-vi.setConfig({ testTimeout: 120_000 });
 
 let web: WebApp;
 beforeAll(async () => {
@@ -15,7 +14,6 @@ beforeAll(async () => {
 afterAll(() => web.close());
 
 const WINDOW = { locale: 'en', viewport: { width: 1280, height: 800 } };
-const soon = <Value>(read: () => Value) => expect.poll(read, { timeout: 20_000 });
 const composer = (page: Page) => page.getByRole('textbox', { name: 'Message' });
 const openId = (page: Page) => page.url().split('/').at(-1)!;
 const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true });
@@ -62,20 +60,20 @@ it('tells apart three tasks in three projects: one asks, one fails, one goes on'
   await row(fails).getByLabel('Failed').waitFor();
   await row(goesOn).getByLabel('Running').waitFor();
   // By ear, too.
-  await soon(() => page.getByRole('log').allTextContents()).toContainEqual(
-    expect.stringContaining('Task failed: Refresh'),
-  );
+  await expect
+    .poll(() => page.getByRole('log').allTextContents())
+    .toContainEqual(expect.stringContaining('Task failed: Refresh'));
 
   // The chat is opened by pointer, and the keys are for what stands there.
   await row(goesOn).getByRole('button').first().click();
   await opened(page, 'Explain #long');
   await page.keyboard.type('Be brief');
   await page.keyboard.press('Control+Enter');
-  await soon(() => stored(goesOn)).toEqual(['Explain #long', 'Be brief']);
+  await expect.poll(() => stored(goesOn)).toEqual(['Explain #long', 'Be brief']);
 
   await row(fails).getByRole('button').first().click();
   await button(page, 'Retry').click();
-  await soon(() => stored(fails)).toHaveLength(2);
+  await expect.poll(() => stored(fails)).toHaveLength(2);
 
   await row(asks).getByRole('button').first().click();
   await page.locator('[data-cu-dock]').getByRole('button', { name: 'Allow', exact: true }).click();
@@ -105,17 +103,17 @@ it('loses and repeats nothing when the line drops and the window is closed', asy
   await context.setOffline(false);
   const next = await context.newPage();
   await next.goto(`${web.url}#/sessions/${id}`);
-  await soon(() => composer(next).inputValue()).toBe('Half a sent');
+  await expect.poll(() => composer(next).inputValue()).toBe('Half a sent');
   await composer(next).press('End');
   await next.keyboard.type('ence');
   await button(next, 'Retry').click();
-  await soon(() => next.locator('.queue-row').count()).toBe(1);
+  await expect.poll(() => next.locator('.queue-row').count()).toBe(1);
   await composer(next).press('Enter');
-  await soon(() => next.locator('.queue-row').count()).toBe(2);
+  await expect.poll(() => next.locator('.queue-row').count()).toBe(2);
   await button(next, 'Stop this turn').click();
-  await soon(() => stored(id)).toEqual([
-    ...['Take your time #long', 'Sent without a line', 'Half a sentence'],
-  ]);
+  await expect
+    .poll(() => stored(id))
+    .toEqual([...['Take your time #long', 'Sent without a line', 'Half a sentence']]);
   await context.close();
 });
 
@@ -138,13 +136,13 @@ it('finds, copies, edits and forks in a chat of 50,000 rows', async () => {
       .locator(`xpath=following::button[@aria-label="${name}"]`)
       .first();
   await below('Answer 24950', 'Copy').click();
-  await soon(() => page.evaluate(() => navigator.clipboard.readText())).toBe('Answer 24950');
+  await expect.poll(() => page.evaluate(() => navigator.clipboard.readText())).toBe('Answer 24950');
 
   await below('Question 24950', 'Edit').click();
   await page.keyboard.type(', again');
   await page.keyboard.press('Enter');
   await page.getByText('Question 24950, again').first().waitFor();
-  await soon(() => stored(long.session_id).at(-1)).toBe('Question 24950, again');
+  await expect.poll(() => stored(long.session_id).at(-1)).toBe('Question 24950, again');
 
   await button(page, 'Stop this turn').click();
   await button(page, 'Stop this turn').waitFor({ state: 'detached' });
@@ -153,7 +151,7 @@ it('finds, copies, edits and forks in a chat of 50,000 rows', async () => {
   expect(openId(page)).not.toBe(long.session_id);
   await page.keyboard.type('Another way');
   await page.keyboard.press('Enter');
-  await soon(() => stored(openId(page)).at(-1)).toBe('Another way');
+  await expect.poll(() => stored(openId(page)).at(-1)).toBe('Another way');
   await page.context().close();
 });
 

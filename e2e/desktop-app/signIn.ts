@@ -6,7 +6,7 @@ import type { AppContext } from './main.ts';
 const GATE = `document.body.innerText.includes('Continue with Tolvenar')`;
 
 export async function expectGate(app: RemoteApp<AppContext>, isThere: boolean): Promise<void> {
-  await vi.waitFor(async () => expect(await app.evaluate(GATE)).toBe(isThere), { timeout: 20_000 });
+  await vi.waitFor(async () => expect(await app.evaluate(GATE)).toBe(isThere));
 }
 
 /** Agrees in the system browser to what the app's sign-in button leads to, as the sample user. */
@@ -17,14 +17,11 @@ export async function signIn(
 ): Promise<void> {
   await expectGate(app, true);
   // The gate ignores clicks that come too soon after it has appeared.
-  const address = await vi.waitUntil(
-    async () => {
-      await app.evaluate(`document.querySelector('button').click()`);
-      const [opened] = await app.run((context) => context.opened.splice(0));
-      return opened;
-    },
-    { timeout: 20_000 },
-  );
+  const address = await vi.waitUntil(async () => {
+    await app.evaluate(`document.querySelector('button').click()`);
+    const [opened] = await app.run((context) => context.opened.splice(0));
+    return opened;
+  });
   const page = await systemBrowser.newPage();
   await page.goto(address);
   if (email) await page.locator('[name=email]').fill(email);
