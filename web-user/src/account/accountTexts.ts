@@ -3,17 +3,11 @@ import { pluralWord, withBrand } from '#kit/text/brand.ts';
 
 /** What the account page says, its billing history included. */
 export const accountTexts = withBrand({
-  cancel: { zh: '取消', en: 'Cancel' },
-  close: { zh: '关闭', en: 'Close' },
-  retry: { zh: '重试', en: 'Retry' },
-  edit: { zh: '编辑', en: 'Edit' },
-  saved: { zh: '已保存', en: 'Saved' },
   notOpen: {
     zh: '暂未开放：后端还在实现中，上线后自动可用',
     en: 'Coming soon. It turns on automatically once the server side ships.',
   },
   title: { zh: '账户', en: 'Account' },
-  name: { zh: '名称', en: 'Name' },
   email: { zh: '邮箱', en: 'Email' },
   loginWith: { zh: '登录方式', en: 'Signed in with' },
   listSep: { zh: '、', en: ', ' },
@@ -42,7 +36,6 @@ export const accountTexts = withBrand({
   maybeStale: { zh: ' · 可能不是最新（{time}）', en: ' · May be out of date ({time})' },
   balanceErr: { zh: '暂时无法获取余额', en: 'Couldn’t load your balance' },
   renewGift: { zh: '续订送 {usd} 余额', en: '{usd} credit on renewal' },
-  manage: { zh: '管理', en: 'Manage' },
   choosePlan: { zh: '选择套餐', en: 'Choose a plan' },
   perMonth: { zh: ' / 月', en: '/mo' },
   renewsOn: { zh: '{date} 自动续订', en: 'Renews {date}' },
@@ -78,5 +71,4 @@ export const accountTexts = withBrand({
   dItem: { zh: '项目', en: 'Item' },
   dDate: { zh: '时间', en: 'Date' },
   dAmount: { zh: '金额', en: 'Amount' },
-  dStatus: { zh: '状态', en: 'Status' },
 } satisfies Record<string, TextTemplate>);

@@ -1,3 +1,4 @@
+import { commonWords } from '#kit/text/commonWords.ts';
 import { useT } from '#kit/text/useT.ts';
 import { Button, Dialog } from '#kit/ui/index.ts';
 import { accountTexts as texts } from '../accountTexts.ts';
@@ -16,7 +17,7 @@ export function BillingRecordDialog({ row, onClose }: BillingRecordDialogProps) 
     [texts.dItem, row.item],
     [texts.dDate, `${billingTimeFull(row.at)} UTC+8`],
     [texts.dAmount, `${billingAmountText(row)} USD`],
-    [texts.dStatus, billingStatusText(row, t)],
+    [texts.colStatus, billingStatusText(row, t)],
   ] as const;
   return (
     <Dialog
@@ -25,7 +26,7 @@ export function BillingRecordDialog({ row, onClose }: BillingRecordDialogProps) 
       footer={
         <>
           <span className="sp" />
-          <Button onClick={onClose}>{t(texts.close)}</Button>
+          <Button onClick={onClose}>{t(commonWords.close)}</Button>
         </>
       }
     >

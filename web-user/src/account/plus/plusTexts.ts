@@ -226,6 +226,4 @@ export const PLUS_MSG = {
     zh: '限时活动权益 · 活动期间订阅即可使用',
     en: 'Limited-time perk · included while the promo runs',
   },
-  artChecks: { zh: '网站巡检', en: 'Website checks' },
-  artReport: { zh: '分析报告', en: 'Analysis Report' },
 } satisfies Record<string, TextTemplate>;

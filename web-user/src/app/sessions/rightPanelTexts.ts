@@ -33,10 +33,6 @@ export const rightPanelTexts = {
   takeControl: { zh: '接管', en: 'Take control' },
 
   // Why the preview of a site isn't shown
-  tooNarrow: {
-    zh: '窗口太窄，预览已暂时收起；放宽窗口后自动恢复，也可以在浏览器中打开',
-    en: 'The window is too narrow, so the preview is hidden for now. It comes back when the window is wider, or open it in your browser',
-  },
   standaloneNoPreview: {
     zh: '独立对话不在项目中，暂不支持网站预览',
     en: 'Standalone chats aren’t in a project, so site preview isn’t available',

@@ -3,7 +3,6 @@ import type { TextPair } from '@qd/core/text.ts';
 /** Words of the session view. */
 export const sessionViewTexts = {
   /** Of an account whose own name isn't known. */
-  sourceSubscription: { zh: '订阅', en: 'Subscription' },
   steerFellBack: {
     zh: '当前 Agent 暂不支持插话，已改为排队，本轮结束后发出',
     en: 'This agent can’t steer, so your message is queued and will be sent when this turn ends',
@@ -12,7 +11,6 @@ export const sessionViewTexts = {
     zh: '已改为插话，消息会立即插入当前这一轮',
     en: 'Switched to steer. Your message goes into the current turn now',
   },
-  message: { zh: '消息', en: 'Message' },
   /** The caller appends the error as it is. */
   loadFailed: { zh: '加载会话失败：', en: 'Couldn’t load the session: ' },
   /** While a long session is fetched to be copied. */

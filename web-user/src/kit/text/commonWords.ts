@@ -70,7 +70,6 @@ export const commonWords = {
   denied: { zh: '已拒绝', en: 'Denied' },
   imported: { zh: '已导入', en: 'Imported' },
   archived: { zh: '已归档', en: 'Archived' },
-  notSupported: { zh: '不支持', en: 'Not supported' },
   comingSoon: { zh: '暂未开放', en: 'Coming soon' },
   comingSoonAlt: { zh: '即将开放', en: 'Coming soon' },
 

@@ -14,7 +14,6 @@ export const shareTexts = {
   // A new share
   share: { zh: '分享', en: 'Share' },
   whoCanAccess: { zh: '谁可以访问', en: 'Who can access' },
-  expiry: { zh: '有效期', en: 'Expires in' },
   expiryDays: { zh: '有效期（天）', en: 'Expires in (days)' },
   days: { zh: '天', en: 'days' },
   expiryHint: { zh: '1–30 天，可随时撤销。', en: '1–30 days. Revoke access at any time.' },

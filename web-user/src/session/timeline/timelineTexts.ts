@@ -14,7 +14,6 @@ export const timelineTexts = {
   thought: { zh: '已思考', en: 'Thought' },
   thoughtFor: { zh: '已思考 {d}', en: 'Thought for {d}' },
   durSec: { zh: '{s} 秒', en: '{s}s' },
-  durMin: { zh: '{m} 分 {s} 秒', en: '{m}m {s}s' },
 
   // The result of a turn
   sources: { zh: '来源', en: 'Source' },

@@ -6,6 +6,7 @@ import { accountTexts as texts } from '#account/accountTexts.ts';
 import { ExternalLink } from '#app/platform/ExternalLink.tsx';
 import { useSettingsEnv } from '#app/settingsEnv.ts';
 import { useAsyncData } from '#app/useAsyncData.ts';
+import { commonWords } from '#kit/text/commonWords.ts';
 import { useLang, useT } from '#kit/text/useT.ts';
 import {
   Button,
@@ -74,7 +75,7 @@ function Amount({ balance, error, onRetry }: AmountProps) {
     <span role="alert">
       {t(texts.balanceErr)}{' '}
       <button type="button" className="link" onClick={onRetry}>
-        {t(texts.retry)}
+        {t(commonWords.retry)}
       </button>
     </span>
   );

@@ -16,6 +16,7 @@ import { plusPriceOf, priceTag } from '#account/plus/index.ts';
 import { useSettingsEnv } from '#app/settingsEnv.ts';
 import type { AsyncData } from '#app/useAsyncData.ts';
 import { useWorkspace } from '#app/workspace/index.ts';
+import { commonWords } from '#kit/text/commonWords.ts';
 import { useLang, useT } from '#kit/text/useT.ts';
 import { Badge, Button, formatCents, formatUsd, Spinner } from '#kit/ui/index.ts';
 
@@ -41,14 +42,14 @@ export function CloudServerCard({ sub, plans }: CloudServerCardProps) {
           size="sm"
           onClick={() => navigate({ pane: 'vm' })}
         >
-          {t(hasServer || isUnknown ? texts.manage : texts.choosePlan)}
+          {t(hasServer || isUnknown ? commonWords.manage : texts.choosePlan)}
         </Button>
       </div>
       {isUnknown && (
         <span role="alert">
           {t(texts.loadFailed)}{' '}
           <button type="button" className="link" onClick={() => void reload()}>
-            {t(texts.retry)}
+            {t(commonWords.retry)}
           </button>
         </span>
       )}

@@ -3,6 +3,7 @@ import { useId, useState, type FormEvent } from 'react';
 import { accountTexts as texts } from '#account/accountTexts.ts';
 import { cloudServerTexts } from '#account/cloudServerTexts.ts';
 import { useSettingsEnv } from '#app/settingsEnv.ts';
+import { commonWords } from '#kit/text/commonWords.ts';
 import { useT } from '#kit/text/useT.ts';
 import { Banner, Button, Dialog, errorMessage, Field, Icon, Input } from '#kit/ui/index.ts';
 
@@ -64,7 +65,7 @@ export function DeleteDataDialog({ isDeleted, onDeleted, onClose }: DeleteDataDi
         <>
           <span className="sp" />
           <Button disabled={isBusy} onClick={onClose}>
-            {t(texts.cancel)}
+            {t(commonWords.cancel)}
           </Button>
           <Button
             type="submit"

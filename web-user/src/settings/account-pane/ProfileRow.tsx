@@ -5,6 +5,7 @@ import { accountTexts as texts } from '#account/accountTexts.ts';
 import { useSettingsHost } from '#app/settings-bridge/index.ts';
 import { useSettingsEnv } from '#app/settingsEnv.ts';
 import { userInitial } from '#app/workspace/index.ts';
+import { commonWords } from '#kit/text/commonWords.ts';
 import { useT } from '#kit/text/useT.ts';
 import { Avatar, Button, Icon, LogoShape, PRODUCT_LOGOS, useToast } from '#kit/ui/index.ts';
 import { EditNameDialog } from './EditNameDialog.tsx';
@@ -29,7 +30,7 @@ export function ProfileRow() {
 
   function keep(user: User): void {
     setSaved(user);
-    toast(t(texts.saved));
+    toast(t(commonWords.saved));
     // The name stands in other places too.
     void reloadWorkspace?.();
   }
@@ -39,7 +40,7 @@ export function ProfileRow() {
       <Avatar size="large" initial={userInitial({ display_name: name }, t)} />
       <dl>
         <div>
-          <dt>{t(texts.name)}</dt>
+          <dt>{t(commonWords.name)}</dt>
           <dd>{name}</dd>
         </div>
         <div>
@@ -64,7 +65,7 @@ export function ProfileRow() {
         </div>
       </dl>
       <Button variant="ghost" onClick={() => setIsEditing(true)}>
-        {t(texts.edit)}
+        {t(commonWords.edit)}
       </Button>
       {isEditing && (
         <EditNameDialog

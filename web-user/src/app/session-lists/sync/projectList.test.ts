@@ -52,7 +52,7 @@ it('never shows a deleted project again, and keeps records that haven’t change
 
 it('takes the newest list, and tells why there is none', async () => {
   const failing = ['project.ListProjects'];
-  const { sync, service, hold, mend } = await startFakeSidebar({ failing });
+  const { sync, service, answers, hold, mend } = await startFakeSidebar({ failing });
   expect(sync.data.getState()).toMatchObject({
     ...{ projects: [], hasProjects: false, projectsError: new Error('Down') },
   });
@@ -65,6 +65,14 @@ it('takes the newest list, and tells why there is none', async () => {
   await sync.reloadProjects();
   await release();
   await old;
+
+  const failure = Promise.withResolvers<never>();
+  answers['project.ListProjects'] = () => failure.promise;
+  const failingLoad = sync.reloadProjects();
+  mend();
+  await sync.reloadProjects();
+  failure.reject(new Error('Late'));
+  await failingLoad;
   expect(sync.data.getState()).toMatchObject({
     ...{ projects: [{ project_id: 'p3' }], hasProjects: true, projectsError: undefined },
   });

@@ -43,7 +43,8 @@ export function createProjectList({ call, workspaceId, data }: ProjectListOption
         data.setState({ hasProjects: true, projectsError: undefined });
       };
     } catch (error) {
-      data.setState({ projectsError: error });
+      // A newer list may have come meanwhile.
+      if (asked >= newest) data.setState({ projectsError: error });
       throw error;
     }
   }

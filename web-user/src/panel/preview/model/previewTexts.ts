@@ -23,8 +23,6 @@ export const previewTexts = {
   addrCopied: { zh: '已复制网址', en: 'Address copied' },
   copyFailed: { zh: '复制失败，请手动选择复制', en: 'Couldn’t copy. Select and copy it manually.' },
   httpOnly: { zh: '只能打开 http 或 https 网页', en: 'Only http and https pages can be opened' },
-  resize: { zh: '调整预览宽度', en: 'Resize preview' },
-  resizeTip: { zh: '拖动调整宽度，双击恢复默认', en: 'Drag to resize; double-click to reset' },
   nothing: { zh: '还没有可预览的网页', en: 'Nothing to preview yet' },
   emptyHint: {
     zh: 'AI 启动网页后会在这里打开，也可以在上方输入网址或端口。',
