@@ -89,8 +89,6 @@ export function createOrderKeys({ newKey, now, storage }: OrderKeysOptions) {
   return { keyFor, keep, drop, end, clear };
 }
 
-export type OrderKeys = ReturnType<typeof createOrderKeys>;
-
 function idOf({ planId, geo = '' }: OrderChoice): string {
   return JSON.stringify([planId, geo]);
 }

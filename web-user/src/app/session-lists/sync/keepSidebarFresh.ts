@@ -1,5 +1,6 @@
 import type { RealtimeClient } from '@qd/core/realtime/client.ts';
 import type { Scheduler, TimerHandle } from '@qd/core/runtime.ts';
+import { onReconnect } from '../../services/onReconnect.ts';
 import type { PageActivity } from './pageActivity.ts';
 
 const POLL_MS = 15_000;
@@ -28,13 +29,7 @@ export interface FreshnessOptions {
 export function keepSidebarFresh(options: FreshnessOptions): () => void {
   const { realtime, scheduler, page, loadChanges, catchUp, lastLoadMs, follow } = options;
 
-  let wasLost = false;
-  const stopStatus = realtime.onStatusChange((status) => {
-    if (status === 'reconnecting' || status === 'closed') wasLost = true;
-    if (status !== 'open' || !wasLost) return;
-    wasLost = false;
-    catchUp();
-  });
+  const stopStatus = onReconnect(realtime, catchUp);
   realtime.open();
 
   let poll: TimerHandle;

@@ -153,8 +153,6 @@ export function createLoginFlow({ call, scheduler, target, onSucceeded }: LoginF
   return { store, start, submit, switchToDeviceCode, leave };
 }
 
-export type LoginFlow = ReturnType<typeof createLoginFlow>;
-
 function startRequest(target: LoginTarget, method: LoginMethod): StartSubscriptionLoginRequest {
   const { provider } = target;
   return {

@@ -1,5 +1,6 @@
 import type { RealtimeClient } from '@qd/core/realtime/client.ts';
 import type { Scheduler, TimerHandle } from '@qd/core/runtime.ts';
+import { onReconnect } from '#app/services/onReconnect.ts';
 import type { PageActivity } from '#app/session-lists/index.ts';
 
 const POLL_MS = 60_000;
@@ -17,13 +18,7 @@ export interface InboxFreshnessOptions {
 export function keepInboxFresh(options: InboxFreshnessOptions): () => void {
   const { realtime, scheduler, page, refresh, refreshUnseen } = options;
 
-  let wasLost = false;
-  const stopStatus = realtime.onStatusChange((status) => {
-    if (status === 'reconnecting' || status === 'closed') wasLost = true;
-    if (status !== 'open' || !wasLost) return;
-    wasLost = false;
-    refreshUnseen();
-  });
+  const stopStatus = onReconnect(realtime, refreshUnseen);
   const stopPage = page.onVisibilityChange(refresh);
 
   let timer: TimerHandle;
