@@ -40,7 +40,7 @@ it('makes a task of what the agent proposes, and a timer that writes to the chat
   const client = await createTestClient(app.service);
   const { items } = await client.call('schedule.ListSchedules', { scope: 'session' });
   const timer = items.find(({ name }: { name: string }) => name === 'And which sold worst?');
-  const row = { ...timer, run_once_at: new Date(Date.now() + 2_000).toISOString() };
+  const row = { ...timer, run_once_at: new Date(Date.now() + 5_000).toISOString() };
   app.service.switches.put({ table: 'schedules', id: timer.task_id, row });
   await client.call('schedule.Toggle', { task_id: timer.task_id, enabled: true });
   await chat.getByText('Timer fired · And which sold worst?').waitFor();

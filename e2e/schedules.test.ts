@@ -66,7 +66,7 @@ it('plans tasks, runs them, and leads from each run to its chat', async () => {
   const client = await createTestClient(app.service);
   await client.call('schedule.UpsertSchedule', {
     ...{ project_id: 'p_tea_shop', name: 'Count the teas', kind: 'agent', timezone: 'UTC' },
-    run_once_at: new Date(Date.now() + 1_000).toISOString(),
+    run_once_at: new Date(Date.now() + 5_000).toISOString(),
     spec: { prompt: 'Count the teas' },
   });
   await page.reload();

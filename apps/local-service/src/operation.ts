@@ -38,19 +38,17 @@ export class ServiceError extends Error {
   readonly text: { zh: string; en: string } | undefined;
   readonly details: Record<string, unknown> | undefined;
   /** When to ask again, in seconds. */
-  readonly retryAfter: number | undefined;
+  retryAfter?: number;
 
   constructor(
     code: ErrorCode,
     text?: { zh: string; en: string },
     details?: Record<string, unknown>,
-    retryAfter?: number,
   ) {
     super(text?.en ?? code);
     this.code = code;
     this.text = text;
     this.details = details;
-    this.retryAfter = retryAfter;
   }
 
   get status(): number {

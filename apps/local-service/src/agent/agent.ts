@@ -9,6 +9,7 @@ import { chooseScenario, languageOf, realWork, type ScenarioChoice } from './cho
 import {
   findApproval,
   findUserMessage,
+  isClosed,
   heldMessages,
   isUserMessage,
   lastUserMessage,
@@ -77,7 +78,6 @@ export interface AgentOptions extends ScenarioChoice {
 }
 
 const BUSY_STATES: ReadonlySet<string> = new Set(['queued', 'starting', 'running', 'waiting']);
-const CLOSED_STATES: ReadonlySet<string> = new Set(['archived', 'deleted', 'remote']);
 
 export function createAgent(options: AgentOptions): Agent {
   const { state, sleep, pace = 1, attach, report } = options;
@@ -106,7 +106,7 @@ export function createAgent(options: AgentOptions): Agent {
 
   function send(log: SessionLog, message: UserMessage, delivery?: Delivery): SendAnswer {
     const { clientMsgId } = message;
-    if (CLOSED_STATES.has(log.session.state)) throw new ServiceError('CONFLICT');
+    if (isClosed(log)) throw new ServiceError('CONFLICT');
     if (findUserMessage(log.events, clientMsgId)) return {};
     if (queues.list(log).some((item) => item.clientMsgId === clientMsgId)) return { queued: true };
 
@@ -198,7 +198,7 @@ export function createAgent(options: AgentOptions): Agent {
 
   function goOn(log: SessionLog): void {
     const message = queues.next(log);
-    if (!message || isBusy(log) || CLOSED_STATES.has(log.session.state)) return;
+    if (!message || isBusy(log) || isClosed(log)) return;
     store(log, message);
     queues.change(log, withoutMessage(queues.list(log), message.clientMsgId));
     begin(log, message);

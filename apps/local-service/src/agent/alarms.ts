@@ -12,8 +12,6 @@ export interface AlarmsOptions {
   sleep: (ms: number, signal: AbortSignal) => Promise<void>;
 }
 
-export type Alarms = ReturnType<typeof createAlarms>;
-
 /** One alarm for each id. A moment that has passed happens at once. */
 export function createAlarms({ now, sleep }: AlarmsOptions) {
   const waiting = new Map<string, AbortController>();

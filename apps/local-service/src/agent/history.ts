@@ -24,6 +24,13 @@ export function isUserMessage(event: PersistedEvent): event is PersistedEvent<Me
   return event.type === 'message' && (event.payload as MessagePayload).role === 'user';
 }
 
+const CLOSED_STATES: ReadonlySet<string> = new Set(['archived', 'deleted', 'remote']);
+
+/** Takes no messages any more. */
+export function isClosed({ session }: SessionLog): boolean {
+  return CLOSED_STATES.has(session.state);
+}
+
 /** The turn that has started and not ended. */
 export function openTurn(
   events: Events,

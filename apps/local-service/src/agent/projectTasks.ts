@@ -1,8 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import type { PersistedEvent } from '@qd/contracts/events.ts';
 import type { ScheduleRun, ScheduleTask } from '@qd/contracts/schedule.ts';
-import type { Session } from '@qd/contracts/session.ts';
-import { notify, type News } from '../notifications.ts';
 import { newSession } from '../operations/sessions.ts';
 import { environments, hasPlan } from '../operations/workspace.ts';
 import type { SessionLog } from '../sessionLog.ts';
@@ -10,8 +8,16 @@ import type { Project, ServiceState, User } from '../state.ts';
 import type { Agent } from './agent.ts';
 import { createAlarms, type AlarmsOptions } from './alarms.ts';
 import { endsTurn, type StatusPayload } from './events.ts';
-import { findUserMessage, isStatus, openApprovals } from './history.ts';
-import { nextRunAt, scheduleRuns, schedules, type KeptRun } from './schedules.ts';
+import { findUserMessage, isClosed, isStatus, openApprovals } from './history.ts';
+import { tellOfTask } from './scheduleNews.ts';
+import {
+  isTimer,
+  nextRunAt,
+  SCHEDULE_ID_PREFIX,
+  scheduleRuns,
+  schedules,
+  type KeptRun,
+} from './schedules.ts';
 import { commandLine, runScript } from './scriptWork.ts';
 
 /**
@@ -37,15 +43,11 @@ export interface ProjectTasksOptions extends Pick<AlarmsOptions, 'sleep'> {
   agent: Pick<Agent, 'send' | 'play' | 'isBusy' | 'stopTurn' | 'resolveApproval'>;
 }
 
-/** Begins the client message id of every message that a scheduled task posts. */
-export const SCHEDULE_ID_PREFIX = 'qd_schedule_';
-
 const APPROVAL_WAIT_MS = 15 * 60_000;
 const DRAFT_LIFETIME_MS = 24 * 60 * 60_000;
 const MAX_FAILURES = 3;
 const MAX_KEPT_RUNS = 100;
 const DEFAULT_TIMEOUT_SECONDS = 3600;
-const GONE_STATES: ReadonlySet<Session['state']> = new Set(['archived', 'deleted', 'remote']);
 
 const OUTCOMES: Partial<Record<StatusPayload['status'], ScheduleRun['status']>> = {
   turn_completed: 'succeeded',
@@ -107,18 +109,18 @@ export function createProjectTasks({ state, agent, sleep }: ProjectTasksOptions)
     if (reason || !project) return record({ ...begun, status: 'skipped', reason });
 
     const log = known ?? openChat(task, project);
-    const { run_id } = begun;
-    record({ ...begun, session_id: log.session.session_id });
+    const queued = { ...begun, session_id: log.session.session_id };
+    record(queued);
+    limitRun(queued);
     const { argv = [], prompt } = task.spec;
-    limitRun({ ...begun, session_id: log.session.session_id });
-    const clientMsgId = messageIdOf(run_id);
+    const clientMsgId = messageIdOf(begun.run_id);
     if (task.kind === 'script') {
       const script = runScript({ argv, folder: project.localDir });
       agent.play(log, { clientMsgId, text: commandLine(argv) }, script);
     } else {
       agent.send(log, { clientMsgId, text: prompt });
     }
-    return runs.get(run_id) ?? begun;
+    return runs.get(begun.run_id) ?? queued;
   }
 
   /** Why a run can't begin. */
@@ -140,7 +142,7 @@ export function createProjectTasks({ state, agent, sleep }: ProjectTasksOptions)
     if (kind === 'agent' && spec.session_mode !== 'continue') return undefined;
     const last = runsOf(task_id).findLast(({ session_id }) => session_id);
     const log = state.sessions.get(last?.session_id ?? '');
-    return log && !GONE_STATES.has(log.session.state) ? log : undefined;
+    return log && !isClosed(log) ? log : undefined;
   }
 
   function openChat({ name, spec }: ScheduleTask, project: Project): SessionLog {
@@ -201,23 +203,10 @@ export function createProjectTasks({ state, agent, sleep }: ProjectTasksOptions)
     change(task.task_id, { consecutive_failures });
     if (task.enabled && consecutive_failures >= MAX_FAILURES) {
       change(task.task_id, { enabled: false, next_run_at: undefined });
-      tell(task, PAUSED);
+      tellOfTask(task, 'paused', state);
     } else if (task.spec.notify_on?.includes(hasFailed ? 'failed' : 'completed')) {
-      tell(task, hasFailed ? FAILED : COMPLETED);
+      tellOfTask(task, hasFailed ? 'failed' : 'completed', state);
     }
-  }
-
-  function tell({ task_id, project_id, name }: ScheduleTask, told: typeof PAUSED): void {
-    const { workspace_id = '' } = state.projects.get(project_id ?? '') ?? {};
-    const user = ownerOf(workspace_id);
-    if (!user) return;
-    const { after = NOTHING, ...titles } = told;
-    notify(state, {
-      ...titles,
-      ...{ user_id: user.user_id, workspace_id, project_id, ref: `schedule:${task_id}` },
-      summary: name + after.zh,
-      summary_en: name + after.en,
-    });
   }
 
   function hear(event: PersistedEvent, log: SessionLog): void {
@@ -300,7 +289,7 @@ export function createProjectTasks({ state, agent, sleep }: ProjectTasksOptions)
     else finish({ ...run, status: 'failed' });
   }
   for (const task of [...tasks.values()]) {
-    if (task.scope !== 'session') (task.cron ? save : keep)(task);
+    if (!isTimer(task)) (task.cron ? save : keep)(task);
   }
 
   return {
@@ -341,21 +330,3 @@ function goesOn(payload: StatusPayload): boolean {
   if (payload.status !== 'turn_stopped') return false;
   return payload.reason === 'steered' || payload.reason === 'helper_offline';
 }
-
-const NOTHING = { zh: '', en: '' };
-const PAUSED: Pick<News, 'kind' | 'title' | 'title_en'> & { after?: typeof NOTHING } = {
-  kind: 'schedule_paused',
-  title: '定时任务已暂停',
-  title_en: 'Schedule paused',
-  after: { zh: ' 连续 3 次失败', en: ' failed three times in a row' },
-};
-const FAILED: typeof PAUSED = {
-  kind: 'schedule_failed',
-  title: '定时任务失败',
-  title_en: 'Scheduled task failed',
-};
-const COMPLETED: typeof PAUSED = {
-  kind: 'schedule_completed',
-  title: '定时任务完成',
-  title_en: 'Scheduled task completed',
-};

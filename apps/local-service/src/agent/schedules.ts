@@ -5,6 +5,13 @@ import { nextCronTime, parseCron } from './cron.ts';
 /** Tasks of projects and timers of sessions. */
 export const schedules = defineTable<ScheduleTask>('schedules');
 
+export function isTimer({ scope }: ScheduleTask): boolean {
+  return scope === 'session';
+}
+
+/** Begins the client message id of every message that a project's task posts. */
+export const SCHEDULE_ID_PREFIX = 'qd_schedule_';
+
 export interface KeptRun extends ScheduleRun {
   task_id: string;
 }

@@ -4,8 +4,8 @@ import { notify, type News } from '../notifications.ts';
 import type { SessionLog } from '../sessionLog.ts';
 import type { ServiceState } from '../state.ts';
 import type { StatusPayload } from './events.ts';
-import { allowsForSession, isStatus, isUserMessage } from './history.ts';
-import { SCHEDULE_ID_PREFIX } from './projectTasks.ts';
+import { allowsForSession, isStatus, lastUserMessage } from './history.ts';
+import { SCHEDULE_ID_PREFIX } from './schedules.ts';
 
 type Titles = Pick<News, 'kind' | 'title' | 'title_en'>;
 
@@ -62,8 +62,7 @@ function newsOf(event: PersistedEvent, { events }: SessionLog): Titles[] {
 }
 
 function isScheduled(events: readonly PersistedEvent[]): boolean {
-  const asked = events.findLast(isUserMessage);
-  return asked?.payload.clientMsgId?.startsWith(SCHEDULE_ID_PREFIX) ?? false;
+  return lastUserMessage(events)?.clientMsgId?.startsWith(SCHEDULE_ID_PREFIX) ?? false;
 }
 
 function detailOf({ type, payload }: PersistedEvent): string | undefined {

@@ -4,9 +4,9 @@ import type { SessionLog } from '../sessionLog.ts';
 import type { ServiceState } from '../state.ts';
 import type { Agent } from './agent.ts';
 import { createAlarms, type AlarmsOptions, type Moment } from './alarms.ts';
-import { nextRunAt, schedules } from './schedules.ts';
+import { isTimer, nextRunAt, schedules } from './schedules.ts';
 import type { TimerEvent } from './events.ts';
-import { isStatus } from './history.ts';
+import { isClosed, isStatus } from './history.ts';
 
 /**
  * The timers of sessions. Each posts its prompt into its session as a message of the user, once or
@@ -89,7 +89,7 @@ export function createTimers({ state, agent, sleep }: TimersOptions): Timers {
       created_at: new Date(state.now()).toISOString(),
     };
     const log = sessionOf(task.task_id);
-    const reason = !log || isGone(log) ? 'session_gone' : obstacle(log, task);
+    const reason = !log || isClosed(log) ? 'session_gone' : obstacle(log, task);
     if (!log || reason) {
       tell(task, 'skipped', reason);
       return { ...run, status: 'skipped', reason };
@@ -124,7 +124,7 @@ export function createTimers({ state, agent, sleep }: TimersOptions): Timers {
     return state.sessions.get(tasks.get(taskId)?.source_session_id ?? '');
   }
 
-  for (const task of tasks.values()) if (task.scope === 'session') setAlarm(task);
+  for (const task of tasks.values()) if (isTimer(task)) setAlarm(task);
 
   return {
     save,
@@ -140,8 +140,4 @@ export function createTimers({ state, agent, sleep }: TimersOptions): Timers {
     },
     close: alarms.close,
   };
-}
-
-function isGone({ session }: SessionLog): boolean {
-  return session.state === 'archived' || session.state === 'deleted' || session.state === 'remote';
 }

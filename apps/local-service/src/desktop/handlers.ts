@@ -90,7 +90,7 @@ export function desktopHandlers(parts: DesktopParts): OperationHandlers {
       const screen = await openScreen(workspaceId);
       const picture = await screen.takePicture();
       if (!picture) {
-        throw new ServiceError('UPSTREAM_UNAVAILABLE', undefined, undefined, ASK_AGAIN_S);
+        throw Object.assign(new ServiceError('UPSTREAM_UNAVAILABLE'), { retryAfter: ASK_AGAIN_S });
       }
       return { content_type: 'image/png', image_base64: picture.toString('base64') };
     },

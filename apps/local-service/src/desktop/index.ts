@@ -123,9 +123,9 @@ export function startDesktops({ state, findPage, log, env = process.env }: Deskt
   return {
     handlers: desktopHandlers({ screens, traffic, takeControl, endControl, issue: tickets.issue }),
     endpoint,
-    upgrade: (...request: Parameters<typeof streams.upgrade>) => streams.upgrade(...request),
+    upgrade: streams.upgrade,
     /** Lets the open pages say something to the windows around them. */
-    say: (message: unknown) => streams.say(message),
+    say: streams.say,
     leave,
   };
 }

@@ -35,8 +35,6 @@ const ENDED = 4000;
 /** The page ends the stream with it when nobody has touched anything for long. */
 export const IDLE = 4001;
 
-export type Streams = ReturnType<typeof createStreams>;
-
 /** Carries the pictures of the screens to the pages that show them, and their input back. */
 export function createStreams(options: StreamsOptions) {
   const { redeem, refusalOf, fileOf, onTraffic, onEnd } = options;
@@ -66,7 +64,7 @@ export function createStreams(options: StreamsOptions) {
   return {
     of: (workspaceId: string) => [...open].filter((stream) => stream.workspaceId === workspaceId),
 
-    upgrade(request: IncomingMessage, stream: Duplex, head: Buffer): void {
+    upgrade: (request: IncomingMessage, stream: Duplex, head: Buffer): void => {
       if (!isOwnSocket(request)) return refuseUpgrade(stream);
       const { searchParams } = new URL(request.url ?? '', 'http://localhost');
       server.handleUpgrade(request, stream, head, (socket) =>
@@ -82,7 +80,7 @@ export function createStreams(options: StreamsOptions) {
     },
 
     /** Lets all open pages say something to the windows around them. */
-    say(message: unknown): void {
+    say: (message: unknown): void => {
       for (const { socket } of open) socket.send(JSON.stringify(message));
     },
 

@@ -10,7 +10,13 @@ import type {
 import { checkScript } from '../environment/checkScript.ts';
 import { draftEnvironment, type Draft } from '../environment/draft.ts';
 import { runOf, setupLog, setupRuns, withSetup } from '../environment/setupRuns.ts';
-import { projectOf, ServiceError, type OperationHandlers, type Owner } from '../operation.ts';
+import {
+  projectOf,
+  ServiceError,
+  type OperationHandlers,
+  type Owner,
+  type Params,
+} from '../operation.ts';
 import { readText } from '../params.ts';
 import { defineTable, type Project } from '../state.ts';
 import { secretsIn } from './secrets.ts';
@@ -103,11 +109,7 @@ function definitionsOf({ project_id }: Project, { state }: Owner): EnvDefinition
 }
 
 /** The definition that is named, a new one for new texts, else the current one. */
-function definitionFor(
-  params: Readonly<Record<string, unknown>>,
-  project: Project,
-  context: Owner,
-): EnvDefinition {
+function definitionFor(params: Params, project: Project, context: Owner): EnvDefinition {
   const known = definitionsOf(project, context);
   const setup = readText(params, 'setup');
   const start = readText(params, 'start');

@@ -1,4 +1,5 @@
 import type { Agent, Delivery, UserMessage } from '../agent/agent.ts';
+import { SCHEDULE_ID_PREFIX } from '../agent/schedules.ts';
 import { ServiceError, sessionOf, type OperationHandlers, type Params } from '../operation.ts';
 import { readInteger, readText, requireText } from '../params.ts';
 import { readAttachments } from './attachments.ts';
@@ -34,7 +35,7 @@ export const messageHandlers = (agent: Agent): OperationHandlers => ({
 });
 
 /** Ids that the service alone gives, to messages that it sends in the user's place. */
-const OWN_ID_PREFIXES = ['qd_auto_resume_', 'qd_timer_', 'qd_schedule_', 'spawn-note:'];
+const OWN_ID_PREFIXES = ['qd_auto_resume_', 'qd_timer_', SCHEDULE_ID_PREFIX, 'spawn-note:'];
 
 function readMessage(params: Params): UserMessage {
   const clientMsgId = requireText(params, 'clientMsgId');

@@ -4,7 +4,7 @@ import type {
   ScheduleTask,
 } from '@qd/contracts/schedule.ts';
 import { isDraft, type ProjectTasks } from '../agent/projectTasks.ts';
-import { scheduleRuns, schedules } from '../agent/schedules.ts';
+import { isTimer, scheduleRuns, schedules } from '../agent/schedules.ts';
 import type { Timers } from '../agent/timers.ts';
 import {
   owns,
@@ -135,10 +135,6 @@ export const scheduleHandlers = (options: SchedulesOptions): OperationHandlers =
     },
   };
 };
-
-function isTimer({ scope }: ScheduleTask): boolean {
-  return scope === 'session';
-}
 
 function taskOf(params: Params, context: CallContext): ScheduleTask {
   const task = schedules(context.state).get(requireText(params, 'task_id'));

@@ -10,6 +10,8 @@ export function createTickets<Value>({ now, lifetimeMs }: TicketsOptions) {
   const tickets = new Map<string, { value: Value; expiresAt: number }>();
 
   function issue(value: Value): string {
+    // Nobody redeems those that were never followed.
+    for (const [old, { expiresAt }] of tickets) if (expiresAt <= now()) tickets.delete(old);
     const ticket = randomBytes(24).toString('base64url');
     tickets.set(ticket, { value, expiresAt: now() + lifetimeMs });
     return ticket;
