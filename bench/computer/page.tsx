@@ -19,14 +19,11 @@ import { LocalSessionsSection } from '@qd/web-user/computer/session-import/local
 import { readCshareManifest } from '@qd/web-user/computer/session-import/package/readCshareManifest.ts';
 import '@qd/web-user/kit/ui/theme/base.css';
 import { fakePlatform } from '@qd/web-user/testing/fakePlatform.ts';
+import { fakeRealtime } from '@qd/web-user/testing/fakeRealtime.ts';
 import { SidebarStage, type SidebarStageProps } from '@qd/web-user/testing/SidebarStage.tsx';
 import { nextFrame, nextTask } from '../pageTiming.ts';
 
-const never = () => () => {};
-const realtime = {
-  ...{ connectionStatus: 'open', open() {}, subscribeProjects() {} },
-  ...{ onStatusChange: never, onUserEvent: never, onAnySessionState: never },
-};
+const realtime = fakeRealtime();
 const machines = Array.from({ length: 20 }, (_, index): Machine => ({
   ...{ machine_id: `m${index}`, device_id: `d${index}`, name: `Computer ${index}` },
   ...{ kind: index === 0 ? 'cloud_vm' : 'desktop', status: 'online', exec_enabled: true },
@@ -55,7 +52,7 @@ function startHelper(request: (method: string) => object = () => ({})) {
   const helper = {
     request: async (method: string) => request(method),
     onEvent: events.add,
-    onStatusChanged: never,
+    onStatusChanged: () => () => {},
     status: async () => ({ state: 'started' }),
   } as unknown as HelperPort;
   return { helper, emit: events.emit };

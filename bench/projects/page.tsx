@@ -8,6 +8,7 @@ import '@qd/web-user/app/frame/frame.css';
 import '@qd/web-user/kit/ui/theme/base.css';
 import { ProjectsPage } from '@qd/web-user/projects/list/ProjectsPage.tsx';
 import { fakePlatform } from '@qd/web-user/testing/fakePlatform.ts';
+import { fakeRealtime } from '@qd/web-user/testing/fakeRealtime.ts';
 import { SidebarStage, type SidebarStageProps } from '@qd/web-user/testing/SidebarStage.tsx';
 import { longestTask, nextFrame, nextTask, typeSlowly } from '../pageTiming.ts';
 
@@ -30,11 +31,7 @@ const lists = Object.fromEntries(
   ]),
 );
 
-const never = () => () => {};
-const realtime = {
-  ...{ connectionStatus: 'open', open() {}, subscribeProjects() {} },
-  ...{ onStatusChange: never, onUserEvent: never, onAnySessionState: never },
-};
+const realtime = fakeRealtime();
 let root: Root | undefined;
 
 function draw(app: AppServices, data?: typeof projects): void {

@@ -8,6 +8,7 @@ import '@qd/web-user/kit/ui/theme/base.css';
 import { SchedulesPage } from '@qd/web-user/schedules/page/SchedulesPage.tsx';
 import type { SchedulesHost } from '@qd/web-user/schedules/page/SchedulesRoute.tsx';
 import { fakePlatform } from '@qd/web-user/testing/fakePlatform.ts';
+import { fakeRealtime } from '@qd/web-user/testing/fakeRealtime.ts';
 import { SidebarStage, type SidebarStageProps } from '@qd/web-user/testing/SidebarStage.tsx';
 import { longestTask, nextFrame, nextTask } from '../pageTiming.ts';
 
@@ -38,11 +39,7 @@ async function call(operation: string, { scope, cursor = '0', limit = 0 }: any):
   return { items: page, page: hasMore ? { next_cursor: String(start + limit) } : {} };
 }
 
-const never = () => () => {};
-const realtime = {
-  ...{ connectionStatus: 'open', open() {}, subscribeProjects() {} },
-  ...{ onStatusChange: never, onUserEvent: never, onAnySessionState: never },
-};
+const realtime = fakeRealtime();
 const loaded = { error: undefined, loading: false, reload: async () => {} };
 const host = {
   ...{ call, Head: () => null, listSessions: () => [], reloadEnv: async () => {}, env: null },

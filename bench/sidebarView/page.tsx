@@ -10,6 +10,7 @@ import '@qd/web-user/kit/ui/theme/base.css';
 import { SidebarBody } from '@qd/web-user/sidebar/list/index.ts';
 import { SidebarSearch } from '@qd/web-user/sidebar/search/SidebarSearch.tsx';
 import { fakePlatform } from '@qd/web-user/testing/fakePlatform.ts';
+import { fakeRealtime } from '@qd/web-user/testing/fakeRealtime.ts';
 import { SidebarStage } from '@qd/web-user/testing/SidebarStage.tsx';
 import { longestTask, nextFrame, nextTask, typeSlowly } from '../pageTiming.ts';
 
@@ -41,15 +42,12 @@ function startApp(answered: Promise<void>) {
     'project.ListProjects': { projects },
     'session.ListRecentSessions': { sessions },
   };
-  const never = () => () => {};
-  const realtime = {
-    ...{ connectionStatus: 'open', open() {}, subscribeProjects() {} },
-    ...{ onStatusChange: never, onUserEvent: never },
-    onAnySessionState(listener: typeof tell) {
+  const realtime = fakeRealtime({
+    onAnySessionState(listener) {
       tell = listener;
       return () => {};
     },
-  };
+  });
   async function call(operation: string) {
     await answered;
     return answers[operation] ?? {};

@@ -8,13 +8,13 @@ import type { Services } from '#app/services/services.ts';
 import { WorkspaceContext, type WorkspaceState } from '#app/workspace/workspaceContext.ts';
 import { setLanguage } from '#kit/text/language.ts';
 import { fakePlatform } from '#testing/fakePlatform.ts';
+import { fakeRealtime } from '#testing/fakeRealtime.ts';
 import { PlanSheetHost } from './PlanSheetHost.tsx';
 
 beforeEach(() => setLanguage('en'));
 afterEach(() => setLanguage('zh'));
 
-const never = () => () => undefined;
-const realtime = { onStatusChange: never, onAnySessionState: never, onUserEvent: never };
+const realtime = fakeRealtime();
 
 /** The sheet, opened for want of a plan. `getPlan` brings one meanwhile. */
 async function openSheet() {

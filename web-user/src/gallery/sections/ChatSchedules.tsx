@@ -9,6 +9,7 @@ import { SCHEDULE_ROW_RENDERERS } from '#schedules/draft-card/index.ts';
 import { SessionTimersPopover } from '#schedules/timers/SessionTimersPopover.tsx';
 import type { SessionTimers } from '#schedules/timers/useSessionTimers.ts';
 import { fakePlatform } from '#testing/fakePlatform.ts';
+import { fakeRealtime } from '#testing/fakeRealtime.ts';
 import { SidebarStage } from '#testing/SidebarStage.tsx';
 
 const { schedule: DraftRow } = SCHEDULE_ROW_RENDERERS;
@@ -107,11 +108,7 @@ function createApp(): AppServices {
     await wait();
     throw new NetworkError();
   }
-  const nothing = () => () => {};
-  const realtime = {
-    ...{ connectionStatus: 'open', open: nothing, subscribeProjects: nothing },
-    ...{ onStatusChange: nothing, onAnySessionState: nothing, onUserEvent: nothing },
-  };
+  const realtime = fakeRealtime();
   const services = { call, socket: () => realtime } as unknown as Services;
   return createAppServices(services, fakePlatform());
 }

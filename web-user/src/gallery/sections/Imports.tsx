@@ -9,6 +9,7 @@ import { registerLocalImport } from '#computer/session-import/registerLocalImpor
 import { LocalSessionsSection } from '#computer/session-import/local/LocalSessionsSection.tsx';
 import { useToast } from '#kit/ui/index.ts';
 import { fakePlatform } from '#testing/fakePlatform.ts';
+import { fakeRealtime } from '#testing/fakeRealtime.ts';
 import { SidebarStage } from '#testing/SidebarStage.tsx';
 
 /** Sessions of this computer on their way into the service, and projects on other ones. */
@@ -121,12 +122,7 @@ const answers: Record<string, object> = {
   'machine.GetProjectScan': { scan_id: 'c1', status: 'completed', projects },
 };
 
-const nothing = () => undefined;
-const never = () => nothing;
-const realtime = {
-  ...{ connectionStatus: 'open', open: nothing, subscribeProjects: nothing },
-  ...{ onStatusChange: never, onAnySessionState: never, onUserEvent: never },
-};
+const realtime = fakeRealtime();
 
 function createApp(localImport: LocalImportPort): AppServices {
   const platform = fakePlatform({ localImport });

@@ -6,6 +6,7 @@ import { InboxPane } from '#settings/notifications/inbox/InboxPane.tsx';
 import { InboxProvider } from '#settings/notifications/inbox/index.ts';
 import { fakeNotification, fakeNotifications } from '#testing/fakeNotifications.ts';
 import { fakePlatform } from '#testing/fakePlatform.ts';
+import { fakeRealtime } from '#testing/fakeRealtime.ts';
 import { SettingsStage } from '#testing/SettingsStage.tsx';
 
 const HOUR_MS = 3_600_000;
@@ -48,11 +49,7 @@ function Stage({ kept }: { kept?: Notification[] }) {
 }
 
 const nothing = () => undefined;
-const never = () => nothing;
-const realtime = {
-  ...{ connectionStatus: 'open', open: nothing, subscribeProjects: nothing },
-  ...{ onStatusChange: never, onAnySessionState: never, onUserEvent: never },
-};
+const realtime = fakeRealtime();
 
 function createApp(kept: Notification[] | undefined) {
   const answers: Partial<Record<string, (request: Record<string, unknown>) => object>> = kept

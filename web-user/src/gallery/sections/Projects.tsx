@@ -11,6 +11,7 @@ import { Button } from '#kit/ui/index.ts';
 import { DeleteProjectDialog } from '#projects/delete/index.ts';
 import { ProjectsListView } from '#projects/list/ProjectsListView.tsx';
 import { fakePlatform } from '#testing/fakePlatform.ts';
+import { fakeRealtime } from '#testing/fakeRealtime.ts';
 import { SidebarStage } from '#testing/SidebarStage.tsx';
 
 const texts = {
@@ -117,11 +118,7 @@ export default function Projects() {
   );
 }
 
-const never = () => nothing;
-const realtime = {
-  ...{ connectionStatus: 'open', open: nothing, subscribeProjects: nothing },
-  ...{ onStatusChange: never, onAnySessionState: never, onUserEvent: never },
-};
+const realtime = fakeRealtime();
 
 interface StageProps {
   /** How the service answers the question for unpushed work. */

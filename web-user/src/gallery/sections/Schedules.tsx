@@ -11,6 +11,7 @@ import { ScheduleModelRows } from '#schedules/form/ScheduleModelRows.tsx';
 import { SchedulesPage } from '#schedules/page/SchedulesPage.tsx';
 import type { SchedulesHost } from '#schedules/page/SchedulesRoute.tsx';
 import { fakePlatform } from '#testing/fakePlatform.ts';
+import { fakeRealtime } from '#testing/fakeRealtime.ts';
 import { SidebarStage, type SidebarStageProps } from '#testing/SidebarStage.tsx';
 
 const texts = {
@@ -83,10 +84,7 @@ export default function Schedules() {
 }
 
 const never = () => () => undefined;
-const realtime = {
-  ...{ connectionStatus: 'open', open: never, subscribeProjects: never },
-  ...{ onStatusChange: never, onUserEvent: never, onAnySessionState: never },
-};
+const realtime = fakeRealtime();
 const SERVICES = { call: async () => ({}), socket: () => realtime } as unknown as Services;
 const CHAT = { session_id: 's1', title: 'Speed up the menu page', state: 'idle' } as Session;
 const SHELL = { sessions: createStore({ lists: { shop: [CHAT] } }) };

@@ -21,6 +21,7 @@ import type { PaletteId } from '#kit/ui/index.ts';
 import { settingsFeature } from '#settings/page/index.ts';
 import { SettingsPage } from '#settings/page/SettingsPage.tsx';
 import { fakePlatform } from '#testing/fakePlatform.ts';
+import { fakeRealtime } from '#testing/fakeRealtime.ts';
 import { SidebarStage } from '#testing/SidebarStage.tsx';
 
 const texts = {
@@ -80,11 +81,7 @@ function useHost({ platform }: AppServices): SettingsHost {
 }
 
 const nothing = () => undefined;
-const never = () => nothing;
-const realtime = {
-  ...{ connectionStatus: 'open', open: nothing, subscribeProjects: nothing },
-  ...{ onStatusChange: never, onAnySessionState: never, onUserEvent: never },
-};
+const realtime = fakeRealtime();
 const waiting = { w1: [{ session_id: 's1', state: 'waiting' }] };
 const shell = { openDrawer: nothing, exitSettings: nothing };
 const sessions = createStore({

@@ -17,6 +17,7 @@ import type { Services } from '#app/services/services.ts';
 import { ServicesProvider } from '#app/services/ServicesProvider.tsx';
 import { createUserEventRouter } from '#app/services/userEvents.ts';
 import { shortcutsFeature } from '#app/shortcuts/shortcutsFeature.ts';
+import { fakeRealtime } from '#testing/fakeRealtime.ts';
 import { fakeUpdates } from '#testing/fakeUpdates.ts';
 import { initI18n } from '#kit/text/language.ts';
 import { useToast } from '#kit/ui/index.ts';
@@ -65,12 +66,8 @@ async function openShell(path: string, sessions: Session[] = []) {
     'project.ListProjects': { projects: [{ project_id: 'p1' }] },
     'session.ListRecentSessions': { sessions },
   };
-  const follow = () => () => {};
   const states = createListeners<SocketEvent>();
-  const realtime = {
-    ...{ open: () => {}, subscribeProjects: () => {}, connectionStatus: 'open' },
-    ...{ onStatusChange: follow, onAnySessionState: states.add, onUserEvent: follow },
-  };
+  const realtime = fakeRealtime({ onAnySessionState: states.add });
   const services = {
     call: async (operation: string) => answers[operation] ?? {},
     userEvents: createUserEventRouter(),

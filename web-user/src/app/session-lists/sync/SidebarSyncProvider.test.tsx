@@ -5,6 +5,7 @@ import { act, renderHook } from '@testing-library/react';
 import { StrictMode, type ReactNode } from 'react';
 import { expect, it, vi } from 'vitest';
 import { fakePlatform } from '#testing/fakePlatform.ts';
+import { fakeRealtime } from '#testing/fakeRealtime.ts';
 import type { AppServices } from '../../appServices.ts';
 import { AppServicesProvider } from '../../AppServicesProvider.tsx';
 import { SidebarSyncProvider, useSidebarSync } from './SidebarSyncProvider.tsx';
@@ -13,13 +14,9 @@ async function openSidebar() {
   const updated_at = '2026-01-01T00:00:00Z';
   const sessions = [fakeSession({ project_id: '', last_seq: 5, updated_at })];
   const call = vi.fn(async () => ({ sessions }));
-  const follow = () => () => {};
   const app = {
     ...{ api: { call }, bus: createCommandBus(), stores: createStores(), platform: fakePlatform() },
-    realtime: {
-      ...{ open: () => {}, subscribeProjects: () => {}, connectionStatus: 'open' },
-      ...{ onStatusChange: follow, onAnySessionState: follow, onUserEvent: follow },
-    },
+    realtime: fakeRealtime(),
   } as unknown as AppServices;
   const wrapper = ({ children }: { children: ReactNode }) => (
     <StrictMode>
