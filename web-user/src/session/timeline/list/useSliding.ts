@@ -6,23 +6,30 @@ import { cssTimeVar } from '#kit/ui/index.ts';
  * Without it the answer would jump. A list that has scrolled moves its view instead.
  */
 export function useSliding(scrollElement: HTMLElement, keys: readonly string[]): boolean {
-  const [shown, setShown] = useState({ keys, isSliding: false });
-  if (keys !== shown.keys) {
-    const isFolding = keys.length < shown.keys.length && keys.at(-1) === shown.keys.at(-1);
-    setShown({
-      keys,
-      isSliding: isFolding ? scrollElement.scrollTop === 0 : shown.isSliding,
-    });
+  const [hasFolded] = useState(createFoldWatch);
+  const [isSliding, setIsSliding] = useState(false);
+  if (hasFolded(keys)) {
+    const isAtTop = scrollElement.scrollTop === 0;
+    if (isAtTop !== isSliding) setIsSliding(isAtTop);
   }
 
-  const { isSliding } = shown;
   useEffect(() => {
     if (!isSliding) return undefined;
-    const timer = setTimeout(
-      () => setShown((current) => ({ ...current, isSliding: false })),
-      cssTimeVar('--tv-duration-moderate', 250),
-    );
+    const timer = setTimeout(() => setIsSliding(false), cssTimeVar('--tv-duration-moderate', 250));
     return () => clearTimeout(timer);
   }, [isSliding]);
   return isSliding;
+}
+
+/**
+ * Remembers the keys of the last render by itself: as a state of the list, each new row would draw it
+ * twice.
+ */
+function createFoldWatch(): (keys: readonly string[]) => boolean {
+  let before: readonly string[] = [];
+  return (keys) => {
+    const hasFolded = keys.length < before.length && keys.at(-1) === before.at(-1);
+    before = keys;
+    return hasFolded;
+  };
 }

@@ -1,6 +1,5 @@
 import type { TimelineRow } from '@qd/core/timeline/rows.ts';
-import { useMemo, useState } from 'react';
-import { createListDeriver } from '../listDeriver.ts';
+import { useMemo } from 'react';
 import { answerTextBefore } from '../results/answerTextBefore.ts';
 import type { AnswerContextValue, AnswerEnv } from '../rows/rowContexts.ts';
 
@@ -11,23 +10,19 @@ export function useAnswers(
   isCut: boolean,
   env: AnswerEnv,
 ): AnswerContextValue {
-  const [resultsOf] = useState(createResultFinder);
   return useMemo(() => {
     // Those who ask are in the page, and that is mostly at the end.
     const indexOf = (rowKey: string) => rows.findLastIndex(({ key }) => key === rowKey);
     return {
       env,
-      lastResult: resultsOf(rows).at(-1)?.key,
+      // Only a result asks, so the search ends soon.
+      get lastResult() {
+        return rows.findLast(({ kind }) => kind === 'result')?.key;
+      },
       summaryOf: (rowKey) => answerTextBefore(rows, rowKey, indexOf(rowKey)),
       standalone: (rowKey) => hasNoRun(rows, isCut, indexOf(rowKey)),
     };
-  }, [rows, isCut, env, resultsOf]);
-}
-
-function createResultFinder() {
-  return createListDeriver((rows: readonly TimelineRow[]) => ({
-    list: rows.filter(({ kind }) => kind === 'result'),
-  }));
+  }, [rows, isCut, env]);
 }
 
 /** Whether a row stands in a turn without a run above it. */
