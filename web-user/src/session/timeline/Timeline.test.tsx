@@ -104,6 +104,19 @@ it('shows a message that is on its way once, also when it arrives', async () => 
   expect(screen.getAllByText('Do 11')).toHaveLength(1);
 });
 
+it('shows the buttons of the last message without the pointer', async () => {
+  const { log } = openTimeline();
+  const seen = () =>
+    Array.from(document.querySelectorAll('.tl-me'), (message) => {
+      const button = message.querySelector('.tl-me-ib');
+      return button && getComputedStyle(button).opacity;
+    });
+  log(...turn(1), end(6));
+  await waitFor(() => expect(seen()).toEqual(['1']));
+  log(...turn(11));
+  await waitFor(() => expect(seen()).toEqual(['0', '1']));
+});
+
 it('puts what this computer allowed behind the row that it followed', async () => {
   const { stores, log } = openTimeline();
   log(...turn(1), end(6), ...turn(11), end(16));

@@ -53,6 +53,8 @@ export interface ListBodyProps extends Pick<FindBarProps, 'registerFind' | 'part
 /** Up to this width the space before and behind the rows is smaller. */
 const NARROW_WIDTH = 560;
 
+const isMessage = ({ kind }: TimelineRow) => kind === 'user';
+
 /** The rows of a transcript in one column, which opens at its end and follows it. */
 export function ListBody({
   scrollElement,
@@ -95,6 +97,10 @@ export function ListBody({
   const [knownSizes] = useState(() => sizes.read(scrollElement.clientWidth) ?? {});
   const [isNarrow, setIsNarrow] = useState(scrollElement.clientWidth <= NARROW_WIDTH);
   const isToggling = useToggling(scrollElement);
+  const lastMessage = useMemo(
+    () => (after.findLast(isMessage) ?? rows.findLast(isMessage))?.key,
+    [rows, after],
+  );
   const { virtualizer, indexes } = useRowVirtualizer({
     scrollElement,
     keys: steadyKeys,
@@ -176,7 +182,10 @@ export function ListBody({
                   {...place}
                   key={steadyKeys[index]}
                   kind={row.kind}
-                  className={rowClass?.(row)}
+                  className={classNames(
+                    rowClass?.(row),
+                    row.key === lastMessage && 'is-last-message',
+                  )}
                 >
                   <RowView row={row} renderers={renderers} refs={answerRefs.refsAt(rows, index)} />
                 </ListItem>

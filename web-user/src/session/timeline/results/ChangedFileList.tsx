@@ -3,7 +3,7 @@ import { useEffect, useState, type CSSProperties } from 'react';
 import { LineCount } from '#app/sessions/index.ts';
 import { useT } from '#kit/text/useT.ts';
 import { middleEllipsis } from '#kit/text/width.ts';
-import { closeByEscape, RowIcon, useLatest } from '#kit/ui/index.ts';
+import { classNames, closeByEscape, RowIcon, useLatest } from '#kit/ui/index.ts';
 import type { CountedDiff } from '../diffCounts.ts';
 import { timelineTexts as texts } from '../timelineTexts.ts';
 import { DiffPreview } from './DiffPreview.tsx';
@@ -48,7 +48,7 @@ export function ChangedFileList({ files, onOpen, enter, look = 'rows' }: Changed
           <button
             key={path}
             type="button"
-            className={look === 'rows' ? 'ch-row' : 'qd-chip'}
+            className={classNames(look === 'rows' ? 'ch-row' : 'qd-chip', enter && 'is-new')}
             style={enter ? ({ '--i': index } as CSSProperties) : undefined}
             aria-label={t(look === 'rows' ? texts.openPath : texts.previewDiff, { path })}
             aria-describedby={preview?.file === file ? previewId : undefined}

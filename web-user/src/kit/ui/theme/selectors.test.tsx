@@ -1,0 +1,20 @@
+import { expect, it } from 'vitest';
+
+const sheets = import.meta.glob<string>('../../../**/*.css', {
+  query: '?raw',
+  import: 'default',
+  eager: true,
+});
+
+/**
+ * With one such rule in the page, the browser styles all neighbours of each new element anew, with all
+ * that is in them: in a transcript that scrolls, every row.
+ */
+it('no rule is for just any element behind another', () => {
+  expect(Object.values(sheets).join('').length).toBeGreaterThan(100_000);
+  const found = Object.entries(sheets).flatMap(([file, css]) => {
+    const rules = css.replace(/\/\*.*?\*\//gs, '');
+    return Array.from(rules.matchAll(/[^{},;]*[+~]\s*\*\s*[,{]/g), ([rule]) => [file, rule.trim()]);
+  });
+  expect(found).toEqual([]);
+});
