@@ -94,6 +94,8 @@ async function signIn(app: RemoteApp<AppContext>): Promise<void> {
     await page.goto(address);
     await page.getByRole('button', { name: 'Continue' }).click();
     await writeLetter(app);
+    // By then it is settled that this user has no first steps to take, which else loads at each start.
+    await delay(3_000);
   } finally {
     await browser.close();
   }

@@ -65,6 +65,8 @@ async function writeProgram(file: string, script: string): Promise<void> {
   const lines = [
     '#!/bin/sh',
     'here=$(dirname "$(readlink -f "$0")")',
+    '# Compiled once, the program starts sooner. What is kept of it goes with its version.',
+    'export NODE_COMPILE_CACHE="$here/../compiled"',
     `exec "$here/node" "$here/../${script}" "$@"`,
     '',
   ];

@@ -11,6 +11,8 @@ import { findInstalledApp, startProgram } from './updates/installed-app.ts';
 const distDir = import.meta.dirname;
 const { appId, productName } = appIdentity(BRAND, APP_VARIANT, ISOLATED_USER_DATA !== '');
 const installed = IS_PACKAGED ? findInstalledApp(distDir) : null;
+// Meant for this program alone. Others that it opens may run on Node, too.
+if (installed) delete process.env.NODE_COMPILE_CACHE;
 
 const shell = createBrowserShell({
   appId,

@@ -1,9 +1,13 @@
-import type { ApiClient } from '@qd/core/api/client.ts';
+import { isRetryable, type ApiClient } from '@qd/core/api/client.ts';
 import { NetworkError } from '@qd/core/api/errors.ts';
+import { deepEqual } from '@qd/core/deepEqual.ts';
+import type { PlatformStorage } from '@qd/core/platform/storage.ts';
 import type { TextPair } from '@qd/core/text.ts';
 import { useCallback, useEffect, useMemo, useRef, useState, type ReactNode } from 'react';
 import { useOptionalAppServices } from '../AppServicesProvider.tsx';
-import { useAsyncData } from '../useAsyncData.ts';
+import { isOnboardingDone } from '../onboardingMark.ts';
+import { useAsyncData, type AsyncData } from '../useAsyncData.ts';
+import { useSignedInUserId } from '../useSignedIn.ts';
 import { usePlatform } from '../platform/PlatformProvider.tsx';
 import { uiErrorText } from '../services/errorText.ts';
 import { useServices } from '../services/ServicesProvider.tsx';
@@ -11,7 +15,8 @@ import { commonWords } from '#kit/text/commonWords.ts';
 import { useT } from '#kit/text/useT.ts';
 import { ErrorBanner, Spinner, useInterval } from '#kit/ui/index.ts';
 import { loadAccount, type Account } from './account.ts';
-import { createEnvironmentLoader, isChanging } from './environment.ts';
+import { createEnvironmentLoader, isChanging, type EnvironmentLoader } from './environment.ts';
+import { readLastVisit, rememberVisit, type LastVisit } from './lastVisit.ts';
 import { readLastWorkspace, rememberWorkspace } from './lastWorkspace.ts';
 import { usePlan, type PlanOptions } from './usePlan.ts';
 import { useProvision } from './useProvision.ts';
@@ -49,7 +54,10 @@ export function AppWorkspaceProvider({ children }: { children: ReactNode }) {
   );
 }
 
-/** Shows its children once the user, the workspace and the state of its cloud server are known. */
+/**
+ * Shows its children once the user, the workspace and the state of its cloud server are known: from
+ * the last visit, until the service has answered.
+ */
 export function WorkspaceProvider({
   call: givenCall,
   planRequired,
@@ -61,9 +69,11 @@ export function WorkspaceProvider({
   if (!call) throw new Error('WorkspaceProvider 需要 AppServices 或 call');
 
   const { storage } = usePlatform();
-  const account = useAsyncData(() => loadAccount(call), [call]);
   const environments = useMemo(() => createEnvironmentLoader(call), [call]);
+  const lastVisit = useLastVisit(storage, server, environments);
+  const account = useAsyncData(() => loadAccount(call), [call]);
   const workspaceId = account.data?.workspace.workspace_id;
+  const known = useKnown(account, lastVisit);
 
   // Without the memory of the last visit, the server's state just comes a little later.
   useEffect(() => {
@@ -77,11 +87,13 @@ export function WorkspaceProvider({
     rememberWorkspace(storage, server, workspaceId).catch(() => undefined);
   }, [storage, server, workspaceId]);
 
-  if (!account.data) return <Gate loads={account} failedText={texts.accountLoadFailed} />;
+  if (!known) return <Gate loads={account} failedText={texts.accountLoadFailed} />;
   return (
     <LoadedWorkspace
-      key={workspaceId}
-      account={account.data}
+      key={known.workspace.workspace_id}
+      account={known}
+      lastVisit={lastVisit}
+      server={server}
       reloadWorkspace={account.reload}
       environments={environments}
       call={call}
@@ -92,15 +104,71 @@ export function WorkspaceProvider({
   );
 }
 
+/** Undefined while it is read, and when there was none. */
+function useLastVisit(
+  storage: PlatformStorage,
+  server: string | undefined,
+  environments: EnvironmentLoader,
+): LastVisit | undefined {
+  const userId = useSignedInUserId();
+  const [visit, setVisit] = useState<LastVisit>();
+  useEffect(() => {
+    if (userId === null) return undefined;
+    let isCurrent = true;
+    async function read(user: string): Promise<void> {
+      // What a new user meets first is up to the service's answers.
+      if (!(await isOnboardingDone(storage, user))) return;
+      const found = await readLastVisit(storage, server, user);
+      if (!isCurrent || !found) return;
+      environments.recall(found.env);
+      setVisit(found);
+    }
+    void read(userId);
+    return () => {
+      isCurrent = false;
+    };
+  }, [storage, server, userId, environments]);
+  return visit?.user.user_id === userId ? visit : undefined;
+}
+
+/**
+ * What is loaded. Until then, and while the service can't be reached, what was known before: the load
+ * then goes on by itself. An answer that says the same changes nothing.
+ */
+function useKnown(account: AsyncData<Account>, lastVisit: LastVisit | undefined) {
+  const { data, error, loading, reload } = account;
+  const isOpen = data === undefined && isUnanswered(error);
+  useInterval(reload, RECONNECT_POLL_MS, isOpen && lastVisit !== undefined && !loading);
+
+  return useMemo((): Account | undefined => {
+    const last = lastVisit && { user: lastVisit.user, workspace: lastVisit.workspace };
+    if (isOpen) return last;
+    if (!data || !last) return data;
+    return {
+      user: deepEqual(data.user, last.user) ? last.user : data.user,
+      workspace: deepEqual(data.workspace, last.workspace) ? last.workspace : data.workspace,
+    };
+  }, [data, isOpen, lastVisit]);
+}
+
+/** Whether the service has yet to say anything about the user. */
+function isUnanswered(error: unknown): boolean {
+  return error === undefined || isRetryable(error);
+}
+
 interface LoadedWorkspaceProps extends Pick<PlanOptions, 'call' | 'planRequired'> {
   account: Account;
+  lastVisit: LastVisit | undefined;
+  server: string | undefined;
   reloadWorkspace: () => Promise<void>;
-  environments: ReturnType<typeof createEnvironmentLoader>;
+  environments: EnvironmentLoader;
   children: ReactNode;
 }
 
 function LoadedWorkspace({
   account: { user, workspace },
+  lastVisit,
+  server,
   reloadWorkspace,
   environments,
   call,
@@ -112,8 +180,18 @@ function LoadedWorkspace({
     () => environments.load(workspaceId),
     [environments, workspaceId],
   );
-  const { data: env, loading, reload: reloadEnv } = environment;
-  useInterval(() => void reloadEnv(), ENVIRONMENT_POLL_MS, isChanging(env) && !loading);
+  const { data: loadedEnv, error, loading, reload: reloadEnv } = environment;
+  const isLastKnown = lastVisit?.workspace.workspace_id === workspaceId && isUnanswered(error);
+  const env = loadedEnv === undefined && isLastKnown ? lastVisit.env : loadedEnv;
+  const isOpen = isChanging(env) || (loadedEnv === undefined && env !== undefined);
+  useInterval(() => void reloadEnv(), ENVIRONMENT_POLL_MS, isOpen && !loading);
+
+  const { storage } = usePlatform();
+  useEffect(() => {
+    // Without it the next visit only begins a little later.
+    if (loadedEnv === undefined) return;
+    rememberVisit(storage, server, { user, workspace, env: loadedEnv }).catch(() => undefined);
+  }, [storage, server, user, workspace, loadedEnv]);
 
   const ready = env?.state === 'running';
   const { provision, waitForServer } = useProvision(ready);

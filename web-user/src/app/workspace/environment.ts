@@ -19,6 +19,8 @@ export function isChanging(env: Environment | null | undefined): boolean {
   return Boolean(env?.pending_operation) || SETUP_STATES.includes(env?.state ?? '');
 }
 
+export type EnvironmentLoader = ReturnType<typeof createEnvironmentLoader>;
+
 /** Null when the workspace has no cloud server. */
 type Answer = Environment | null;
 
@@ -55,6 +57,11 @@ export function createEnvironmentLoader(call: ApiClient['call']) {
     return expected.answer.catch(() => request(workspaceId));
   }
 
+  /** What was known at the last visit, as if it had just been loaded. */
+  function recall(env: Answer): void {
+    last ??= env;
+  }
+
   /** Gives the same object as before while nothing has changed. */
   async function load(workspaceId: string): Promise<Answer> {
     hasLoaded = true;
@@ -63,5 +70,5 @@ export function createEnvironmentLoader(call: ApiClient['call']) {
     return last;
   }
 
-  return { expect, load };
+  return { expect, recall, load };
 }
