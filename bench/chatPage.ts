@@ -1,8 +1,6 @@
-import { startLocalService } from '@qd/local-service';
-import { chromium, type Page } from 'playwright';
+import type { Page } from 'playwright';
+import { openWebApp } from '../e2e/openWebApp.ts';
 import { build } from '../tools/build.ts';
-import { chromiumOptions } from '../tools/chromium.ts';
-import { serveWeb } from '../tools/serveWeb.ts';
 import { atShare, type Figure, figures } from './figure.ts';
 import { CHAT_PAGE_LIMITS } from './limits.ts';
 import { sessionEvents } from './timelineView/sessionEvents.ts';
@@ -17,16 +15,12 @@ const WRITES_AFTER_MS = 2500;
 
 export default async function measureChatPage(): Promise<Figure[]> {
   await build(['web']);
-  const service = await startLocalService({ withSamples: true, log: () => {} });
-  const { session } = service.state.sessions.get('s_review')!;
+  const app = await openWebApp({ withSamples: true });
+  const { session } = app.service.state.sessions.get('s_review')!;
   const long = { ...session, session_id: 's_long', title: 'Long' };
-  service.state.addSession(long, sessionEvents(long.session_id, ROW_COUNT));
-  const server = await serveWeb({ serviceUrl: service.url, port: 0 });
-  const browser = await chromium.launch(chromiumOptions);
+  app.service.state.addSession(long, sessionEvents(long.session_id, ROW_COUNT));
   try {
-    const page = await browser.newPage({ locale: 'en', viewport: { width: 1280, height: 900 } });
-    await page.goto(server.url);
-    await page.getByRole('button', { name: 'Continue with Tolvenar' }).click();
+    const page = await app.signIn('/', { locale: 'en', viewport: { width: 1280, height: 900 } });
     await openWhole(page, long.session_id);
 
     const letter: number[] = [];
@@ -40,9 +34,7 @@ export default async function measureChatPage(): Promise<Figure[]> {
     }
     return figures(`${ROW_COUNT} rows`, CHAT_PAGE_LIMITS, { letter, longWord, reopen });
   } finally {
-    await browser.close();
-    await server.close();
-    await service.close();
+    await app.close();
   }
 }
 

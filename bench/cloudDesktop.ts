@@ -1,10 +1,8 @@
 import { writeFile } from 'node:fs/promises';
 import path from 'node:path';
-import { startLocalService } from '@qd/local-service';
-import { type Browser, chromium, type Page } from 'playwright';
+import type { Page } from 'playwright';
+import { openWebApp } from '../e2e/openWebApp.ts';
 import { build } from '../tools/build.ts';
-import { chromiumOptions } from '../tools/chromium.ts';
-import { serveWeb } from '../tools/serveWeb.ts';
 import { atShare, byName, type Figure, figures } from './figure.ts';
 import { CLOUD_DESKTOP_LIMITS } from './limits.ts';
 
@@ -21,25 +19,17 @@ const SITE = `<!doctype html><title>Lamp</title><body>Lamp
 
 export default async function measureCloudDesktop(): Promise<Figure[]> {
   await build(['web']);
-  const browser = await chromium.launch(chromiumOptions);
-  try {
-    const rounds = [];
-    while (rounds.length < ROUNDS) rounds.push(await measureRound(browser));
-    return figures('cloud server', CLOUD_DESKTOP_LIMITS, byName(rounds));
-  } finally {
-    await browser.close();
-  }
+  const rounds = [];
+  while (rounds.length < ROUNDS) rounds.push(await measureRound());
+  return figures('cloud server', CLOUD_DESKTOP_LIMITS, byName(rounds));
 }
 
-async function measureRound(browser: Browser) {
-  const service = await startLocalService({ withSamples: true, pace: 0, log: () => {} });
-  const { localDir } = service.state.projects.get('p_status_page')!;
+async function measureRound() {
+  const app = await openWebApp({ withSamples: true, pace: 0 });
+  const { localDir } = app.service.state.projects.get('p_status_page')!;
   await writeFile(path.join(localDir, 'index.html'), SITE);
-  const server = await serveWeb({ serviceUrl: service.url, port: 0 });
-  const page = await browser.newPage({ locale: 'en', viewport: { width: 1500, height: 900 } });
   try {
-    await page.goto(server.url);
-    await page.getByRole('button', { name: 'Continue with Tolvenar' }).click();
+    const page = await app.signIn('/', { locale: 'en', viewport: { width: 1500, height: 900 } });
     await page.evaluate(() => window.location.assign('#/sessions/s_orders'));
     const cold = await openDesktop(page);
     // The browser on the screen starts with it, and has to be done.
@@ -48,9 +38,7 @@ async function measureRound(browser: Browser) {
     const open = await openDesktop(page);
     return { cold, open, letter: await typeLetters(page) };
   } finally {
-    await page.close();
-    await server.close();
-    await service.close();
+    await app.close();
   }
 }
 

@@ -1,9 +1,7 @@
-import { startLocalService } from '@qd/local-service';
-import { chromium, type Page } from 'playwright';
+import type { Page } from 'playwright';
 import { agreeToTasks } from '../e2e/agreeToTasks.ts';
+import { openWebApp } from '../e2e/openWebApp.ts';
 import { build } from '../tools/build.ts';
-import { chromiumOptions } from '../tools/chromium.ts';
-import { serveWeb } from '../tools/serveWeb.ts';
 import { atShare, byName, type Figure, figures } from './figure.ts';
 import { NEW_TASK_LIMITS } from './limits.ts';
 
@@ -14,24 +12,18 @@ const MESSAGE = 'Compare the prices of all teas';
 
 export default async function measureNewTask(): Promise<Figure[]> {
   await build(['web']);
-  const service = await startLocalService({ withSamples: true, log: () => {} });
-  const server = await serveWeb({ serviceUrl: service.url, port: 0 });
-  const browser = await chromium.launch(chromiumOptions);
+  const app = await openWebApp({ withSamples: true });
   try {
-    const page = await browser.newPage({ locale: 'en' });
-    await page.goto(server.url);
-    await page.getByRole('button', { name: 'Continue with Tolvenar' }).click();
+    const page = await app.signIn('/', { locale: 'en' });
     await page.getByPlaceholder('Do anything').fill('Hello');
     await page.keyboard.press('Enter');
     await agreeToTasks(page);
 
     const rounds = [];
-    while (rounds.length < ROUNDS) rounds.push(await beginTask(page, server.url));
+    while (rounds.length < ROUNDS) rounds.push(await beginTask(page, app.url));
     return figures('new task', NEW_TASK_LIMITS, byName(rounds));
   } finally {
-    await browser.close();
-    await server.close();
-    await service.close();
+    await app.close();
   }
 }
 

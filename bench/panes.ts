@@ -1,9 +1,7 @@
-import { startLocalService } from '@qd/local-service';
-import { chromium, type Page } from 'playwright';
+import type { Page } from 'playwright';
 import { agreeToTasks } from '../e2e/agreeToTasks.ts';
+import { openWebApp } from '../e2e/openWebApp.ts';
 import { build } from '../tools/build.ts';
-import { chromiumOptions } from '../tools/chromium.ts';
-import { serveWeb } from '../tools/serveWeb.ts';
 import { byName, type Figure, figures } from './figure.ts';
 import { PANES_LIMITS } from './limits.ts';
 
@@ -17,22 +15,16 @@ const WRITES_AFTER_MS = 2500;
 
 export default async function measurePanes(): Promise<Figure[]> {
   await build(['web']);
-  const service = await startLocalService({ withSamples: true, log: () => {} });
-  const server = await serveWeb({ serviceUrl: service.url, port: 0 });
-  const browser = await chromium.launch(chromiumOptions);
+  const app = await openWebApp({ withSamples: true });
   try {
-    const page = await browser.newPage({ locale: 'en', viewport: { width: 1440, height: 900 } });
-    await page.goto(server.url);
-    await page.getByRole('button', { name: 'Continue with Tolvenar' }).click();
+    const page = await app.signIn('/', { locale: 'en', viewport: { width: 1440, height: 900 } });
     await openFour(page);
 
     const rounds = [];
     while (rounds.length < ROUNDS) rounds.push(await scrollBesideAnswer(page));
     return figures('4 chats', PANES_LIMITS, byName(rounds));
   } finally {
-    await browser.close();
-    await server.close();
-    await service.close();
+    await app.close();
   }
 }
 

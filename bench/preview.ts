@@ -1,14 +1,12 @@
 import { mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
-import { startLocalService } from '@qd/local-service';
 import type { View } from '@qd/shell/window.ts';
-import { chromium, type Page } from 'playwright';
+import type { Page } from 'playwright';
+import { openWebApp } from '../e2e/openWebApp.ts';
 import type { AppContext } from '../e2e/shell-app/main.ts';
 import { startShellApp } from '../e2e/shell-app/start.ts';
 import { build } from '../tools/build.ts';
-import { chromiumOptions } from '../tools/chromium.ts';
-import { serveWeb } from '../tools/serveWeb.ts';
 import { type Figure, figures } from './figure.ts';
 import { PREVIEW_LIMITS } from './limits.ts';
 
@@ -18,13 +16,9 @@ const ROUNDS = 7;
 
 export default async function measurePreview(): Promise<Figure[]> {
   await build(['web']);
-  const service = await startLocalService({ withSamples: true, pace: 0, log: () => {} });
-  const server = await serveWeb({ serviceUrl: service.url, port: 0 });
-  const browser = await chromium.launch(chromiumOptions);
+  const app = await openWebApp({ withSamples: true, pace: 0 });
   try {
-    const page = await browser.newPage({ locale: 'en', viewport: { width: 1500, height: 900 } });
-    await page.goto(server.url);
-    await page.getByRole('button', { name: 'Continue with Tolvenar' }).click();
+    const page = await app.signIn('/', { locale: 'en', viewport: { width: 1500, height: 900 } });
     await page.evaluate(() => window.location.assign('#/sessions/s_outage'));
     await page.getByRole('textbox', { name: 'Message' }).fill('#serve');
     await page.keyboard.press('Enter');
@@ -39,9 +33,7 @@ export default async function measurePreview(): Promise<Figure[]> {
     const views = await measureViews(`http://${address}`);
     return figures('site of an agent', PREVIEW_LIMITS, { frame, ...views });
   } finally {
-    await browser.close();
-    await server.close();
-    await service.close();
+    await app.close();
   }
 }
 
