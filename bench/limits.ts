@@ -124,6 +124,7 @@ export const TIMELINE_LIMITS = {
 export const CHAT_PAGE_LIMITS = {
   letter: { what: 'work for a letter typed beside an answer, 95 %', limit: 16, unit: 'ms' },
   longWord: { what: 'the same behind 30,000 letters without a blank', limit: 32, unit: 'ms' },
+  request: { what: 'request until it stands in the dock', limit: 100, unit: 'ms' },
   reopen: { what: 'go back to a chat until its end shows', limit: 100, unit: 'ms' },
 } satisfies Record<string, Limit>;
 
