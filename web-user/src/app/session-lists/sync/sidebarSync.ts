@@ -15,16 +15,13 @@ import type { AppStores } from '@qd/core/stores/index.ts';
 import { createStore } from '@qd/core/stores/store.ts';
 import type { AppServices } from '../../appServices.ts';
 import { activeRunStates } from '../../sessions/sessionState.ts';
-import {
-  groupSessions,
-  type ShellSessionsReader,
-  type ShellSessionsState,
-} from '../../shell/sessionLists.ts';
+import type { ShellSessionsReader } from '../../shell/sessionLists.ts';
 import { projectSessions } from '../model/chatRules.ts';
 import type { HereInfo } from '../model/moveRules.ts';
 import { isStandaloneSession } from '../model/sessionGroups.ts';
 import { buildSidebarModel, type SidebarModel } from '../model/sidebarModel.ts';
 import { createArrangement, type PrefsPatch } from './arrangement.ts';
+import { createChatLists } from './chatLists.ts';
 import { deriveSidebar } from './deriveSidebar.ts';
 import { pickSubscribedProjects } from './followedProjects.ts';
 import { keepSidebarFresh } from './keepSidebarFresh.ts';
@@ -116,7 +113,7 @@ export function createSidebarSync(options: SidebarSyncOptions): SidebarSync {
     seen: new Map(),
     here: hereOf(platform),
   });
-  const chats = createStore<ShellSessionsState>({ lists: {} });
+  const chats = createChatLists();
   const stored = createStoredPrefs(platform.storage);
   const marks = createSeenMarks({ data, stored, legacySeen: options.legacySeen ?? (() => ({})) });
   const known = createKnownSessions({ sessions: stores.sessions, marks });
@@ -180,9 +177,7 @@ export function createSidebarSync(options: SidebarSyncOptions): SidebarSync {
     const isUnread = (session: Session) => marks.isUnread(session);
     const listed = model();
     stores.sidebar.setState((before) => deriveSidebar(before, listed, { isFlat, isUnread }));
-    chats.setState(({ lists }) => ({
-      lists: groupSessions(lists, [...listed.pinned, ...listed.all]),
-    }));
+    chats.update([...listed.pinned, ...listed.all]);
     follow(listed);
   }
 
