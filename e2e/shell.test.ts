@@ -241,7 +241,13 @@ describe('the window', () => {
     const outcome = await app.run(async ({ window, control }) => {
       const session = await control('isolated-app:');
       const evaluate = async (expression: string) =>
-        (await session.send('Runtime.evaluate', { expression, returnByValue: true })).result.value;
+        (
+          await session.send('Runtime.evaluate', {
+            expression,
+            awaitPromise: true,
+            returnByValue: true,
+          })
+        ).result.value;
       const setClock = (ms: number) => evaluate(`performance.now = () => ${ms}`);
       const isAsking = async () =>
         (await evaluate(`document.querySelector('dialog') !== null`)) as boolean;
@@ -255,6 +261,10 @@ describe('the window', () => {
         cancelButton: 1,
       });
       for (let isThere = false; !isThere;) isThere = await isAsking();
+      // The browser leads the pointer to what is painted.
+      await evaluate(
+        `new Promise((done) => requestAnimationFrame(() => requestAnimationFrame(() => done())))`,
+      );
       const { x, y } = (await evaluate(
         `document.querySelector('dialog button').getBoundingClientRect().toJSON()`,
       )) as DOMRect;
