@@ -62,6 +62,21 @@ it('hides a deleted session, but tells clients that were away', async () => {
   expect(sessions[0]).toMatchObject({ session_id, state: 'deleted' });
 });
 
+it("lists a project's chats page by page, without those of others", async () => {
+  const { project_id } = await client.call('project.CreateProject', { name: 'Pages' });
+  const inProject = () => client.call('session.CreateSession', { project_id });
+  const ids = [await inProject(), await inProject()].map(({ session_id }) => session_id);
+  await createSession();
+
+  const list = async (page?: string) =>
+    client.call('session.ListSessions', { project_id, limit: 1, ...(page && { page }) });
+  const first = await list();
+  const second = await list(first.page.next_cursor);
+  const listed = [...first.sessions, ...second.sessions].map(({ session_id }) => session_id);
+  expect(listed.toSorted()).toEqual(ids.toSorted());
+  expect(second.page).toEqual({});
+});
+
 it('archives a session that works, after stopping it, and does not delete one', async () => {
   const session_id = await createSession();
   await client.call('session.SendMessage', { session_id, clientMsgId: 'm1', text: 'hello' });

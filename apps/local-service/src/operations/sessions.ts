@@ -49,11 +49,18 @@ const INHERITED_FIELDS = [
 export const sessionHandlers = (agent: Agent): OperationHandlers => ({
   'session.GetSession': (params, context) => sessionOf(params, context).session,
 
-  'session.ListRecentSessions'(params, context) {
-    const own = [...context.state.sessions.values()]
-      .map(({ session }) => session)
-      .filter(({ workspace_id }) => owns(context, workspace_id));
-    return listSessions(own, {
+  'session.ListSessions'(params, context) {
+    const { project_id } = projectOf(params, context);
+    return listSessions(ownSessions(context), {
+      project_id,
+      include_archived: readFlag(params, 'include_archived'),
+      cursor: readText(params, 'page'),
+      limit: readInteger(params, 'limit'),
+    });
+  },
+
+  'session.ListRecentSessions': (params, context) =>
+    listSessions(ownSessions(context), {
       workspace_id: readText(params, 'workspace_id'),
       project_id: readText(params, 'project_id'),
       per_project_limit: readInteger(params, 'per_project_limit'),
@@ -65,8 +72,7 @@ export const sessionHandlers = (agent: Agent): OperationHandlers => ({
       q: readText(params, 'q'),
       cursor: readText(params, 'cursor'),
       limit: readInteger(params, 'limit'),
-    });
-  },
+    }),
 
   'session.CreateSession'(params, context) {
     const harness = readText(params, 'harness') ?? 'claude_code';
@@ -156,6 +162,12 @@ export function requireConsent(params: Params): void {
   if (readText(params, 'permission_mode') !== 'full') return;
   if (readFlag(params, 'confirm_full_access')) return;
   throw new ServiceError('INVALID_ARGUMENT', undefined, { field: 'confirm_full_access' });
+}
+
+function ownSessions(context: CallContext): Session[] {
+  return [...context.state.sessions.values()]
+    .map(({ session }) => session)
+    .filter(({ workspace_id }) => owns(context, workspace_id));
 }
 
 function requirePlan(context: CallContext): void {
