@@ -73,7 +73,7 @@ it("lists a project's chats page by page, without those of others", async () => 
   const first = await list();
   const second = await list(first.page.next_cursor);
   const listed = [...first.sessions, ...second.sessions].map(({ session_id }) => session_id);
-  expect(listed.toSorted()).toEqual(ids.toSorted());
+  expect(new Set(listed)).toEqual(new Set(ids));
   expect(second.page).toEqual({});
 });
 

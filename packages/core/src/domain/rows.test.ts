@@ -168,6 +168,11 @@ describe('a run', () => {
     expect(headOf([turn('steer'), ...items]).process).toEqual([steps[0], steps[2]]);
   });
 
+  it('was last active when the latest of its parallel calls ended', () => {
+    const running = { ...tool('c4'), endAt: undefined } as TimelineItem;
+    expect(headOf([turn(), tool('c2'), running]).lastAt).toBe(at(3));
+  });
+
   it('takes in steps that arrive after its result, before the closing answer', () => {
     const items = [turn('done'), answer(3), result, thinking(4), user, thinking(60)];
     expect(outline(items)).toEqual([
