@@ -109,8 +109,9 @@ it('sends what was written while the server slept, whatever page is open by then
 });
 
 it('keeps the order of a queue through a lost connection', async () => {
-  const id = await startChat('Take your time #long');
-  await page.getByRole('button', { name: 'Stop this turn' }).waitFor();
+  const id = await startChat('Ask me first #permission');
+  const deny = page.locator('[data-cu-dock]').getByRole('button', { name: 'Deny', exact: true });
+  await deny.waitFor();
   await write('One');
   await page.getByRole('button', { name: 'Steer' }).first().waitFor();
 
@@ -125,9 +126,9 @@ it('keeps the order of a queue through a lost connection', async () => {
   await write('Three');
   await expect.poll(() => page.locator('.queue-row').count()).toBe(3);
 
-  await page.getByRole('button', { name: 'Stop this turn' }).click();
+  await deny.click();
   await page.getByText('Got it: “Three”').waitFor();
-  expect(stored(id)).toEqual(['Take your time #long', 'One', 'Two', 'Three']);
+  expect(stored(id)).toEqual(['Ask me first #permission', 'One', 'Two', 'Three']);
   expect(await page.locator('.queue-row').count()).toBe(0);
 });
 
