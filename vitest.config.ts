@@ -24,7 +24,7 @@ export default defineConfig({
         test: {
           name: 'node',
           include: ['{packages/*,apps/*,web-user}/src/**/*.test.ts'],
-          setupFiles: ['tools/patient-waits.ts', 'tools/node-setup.ts'],
+          setupFiles: ['tools/patientWaits.ts', 'tools/nodeSetup.ts'],
           isolate: false,
           ...patience,
         },
@@ -35,7 +35,7 @@ export default defineConfig({
         test: {
           name: 'page',
           include: ['{packages/*,apps/*,web-user}/src/**/*.test.tsx'],
-          setupFiles: ['tools/page-setup.ts'],
+          setupFiles: ['tools/pageSetup.ts'],
           ...patience,
           browser: {
             enabled: true,
@@ -53,7 +53,7 @@ export default defineConfig({
         test: {
           name: 'e2e',
           include: ['e2e/*.test.ts'],
-          setupFiles: ['tools/patient-waits.ts'],
+          setupFiles: ['tools/patientWaits.ts'],
           globalSetup: 'e2e/setup.ts',
           ...patience,
           testTimeout: 180_000,

@@ -4,7 +4,7 @@ import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { setTimeout as delay } from 'node:timers/promises';
 import { openConnection } from '@qd/desktop/main/helper/connection.ts';
-import { spawnHelper } from '@qd/desktop/main/helper/spawn-helper.ts';
+import { spawnHelper } from '@qd/desktop/main/helper/spawnHelper.ts';
 import { startMachineService } from '../apps/cloud-helper/src/testing/machineService.ts';
 import type { AppContext } from '../e2e/desktop-app/main.ts';
 import type { RemoteApp } from '../e2e/remote-app/start.ts';

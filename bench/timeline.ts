@@ -1,6 +1,6 @@
 import type { PersistedEvent } from '@qd/contracts/events.ts';
-import { SubagentViews } from '@qd/core/domain/subagents.ts';
-import { TimelineDeriver } from '@qd/core/domain/timelineDeriver.ts';
+import { SubagentViews } from '@qd/core/domain/subagents/subagents.ts';
+import { TimelineDeriver } from '@qd/core/domain/rows/timelineDeriver.ts';
 import { atShare, type Figure, figures, type Rounds } from './figure.ts';
 import { FOLD_LIMITS } from './limits.ts';
 

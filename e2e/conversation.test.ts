@@ -1,7 +1,7 @@
 import type { Session } from '@qd/contracts/session.ts';
 import type { KelvaneToken } from '@qd/core/platform/auth.ts';
-import { deriveConversationItems } from '@qd/core/domain/conversationItems.ts';
-import type { TimelineItem } from '@qd/core/domain/timelineItem.ts';
+import { deriveConversationItems } from '@qd/core/domain/conversation/conversationItems.ts';
+import type { TimelineItem } from '@qd/core/domain/fold/timelineItem.ts';
 import { selectPendingApprovals } from '@qd/core/stores/approvals.ts';
 import { selectRows } from '@qd/core/stores/rows.ts';
 import { startLocalService, type LocalService } from '@qd/local-service';

@@ -12,7 +12,7 @@ import {
   makeCurrent,
   startProgram,
   versionFolder,
-} from '@qd/desktop/main/updates/installed-app.ts';
+} from '@qd/desktop/main/updates/installedApp.ts';
 import { findBrowser } from '@qd/shell/browser/findBrowser.ts';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { install, publish, writeRelease } from '../tools/package.ts';

@@ -11,7 +11,7 @@ import {
   makeCurrent,
   START_PROGRAM,
   versionFolder,
-} from '@qd/desktop/main/updates/installed-app.ts';
+} from '@qd/desktop/main/updates/installedApp.ts';
 import { type Release, RELEASE_FILE, SIGNATURE_FILE } from '@qd/desktop/main/updates/release.ts';
 import manifest from '../package.json' with { type: 'json' };
 import { build } from './build.ts';

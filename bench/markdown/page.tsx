@@ -1,5 +1,5 @@
 import '@qd/web-user/kit/ui/theme/base.css';
-import { splitAnswerChunks, type AnswerChunks } from '@qd/core/domain/answerChunks.ts';
+import { splitAnswerChunks, type AnswerChunks } from '@qd/core/domain/agent-text/answerChunks.ts';
 import { StreamingMarkdown } from '@qd/web-user/kit/markdown/index.ts';
 import { flushSync } from 'react-dom';
 import { createRoot } from 'react-dom/client';

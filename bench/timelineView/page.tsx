@@ -1,5 +1,5 @@
 import '@qd/web-user/kit/ui/theme/base.css';
-import { splitAnswerChunks } from '@qd/core/domain/answerChunks.ts';
+import { splitAnswerChunks } from '@qd/core/domain/agent-text/answerChunks.ts';
 import { AppServicesProvider } from '@qd/web-user/app/AppServicesProvider.tsx';
 import { createAppServices } from '@qd/web-user/app/createAppServices.ts';
 import { definePlatform } from '@qd/web-user/app/platform/definePlatform.ts';

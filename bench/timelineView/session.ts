@@ -1,5 +1,5 @@
 import type { PersistedEvent } from '@qd/contracts/events.ts';
-import { TimelineDeriver } from '@qd/core/domain/timelineDeriver.ts';
+import { TimelineDeriver } from '@qd/core/domain/rows/timelineDeriver.ts';
 import { removeSessionRows, setSessionRows } from '@qd/core/stores/rows.ts';
 import { applyStreamingEvents, createStreamingTracker } from '@qd/core/stores/streaming.ts';
 import type { AppStores } from '@qd/core/stores/index.ts';

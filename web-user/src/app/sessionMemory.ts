@@ -1,4 +1,4 @@
-import type { LocalAnswer } from '@qd/core/domain/timelineItem.ts';
+import type { LocalAnswer } from '@qd/core/domain/fold/timelineItem.ts';
 import { clearSessionApprovals } from '@qd/core/stores/approvals.ts';
 import { removeSessionEvents } from '@qd/core/stores/events.ts';
 import type { AppStores } from '@qd/core/stores/index.ts';

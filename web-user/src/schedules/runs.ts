@@ -1,6 +1,6 @@
 import type { PersistedEvent } from '@qd/contracts/events.ts';
 import type { ScheduleRun, ScheduleTask } from '@qd/contracts/schedule.ts';
-import { isKnownTimerReason, timerReasonText } from '@qd/core/domain/sessionTimers.ts';
+import { isKnownTimerReason, timerReasonText } from '@qd/core/domain/timers/sessionTimers.ts';
 import { lookUp } from '@qd/core/lookUp.ts';
 import type { TextPair } from '@qd/core/text.ts';
 import { commonWords } from '#kit/text/commonWords.ts';

@@ -1,5 +1,5 @@
 import type { ScheduleTask } from '@qd/contracts/schedule.ts';
-import { isSessionScopedTimer } from '@qd/core/domain/sessionTimers.ts';
+import { isSessionScopedTimer } from '@qd/core/domain/timers/sessionTimers.ts';
 import { compareTexts } from '@qd/core/text.ts';
 
 export interface ScheduleGroups {

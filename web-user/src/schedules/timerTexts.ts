@@ -5,7 +5,7 @@ import {
   isSessionScopedTimer,
   sessionTimerState,
   timerOnBusy,
-} from '@qd/core/domain/sessionTimers.ts';
+} from '@qd/core/domain/timers/sessionTimers.ts';
 import { translate } from '#kit/text/language.ts';
 import { SCHEDULE_TEXTS as texts } from './scheduleTexts.ts';
 

@@ -5,7 +5,7 @@ import { createBrowserShell } from '@qd/shell/browser/browserShell.ts';
 import manifest from '../../../../package.json' with { type: 'json' };
 import { APP_VARIANT, IS_PACKAGED, ISOLATED_USER_DATA } from './config.ts';
 import { startHost } from './host.ts';
-import { findInstalledApp, startProgram } from './updates/installed-app.ts';
+import { findInstalledApp, startProgram } from './updates/installedApp.ts';
 
 // The program itself: the host on the real runtime.
 const distDir = import.meta.dirname;

@@ -1,45 +1,51 @@
 import path from 'node:path';
 import type { Shell } from '@qd/shell/shell.ts';
 import type { AppWindow } from '@qd/shell/window.ts';
-import { guardProxyInitiator, rewriteWsOrigin } from './api-proxy.ts';
-import { handleBundleProtocol } from './app-scheme.ts';
-import { DesktopAuth, type HostAuth } from './auth/desktop-auth.ts';
-import { createFixedTokenAuth } from './auth/fixed-token-auth.ts';
-import { createFileSecretStore } from './auth/secret-store.ts';
-import { signInCipher } from './auth/sign-in-cipher.ts';
+import { guardProxyInitiator, rewriteWsOrigin } from './page/apiProxy.ts';
+import { handleBundleProtocol } from './page/appScheme.ts';
+import { DesktopAuth, type HostAuth } from './auth/desktopAuth.ts';
+import { createFixedTokenAuth } from './auth/fixedTokenAuth.ts';
+import { createFileSecretStore } from './auth/secretStore.ts';
+import { signInCipher } from './auth/signInCipher.ts';
 import { APP_VARIANT, BLOB_ORIGIN, PREVIEW_BASE_DOMAIN, type TestMode } from './config.ts';
-import { confirm } from './confirm.ts';
-import { buildCsp } from './csp.ts';
-import type { DeviceIdStore } from './device-id.ts';
-import { deviceName } from './device-name.ts';
-import { createDialogParent } from './dialog-parent.ts';
-import { createGrants } from './grants.ts';
+import { confirm } from './window/confirm.ts';
+import { buildCsp } from './page/csp.ts';
+import type { DeviceIdStore } from './device/deviceId.ts';
+import { deviceName } from './device/deviceName.ts';
+import { createDialogParent } from './window/dialogParent.ts';
+import { createGrants } from './files/grants.ts';
 import { createHandlers } from './handlers/index.ts';
-import { emit as emitTo, registerGrantFile, registerIpc, type Emit, type IpcHost } from './ipc.ts';
-import { createKelvaneGet, createKelvanePost } from './kelvane-api.ts';
+import {
+  emit as emitTo,
+  registerGrantFile,
+  registerIpc,
+  type Emit,
+  type IpcHost,
+} from './ipc/ipc.ts';
+import { createKelvaneGet, createKelvanePost } from './site/kelvaneApi.ts';
 import { findHelper } from './helper/index.ts';
 import type * as Fidelity from './helper/fidelity/index.ts';
-import { createLatencyProbe } from './latency-probe.ts';
-import { createLocalServices } from './create-local-services.ts';
-import { watchWebContents } from './log/crash-watch.ts';
-import type { FileLog, Log } from './log/file-log.ts';
+import { createLatencyProbe } from './site/latencyProbe.ts';
+import { createLocalServices } from './createLocalServices.ts';
+import { watchWebContents } from './log/crashWatch.ts';
+import type { FileLog, Log } from './log/fileLog.ts';
 import { rateLimited } from './log/limiter.ts';
-import { createRendererErrorLog } from './log/renderer-errors.ts';
-import { menuTemplate } from './menu.ts';
-import { createNotifyAuth } from './notify-auth.ts';
-import { createPasteFolder } from './paste-folder.ts';
-import { createPasteWatch } from './paste-watch.ts';
-import type { PendingOpens } from './pending-opens.ts';
-import { createPreviewHost } from './preview/preview-host.ts';
-import { createQuitControl } from './quit-control.ts';
-import type { QuitTasks } from './quit.ts';
-import { createScreenCapture } from './screen-capture.ts';
-import { legalLinksOf, type Site } from './site.ts';
-import { createSystemPrefs } from './system-prefs.ts';
-import { createTray } from './tray.ts';
-import { isTrustedOrigin } from './trusted-origin.ts';
-import { createWindowKeeper } from './window-keeper.ts';
-import { createMainWindow, MAIN_PARTITION } from './window.ts';
+import { createRendererErrorLog } from './log/rendererErrors.ts';
+import { menuTemplate } from './system/menu.ts';
+import { createNotifyAuth } from './system/notifyAuth.ts';
+import { createPasteFolder } from './files/pasteFolder.ts';
+import { createPasteWatch } from './files/pasteWatch.ts';
+import type { PendingOpens } from './links/pendingOpens.ts';
+import { createPreviewHost } from './preview/previewHost.ts';
+import { createQuitControl } from './quit/quitControl.ts';
+import type { QuitTasks } from './quit/quit.ts';
+import { createScreenCapture } from './files/screenCapture.ts';
+import { legalLinksOf, type Site } from './site/site.ts';
+import { createSystemPrefs } from './system/systemPrefs.ts';
+import { createTray } from './system/tray.ts';
+import { isTrustedOrigin } from './page/trustedOrigin.ts';
+import { createWindowKeeper } from './window/windowKeeper.ts';
+import { createMainWindow, MAIN_PARTITION } from './window/window.ts';
 
 export interface ServicesOptions {
   shell: Shell;

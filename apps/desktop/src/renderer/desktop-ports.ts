@@ -2,10 +2,10 @@ import { createBrowserScheduler } from '@qd/browser/scheduler.ts';
 import type { DesktopBridge } from '@qd/core/ipc/calls.ts';
 import type { Platform, PlatformCaps } from '@qd/core/platform/platform.ts';
 import type { SessionLink, Subscribe } from '@qd/core/platform/ports.ts';
-import type { PreviewSite } from '@qd/core/platform/preview-policy.ts';
-import { createFilesPort } from './files-port.ts';
-import { createHostSender, type Log } from './host-sender.ts';
-import { createFramePort, createPreviewPort } from './preview-port.ts';
+import type { PreviewSite } from '@qd/core/platform/previewPolicy.ts';
+import { createFilesPort } from './filesPort.ts';
+import { createHostSender, type Log } from './hostSender.ts';
+import { createFramePort, createPreviewPort } from './previewPort.ts';
 
 /**
  * The local execution program decides on the first three of them later, the window on

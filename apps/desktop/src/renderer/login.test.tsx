@@ -2,7 +2,7 @@ import type { SignInResult } from '@qd/core/ipc/records.ts';
 import { settlePromises } from '@qd/core/testing/fakeScheduler.ts';
 import { getByRole, queryByRole } from '@testing-library/react';
 import { beforeEach, expect, it, vi } from 'vitest';
-import { FOCUS_GUARD_MS } from './focus-guard.ts';
+import { FOCUS_GUARD_MS } from './focusGuard.ts';
 import { renderLogin, type LoginOptions } from './login.ts';
 import { createFakeBridge } from './testing/fakeBridge.ts';
 

@@ -6,8 +6,8 @@ import { lookUp } from '@qd/core/lookUp.ts';
 import { formatMessage, type Language, type TextPair } from '@qd/core/text.ts';
 import brandIcon from '../../../../config/brands/tolvenar/assets/mark.svg?inline';
 import { element } from './element.ts';
-import { createFocusGuard } from './focus-guard.ts';
-import { LOGIN_COPY } from './login-copy.ts';
+import { createFocusGuard } from './focusGuard.ts';
+import { LOGIN_COPY } from './loginCopy.ts';
 import './login.css';
 
 export interface LoginOptions {

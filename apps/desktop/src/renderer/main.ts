@@ -1,5 +1,5 @@
 import { openUnreleasedFeatures } from '@qd/web-user';
-import { showStartFailure } from './start-failure.ts';
+import { showStartFailure } from './startFailure.ts';
 import { start } from './start.ts';
 
 openUnreleasedFeatures();

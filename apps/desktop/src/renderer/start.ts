@@ -3,15 +3,15 @@ import { clearRevokedSessionData } from '@qd/core/realtime/local-data.ts';
 import { realtimeUrlOf } from '@qd/core/realtime/realtimeUrl.ts';
 import { mount, preparePage, type MountHandle } from '@qd/web-user';
 import { PRIMARY_API_BASE } from './config.ts';
-import { desktopBridge } from './desktop-bridge.ts';
-import { createDesktopPlatform } from './desktop-platform.ts';
-import { createDeviceRegistrar } from './device-registrar.ts';
-import { warn } from './host-sender.ts';
-import { createHostToken } from './host-token.ts';
-import { LOGIN_COPY } from './login-copy.ts';
+import { desktopBridge } from './desktopBridge.ts';
+import { createDesktopPlatform } from './desktopPlatform.ts';
+import { createDeviceRegistrar } from './deviceRegistrar.ts';
+import { warn } from './hostSender.ts';
+import { createHostToken } from './hostToken.ts';
+import { LOGIN_COPY } from './loginCopy.ts';
 import { renderLogin } from './login.ts';
-import { multiplexBridge } from './multiplex-bridge.ts';
-import { createRegisteredDevice } from './registered-device.ts';
+import { multiplexBridge } from './multiplexBridge.ts';
+import { createRegisteredDevice } from './registeredDevice.ts';
 import { createConnectorOAuthPort, createOpenSessionRelay } from './relays.ts';
 
 // Before the host is asked anything, so that no link it sends meanwhile gets lost.

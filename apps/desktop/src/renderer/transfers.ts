@@ -1,6 +1,6 @@
 import type { DesktopBridge } from '@qd/core/ipc/calls.ts';
 import { HttpAbortError, type AbortSignalLike } from '@qd/core/runtime.ts';
-import type { SendToHost } from './host-sender.ts';
+import type { SendToHost } from './hostSender.ts';
 
 /**
  * Runs a transfer of the host under a new id: passes its progress on, and tells the host when the

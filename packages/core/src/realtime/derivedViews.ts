@@ -1,6 +1,6 @@
 import type { PersistedEvent } from '@qd/contracts/events.ts';
-import { SubagentViews } from '../domain/subagents.ts';
-import { TimelineDeriver } from '../domain/timelineDeriver.ts';
+import { SubagentViews } from '../domain/subagents/subagents.ts';
+import { TimelineDeriver } from '../domain/rows/timelineDeriver.ts';
 import type { Scheduler, TimerHandle } from '../runtime.ts';
 import type { AppStores } from '../stores/index.ts';
 import { setSessionRows } from '../stores/rows.ts';

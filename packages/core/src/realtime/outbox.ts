@@ -7,7 +7,7 @@ import type {
 } from '@qd/contracts/messages.ts';
 import type { ApiClient } from '../api/client.ts';
 import { ZhEnError } from '../api/errors.ts';
-import type { MessagePayload } from '../domain/sessionEvent.ts';
+import type { MessagePayload } from '../domain/events/sessionEvent.ts';
 import type { PlatformStorage } from '../platform/storage.ts';
 import type { Scheduler } from '../runtime.ts';
 import type { Store } from '../stores/store.ts';

@@ -1,7 +1,7 @@
 import type { Attachment } from '@qd/contracts/events.ts';
 import type { MessageDelivery, MessageOptions } from '@qd/contracts/messages.ts';
 import { ApiError, errorText, NetworkError, ZhEnError } from '../api/errors.ts';
-import { attachmentErrorMsg } from '../domain/attachments.ts';
+import { attachmentErrorMsg } from '../domain/attachments/attachments.ts';
 import { formatPair, type TextPair } from '../text.ts';
 
 /** A message that the service has not stored yet, as far as this client knows. */

@@ -1,6 +1,6 @@
 import type { PersistedEvent } from '@qd/contracts/events.ts';
-import type { SessionEvent, StatusPayload } from '../domain/sessionEvent.ts';
-import { isTurnEndStatus } from '../domain/turnEnd.ts';
+import type { SessionEvent, StatusPayload } from '../domain/events/sessionEvent.ts';
+import { isTurnEndStatus } from '../domain/events/turnEnd.ts';
 import type { Store } from '../stores/store.ts';
 import {
   applyStreamingEvents,

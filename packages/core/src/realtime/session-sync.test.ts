@@ -2,7 +2,7 @@ import type { PersistedEvent } from '@qd/contracts/events.ts';
 import type { SocketEvent } from '@qd/contracts/realtime.ts';
 import * as fc from 'fast-check';
 import { describe, expect, it, vi } from 'vitest';
-import { TimelineDeriver } from '../domain/timelineDeriver.ts';
+import { TimelineDeriver } from '../domain/rows/timelineDeriver.ts';
 import { hasPendingApprovals } from '../stores/approvals.ts';
 import { insertEvents, setEventWindow, sortedEvents } from '../stores/events.ts';
 import { createStores } from '../stores/index.ts';

@@ -1,7 +1,7 @@
 import type { PersistedEvent } from '@qd/contracts/events.ts';
 import type { SocketEvent } from '@qd/contracts/realtime.ts';
-import type { SessionEvent } from '../domain/sessionEvent.ts';
-import { isTurnEndStatus } from '../domain/turnEnd.ts';
+import type { SessionEvent } from '../domain/events/sessionEvent.ts';
+import { isTurnEndStatus } from '../domain/events/turnEnd.ts';
 import type { HistoryWindowInfo } from './historyWindow.ts';
 
 /** One delivery of a session's subscription. */

@@ -1,6 +1,6 @@
 import type { ApprovalPayload } from '@qd/contracts/approval.ts';
 import type { PersistedEvent } from '@qd/contracts/events.ts';
-import type { SessionEvent } from '../domain/sessionEvent.ts';
+import type { SessionEvent } from '../domain/events/sessionEvent.ts';
 import type { TextPair } from '../text.ts';
 import { createStore, withEntry, withoutEntry, type Store } from './store.ts';
 

@@ -1,5 +1,5 @@
 import type { PersistedEvent } from '@qd/contracts/events.ts';
-import type { SessionEvent } from '../domain/sessionEvent.ts';
+import type { SessionEvent } from '../domain/events/sessionEvent.ts';
 import {
   answerKey,
   grownAnswer,
@@ -10,8 +10,8 @@ import {
   type StreamedThought,
   type StreamEvent,
   type ThinkingUpdate,
-} from '../domain/streamEvent.ts';
-import { isTurnEndStatus } from '../domain/turnEnd.ts';
+} from '../domain/events/streamEvent.ts';
+import { isTurnEndStatus } from '../domain/events/turnEnd.ts';
 import { createStore, withEntry, withoutEntry, type Store } from './store.ts';
 
 export interface StreamingStoreState {

@@ -1,4 +1,4 @@
-import type { SubagentsState } from '../domain/subagents.ts';
+import type { SubagentsState } from '../domain/subagents/subagents.ts';
 import { createStore, withEntry, withoutEntry, type Store } from './store.ts';
 
 export interface SubagentsStoreState {

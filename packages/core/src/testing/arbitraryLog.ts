@@ -1,6 +1,6 @@
 import type { PersistedEvent } from '@qd/contracts/events.ts';
 import * as fc from 'fast-check';
-import type { SessionEvent } from '../domain/sessionEvent.ts';
+import type { SessionEvent } from '../domain/events/sessionEvent.ts';
 import { fakeEvent } from './fixtures.ts';
 
 type PayloadOf<Type extends SessionEvent['type']> = NonNullable<

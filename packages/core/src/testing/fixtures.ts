@@ -1,6 +1,6 @@
 import type { PersistedEvent } from '@qd/contracts/events.ts';
 import type { Session } from '@qd/contracts/session.ts';
-import type { SubagentView } from '../domain/subagents.ts';
+import type { SubagentView } from '../domain/subagents/subagents.ts';
 
 const FIRST_EVENT_MS = Date.parse('2026-01-01T00:00:00.000Z');
 

@@ -1,8 +1,8 @@
 import type { ApprovalPayload } from '@qd/contracts/approval.ts';
 import type { ToolPayload } from '@qd/contracts/events.ts';
 import type { TextPair } from '../text.ts';
-import type { RegroupNote } from '../domain/regroup.ts';
-import type { SpawnNote } from '../domain/spawn.ts';
+import type { RegroupNote } from '../domain/notices/regroup.ts';
+import type { SpawnNote } from '../domain/subagents/spawn.ts';
 import type {
   ModelRef,
   ModelSwitch,
@@ -14,8 +14,8 @@ import type {
   ScheduleDraft,
   StepRecord,
   TurnSource,
-} from '../domain/timelineItem.ts';
-import type { TurnEnd } from '../domain/turnEnd.ts';
+} from '../domain/fold/timelineItem.ts';
+import type { TurnEnd } from '../domain/events/turnEnd.ts';
 
 /**
  * One row of a session's transcript. A row handed out is never changed: an unchanged row stays the

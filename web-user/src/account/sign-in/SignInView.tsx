@@ -6,7 +6,7 @@ import { uiErrorText } from '#app/services/errorText.ts';
 import { BRAND_TEXT } from '#kit/text/brand.ts';
 import { useT } from '#kit/text/useT.ts';
 import { Banner, BrandMark } from '#kit/ui/index.ts';
-import './sign-in.css';
+import './signIn.css';
 import { GOOGLE_SIGN_IN_TEXT, SIGN_IN_TEXT } from './signInTexts.ts';
 
 /** Whether the window is on its way to the service's sign-in. */

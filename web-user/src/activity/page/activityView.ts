@@ -1,5 +1,5 @@
 import type { Session } from '@qd/contracts/session.ts';
-import { parseTimeMs } from '@qd/core/domain/time.ts';
+import { parseTimeMs } from '@qd/core/time.ts';
 import type { TextPair } from '@qd/core/text.ts';
 import { dayGroup, mergeSessionState, sessionActivityTime } from '#app/sessions/index.ts';
 import type { ActivityFilters } from './activityFilters.ts';

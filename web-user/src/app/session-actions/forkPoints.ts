@@ -1,6 +1,10 @@
 import type { PersistedEvent } from '@qd/contracts/events.ts';
-import type { MessagePayload, SessionEvent } from '@qd/core/domain/sessionEvent.ts';
-import { isSuperseded, supersededRange, supersededRanges } from '@qd/core/domain/superseded.ts';
+import type { MessagePayload, SessionEvent } from '@qd/core/domain/events/sessionEvent.ts';
+import {
+  isSuperseded,
+  supersededRange,
+  supersededRanges,
+} from '@qd/core/domain/fold/superseded.ts';
 import {
   eventsAfter,
   sortedEvents,

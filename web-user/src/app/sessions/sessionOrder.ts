@@ -1,5 +1,5 @@
 import type { Session } from '@qd/contracts/session.ts';
-import { parseTimeMs } from '@qd/core/domain/time.ts';
+import { parseTimeMs } from '@qd/core/time.ts';
 
 type Timed = Pick<Session, 'last_activity_at' | 'created_at'>;
 type Ordered = Timed & Pick<Session, 'session_id'>;

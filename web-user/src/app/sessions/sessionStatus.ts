@@ -1,5 +1,5 @@
 import type { Session, SessionState } from '@qd/contracts/session.ts';
-import { sessionStatusChip } from '@qd/core/domain/spawn.ts';
+import { sessionStatusChip } from '@qd/core/domain/subagents/spawn.ts';
 import { lookUp } from '@qd/core/lookUp.ts';
 import type { TextPair } from '@qd/core/text.ts';
 

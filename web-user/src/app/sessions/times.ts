@@ -1,4 +1,4 @@
-import { parseTimeMs } from '@qd/core/domain/time.ts';
+import { parseTimeMs } from '@qd/core/time.ts';
 import type { TextPair } from '@qd/core/text.ts';
 import { commonWords } from '#kit/text/commonWords.ts';
 import { translate } from '#kit/text/language.ts';

@@ -1,6 +1,6 @@
-import { parseTimeMs } from '@qd/core/domain/time.ts';
-import type { StepRecord } from '@qd/core/domain/timelineItem.ts';
-import type { TurnEnd } from '@qd/core/domain/turnEnd.ts';
+import { parseTimeMs } from '@qd/core/time.ts';
+import type { StepRecord } from '@qd/core/domain/fold/timelineItem.ts';
+import type { TurnEnd } from '@qd/core/domain/events/turnEnd.ts';
 import { formatPair, type TextPair } from '@qd/core/text.ts';
 
 export type TurnPhase = 'run' | 'wait' | 'stop' | 'pause' | 'fail' | 'done';

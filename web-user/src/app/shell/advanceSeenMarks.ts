@@ -1,7 +1,7 @@
 import type { PersistedEvent } from '@qd/contracts/events.ts';
 import type { ApiClient } from '@qd/core/api/client.ts';
-import { isAutoResumeMessage } from '@qd/core/domain/autoResume.ts';
-import type { MessagePayload } from '@qd/core/domain/sessionEvent.ts';
+import { isAutoResumeMessage } from '@qd/core/domain/notices/autoResume.ts';
+import type { MessagePayload } from '@qd/core/domain/events/sessionEvent.ts';
 import { isRecord } from '@qd/core/json.ts';
 import type { AppStores } from '@qd/core/stores/index.ts';
 import type { ShellSessionsReader } from './sessionLists.ts';

@@ -1,5 +1,5 @@
 import type { Environment } from '@qd/contracts/workspace.ts';
-import { parseTimeMs } from '@qd/core/domain/time.ts';
+import { parseTimeMs } from '@qd/core/time.ts';
 import { lookUp } from '@qd/core/lookUp.ts';
 import { formatPair, type TextPair } from '@qd/core/text.ts';
 import { JUST_NOW, relativeTime } from '../sessions/times.ts';

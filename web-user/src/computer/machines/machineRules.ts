@@ -1,5 +1,5 @@
 import type { Machine } from '@qd/contracts/machine.ts';
-import { parseTimeMs } from '@qd/core/domain/time.ts';
+import { parseTimeMs } from '@qd/core/time.ts';
 
 // Machines and devices go by different ids: a device that was set up anew is another machine.
 

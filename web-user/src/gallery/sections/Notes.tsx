@@ -1,5 +1,5 @@
 import { NetworkError } from '@qd/core/api/errors.ts';
-import { TimelineDeriver } from '@qd/core/domain/timelineDeriver.ts';
+import { TimelineDeriver } from '@qd/core/domain/rows/timelineDeriver.ts';
 import { createStores } from '@qd/core/stores/index.ts';
 import type { StatusRow, TimelineRow } from '@qd/core/timeline/rows.ts';
 import { useMemo, useState } from 'react';

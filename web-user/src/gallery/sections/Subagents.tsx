@@ -1,4 +1,4 @@
-import type { SubagentView } from '@qd/core/domain/subagents.ts';
+import type { SubagentView } from '@qd/core/domain/subagents/subagents.ts';
 import { createStores } from '@qd/core/stores/index.ts';
 import { setSessionSubagents } from '@qd/core/stores/subagents.ts';
 import type { Language } from '@qd/core/text.ts';

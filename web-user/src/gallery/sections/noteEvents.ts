@@ -4,7 +4,7 @@ import type {
   MessagePayload,
   StatusPayload,
   TimerEventSummary,
-} from '@qd/core/domain/sessionEvent.ts';
+} from '@qd/core/domain/events/sessionEvent.ts';
 import type { Language } from '@qd/core/text.ts';
 
 type Draft = Pick<PersistedEvent, 'type' | 'payload'>;

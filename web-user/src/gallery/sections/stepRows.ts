@@ -1,6 +1,6 @@
 import type { ToolPayload } from '@qd/contracts/events.ts';
 import type { Session } from '@qd/contracts/session.ts';
-import type { PlanEntry } from '@qd/core/domain/timelineItem.ts';
+import type { PlanEntry } from '@qd/core/domain/fold/timelineItem.ts';
 import type { Language } from '@qd/core/text.ts';
 import type { ActionGroupRow, PlanRow, TimelineRow } from '@qd/core/timeline/rows.ts';
 import type { FileDiff } from '#session/timeline/rows/rowContexts.ts';

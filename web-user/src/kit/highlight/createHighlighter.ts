@@ -1,4 +1,4 @@
-import { fnv1aHex } from '@qd/core/domain/answerChunks.ts';
+import { fnv1aHex } from '@qd/core/domain/agent-text/answerChunks.ts';
 import { createLruCache } from '@qd/core/lruCache.ts';
 import type { Scheduler } from '@qd/core/runtime.ts';
 import { sharedScheduler } from '../page/sharedScheduler.ts';

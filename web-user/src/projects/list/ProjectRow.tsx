@@ -1,6 +1,6 @@
 import type { Project } from '@qd/contracts/project.ts';
 import type { Session } from '@qd/contracts/session.ts';
-import { parseTimeMs } from '@qd/core/domain/time.ts';
+import { parseTimeMs } from '@qd/core/time.ts';
 import { memo, useRef, type RefObject } from 'react';
 import { Link } from 'react-router';
 import { useT, type Translate } from '#kit/text/useT.ts';

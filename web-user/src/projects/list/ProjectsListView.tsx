@@ -1,6 +1,6 @@
 import type { Project } from '@qd/contracts/project.ts';
 import type { Session } from '@qd/contracts/session.ts';
-import { parseTimeMs } from '@qd/core/domain/time.ts';
+import { parseTimeMs } from '@qd/core/time.ts';
 import {
   useCallback,
   useDeferredValue,

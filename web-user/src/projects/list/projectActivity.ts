@@ -1,6 +1,6 @@
 import type { Project } from '@qd/contracts/project.ts';
 import type { Session } from '@qd/contracts/session.ts';
-import { parseTimeMs } from '@qd/core/domain/time.ts';
+import { parseTimeMs } from '@qd/core/time.ts';
 
 /** It counts among a project's chats. */
 export function isOpenSession({ state }: Pick<Session, 'state'>): boolean {

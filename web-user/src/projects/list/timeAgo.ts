@@ -1,4 +1,4 @@
-import { parseTimeMs } from '@qd/core/domain/time.ts';
+import { parseTimeMs } from '@qd/core/time.ts';
 import { shortAgo } from '#app/session-lists/index.ts';
 import type { Translate } from '#kit/text/useT.ts';
 

@@ -1,5 +1,5 @@
 import type { ScheduleTask } from '@qd/contracts/schedule.ts';
-import type { ScheduleDraft } from '@qd/core/domain/timelineItem.ts';
+import type { ScheduleDraft } from '@qd/core/domain/fold/timelineItem.ts';
 import { useState, type ReactNode, type Ref } from 'react';
 import { Link } from 'react-router';
 import { AnswerButton } from '#app/requests/index.ts';

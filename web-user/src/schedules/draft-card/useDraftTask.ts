@@ -1,6 +1,6 @@
 import type { ScheduleTask } from '@qd/contracts/schedule.ts';
 import type { ApiClient } from '@qd/core/api/client.ts';
-import type { ScheduleDraft } from '@qd/core/domain/timelineItem.ts';
+import type { ScheduleDraft } from '@qd/core/domain/fold/timelineItem.ts';
 import { useCallback, useEffect, useRef, useState } from 'react';
 import { useAppServices } from '#app/AppServicesProvider.tsx';
 import { createPageMemory, useRemembered } from '#app/pageMemory.ts';

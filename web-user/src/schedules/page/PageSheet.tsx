@@ -1,6 +1,6 @@
 import type { Project } from '@qd/contracts/project.ts';
 import type { ScheduleTask } from '@qd/contracts/schedule.ts';
-import { isSessionScopedTimer } from '@qd/core/domain/sessionTimers.ts';
+import { isSessionScopedTimer } from '@qd/core/domain/timers/sessionTimers.ts';
 import { uiErrorText } from '#app/services/errorText.ts';
 import { useT } from '#kit/text/useT.ts';
 import { ConfirmDialog } from '#kit/ui/index.ts';

@@ -1,6 +1,6 @@
 import type { Project } from '@qd/contracts/project.ts';
 import type { ScheduleRun, ScheduleTask } from '@qd/contracts/schedule.ts';
-import { isSessionScopedTimer } from '@qd/core/domain/sessionTimers.ts';
+import { isSessionScopedTimer } from '@qd/core/domain/timers/sessionTimers.ts';
 import type { ReactNode } from 'react';
 import { commonWords } from '#kit/text/commonWords.ts';
 import { useT } from '#kit/text/useT.ts';

@@ -1,5 +1,5 @@
 import type { ScheduleRun, ScheduleTask } from '@qd/contracts/schedule.ts';
-import { isSessionScopedTimer } from '@qd/core/domain/sessionTimers.ts';
+import { isSessionScopedTimer } from '@qd/core/domain/timers/sessionTimers.ts';
 import { memo, type ReactNode, type RefObject } from 'react';
 import { commonWords } from '#kit/text/commonWords.ts';
 import { useLang, useT } from '#kit/text/useT.ts';

@@ -1,5 +1,5 @@
 import type { ScheduleRun, ScheduleTask } from '@qd/contracts/schedule.ts';
-import { timerRenewalRequest } from '@qd/core/domain/sessionTimers.ts';
+import { timerRenewalRequest } from '@qd/core/domain/timers/sessionTimers.ts';
 import { useCallback, useEffect, useRef, useState, type RefObject } from 'react';
 import { uiErrorText } from '#app/services/errorText.ts';
 import { useT } from '#kit/text/useT.ts';

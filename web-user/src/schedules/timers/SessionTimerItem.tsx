@@ -5,8 +5,8 @@ import {
   isOneShotTimer,
   sessionTimerState,
   timerOnBusy,
-} from '@qd/core/domain/sessionTimers.ts';
-import { SESSION_TIMER_PANEL_MSG as texts } from '@qd/core/domain/sessionTimerTexts.ts';
+} from '@qd/core/domain/timers/sessionTimers.ts';
+import { SESSION_TIMER_PANEL_MSG as texts } from '@qd/core/domain/timers/sessionTimerTexts.ts';
 import { currentLang } from '#kit/text/language.ts';
 import { useT } from '#kit/text/useT.ts';
 import { AnyText, Badge, classNames, disabledClickProps, Spinner } from '#kit/ui/index.ts';

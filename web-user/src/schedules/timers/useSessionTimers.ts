@@ -5,8 +5,8 @@ import {
   sessionTimerState,
   timerRenewalRequest,
   type NewTimerForm,
-} from '@qd/core/domain/sessionTimers.ts';
-import { SESSION_TIMER_PANEL_MSG as texts } from '@qd/core/domain/sessionTimerTexts.ts';
+} from '@qd/core/domain/timers/sessionTimers.ts';
+import { SESSION_TIMER_PANEL_MSG as texts } from '@qd/core/domain/timers/sessionTimerTexts.ts';
 import type { TextPair } from '@qd/core/text.ts';
 import { useMemo, useRef } from 'react';
 import { useAppServices } from '#app/AppServicesProvider.tsx';

@@ -1,4 +1,4 @@
-import { SESSION_TIMER_ID_PREFIX } from '@qd/core/domain/sessionTimers.ts';
+import { SESSION_TIMER_ID_PREFIX } from '@qd/core/domain/timers/sessionTimers.ts';
 import { selectRows } from '@qd/core/stores/rows.ts';
 import type { TimelineRow } from '@qd/core/timeline/rows.ts';
 import { useAppServices } from '#app/AppServicesProvider.tsx';

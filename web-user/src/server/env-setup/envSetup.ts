@@ -8,7 +8,7 @@ import type {
 import type { Project } from '@qd/contracts/project.ts';
 import type { SecretMeta } from '@qd/contracts/secret.ts';
 import type { Upload, UploadReport } from '@qd/contracts/upload.ts';
-import { parseTimeMs } from '@qd/core/domain/time.ts';
+import { parseTimeMs } from '@qd/core/time.ts';
 import type { Scheduler, TimerHandle } from '@qd/core/runtime.ts';
 import { createStore } from '@qd/core/stores/store.ts';
 import { listSecrets } from '#app/secrets/index.ts';

@@ -1,7 +1,7 @@
 import type { Plan, SubscriptionDetail } from '@qd/contracts/billing.ts';
 import type { DesktopStatus } from '@qd/contracts/desktop.ts';
 import type { Environment } from '@qd/contracts/workspace.ts';
-import { parseTimeMs } from '@qd/core/domain/time.ts';
+import { parseTimeMs } from '@qd/core/time.ts';
 import { localeOf } from '@qd/core/language.ts';
 import type { Language } from '@qd/core/text.ts';
 import { isStripeSubscription, plusStateOf } from '#account/plus/index.ts';

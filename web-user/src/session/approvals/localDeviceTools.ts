@@ -1,4 +1,4 @@
-import { LOCAL_TOOL_PREFIX } from '@qd/core/domain/toolName.ts';
+import { LOCAL_TOOL_PREFIX } from '@qd/core/domain/subagents/toolName.ts';
 import { lookUp } from '@qd/core/lookUp.ts';
 import type { TextPair } from '@qd/core/text.ts';
 

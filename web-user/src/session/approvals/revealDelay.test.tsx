@@ -1,5 +1,5 @@
 import type { ApprovalPayload } from '@qd/contracts/approval.ts';
-import type { ApprovalItem } from '@qd/core/domain/timelineItem.ts';
+import type { ApprovalItem } from '@qd/core/domain/fold/timelineItem.ts';
 import { act, renderHook } from '@testing-library/react';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { useDelayedApprovals } from './revealDelay.ts';

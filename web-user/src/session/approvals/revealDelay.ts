@@ -1,7 +1,7 @@
 import type { ApprovalPayload } from '@qd/contracts/approval.ts';
-import { withoutDelayedApprovals } from '@qd/core/domain/conversationItems.ts';
-import { AUTO_ALLOW_WINDOW_MS } from '@qd/core/domain/foldBlock.ts';
-import type { TimelineItem } from '@qd/core/domain/timelineItem.ts';
+import { withoutDelayedApprovals } from '@qd/core/domain/conversation/conversationItems.ts';
+import { AUTO_ALLOW_WINDOW_MS } from '@qd/core/domain/fold/foldBlock.ts';
+import type { TimelineItem } from '@qd/core/domain/fold/timelineItem.ts';
 import { selectRows } from '@qd/core/stores/rows.ts';
 import { useCallback, useEffect, useMemo, useState } from 'react';
 import type { AppServices } from '#app/appServices.ts';

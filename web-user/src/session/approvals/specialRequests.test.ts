@@ -1,4 +1,4 @@
-import type { LocalAnswer } from '@qd/core/domain/timelineItem.ts';
+import type { LocalAnswer } from '@qd/core/domain/fold/timelineItem.ts';
 import { formatMessage } from '@qd/core/text.ts';
 import { expect, it } from 'vitest';
 import { secondsLeft, secretRecordText, sensitiveResult } from './specialRequests.ts';

@@ -1,6 +1,6 @@
 import type { ApprovalPayload } from '@qd/contracts/approval.ts';
-import type { ApprovalActor } from '@qd/core/domain/approvalRecord.ts';
-import type { LocalAnswer } from '@qd/core/domain/timelineItem.ts';
+import type { ApprovalActor } from '@qd/core/domain/notices/approvalRecord.ts';
+import type { LocalAnswer } from '@qd/core/domain/fold/timelineItem.ts';
 import type { TextPair } from '@qd/core/text.ts';
 import type { Translate } from '#kit/text/useT.ts';
 import { APPROVAL_CARD_MSG as texts } from './cardTexts.ts';

@@ -1,5 +1,5 @@
 import type { ApprovalPayload } from '@qd/contracts/approval.ts';
-import type { LocalAnswer } from '@qd/core/domain/timelineItem.ts';
+import type { LocalAnswer } from '@qd/core/domain/fold/timelineItem.ts';
 import { useAppServices } from '#app/AppServicesProvider.tsx';
 import { selectAnswer, sessionAnswers } from '#app/sessionMemory.ts';
 import { useStore } from '#app/useStore.ts';

@@ -1,6 +1,6 @@
 import { createStore } from '@qd/core/stores/store.ts';
 import { fakeEvent, fakeSession } from '@qd/core/testing/fixtures.ts';
-import { INITIAL_CONVERSATION } from '@qd/core/domain/conversation.ts';
+import { INITIAL_CONVERSATION } from '@qd/core/domain/conversation/conversation.ts';
 import { act, fireEvent, render, screen } from '@testing-library/react';
 import { Profiler, useRef, useState } from 'react';
 import { MemoryRouter, useLocation } from 'react-router';

@@ -3,8 +3,8 @@ import {
   hasSessionWideAllow,
   INITIAL_CONVERSATION,
   type ConversationState,
-} from '@qd/core/domain/conversation.ts';
-import { deriveConversationItems } from '@qd/core/domain/conversationItems.ts';
+} from '@qd/core/domain/conversation/conversation.ts';
+import { deriveConversationItems } from '@qd/core/domain/conversation/conversationItems.ts';
 import { memo, useEffect, useMemo, useSyncExternalStore, type RefObject } from 'react';
 import { useStore } from '#app/useStore.ts';
 import { useDelayedApprovals } from '../approvals/index.ts';

@@ -1,4 +1,4 @@
-import type { TimelineItem } from '@qd/core/domain/timelineItem.ts';
+import type { TimelineItem } from '@qd/core/domain/fold/timelineItem.ts';
 import { expect, it } from 'vitest';
 import { chatMapTurns, replyPlainText, turnAsk, turnReply } from './chatTurns.ts';
 

@@ -1,4 +1,4 @@
-import type { TimelineItem, UserItem } from '@qd/core/domain/timelineItem.ts';
+import type { TimelineItem, UserItem } from '@qd/core/domain/fold/timelineItem.ts';
 import type { Language } from '@qd/core/text.ts';
 import { spawnNoteText, stripMarkdown, toolActivitySummary } from '../timeline/index.ts';
 import { chatMapTexts as texts } from './chatMapTexts.ts';

@@ -4,8 +4,8 @@ import {
   conversationReducer,
   type ConversationAction,
   type ConversationState,
-} from '@qd/core/domain/conversation.ts';
-import type { ConversationOutboxEntry } from '@qd/core/domain/timelineItem.ts';
+} from '@qd/core/domain/conversation/conversation.ts';
+import type { ConversationOutboxEntry } from '@qd/core/domain/fold/timelineItem.ts';
 import type { ConnectionStatus } from '@qd/core/realtime/connectionInfo.ts';
 import type { OutboxItem } from '@qd/core/realtime/outboxItem.ts';
 import { createStore, type Store } from '@qd/core/stores/store.ts';

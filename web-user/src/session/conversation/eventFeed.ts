@@ -1,7 +1,7 @@
 import type { PersistedEvent } from '@qd/contracts/events.ts';
-import type { SessionEvent } from '@qd/core/domain/sessionEvent.ts';
-import type { StreamEvent } from '@qd/core/domain/streamEvent.ts';
-import { isSteeredStop, isTurnEndStatus } from '@qd/core/domain/turnEnd.ts';
+import type { SessionEvent } from '@qd/core/domain/events/sessionEvent.ts';
+import type { StreamEvent } from '@qd/core/domain/events/streamEvent.ts';
+import { isSteeredStop, isTurnEndStatus } from '@qd/core/domain/events/turnEnd.ts';
 import { syncSession, type SessionSyncHandlers } from '@qd/core/realtime/session-sync.ts';
 import type { Scheduler, TimerHandle } from '@qd/core/runtime.ts';
 import { insertEvents } from '@qd/core/stores/events.ts';

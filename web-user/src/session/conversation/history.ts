@@ -1,9 +1,12 @@
 import type { PersistedEvent } from '@qd/contracts/events.ts';
 import type { FetchMessagesResponse } from '@qd/contracts/realtime.ts';
-import { INITIAL_CONVERSATION, type ConversationState } from '@qd/core/domain/conversation.ts';
-import { deriveConversationItems } from '@qd/core/domain/conversationItems.ts';
-import type { SessionEvent } from '@qd/core/domain/sessionEvent.ts';
-import type { TimelineItem } from '@qd/core/domain/timelineItem.ts';
+import {
+  INITIAL_CONVERSATION,
+  type ConversationState,
+} from '@qd/core/domain/conversation/conversation.ts';
+import { deriveConversationItems } from '@qd/core/domain/conversation/conversationItems.ts';
+import type { SessionEvent } from '@qd/core/domain/events/sessionEvent.ts';
+import type { TimelineItem } from '@qd/core/domain/fold/timelineItem.ts';
 import type { AppServices } from '#app/appServices.ts';
 import { syncedSessions } from '#app/sessionMemory.ts';
 import type { ConversationBoard } from './board.ts';

@@ -2,7 +2,7 @@ import {
   doneIdOf,
   INITIAL_CONVERSATION,
   type ConversationState,
-} from '@qd/core/domain/conversation.ts';
+} from '@qd/core/domain/conversation/conversation.ts';
 import { sortedEvents } from '@qd/core/stores/events.ts';
 import type { AppStores } from '@qd/core/stores/index.ts';
 import { syncedSessions } from '#app/sessionMemory.ts';

@@ -1,5 +1,5 @@
 import type { PersistedEvent } from '@qd/contracts/events.ts';
-import type { SessionEvent } from '@qd/core/domain/sessionEvent.ts';
+import type { SessionEvent } from '@qd/core/domain/events/sessionEvent.ts';
 import type { Scheduler } from '@qd/core/runtime.ts';
 import type { AppServices } from '#app/appServices.ts';
 import { uiErrorText } from '#app/services/errorText.ts';

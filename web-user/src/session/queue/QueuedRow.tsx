@@ -1,5 +1,5 @@
 import type { QueuedMessage } from '@qd/contracts/events.ts';
-import { timerTriggeredText } from '@qd/core/domain/sessionTimers.ts';
+import { timerTriggeredText } from '@qd/core/domain/timers/sessionTimers.ts';
 import { cutText, type TextPair } from '@qd/core/text.ts';
 import { useEffect, useRef, useState, type ComponentProps } from 'react';
 import { commonWords } from '#kit/text/commonWords.ts';

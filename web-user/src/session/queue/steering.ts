@@ -1,8 +1,8 @@
 import type { PersistedEvent } from '@qd/contracts/events.ts';
 import type { MessageDelivery } from '@qd/contracts/messages.ts';
 import { ApiError } from '@qd/core/api/errors.ts';
-import type { SessionEvent } from '@qd/core/domain/sessionEvent.ts';
-import { isSteeredStop, isTurnEndStatus } from '@qd/core/domain/turnEnd.ts';
+import type { SessionEvent } from '@qd/core/domain/events/sessionEvent.ts';
+import { isSteeredStop, isTurnEndStatus } from '@qd/core/domain/events/turnEnd.ts';
 
 // A message that is written while a turn runs either waits for its end or goes into the turn.
 

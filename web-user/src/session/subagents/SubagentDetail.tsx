@@ -1,5 +1,5 @@
-import type { SubagentStep } from '@qd/core/domain/subagents.ts';
-import type { StepKind } from '@qd/core/domain/stepLabel.ts';
+import type { SubagentStep } from '@qd/core/domain/subagents/subagents.ts';
+import type { StepKind } from '@qd/core/domain/subagents/stepLabel.ts';
 import type { SubagentStatus } from '@qd/core/timeline/subagents.ts';
 import type { TextPair } from '@qd/core/text.ts';
 import { useState, type ReactNode } from 'react';

@@ -1,4 +1,4 @@
-import type { SubagentView } from '@qd/core/domain/subagents.ts';
+import type { SubagentView } from '@qd/core/domain/subagents/subagents.ts';
 import type { Language } from '@qd/core/text.ts';
 import { effortLevels, isEffortLevel } from '#models/model-choice/index.ts';
 import { subagentPalette, type SubagentFace } from './subagentPalette.ts';

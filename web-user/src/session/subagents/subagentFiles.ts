@@ -1,4 +1,4 @@
-import type { SubagentFile } from '@qd/core/domain/subagents.ts';
+import type { SubagentFile } from '@qd/core/domain/subagents/subagents.ts';
 
 /** The lines that were changed in all of the files; undefined when none of them tells. */
 export function subagentFileTotals(

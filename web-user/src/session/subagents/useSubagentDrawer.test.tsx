@@ -1,5 +1,5 @@
 import { NetworkError } from '@qd/core/api/errors.ts';
-import type { SubagentView } from '@qd/core/domain/subagents.ts';
+import type { SubagentView } from '@qd/core/domain/subagents/subagents.ts';
 import { setSessionRows } from '@qd/core/stores/rows.ts';
 import { setSessionSubagents } from '@qd/core/stores/subagents.ts';
 import { fakeSubagent } from '@qd/core/testing/fixtures.ts';

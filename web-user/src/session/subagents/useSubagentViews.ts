@@ -1,5 +1,5 @@
 import { deepEqual, sameElements } from '@qd/core/deepEqual.ts';
-import { EMPTY_SUBAGENTS } from '@qd/core/domain/subagents.ts';
+import { EMPTY_SUBAGENTS } from '@qd/core/domain/subagents/subagents.ts';
 import { lookUp } from '@qd/core/lookUp.ts';
 import type { SubagentsStoreState } from '@qd/core/stores/subagents.ts';
 import type { Language } from '@qd/core/text.ts';

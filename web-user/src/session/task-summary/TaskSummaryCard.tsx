@@ -1,4 +1,4 @@
-import type { PlanEntry } from '@qd/core/domain/timelineItem.ts';
+import type { PlanEntry } from '@qd/core/domain/fold/timelineItem.ts';
 import { isSubagentEnded } from '@qd/core/timeline/subagents.ts';
 import type { ReactNode, Ref } from 'react';
 import { inertProps } from '#app/frame/index.ts';

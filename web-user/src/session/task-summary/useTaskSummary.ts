@@ -1,4 +1,4 @@
-import type { PlanEntry } from '@qd/core/domain/timelineItem.ts';
+import type { PlanEntry } from '@qd/core/domain/fold/timelineItem.ts';
 import { selectDrawerLayout } from '@qd/core/stores/drawer.ts';
 import { selectRows } from '@qd/core/stores/rows.ts';
 import type { TimelineRow } from '@qd/core/timeline/rows.ts';

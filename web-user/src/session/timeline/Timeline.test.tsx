@@ -1,6 +1,6 @@
 import type { PersistedEvent } from '@qd/contracts/events.ts';
 import type { Session } from '@qd/contracts/session.ts';
-import { TimelineDeriver } from '@qd/core/domain/timelineDeriver.ts';
+import { TimelineDeriver } from '@qd/core/domain/rows/timelineDeriver.ts';
 import type { Platform } from '@qd/core/platform/platform.ts';
 import { setLocalNotes } from '@qd/core/stores/approvals.ts';
 import { setSessionRows } from '@qd/core/stores/rows.ts';

@@ -1,4 +1,4 @@
-import { parseTimeMs } from '@qd/core/domain/time.ts';
+import { parseTimeMs } from '@qd/core/time.ts';
 import { formatMessage, type Language } from '@qd/core/text.ts';
 import { daysBetween } from '#app/sessions/index.ts';
 import { commonWords } from '#kit/text/commonWords.ts';

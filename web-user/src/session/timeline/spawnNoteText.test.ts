@@ -1,4 +1,4 @@
-import type { SpawnNote } from '@qd/core/domain/spawn.ts';
+import type { SpawnNote } from '@qd/core/domain/subagents/spawn.ts';
 import { expect, it } from 'vitest';
 import { spawnNoteText } from './spawnNoteText.ts';
 

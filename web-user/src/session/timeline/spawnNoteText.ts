@@ -1,4 +1,4 @@
-import type { SpawnNote, SpawnStatus } from '@qd/core/domain/spawn.ts';
+import type { SpawnNote, SpawnStatus } from '@qd/core/domain/subagents/spawn.ts';
 import { formatMessage, type Language, type TextTemplate } from '@qd/core/text.ts';
 import { userRowTexts } from './userRowTexts.ts';
 

@@ -1,4 +1,4 @@
-import type { TurnEnd } from '@qd/core/domain/turnEnd.ts';
+import type { TurnEnd } from '@qd/core/domain/events/turnEnd.ts';
 import type { StreamingState } from '@qd/core/stores/streaming.ts';
 import type { TimelineRow, TimelineRowKind } from '@qd/core/timeline/rows.ts';
 

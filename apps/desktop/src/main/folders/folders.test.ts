@@ -4,13 +4,13 @@ import path from 'node:path';
 import type { Project } from '@qd/contracts/project.ts';
 import { createFakeShell } from '@qd/shell/testing/fakeShell.ts';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
-import { createGrants } from '../grants.ts';
+import { createGrants } from '../files/grants.ts';
 import { HelperError } from '../helper/error.ts';
 import { setMainLang } from '../i18n.ts';
-import type { HelperUserDeps } from '../local-services.ts';
-import { createFolderAuthorizer } from './folder-authorizer.ts';
-import { localPathHash } from './path-hash.ts';
-import { createLocalProjectFolders } from './local-project-folders.ts';
+import type { HelperUserDeps } from '../localServices.ts';
+import { createFolderAuthorizer } from './folderAuthorizer.ts';
+import { localPathHash } from './pathHash.ts';
+import { createLocalProjectFolders } from './localProjectFolders.ts';
 
 let root: string;
 const at = (name: string) => path.join(root, name);

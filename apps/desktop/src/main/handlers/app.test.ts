@@ -1,7 +1,7 @@
 import { createFakeShell } from '@qd/shell/testing/fakeShell.ts';
 import { beforeEach, expect, it, vi } from 'vitest';
-import { createFixedTokenAuth } from '../auth/fixed-token-auth.ts';
-import { fakeLocalServices } from '../testing/fake-local-services.ts';
+import { createFixedTokenAuth } from '../auth/fixedTokenAuth.ts';
+import { fakeLocalServices } from '../testing/fakeLocalServices.ts';
 import { appHandlers } from './app.ts';
 
 const set = vi.fn<Parameters<typeof appHandlers>[0]['systemPrefs']['set']>();

@@ -1,17 +1,22 @@
 import type { AppInfo } from '@qd/core/ipc/records.ts';
 import type { App } from '@qd/shell/app.ts';
 import type { ShellFeatures } from '@qd/shell/shell.ts';
-import { appPlatformOf, systemLanguages, systemTermsOf, versionLabelOf } from '../app-info.ts';
-import type { HostAuth } from '../auth/desktop-auth.ts';
-import type { DeviceIdStore } from '../device-id.ts';
-import { deviceName } from '../device-name.ts';
-import { createDeviceReset } from '../device-reset.ts';
-import { createHardwareKey } from '../hardware-key.ts';
+import {
+  appPlatformOf,
+  systemLanguages,
+  systemTermsOf,
+  versionLabelOf,
+} from '../system/app-info.ts';
+import type { HostAuth } from '../auth/desktopAuth.ts';
+import type { DeviceIdStore } from '../device/deviceId.ts';
+import { deviceName } from '../device/deviceName.ts';
+import { createDeviceReset } from '../device/deviceReset.ts';
+import { createHardwareKey } from '../device/hardwareKey.ts';
 import { mainCommon, setMainLang, tr } from '../i18n.ts';
-import type { LocalServices } from '../local-services.ts';
-import type { QuitControl } from '../quit-control.ts';
-import type { SystemPrefsStore } from '../system-prefs.ts';
-import type { HandlersOf } from './handlers-of.ts';
+import type { LocalServices } from '../localServices.ts';
+import type { QuitControl } from '../quit/quitControl.ts';
+import type { SystemPrefsStore } from '../system/systemPrefs.ts';
+import type { HandlersOf } from './handlersOf.ts';
 
 export interface AppHandlerOptions extends Pick<LocalServices, 'helper'> {
   app: Pick<App, 'version' | 'preferredLanguages' | 'locale'>;

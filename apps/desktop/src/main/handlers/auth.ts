@@ -1,5 +1,5 @@
-import type { HostAuth } from '../auth/desktop-auth.ts';
-import type { HandlersOf } from './handlers-of.ts';
+import type { HostAuth } from '../auth/desktopAuth.ts';
+import type { HandlersOf } from './handlersOf.ts';
 
 export interface AuthHandlerOptions {
   auth: HostAuth;

@@ -3,10 +3,10 @@ import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { createFakeShell } from '@qd/shell/testing/fakeShell.ts';
 import { afterEach, beforeEach, expect, it } from 'vitest';
-import { createGrants } from '../grants.ts';
-import { createPasteFolder } from '../paste-folder.ts';
-import { createPasteWatch } from '../paste-watch.ts';
-import { fakeLocalServices } from '../testing/fake-local-services.ts';
+import { createGrants } from '../files/grants.ts';
+import { createPasteFolder } from '../files/pasteFolder.ts';
+import { createPasteWatch } from '../files/pasteWatch.ts';
+import { fakeLocalServices } from '../testing/fakeLocalServices.ts';
 import { fileHandlers } from './files.ts';
 
 let root: string;

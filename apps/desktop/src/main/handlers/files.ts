@@ -1,12 +1,12 @@
 import { stat } from 'node:fs/promises';
 import type { FileStat, ScreenCaptureResult } from '@qd/core/ipc/records.ts';
 import type { System } from '@qd/shell/system.ts';
-import type { Grants } from '../grants.ts';
-import { localRef } from '../local-ref.ts';
-import type { LocalServices } from '../local-services.ts';
-import type { PasteFolder } from '../paste-folder.ts';
-import type { PasteWatch } from '../paste-watch.ts';
-import type { HandlersOf } from './handlers-of.ts';
+import type { Grants } from '../files/grants.ts';
+import { localRef } from '../files/localRef.ts';
+import type { LocalServices } from '../localServices.ts';
+import type { PasteFolder } from '../files/pasteFolder.ts';
+import type { PasteWatch } from '../files/pasteWatch.ts';
+import type { HandlersOf } from './handlersOf.ts';
 
 export interface FileHandlerOptions extends Pick<
   LocalServices,

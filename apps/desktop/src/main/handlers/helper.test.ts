@@ -1,6 +1,6 @@
 import { beforeEach, expect, it, vi } from 'vitest';
-import type { CheckHelperRequest, HelperConfirm, Supervisor } from '../local-services.ts';
-import { fakeLocalServices } from '../testing/fake-local-services.ts';
+import type { CheckHelperRequest, HelperConfirm, Supervisor } from '../localServices.ts';
+import { fakeLocalServices } from '../testing/fakeLocalServices.ts';
 import { helperHandlers } from './helper.ts';
 
 const checkHelperRequest = vi.fn<CheckHelperRequest>();

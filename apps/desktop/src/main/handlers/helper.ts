@@ -1,7 +1,7 @@
 import { isRecord } from '@qd/core/json.ts';
-import { createOrder } from '../in-order.ts';
-import type { LocalServices } from '../local-services.ts';
-import type { HandlersOf } from './handlers-of.ts';
+import { createOrder } from '../inOrder.ts';
+import type { LocalServices } from '../localServices.ts';
+import type { HandlersOf } from './handlersOf.ts';
 
 export type HelperHandlerOptions = Pick<
   LocalServices,

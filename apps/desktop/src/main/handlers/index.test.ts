@@ -3,11 +3,11 @@ import { IPC_INVOKE_CHANNELS, type InvokeChannel } from '@qd/core/ipc/channels.t
 import { createFakeShell } from '@qd/shell/testing/fakeShell.ts';
 import { fakeFrame } from '@qd/shell/testing/fakePage.ts';
 import { afterEach, expect, it } from 'vitest';
-import { deviceName } from '../device-name.ts';
+import { deviceName } from '../device/deviceName.ts';
 import { setMainLang } from '../i18n.ts';
-import { registerIpc } from '../ipc.ts';
-import type { HelperParams } from '../local-services.ts';
-import { isTrustedOrigin } from '../trusted-origin.ts';
+import { registerIpc } from '../ipc/ipc.ts';
+import type { HelperParams } from '../localServices.ts';
+import { isTrustedOrigin } from '../page/trustedOrigin.ts';
 import { createHandlers } from './index.ts';
 
 interface RightCall<Arg> {

@@ -2,9 +2,9 @@ import type { TextPair } from '@qd/core/text.ts';
 import type { App } from '@qd/shell/app.ts';
 import type { System } from '@qd/shell/system.ts';
 import { tr } from '../i18n.ts';
-import { createNotifier, type NotifierOptions } from '../notifier.ts';
-import type { NotifyAuth } from '../notify-auth.ts';
-import type { HandlersOf } from './handlers-of.ts';
+import { createNotifier, type NotifierOptions } from '../system/notifier.ts';
+import type { NotifyAuth } from '../system/notifyAuth.ts';
+import type { HandlersOf } from './handlersOf.ts';
 
 export interface NotifyHandlerOptions extends Pick<NotifierOptions, 'openSession' | 'openRoute'> {
   app: Pick<App, 'name' | 'setBadge'>;

@@ -1,5 +1,5 @@
-import type { PreviewHost } from '../preview/preview-host.ts';
-import type { HandlersOf } from './handlers-of.ts';
+import type { PreviewHost } from '../preview/previewHost.ts';
+import type { HandlersOf } from './handlersOf.ts';
 
 export interface PreviewHandlerOptions {
   preview: Pick<PreviewHost, 'show' | 'setBounds' | 'hide' | 'close' | 'capture'>;

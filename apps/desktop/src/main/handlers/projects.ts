@@ -1,6 +1,6 @@
-import type { LatencyProbe } from '../latency-probe.ts';
-import type { LocalServices } from '../local-services.ts';
-import type { HandlersOf } from './handlers-of.ts';
+import type { LatencyProbe } from '../site/latencyProbe.ts';
+import type { LocalServices } from '../localServices.ts';
+import type { HandlersOf } from './handlersOf.ts';
 
 export interface ProjectHandlerOptions extends Pick<
   LocalServices,

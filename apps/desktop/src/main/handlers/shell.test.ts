@@ -4,7 +4,7 @@ import path from 'node:path';
 import { createFakeShell, type FakeShell } from '@qd/shell/testing/fakeShell.ts';
 import type { FakeWindow } from '@qd/shell/testing/fakeWindow.ts';
 import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
-import { createGrants, type Grants } from '../grants.ts';
+import { createGrants, type Grants } from '../files/grants.ts';
 import { shellHandlers } from './shell.ts';
 
 let root: string;

@@ -1,14 +1,14 @@
 import { stat } from 'node:fs/promises';
 import type { TextPair } from '@qd/core/text.ts';
 import type { System } from '@qd/shell/system.ts';
-import type { DialogParent } from '../dialog-parent.ts';
-import { isEditableText } from '../editable-text.ts';
-import type { Grants } from '../grants.ts';
+import type { DialogParent } from '../window/dialogParent.ts';
+import { isEditableText } from '../files/editableText.ts';
+import type { Grants } from '../files/grants.ts';
 import { mainCommon, tr } from '../i18n.ts';
-import { openInEditor } from '../open-in-editor.ts';
-import { isSafeExternalUrl } from '../validate.ts';
-import { requireWindow } from '../window.ts';
-import type { HandlersOf } from './handlers-of.ts';
+import { openInEditor } from '../files/openInEditor.ts';
+import { isSafeExternalUrl } from '../ipc/validate.ts';
+import { requireWindow } from '../window/window.ts';
+import type { HandlersOf } from './handlersOf.ts';
 
 export interface ShellHandlerOptions {
   system: Pick<System, 'openExternal' | 'openFile' | 'showFile'>;

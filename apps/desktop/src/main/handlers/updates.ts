@@ -1,6 +1,6 @@
-import type { LocalServices } from '../local-services.ts';
-import type { QuitControl } from '../quit-control.ts';
-import type { HandlersOf } from './handlers-of.ts';
+import type { LocalServices } from '../localServices.ts';
+import type { QuitControl } from '../quit/quitControl.ts';
+import type { HandlersOf } from './handlersOf.ts';
 
 export interface UpdateHandlerOptions extends Pick<LocalServices, 'updates'> {
   quitGuard: Pick<QuitControl, 'busy' | 'cancelInstall'>;

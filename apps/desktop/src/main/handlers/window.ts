@@ -1,7 +1,7 @@
 import type { WindowState } from '@qd/core/ipc/records.ts';
 import type { AppWindow } from '@qd/shell/window.ts';
-import { requireWindow, TRAFFIC_LIGHTS } from '../window.ts';
-import type { HandlersOf } from './handlers-of.ts';
+import { requireWindow, TRAFFIC_LIGHTS } from '../window/window.ts';
+import type { HandlersOf } from './handlersOf.ts';
 
 export interface WindowHandlerOptions {
   mainWindow: () => AppWindow | null;

@@ -1,11 +1,11 @@
 import type { HelperEvent } from '@qd/core/ipc/records.ts';
 import type { TimerHandle } from '@qd/core/runtime.ts';
-import type { HelperParams } from '../local-services.ts';
-import type { Log } from '../log/file-log.ts';
+import type { HelperParams } from '../localServices.ts';
+import type { Log } from '../log/fileLog.ts';
 import { timers } from '../timers.ts';
 import { HelperError, helperExited, helperNotRunning } from './error.ts';
 import { readLine, requestLine } from './protocol.ts';
-import type { HelperProcess } from './spawn-helper.ts';
+import type { HelperProcess } from './spawnHelper.ts';
 
 export interface ConnectionOptions {
   process: HelperProcess;

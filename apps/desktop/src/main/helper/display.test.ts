@@ -1,6 +1,6 @@
 import { expect, it } from 'vitest';
 import { displayPath, displayText } from './display.ts';
-import { tooBroad } from './too-broad.ts';
+import { tooBroad } from './tooBroad.ts';
 
 it.each([
   ['  two\n words\u202Egnp ', 'two words gnp'],

@@ -2,18 +2,18 @@ import path from 'node:path';
 import { planRequest } from '@qd/core/api/plan.ts';
 import { isRecord } from '@qd/core/json.ts';
 import type { TextPair } from '@qd/core/text.ts';
-import { confirm } from '../confirm.ts';
-import { deviceName } from '../device-name.ts';
-import { helperRegistration } from '../helper-registration.ts';
+import { confirm } from '../window/confirm.ts';
+import { deviceName } from '../device/deviceName.ts';
+import { helperRegistration } from './helperRegistration.ts';
 import { tr } from '../i18n.ts';
-import { getProject } from '../kelvane-api.ts';
-import type { LocalDeps, LocalServices } from '../local-services.ts';
-import { checkHelperRequest } from './check-request.ts';
+import { getProject } from '../site/kelvaneApi.ts';
+import type { LocalDeps, LocalServices } from '../localServices.ts';
+import { checkHelperRequest } from './checkRequest.ts';
 import type { ConsentSession } from './consent/consent.ts';
-import { helperBinary } from './helper-binary.ts';
-import { createHelperConfirm } from './helper-confirm.ts';
+import { helperBinary } from './helperBinary.ts';
+import { createHelperConfirm } from './helperConfirm.ts';
 import type { HelperInitParams } from './protocol.ts';
-import { spawnHelper } from './spawn-helper.ts';
+import { spawnHelper } from './spawnHelper.ts';
 import { createSupervisor } from './supervisor.ts';
 
 const texts = {

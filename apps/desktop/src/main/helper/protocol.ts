@@ -1,6 +1,6 @@
 import type { HelperEvent } from '@qd/core/ipc/records.ts';
 import { isRecord, parseJson } from '@qd/core/json.ts';
-import type { HelperParams } from '../local-services.ts';
+import type { HelperParams } from '../localServices.ts';
 import { HelperError } from './error.ts';
 
 /**

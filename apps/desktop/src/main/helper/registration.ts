@@ -1,6 +1,6 @@
 import type { TimerHandle } from '@qd/core/runtime.ts';
-import type { helperRegistration } from '../helper-registration.ts';
-import type { Log } from '../log/file-log.ts';
+import type { helperRegistration } from './helperRegistration.ts';
+import type { Log } from '../log/fileLog.ts';
 import { timers } from '../timers.ts';
 import type { Connection } from './connection.ts';
 

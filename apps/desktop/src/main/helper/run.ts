@@ -1,15 +1,15 @@
 import type { HelperEvent } from '@qd/core/ipc/records.ts';
 import type { KelvaneToken } from '@qd/core/platform/auth.ts';
 import { isRecord } from '@qd/core/json.ts';
-import type { helperRegistration } from '../helper-registration.ts';
-import type { HelperParams } from '../local-services.ts';
-import type { Log } from '../log/file-log.ts';
+import type { helperRegistration } from './helperRegistration.ts';
+import type { HelperParams } from '../localServices.ts';
+import type { Log } from '../log/fileLog.ts';
 import { openConnection } from './connection.ts';
 import { helperExited } from './error.ts';
 import type { HelperInitParams } from './protocol.ts';
 import { createRegistration, type Registration } from './registration.ts';
-import type { HelperProcess } from './spawn-helper.ts';
-import { createTokenPush } from './token-push.ts';
+import type { HelperProcess } from './spawnHelper.ts';
+import { createTokenPush } from './tokenPush.ts';
 
 export interface RunOptions {
   init: () => Promise<HelperInitParams>;

@@ -5,7 +5,7 @@ import {
   fakeHelperProcess,
   type FakeHelperProcess,
   type HelperScript,
-} from '../testing/fake-helper-process.ts';
+} from '../testing/fakeHelperProcess.ts';
 import { createSupervisor, type SupervisorOptions } from './supervisor.ts';
 
 const never = () => new Promise<never>(() => {});

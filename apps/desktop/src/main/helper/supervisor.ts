@@ -2,13 +2,13 @@ import type { HelperEvent, HelperStatus } from '@qd/core/ipc/records.ts';
 import { isRecord } from '@qd/core/json.ts';
 import type { TimerHandle } from '@qd/core/runtime.ts';
 import { withTimeout } from '@qd/core/timeout.ts';
-import type { Supervisor } from '../local-services.ts';
+import type { Supervisor } from '../localServices.ts';
 import { timers } from '../timers.ts';
 import { briefError, HelperError, helperNotRunning } from './error.ts';
-import { createEventBatch } from './event-batch.ts';
+import { createEventBatch } from './eventBatch.ts';
 import { watchPulse } from './pulse.ts';
 import { type HelperRun, type RunOptions, startRun } from './run.ts';
-import type { HelperProcess } from './spawn-helper.ts';
+import type { HelperProcess } from './spawnHelper.ts';
 
 export interface SupervisorOptions extends RunOptions {
   /** Null: this computer has no such program. */

@@ -1,4 +1,4 @@
-import type { Log } from './file-log.ts';
+import type { Log } from './fileLog.ts';
 
 export interface LimiterOptions {
   write: Log;

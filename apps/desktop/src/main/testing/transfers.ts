@@ -5,8 +5,8 @@ import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { createFakeShell } from '@qd/shell/testing/fakeShell.ts';
 import { afterEach, beforeEach, vi } from 'vitest';
-import { createGrants } from '../grants.ts';
-import type { HelperUserDeps } from '../local-services.ts';
+import { createGrants } from '../files/grants.ts';
+import type { HelperUserDeps } from '../localServices.ts';
 
 /**
  * Gives each test of a file a folder of its own: the user has shown the app `shown` in it, with

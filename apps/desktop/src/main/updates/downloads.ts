@@ -2,7 +2,7 @@ import { messageOf } from '@qd/core/messageOf.ts';
 import { tr } from '../i18n.ts';
 import type { Preparation } from './preparation.ts';
 import { backoffRemaining, recordFailure } from './update-backoff.ts';
-import { failedStep, type UpdateRun, updateTexts } from './update-run.ts';
+import { failedStep, type UpdateRun, updateTexts } from './updateRun.ts';
 
 export interface DownloadsOptions {
   run: UpdateRun;

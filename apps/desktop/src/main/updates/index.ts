@@ -1,20 +1,16 @@
 import path from 'node:path';
 import { UPDATE_BASE, UPDATE_CHANNEL, UPDATE_KEY } from '../config.ts';
-import type { LocalDeps, Updates } from '../local-services.ts';
-import { updateFeedOf } from '../site.ts';
-import { MAIN_PARTITION } from '../window.ts';
-import { findInstalledApp } from './installed-app.ts';
-import { createNoUpdates } from './no-updates.ts';
-import { createPackageUpdater } from './package-updater.ts';
+import type { LocalDeps, Updates } from '../localServices.ts';
+import { updateFeedOf } from '../site/site.ts';
+import { MAIN_PARTITION } from '../window/window.ts';
+import { findInstalledApp } from './installedApp.ts';
+import { createNoUpdates } from './noUpdates.ts';
+import { createPackageUpdater } from './packageUpdater.ts';
 import { createTestUpdater } from './test-updater.ts';
 import { createFileBackoffStore } from './update-backoff.ts';
 import type { Updater } from './updater.ts';
 import { createUpdates } from './updates.ts';
-import {
-  fetchVersionPolicy,
-  type VersionPolicy,
-  VersionPolicyHttpError,
-} from './version-policy.ts';
+import { fetchVersionPolicy, type VersionPolicy, VersionPolicyHttpError } from './versionPolicy.ts';
 
 export function createUpdateService(deps: LocalDeps): Updates {
   const updater = createUpdater(deps);

@@ -1,8 +1,8 @@
 import { tr } from '../i18n.ts';
-import type { Updates } from '../local-services.ts';
+import type { Updates } from '../localServices.ts';
 import type { Downloads } from './downloads.ts';
 import type { Preparation } from './preparation.ts';
-import { failedStep, type UpdateRun, updateTexts } from './update-run.ts';
+import { failedStep, type UpdateRun, updateTexts } from './updateRun.ts';
 
 export interface InstallationOptions {
   run: UpdateRun;

@@ -3,7 +3,7 @@ import type { TimerHandle } from '@qd/core/runtime.ts';
 import { tr } from '../i18n.ts';
 import { timers } from '../timers.ts';
 import { recordFailure, type BackoffRecord } from './update-backoff.ts';
-import { forgetFailures, type Offer, type UpdateRun, updateTexts } from './update-run.ts';
+import { forgetFailures, type Offer, type UpdateRun, updateTexts } from './updateRun.ts';
 import { compareVersions } from './version.ts';
 
 /** The system's own part in an update: macOS tests a downloaded app before it takes it. */

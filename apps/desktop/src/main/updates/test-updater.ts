@@ -1,5 +1,5 @@
 import { createEmitter } from '@qd/shell/emitter.ts';
-import type { Log } from '../log/file-log.ts';
+import type { Log } from '../log/fileLog.ts';
 import type { Updater, UpdaterEvents } from './updater.ts';
 
 /** Offers a version that isn't there, so that a script can take pictures of each step. */

@@ -1,8 +1,8 @@
 import { readFileSync } from 'node:fs';
 import { isRecord, parseJson } from '@qd/core/json.ts';
 import { messageOf } from '@qd/core/messageOf.ts';
-import type { Log } from '../log/file-log.ts';
-import { writeJsonFile } from '../state-file.ts';
+import type { Log } from '../log/fileLog.ts';
+import { writeJsonFile } from '../stateFile.ts';
 import type { FoundUpdate } from './updater.ts';
 
 /** How often in a row the same package could not be had. */

@@ -1,17 +1,17 @@
 import type { UpdateStatus } from '@qd/core/ipc/records.ts';
 import { messageOf } from '@qd/core/messageOf.ts';
 import { tr } from '../i18n.ts';
-import type { Updates } from '../local-services.ts';
-import type { Log } from '../log/file-log.ts';
+import type { Updates } from '../localServices.ts';
+import type { Log } from '../log/fileLog.ts';
 import { createDownloads } from './downloads.ts';
 import { createInstallation } from './installation.ts';
 import { createPreparation, type NativeStep } from './preparation.ts';
-import { createStatusBoard } from './status-board.ts';
+import { createStatusBoard } from './statusBoard.ts';
 import { type BackoffStore, memoryBackoffStore, updateKey } from './update-backoff.ts';
-import { failedStep, forgetFailures, type UpdateRun, updateTexts } from './update-run.ts';
+import { failedStep, forgetFailures, type UpdateRun, updateTexts } from './updateRun.ts';
 import type { FoundUpdate, Updater } from './updater.ts';
 import { compareVersions } from './version.ts';
-import { createMinimumVersion, type VersionPolicy } from './version-policy.ts';
+import { createMinimumVersion, type VersionPolicy } from './versionPolicy.ts';
 
 export interface UpdatesOptions {
   updater: Updater;

@@ -1,5 +1,5 @@
 import type { Session } from '@qd/contracts/session.ts';
-import { parseTimeMs } from '@qd/core/domain/time.ts';
+import { parseTimeMs } from '@qd/core/time.ts';
 import type { Translate } from '#kit/text/useT.ts';
 import { sortedByActivity } from '../../sessions/sessionOrder.ts';
 import { isListedSession } from '../../sessions/sessionState.ts';

@@ -1,5 +1,5 @@
 import type { Session } from '@qd/contracts/session.ts';
-import { sessionStatusChip, STATUS_CHIP_MSGS } from '@qd/core/domain/spawn.ts';
+import { sessionStatusChip, STATUS_CHIP_MSGS } from '@qd/core/domain/subagents/spawn.ts';
 import { lookUp } from '@qd/core/lookUp.ts';
 import type { TextPair } from '@qd/core/text.ts';
 import { hasBackgroundSubagents, sessionGroup } from '../../sessions/sessionStatus.ts';

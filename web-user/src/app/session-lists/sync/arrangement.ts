@@ -1,7 +1,7 @@
 import type { SessionGroups, SidebarPrefs } from '@qd/contracts/sidebar.ts';
 import type { ApiClient } from '@qd/core/api/client.ts';
 import { ApiError } from '@qd/core/api/errors.ts';
-import { parseTimeMs } from '@qd/core/domain/time.ts';
+import { parseTimeMs } from '@qd/core/time.ts';
 import {
   applyGroupPatches,
   capGroupMap,

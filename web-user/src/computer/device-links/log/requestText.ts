@@ -1,5 +1,5 @@
 import type { ExecRecord } from '@qd/contracts/machine.ts';
-import { parseTimeMs } from '@qd/core/domain/time.ts';
+import { parseTimeMs } from '@qd/core/time.ts';
 import { lookUp } from '@qd/core/lookUp.ts';
 import type { TextPair } from '@qd/core/text.ts';
 import { commonWords } from '#kit/text/commonWords.ts';

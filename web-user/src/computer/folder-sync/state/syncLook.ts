@@ -1,4 +1,4 @@
-import { parseTimeMs } from '@qd/core/domain/time.ts';
+import { parseTimeMs } from '@qd/core/time.ts';
 import { lookUp } from '@qd/core/lookUp.ts';
 import type { SyncDirection, SyncFolder } from '@qd/core/platform/sync.ts';
 import { formatPair, type TextPair, type TextTemplate } from '@qd/core/text.ts';

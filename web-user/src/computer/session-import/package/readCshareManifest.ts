@@ -1,5 +1,5 @@
 import type { SessionPackageManifest } from '@qd/contracts/sessionImport.ts';
-import { parseTimeMs } from '@qd/core/domain/time.ts';
+import { parseTimeMs } from '@qd/core/time.ts';
 import { isRecord } from '@qd/core/json.ts';
 
 // A session package is a ZIP archive, and may come from anywhere. Only the pieces that lead to its

@@ -1,4 +1,4 @@
-import { fnv1aHex } from '@qd/core/domain/answerChunks.ts';
+import { fnv1aHex } from '@qd/core/domain/agent-text/answerChunks.ts';
 import { createLruCache } from '@qd/core/lruCache.ts';
 import { Lexer, Marked, type MarkedExtension, type Token } from 'marked';
 import markedCjkFriendly from 'marked-cjk-friendly';

@@ -1,5 +1,5 @@
-import { fnv1aHex } from '@qd/core/domain/answerChunks.ts';
-import { closesFence, fenceOpener, type Fence } from '@qd/core/domain/fence.ts';
+import { fnv1aHex } from '@qd/core/domain/agent-text/answerChunks.ts';
+import { closesFence, fenceOpener, type Fence } from '@qd/core/domain/agent-text/fence.ts';
 import { Marked, type Links } from 'marked';
 
 // An answer is shown in pieces, but a link or footnote in one may be defined in another. So the

@@ -1,4 +1,4 @@
-import { closesFence, fenceOpener } from '@qd/core/domain/fence.ts';
+import { closesFence, fenceOpener } from '@qd/core/domain/agent-text/fence.ts';
 import type { Token } from 'marked';
 import remend from 'remend';
 import { containerDepthAfter } from './htmlTags.ts';

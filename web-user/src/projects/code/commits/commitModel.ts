@@ -1,5 +1,5 @@
 import type { CommitDetail, CommitFileChange, ProjectCommit } from '@qd/contracts/commit.ts';
-import { parseTimeMs } from '@qd/core/domain/time.ts';
+import { parseTimeMs } from '@qd/core/time.ts';
 import { lookUp } from '@qd/core/lookUp.ts';
 import type { TextPair } from '@qd/core/text.ts';
 import { daysBetween } from '#app/sessions/index.ts';

@@ -1,5 +1,5 @@
 import { isApiErrorCode, refusalReason } from '@qd/core/api/errors.ts';
-import type { LocalAnswer } from '@qd/core/domain/timelineItem.ts';
+import type { LocalAnswer } from '@qd/core/domain/fold/timelineItem.ts';
 import { lookUp } from '@qd/core/lookUp.ts';
 import type { TextPair } from '@qd/core/text.ts';
 import { uiErrorText } from '#app/services/errorText.ts';

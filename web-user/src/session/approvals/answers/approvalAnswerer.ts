@@ -1,7 +1,7 @@
 import type { AnswerApprovalRequest, ApprovalPayload } from '@qd/contracts/approval.ts';
 import { isApiErrorCode, refusalReason } from '@qd/core/api/errors.ts';
-import { allowsForTask, ANSWER_TIMEOUT_MS } from '@qd/core/domain/conversation.ts';
-import type { LocalAnswer } from '@qd/core/domain/timelineItem.ts';
+import { allowsForTask, ANSWER_TIMEOUT_MS } from '@qd/core/domain/conversation/conversation.ts';
+import type { LocalAnswer } from '@qd/core/domain/fold/timelineItem.ts';
 import type { Scheduler } from '@qd/core/runtime.ts';
 import { setApprovalAnswering } from '@qd/core/stores/approvals.ts';
 import { withEntry } from '@qd/core/stores/store.ts';

@@ -1,4 +1,4 @@
-import { approvalActor } from '@qd/core/domain/approvalRecord.ts';
+import { approvalActor } from '@qd/core/domain/notices/approvalRecord.ts';
 import type { ApprovalRow as Row } from '@qd/core/timeline/rows.ts';
 import { useEffect } from 'react';
 import { useAppServices } from '#app/AppServicesProvider.tsx';

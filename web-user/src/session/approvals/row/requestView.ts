@@ -1,6 +1,9 @@
 import type { ApprovalPayload } from '@qd/contracts/approval.ts';
-import { approvalDecisionText, type ApprovalActor } from '@qd/core/domain/approvalRecord.ts';
-import type { LocalAnswer } from '@qd/core/domain/timelineItem.ts';
+import {
+  approvalDecisionText,
+  type ApprovalActor,
+} from '@qd/core/domain/notices/approvalRecord.ts';
+import type { LocalAnswer } from '@qd/core/domain/fold/timelineItem.ts';
 import type { ApprovalRow } from '@qd/core/timeline/rows.ts';
 import type { Translate } from '#kit/text/useT.ts';
 import type { IconName } from '#kit/ui/index.ts';

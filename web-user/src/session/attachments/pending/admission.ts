@@ -1,4 +1,4 @@
-import { MESSAGE_MAX_ATTACHMENTS } from '@qd/core/domain/attachments.ts';
+import { MESSAGE_MAX_ATTACHMENTS } from '@qd/core/domain/attachments/attachments.ts';
 import { translate } from '#kit/text/language.ts';
 import { attachmentKind, MESSAGE_MAX_BYTES, quoteName, sizeProblem } from '../attachmentLimits.ts';
 import type { AttachmentPolicy } from '../attachmentSettings.ts';

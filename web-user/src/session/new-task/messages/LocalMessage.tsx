@@ -1,4 +1,4 @@
-import { toAttachmentView } from '@qd/core/domain/attachmentView.ts';
+import { toAttachmentView } from '@qd/core/domain/attachments/attachmentView.ts';
 import { localRowKey, rowKey, type UserRow } from '@qd/core/timeline/rows.ts';
 import { useMemo, type ReactNode } from 'react';
 import type { HeldMessage } from '#app/heldThreads.ts';

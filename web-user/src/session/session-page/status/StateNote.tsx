@@ -1,5 +1,5 @@
 import type { Session } from '@qd/contracts/session.ts';
-import { DORMANT_MSG } from '@qd/core/domain/notices.ts';
+import { DORMANT_MSG } from '@qd/core/domain/notices/notices.ts';
 import { selectRows } from '@qd/core/stores/rows.ts';
 import { useAppServices } from '#app/AppServicesProvider.tsx';
 import { useStore } from '#app/useStore.ts';

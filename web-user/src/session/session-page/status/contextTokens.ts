@@ -1,5 +1,5 @@
 import type { PersistedEvent } from '@qd/contracts/events.ts';
-import type { SessionEvent } from '@qd/core/domain/sessionEvent.ts';
+import type { SessionEvent } from '@qd/core/domain/events/sessionEvent.ts';
 
 /**
  * How much of the model's context the chat takes, by the newest event that tells. Null after a change

@@ -1,7 +1,7 @@
 import type { MessageOptions } from '@qd/contracts/messages.ts';
 import type { Project } from '@qd/contracts/project.ts';
 import type { Session } from '@qd/contracts/session.ts';
-import { attachmentToWire, toAttachmentView } from '@qd/core/domain/attachmentView.ts';
+import { attachmentToWire, toAttachmentView } from '@qd/core/domain/attachments/attachmentView.ts';
 import { useMemo, useState, type RefObject } from 'react';
 import { useAppServices } from '#app/AppServicesProvider.tsx';
 import { useThisDeviceId } from '#app/platformHooks.ts';

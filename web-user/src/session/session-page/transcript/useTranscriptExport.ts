@@ -1,8 +1,8 @@
 import type { Session } from '@qd/contracts/session.ts';
-import { deriveConversationItems } from '@qd/core/domain/conversationItems.ts';
-import { withManagedSource } from '@qd/core/domain/modelSwitch.ts';
-import { stepLabelText } from '@qd/core/domain/stepLabel.ts';
-import type { ModelSwitchItem, TimelineItem } from '@qd/core/domain/timelineItem.ts';
+import { deriveConversationItems } from '@qd/core/domain/conversation/conversationItems.ts';
+import { withManagedSource } from '@qd/core/domain/notices/modelSwitch.ts';
+import { stepLabelText } from '@qd/core/domain/subagents/stepLabel.ts';
+import type { ModelSwitchItem, TimelineItem } from '@qd/core/domain/fold/timelineItem.ts';
 import { selectEventWindow } from '@qd/core/stores/events.ts';
 import { useCallback } from 'react';
 import { useAppServices } from '#app/AppServicesProvider.tsx';

@@ -1,7 +1,7 @@
 import type { MessageOptions } from '@qd/contracts/messages.ts';
 import type { Session } from '@qd/contracts/session.ts';
-import { attachmentToWire } from '@qd/core/domain/attachmentView.ts';
-import { LIMIT_CONTINUE_PROMPT_MSG, limitContinueId } from '@qd/core/domain/autoResume.ts';
+import { attachmentToWire } from '@qd/core/domain/attachments/attachmentView.ts';
+import { LIMIT_CONTINUE_PROMPT_MSG, limitContinueId } from '@qd/core/domain/notices/autoResume.ts';
 import { selectRows } from '@qd/core/stores/rows.ts';
 import type { TimelineRow, UserRow } from '@qd/core/timeline/rows.ts';
 import { useMemo } from 'react';

@@ -1,4 +1,4 @@
-import type { TimelineItem } from '@qd/core/domain/timelineItem.ts';
+import type { TimelineItem } from '@qd/core/domain/fold/timelineItem.ts';
 import { beforeEach, expect, it } from 'vitest';
 import { initI18n } from '#kit/text/language.ts';
 import { exportTranscriptMarkdown } from './exportTranscript.ts';

@@ -1,11 +1,11 @@
-import { AUTO_RESUME_SWITCH_MSG } from '@qd/core/domain/autoResume.ts';
-import { compactionNote, modelSwitchNoticeParts } from '@qd/core/domain/modelSwitch.ts';
+import { AUTO_RESUME_SWITCH_MSG } from '@qd/core/domain/notices/autoResume.ts';
+import { compactionNote, modelSwitchNoticeParts } from '@qd/core/domain/notices/modelSwitch.ts';
 import type {
   ModelSwitchItem,
   TimelineItem,
   ToolItem,
   UserItem,
-} from '@qd/core/domain/timelineItem.ts';
+} from '@qd/core/domain/fold/timelineItem.ts';
 import type { ToolPayload } from '@qd/contracts/events.ts';
 import { diffLineCounts } from '#app/sessions/index.ts';
 import { currentLang, translate } from '#kit/text/language.ts';

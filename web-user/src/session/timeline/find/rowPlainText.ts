@@ -1,4 +1,4 @@
-import { AUTO_RESUME_SWITCH_MSG } from '@qd/core/domain/autoResume.ts';
+import { AUTO_RESUME_SWITCH_MSG } from '@qd/core/domain/notices/autoResume.ts';
 import type { Language } from '@qd/core/text.ts';
 import type { TimelineRow } from '@qd/core/timeline/rows.ts';
 import { plainTextOf } from '#kit/markdown/index.ts';

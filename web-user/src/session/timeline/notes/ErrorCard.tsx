@@ -1,4 +1,4 @@
-import { isUsageLimitStop } from '@qd/core/domain/autoResume.ts';
+import { isUsageLimitStop } from '@qd/core/domain/notices/autoResume.ts';
 import type { ErrorRow } from '@qd/core/timeline/rows.ts';
 import { use, useEffect, useState } from 'react';
 import { PAGE_MARKS } from '#app/shortcuts/index.ts';

@@ -1,4 +1,8 @@
-import { compactionNote, modelSwitchLead, withManagedSource } from '@qd/core/domain/modelSwitch.ts';
+import {
+  compactionNote,
+  modelSwitchLead,
+  withManagedSource,
+} from '@qd/core/domain/notices/modelSwitch.ts';
 import { use } from 'react';
 import { useT } from '#kit/text/useT.ts';
 import { Icon } from '#kit/ui/index.ts';

@@ -1,4 +1,4 @@
-import type { NoticeAction } from '@qd/core/domain/timelineItem.ts';
+import type { NoticeAction } from '@qd/core/domain/fold/timelineItem.ts';
 import { ExternalLink } from '#app/platform/ExternalLink.tsx';
 import { useT } from '#kit/text/useT.ts';
 import { buttonClass } from '#kit/ui/index.ts';

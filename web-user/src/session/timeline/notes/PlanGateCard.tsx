@@ -3,9 +3,9 @@ import {
   PLUS_CARD_DELAY_MS,
   PLUS_LEAD_CPS,
   PLUS_LEAD_DELAY_MS,
-} from '@qd/core/domain/planGate.ts';
-import { PLUS_SOURCE } from '@qd/core/domain/modelSwitch.ts';
-import { parseTimeMs } from '@qd/core/domain/time.ts';
+} from '@qd/core/domain/notices/planGate.ts';
+import { PLUS_SOURCE } from '@qd/core/domain/notices/modelSwitch.ts';
+import { parseTimeMs } from '@qd/core/time.ts';
 import type { TextPair } from '@qd/core/text.ts';
 import { memo, use, useEffect, useState } from 'react';
 import { useLang, useT } from '#kit/text/useT.ts';

@@ -1,4 +1,4 @@
-import type { RunEnvMark } from '@qd/core/domain/timelineItem.ts';
+import type { RunEnvMark } from '@qd/core/domain/fold/timelineItem.ts';
 import { selectRows } from '@qd/core/stores/rows.ts';
 import { selectLocalExecHint } from '@qd/core/stores/sessions.ts';
 import { use, useSyncExternalStore } from 'react';

@@ -1,4 +1,4 @@
-import { regroupNoticeText } from '@qd/core/domain/regroup.ts';
+import { regroupNoticeText } from '@qd/core/domain/notices/regroup.ts';
 import { use } from 'react';
 import { useT } from '#kit/text/useT.ts';
 import { AnyText, isIconName } from '#kit/ui/index.ts';

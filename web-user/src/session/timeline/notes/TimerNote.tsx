@@ -1,5 +1,5 @@
-import { SESSION_TIMER_MSG } from '@qd/core/domain/sessionTimerTexts.ts';
-import type { NoticeTimer } from '@qd/core/domain/timelineItem.ts';
+import { SESSION_TIMER_MSG } from '@qd/core/domain/timers/sessionTimerTexts.ts';
+import type { NoticeTimer } from '@qd/core/domain/fold/timelineItem.ts';
 import { formatPair, type TextPair } from '@qd/core/text.ts';
 import { use, useState } from 'react';
 import { errorTextPair } from '#app/services/errorText.ts';

@@ -1,4 +1,4 @@
-import { fileBaseName } from '@qd/core/domain/stepLabel.ts';
+import { fileBaseName } from '@qd/core/domain/subagents/stepLabel.ts';
 import { useEffect, useState, type CSSProperties } from 'react';
 import { LineCount } from '#app/sessions/index.ts';
 import { useT } from '#kit/text/useT.ts';

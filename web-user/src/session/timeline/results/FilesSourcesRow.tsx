@@ -1,4 +1,4 @@
-import type { TurnSource } from '@qd/core/domain/timelineItem.ts';
+import type { TurnSource } from '@qd/core/domain/fold/timelineItem.ts';
 import { useMemo, useState, type ReactNode } from 'react';
 import { LineCount } from '#app/sessions/index.ts';
 import { useT } from '#kit/text/useT.ts';

@@ -1,4 +1,4 @@
-import { parseTimeMs } from '@qd/core/domain/time.ts';
+import { parseTimeMs } from '@qd/core/time.ts';
 import { use, useMemo, useState } from 'react';
 import { plainTextOf } from '#kit/markdown/index.ts';
 import { classNames } from '#kit/ui/index.ts';

@@ -1,5 +1,5 @@
-import { fileBaseName } from '@qd/core/domain/stepLabel.ts';
-import type { TurnSource } from '@qd/core/domain/timelineItem.ts';
+import { fileBaseName } from '@qd/core/domain/subagents/stepLabel.ts';
+import type { TurnSource } from '@qd/core/domain/fold/timelineItem.ts';
 
 /** How a source of an answer is shown: a file of the project, or a page of the web. */
 export interface SourceView {

@@ -1,4 +1,4 @@
-import { THINKING_MIN_MS } from '@qd/core/domain/thinkSeg.ts';
+import { THINKING_MIN_MS } from '@qd/core/domain/rows/thinkSeg.ts';
 import { ThinkingBlock } from '../stream/ThinkingBlock.tsx';
 import { thinkingLines } from '../stream/thinkingText.ts';
 import type { RowProps } from './rowRenderer.ts';

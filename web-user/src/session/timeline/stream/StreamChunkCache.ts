@@ -1,5 +1,5 @@
-import { splitAnswerChunks, type AnswerChunks } from '@qd/core/domain/answerChunks.ts';
-import { stripLeakedToolMarkup } from '@qd/core/domain/leakedToolMarkup.ts';
+import { splitAnswerChunks, type AnswerChunks } from '@qd/core/domain/agent-text/answerChunks.ts';
+import { stripLeakedToolMarkup } from '@qd/core/domain/agent-text/leakedToolMarkup.ts';
 import { collectRefs, EMPTY_REFS, type MarkdownRefs } from '#kit/markdown/index.ts';
 
 interface StreamedAnswer {

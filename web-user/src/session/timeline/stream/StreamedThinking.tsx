@@ -1,4 +1,4 @@
-import { THINKING_MIN_MS } from '@qd/core/domain/thinkSeg.ts';
+import { THINKING_MIN_MS } from '@qd/core/domain/rows/thinkSeg.ts';
 import { use } from 'react';
 import { useT } from '#kit/text/useT.ts';
 import { LiveRunContext } from '../rows/rowContexts.ts';

@@ -1,4 +1,4 @@
-import { TimelineDeriver } from '@qd/core/domain/timelineDeriver.ts';
+import { TimelineDeriver } from '@qd/core/domain/rows/timelineDeriver.ts';
 import type { StreamingState } from '@qd/core/stores/streaming.ts';
 import { fakeEvent } from '@qd/core/testing/fixtures.ts';
 import { expect, it } from 'vitest';

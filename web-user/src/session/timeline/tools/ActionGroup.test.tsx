@@ -1,5 +1,5 @@
 import type { ToolPayload } from '@qd/contracts/events.ts';
-import type { StepRecord } from '@qd/core/domain/timelineItem.ts';
+import type { StepRecord } from '@qd/core/domain/fold/timelineItem.ts';
 import type { ActionGroupRow as Row } from '@qd/core/timeline/rows.ts';
 import { act, fireEvent, render, screen } from '@testing-library/react';
 import { beforeEach, expect, it, vi } from 'vitest';

@@ -1,5 +1,5 @@
-import { fileBaseName } from '@qd/core/domain/stepLabel.ts';
-import type { StepRecord } from '@qd/core/domain/timelineItem.ts';
+import { fileBaseName } from '@qd/core/domain/subagents/stepLabel.ts';
+import type { StepRecord } from '@qd/core/domain/fold/timelineItem.ts';
 import { useMemo, useState, type AnimationEvent, type ReactNode } from 'react';
 import { LineCount, runResultSummary } from '#app/sessions/index.ts';
 import { useLang, useT } from '#kit/text/useT.ts';

@@ -1,4 +1,4 @@
-import type { PlanEntry } from '@qd/core/domain/timelineItem.ts';
+import type { PlanEntry } from '@qd/core/domain/fold/timelineItem.ts';
 import type { TextPair } from '@qd/core/text.ts';
 import { use, useState } from 'react';
 import { commonWords } from '#kit/text/commonWords.ts';

@@ -1,4 +1,4 @@
-import type { PlanEntry } from '@qd/core/domain/timelineItem.ts';
+import type { PlanEntry } from '@qd/core/domain/fold/timelineItem.ts';
 import { useT } from '#kit/text/useT.ts';
 import { RowIcon } from '#kit/ui/index.ts';
 import { timelineTexts as texts } from '../timelineTexts.ts';

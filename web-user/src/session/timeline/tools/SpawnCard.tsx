@@ -1,5 +1,5 @@
 import type { ToolPayload } from '@qd/contracts/events.ts';
-import { spawnToolView } from '@qd/core/domain/spawn.ts';
+import { spawnToolView } from '@qd/core/domain/subagents/spawn.ts';
 import { useT } from '#kit/text/useT.ts';
 import { Icon } from '#kit/ui/index.ts';
 import { timelineTexts as texts } from '../timelineTexts.ts';

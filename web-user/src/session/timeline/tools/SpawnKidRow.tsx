@@ -1,6 +1,10 @@
 import type { Session } from '@qd/contracts/session.ts';
 import { isApiErrorCode } from '@qd/core/api/errors.ts';
-import { sessionStatusChip, type SpawnToolView, type StatusTone } from '@qd/core/domain/spawn.ts';
+import {
+  sessionStatusChip,
+  type SpawnToolView,
+  type StatusTone,
+} from '@qd/core/domain/subagents/spawn.ts';
 import { withSessionState } from '@qd/core/realtime/sessionRecord.ts';
 import { selectSession } from '@qd/core/stores/sessions.ts';
 import { useEffect } from 'react';

@@ -1,4 +1,4 @@
-import { fileBaseName } from '@qd/core/domain/stepLabel.ts';
+import { fileBaseName } from '@qd/core/domain/subagents/stepLabel.ts';
 
 // Tells from a command line alone whether it runs tests. Agents write these lines, and some hold
 // whole files, so that every step here takes time in proportion to the line's length.

@@ -3,8 +3,8 @@ import {
   commandText as rawCommandText,
   targetPath as plainTargetPath,
   toolInputObject,
-} from '@qd/core/domain/stepLabel.ts';
-import { EDIT_TOOLS, normalizeToolName } from '@qd/core/domain/toolName.ts';
+} from '@qd/core/domain/subagents/stepLabel.ts';
+import { EDIT_TOOLS, normalizeToolName } from '@qd/core/domain/subagents/toolName.ts';
 import { textOrEmpty } from '@qd/core/json.ts';
 import type { TextPair, TextTemplate } from '@qd/core/text.ts';
 import { commonWords } from '#kit/text/commonWords.ts';

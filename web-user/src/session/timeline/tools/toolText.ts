@@ -1,8 +1,8 @@
 import type { ToolPayload } from '@qd/contracts/events.ts';
-import { fileBaseName, toolInputObject } from '@qd/core/domain/stepLabel.ts';
-import { parseTimeMs } from '@qd/core/domain/time.ts';
-import type { StepRecord } from '@qd/core/domain/timelineItem.ts';
-import { LOCAL_TOOL_PREFIX } from '@qd/core/domain/toolName.ts';
+import { fileBaseName, toolInputObject } from '@qd/core/domain/subagents/stepLabel.ts';
+import { parseTimeMs } from '@qd/core/time.ts';
+import type { StepRecord } from '@qd/core/domain/fold/timelineItem.ts';
+import { LOCAL_TOOL_PREFIX } from '@qd/core/domain/subagents/toolName.ts';
 import { textOrEmpty } from '@qd/core/json.ts';
 import { formatMessage, type Language } from '@qd/core/text.ts';
 import { isSubagentTool } from '@qd/core/timeline/rows.ts';

@@ -1,4 +1,4 @@
-import { AUTO_RESUME_SWITCH_MSG } from '@qd/core/domain/autoResume.ts';
+import { AUTO_RESUME_SWITCH_MSG } from '@qd/core/domain/notices/autoResume.ts';
 import type { TextPair } from '@qd/core/text.ts';
 import { useState } from 'react';
 import { commonWords } from '#kit/text/commonWords.ts';

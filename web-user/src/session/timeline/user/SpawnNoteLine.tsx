@@ -1,4 +1,4 @@
-import type { SpawnNote, SpawnStatus } from '@qd/core/domain/spawn.ts';
+import type { SpawnNote, SpawnStatus } from '@qd/core/domain/subagents/spawn.ts';
 import { useLang } from '#kit/text/useT.ts';
 import { Note } from '../notes/Note.tsx';
 import { spawnNoteText } from '../spawnNoteText.ts';

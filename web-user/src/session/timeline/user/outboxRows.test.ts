@@ -1,4 +1,4 @@
-import { attachmentToWire } from '@qd/core/domain/attachmentView.ts';
+import { attachmentToWire } from '@qd/core/domain/attachments/attachmentView.ts';
 import type { OutboxItem } from '@qd/core/realtime/outboxItem.ts';
 import type { TimelineRow } from '@qd/core/timeline/rows.ts';
 import { expect, it } from 'vitest';

@@ -1,5 +1,5 @@
-import { toAttachmentView } from '@qd/core/domain/attachmentView.ts';
-import { isAutoResumeId } from '@qd/core/domain/autoResume.ts';
+import { toAttachmentView } from '@qd/core/domain/attachments/attachmentView.ts';
+import { isAutoResumeId } from '@qd/core/domain/notices/autoResume.ts';
 import type { OutboxItem } from '@qd/core/realtime/outboxItem.ts';
 import { localRowKey, rowKey, type TimelineRow, type UserRow } from '@qd/core/timeline/rows.ts';
 

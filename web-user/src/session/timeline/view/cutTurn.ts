@@ -1,4 +1,4 @@
-import { assembleRuns } from '@qd/core/domain/runs.ts';
+import { assembleRuns } from '@qd/core/domain/rows/runs.ts';
 import type { RunHeadRow, TimelineRow } from '@qd/core/timeline/rows.ts';
 
 /**

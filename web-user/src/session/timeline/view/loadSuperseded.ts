@@ -1,6 +1,6 @@
 import type { PersistedEvent } from '@qd/contracts/events.ts';
 import type { FetchMessagesResponse } from '@qd/contracts/realtime.ts';
-import { TimelineDeriver } from '@qd/core/domain/timelineDeriver.ts';
+import { TimelineDeriver } from '@qd/core/domain/rows/timelineDeriver.ts';
 import type { TimelineRow } from '@qd/core/timeline/rows.ts';
 import type { AppServices } from '#app/appServices.ts';
 

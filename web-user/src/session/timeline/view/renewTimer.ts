@@ -1,7 +1,7 @@
 import type { ScheduleTask } from '@qd/contracts/schedule.ts';
 import { ZhEnError } from '@qd/core/api/errors.ts';
-import { isSessionScopedTimer, timerRenewalRequest } from '@qd/core/domain/sessionTimers.ts';
-import { SESSION_TIMER_MSG } from '@qd/core/domain/sessionTimerTexts.ts';
+import { isSessionScopedTimer, timerRenewalRequest } from '@qd/core/domain/timers/sessionTimers.ts';
+import { SESSION_TIMER_MSG } from '@qd/core/domain/timers/sessionTimerTexts.ts';
 import type { AppServices } from '#app/appServices.ts';
 
 const MAX_TIMERS = 200;

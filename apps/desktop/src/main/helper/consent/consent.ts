@@ -1,9 +1,9 @@
 import type { Session } from '@qd/contracts/session.ts';
 import type { TextPair } from '@qd/core/text.ts';
-import type { ConsentDialog } from '../../confirm.ts';
-import type { Grants } from '../../grants.ts';
+import type { ConsentDialog } from '../../window/confirm.ts';
+import type { Grants } from '../../files/grants.ts';
 import { mainCommon, tr } from '../../i18n.ts';
-import type { HelperParams, Supervisor } from '../../local-services.ts';
+import type { HelperParams, Supervisor } from '../../localServices.ts';
 import { displayText } from '../display.ts';
 
 /** What the consents go by. None of it comes from the page. */

@@ -3,7 +3,7 @@ import { isRecord } from '@qd/core/json.ts';
 import type { TextPair } from '@qd/core/text.ts';
 import { mainCommon, tr } from '../../i18n.ts';
 import { displayPath } from '../display.ts';
-import { tooBroad } from '../too-broad.ts';
+import { tooBroad } from '../tooBroad.ts';
 import { type ConsentContext, type Consents, joinLines, projectName } from './consent.ts';
 
 const texts = {

@@ -4,11 +4,11 @@ import { isRecord } from '@qd/core/json.ts';
 import type { TextPair } from '@qd/core/text.ts';
 import { tr } from '../../i18n.ts';
 import { displayPath } from '../display.ts';
-import { tooBroad } from '../too-broad.ts';
+import { tooBroad } from '../tooBroad.ts';
 import { type ConsentContext, type Consents, joinLines } from './consent.ts';
-import { enableExecDialog } from './enable-exec.ts';
-import { listOf, type Policy } from './policy-texts.ts';
-import { policyWidening } from './policy-widening.ts';
+import { enableExecDialog } from './enableExec.ts';
+import { listOf, type Policy } from './policyTexts.ts';
+import { policyWidening } from './policyWidening.ts';
 
 const texts = {
   widen: { zh: '放宽这台电脑的执行授权？', en: 'Widen this computer’s permissions?' },

@@ -4,7 +4,7 @@ import { lookUp } from '@qd/core/lookUp.ts';
 import { lacksFolder } from '@qd/core/platform/folderRefusal.ts';
 import type { TextPair } from '@qd/core/text.ts';
 import { tr } from '../../i18n.ts';
-import type { HelperConfirm, HelperParams } from '../../local-services.ts';
+import type { HelperConfirm, HelperParams } from '../../localServices.ts';
 import { displayText } from '../display.ts';
 import { HARNESS_LABEL, PERMISSION_LABEL } from '../labels.ts';
 import {

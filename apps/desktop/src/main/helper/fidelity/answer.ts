@@ -1,4 +1,4 @@
-import type { HelperParams } from '../../local-services.ts';
+import type { HelperParams } from '../../localServices.ts';
 import {
   fidelityDetect,
   fidelityExecSession,

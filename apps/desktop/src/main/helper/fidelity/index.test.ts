@@ -1,5 +1,5 @@
 import { beforeEach, describe, expect, it, vi } from 'vitest';
-import type { HelperProcess } from '../spawn-helper.ts';
+import type { HelperProcess } from '../spawnHelper.ts';
 import { createFidelityHelperProcess, harnessQuery } from './index.ts';
 
 let harness: string | null;

@@ -1,6 +1,6 @@
 import { isRecord, parseJson } from '@qd/core/json.ts';
-import type { HelperParams } from '../../local-services.ts';
-import type { ExitListener, HelperProcess } from '../spawn-helper.ts';
+import type { HelperParams } from '../../localServices.ts';
+import type { ExitListener, HelperProcess } from '../spawnHelper.ts';
 import { fidelityAnswer, type FidelityMemory, type LinkState } from './answer.ts';
 
 /** Begin the `request_id` of a `local_exec.cancel` by which a script brings something about. */
