@@ -40,14 +40,14 @@ const ERR = {
   },
 } satisfies Record<string, TextPair>;
 
-const HELPER_TEXTS: Record<string, TextPair> = {
+const helperTexts: Record<string, TextPair> = {
   HELPER_UNAVAILABLE: ERR.helperDown,
   HELPER_EXITED: ERR.helperDown,
   HELPER_TIMEOUT: ERR.helperDown,
   HELPER_NOT_READY: ERR.helperStuck,
 };
-const PREPARE_TEXTS: Record<string, TextPair> = {
-  ...HELPER_TEXTS,
+const prepareTexts: Record<string, TextPair> = {
+  ...helperTexts,
   TOO_LARGE: ERR.tooLarge,
   NOT_FOUND: ERR.notFound,
   INVALID_ARGUMENT: ERR.notFound,
@@ -57,12 +57,12 @@ const PREPARE_TEXTS: Record<string, TextPair> = {
 const HOST_DOWN = ['HELPER_UNAVAILABLE', 'HELPER_NOT_READY'];
 
 export function scanErrorText(error: unknown, language: Language): string {
-  return textOf(error, language, { known: HELPER_TEXTS, coded: ERR.scanCode, plain: ERR.scan });
+  return textOf(error, language, { known: helperTexts, coded: ERR.scanCode, plain: ERR.scan });
 }
 
 export function prepareErrorText(error: unknown, language: Language): string {
   return textOf(error, language, {
-    known: PREPARE_TEXTS,
+    known: prepareTexts,
     coded: ERR.prepareCode,
     plain: ERR.prepare,
   });

@@ -111,7 +111,7 @@ export class Outbox {
     if (running) return running;
 
     const item = this.#items.find(sessionId, clientMsgId);
-    if (!item) return Promise.resolve(failure(clientMsgId, new ZhEnError(NOT_HELD_MSG)));
+    if (!item) return Promise.resolve(failure(clientMsgId, new ZhEnError(texts.notHeld)));
     const { opts: ownOpts, waitsForServer: _waits, ...rest } = withoutFailure(item);
     const nextOpts = opts === undefined ? ownOpts : opts;
     return this.#track({ ...rest, ...(nextOpts && { opts: nextOpts }), status: 'sending' });
@@ -213,7 +213,7 @@ export class Outbox {
     const isCurrent = () => generation === this.#generation;
     const isHeld = () => isCurrent() && this.#items.find(sessionId, clientMsgId) !== undefined;
     try {
-      if (isCurrent() && !isHeld()) throw new ZhEnError(WITHDRAWN_MSG);
+      if (isCurrent() && !isHeld()) throw new ZhEnError(texts.withdrawn);
       const answer = await this.#sendTwice(item, generation);
       if (answer.queued && isHeld()) this.remove(sessionId, clientMsgId);
       const { delivery, queued = false, delivery_state: deliveryState, gate } = answer;
@@ -226,7 +226,7 @@ export class Outbox {
 
   async #sendTwice(item: OutboxItem, generation: number): Promise<SendMessageResponse> {
     const send = () => {
-      if (generation !== this.#generation) throw new ZhEnError(SIGNED_OUT_MSG);
+      if (generation !== this.#generation) throw new ZhEnError(texts.signedOut);
       return this.#sendOnce(item);
     };
     try {
@@ -276,15 +276,14 @@ export class Outbox {
   }
 }
 
-const NOT_HELD_MSG = {
-  zh: '没有这条待发消息',
-  en: 'This message is no longer in the send queue',
+const texts = {
+  notHeld: {
+    zh: '没有这条待发消息',
+    en: 'This message is no longer in the send queue',
+  },
+  signedOut: { zh: '已退出登录，消息不再发送', en: 'Signed out. The message won’t be sent' },
+  withdrawn: { zh: '消息已撤回', en: 'Message withdrawn' },
 };
-const SIGNED_OUT_MSG = {
-  zh: '已退出登录，消息不再发送',
-  en: 'Signed out. The message won’t be sent',
-};
-const WITHDRAWN_MSG = { zh: '消息已撤回', en: 'Message withdrawn' };
 
 function failure(clientMsgId: string, error: unknown): SendResult {
   return { ok: false, clientMsgId, queued: false, error };

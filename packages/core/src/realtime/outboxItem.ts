@@ -54,7 +54,7 @@ export function restored(
   { waitsForServer: _waits, ...item }: OutboxItem,
   sessionId: string,
 ): OutboxItem {
-  const failure = item.errorText ? {} : failureWith(UNCONFIRMED_MSG);
+  const failure = item.errorText ? {} : failureWith(texts.unconfirmed);
   return { ...item, sessionId, status: 'failed', ...failure };
 }
 
@@ -63,19 +63,15 @@ export function withoutFailure(item: OutboxItem): OutboxItem {
   return rest;
 }
 
-const UNCONFIRMED_MSG: TextPair = {
-  zh: '上次没有确认发出，可重试',
-  en: 'Last send wasn’t confirmed. Try again',
+const texts = {
+  unconfirmed: { zh: '上次没有确认发出，可重试', en: 'Last send wasn’t confirmed. Try again' },
+  offline: { zh: '发送失败：网络不通，可重试', en: 'Couldn’t send: you’re offline. Try again' },
+  timeout: {
+    zh: '发送失败：等待服务器响应超时，可重试',
+    en: 'Couldn’t send: the server didn’t respond in time. Try again',
+  },
+  failed: { zh: '发送失败：{reason}', en: 'Couldn’t send: {reason}' },
 };
-const OFFLINE_MSG: TextPair = {
-  zh: '发送失败：网络不通，可重试',
-  en: 'Couldn’t send: you’re offline. Try again',
-};
-const TIMEOUT_MSG: TextPair = {
-  zh: '发送失败：等待服务器响应超时，可重试',
-  en: 'Couldn’t send: the server didn’t respond in time. Try again',
-};
-const FAILED_MSG: TextPair = { zh: '发送失败：{reason}', en: 'Couldn’t send: {reason}' };
 
 function failureOf(error: unknown): Failure {
   const msg = sendFailureMsg(error);
@@ -86,8 +82,8 @@ function failureOf(error: unknown): Failure {
 
 /** What the user reads of a message that could not be sent. */
 export function sendFailureMsg(error: unknown): TextPair {
-  if (error instanceof NetworkError) return OFFLINE_MSG;
-  if (error instanceof SendTimeoutError) return TIMEOUT_MSG;
+  if (error instanceof NetworkError) return texts.offline;
+  if (error instanceof SendTimeoutError) return texts.timeout;
 
   const details = error instanceof ApiError ? error.body?.details : undefined;
   const reason = attachmentErrorMsg(details?.reason, details) ?? {
@@ -95,8 +91,8 @@ export function sendFailureMsg(error: unknown): TextPair {
     en: errorText(error, 'en'),
   };
   return {
-    zh: formatPair(FAILED_MSG, { reason: reason.zh }).zh,
-    en: formatPair(FAILED_MSG, { reason: reason.en }).en,
+    zh: formatPair(texts.failed, { reason: reason.zh }).zh,
+    en: formatPair(texts.failed, { reason: reason.en }).en,
   };
 }
 

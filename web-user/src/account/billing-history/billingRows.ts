@@ -3,11 +3,11 @@ import { lookUp } from '@qd/core/lookUp.ts';
 import type { TextPair } from '@qd/core/text.ts';
 import type { Translate } from '#kit/text/useT.ts';
 import { cloudServerTexts, OS_FAMILY_NAMES } from '../cloudServerTexts.ts';
-import { billingTexts as texts, ORDER_KIND_LABELS } from './billingTexts.ts';
+import { billingTexts as texts, orderKindTexts } from './billingTexts.ts';
 
 export type DisplayStatus = 'success' | 'failed' | 'pending' | 'refunded' | 'unknown';
 
-const STATUS_LABELS: Readonly<Record<DisplayStatus, TextPair>> = {
+const statusTexts: Readonly<Record<DisplayStatus, TextPair>> = {
   success: { zh: '成功', en: 'Succeeded' },
   failed: { zh: '失败', en: 'Failed' },
   pending: { zh: '处理中', en: 'Processing' },
@@ -71,7 +71,7 @@ export function billingAmountText(row: BillingRow): string {
 }
 
 export function billingStatusText({ unpaid, status }: BillingRow, t: Translate): string {
-  return t(unpaid ? texts.awaitingPayment : STATUS_LABELS[status]);
+  return t(unpaid ? texts.awaitingPayment : statusTexts[status]);
 }
 
 function orderRow(
@@ -114,7 +114,7 @@ function giftRow(
 
 function itemOf({ kind }: BillingOrder, plan: Plan | undefined, t: Translate): string {
   if (plan?.included_model_plan) return t(plusText(plan));
-  const label = lookUp(ORDER_KIND_LABELS, kind);
+  const label = lookUp(orderKindTexts, kind);
   return [t(cloudServerTexts.title), plan && serverOf(plan), label && t(label)]
     .filter(Boolean)
     .join(' · ');

@@ -18,7 +18,7 @@ export const billingTexts = {
 } satisfies Record<string, TextPair>;
 
 /** By the kind of an order. */
-export const ORDER_KIND_LABELS: Readonly<Record<string, TextPair>> = {
+export const orderKindTexts: Readonly<Record<string, TextPair>> = {
   new: { zh: '开通', en: 'Activation' },
   renew: { zh: '续费', en: 'Renewal' },
   auto_renew: { zh: '自动续订', en: 'Auto-renewal' },

@@ -19,7 +19,7 @@ import { markVmAdminConfirmed } from './vmAdmin.ts';
 
 const POLL_MS = 5000;
 
-const OUTCOME_TEXTS: Readonly<Record<AdminOutcome, TextPair>> = {
+const outcomeTexts: Readonly<Record<AdminOutcome, TextPair>> = {
   on: texts.nowOn,
   off: texts.nowOff,
   failed: texts.notApplied,
@@ -45,7 +45,7 @@ export function useAdminAccess(onChanged: (() => Promise<void>) | undefined) {
   useEffect(() => {
     const { wait, outcome } = data ?? {};
     latestWait.current = wait;
-    if (outcome) toast(translate(OUTCOME_TEXTS[outcome]), { error: outcome === 'failed' });
+    if (outcome) toast(translate(outcomeTexts[outcome]), { error: outcome === 'failed' });
   }, [data, toast]);
 
   // Counts from the end of a load, so that a slow service is never asked twice at once.

@@ -7,7 +7,7 @@ import { BRAND_TEXT } from '#kit/text/brand.ts';
 import { useT } from '#kit/text/useT.ts';
 import { Banner, BrandMark } from '#kit/ui/index.ts';
 import './signIn.css';
-import { GOOGLE_SIGN_IN_TEXT, SIGN_IN_TEXT } from './signInTexts.ts';
+import { googleSignInTexts, SIGN_IN_TEXT } from './signInTexts.ts';
 
 /** Whether the window is on its way to the service's sign-in. */
 export type SignInStart = { state: 'idle' | 'busy' } | { state: 'failed'; error: unknown };
@@ -24,7 +24,7 @@ export interface SignInViewProps {
 export function SignInView({ provider, loginError, start, onSignIn }: SignInViewProps) {
   const t = useT();
   const isGoogle = provider === 'google';
-  const { sso, ssoBusy } = isGoogle ? GOOGLE_SIGN_IN_TEXT : SIGN_IN_TEXT;
+  const { sso, ssoBusy } = isGoogle ? googleSignInTexts : SIGN_IN_TEXT;
   const isBusy = start.state === 'busy';
   const links = legalLinks();
 

@@ -13,7 +13,7 @@ export const SIGN_IN_TEXT = withBrand({
 });
 
 /** Takes the place of `sso` and `ssoBusy` where the accounts are Google's. */
-export const GOOGLE_SIGN_IN_TEXT = {
+export const googleSignInTexts = {
   sso: { zh: '使用 Google 登录', en: 'Continue with Google' },
   ssoBusy: { zh: '正在前往 Google 登录…', en: 'Redirecting to Google…' },
 } satisfies Record<string, TextPair>;

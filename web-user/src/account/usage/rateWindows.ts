@@ -20,7 +20,7 @@ import { UNKNOWN } from './usageFormat.ts';
 import { usageTexts as texts } from './usageTexts.ts';
 
 /** In the order in which they are listed. */
-const WINDOW_LABELS: Readonly<Record<string, TextPair>> = {
+const windowTexts: Readonly<Record<string, TextPair>> = {
   five_hour: texts.win5h,
   seven_day: texts.win7d,
   seven_day_opus: texts.win7dOpus,
@@ -89,7 +89,7 @@ function windowsByAccount(groups: readonly ModelChoiceGroup[]): Map<string, Rate
 
 /** Those that still run, in their order. */
 export function visibleRateWindows(windows: readonly RateWindow[], now: number): RateWindow[] {
-  const order = Object.keys(WINDOW_LABELS);
+  const order = Object.keys(windowTexts);
   return windows
     .filter(
       ({ kind, resets_at }) =>
@@ -112,7 +112,7 @@ export function rateWindowRows(
 ): RateWindowRow[] {
   return accounts.flatMap(({ account, windows }) =>
     visibleRateWindows(windows, now).map(({ kind, resets_at, used_percent, status }) => {
-      const label = lookUp(WINDOW_LABELS, kind);
+      const label = lookUp(windowTexts, kind);
       const reset = resets_at && t(texts.winReset, { time: resetTimeText(resets_at, now) });
       const isUsedUp = status === 'rejected';
       const unmeasured = isUsedUp ? t(texts.winExhausted) : UNKNOWN;

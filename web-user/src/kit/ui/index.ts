@@ -7,7 +7,7 @@ export { Banner, ErrorBanner } from './Banner.tsx';
 export { Button, buttonClass, disabledClickProps } from './Button.tsx';
 export { classNames } from './classNames.ts';
 export {
-  COPY_RESULT_TEXTS,
+  copyResultTexts,
   copyResetMs,
   tryCopy,
   useCopy,

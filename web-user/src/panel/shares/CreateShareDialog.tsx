@@ -3,7 +3,7 @@ import { useId, useState, type SyntheticEvent } from 'react';
 import { useAppServices } from '#app/AppServicesProvider.tsx';
 import { commonWords } from '#kit/text/commonWords.ts';
 import { useT } from '#kit/text/useT.ts';
-import { Button, COPY_RESULT_TEXTS, Dialog, Field, Input, Select, useCopy } from '#kit/ui/index.ts';
+import { Button, copyResultTexts, Dialog, Field, Input, Select, useCopy } from '#kit/ui/index.ts';
 import { createShare, type ShareTarget } from './createShare.ts';
 import { PreviewErrorNotice } from './PreviewErrorNotice.tsx';
 import { SHARE_SCOPES } from './shareLabels.ts';
@@ -145,7 +145,7 @@ function CreatedDialog({ share, days, label, onClose }: CreatedDialogProps) {
           <span className="sp" />
           <Button onClick={onClose}>{t(commonWords.done)}</Button>
           <Button variant="primary" onClick={() => void (url && copy(url))}>
-            {t(state === 'idle' ? texts.copyLink : COPY_RESULT_TEXTS[state])}
+            {t(state === 'idle' ? texts.copyLink : copyResultTexts[state])}
           </Button>
         </>
       }

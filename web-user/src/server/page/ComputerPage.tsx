@@ -26,7 +26,7 @@ import { useLang, useT } from '#kit/text/useT.ts';
 import {
   Banner,
   Button,
-  COPY_RESULT_TEXTS,
+  copyResultTexts,
   IconButton,
   PageTitle,
   Spinner,
@@ -300,7 +300,7 @@ function EgressIp({ address }: { address: string }) {
   async function copy(): Promise<void> {
     const isCopied = await tryCopy(address, clipboard.writeText);
     if (isCopied) toast(t(texts.ipCopied));
-    else toast(t(COPY_RESULT_TEXTS.failed), { error: true });
+    else toast(t(copyResultTexts.failed), { error: true });
   }
 
   return (

@@ -49,7 +49,7 @@ export function parseMailDetail(detail = ''): MailDetail {
   return { rows, body: body.join('\n').trim(), to };
 }
 
-export const MAIL_HEADER_LABELS: Readonly<Record<MailHeader, TextPair>> = {
+export const mailHeaderTexts: Readonly<Record<MailHeader, TextPair>> = {
   from: texts.mailFrom,
   to: texts.mailTo,
   cc: texts.mailCc,

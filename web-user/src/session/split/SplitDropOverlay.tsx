@@ -8,9 +8,9 @@ import { isSplit } from './splitState.ts';
 import { splitTexts as texts } from './splitTexts.ts';
 import { panesIn } from './usePaneLayout.ts';
 
-const ACTION_TEXTS = { focus: texts.focus, open: texts.openHere, split: texts.addPane };
+const actionTexts = { focus: texts.focus, open: texts.openHere, split: texts.addPane };
 
-type Placement = PlaceResult & { kind: keyof typeof ACTION_TEXTS };
+type Placement = PlaceResult & { kind: keyof typeof actionTexts };
 
 export interface SplitDropOverlayProps {
   grid: RefObject<HTMLElement | null>;
@@ -69,7 +69,7 @@ export function SplitDropOverlay({ grid, split, drag, onPlace }: SplitDropOverla
       height: `${height * 100}%`,
     };
   };
-  const action = preview && t(ACTION_TEXTS[preview.kind]);
+  const action = preview && t(actionTexts[preview.kind]);
   return (
     <div
       className="pg-drop"

@@ -15,7 +15,7 @@ import { SubagentElapsed } from './SubagentElapsed.tsx';
 import { subagentFileTotals } from './subagentFiles.ts';
 import { subagentTexts as texts } from './subagentTexts.ts';
 
-const STATUS_LABELS: Readonly<Record<SubagentStatus, TextPair>> = {
+const statusTexts: Readonly<Record<SubagentStatus, TextPair>> = {
   queued: texts.queued,
   run: texts.running,
   wait: commonWords.waiting,
@@ -60,7 +60,7 @@ export function SubagentDetail({ view, onLocate, onStop, onOpenFile }: SubagentD
           </div>
           <span className={`sd-st is-${status}`}>
             {isRunning ? <SubagentSpinner size={10} /> : <i />}
-            {t(STATUS_LABELS[status])}
+            {t(statusTexts[status])}
           </span>
         </header>
         <p className="sd-mt">

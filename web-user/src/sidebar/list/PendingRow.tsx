@@ -24,7 +24,7 @@ export function PendingRow({ entry }: { entry: PendingEntry }) {
   const more = useRef<HTMLButtonElement>(null);
   const [menu, setMenu] = useState<{ x: number; y: number } | 'button' | null>(null);
   const longPress = useLongPress(() => setMenu('button'));
-  const state = status !== 'held' && t(STATUS_TEXTS[status]);
+  const state = status !== 'held' && t(statusTexts[status]);
 
   function openByRightClick(event: MouseEvent): void {
     longPress.onContextMenu(event);
@@ -87,7 +87,7 @@ export function PendingRow({ entry }: { entry: PendingEntry }) {
   );
 }
 
-const STATUS_TEXTS = {
+const statusTexts = {
   sending: sidebarTexts.pendingSending,
   failed: sidebarTexts.pendingFailed,
 };

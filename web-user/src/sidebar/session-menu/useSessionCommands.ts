@@ -27,7 +27,7 @@ export type SessionOperation =
 /** What the user may copy of a session. */
 export type CopyKind = 'link' | 'workdir' | 'markdown';
 
-const COPIED_TEXTS = {
+const copiedTexts = {
   link: texts.linkCopied,
   workdir: texts.workdirCopied,
   markdown: texts.markdownCopied,
@@ -141,7 +141,7 @@ export function useSessionCommands(failed = texts.failed): SessionCommands {
       const text = copyTextOf(session, kind, markdown);
       try {
         await platform.clipboard.writeText(text);
-        toast(translate(COPIED_TEXTS[kind], { dir: typeof text === 'string' ? text : '' }));
+        toast(translate(copiedTexts[kind], { dir: typeof text === 'string' ? text : '' }));
       } catch {
         toast(translate(texts.copyFailed), { error: true });
       }

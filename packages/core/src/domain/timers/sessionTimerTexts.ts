@@ -37,7 +37,7 @@ export const SESSION_TIMER_MSG = {
 } satisfies Record<string, TextPair | Record<string, TextPair>>;
 
 /** Why a timer did or did not run, by the service's reason code. */
-export const TIMER_REASON_MSGS: Readonly<Record<string, TextPair>> = {
+export const timerReasonTexts: Readonly<Record<string, TextPair>> = {
   delivered: { zh: '已发到会话', en: 'Sent to the session' },
   queued: { zh: '会话忙，已排队', en: 'Session busy; queued' },
   session_busy: { zh: '会话忙', en: 'Session busy' },

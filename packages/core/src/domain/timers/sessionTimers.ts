@@ -9,7 +9,7 @@ import {
   FAILED_WHY_DEFAULT,
   PANEL_LABELS,
   SESSION_TIMER_MSG,
-  TIMER_REASON_MSGS,
+  timerReasonTexts,
 } from './sessionTimerTexts.ts';
 import type { NoticeTone } from '../fold/timelineItem.ts';
 
@@ -159,11 +159,11 @@ export function timerTriggeredText(name: string | undefined): TextPair {
 /** An unknown code stands for itself; no code gives an empty text. */
 export function timerReasonText(code: string | undefined): TextPair {
   if (!code) return NO_TEXT;
-  return lookUp(TIMER_REASON_MSGS, code) ?? { zh: code, en: code };
+  return lookUp(timerReasonTexts, code) ?? { zh: code, en: code };
 }
 
 export function isKnownTimerReason(code: string | undefined): boolean {
-  return lookUp(TIMER_REASON_MSGS, code) !== undefined;
+  return lookUp(timerReasonTexts, code) !== undefined;
 }
 
 /** Month, day, hour and minute, in the time zone of this computer. */

@@ -135,7 +135,7 @@ function findProject(projects: readonly Project[], id: string | undefined): Proj
   return id ? projects.find(({ project_id }) => project_id === id) : undefined;
 }
 
-const BLOCK_TEXTS = {
+const blockTexts = {
   immovable: sidebarTexts.moveImmovable,
   readonly: sidebarTexts.moveReadonly,
   here: sidebarTexts.moveHere,
@@ -148,7 +148,7 @@ export function moveBlockText(
   block: Exclude<SessionMoveBlock, ''>,
   homePart: SidebarPart,
 ): TextPair {
-  if (block !== 'crossPart') return BLOCK_TEXTS[block];
+  if (block !== 'crossPart') return blockTexts[block];
   return homePart === 'local' ? sidebarTexts.moveCrossLocal : sidebarTexts.moveCrossCloud;
 }
 

@@ -51,7 +51,7 @@ export function statusMarkLabel(kind: Exclude<StatusKind, ''>): TextPair {
   }
 }
 
-const SEARCH_TEXTS: Partial<Record<Session['state'], TextPair>> = {
+const searchTexts: Partial<Record<Session['state'], TextPair>> = {
   queued: sidebarTexts.running,
   starting: sidebarTexts.running,
   running: sidebarTexts.running,
@@ -64,8 +64,6 @@ const SEARCH_TEXTS: Partial<Record<Session['state'], TextPair>> = {
 export function searchStatusText(session: Marked): TextPair {
   if (hasBackgroundSubagents(session)) return sidebarTexts.running;
   return (
-    lookUp(SEARCH_TEXTS, session.state) ??
-    sessionStatusChip(session)?.msg ??
-    sidebarTexts.searchDone
+    lookUp(searchTexts, session.state) ?? sessionStatusChip(session)?.msg ?? sidebarTexts.searchDone
   );
 }

@@ -3,7 +3,7 @@ import { useT } from '#kit/text/useT.ts';
 import { Chevron, classNames, Icon, IconButton, Select } from '#kit/ui/index.ts';
 import type { OverrideGroup, OwnModes } from './overrideGroups.ts';
 import { overrideTexts as texts } from './overrideTexts.ts';
-import { MODE_NAMES } from './syncModes.ts';
+import { modeNameTexts } from './syncModes.ts';
 
 export interface OverrideRowsProps {
   group: OverrideGroup;
@@ -45,7 +45,7 @@ export function OverrideRows(props: OverrideRowsProps) {
           <ScopeModeSelect
             label={t(texts.projectMode, { name })}
             value={ownModes.project.get(project.id) ?? 'inherit'}
-            inheritLabel={t(texts.followDefault, { mode: t(MODE_NAMES[customDefault]) })}
+            inheritLabel={t(texts.followDefault, { mode: t(modeNameTexts[customDefault]) })}
             disabled={isDisabled}
             onChange={(mode) => void onSave(mode, { project_id: project.id })}
           />
@@ -61,7 +61,7 @@ export function OverrideRows(props: OverrideRowsProps) {
             <ScopeModeSelect
               label={t(texts.chatMode, { name: title })}
               value={ownModes.session.get(id) ?? 'inherit'}
-              inheritLabel={t(texts.followProject, { mode: t(MODE_NAMES[effectiveMode]) })}
+              inheritLabel={t(texts.followProject, { mode: t(modeNameTexts[effectiveMode]) })}
               disabled={isDisabled}
               onChange={(mode) => void onSave(mode, { session_id: id })}
             />
@@ -91,8 +91,8 @@ function ScopeModeSelect({ label, value, inheritLabel, disabled, onChange }: Sco
       onChange={onChange}
       options={[
         { value: 'inherit', label: inheritLabel },
-        { value: 'auto', label: t(MODE_NAMES.auto) },
-        { value: 'manual', label: t(MODE_NAMES.manual) },
+        { value: 'auto', label: t(modeNameTexts.auto) },
+        { value: 'manual', label: t(modeNameTexts.manual) },
       ]}
     />
   );

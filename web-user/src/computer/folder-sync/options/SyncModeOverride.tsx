@@ -3,7 +3,7 @@ import type { TextPair } from '@qd/core/text.ts';
 import { commonWords } from '#kit/text/commonWords.ts';
 import { useT } from '#kit/text/useT.ts';
 import { Banner, errorMessage, SettingsRow } from '#kit/ui/index.ts';
-import { MODE_NAMES, modeTexts, SOURCE_NAMES } from './syncModes.ts';
+import { modeNameTexts, modeTexts, SOURCE_NAMES } from './syncModes.ts';
 import { SyncModeSelect } from './SyncModeSelect.tsx';
 import { useSyncSettings } from './useSyncSettings.ts';
 
@@ -35,7 +35,7 @@ export function SyncModeOverride({ target, from, title = modeTexts.title }: Sync
     if (!data) return t(commonWords.loading);
     return t(data.mode === 'inherit' ? texts.follows : texts.own, {
       from: t(from),
-      mode: t(MODE_NAMES[data.effective_mode]),
+      mode: t(modeNameTexts[data.effective_mode]),
       source: t(SOURCE_NAMES[data.effective_source]),
     });
   }

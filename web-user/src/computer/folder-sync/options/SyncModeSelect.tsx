@@ -1,7 +1,7 @@
 import type { SyncSettings } from '@qd/contracts/sync.ts';
 import { useT } from '#kit/text/useT.ts';
 import { SegmentedControl } from '#kit/ui/index.ts';
-import { MODE_NAMES } from './syncModes.ts';
+import { modeNameTexts } from './syncModes.ts';
 
 export interface SyncModeSelectProps<Mode extends SyncSettings['mode']> {
   label: string;
@@ -20,7 +20,7 @@ export function SyncModeSelect<Mode extends SyncSettings['mode']>({
   return (
     <SegmentedControl
       {...control}
-      options={modes.map((value) => ({ value, label: t(MODE_NAMES[value]) }))}
+      options={modes.map((value) => ({ value, label: t(modeNameTexts[value]) }))}
     />
   );
 }

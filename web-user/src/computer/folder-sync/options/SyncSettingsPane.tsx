@@ -4,7 +4,7 @@ import { useAppServices } from '#app/AppServicesProvider.tsx';
 import { useT } from '#kit/text/useT.ts';
 import { Banner, errorMessage, Icon, InfoTip, SettingsRow } from '#kit/ui/index.ts';
 import { PauseAllSyncRow } from './PauseAllSyncRow.tsx';
-import { modeHint, MODE_NAMES, modeTexts, userModeOf } from './syncModes.ts';
+import { modeHint, modeNameTexts, modeTexts, userModeOf } from './syncModes.ts';
 import { SyncModeSelect } from './SyncModeSelect.tsx';
 import './syncOptions.css';
 import { SyncOverridesDialog } from './SyncOverridesDialog.tsx';
@@ -80,7 +80,7 @@ export function SyncSettingsPane() {
             <span className="tx">
               <b>{t(texts.overrides)}</b>
               <small>
-                {t(texts.defaultIs, { mode: t(MODE_NAMES[customDefault]) })}
+                {t(texts.defaultIs, { mode: t(modeNameTexts[customDefault]) })}
                 {overrides.length > 0 && t(texts.ownCount, { n: overrides.length })}
               </small>
             </span>

@@ -2,7 +2,7 @@ import type { SyncMode, SyncSettings } from '@qd/contracts/sync.ts';
 import { formatPair, type TextPair } from '@qd/core/text.ts';
 import { commonWords } from '#kit/text/commonWords.ts';
 
-export const MODE_NAMES: Readonly<Record<SyncSettings['mode'], TextPair>> = {
+export const modeNameTexts: Readonly<Record<SyncSettings['mode'], TextPair>> = {
   auto: commonWords.auto,
   manual: { zh: '手动', en: 'Manual' },
   inherit: { zh: '跟随', en: 'Follow' },
@@ -44,7 +44,7 @@ const CUSTOM_HINT: TextPair = {
 
 export function modeHint(mode: SyncMode | 'custom', customDefault: SyncMode): TextPair {
   return mode === 'custom'
-    ? formatPair(CUSTOM_HINT, { mode: MODE_NAMES[customDefault] })
+    ? formatPair(CUSTOM_HINT, { mode: modeNameTexts[customDefault] })
     : MODE_HINTS[mode];
 }
 

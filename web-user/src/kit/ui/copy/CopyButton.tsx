@@ -3,7 +3,7 @@ import { useT } from '../../text/useT.ts';
 import { classNames } from '../classNames.ts';
 import { IconButton, type IconButtonProps } from '../IconButton.tsx';
 import { Icon } from '../icons/Icon.tsx';
-import { COPY_RESULT_TEXTS, useCopy, type CopyOptions } from './copy.ts';
+import { copyResultTexts, useCopy, type CopyOptions } from './copy.ts';
 import './CopyButton.css';
 
 type OtherButtonProps = Omit<IconButtonProps, 'label' | 'icon' | 'children' | 'onClick' | 'onCopy'>;
@@ -32,7 +32,7 @@ export function CopyButton({
   return (
     <IconButton
       {...rest}
-      label={state === 'idle' ? (label ?? t(commonWords.copy)) : t(COPY_RESULT_TEXTS[state])}
+      label={state === 'idle' ? (label ?? t(commonWords.copy)) : t(copyResultTexts[state])}
       icon={<CopyIcons />}
       className={classNames(
         'qd-cpb',

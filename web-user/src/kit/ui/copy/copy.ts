@@ -15,7 +15,7 @@ const copyTexts = {
 } satisfies Record<string, TextPair>;
 
 /** What a copy button is called after it has copied. */
-export const COPY_RESULT_TEXTS = {
+export const copyResultTexts = {
   done: commonWords.copied,
   failed: copyTexts.copyFailed,
 } satisfies Record<Exclude<CopyState, 'idle'>, TextPair>;

@@ -6,7 +6,7 @@ import { classNames } from '../classNames.ts';
 import { IconButton, type IconButtonProps } from '../IconButton.tsx';
 import { useLatest } from '../useLatest.ts';
 import { useRefElement } from '../useRefElement.ts';
-import { COPY_RESULT_TEXTS, copyResetMs, tryCopy, type CopyOptions } from './copy.ts';
+import { copyResultTexts, copyResetMs, tryCopy, type CopyOptions } from './copy.ts';
 import { CopyIcons } from './CopyButton.tsx';
 import './CopyButton.css';
 
@@ -103,7 +103,7 @@ function showResult(button: HTMLButtonElement, state: 'idle' | 'done' | 'failed'
   const label =
     state === 'idle'
       ? (button.dataset.qdCopyLabel ?? translate(commonWords.copy))
-      : translate(COPY_RESULT_TEXTS[state]);
+      : translate(copyResultTexts[state]);
   button.ariaLabel = label;
   if (button.dataset.tip !== undefined) button.dataset.tip = label;
 }

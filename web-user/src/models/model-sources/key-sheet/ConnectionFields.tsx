@@ -5,7 +5,7 @@ import type { ApiFormat } from '../providers/index.ts';
 import { ConnectionSummary } from './SheetParts.tsx';
 import { CUSTOM_PROVIDER, type KeyForm } from './useKeyForm.ts';
 
-const FORMAT_TEXTS = {
+const formatTexts = {
   openai: modelsTexts.openaiFormat,
   anthropic: modelsTexts.anthropicFormat,
 } satisfies Record<ApiFormat, unknown>;
@@ -21,7 +21,7 @@ export function ConnectionFields({ form }: { form: KeyForm }) {
   if (provider !== CUSTOM_PROVIDER && !form.isUnfolded) {
     const address = baseUrl.replace(/^https?:\/\//, '').replace(/\/$/, '');
     return (
-      <ConnectionSummary text={`${address} · ${t(FORMAT_TEXTS[format])}`}>
+      <ConnectionSummary text={`${address} · ${t(formatTexts[format])}`}>
         <Button variant="bare" className="link" onClick={form.unfold}>
           {t(modelsTexts.editAddress)}
         </Button>
@@ -55,7 +55,7 @@ export function ConnectionFields({ form }: { form: KeyForm }) {
               aria-pressed={one === format}
               onClick={() => form.setFormat(one)}
             >
-              {t(FORMAT_TEXTS[one])}
+              {t(formatTexts[one])}
             </Button>
           ))}
         </div>

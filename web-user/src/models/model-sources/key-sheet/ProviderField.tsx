@@ -21,7 +21,7 @@ export interface ProviderFieldProps {
   onPick?: (provider: string) => void;
 }
 
-const GROUP_TEXTS = { gw: modelsTexts.gateways, vd: modelsTexts.vendors };
+const groupTexts = { gw: modelsTexts.gateways, vd: modelsTexts.vendors };
 
 /** Finds a provider by what the user types. One's own endpoint is always among the options. */
 export function ProviderField({ value, fixedReason, onPick }: ProviderFieldProps) {
@@ -134,7 +134,7 @@ export function ProviderField({ value, fixedReason, onPick }: ProviderFieldProps
               return (
                 rows.length > 0 && [
                   <li key={group} role="presentation" className="qd-menu-sec">
-                    {t(GROUP_TEXTS[group])}
+                    {t(groupTexts[group])}
                   </li>,
                   ...rows.map((row) => option(row.id, providerName(row, t), hostOf(row))),
                 ]

@@ -3,7 +3,7 @@ import { AnswerButton, CardError, useHold } from '#app/requests/index.ts';
 import { commonWords } from '#kit/text/commonWords.ts';
 import { useT } from '#kit/text/useT.ts';
 import { APPROVAL_CARD_MSG as texts } from '../cardTexts.ts';
-import { MAIL_HEADER_LABELS, parseMailDetail } from '../mailDetail.ts';
+import { mailHeaderTexts, parseMailDetail } from '../mailDetail.ts';
 import { useAnswering } from '../useAnswering.ts';
 import { RequestCard, type OwnCardProps } from './RequestCard.tsx';
 
@@ -22,7 +22,7 @@ export function MailRequestCard({ sessionId, approval }: OwnCardProps) {
         <dl className="apv-mail">
           {rows.map(({ name, value }, index) => (
             <Fragment key={index}>
-              <dt>{t(MAIL_HEADER_LABELS[name])}</dt>
+              <dt>{t(mailHeaderTexts[name])}</dt>
               <dd>{value}</dd>
             </Fragment>
           ))}

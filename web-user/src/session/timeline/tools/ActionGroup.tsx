@@ -13,7 +13,7 @@ import { useOpened } from '../rows/useOpened.ts';
 import { LiveText } from '../stream/LiveLabel.tsx';
 import { isFailedTool, isToolRunning } from '../toolState.ts';
 import { editDiffsOfGroup } from './editDiffs.ts';
-import { dominantToolKind, TOOL_WORDS, toolKindIcon, toolKindOf } from './toolKind.ts';
+import { dominantToolKind, toolTexts, toolKindIcon, toolKindOf } from './toolKind.ts';
 import { ToolLine } from './ToolLine.tsx';
 import './tools.css';
 import {
@@ -53,7 +53,7 @@ export function ActionGroup({ calls, step, diffs = NO_DIFFS }: ActionGroupProps)
 
   const title = stepTitle(step, tools);
   const doing = current && [
-    t(TOOL_WORDS[toolKindOf(current)].doing),
+    t(toolTexts[toolKindOf(current)].doing),
     middleEllipsis(fileBaseName(toolTitle(current, language))),
   ];
   const liveLabel = running ? (title ?? doing?.join(' ')) : undefined;

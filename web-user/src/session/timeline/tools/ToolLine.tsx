@@ -5,7 +5,7 @@ import { Disclosure } from '../rows/Disclosure.tsx';
 import { StepRow } from '../rows/StepRow.tsx';
 import { useOpened } from '../rows/useOpened.ts';
 import { isFailedTool, isToolRunning } from '../toolState.ts';
-import { commandText, isShellKind, TOOL_WORDS, toolKindIcon, toolKindOf } from './toolKind.ts';
+import { commandText, isShellKind, toolTexts, toolKindIcon, toolKindOf } from './toolKind.ts';
 import { ToolOutputBox } from './ToolOutputBox.tsx';
 import { outputText, toolChipText, toolMeta, toolTitle, type ToolCall } from './toolText.ts';
 
@@ -37,7 +37,7 @@ export function ToolLine({ call, changes }: ToolLineProps) {
         open={open}
         onToggle={canOpen ? toggle : undefined}
       >
-        <span className="ar-vb">{t(TOOL_WORDS[kind].verb)}</span>
+        <span className="ar-vb">{t(toolTexts[kind].verb)}</span>
         <span className="chip" data-tip={command || toolTitle(tool, language)}>
           {toolChipText(tool, language)}
         </span>

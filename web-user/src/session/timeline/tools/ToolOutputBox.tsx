@@ -7,7 +7,7 @@ import { CopyButton } from '#kit/ui/index.ts';
 import { timelineTexts as texts } from '../timelineTexts.ts';
 import { useWriteClipboard } from '../writeClipboard.ts';
 import { outputGroups } from './outputGroups.ts';
-import { commandText, isShellKind, TOOL_WORDS, toolKindOf } from './toolKind.ts';
+import { commandText, isShellKind, toolTexts, toolKindOf } from './toolKind.ts';
 import { outputText, toolTitle } from './toolText.ts';
 
 /** What a call ran and what came back. */
@@ -57,6 +57,6 @@ function boxTitle(tool: ToolPayload, language: Language): string {
     case 'image':
       return toolTitle(tool, language);
     default:
-      return TOOL_WORDS[kind].verb[language];
+      return toolTexts[kind].verb[language];
   }
 }

@@ -21,7 +21,7 @@ interface ToolWords {
 }
 
 /** What the user is told of a tool call, whatever the agent calls the tool. The weightiest first. */
-export const TOOL_WORDS = {
+export const toolTexts = {
   edit: { verb: commonWords.edit, doing: texts.verbEditing, summary: texts.sumEdit },
   run: { verb: texts.verbRun, doing: texts.verbRunning, summary: texts.sumRun },
   test: { verb: texts.verbCheck, doing: texts.verbChecking, summary: texts.sumTest },
@@ -33,9 +33,9 @@ export const TOOL_WORDS = {
   other: { verb: texts.verbCall, doing: texts.verbCalling, summary: texts.sumOther },
 } satisfies Record<string, ToolWords>;
 
-export type ToolKind = keyof typeof TOOL_WORDS;
+export type ToolKind = keyof typeof toolTexts;
 
-const KINDS = Object.keys(TOOL_WORDS) as ToolKind[];
+const KINDS = Object.keys(toolTexts) as ToolKind[];
 const IMAGE_FILE = /\.(?:png|jpe?g|gif|webp|svg|bmp|heic)$/i;
 const SCREENSHOT_COMMAND = /\b(?:screenshot|screencapture|shot)\b/;
 

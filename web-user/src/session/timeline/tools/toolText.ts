@@ -15,7 +15,7 @@ import {
   commandText,
   isShellKind,
   targetPath,
-  TOOL_WORDS,
+  toolTexts,
   toolKindOf,
   type ToolKind,
 } from './toolKind.ts';
@@ -114,7 +114,7 @@ export function toolActivitySummary(tools: readonly ToolPayload[], language: Lan
   for (const [kind, { size }] of targets) {
     const delegated = kind === 'other' ? tools.filter(isSubagentTool).length : 0;
     const n = size - delegated;
-    if (n > 0) phrases.push(formatMessage(TOOL_WORDS[kind].summary, language, { n }));
+    if (n > 0) phrases.push(formatMessage(toolTexts[kind].summary, language, { n }));
     if (delegated > 0) phrases.push(formatMessage(texts.sumDelegated, language, { n: delegated }));
   }
   return phrases

@@ -9,7 +9,7 @@ const PROMOTE_RETRY_MS = 120_000;
 const LISTED_ITEMS = 8;
 const LISTED_BINDINGS = 16;
 
-const KIND_TEXT: Readonly<Record<string, TextPair>> = {
+const kindTexts: Readonly<Record<string, TextPair>> = {
   skill: { zh: 'Skill', en: 'Skill' },
   plugin: { zh: '插件', en: 'plugin' },
   mcp: { zh: 'MCP', en: 'MCP' },
@@ -140,7 +140,7 @@ export function inventoryConsents({ ask, helper }: ConsentContext): Consents {
       const bindings = Object.entries(isRecord(secret_bindings) ? secret_bindings : {});
       const warning = hasHooks && acknowledge_hooks === true;
       await ask({
-        message: tr(texts.share, { kind: tr(lookUp(KIND_TEXT, kind) ?? texts.item), name }),
+        message: tr(texts.share, { kind: tr(lookUp(kindTexts, kind) ?? texts.item), name }),
         detail: joinLines(
           tr(kind === 'mcp' ? texts.shareMcp : texts.shareFolder),
           tr(texts.sharedWith),
