@@ -1,12 +1,12 @@
 import type { Model, ModelChoices } from '@qd/contracts/models.ts';
 import { HARNESS_IDS } from '@qd/contracts/common.ts';
-import { createCommandBus } from '@qd/core/commands/index.ts';
-import { createStores } from '@qd/core/stores/index.ts';
-import { createAccountDataService } from '@qd/web-user/app/accounts/index.ts';
-import type { AppServices } from '@qd/web-user/app/appServices.ts';
 import { AppServicesProvider } from '@qd/web-user/app/AppServicesProvider.tsx';
+import { createAppServices } from '@qd/web-user/app/createAppServices.ts';
+import type { Services } from '@qd/web-user/app/services/services.ts';
 import '@qd/web-user/kit/ui/theme/base.css';
 import { NewTaskModelPicker } from '@qd/web-user/models/model-choice/index.ts';
+import { fakePlatform } from '@qd/web-user/testing/fakePlatform.ts';
+import { fakeRealtime } from '@qd/web-user/testing/fakeRealtime.ts';
 import { createRoot } from 'react-dom/client';
 
 const MODELS = 200;
@@ -39,17 +39,12 @@ function models(prefix: string): Model[] {
   }));
 }
 
-const stores = createStores();
-const call = (async (operation: string, { harness = '' }: { harness?: string }) =>
-  answers[operation]?.(harness) ?? {}) as AppServices['api']['call'];
-const storage = { get: async () => undefined, set: async () => undefined };
-const app = {
-  ...{ stores, bus: createCommandBus(), platform: { storage } },
-  account: createAccountDataService({ call, now: Date.now, store: stores.account }),
-};
+const call = async (operation: string, { harness = '' }: { harness?: string }) =>
+  answers[operation]?.(harness) ?? {};
+const services = { call, socket: () => fakeRealtime() } as unknown as Services;
 
 createRoot(document.getElementById('root')!).render(
-  <AppServicesProvider value={app as unknown as AppServices}>
+  <AppServicesProvider value={createAppServices(services, fakePlatform())}>
     <NewTaskModelPicker value={{ harness: 'codex', model: 'p-0' }} onChange={() => undefined} />
   </AppServicesProvider>,
 );
