@@ -19,6 +19,7 @@ export interface SidebarStageProps {
 
 const nothing = () => {};
 const settled = async () => {};
+const NOTHING_PENDING = { get: () => null, set: nothing, subscribe: () => nothing };
 const workspace = {
   ...{ user: { user_id: 'u1' }, workspace: { workspace_id: 'w1' }, env: null },
   plan: { reload: settled },
@@ -29,7 +30,7 @@ export function SidebarStage(props: SidebarStageProps) {
   const { app, toast = nothing, shell, path = '/', children } = props;
   const shellValue = {
     ...{ projects: { reload: settled }, reloadSessions: settled, bumpActionTick: nothing },
-    ...{ showToast: toast, pendingNew: null, hasPage: () => true },
+    ...{ showToast: toast, pendingNew: NOTHING_PENDING, hasPage: () => true },
     ...shell,
   };
   return (

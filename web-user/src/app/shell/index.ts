@@ -21,9 +21,9 @@ export {
   type ShellSessionsState,
 } from './sessionLists.ts';
 export { useSettingsBack, type SettingsBack } from './settingsBack.ts';
+export { usePendingNew } from './pendingNew.ts';
 export {
   ShellContextProvider,
-  useShell,
   useShellActions,
   useShowToast,
   type NewProjectKind,
@@ -33,7 +33,6 @@ export {
   type SessionMenuExtras,
   type SessionMenuRequest,
   type SessionMoveRequest,
-  type ShellActions,
   type ShellValue,
 } from './shellContext.tsx';
 export { reuseRecords } from './reuseRecords.ts';
@@ -41,4 +40,3 @@ export { useAnySession } from './useAnySession.ts';
 export { isProjectBeingPrepared, type ShellProjects } from './useProjects.ts';
 export { useShellData } from './useShellData.ts';
 export { useListedSession, useShellSessions } from './useShellSessions.ts';
-export type { ShellToast } from './useShellToast.ts';

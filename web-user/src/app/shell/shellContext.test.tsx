@@ -4,7 +4,6 @@ import { useEffect } from 'react';
 import { expect, it, vi } from 'vitest';
 import {
   ShellContextProvider,
-  useShell,
   useShellActions,
   useShowToast,
   type ShellValue,
@@ -28,12 +27,12 @@ function fakeShell(fields: Partial<ShellValue> = {}): ShellValue {
     hasPage,
     settingsWeb: false,
     exitSettings: () => {},
-    pendingNew: null,
-    setPendingNew: () => {},
+    pendingNew,
     ...fields,
   };
 }
 const sessions = createStore({ lists: {} });
+const pendingNew = { get: () => null, set: () => {}, subscribe: () => () => {} };
 const projects: ShellValue['projects'] = {
   data: [],
   error: undefined,
@@ -55,7 +54,7 @@ it('draws a page that only acts when that concerns it, and then calls the newest
 
   const { rerender } = render(draw({}));
   const showToast = vi.fn();
-  rerender(draw({ pendingNew: null, showToast }));
+  rerender(draw({ showToast }));
   act(() => screen.getByRole('button').click());
   expect(showToast).toHaveBeenCalledWith('Saved');
   rerender(draw({ actionTick: 1 }));
@@ -64,7 +63,6 @@ it('draws a page that only acts when that concerns it, and then calls the newest
 
 it('fails outside the shell, but for toasts', () => {
   vi.spyOn(console, 'error').mockReturnValue();
-  expect(() => renderHook(useShell)).toThrow('缺少 Shell');
   expect(() => renderHook(useShellActions)).toThrow('缺少 Shell');
   renderHook(useShowToast).result.current('Saved');
 });

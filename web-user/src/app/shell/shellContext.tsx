@@ -1,16 +1,9 @@
 import type { Session } from '@qd/contracts/session.ts';
 import type { TextPair } from '@qd/core/text.ts';
-import {
-  createContext,
-  use,
-  useMemo,
-  type Dispatch,
-  type ReactNode,
-  type RefObject,
-  type SetStateAction,
-} from 'react';
+import { createContext, use, useMemo, type ReactNode, type RefObject } from 'react';
 import type { HeldMessage, StagedFile } from '../heldThreads.ts';
 import { useLatest } from '#kit/ui/index.ts';
+import type { PendingNewStore } from './pendingNew.ts';
 import type { ShellSessionsReader } from './sessionLists.ts';
 import type { ShellProjects } from './useProjects.ts';
 
@@ -40,9 +33,8 @@ export interface ShellValue {
   /** The settings fill the window, with a way back of their own. */
   settingsWeb: boolean;
   exitSettings: () => void;
-  /** The chat that is being created. */
-  pendingNew: PendingNewTask | null;
-  setPendingNew: Dispatch<SetStateAction<PendingNewTask | null>>;
+  /** The chat that is being created: `usePendingNew` follows it where it is shown. */
+  pendingNew: PendingNewStore;
 }
 
 /**
@@ -109,43 +101,25 @@ export interface PendingNewTask {
   noSession?: true;
 }
 
-/** The part of the shell that hardly ever changes, for pages that only act. */
-export type ShellActions = Pick<
-  ShellValue,
-  | 'projects'
-  | 'sessions'
-  | 'reloadSessions'
-  | 'openDrawer'
-  | 'actionTick'
-  | 'bumpActionTick'
-  | 'showToast'
-  | 'openSessionMenu'
-  | 'renameSession'
-  | 'moveSession'
-  | 'openNewProject'
-  | 'hasPage'
-  | 'settingsWeb'
-  | 'exitSettings'
->;
-
 const ShellContext = createContext<ShellValue | null>(null);
-const ShellActionsContext = createContext<ShellActions | null>(null);
 
 export interface ShellContextProviderProps {
   value: ShellValue;
   children: ReactNode;
 }
 
+/** Shares the shell so that pages are drawn for what has changed, and not whenever the shell is. */
 export function ShellContextProvider({ value, children }: ShellContextProviderProps) {
   const latest = useLatest(value);
-  const { projects, sessions, actionTick, hasPage, settingsWeb } = value;
-  const actions = useMemo<ShellActions>(
+  const { projects, sessions, actionTick, hasPage, settingsWeb, pendingNew } = value;
+  const shell = useMemo<ShellValue>(
     () => ({
       projects,
       sessions,
       actionTick,
       hasPage,
       settingsWeb,
+      pendingNew,
       reloadSessions: () => latest.current.reloadSessions(),
       openDrawer: () => latest.current.openDrawer(),
       bumpActionTick: () => latest.current.bumpActionTick(),
@@ -156,31 +130,20 @@ export function ShellContextProvider({ value, children }: ShellContextProviderPr
       openNewProject: (...request) => latest.current.openNewProject(...request),
       exitSettings: () => latest.current.exitSettings(),
     }),
-    [projects, sessions, actionTick, hasPage, settingsWeb, latest],
+    [projects, sessions, actionTick, hasPage, settingsWeb, pendingNew, latest],
   );
-  return (
-    <ShellContext value={value}>
-      <ShellActionsContext value={actions}>{children}</ShellActionsContext>
-    </ShellContext>
-  );
+  return <ShellContext value={shell}>{children}</ShellContext>;
 }
 
-export function useShell(): ShellValue {
-  return inShell(use(ShellContext));
-}
-
-export function useShellActions(): ShellActions {
-  return inShell(use(ShellActionsContext));
+export function useShellActions(): ShellValue {
+  const shell = use(ShellContext);
+  if (shell === null) throw new Error('缺少 Shell');
+  return shell;
 }
 
 /** The shell's toast. Outside the shell nothing happens. */
 export function useShowToast(): ShellValue['showToast'] {
-  return use(ShellActionsContext)?.showToast ?? showNothing;
+  return use(ShellContext)?.showToast ?? showNothing;
 }
 
 const showNothing = () => undefined;
-
-function inShell<Value>(value: Value | null): Value {
-  if (value === null) throw new Error('缺少 Shell');
-  return value;
-}

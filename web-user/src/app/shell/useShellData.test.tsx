@@ -99,42 +99,42 @@ const pending: PendingNewTask = {
 
 it('drops the chat that is being created once it is listed', async () => {
   const { result } = await openShell();
-  act(() => result.current.setPendingNew(pending));
-  expect(result.current.pendingNew).toBe(pending);
-  act(() => result.current.setPendingNew({ ...pending, sessionId: 's1' }));
-  expect(result.current.pendingNew).toBeNull();
+  act(() => result.current.pendingNew.set(pending));
+  expect(result.current.pendingNew.get()).toBe(pending);
+  act(() => result.current.pendingNew.set({ ...pending, sessionId: 's1' }));
+  expect(result.current.pendingNew.get()).toBeNull();
 });
 
 it('keeps an unsent first message while the user is signed in anew, and from everybody else', async () => {
   const { result, unmount, app, answers, draw } = await openShell();
-  const { setPendingNew } = result.current;
+  const { set: setPendingNew } = result.current.pendingNew;
   act(() => setPendingNew(pending));
   unmount();
   // Its request ends while there is no shell.
   setPendingNew((now) => now && { ...now, status: 'failed' });
 
   const again = await draw();
-  expect(again.result.current.pendingNew).toEqual({ ...pending, status: 'failed' });
+  expect(again.result.current.pendingNew.get()).toEqual({ ...pending, status: 'failed' });
   again.unmount();
   answers['account.GetMe'] = { user_id: 'u2' };
   const other = await draw();
-  expect(other.result.current.pendingNew).toBeNull();
+  expect(other.result.current.pendingNew.get()).toBeNull();
   other.unmount();
 
   answers['account.GetMe'] = { user_id: 'u1' };
   await resetApp(app);
-  expect((await draw()).result.current.pendingNew).toBeNull();
+  expect((await draw()).result.current.pendingNew.get()).toBeNull();
 });
 
 it('shows one toast at a time, and one with an action longer', async () => {
   const { result } = await openShell();
   act(() => result.current.showToast('Saved'));
   await pass(2299);
-  expect(result.current.toast).toEqual({ msg: 'Saved' });
+  expect(result.current.toasts.getState().toast).toEqual({ msg: 'Saved' });
   const action = { label: 'Undo', onClick: () => {} };
   act(() => result.current.pushToast('Archived', { action }));
   await pass(5999);
-  expect(result.current.toast).toEqual({ msg: 'Archived', action });
+  expect(result.current.toasts.getState().toast).toEqual({ msg: 'Archived', action });
   await pass(1);
-  expect(result.current.toast).toBeNull();
+  expect(result.current.toasts.getState().toast).toBeNull();
 });

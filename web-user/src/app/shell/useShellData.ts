@@ -2,7 +2,7 @@ import { useEffect, useReducer } from 'react';
 import { useLocation } from 'react-router';
 import { useAppServices } from '../AppServicesProvider.tsx';
 import { advanceSeenMarks, type SidebarSyncPort } from './advanceSeenMarks.ts';
-import { usePendingNew } from './usePendingNew.ts';
+import { usePendingNewStore } from './pendingNew.ts';
 import { useProjects } from './useProjects.ts';
 import { useSettingsMode } from './useSettingsMode.ts';
 import { useShellToast } from './useShellToast.ts';
@@ -31,6 +31,6 @@ export function useShellData(sync: SidebarSyncPort) {
     bumpActionTick,
     ...useShellToast(),
     ...useSettingsMode(),
-    ...usePendingNew(sync.chats),
+    pendingNew: usePendingNewStore(sync.chats),
   };
 }

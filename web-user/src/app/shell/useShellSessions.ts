@@ -1,6 +1,6 @@
 import type { Session } from '@qd/contracts/session.ts';
 import { useStore } from '../useStore.ts';
-import type { ShellSessions, ShellSessionsReader } from './sessionLists.ts';
+import type { ShellSessions, ShellSessionsReader, ShellSessionsState } from './sessionLists.ts';
 import { useShellActions } from './shellContext.tsx';
 
 /** The recent sessions. Whoever calls it draws again at every change of any of them. */
@@ -13,12 +13,18 @@ export function useListedSession(
   sessions: ShellSessionsReader,
   sessionId: string | null | undefined,
 ): Session | undefined {
-  return useStore(sessions, ({ lists }) => {
-    if (!sessionId) return undefined;
-    for (const list of Object.values(lists)) {
-      const session = list.find(({ session_id }) => session_id === sessionId);
-      if (session) return session;
-    }
-    return undefined;
-  });
+  return (
+    useStore(sessions, (state) => sessionId && findListedSession(state, sessionId)) || undefined
+  );
+}
+
+export function findListedSession(
+  { lists }: ShellSessionsState,
+  sessionId: string,
+): Session | undefined {
+  for (const list of Object.values(lists)) {
+    const session = list.find(({ session_id }) => session_id === sessionId);
+    if (session) return session;
+  }
+  return undefined;
 }

@@ -1,4 +1,5 @@
-import { useCallback, useEffect, useState, type ReactNode } from 'react';
+import { createStore } from '@qd/core/stores/store.ts';
+import { useState, type ReactNode } from 'react';
 
 const SHOWN_MS = 2300;
 /** An action has to be reached, and an error understood. */
@@ -16,20 +17,23 @@ export interface ToastAction {
   onClick: () => void;
 }
 
+/** Toasts come and go in `toasts`, so that the shell isn't drawn for them. */
 export function useShellToast() {
-  const [toast, setToast] = useState<ShellToast | null>(null);
-  useEffect(() => {
-    if (!toast) return undefined;
-    const shownMs = toast.action || toast.error ? SHOWN_LONGER_MS : SHOWN_MS;
-    const timer = setTimeout(() => setToast(null), shownMs);
-    return () => clearTimeout(timer);
-  }, [toast]);
+  return useState(createShellToast)[0];
+}
 
-  const pushToast = useCallback(
-    (msg: ReactNode, options: Omit<ShellToast, 'msg'> = {}) => setToast({ msg, ...options }),
-    [],
-  );
-  const showToast = useCallback((msg: string) => setToast({ msg }), []);
-  const clearToast = useCallback(() => setToast(null), []);
-  return { toast, showToast, pushToast, clearToast };
+function createShellToast() {
+  const toasts = createStore<{ toast: ShellToast | null }>({ toast: null });
+  let timer: ReturnType<typeof setTimeout> | undefined;
+
+  function clearToast(): void {
+    clearTimeout(timer);
+    toasts.setState({ toast: null });
+  }
+  function pushToast(msg: ReactNode, options: Omit<ShellToast, 'msg'> = {}): void {
+    clearTimeout(timer);
+    toasts.setState({ toast: { msg, ...options } });
+    timer = setTimeout(clearToast, options.action || options.error ? SHOWN_LONGER_MS : SHOWN_MS);
+  }
+  return { toasts, showToast: (msg: string) => pushToast(msg), pushToast, clearToast };
 }

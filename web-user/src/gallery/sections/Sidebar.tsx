@@ -94,6 +94,10 @@ function sampleApp({ org, sessions = [], isDown }: SampleOptions) {
 const HELD = new Set(['till']);
 const hasEveryPage = () => true;
 const nothing = () => undefined;
+const PENDING = {
+  ...{ group: 'shop', status: 'sending', home: '/new/shop' },
+  ...{ createKey: 'k1', clientMsgId: 'm1', text: '', staged: [] },
+} as unknown as PendingNewTask;
 
 /** The list of chats beside every page. */
 export default function Sidebar() {
@@ -108,18 +112,13 @@ export default function Sidebar() {
       failed: sampleApp({ isDown: true }),
     };
   }, [lang]);
-  const pendingNew = {
-    ...{ group: 'shop', status: 'sending', home: '/new/shop' },
-    ...{ createKey: 'k1', clientMsgId: 'm1', text: '', staged: [] },
-  } as PendingNewTask;
-
   return (
     <div className="gal-line" style={{ alignItems: 'start' }}>
       {Object.entries(samples).map(([name, app]) => (
         <div key={name} className="gal-group">
           <h2>{t(texts[name as keyof typeof texts])}</h2>
           <div className="qd-side" style={{ height: 640 }}>
-            <Sample app={app} pendingNew={name === 'byProject' ? pendingNew : null} />
+            <Sample app={app} pendingNew={name === 'byProject' ? PENDING : null} />
           </div>
         </div>
       ))}
@@ -129,8 +128,9 @@ export default function Sidebar() {
 
 function Sample({ app, pendingNew }: { app: AppServices; pendingNew: PendingNewTask | null }) {
   const [moving, moveSession] = useState<SessionMoveRequest | null>(null);
+  const pending = { get: () => pendingNew, set: nothing, subscribe: () => nothing };
   return (
-    <SidebarStage app={app} path="/sessions/order" shell={{ pendingNew, moveSession }}>
+    <SidebarStage app={app} path="/sessions/order" shell={{ pendingNew: pending, moveSession }}>
       <SearchableSidebar />
       {moving && <SessionMovePicker {...moving} onClose={() => moveSession(null)} />}
     </SidebarStage>

@@ -1,5 +1,5 @@
 import type { PlatformStorage } from '@qd/core/platform/storage.ts';
-import { useEffect, useRef, type KeyboardEvent, type ReactNode } from 'react';
+import { useRef, type KeyboardEvent, type ReactNode } from 'react';
 import { useAppServices } from '#app/AppServicesProvider.tsx';
 import { isComposing } from '#kit/text/composing.ts';
 import { hasLongWord } from '#kit/text/longWord.ts';
@@ -50,8 +50,6 @@ export interface ComposerProps extends AttachmentProps {
   /** Resolves to false, or fails, when the message wasn't taken. Everything then stays as it is. */
   onSend: (message: ComposerMessage) => unknown;
   onStop?: () => void;
-  /** Told whenever there begins or ceases to be something to send. */
-  onDirtyChange?: (isDirty: boolean) => void;
   /** Each change empties the composer. */
   clearTick?: unknown;
   /** Names for assistive technology. A composer that has them isn't the session's main one. */
@@ -68,7 +66,7 @@ export function ComposerHost(props: ComposerProps) {
 
 /** Where the user writes. It hands each message to its page, and empties itself when that took it. */
 export function Composer(props: ComposerProps) {
-  const { disabled = false, busy = false, delivery, labels, onDirtyChange } = props;
+  const { disabled = false, busy = false, delivery, labels } = props;
   const t = useT();
   const box = useRef<HTMLDivElement>(null);
   const field = useRef<HTMLTextAreaElement>(null);
@@ -86,8 +84,6 @@ export function Composer(props: ComposerProps) {
     onSent: () => setNotice(null),
   });
   useLiveComposer(field, useLatest({ ...props, draft, send }), labels === undefined);
-  const latestDirty = useLatest(onDirtyChange);
-  useEffect(() => latestDirty.current?.(hasContent), [latestDirty, hasContent]);
 
   const caret = useCaret(field);
   const slash = useSlashCommands({

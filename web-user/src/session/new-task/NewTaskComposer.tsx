@@ -30,12 +30,11 @@ export interface NewTaskComposerProps {
   flow: NewTaskFlow;
   state: NewTaskFlowState;
   memory: ComposerMemory;
-  onDirtyChange: (isDirty: boolean) => void;
 }
 
 /** Where the first message is written, with all that the task will run with. */
 export function NewTaskComposer(props: NewTaskComposerProps) {
-  const { entry, setup, project, none, flow, state, memory, onDirtyChange } = props;
+  const { entry, setup, project, none, flow, state, memory } = props;
   const t = useT();
   const pushNotice = usePushNotice();
   const { projects } = useShellActions();
@@ -84,7 +83,6 @@ export function NewTaskComposer(props: NewTaskComposerProps) {
       busy={state.busy}
       autoFocus
       clearTick={state.clearTick}
-      onDirtyChange={onDirtyChange}
       attachments={attachments}
       onSend={send}
       left={

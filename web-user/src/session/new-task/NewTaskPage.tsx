@@ -1,5 +1,5 @@
 import type { Project } from '@qd/contracts/project.ts';
-import { useEffect, useRef, useState, type RefObject } from 'react';
+import { useCallback, useEffect, useRef, useState, type ReactNode, type RefObject } from 'react';
 import {
   VM_ADMIN_START_TEXT,
   VmAdminRiskDialog,
@@ -8,7 +8,7 @@ import {
 import { PlanGuideCard } from '#account/plan-guide/index.ts';
 import type { HeldThread } from '#app/heldThreads.ts';
 import { NOTICE_TEXTS, NoticeRegion, useErrorNotice } from '#app/notices/index.ts';
-import { useShell, type PendingNewTask } from '#app/shell/index.ts';
+import { usePendingNew, type PendingNewTask } from '#app/shell/index.ts';
 import { isChanging, useWorkspace } from '#app/workspace/index.ts';
 import { useT } from '#kit/text/useT.ts';
 import { DrawerHost } from '#panel/session-drawer/index.ts';
@@ -47,7 +47,6 @@ export function NewTaskPage() {
   const host = useFlowHost({ held, setup, draft });
   const form = { ...setup.values, project, none, home: path };
   const { flow, state } = useNewTaskFlow(host, form);
-  const pending = useShownPending(path, state.busy);
   const isPaid = plan.loaded && !plan.unpaid;
   const isServerComing = isPaid && thread?.resume === true && !ready && isChanging(env);
   // What else is missing is told once the plan's own sheet is closed.
@@ -57,26 +56,12 @@ export function NewTaskPage() {
 
   const page = useRef<HTMLDivElement>(null);
   useFocusOnEntry(page, entry);
-  const [isWriting, setIsWriting] = useState(false);
+  const isWriting = useCallback(() => draft.text.trim() !== '' || draft.files.length > 0, [draft]);
   const isSplit = (useSplitView()?.view.n ?? 0) > 0;
 
   function upgrade(): void {
     if (!plan.loaded || plan.unpaid) plan.open();
     else flow.sendHeld();
-  }
-
-  function drawMain() {
-    if (pending) {
-      const retry = (retried: PendingNewTask) => flow.start({ ...retried, retried });
-      return <PendingMessage pending={pending} onRetry={retry} />;
-    }
-    if (thread) return <HeldMessages {...{ thread, isServerComing }} onUpgrade={upgrade} />;
-    return (
-      <NewTaskGreeting
-        projectId={place.applied || isHeld ? place.sel.projectId : undefined}
-        busy={isWriting}
-      />
-    );
   }
 
   return (
@@ -86,7 +71,16 @@ export function NewTaskPage() {
           title={thread ? thread.title : entry.projectId ? project?.name : undefined}
           inline={isSplit}
         />
-        {drawMain()}
+        <SentMessage path={path} flow={flow} isBusy={state.busy}>
+          {thread ? (
+            <HeldMessages {...{ thread, isServerComing }} onUpgrade={upgrade} />
+          ) : (
+            <NewTaskGreeting
+              projectId={place.applied || isHeld ? place.sel.projectId : undefined}
+              isWriting={isWriting}
+            />
+          )}
+        </SentMessage>
         <div className="dock">
           <NoticeRegion scope={path} />
           {state.guide && <PlanGuideCard guide={state.guide} />}
@@ -101,7 +95,6 @@ export function NewTaskPage() {
             flow={flow}
             state={state}
             memory={draft}
-            onDirtyChange={setIsWriting}
           />
         </div>
       </div>
@@ -122,9 +115,24 @@ function projectOf(
   return { project, none: projectId === null || isGone };
 }
 
+interface SentMessageProps {
+  path: string;
+  flow: NewTaskFlow;
+  isBusy: boolean;
+  /** What stands there without one. */
+  children: ReactNode;
+}
+
 /** The message on its way, until its session's page takes its place. */
+function SentMessage({ path, flow, isBusy, children }: SentMessageProps) {
+  const pending = useShownPending(path, isBusy);
+  if (!pending) return children;
+  const retry = (retried: PendingNewTask) => flow.start({ ...retried, retried });
+  return <PendingMessage pending={pending} onRetry={retry} />;
+}
+
 function useShownPending(path: string, isBusy: boolean): PendingNewTask | null {
-  const { pendingNew } = useShell();
+  const pendingNew = usePendingNew();
   const [last, setLast] = useState<PendingNewTask | null>(null);
   const current = pendingNew?.home === path && !pendingNew.sessionId ? pendingNew : null;
   if (current && current !== last) setLast(current);

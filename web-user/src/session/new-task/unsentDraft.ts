@@ -1,8 +1,8 @@
-import { useEffect, useReducer, useRef } from 'react';
+import { useEffect, useReducer } from 'react';
 import type { AppServices } from '#app/appServices.ts';
 import { useAppServices } from '#app/AppServicesProvider.tsx';
 import { onAppReset } from '#app/appReset.ts';
-import { useShell } from '#app/shell/index.ts';
+import { useShellActions } from '#app/shell/index.ts';
 import type { ComposerMemory } from '../composer/index.ts';
 
 /** What the user has written on the new-task page and not sent, whatever they look at meanwhile. */
@@ -19,18 +19,20 @@ let lastId = 0;
 export function useUnsentDraft(userId: string): UnsentDraft {
   const app = useAppServices();
   const [, redraw] = useReducer((count: number) => count + 1, 0);
-  const { pendingNew } = useShell();
-  const before = useRef(pendingNew);
+  const { pendingNew } = useShellActions();
 
   // Another message takes the place of one that couldn't be sent, which comes back to the composer.
   useEffect(() => {
-    const replaced = before.current;
-    before.current = pendingNew;
-    if (replaced?.status !== 'failed' || replaced.fromHeld || !pendingNew) return;
-    if (pendingNew.clientMsgId === replaced.clientMsgId) return;
-    const { text, staged } = replaced;
-    beginDraft(app, { userId, text, files: staged.map(({ file }) => file) });
-    redraw();
+    let last = pendingNew.get();
+    return pendingNew.subscribe(() => {
+      const replaced = last;
+      last = pendingNew.get();
+      if (replaced?.status !== 'failed' || replaced.fromHeld || !last) return;
+      if (last.clientMsgId === replaced.clientMsgId) return;
+      const { text, staged } = replaced;
+      beginDraft(app, { userId, text, files: staged.map(({ file }) => file) });
+      redraw();
+    });
   }, [app, userId, pendingNew]);
 
   const draft = drafts.get(app);

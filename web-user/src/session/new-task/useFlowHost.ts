@@ -15,7 +15,7 @@ import { useAppServices } from '#app/AppServicesProvider.tsx';
 import { localRunErrorText } from '#app/localRunErrors.ts';
 import { fullAccessIntroSeen, markFullAccessIntroSeen } from '#app/preferences/index.ts';
 import { markSessionTitlePending } from '#app/sessions/index.ts';
-import { useShell } from '#app/shell/index.ts';
+import { useShellActions } from '#app/shell/index.ts';
 import { useWorkspace, type WorkspaceState } from '#app/workspace/index.ts';
 import { sharedScheduler } from '#kit/page/sharedScheduler.ts';
 import { saveLastNewTaskChoice } from '#models/model-choice/remembered/index.ts';
@@ -41,7 +41,7 @@ export function useFlowHost({ held, setup, draft }: FlowHostOptions): NewTaskFlo
   const workspaceState = useWorkspace();
   const { user, workspace, plan, requireVm } = workspaceState;
   const { user_id: userId } = user;
-  const { setPendingNew, reloadSessions } = useShell();
+  const { pendingNew, reloadSessions } = useShellActions();
   const navigate = useNavigate();
   const isOpen = useRef(false);
   useEffect(() => {
@@ -68,7 +68,7 @@ export function useFlowHost({ held, setup, draft }: FlowHostOptions): NewTaskFlo
     requireVm: (resume) => plan.gated || requireVm(resume),
     plan,
     held: held.store,
-    setPending: setPendingNew,
+    setPending: pendingNew.set,
     modelChoices: (harness) => choicesInTime(account, harness),
     async createSession(request, idempotencyKey) {
       const { session_id } = await api.call<{ session_id: string }>(

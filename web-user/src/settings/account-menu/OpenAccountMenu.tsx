@@ -1,6 +1,6 @@
 import { useRef, useState, type RefObject } from 'react';
 import { useNavigate } from 'react-router';
-import { useShell } from '#app/shell/index.ts';
+import { useShellActions } from '#app/shell/index.ts';
 import { primaryShortcutLabel, useShortcutEnv } from '#app/shortcuts/index.ts';
 import { userDisplayName, userInitial, useWorkspace } from '#app/workspace/index.ts';
 import { languageCode, LANGUAGES, setLanguage } from '#kit/text/language.ts';
@@ -26,7 +26,7 @@ interface OpenAccountMenuProps extends AccountMenuProps {
 export function OpenAccountMenu({ trigger, onSignOut, onClose }: OpenAccountMenuProps) {
   const t = useT();
   const { user } = useWorkspace();
-  const { hasPage } = useShell();
+  const { hasPage } = useShellActions();
   const navigate = useNavigate();
   const { os, web } = useShortcutEnv();
   const updates = useUpdateController();

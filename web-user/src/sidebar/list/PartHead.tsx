@@ -1,4 +1,4 @@
-import { useMemo } from 'react';
+import { memo, useMemo } from 'react';
 import { useAppServices } from '#app/AppServicesProvider.tsx';
 import { partOfGroup, sidebarTexts, type SidebarPart } from '#app/session-lists/index.ts';
 import { useStore } from '#app/useStore.ts';
@@ -24,7 +24,8 @@ export interface PartHeadProps extends AddProject {
 }
 
 /** The head of all projects in the cloud, of those on computers, or of all chats in one list. */
-export function PartHead({ part, canLocal, onAddProject, onNewProject }: PartHeadProps) {
+export const PartHead = memo(function PartHead(props: PartHeadProps) {
+  const { part, canLocal, onAddProject, onNewProject } = props;
   const t = useT();
   const { title, tip, add } = textsOf(part, canLocal);
 
@@ -54,7 +55,7 @@ export function PartHead({ part, canLocal, onAddProject, onNewProject }: PartHea
       )}
     </ListHead>
   );
-}
+});
 
 function textsOf(part: ListPart, canLocal: boolean) {
   const { recent, projectNew, cloud, cloudTip, cloudNew } = sidebarTexts;

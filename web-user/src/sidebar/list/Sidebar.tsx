@@ -14,15 +14,13 @@ import { AddProjectRow } from './AddProjectRow.tsx';
 import { partFoldKey } from './foldStore.ts';
 import { useList } from './listContext.ts';
 import { PartHead, type AddProject } from './PartHead.tsx';
-import type { PendingEntry } from './pendingEntry.ts';
+import { usePendingEntry, type PendingEntry } from './pendingEntry.ts';
 import { listSections, type ListPart, type Section } from './sections.ts';
 import { SessionGroup } from './SessionGroup.tsx';
 
 export interface SidebarProps extends AddProject {
   /** There is no cloud server yet, which projects in the cloud need. */
   isCloudLocked?: boolean;
-  /** The chat that the service doesn't have yet. */
-  pending: PendingEntry | null;
 }
 
 /** As many as a window shows when most are open. The others follow a moment later. */
@@ -30,8 +28,9 @@ const FIRST_SECTIONS = 6;
 
 /** Every chat: the pinned ones, those of each project, and the others. */
 export const Sidebar = memo(function Sidebar(props: SidebarProps) {
-  const { isCloudLocked = false, pending, ...adding } = props;
+  const { isCloudLocked = false, ...adding } = props;
   const t = useT();
+  const pending = usePendingEntry();
   const { fold, view } = useList();
   useEffect(() => void fold.hydrate(), [fold]);
   const { folded } = useStore(fold);

@@ -7,11 +7,10 @@ import { Icon } from '#kit/ui/index.ts';
 import { SessionHoverCards } from '../menus/index.ts';
 import './sidebar.css';
 import { ListContext } from './listContext.ts';
-import { usePendingEntry } from './pendingEntry.ts';
 import { Sidebar, type SidebarProps } from './Sidebar.tsx';
 import { useListContext, type ListOptions } from './useListContext.tsx';
 
-export interface SidebarBodyProps extends ListOptions, Omit<SidebarProps, 'pending'> {
+export interface SidebarBodyProps extends ListOptions, SidebarProps {
   search?: SearchOpener;
 }
 
@@ -27,7 +26,6 @@ export const SidebarBody = memo(function SidebarBody(props: SidebarBodyProps) {
   const { search, onAddProject, onNewProject, isCloudLocked, ...listOptions } = props;
   const t = useT();
   const { list, menu, dialog } = useListContext(listOptions);
-  const pending = usePendingEntry();
   const rows = useRef<HTMLDivElement>(null);
   return (
     <ListContext value={list}>
@@ -54,7 +52,7 @@ export const SidebarBody = memo(function SidebarBody(props: SidebarBodyProps) {
           )}
         </div>
         <div ref={rows} className="sb-scroll">
-          <Sidebar {...{ onAddProject, onNewProject, isCloudLocked, pending }} />
+          <Sidebar {...{ onAddProject, onNewProject, isCloudLocked }} />
         </div>
         {menu}
         {dialog}

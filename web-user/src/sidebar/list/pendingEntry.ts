@@ -4,7 +4,7 @@ import { useLocation, useNavigate } from 'react-router';
 import { useAppServices } from '#app/AppServicesProvider.tsx';
 import { HELD_ROUTE, heldThreadStore } from '#app/heldThreads.ts';
 import { sidebarTexts } from '#app/session-lists/index.ts';
-import { useShell, useShowToast, type PendingNewTask } from '#app/shell/index.ts';
+import { usePendingNew, useShowToast, type PendingNewTask } from '#app/shell/index.ts';
 import { useStore } from '#app/useStore.ts';
 import { useWorkspace } from '#app/workspace/index.ts';
 import { useT } from '#kit/text/useT.ts';
@@ -30,7 +30,7 @@ export function usePendingEntry(): PendingEntry | null {
   const navigate = useNavigate();
   const { pathname } = useLocation();
   const showToast = useShowToast();
-  const { pendingNew } = useShell();
+  const pendingNew = usePendingNew();
   const held = heldThreadStore(useWorkspace().user.user_id);
   const thread = useSyncExternalStore(held.subscribe, held.get);
   const { sessions } = useAppServices().stores;

@@ -22,7 +22,7 @@ import { fakeUpdates } from '#testing/fakeUpdates.ts';
 import { initI18n } from '#kit/text/language.ts';
 import { useToast } from '#kit/ui/index.ts';
 import { WorkspaceProvider } from '#app/workspace/index.ts';
-import { PageHeader, useShell } from '#app/shell/index.ts';
+import { PageHeader, useShellActions } from '#app/shell/index.ts';
 import { ShellRoot } from './ShellRoot.tsx';
 
 const undo = vi.fn();
@@ -32,7 +32,7 @@ function Page() {
   const { pathname } = useLocation();
   const navigate = useNavigate();
   const toast = useToast();
-  useShell();
+  useShellActions();
   useEffect(() => onDraw());
   return (
     <>

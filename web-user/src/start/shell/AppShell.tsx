@@ -50,7 +50,7 @@ export interface AppShellProps {
 /** What surrounds every page of the signed-in interface, and what all of them share. */
 export function AppShell({ features, children }: AppShellProps) {
   const shell = useShellData(useSidebarSync());
-  const { toast, clearToast, pushToast, showToast, settingsWeb, exitSettings } = shell;
+  const { toasts, clearToast, pushToast, showToast, settingsWeb, exitSettings } = shell;
   useSettingsEscape(settingsWeb, exitSettings);
 
   const { user, workspace } = useWorkspace();
@@ -147,7 +147,7 @@ export function AppShell({ features, children }: AppShellProps) {
             {sessionSheets}
             {newProjectSheet}
             {search.element}
-            <ShellToast toast={toast} onClose={clearToast} />
+            <ShellToast toasts={toasts} onClose={clearToast} />
           </ProvisionDoneToast>
         </FeatureShellInners>
       </ToastBridge>

@@ -1,13 +1,16 @@
+import type { Store } from '@qd/core/stores/store.ts';
 import { Button, classNames } from '#kit/ui/index.ts';
 import type { ShellToast as Toast } from '#app/shell/useShellToast.ts';
+import { useStore } from '#app/useStore.ts';
 
 export interface ShellToastProps {
-  toast: Toast | null;
+  toasts: Store<{ toast: Toast | null }>;
   onClose: () => void;
 }
 
 /** The short confirmation at the bottom of the window. */
-export function ShellToast({ toast, onClose }: ShellToastProps) {
+export function ShellToast({ toasts, onClose }: ShellToastProps) {
+  const { toast } = useStore(toasts);
   const { msg, error, action } = toast ?? {};
   return (
     <div className="toasts" role="status">

@@ -45,7 +45,7 @@ it('greets anew after half an hour elsewhere, unless the user is writing', () =>
   const select = vi.spyOn(greetingMemory, 'select');
   const context = { scope: 's', projectId: null, hasHistory: true, tasks: [] };
   function Page({ busy = false }) {
-    return <GreetingHeading selection={useGreeting({ ...context, busy })} />;
+    return <GreetingHeading selection={useGreeting({ ...context, isWriting: () => busy })} />;
   }
   const lookAway = (minutes: number) =>
     act(() => {

@@ -57,7 +57,7 @@ describe('greeting memory', () => {
   const context: GreetingContext = {
     scope: SCOPE,
     projectId: null,
-    busy: false,
+    isWriting: () => false,
     hasHistory: true,
     tasks: [],
   };
@@ -92,7 +92,7 @@ describe('greeting memory', () => {
     const { memory, record } = openMemory();
     const first = memory.select(context);
     const before = record();
-    const writing = { ...context, busy: true };
+    const writing = { ...context, isWriting: () => true };
     expect(memory.select(writing, { force: true })).toBe(first);
     expect(memory.select({ ...writing, projectId: 'p1' }).id).toBe('general.01');
     expect(record()).toEqual(before);
@@ -134,7 +134,7 @@ it('knows of the chosen project’s chats what the greeting may speak of', () =>
       chat('old', { state: 'archived' }),
     ],
   };
-  const facts = { scope: SCOPE, busy: false, sessions, unread: { new: 1 } as const };
+  const facts = { scope: SCOPE, isWriting: () => false, sessions, unread: { new: 1 } as const };
   const completedAt = Date.parse(last_turn_at);
   expect(greetingContext({ ...facts, projectId: 'p1' })).toMatchObject({
     hasHistory: true,

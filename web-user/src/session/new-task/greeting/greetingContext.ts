@@ -6,7 +6,7 @@ import type { ShellSessions } from '#app/shell/index.ts';
 import type { GreetingContext } from './greetingMemory.ts';
 import type { GreetingTask } from './greetingRules.ts';
 
-export interface GreetingFacts extends Pick<GreetingContext, 'scope' | 'projectId' | 'busy'> {
+export interface GreetingFacts extends Pick<GreetingContext, 'scope' | 'projectId' | 'isWriting'> {
   sessions: ShellSessions;
   unread: SidebarState['unreadBySession'];
 }

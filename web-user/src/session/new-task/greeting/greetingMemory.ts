@@ -23,8 +23,8 @@ export interface GreetingContext extends Pick<
 > {
   /** By `greetingScope`. */
   scope: string;
-  /** The user is writing: nothing they see may change. */
-  busy: boolean;
+  /** The user is writing: nothing they see may change. Asked when it matters, so typing draws nothing. */
+  isWriting: () => boolean;
 }
 
 export interface GreetingSelection {
@@ -94,10 +94,11 @@ export function createGreetingMemory({
 
   return {
     select(context, { force = false } = {}) {
-      const { scope, projectId, busy } = context;
+      const { scope, projectId } = context;
+      const isWriting = context.isWriting();
       const isSame = current?.scope === scope && current.projectId === projectId;
-      if (current && isSame && (busy || !force)) return current;
-      if (busy) return { id: 'general.01', scope, projectId };
+      if (current && isSame && (isWriting || !force)) return current;
+      if (isWriting) return { id: 'general.01', scope, projectId };
 
       const { recent, lastActive } = recall(scope);
       const categories = classifyGreeting({ ...context, now: now(), lastActive });

@@ -21,7 +21,7 @@ export function useGreeting(context: GreetingContext): GreetingSelection {
       }
       const wasAway = hiddenAt !== undefined && Date.now() - hiddenAt >= RETURN_MS;
       hiddenAt = undefined;
-      if (!wasAway || latestContext.current.busy) return;
+      if (!wasAway || latestContext.current.isWriting()) return;
       greetingMemory.select(latestContext.current, { force: true });
       setReturnedAt(Date.now());
     }

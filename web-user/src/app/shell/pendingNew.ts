@@ -1,0 +1,70 @@
+import { createStore, type Store } from '@qd/core/stores/store.ts';
+import { useEffect, useMemo, useSyncExternalStore, type SetStateAction } from 'react';
+import type { AppServices } from '../appServices.ts';
+import { useAppServices } from '../AppServicesProvider.tsx';
+import { onAppReset } from '../appReset.ts';
+import { useWorkspace } from '../workspace/index.ts';
+import { useShellActions, type PendingNewTask } from './shellContext.tsx';
+import type { ShellSessionsReader } from './sessionLists.ts';
+import { findListedSession } from './useShellSessions.ts';
+
+/** The user's chat that is being created, until the lists have it. */
+export interface PendingNewStore {
+  get: () => PendingNewTask | null;
+  set: (next: SetStateAction<PendingNewTask | null>) => void;
+  subscribe: (listener: () => void) => () => void;
+}
+
+interface PendingState {
+  readonly task: PendingNewTask | null;
+  readonly userId?: string;
+}
+
+// The shell goes whenever a token has to be replaced, and comes back with the next one. The message
+// stands nowhere else by then, so it stays with the app.
+const stores = new WeakMap<AppServices, Store<PendingState>>();
+
+function storeOf(app: AppServices): Store<PendingState> {
+  let store = stores.get(app);
+  if (!store) {
+    const made = createStore<PendingState>({ task: null });
+    onAppReset(app, () => made.setState({ task: null }));
+    stores.set(app, made);
+    store = made;
+  }
+  return store;
+}
+
+/** Keeps the store for the shell, which isn't drawn for what changes in it. */
+export function usePendingNewStore(chats: ShellSessionsReader): PendingNewStore {
+  const store = storeOf(useAppServices());
+  const { user_id: userId } = useWorkspace().user;
+  const pending = useMemo((): PendingNewStore => {
+    const taskOf = (state: PendingState) => (state.userId === userId ? state.task : null);
+    return {
+      get: () => taskOf(store.getState()),
+      set: (next) =>
+        store.setState((state) => ({
+          userId,
+          task: typeof next === 'function' ? next(taskOf(state)) : next,
+        })),
+      subscribe: store.subscribe,
+    };
+  }, [store, userId]);
+
+  useEffect(() => {
+    function dropListed(): void {
+      const id = pending.get()?.sessionId;
+      if (id && findListedSession(chats.getState(), id)) pending.set(null);
+    }
+    dropListed();
+    const undos = [pending.subscribe(dropListed), chats.subscribe(dropListed)];
+    return () => undos.forEach((undo) => undo());
+  }, [pending, chats]);
+  return pending;
+}
+
+export function usePendingNew(): PendingNewTask | null {
+  const { subscribe, get } = useShellActions().pendingNew;
+  return useSyncExternalStore(subscribe, get);
+}
