@@ -1,9 +1,9 @@
-import { useEffect, useRef, useState, type KeyboardEvent } from 'react';
+import { useEffect, useMemo, useRef, useState, type KeyboardEvent } from 'react';
 import { isComposing } from '#kit/text/composing.ts';
 import { useT } from '#kit/text/useT.ts';
 import { useLatest } from '#kit/ui/index.ts';
 import { timelineBaseTexts as texts } from '../timelineBaseTexts.ts';
-import { MAX_MATCHES, type FindMatch } from './findMatches.ts';
+import { isSameMatch, MAX_MATCHES, type FindMatch } from './findMatches.ts';
 import './FindPanel.css';
 import { createFindPaint } from './findPaint.ts';
 import type { FindTarget } from './findTarget.ts';
@@ -30,8 +30,8 @@ export function FindPanel({
   const t = useT();
   const query = typed.trim();
   const { matches, isComplete } = useMatches(target, query);
-  const { position, current, chosenId, go, goToFirst } = useCurrentMatch(matches);
-  useMatchInView(target, query, matches, current, chosenId);
+  const { position, current, chosen, go, goToFirst } = useCurrentMatch(matches);
+  useMatchInView({ target, query, matches, current, chosen });
 
   const input = useRef<HTMLInputElement>(null);
   useEffect(() => {
@@ -106,44 +106,47 @@ export function FindPanel({
 
 /** The match on which the user is. It stays the same while rows come and go around it. */
 function useCurrentMatch(matches: readonly FindMatch[]) {
-  const [chosen, setChosen] = useState<{ id: string; position: number }>();
+  const [chosen, setChosen] = useState<{ match: FindMatch; position: number }>();
   const choose = (position: number) => {
     const match = matches[position];
-    if (match) setChosen({ id: matchId(match), position });
+    if (match) setChosen({ match, position });
   };
   // The first one too: showing it may load older rows, with matches before it.
   if (!chosen) choose(0);
 
-  const found = matches.findIndex((match) => matchId(match) === chosen?.id);
+  const found = chosen ? matches.findIndex((match) => isSameMatch(match, chosen.match)) : -1;
   const position = found === -1 ? Math.min(chosen?.position ?? 0, matches.length - 1) : found;
   return {
     position,
     current: matches[position],
-    chosenId: chosen?.id,
+    chosen,
     goToFirst: () => setChosen(undefined),
     go: (step: 1 | -1) => choose((position + step + matches.length) % matches.length),
   };
 }
 
+interface MatchInView {
+  target: FindTarget;
+  query: string;
+  matches: readonly FindMatch[];
+  current: FindMatch | undefined;
+  /** Another object whenever the user chooses, even if it is the same match. */
+  chosen: unknown;
+}
+
 /** Brings a match into view when it is chosen, and paints all that are in the page. */
-function useMatchInView(
-  target: FindTarget,
-  query: string,
-  matches: readonly FindMatch[],
-  current: FindMatch | undefined,
-  chosenId: string | undefined,
-): void {
-  const { container } = target;
-  const latest = useLatest({ target, current });
+function useMatchInView({ target, query, matches, current, chosen }: MatchInView): void {
+  const { container, keys, reveal } = target;
+  const index = useMemo(() => (current ? keys.indexOf(current.rowKey) : -1), [keys, current]);
+  const latest = useLatest({ index, occurrence: current?.occurrence ?? 0, reveal });
   const [paint] = useState(createFindPaint);
 
   useEffect(() => {
-    const { target: list, current: match } = latest.current;
-    if (chosenId !== undefined && match) list.reveal(match.index);
-  }, [latest, chosenId]);
+    if (chosen && latest.current.index !== -1) latest.current.reveal(latest.current.index);
+  }, [latest, chosen]);
 
   useEffect(() => {
-    const repaint = () => paint.paint(container, query, latest.current.current);
+    const repaint = () => paint.paint(container, query, latest.current);
     // The list needs a frame to bring rows into the page.
     let frame = requestAnimationFrame(() => {
       frame = requestAnimationFrame(repaint);
@@ -157,11 +160,7 @@ function useMatchInView(
       cancelAnimationFrame(frame);
       container.removeEventListener('scroll', onScroll);
     };
-  }, [paint, container, latest, query, matches, chosenId]);
+  }, [paint, container, latest, query, matches, index, chosen]);
 
   useEffect(() => paint.clear, [paint]);
-}
-
-function matchId({ rowKey, occurrence }: FindMatch): string {
-  return `${occurrence}:${rowKey}`;
 }

@@ -3,10 +3,14 @@ import { findMatches, MAX_MATCHES } from './findMatches.ts';
 
 const noSignal = new AbortController().signal;
 const search = (texts: readonly string[], query: string) =>
-  findMatches({ keys: texts, textAt: (index) => texts[index] ?? '' }, query, {
-    signal: noSignal,
-    onProgress: () => {},
-  });
+  findMatches(
+    { keys: texts.map((_, index) => `${index}`), textAt: (index) => texts[index] ?? '' },
+    query,
+    {
+      signal: noSignal,
+      onProgress: () => {},
+    },
+  );
 
 it.each([
   { texts: ['abab', 'none', 'AB'], query: ' ab ', found: ['0.0', '0.1', '2.0'] },
@@ -16,7 +20,7 @@ it.each([
   { texts: ['a'], query: ' ', found: [] },
 ])('finds "$query" in $texts at $found', async ({ texts, query, found }) => {
   const matches = await search(texts, query);
-  expect(matches.map(({ index, occurrence }) => `${index}.${occurrence}`)).toEqual(found);
+  expect(matches.map(({ rowKey, occurrence }) => `${rowKey}.${occurrence}`)).toEqual(found);
 });
 
 it('counts no further than it shows', async () => {

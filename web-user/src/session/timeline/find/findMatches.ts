@@ -2,11 +2,14 @@ import type { FindTarget } from './findTarget.ts';
 import { foldCase, occurrencesOf } from './occurrences.ts';
 
 export interface FindMatch {
-  index: number;
-  /** Names the row while others come and go. */
+  /** Names the row while others come and go, and its index changes. */
   rowKey: string;
   /** Counts the matches before it in the same row. */
   occurrence: number;
+}
+
+export function isSameMatch(a: FindMatch, b: FindMatch): boolean {
+  return a.rowKey === b.rowKey && a.occurrence === b.occurrence;
 }
 
 export const MAX_MATCHES = 2000;
@@ -42,7 +45,7 @@ export async function findMatches(
     }
     let occurrence = 0;
     for (const _at of occurrencesOf(needle, foldCase(textAt(index)))) {
-      matches.push({ index, rowKey, occurrence });
+      matches.push({ rowKey, occurrence });
       if (matches.length === MAX_MATCHES) return matches;
       occurrence += 1;
     }

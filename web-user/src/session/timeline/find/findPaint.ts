@@ -1,5 +1,4 @@
 import { foldCase, occurrencesOf } from './occurrences.ts';
-import type { FindMatch } from './findMatches.ts';
 
 // Matches are painted as named highlights, which change nothing in the page. All transcripts on screen
 // share the two names, each with ranges of its own.
@@ -7,9 +6,15 @@ import type { FindMatch } from './findMatches.ts';
 const NAMES = { all: 'qd-find', current: 'qd-find-current' } as const;
 const MAX_RANGES = 1000;
 
+/** The match on which the user is, by the index of its row. -1: there is none. */
+export interface CurrentMatch {
+  index: number;
+  occurrence: number;
+}
+
 export interface FindPaint {
   /** Paints what is in the page now, in place of what this paint had painted. */
-  paint: (container: HTMLElement, query: string, current: FindMatch | undefined) => void;
+  paint: (container: HTMLElement, query: string, current: CurrentMatch) => void;
   clear: () => void;
 }
 
@@ -43,7 +48,7 @@ function highlightOf(name: string): Highlight {
 }
 
 /** A match across two text nodes has no range. */
-function rangesIn(container: HTMLElement, needle: string, current: FindMatch | undefined) {
+function rangesIn(container: HTMLElement, needle: string, current: CurrentMatch) {
   const all: Range[] = [];
   let marked: Range | undefined;
   if (needle === '') return { all, marked };
@@ -51,7 +56,7 @@ function rangesIn(container: HTMLElement, needle: string, current: FindMatch | u
   for (const row of container.querySelectorAll<HTMLElement>('[data-index]')) {
     const ranges = rangesInRow(row, needle, MAX_RANGES - all.length);
     all.push(...ranges);
-    if (current && row.dataset.index === `${current.index}`) {
+    if (row.dataset.index === `${current.index}`) {
       marked = ranges[current.occurrence] ?? ranges[0];
     }
     if (all.length >= MAX_RANGES) break;

@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react';
-import { findMatches, type FindMatch } from './findMatches.ts';
+import { findMatches, isSameMatch, type FindMatch } from './findMatches.ts';
 import type { FindTarget } from './findTarget.ts';
 
 export interface Matches {
@@ -24,8 +24,10 @@ export function useMatches(target: FindTarget, query: string): Matches {
     const show = (matches: readonly FindMatch[], isComplete: boolean) => {
       if (signal.aborted) return;
       setFound((shown) => {
-        // A search that is repeated for new rows takes nothing away before its end.
-        const isLess = shown.query === settledQuery && matches.length < shown.matches.length;
+        // A search that is repeated for new rows takes nothing away before its end. Older rows come
+        // first, and until it has passed them it knows of none of the matches that the user sees.
+        const last = shown.query === settledQuery ? shown.matches.at(-1) : undefined;
+        const isLess = last && !matches.some((match) => isSameMatch(match, last));
         return isLess && !isComplete ? shown : { query: settledQuery, matches, isComplete };
       });
     };
