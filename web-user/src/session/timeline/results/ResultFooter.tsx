@@ -14,8 +14,8 @@ export interface ResultFooterProps {
   sources?: readonly TurnSource[];
   /** When the turn ended. */
   at: string | undefined;
-  /** The answer, for the clipboard. */
-  copy: () => string;
+  /** The answer, for the clipboard. Some turns end without one. */
+  copy?: () => string;
   /** The turn has just ended. */
   enter?: boolean;
   onOpenFile?: (path: string) => void;
@@ -45,7 +45,7 @@ export function ResultFooter({
       {previews}
       <FilesSourcesRow files={files} sources={sources} onOpenFile={onOpenFile} enter={enter} />
       <div className="ar-foot" role="group" aria-label={t(texts.turnResult)}>
-        <CopyButton size="sm" text={copy} copy={writeClipboard} />
+        {copy && <CopyButton size="sm" text={copy} copy={writeClipboard} />}
         {extra}
         <TimeStamp at={at} />
       </div>

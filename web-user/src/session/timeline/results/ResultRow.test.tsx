@@ -1,5 +1,5 @@
 import type { ResultRow as Row } from '@qd/core/timeline/rows.ts';
-import { act, fireEvent, render, screen, within } from '@testing-library/react';
+import { act, cleanup, fireEvent, render, screen, within } from '@testing-library/react';
 import { beforeEach, expect, it, vi } from 'vitest';
 import { PlatformProvider } from '#app/platform/PlatformProvider.tsx';
 import { fakePlatform } from '#testing/fakePlatform.ts';
@@ -48,6 +48,11 @@ it('offers to copy the answer and to fork after it', async () => {
   expect(writeText).toHaveBeenCalledWith('Done');
   fireEvent.click(footer.getByRole('button', { name: 'Fork from here' }));
   expect(env.fork.onFork).toHaveBeenCalledWith(7);
+  cleanup();
+
+  // An error ended the turn: a copy of nothing would only empty the clipboard.
+  show({}, { summaryOf: () => '' });
+  expect(screen.queryByRole('button', { name: 'Copy' })).toBeNull();
 });
 
 it('shows the changed files of the last turn, with a look into each', () => {

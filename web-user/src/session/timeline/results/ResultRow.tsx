@@ -55,7 +55,7 @@ function ResultFooterRow({ row }: RowProps<'result'>) {
             files={files}
             sources={row.sources}
             at={row.at}
-            copy={() => plainTextOf(answer)}
+            copy={answer ? () => plainTextOf(answer) : undefined}
             enter={enter}
             onOpenFile={env.onOpenFile}
             previews={env.previews?.(answer)}
