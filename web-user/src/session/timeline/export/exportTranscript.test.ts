@@ -75,3 +75,13 @@ it('counts the lines that the last turn has changed', () => {
   );
   expect(exportTranscriptMarkdown([], options)).toBe('# Uploads\n\n> Claude\n');
 });
+
+it('keeps a text that begins with code or a heading apart from the name', () => {
+  const blocks = [
+    { kind: 'user', text: '```\nnpm test\n```' },
+    { kind: 'assistant', text: '## Result\nFine.' },
+  ] as TimelineItem[];
+  expect(exportTranscriptMarkdown(blocks, options)).toMatch(
+    /\*\*You\*\*: \n\n```\nnpm test\n```\n\n\*\*Claude\*\*：\n\n## Result\nFine\.\n$/,
+  );
+});

@@ -58,7 +58,7 @@ function blockOf(item: TimelineItem, agent: string, diffs: readonly FileDiff[]):
       return userBlock(item);
     case 'assistant':
       // Files exported in either language look the same, except for what the user reads first.
-      return item.text && `**${agent}**：${item.text}`;
+      return item.text && `**${agent}**：${behindName(item.text)}`;
     case 'mswitch':
       return `_${switchText(item)}_`;
     case 'result':
@@ -72,7 +72,14 @@ function userBlock({ text, spawnNote, autoResume, noteMsg, noteLabel }: UserItem
   const language = currentLang();
   if (spawnNote) return `_${spawnNoteText(spawnNote, language)}_`;
   if (autoResume) return `_${noteMsg?.[language] ?? (noteLabel || AUTO_RESUME_SWITCH_MSG.zh)}_`;
-  return text && translate(texts.you, { text });
+  return text && translate(texts.you, { text: behindName(text) });
+}
+
+/** A heading, list, table or code block only counts as one on a line of its own. */
+const BLOCK_START = /^(?: {0,3}(?:#{1,6}\s|[-+*]\s|\d+[.)]\s|[>|]|```|~~~)| {4}|\t)/;
+
+function behindName(text: string): string {
+  return BLOCK_START.test(text) ? `\n\n${text}` : text;
 }
 
 function switchText(item: ModelSwitchItem): string {
