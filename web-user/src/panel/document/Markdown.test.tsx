@@ -7,6 +7,7 @@ import { fakePlatform } from '#testing/fakePlatform.ts';
 import { initI18n } from '#kit/text/language.ts';
 import { fencedCode } from './fencedCode.ts';
 import { LazyMarkdown } from './LazyMarkdown.tsx';
+import { LinkedFileContext } from './linkedFiles.ts';
 import { Markdown, type MarkdownProps } from './Markdown.tsx';
 import { MarkdownCacheProvider, type MarkdownCache } from './MarkdownCacheProvider.tsx';
 
@@ -119,6 +120,21 @@ it('opens links outside the app, and those within the document in place', () => 
   expect(document.activeElement?.textContent).toContain('Here');
   expect(openExternal).toHaveBeenCalledOnce();
   expect(location.href).toBe(address);
+});
+
+it('opens the files to which a document links where it can, and links to none elsewhere', () => {
+  initI18n({ initial: 'en' });
+  const text = '[Set-up](docs/setup.md) ![Plan](plan.png)';
+  expect(read(text)).toBe('Set-up Plan');
+
+  const openFile = vi.fn();
+  render(
+    <LinkedFileContext value={openFile}>
+      <Markdown text={text} />
+    </LinkedFileContext>,
+  );
+  for (const link of screen.getAllByRole('link')) fireEvent.click(link);
+  expect(openFile.mock.calls).toEqual([['docs/setup.md'], ['plan.png']]);
 });
 
 it('names the box of a task by the task', () => {

@@ -7,6 +7,7 @@ import { SitePreviewLink } from '../preview-links/SitePreviewLink.tsx';
 import { commonWords } from '#kit/text/commonWords.ts';
 import { useT } from '#kit/text/useT.ts';
 import { jumpWithinDocument } from './jumpWithinDocument.ts';
+import { LinkedFileContext } from './linkedFiles.ts';
 
 const texts = {
   footnotes: { zh: '脚注', en: 'Footnotes' },
@@ -27,6 +28,7 @@ const InsideLink = createContext(false);
 
 function DocumentLink({ href, children, ...rest }: ComponentProps<'a'>) {
   const t = useT();
+  const openFile = useContext(LinkedFileContext);
   const url = safeUrl(href);
   if (!url) return <span>{children}</span>;
   if (url.startsWith('#')) {
@@ -37,10 +39,26 @@ function DocumentLink({ href, children, ...rest }: ComponentProps<'a'>) {
       </a>
     );
   }
+  const content = <InsideLink value>{children}</InsideLink>;
+  if (URL.canParse(url)) {
+    return (
+      <ExternalLink {...rest} href={url}>
+        {content}
+      </ExternalLink>
+    );
+  }
+  if (!openFile) return <span>{content}</span>;
   return (
-    <ExternalLink {...rest} href={url}>
-      <InsideLink value>{children}</InsideLink>
-    </ExternalLink>
+    <a
+      {...rest}
+      href={url}
+      onClick={(event) => {
+        event.preventDefault();
+        openFile(url);
+      }}
+    >
+      {content}
+    </a>
   );
 }
 
@@ -50,7 +68,7 @@ function ImageLink({ src, alt }: ComponentProps<'img'>) {
   const isInsideLink = useContext(InsideLink);
   if (!src) return <span>{alt}</span>;
   const label = alt || t(commonWords.image);
-  return isInsideLink ? label : <ExternalLink href={src}>{label}</ExternalLink>;
+  return isInsideLink ? label : <DocumentLink href={src}>{label}</DocumentLink>;
 }
 
 function WideTable(props: ComponentProps<'table'>) {

@@ -1,10 +1,11 @@
 import type { TextPair } from '@qd/core/text.ts';
-import { useState } from 'react';
+import { useMemo, useState } from 'react';
 import { useAppServices } from '#app/AppServicesProvider.tsx';
 import { codeLanguageOf, SourceLines } from '#kit/code-view/index.ts';
 import { useT } from '#kit/text/useT.ts';
 import { SegmentedControl } from '#kit/ui/index.ts';
 import { LazyMarkdown } from '../document/LazyMarkdown.tsx';
+import { LinkedFileContext, linkedPath } from '../document/linkedFiles.ts';
 import './fileBody.css';
 import type { OpenedFile } from './openedFile.ts';
 
@@ -55,10 +56,12 @@ export interface FileBodyProps {
   mode: FileMode;
   /** What stands above a file that was cut, and in place of one that can't be shown. */
   notes: { readonly cut: TextPair; readonly binary: TextPair };
+  /** Opens another file of the project, to which a document links. */
+  onOpenFile: (path: string) => void;
 }
 
 /** What is in a file: an image, a document, or source code of any length. */
-export function FileBody({ path, file, mode, notes }: FileBodyProps) {
+export function FileBody({ path, file, mode, notes, onOpenFile }: FileBodyProps) {
   const t = useT();
   return (
     <div className="fb">
@@ -66,18 +69,22 @@ export function FileBody({ path, file, mode, notes }: FileBodyProps) {
       {file.kind === 'binary' ? (
         <p className="fb-none">{t(notes.binary)}</p>
       ) : (
-        <Content path={path} file={file} mode={mode} />
+        <Content path={path} file={file} mode={mode} onOpenFile={onOpenFile} />
       )}
     </div>
   );
 }
 
-interface ContentProps extends Pick<FileBodyProps, 'path' | 'mode'> {
+interface ContentProps extends Pick<FileBodyProps, 'path' | 'mode' | 'onOpenFile'> {
   file: Exclude<OpenedFile, { kind: 'binary' }>;
 }
 
-function Content({ path, file, mode }: ContentProps) {
+function Content({ path, file, mode, onOpenFile }: ContentProps) {
   const { highlighter } = useAppServices();
+  const openLinked = useMemo(
+    () => (address: string) => onOpenFile(linkedPath(path, address)),
+    [path, onOpenFile],
+  );
   if (file.kind === 'image') {
     return (
       <div className="fb-image">
@@ -88,7 +95,9 @@ function Content({ path, file, mode }: ContentProps) {
   if (file.isMarkdown && mode === 'preview') {
     return (
       <div className="fb-doc">
-        <LazyMarkdown text={file.text} />
+        <LinkedFileContext value={openLinked}>
+          <LazyMarkdown text={file.text} />
+        </LinkedFileContext>
       </div>
     );
   }

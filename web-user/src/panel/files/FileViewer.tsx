@@ -24,11 +24,12 @@ export interface FileViewerProps {
   /** Another number reads the file again, in its place. */
   refreshKey: number;
   onShowChanges: (path: string) => void;
+  onOpenFile: (path: string) => void;
 }
 
 /** A file of the project as the session sees it. */
 export function FileViewer(props: FileViewerProps) {
-  const { sessionId, projectId, path, changed, refreshKey, onShowChanges } = props;
+  const { sessionId, projectId, path, changed, refreshKey, onShowChanges, onOpenFile } = props;
   const t = useT();
   const call = useFilesCall();
   const { data, error } = useAsyncData(
@@ -71,6 +72,7 @@ export function FileViewer(props: FileViewerProps) {
           file={file}
           mode={mode}
           notes={{ cut: texts.largeNote, binary: texts.binary }}
+          onOpenFile={onOpenFile}
         />
       ) : (
         <NoFile error={error} isDeleted={changed?.file.status === 'deleted'} />

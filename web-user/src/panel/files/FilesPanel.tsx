@@ -109,6 +109,7 @@ export function FilesPanel(props: FilesPanelProps) {
               path={path}
               changed={changes.byPath.get(path)}
               onShowChanges={props.onShowChanges}
+              onOpenFile={view.open}
             />
           )}
           {!shown && (

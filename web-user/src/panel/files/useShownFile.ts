@@ -26,6 +26,10 @@ export function useShownFile(focus: FocusFile | undefined) {
     shown,
     /** Scrolls the tree to its path. */
     reveal: followed,
+    open: useCallback((path: string) => {
+      setShown({ path });
+      setOpened((paths) => new Set([...paths, ...foldersAbove(path)]));
+    }, []),
     choose: useCallback((entry: ProjectFileEntry) => {
       if (entry.type === 'file') setShown({ path: entry.path });
     }, []),

@@ -22,6 +22,7 @@ import { ReadFailedNotice } from '../notices.tsx';
 import { projectCodeTexts as texts } from '../projectCodeTexts.ts';
 import { countLines } from './countLines.ts';
 import { fileNotes } from './fileNotes.ts';
+import { useOpenFile } from './useOpenFile.ts';
 
 export interface FileViewerProps {
   projectId: string;
@@ -36,6 +37,7 @@ export function FileViewer({ projectId, path, github, branch }: FileViewerProps)
   const t = useT();
   const { api } = useAppServices();
   const { clipboard } = usePlatform();
+  const onOpenFile = useOpenFile(projectId);
   const { data, error } = useAsyncData(
     () => api.call<ProjectFileContent>('project.ReadFile', { project_id: projectId, path }),
     [api, projectId, path],
@@ -95,7 +97,7 @@ export function FileViewer({ projectId, path, github, branch }: FileViewerProps)
           </ExternalLink>
         )}
       </header>
-      <FileBody path={path} file={file} mode={mode} notes={fileNotes} />
+      <FileBody {...{ path, file, mode, onOpenFile }} notes={fileNotes} />
     </section>
   );
 }

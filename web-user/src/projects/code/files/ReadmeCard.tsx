@@ -6,6 +6,7 @@ import { Icon } from '#kit/ui/index.ts';
 import { FileBody, openedFile, useFileMode } from '#panel/files/index.ts';
 import '../code.css';
 import { fileNotes } from './fileNotes.ts';
+import { useOpenFile } from './useOpenFile.ts';
 
 export interface ReadmeCardProps {
   projectId: string;
@@ -16,6 +17,7 @@ export interface ReadmeCardProps {
 /** A folder's README below its files. Nothing while it loads, or when there is nothing to read. */
 export function ReadmeCard({ projectId, path, name }: ReadmeCardProps) {
   const { api } = useAppServices();
+  const onOpenFile = useOpenFile(projectId);
   const { data } = useAsyncData(
     () => api.call<ProjectFileContent>('project.ReadFile', { project_id: projectId, path }),
     [api, projectId, path],
@@ -30,7 +32,7 @@ export function ReadmeCard({ projectId, path, name }: ReadmeCardProps) {
         <Icon name="file" size={16} />
         <b className="cut">{name}</b>
       </header>
-      <FileBody path={path} file={file} mode={mode} notes={fileNotes} />
+      <FileBody {...{ path, file, mode, onOpenFile }} notes={fileNotes} />
     </section>
   );
 }
