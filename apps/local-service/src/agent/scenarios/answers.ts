@@ -59,7 +59,7 @@ response.headers.set('cache-control', 'max-age=600, stale-while-revalidate=60');
 - [x] 确认哪些页面与用户无关
 - [ ] 给图片加版本号
 
-平均等待时间约为 $0.1 \\times 420 + 0.9 \\times 35 = 73.5$ 毫秒。规范见 [RFC 5861](https://www.rfc-editor.org/rfc/rfc5861)。`,
+十次请求里一次等 420 毫秒，其余只等 35 毫秒，平均约 74 毫秒。规范见 [RFC 5861](https://www.rfc-editor.org/rfc/rfc5861)。`,
     en: `## Caching the shop
 
 **90%** of the product page can come from a cache; stock can’t. I suggest two layers:
@@ -84,7 +84,7 @@ response.headers.set('cache-control', 'max-age=600, stale-while-revalidate=60');
 - [x] Find the pages that are the same for everyone
 - [ ] Put versions into the photos’ names
 
-The average wait is about $0.1 \\times 420 + 0.9 \\times 35 = 73.5$ ms. The rules are in [RFC 5861](https://www.rfc-editor.org/rfc/rfc5861).`,
+One request in ten waits 420 ms, the others 35 ms: about 74 ms on average. The rules are in [RFC 5861](https://www.rfc-editor.org/rfc/rfc5861).`,
   }),
   status({
     status: 'turn_completed',
