@@ -2,7 +2,7 @@ import type { AppInfo } from '@qd/core/ipc/records.ts';
 import type { PlatformCaps } from '@qd/core/platform/platform.ts';
 import { useEffect, useSyncExternalStore } from 'react';
 import { usePlatform } from './platform/PlatformProvider.tsx';
-import { pageHost } from './services/siteHosts.ts';
+import { consoleHostOf } from './services/siteHosts.ts';
 import { useAppServices, useOptionalAppServices } from './AppServicesProvider.tsx';
 import { useAsyncData } from './useAsyncData.ts';
 
@@ -22,7 +22,7 @@ export function usePlatformTerms(): PlatformTerms {
 /** The host of the site that answers API calls, by which links to it are adjusted. */
 export function useApiHost(): string {
   const { site } = usePlatform().appInfo();
-  return (site && URL.parse(site.apiBase)?.host) || pageHost();
+  return consoleHostOf(site?.apiBase ?? '');
 }
 
 /** This computer's id at the service. Null until it is registered, and in a browser. */

@@ -15,8 +15,6 @@ export const desktops = defineTable<Desktop>('desktops');
 
 const WORKING_STATES: ReadonlySet<string> = new Set(['starting', 'running']);
 
-export type Control = ReturnType<typeof createControl>;
-
 /** Grants mouse and keyboard of the desktops, to one page at a time. */
 export function createControl(state: ServiceState) {
   // Who had control when the service ended has no stream any more.

@@ -3,7 +3,7 @@
 export { applyAppearance, readAppearance, type Scheme } from './appearance.ts';
 export { fullAccessIntroSeen, markFullAccessIntroSeen } from './fullAccessIntro.ts';
 export { createLatestWinsQueue } from './latestWinsQueue.ts';
-export { readPreferences, type Preferences } from './preferences.ts';
+export type { Preferences } from './preferences.ts';
 export {
   PreferencesProvider,
   usePreferences,

@@ -9,7 +9,6 @@ export const rightPanelTexts = {
   computer: { zh: '云主机', en: 'Cloud server' },
   sideChat: { zh: '侧聊', en: 'Side chat' },
   subagents: { zh: '子代理', en: 'Subagents' },
-  subagent: { zh: '子代理', en: 'Subagent' },
   newTab: { zh: '新标签页', en: 'New tab' },
 
   // The panel's frame

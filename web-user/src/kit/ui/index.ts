@@ -27,14 +27,7 @@ export { DialogTitleScope, scopedTitle, useScopedTitle } from './dialog/DialogTi
 export { useModal } from './dialog/useModal.ts';
 export { errorMessage } from './errorMessage.ts';
 export { Field, Input } from './Field.tsx';
-export {
-  formatCents,
-  formatDateTime,
-  formatDateTimeZh,
-  formatDateZh,
-  formatFileSize,
-  formatUsd,
-} from './format.ts';
+export { formatCents, formatDateTime, formatFileSize, formatUsd } from './format.ts';
 export { IconButton } from './IconButton.tsx';
 export { EditIcon, TrashIcon } from './icons/ActionIcons.tsx';
 export { Chevron } from './icons/Chevron.tsx';
@@ -64,7 +57,6 @@ export {
   type WatchNearness,
 } from './nearWindow.ts';
 export { nodeText } from './nodeText.ts';
-export { autoPlace, useAutoPlace } from './popover/autoPlace.ts';
 export { closeByEscape } from './popover/escape.ts';
 export { Menu } from './popover/Menu.tsx';
 export { MenuItem, MenuSection, MenuSeparator } from './popover/MenuItem.tsx';

@@ -5,7 +5,6 @@ import { PlatformProvider } from '#app/platform/PlatformProvider.tsx';
 import { PreviewOpenProvider } from '../preview-links/previewOpener.ts';
 import { fakePlatform } from '#testing/fakePlatform.ts';
 import { initI18n } from '#kit/text/language.ts';
-import { fencedCode } from './fencedCode.ts';
 import { LazyMarkdown } from './LazyMarkdown.tsx';
 import { LinkedFileContext } from './linkedFiles.ts';
 import { Markdown, type MarkdownProps } from './Markdown.tsx';
@@ -143,14 +142,6 @@ it('names the box of a task by the task', () => {
   expect(boxes.map(({ ariaLabel }) => ariaLabel)).toEqual(['do it', 'so', 'a']);
 });
 
-it('shows a source file whole, whatever fences it has, in the colours of its language', () => {
-  const code = 'let x;\n`````\n# no heading\n````\n';
-  const container = show({ text: fencedCode(code, 'ts') });
-  expect(container.querySelector('pre')?.textContent).toBe(code);
-  expect(container.querySelector('.hljs-keyword')?.textContent).toBe('let');
-  expect(show({ text: fencedCode('let x', 'klingon') }).textContent).toBe('let x\n');
-});
-
 it('parses a document once, unless it is long or streams', () => {
   const cache: MarkdownCache = createLruCache({ maxEntries: 9 });
   const set = vi.spyOn(cache, 'set');
@@ -186,7 +177,7 @@ it.each([
   ['nested lists', '- '.repeat(20_000)],
   ['nested quotes', '>'.repeat(50_000)],
   ['nested footnotes', '[^a]: '.repeat(4_000)],
-  ['a long source file', fencedCode('let x;\n'.repeat(100_000), 'ts')],
+  ['a long code block', `\`\`\`ts\n${'let x;\n'.repeat(100_000)}\`\`\``],
   ['a wide table', `${'|a'.repeat(2_000)}\n${'|-'.repeat(2_000)}\n${'|a\n'.repeat(500)}`],
 ])('survives %s', (_, text) => {
   expect(show({ text }).textContent).not.toBe('');

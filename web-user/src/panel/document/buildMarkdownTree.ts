@@ -7,7 +7,6 @@ import remarkRehype from 'remark-rehype';
 import { unified } from 'unified';
 import { markUrlEnds, removeUrlEnds } from './bareUrls.ts';
 import { makeSafe, nameCheckboxes, wrapLongWords, wrapPhrases } from './elementSteps.ts';
-import { parseFencedCode } from './fencedCode.ts';
 import { isTooCostly, limitBlocks, limitMarks } from './limits.ts';
 import { linkifyPreviews } from './linkifyPreviews.ts';
 import type { ElementTree, MarkdownNode, MarkdownTree } from './trees.ts';
@@ -49,17 +48,15 @@ function readTree(text: string): ElementTree {
 }
 
 function parse(text: string): MarkdownTree {
-  // A source file is one code block. The parser would take a second for a large one.
-  const file = parseFencedCode(text);
-  if (file) return treeOf({ type: 'code', lang: file.lang, value: file.code });
   return isTooCostly(text) ? plainTree(text) : processor.parse(markUrlEnds(text));
 }
 
 function plainTree(text: string): MarkdownTree {
   const data = { hProperties: { className: ['md-plain'] } };
-  return treeOf({ type: 'paragraph', data, children: [{ type: 'text', value: text }] });
-}
-
-function treeOf(node: MarkdownNode): MarkdownTree {
-  return { type: 'root', children: [node] };
+  const words: MarkdownNode = {
+    type: 'paragraph',
+    data,
+    children: [{ type: 'text', value: text }],
+  };
+  return { type: 'root', children: [words] };
 }

@@ -15,7 +15,6 @@ export const shareTexts = {
   share: { zh: '分享', en: 'Share' },
   whoCanAccess: { zh: '谁可以访问', en: 'Who can access' },
   expiryDays: { zh: '有效期（天）', en: 'Expires in (days)' },
-  days: { zh: '天', en: 'days' },
   expiryHint: { zh: '1–30 天，可随时撤销。', en: '1–30 days. Revoke access at any time.' },
   publicNote: {
     zh: '任何人都可以访问，请先确认内容可公开。',

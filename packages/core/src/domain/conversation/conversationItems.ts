@@ -11,7 +11,6 @@ import { stripLeakedToolMarkup } from '../agent-text/leakedToolMarkup.ts';
 import { TimelineFold } from '../fold/timelineFold.ts';
 import {
   itemParent,
-  type ApprovalItem,
   type AssistantItem,
   type LocalAnswer,
   type ThinkingItem,
@@ -78,13 +77,6 @@ export function nestChildItems(items: readonly TimelineItem[]): TimelineItem[] {
     else top.push(shown);
   }
   return top;
-}
-
-/** The requests that still wait for the user. */
-export function openApprovalRows(items: readonly TimelineItem[]): ApprovalItem[] {
-  return items.filter(
-    (item) => item.kind === 'approval' && !item.resolved && item.local?.status !== 'conflict',
-  ) as ApprovalItem[];
 }
 
 /**

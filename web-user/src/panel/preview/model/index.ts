@@ -8,7 +8,7 @@ export {
   type AnnotationDraftState,
 } from './annotationStore.ts';
 export * from './previewAddress.ts';
-export * from './previewDocking.ts';
+export * from './previewAutoOpen.ts';
 export * from './previewRunSite.ts';
 export * from './previewShellMessages.ts';
 export { previewStore, usePreviewState, type PreviewSessionState } from './previewStore.ts';

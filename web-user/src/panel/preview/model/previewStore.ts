@@ -28,8 +28,6 @@ export interface PreviewSessionState {
   readonly focusAddr?: number;
 }
 
-export type PreviewStore = ReturnType<typeof createPreviewStore>;
-
 /** The previews of all sessions. Whatever opens, shows or lists a preview goes through it. */
 export function createPreviewStore(storage?: PreviewStorage) {
   const states = new Map<string, PreviewSessionState & { auto: Set<string> }>();
