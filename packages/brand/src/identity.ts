@@ -1,10 +1,10 @@
 import type { Brand } from './brand.ts';
 
 /** The name of the desktop app's own package, which a main build keeps. */
-export const DESKTOP_PACKAGE_JSON_NAME = '@qd/desktop';
+const DESKTOP_PACKAGE_JSON_NAME = '@qd/desktop';
 
 /** The main build is the empty text. */
-export const VARIANTS = ['', 'beta'] as const;
+const VARIANTS = ['', 'beta'] as const;
 export type Variant = (typeof VARIANTS)[number];
 
 /** What tells one desktop build from another, on the system and to the service. */

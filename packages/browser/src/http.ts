@@ -45,7 +45,7 @@ async function readText(response: Response, signal: AbortSignalLike | undefined)
 }
 
 /** A native signal that follows the given one, and the function that ends the following. */
-export function toAbortSignal(
+function toAbortSignal(
   signal: AbortSignalLike | undefined,
 ): [signal: AbortSignal | undefined, detach: () => void] {
   if (signal === undefined || signal instanceof AbortSignal) return [signal, () => {}];
@@ -57,6 +57,6 @@ export function toAbortSignal(
   return [controller.signal, () => signal.removeEventListener('abort', abort)];
 }
 
-export function headersToRecord(headers: Headers): Record<string, string> {
+function headersToRecord(headers: Headers): Record<string, string> {
   return Object.fromEntries(headers);
 }

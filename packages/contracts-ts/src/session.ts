@@ -1,7 +1,7 @@
 import type { PermissionMode } from './config.ts';
 import type { PermissionCap } from './machine.ts';
 
-export const SESSION_STATES = [
+const SESSION_STATES = [
   'queued',
   'starting',
   'running',

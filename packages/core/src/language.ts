@@ -4,7 +4,7 @@ import type { Language } from './text.ts';
 export const LANG_PREF_KEY = 'qd.lang';
 
 /** Languages of earlier versions that a stored choice may still name. Each means English now. */
-export const HIDDEN_LANGUAGES = ['zh-TW', 'ja', 'ko', 'es', 'fr', 'de', 'pt', 'ru'] as const;
+const HIDDEN_LANGUAGES = ['zh-TW', 'ja', 'ko', 'es', 'fr', 'de', 'pt', 'ru'] as const;
 
 /** What a stored choice stands for; undefined when it is none. */
 export function languageFromPref(choice: unknown): Language | undefined {

@@ -69,7 +69,7 @@ export interface Scheduler {
   cancelIdle: (handle: IdleHandle | undefined) => void;
 }
 
-export const HTTP_ABORT_MSG: TextPair = { zh: '请求已取消', en: 'Request canceled' };
+const HTTP_ABORT_MSG: TextPair = { zh: '请求已取消', en: 'Request canceled' };
 
 /** The caller cancelled. Never shown and never logged. */
 export class HttpAbortError extends Error {

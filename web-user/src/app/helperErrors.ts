@@ -29,7 +29,7 @@ const NOT_READY: TextPair = {
 };
 
 /** Says more than the code, so it goes first. */
-export const helperReasonTexts: Readonly<Record<string, TextPair>> = {
+const helperReasonTexts: Readonly<Record<string, TextPair>> = {
   plaintext_secret: {
     zh: '环境变量里有疑似密钥的明文。请改成 ${变量名} 引用，把值存到密钥里',
     en: 'An environment variable looks like a plaintext secret. Use a ${NAME} reference and store the value as a secret',
@@ -70,7 +70,7 @@ export const helperReasonTexts: Readonly<Record<string, TextPair>> = {
   },
 };
 
-export const helperCodeTexts: Readonly<Record<string, TextPair>> = {
+const helperCodeTexts: Readonly<Record<string, TextPair>> = {
   SIGNED_OUT: SIGNED_OUT,
   UNAUTHENTICATED: SIGNED_OUT,
   FORBIDDEN: { zh: '没有权限执行这个操作', en: 'You don’t have permission to do this' },

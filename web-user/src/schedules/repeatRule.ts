@@ -26,7 +26,7 @@ export interface RepeatRule {
 export type TaskKind = ScheduleTask['kind'];
 
 /** The lengths that a rule can say in a single step. */
-export const INTERVAL_STEPS: readonly number[] = [1, 5, 10, 15, 20, 30, 60];
+const INTERVAL_STEPS: readonly number[] = [1, 5, 10, 15, 20, 30, 60];
 
 export const HALF_HOUR_SLOTS: readonly string[] = Array.from({ length: 48 }, (_, slot) => {
   const hour = String(Math.floor(slot / 2)).padStart(2, '0');

@@ -46,7 +46,7 @@ export function runStatusText(run: ScheduleRun | undefined): string {
   return run.reason ? `${status} · ${runReasonText(run.reason)}` : status;
 }
 
-export function runReasonText(reason: string): string {
+function runReasonText(reason: string): string {
   const known = lookUp(RUN_REASON_TEXTS, reason);
   if (known) return translate(known);
   return isKnownTimerReason(reason) ? translate(timerReasonText(reason)) : reason;

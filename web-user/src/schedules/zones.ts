@@ -54,7 +54,7 @@ export function isKnownZone(zone: string): boolean {
 }
 
 /** “GMT+8”. An offset of nothing is “GMT”. */
-export function zoneOffsetLabel(zone: string, at: Instant = Date.now()): string | undefined {
+function zoneOffsetLabel(zone: string, at: Instant = Date.now()): string | undefined {
   const offset = formatParts(at, { timeZone: zone, timeZoneName: 'shortOffset' })?.find(
     ({ type }) => type === 'timeZoneName',
   );

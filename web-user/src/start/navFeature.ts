@@ -5,7 +5,7 @@ import { goTo } from '#app/goTo.ts';
 /** Opens the sessions and pages that the host, a notification or another feature asks for. */
 export const navFeature: Feature = { name: 'nav', register: registerNav };
 
-export function registerNav({ bus, platform }: AppServices): () => void {
+function registerNav({ bus, platform }: AppServices): () => void {
   const stopFocus = bus.handle('session.focus', ({ sessionId, seq }) => {
     const path = `/sessions/${encodeURIComponent(sessionId)}`;
     if (seq && Number.isInteger(seq) && seq > 0) goTo(`${path}?seq=${seq}`, { again: true });
@@ -25,7 +25,7 @@ export function registerNav({ bus, platform }: AppServices): () => void {
 }
 
 /** Opens a page of the interface. Anything that might lead out of it is ignored. */
-export function openHostRoute(route: string): void {
+function openHostRoute(route: string): void {
   const isInside =
     route.startsWith('/') && !route.startsWith('//') && !route.startsWith('/account/');
   if (isInside) goTo(route);

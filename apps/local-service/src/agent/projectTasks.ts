@@ -307,7 +307,7 @@ export function isDraft({ status }: ScheduleTask): boolean {
   return status === 'pending_confirm';
 }
 
-export function isActive({ status }: Pick<ScheduleRun, 'status'>): boolean {
+function isActive({ status }: Pick<ScheduleRun, 'status'>): boolean {
   return status === 'queued' || status === 'running';
 }
 

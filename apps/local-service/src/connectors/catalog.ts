@@ -24,7 +24,7 @@ export interface Tool {
   isFixed?: boolean;
 }
 
-export const GMAIL_READ = 'https://www.googleapis.com/auth/gmail.readonly';
+const GMAIL_READ = 'https://www.googleapis.com/auth/gmail.readonly';
 export const GMAIL_SEND = 'https://www.googleapis.com/auth/gmail.send';
 
 const SENDING_ONLY = { zh: 'Google 只授予了发送权限', en: 'Google granted sending only' };

@@ -62,10 +62,10 @@ export interface RetryPolicy {
   maxDelayMs: number;
 }
 
-export const DEFAULT_RETRY: RetryPolicy = { attempts: 3, baseDelayMs: 500, maxDelayMs: 10_000 };
+const DEFAULT_RETRY: RetryPolicy = { attempts: 3, baseDelayMs: 500, maxDelayMs: 10_000 };
 
 /** Headers that the client alone sets. */
-export const MANAGED_HEADERS: ReadonlySet<string> = new Set(['authorization', 'idempotency-key']);
+const MANAGED_HEADERS: ReadonlySet<string> = new Set(['authorization', 'idempotency-key']);
 
 export function createApiClient(options: ApiClientOptions): ApiClient {
   const { http, scheduler, randomId } = options.runtime;
@@ -215,7 +215,7 @@ export function isRetryable(error: unknown): boolean {
 }
 
 /** A header's value, whatever the letter case of its name. */
-export function header(headers: Record<string, string>, name: string): string | undefined {
+function header(headers: Record<string, string>, name: string): string | undefined {
   const wanted = name.toLowerCase();
   return Object.entries(headers).find(([other]) => other.toLowerCase() === wanted)?.[1];
 }

@@ -1,7 +1,7 @@
 import { ErrorCodeMeta, type ErrorBody, type ErrorCode } from '@qd/contracts/common.ts';
 import { formatPair, type Language, type TextPair } from '../text.ts';
 
-export const NETWORK_ERROR_MSG: TextPair = {
+const NETWORK_ERROR_MSG: TextPair = {
   zh: '网络连接失败，请检查网络后重试',
   en: 'Network connection failed. Check your network and try again',
 };
@@ -10,7 +10,7 @@ export const UNREADABLE_RESPONSE_MSG: TextPair = {
   en: 'The service returned a response we couldn’t read. Try again shortly',
 };
 export const GENERIC_ERROR_MSG: TextPair = { zh: '发生错误', en: 'Something went wrong' };
-export const MODEL_CHOICE_UNAVAILABLE = 'model_choice_unavailable';
+const MODEL_CHOICE_UNAVAILABLE = 'model_choice_unavailable';
 export const MODEL_CHOICE_UNAVAILABLE_MSG: TextPair = {
   zh: '这个模型暂时不能在当前 Agent 里通过 Plus 使用，请换一个模型或模型来源',
   en: 'This model can’t be used through Plus in this agent right now. Choose another model or model source',
@@ -76,13 +76,13 @@ export function errorCodeMetaOf(code: string): ErrorCodeMeta | undefined {
   return Object.hasOwn(ErrorCodeMeta, code) ? ErrorCodeMeta[code as ErrorCode] : undefined;
 }
 
-export function isErrorBody(value: unknown): value is ErrorBody {
+function isErrorBody(value: unknown): value is ErrorBody {
   if (typeof value !== 'object' || value === null) return false;
   const { code } = value as { code?: unknown };
   return typeof code === 'string' && errorCodeMetaOf(code) !== undefined;
 }
 
-export function statusToCode(status: number): ErrorCode {
+function statusToCode(status: number): ErrorCode {
   if (status === 502 || status === 503 || status === 504) return 'UPSTREAM_UNAVAILABLE';
   // Several codes share these two; the general one fits an answer that names none.
   if (status === 429) return 'RATE_LIMITED';
@@ -92,7 +92,7 @@ export function statusToCode(status: number): ErrorCode {
 }
 
 /** The client's own text for an error answer without a readable body. */
-export function statusTextMsg(status: number, code: ErrorCode): TextPair {
+function statusTextMsg(status: number, code: ErrorCode): TextPair {
   if (status >= 500) {
     return {
       zh: '服务暂时不可用，请稍后重试',
@@ -123,7 +123,7 @@ export function statusTextMsg(status: number, code: ErrorCode): TextPair {
 }
 
 /** The text of a machine reason that the core knows. */
-export function reasonMessage(body: SocketErrorBody | undefined): TextPair | undefined {
+function reasonMessage(body: SocketErrorBody | undefined): TextPair | undefined {
   const isModelChoice =
     body?.code === 'INVALID_ARGUMENT' && body.details?.reason === MODEL_CHOICE_UNAVAILABLE;
   return isModelChoice ? MODEL_CHOICE_UNAVAILABLE_MSG : undefined;

@@ -66,7 +66,7 @@ function queryPairs(
 }
 
 /** The query of a page request. Its cursor goes by the name that the operation lists. */
-export function flattenPage({ cursor, limit }: Params, queryKeys: readonly string[]): QueryPair[] {
+function flattenPage({ cursor, limit }: Params, queryKeys: readonly string[]): QueryPair[] {
   const pairs: QueryPair[] = [
     [queryKeys.includes('page') ? 'page' : 'cursor', textOf(cursor)],
     ['limit', textOf(limit)],
@@ -74,7 +74,7 @@ export function flattenPage({ cursor, limit }: Params, queryKeys: readonly strin
   return pairs.filter(([, value]) => value);
 }
 
-export function query(pairs: readonly QueryPair[]): string {
+function query(pairs: readonly QueryPair[]): string {
   return pairs.map(([name, value]) => `${encode(name)}=${encode(value)}`).join('&');
 }
 

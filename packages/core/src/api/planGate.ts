@@ -9,11 +9,11 @@ export interface PlanRequiredEvent {
   planId?: string;
 }
 
-export function isPlanRequired(error: unknown): error is ApiError {
+function isPlanRequired(error: unknown): error is ApiError {
   return isApiErrorCode(error, 'PLAN_REQUIRED');
 }
 
-export function planRequiredEvent(error: unknown, op = ''): PlanRequiredEvent | null {
+function planRequiredEvent(error: unknown, op = ''): PlanRequiredEvent | null {
   if (!isPlanRequired(error)) return null;
   const { reason, plan_id: planId } = error.body?.details ?? {};
   return {

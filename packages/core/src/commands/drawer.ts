@@ -6,7 +6,7 @@ import { selectDrawer, type DrawerStore, type DrawerTabParams } from '../stores/
 import type { CommandBus } from './index.ts';
 import type { DrawerOpenPayload } from './topics.ts';
 
-export const DRAWER_MAX_TABS = 8;
+const DRAWER_MAX_TABS = 8;
 
 const REQUIRED_ID_PARAMS = { subagent: 'toolCallId', plan: 'planId' };
 
@@ -78,11 +78,11 @@ export function findDrawerTabDef<Def extends DrawerTabDef>(
 }
 
 /** The drawer that a command means; without a session the one under the empty key. */
-export function drawerSessionKey({ sessionId }: { sessionId?: string }): string {
+function drawerSessionKey({ sessionId }: { sessionId?: string }): string {
   return sessionId ?? '';
 }
 
-export function drawerTabParams({
+function drawerTabParams({
   type: _type,
   sessionId: _sessionId,
   ...params
@@ -91,7 +91,7 @@ export function drawerTabParams({
 }
 
 /** What tells a tab apart from others of its type, for types that allow several. */
-export function drawerTabId(payload: DrawerOpenPayload): string {
+function drawerTabId(payload: DrawerOpenPayload): string {
   switch (payload.type) {
     case 'subagent':
       return `subagent:${payload.toolCallId}`;

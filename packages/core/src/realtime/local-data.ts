@@ -3,7 +3,7 @@ import type { PlatformStorage, StorageNamespace } from '../platform/storage.ts';
 /** Where "prefs" names the user whose unsent messages, sessions and drafts are stored locally. */
 export const SESSION_DATA_OWNER_KEY = 'sessionDataOwner';
 /** The owner of data that nobody may see any more. */
-export const SESSION_DATA_REVOKED = '';
+const SESSION_DATA_REVOKED = '';
 
 /**
  * Wipes the local session data because the service has revoked this device. Attempts every part, then

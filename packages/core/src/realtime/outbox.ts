@@ -21,7 +21,7 @@ import {
 } from './outboxItem.ts';
 import { createOutboxItems, type OutboxItems, type OutboxState } from './outboxItems.ts';
 
-export const SEND_TIMEOUT_MS = 30_000;
+const SEND_TIMEOUT_MS = 30_000;
 
 export interface OutboxOptions {
   api: Pick<ApiClient, 'call'>;

@@ -19,7 +19,7 @@ interface ProbeMode {
   isLong: boolean;
 }
 
-export const PROBE_MODES: Record<WakeReason, ProbeMode> = {
+const PROBE_MODES: Record<WakeReason, ProbeMode> = {
   foreground: { timeoutMs: 15_000, isTolerant: true, isLong: false },
   'foreground-long': { timeoutMs: 2000, isTolerant: false, isLong: true },
   resume: { timeoutMs: 2000, isTolerant: false, isLong: true },

@@ -20,7 +20,7 @@ type EventPage = readonly PersistedEvent[];
 
 const PAGE_SIZE = 256;
 
-export const EMPTY_EVENT_LOG: SessionEventLog = { bySeq: {}, maxSeq: 0 };
+const EMPTY_EVENT_LOG: SessionEventLog = { bySeq: {}, maxSeq: 0 };
 
 export function createEventsStore(): Store<EventsState> {
   return createStore<EventsState>({ bySession: {} });

@@ -1,3 +1,3 @@
 // What the user has paid for the plan, and been given with it.
 
-export { BillingHistory, type BillingHistoryProps } from './BillingHistory.tsx';
+export { BillingHistory } from './BillingHistory.tsx';

@@ -3,13 +3,12 @@
 export { forgetCheckoutReturn, parseCheckoutReturn, type CheckoutResult } from './checkoutQuery.ts';
 export { CountryFlag } from './CountryFlag.tsx';
 export * from './offer.ts';
-export { PayReturnFlow, type PayReturnFlowProps } from './PayReturnFlow.tsx';
+export { PayReturnFlow } from './PayReturnFlow.tsx';
 export * from './planErrors.ts';
 export * from './planGeos.ts';
 export * from './planSpecs.ts';
 export * from './planState.ts';
 export * from './planTimes.ts';
 export * from './plusPieces.tsx';
-export { PLUS_MSG } from './plusTexts.ts';
 export { useSubscription } from './useSubscription.ts';
 export * from './vendors.ts';

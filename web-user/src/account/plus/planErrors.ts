@@ -10,7 +10,7 @@ export function apiErrorCode(error: unknown): string {
 }
 
 /** What the service added to its error under that name; empty without it. */
-export function apiErrorDetail(error: unknown, key: string): string {
+function apiErrorDetail(error: unknown, key: string): string {
   return textIn(fieldOf(fieldOf(error, 'body'), 'details'), key);
 }
 

@@ -10,7 +10,7 @@ export const PLUS_DEFAULT_VENDORS: readonly string[] = [
 ];
 
 /** Other names under which the service may know a vendor. */
-export const VENDOR_ALIASES: Readonly<Record<string, string>> = {
+const VENDOR_ALIASES: Readonly<Record<string, string>> = {
   google: 'gemini',
   xai: 'grok',
   glm: 'zai',
@@ -19,7 +19,7 @@ export const VENDOR_ALIASES: Readonly<Record<string, string>> = {
   'z.ai': 'zai',
 };
 
-export const VENDOR_NAMES: Readonly<Record<string, string>> = {
+const VENDOR_NAMES: Readonly<Record<string, string>> = {
   openai: 'OpenAI',
   anthropic: 'Anthropic',
   deepseek: 'DeepSeek',

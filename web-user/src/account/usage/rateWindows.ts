@@ -88,7 +88,7 @@ function windowsByAccount(groups: readonly ModelChoiceGroup[]): Map<string, Rate
 }
 
 /** Those that still run, in their order. */
-export function visibleRateWindows(windows: readonly RateWindow[], now: number): RateWindow[] {
+function visibleRateWindows(windows: readonly RateWindow[], now: number): RateWindow[] {
   const order = Object.keys(windowTexts);
   return windows
     .filter(

@@ -29,7 +29,7 @@ export interface UsageBar extends UsageAmount {
 
 const NOTHING: UsageAmount = { tokens: 0, cost: 0, uncosted: 0 };
 
-export function usageEntry(bucket: UsageBucket): UsageEntry {
+function usageEntry(bucket: UsageBucket): UsageEntry {
   const { key, provider, credential_class, title, cost_usd = Number.NaN } = bucket;
   return {
     key,

@@ -6,7 +6,7 @@ import { compareSessions } from '#app/sessions/index.ts';
 import { ALL_PROJECTS, type ActivityFilters } from './activityFilters.ts';
 
 /** How many sessions of each state are asked for at once. */
-export const ACTIVITY_PAGE_SIZE = 30;
+const ACTIVITY_PAGE_SIZE = 30;
 
 const HOUR_MS = 60 * 60 * 1000;
 

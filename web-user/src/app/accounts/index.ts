@@ -1,6 +1,6 @@
 // The signed-in user's model sources, agents and balance, loaded once for all screens.
 
-export { createAccountDataService, type AccountData, type LoadOptions } from './accountData.ts';
+export { createAccountDataService, type AccountData } from './accountData.ts';
 export {
   useCatalogModels,
   useHarnessChoices,

@@ -7,7 +7,7 @@ import { sharedScheduler } from '#kit/page/sharedScheduler.ts';
 // page's own storage under the composer's key. Everything that reads and then writes one key waits for
 // the operation before it.
 
-export const DRAFT_SAVE_DELAY_MS = 500;
+const DRAFT_SAVE_DELAY_MS = 500;
 const DRAFT_IO_TIMEOUT_MS = 3000;
 
 interface DraftBook {

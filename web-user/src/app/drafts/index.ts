@@ -3,7 +3,6 @@
 export {
   clearAllDrafts,
   createDraftWriter,
-  DRAFT_SAVE_DELAY_MS,
   joinDraftText,
   joinStoredDraft,
   readDraft,
@@ -14,5 +13,4 @@ export {
   trackSentDraft,
   writeDraft,
   type DraftJoin,
-  type DraftWriter,
 } from './draftStore.ts';

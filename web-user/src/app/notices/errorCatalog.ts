@@ -56,7 +56,7 @@ const OTHER: ErrorKind = {
 };
 
 /** Every kind of failure. The first whose test passes has the say, so the order counts. */
-export const ERROR_KINDS: readonly ErrorKind[] = [
+const ERROR_KINDS: readonly ErrorKind[] = [
   {
     kind: 'preview',
     test: ({ source }) => source === 'preview',

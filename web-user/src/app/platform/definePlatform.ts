@@ -27,7 +27,7 @@ export interface PlatformOptions {
   onSessionCreated?: LocalRunPort['onSessionCreated'];
 }
 
-export const defaultHostOptions = {
+const defaultHostOptions = {
   openExternal: openInNewWindow,
   confirm: confirmOnPage,
   deviceId: webDeviceId,

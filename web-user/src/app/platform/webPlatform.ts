@@ -72,7 +72,7 @@ export function webCapsDefaults(environment: object): PlatformCaps {
 }
 
 /** What the browser prefers, the first choice first. */
-export function browserLanguages(): string[] {
+function browserLanguages(): string[] {
   if (navigator.languages.length > 0) return [...navigator.languages];
   return navigator.language ? [navigator.language] : [];
 }

@@ -2,7 +2,6 @@
 
 export { applyAppearance, readAppearance, type Scheme } from './appearance.ts';
 export { fullAccessIntroSeen, markFullAccessIntroSeen } from './fullAccessIntro.ts';
-export { createLatestWinsQueue } from './latestWinsQueue.ts';
 export type { Preferences } from './preferences.ts';
 export {
   PreferencesProvider,

@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react';
 
-export const DOCK_SWITCH_HOLD_MS = 600;
+const DOCK_SWITCH_HOLD_MS = 600;
 
 /**
  * True for a moment after a request has come into view by itself, and after each of the `changes`

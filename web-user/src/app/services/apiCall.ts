@@ -32,7 +32,7 @@ export function createApiCall({ fetchImpl = pageFetch, ...options }: ApiCallOpti
 }
 
 /** Asks for answers in the interface's language, unless the caller asks for another. */
-export function withAcceptLanguage(fetchImpl: Fetch): Fetch {
+function withAcceptLanguage(fetchImpl: Fetch): Fetch {
   return (url, init) => {
     const headers = new Headers(init?.headers);
     if (!headers.has('Accept-Language')) headers.set('Accept-Language', acceptLanguage());
@@ -40,7 +40,7 @@ export function withAcceptLanguage(fetchImpl: Fetch): Fetch {
   };
 }
 
-export function acceptLanguage(): 'en' | 'zh-CN' {
+function acceptLanguage(): 'en' | 'zh-CN' {
   return currentLang() === 'en' ? 'en' : 'zh-CN';
 }
 

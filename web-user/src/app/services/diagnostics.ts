@@ -9,7 +9,7 @@ export function logDiag(line: string): void {
   console.warn(`[diag] ${line}`);
 }
 
-export function diagFirstLine(text: string): string {
+function diagFirstLine(text: string): string {
   return (text.split(/\r?\n/, 1)[0] ?? '').slice(0, LINE_MAX_LENGTH);
 }
 

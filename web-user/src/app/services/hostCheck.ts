@@ -1,6 +1,6 @@
 import { pageFetch, type Fetch } from '@qd/browser/http.ts';
 
-export const HEALTH_TIMEOUT_MS = 3_000;
+const HEALTH_TIMEOUT_MS = 3_000;
 
 /** Asks whether the service answers at all, which tells a dead socket from a dead network. */
 export function createHostCheck(

@@ -4,7 +4,7 @@ import type { ClientActivity } from '@qd/core/realtime/connectionInfo.ts';
 import { isWebSignedIn, onWebAuthChange } from '../platform/auth/webAuthStore.ts';
 
 /** A page out of sight for this long may have lost its connection without a word. */
-export const FOREGROUND_LONG_MS = 10_000;
+const FOREGROUND_LONG_MS = 10_000;
 
 /** What some browsers tell of the network connection. */
 interface NetworkInformation extends EventTarget {

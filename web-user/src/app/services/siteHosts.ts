@@ -7,7 +7,7 @@ import { lookUp } from '@qd/core/lookUp.ts';
 const SECOND_SITE_DOMAIN = 'cn.tolvenar.example';
 
 /** Hosts of the primary site and their counterparts on the second one. */
-export const SITE_HOST_ALIASES: Readonly<Record<string, string>> = {
+const SITE_HOST_ALIASES: Readonly<Record<string, string>> = {
   'api.tolvenar.example': 'api.cn.tolvenar.example',
   'console.tolvenar.example': 'console.cn.tolvenar.example',
   'cloud.tolvenar.example': 'cloud.cn.tolvenar.example',

@@ -2,9 +2,9 @@
 
 export type { ActionContext } from './actionContext.ts';
 export { archiveSessions, archiveWithUndo } from './archiveSessions.ts';
-export { lastForkPoint, useForkPoints, type ForkPoints } from './forkPoints.ts';
+export { lastForkPoint, useForkPoints } from './forkPoints.ts';
 export { forkTexts } from './forkTexts.ts';
 export { moveSession } from './moveSession.ts';
-export { createSessionActions, type SessionActions } from './sessionActions.ts';
+export { createSessionActions } from './sessionActions.ts';
 export { UndoBar } from './UndoBar.tsx';
-export { useForkSession, type ForkSession } from './useForkSession.ts';
+export { useForkSession } from './useForkSession.ts';

@@ -23,5 +23,4 @@ export {
 } from './sessionTitles.ts';
 export { sessionViewTexts, ultracodeReasonTexts } from './sessionViewTexts.ts';
 export * from './times.ts';
-export { titleFromMessage } from './titleFromMessage.ts';
 export * from './turnStatus.ts';

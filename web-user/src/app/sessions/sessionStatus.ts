@@ -56,7 +56,7 @@ export function hasBackgroundSubagents({ state, background_subagents = 0 }: Coun
   return state === 'idle' && background_subagents > 0;
 }
 
-export const SESSION_STATE_TEXTS: Readonly<Record<SessionState, TextPair>> = {
+const SESSION_STATE_TEXTS: Readonly<Record<SessionState, TextPair>> = {
   queued: { zh: '排队中', en: 'Queued' },
   starting: { zh: '启动中', en: 'Starting' },
   running: { zh: '运行中', en: 'Running' },
@@ -70,7 +70,7 @@ export const SESSION_STATE_TEXTS: Readonly<Record<SessionState, TextPair>> = {
 };
 const UNKNOWN_STATE: TextPair = { zh: '未知状态', en: 'Unknown status' };
 
-export const SUSPEND_REASON_TEXTS: Readonly<Record<string, TextPair>> = {
+const SUSPEND_REASON_TEXTS: Readonly<Record<string, TextPair>> = {
   planned_offline: { zh: '计划下线', en: 'Planned shutdown' },
   lost: { zh: '意外丢失', en: 'Lost unexpectedly' },
   expired_stop: { zh: '到期停机', en: 'Stopped at expiry' },
@@ -80,7 +80,7 @@ export const SUSPEND_REASON_TEXTS: Readonly<Record<string, TextPair>> = {
   },
 };
 
-export const PAUSE_REASON_TEXTS: Readonly<Record<string, TextPair>> = {
+const PAUSE_REASON_TEXTS: Readonly<Record<string, TextPair>> = {
   quota_exhausted: { zh: '模型额度已用完', en: 'Model usage limit reached' },
   subkey_invalid: { zh: '子 Key 失效', en: 'Sub-key no longer valid' },
   subscription_inactive: { zh: '订阅失效', en: 'Subscription inactive' },
@@ -136,10 +136,7 @@ function reasonText(session: Described): TextPair | undefined {
   return session.state === 'paused' ? pauseReasonText(session) : undefined;
 }
 
-export function pauseReasonText({
-  pause_reason,
-  auto_resume_on_reconnect,
-}: Paused): TextPair | undefined {
+function pauseReasonText({ pause_reason, auto_resume_on_reconnect }: Paused): TextPair | undefined {
   if (pause_reason === 'helper_offline' && auto_resume_on_reconnect === false) {
     return OFFLINE_UNTIL_MESSAGE;
   }

@@ -50,7 +50,7 @@ function timeAgo(iso: string | undefined, nowMs: number, units: typeof LIST_UNIT
 }
 
 /** Month and day, as the user's clock has them. */
-export function dateText(timeMs: number): TextPair {
+function dateText(timeMs: number): TextPair {
   const date = new Date(timeMs);
   return {
     zh: `${date.getMonth() + 1}月${date.getDate()}日`,

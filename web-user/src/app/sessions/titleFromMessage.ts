@@ -1,4 +1,4 @@
-export const TITLE_MAX_CHARS = 24;
+const TITLE_MAX_CHARS = 24;
 
 /** A short title from the text of a chat's first message. Empty when the text says nothing. */
 export function titleFromMessage(text: string | undefined): string {

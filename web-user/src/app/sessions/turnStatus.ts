@@ -58,7 +58,7 @@ export function turnDurationMs(
 }
 
 /** For how long, up to a moment, at least one request was waiting for the user. */
-export function approvalWaitMs(approvals: readonly TurnApproval[], untilMs: number): number {
+function approvalWaitMs(approvals: readonly TurnApproval[], untilMs: number): number {
   const waits = approvals
     .flatMap(({ at, resolved, resolvedAt }) => {
       const fromMs = parseTimeMs(at);
@@ -88,7 +88,7 @@ export function durationText(ms: number): TextPair {
     : { zh: `${seconds} 秒`, en: `${seconds}s` };
 }
 
-export const TURN_STATUS_TEXTS: Readonly<Record<TurnPhase, TextPair>> = {
+const TURN_STATUS_TEXTS: Readonly<Record<TurnPhase, TextPair>> = {
   run: { zh: '正在处理', en: 'Working' },
   wait: { zh: '等你确认', en: 'Waiting for you' },
   stop: { zh: '已停止', en: 'Stopped' },

@@ -71,7 +71,7 @@ export function createConnectorFinishCache(api: Api): Finish {
 }
 
 /** Completes what is still pending. Never rejects: a failure is a result too. */
-export async function finishConnectorResult(
+async function finishConnectorResult(
   { call }: Api,
   callback: ConnectorCallback,
 ): Promise<ConnectorResult> {

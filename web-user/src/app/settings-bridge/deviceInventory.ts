@@ -77,7 +77,7 @@ export function createDeviceInventoryBridge(
 }
 
 /** Null for what isn't an item of a known kind. */
-export function parseInventoryItem(value: unknown): InventoryItem | null {
+function parseInventoryItem(value: unknown): InventoryItem | null {
   if (!isRecord(value)) return null;
   const { family, scope, name, description } = value;
   const kind = INVENTORY_KINDS.find((known) => known === value.kind);

@@ -69,7 +69,7 @@ function readStash(token: string): FirstMessageStash | undefined {
 }
 
 /** The message as it is stored: without empty parts, and without anything else. */
-export function firstMessageRecord({
+function firstMessageRecord({
   text,
   sentAt,
   attachments,

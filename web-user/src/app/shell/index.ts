@@ -1,11 +1,6 @@
 // What the signed-in shell keeps for all of its pages.
 
-export {
-  peekFirstMessage,
-  stashFirstMessage,
-  takeFirstMessage,
-  type FirstMessage,
-} from './firstMessage.ts';
+export { stashFirstMessage, takeFirstMessage, type FirstMessage } from './firstMessage.ts';
 export {
   dropHandoffDraft,
   getHandoffDraft,
@@ -13,20 +8,13 @@ export {
   type HandoffDraft,
 } from './handoffDrafts.ts';
 export { PageHeader, type PageHeaderProps } from './PageHeader.tsx';
-export {
-  groupSessions,
-  newestSessions,
-  type ShellSessions,
-  type ShellSessionsReader,
-  type ShellSessionsState,
-} from './sessionLists.ts';
-export { useSettingsBack, type SettingsBack } from './settingsBack.ts';
+export { newestSessions, type ShellSessions, type ShellSessionsReader } from './sessionLists.ts';
+export { useSettingsBack } from './settingsBack.ts';
 export { usePendingNew } from './pendingNew.ts';
 export {
   ShellContextProvider,
   useShellActions,
   useShowToast,
-  type NewProjectKind,
   type HasPage,
   type PendingNewTask,
   type RenameOptions,
@@ -39,4 +27,4 @@ export { reuseRecords } from './reuseRecords.ts';
 export { useAnySession } from './useAnySession.ts';
 export { isProjectBeingPrepared, type ShellProjects } from './useProjects.ts';
 export { useShellData } from './useShellData.ts';
-export { useListedSession, useShellSessions } from './useShellSessions.ts';
+export { useShellSessions } from './useShellSessions.ts';

@@ -1,11 +1,10 @@
 // What other features need of the keyboard shortcuts.
 
-export { detectOs, formatCombo, parseCombo, type KeyCombo, type ShortcutOs } from './combos.ts';
+export { detectOs } from './combos.ts';
 export type { PaletteCommand, ShortcutHandler } from './handlers.ts';
-export { KeyCaps } from './KeyCaps.tsx';
 export { isEditable, keyContext } from './keyContext.ts';
 export { isVisibleElement } from './pageControls.ts';
-export { PAGE_MARKS, pageMark, type PageMark } from './pageMarks.ts';
+export { PAGE_MARKS, pageMark } from './pageMarks.ts';
 export { primaryShortcutLabel } from './shortcutLabels.ts';
 export {
   usePaletteCommands,

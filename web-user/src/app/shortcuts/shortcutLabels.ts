@@ -10,7 +10,7 @@ export interface KeyEnv {
 }
 
 /** The combinations to show for a shortcut: those that work here. */
-export function effectiveCombos({ k = [], web = [] }: ShortcutDef, env: KeyEnv): readonly string[] {
+function effectiveCombos({ k = [], web = [] }: ShortcutDef, env: KeyEnv): readonly string[] {
   if (!env.web) return k;
   return [...k.filter((combo) => !isBrowserReserved(combo, env.os)), ...web];
 }

@@ -1,4 +1,4 @@
 // Named places in screens, which other features fill.
 
-export { SessionSlot, SlotEntry, SlotHost, type SlotHostProps } from './SlotHost.tsx';
+export { SessionSlot, SlotEntry, SlotHost } from './SlotHost.tsx';
 export { useSlots } from './useSlots.ts';

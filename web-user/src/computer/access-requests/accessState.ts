@@ -143,7 +143,7 @@ export function followCards(state: AccessQueueState, approvals: ApprovalsState):
   );
 }
 
-export function coveredByApproval(approvals: ApprovalsState, request: AccessRequest): boolean {
+function coveredByApproval(approvals: ApprovalsState, request: AccessRequest): boolean {
   const { sessionId, path } = request;
   if (!sessionId) return false;
   return selectPendingApprovals(sessionId)(approvals).some((id) => {

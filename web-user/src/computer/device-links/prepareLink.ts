@@ -19,7 +19,7 @@ export interface PrepareResult {
   needsFolder: boolean;
 }
 
-export function parsePrepareResult(answer: unknown): PrepareResult | null {
+function parsePrepareResult(answer: unknown): PrepareResult | null {
   if (!isRecord(answer) || typeof answer.session_id !== 'string') return null;
   const { project_id: projectId, roots } = answer;
   return {

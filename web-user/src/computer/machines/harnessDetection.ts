@@ -113,7 +113,7 @@ function isDetected(item: unknown): item is DetectedHarness {
 }
 
 /** The agent that was asked for, else the usual one, else any that can run tasks. */
-export function pickHarness(
+function pickHarness(
   { items, default: usual }: HarnessDetection,
   harness: string | undefined,
 ): DetectedHarness | undefined {

@@ -1,15 +1,8 @@
 // The user's machines: which there are, what they may do, and which projects they hold.
 
 export { canExecOnDevice, harnessExecText, localOnlyHarnessText } from './execTexts.ts';
-export { getMachinePolicyCached, listMachinesCached, listReplicasCached } from './machineLists.ts';
-export {
-  canExecute,
-  execMachines,
-  isCloudVm,
-  isRevokedMachine,
-  machineOfDevice,
-  offlineDeviceIds,
-} from './machineRules.ts';
+export { listMachinesCached } from './machineLists.ts';
+export { canExecute, isCloudVm, isRevokedMachine, machineOfDevice } from './machineRules.ts';
 export { useLocalRunReady } from './useHarnessDetect.ts';
 export {
   useMachinePolicies,

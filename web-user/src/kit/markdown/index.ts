@@ -2,10 +2,9 @@
 // components in an element of class "md".
 
 export { collectRefs, EMPTY_REFS, type MarkdownRefs } from './engine/refs.ts';
-export { MarkdownEnvProvider, type CodeBlockProps, type MarkdownEnv } from './env.ts';
+export { MarkdownEnvProvider, type MarkdownEnv } from './env.ts';
 export { MarkdownBlocks } from './MarkdownBlocks.tsx';
 export { plainTextOf } from './plainText.ts';
 export { StreamingMarkdown } from './StreamingMarkdown.tsx';
 export { CodeCopyButton } from './view/CodeCopyButton.tsx';
 export { CodeFrame } from './view/CodeFrame.tsx';
-export { PlainCodeBlock } from './view/PlainCodeBlock.tsx';

@@ -65,7 +65,7 @@ async function writeLater(text: Promise<string>): Promise<boolean> {
 }
 
 /** Copies with the document's own command, which also works on pages without TLS. */
-export function copyTextFallback(text: string): boolean {
+function copyTextFallback(text: string): boolean {
   const area = document.createElement('textarea');
   area.value = text;
   area.readOnly = true;

@@ -1,9 +1,5 @@
 import { BRAND, type Brand } from '@qd/brand/brand.ts';
-import {
-  fillPlaceholders,
-  type Language,
-  type TextTemplate,
-} from '@qd/core/text.ts';
+import { fillPlaceholders, type Language, type TextTemplate } from '@qd/core/text.ts';
 
 const SIDES = ['zh', 'en'] as const satisfies readonly Language[];
 

@@ -5,7 +5,7 @@ const ELLIPSIS = '…';
 const WORD_REACH = 10;
 const WORD_CHARACTER = /[a-z0-9]/i;
 
-export function charWidth(character: string): 1 | 2 {
+function charWidth(character: string): 1 | 2 {
   return (character.codePointAt(0) ?? 0) >= 0x1100 ? 2 : 1;
 }
 

@@ -6,24 +6,13 @@ export { Badge } from './Badge.tsx';
 export { Banner, ErrorBanner } from './Banner.tsx';
 export { Button, buttonClass, disabledClickProps } from './Button.tsx';
 export { classNames } from './classNames.ts';
-export {
-  copyResultTexts,
-  copyResetMs,
-  tryCopy,
-  useCopy,
-  type CopyState,
-  type CopyWriter,
-} from './copy/copy.ts';
+export { copyResultTexts, tryCopy, useCopy, type CopyWriter } from './copy/copy.ts';
 export { CopyButton } from './copy/CopyButton.tsx';
-export {
-  DelegatedCopyButton,
-  installDelegatedCopy,
-  useDelegatedCopy,
-} from './copy/delegatedCopy.tsx';
-export { ConfirmDialog, useConfirmDialog, type ConfirmOptions } from './dialog/ConfirmDialog.tsx';
-export { Dialog, type DialogProps } from './dialog/Dialog.tsx';
-export { DialogPoints, type DialogPoint } from './dialog/DialogPoints.tsx';
-export { DialogTitleScope, scopedTitle, useScopedTitle } from './dialog/DialogTitleScope.tsx';
+export { DelegatedCopyButton, useDelegatedCopy } from './copy/delegatedCopy.tsx';
+export { ConfirmDialog, useConfirmDialog } from './dialog/ConfirmDialog.tsx';
+export { Dialog } from './dialog/Dialog.tsx';
+export { DialogPoints } from './dialog/DialogPoints.tsx';
+export { DialogTitleScope } from './dialog/DialogTitleScope.tsx';
 export { useModal } from './dialog/useModal.ts';
 export { errorMessage } from './errorMessage.ts';
 export { Field, Input } from './Field.tsx';
@@ -40,12 +29,12 @@ export { HARNESS_NAMES, harnessDisplayName } from './logos/agents.ts';
 export { BrandGlyph } from './logos/BrandGlyph.tsx';
 export { BrandMark } from './logos/BrandMark.tsx';
 export { ConnectorLogo } from './logos/ConnectorLogo.tsx';
-export { connectorLogoKey, LOGO_ALIASES, logoFor } from './logos/connectorLogos.ts';
+export { connectorLogoKey } from './logos/connectorLogos.ts';
 export { LogoShape } from './logos/LogoShape.tsx';
 export { PROVIDER_GLYPHS } from './logos/modelProviders.ts';
 export { PRODUCT_LOGOS } from './logos/products.ts';
 export { isWideLayout, useMediaQuery, useReducedMotion, useWideLayout } from './media.ts';
-export { ModelChip, type ModelChipProps } from './ModelChip.tsx';
+export { ModelChip } from './ModelChip.tsx';
 export { LoadingIndicator, Pixels } from './motion/LoadingIndicator.tsx';
 export { cssTimeVar, prefersReducedMotion } from './motion/motion.ts';
 export { LONG_WAIT_MS, useDelayedFlag } from './motion/useDelayedFlag.ts';
@@ -56,30 +45,23 @@ export {
   useNearWindow,
   type WatchNearness,
 } from './nearWindow.ts';
-export { nodeText } from './nodeText.ts';
 export { closeByEscape } from './popover/escape.ts';
 export { Menu } from './popover/Menu.tsx';
 export { MenuItem, MenuSection, MenuSeparator } from './popover/MenuItem.tsx';
 export { MenuList, MenuSearch } from './popover/MenuSearch.tsx';
 export { MenuSubmenu } from './popover/MenuSubmenu.tsx';
 export { itemByKey, menuItemsOf } from './popover/menuItems.ts';
-export { choosePopoverSide, placePopover } from './popover/placement.ts';
-export { Popover, type PopoverProps } from './popover/Popover.tsx';
+export { placePopover } from './popover/placement.ts';
+export { Popover } from './popover/Popover.tsx';
 export { Select } from './popover/Select.tsx';
 export { showInTopLayer } from './popover/topLayer.ts';
 export { closeAllPopovers, useDismiss } from './popover/useDismiss.ts';
-export { useLongPress, type LongPress } from './popover/useLongPress.ts';
+export { useLongPress } from './popover/useLongPress.ts';
 export { useGlideHighlight } from './popover/useGlideHighlight.ts';
 export { PageTitle } from './PageTitle.tsx';
 export { RadioChoices } from './RadioChoices.tsx';
-export { SearchInput, type SearchInputProps } from './SearchInput.tsx';
-export {
-  canMaskText,
-  NO_AUTOFILL_PROPS,
-  SecretInput,
-  type SecretField,
-  type SecretInputProps,
-} from './SecretInput.tsx';
+export { SearchInput } from './SearchInput.tsx';
+export { canMaskText, NO_AUTOFILL_PROPS, SecretInput, type SecretField } from './SecretInput.tsx';
 export { SegmentedControl } from './SegmentedControl.tsx';
 export { isFocusLost } from './isFocusLost.ts';
 export { leaveFocusBeside } from './leaveFocusBeside.ts';

@@ -6,7 +6,7 @@ import type { Scheduler, TimerHandle } from '@qd/core/runtime.ts';
 import { sharedScheduler } from '#kit/page/sharedScheduler.ts';
 
 /** Changes of sessions come in bursts, and count together. */
-export const CAPABILITY_DEBOUNCE_MS = 3_000;
+const CAPABILITY_DEBOUNCE_MS = 3_000;
 export const CAPABILITY_MAX_AGE_MS = 30_000;
 
 export interface CapabilitySnapshot {

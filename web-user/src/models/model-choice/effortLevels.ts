@@ -101,7 +101,7 @@ export function validEffort(
 }
 
 /** Who made a model, as far as its name tells. */
-export function modelFamily(model: string | undefined): 'claude' | 'gpt' | undefined {
+function modelFamily(model: string | undefined): 'claude' | 'gpt' | undefined {
   const name = model?.split('/').at(-1)?.toLowerCase() ?? '';
   if (name.startsWith('claude-')) return 'claude';
   return /^(gpt-|codex|o\d)/.test(name) ? 'gpt' : undefined;

@@ -4,7 +4,7 @@ import { VENDOR_LABELS } from './sourceNames.ts';
 // Of an own key's models often the id alone is known. Other sources may tell what they are called
 // and who made them.
 
-export function needsEnrichment({ display_name, vendor }: Model): boolean {
+function needsEnrichment({ display_name, vendor }: Model): boolean {
   return !display_name || !isKnownVendor(vendor);
 }
 

@@ -42,7 +42,7 @@ export function sameSource(a: SourcePick | undefined, b: SourcePick | undefined)
 }
 
 /** The place of the section that offers a model, the default source first; −1 without one. */
-export function sectionOfModel({ sections }: ModelChoiceSections, model: string): number {
+function sectionOfModel({ sections }: ModelChoiceSections, model: string): number {
   const byDefault = sections.findIndex((section) => section.isDefault && holds(section, model));
   return byDefault >= 0 ? byDefault : sections.findIndex((section) => holds(section, model));
 }
@@ -59,7 +59,7 @@ export function sectionOfChoice(all: ModelChoiceSections, choice: ModelChoice): 
 }
 
 /** Of own keys, the one to run a model with: never one that lacks it while another has it. */
-export function partOfModel(
+function partOfModel(
   { parts }: Pick<ModelChoiceSection, 'parts'>,
   model?: string,
 ): ModelChoicePart | undefined {

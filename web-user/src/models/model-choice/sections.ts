@@ -9,7 +9,7 @@ import type { Translate } from '#kit/text/useT.ts';
 import type { ModelChoicePart, ModelChoiceSection, ModelChoiceSections } from './choice.ts';
 import { credentialSourceLabel, vendorLabel } from './sourceNames.ts';
 
-export const NO_SECTIONS: ModelChoiceSections = {
+const NO_SECTIONS: ModelChoiceSections = {
   sections: [],
   showTitles: false,
   total: 0,
@@ -89,7 +89,7 @@ function sectionOf(
 }
 
 /** The plain catalog, by vendor: what there is to choose when no sources are known. */
-export function groupCatalogModels(models: readonly Model[], t: Translate): ModelChoiceSections {
+function groupCatalogModels(models: readonly Model[], t: Translate): ModelChoiceSections {
   if (models.length === 0) return NO_SECTIONS;
 
   const byVendor = [...Map.groupBy(models, ({ vendor }) => vendor || 'other')].toSorted(

@@ -81,7 +81,7 @@ export function ultracodeBlockText(
   return lookUp(ultracodeReasonTexts, cause) ?? sessionViewTexts.ucUnsupported;
 }
 
-export function ultracodeCostText(source: string | undefined): TextPair {
+function ultracodeCostText(source: string | undefined): TextPair {
   if (source !== 'user_subscription') return ultracodeTexts.tokenCost;
   return formatPair(ultracodeTexts.planCost, { plan: ultracodeTexts.subscription });
 }

@@ -2,11 +2,11 @@ import type { ModelConfig } from '@qd/contracts/models.ts';
 import { isManagedByok, listByoks } from '#models/model-sources/providers/index.ts';
 
 /** In the order in which they are shown. */
-export const ONBOARDING_STEPS = ['model', 'import', 'env'] as const;
+const ONBOARDING_STEPS = ['model', 'import', 'env'] as const;
 export type OnboardingStep = (typeof ONBOARDING_STEPS)[number];
 
 /** Those that users of a release meet. The others show when a build is told to. */
-export const ENABLED_ONBOARDING_STEPS: readonly OnboardingStep[] = ['env'];
+const ENABLED_ONBOARDING_STEPS: readonly OnboardingStep[] = ['env'];
 
 export interface OnboardingNeeds {
   plusOn: boolean;

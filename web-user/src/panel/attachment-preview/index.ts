@@ -1,4 +1,4 @@
 // Files that were sent with messages, to look at beside the chat.
 
 export { attachmentAddress, isSessionAttachment } from './attachmentAddress.ts';
-export { AttachmentPreview, type AttachmentPreviewProps } from './AttachmentPreview.tsx';
+export { AttachmentPreview } from './AttachmentPreview.tsx';

@@ -96,7 +96,7 @@ export function SessionPageDrawer(props: SessionPageDrawerProps) {
 }
 
 /** All previews stand in one pane, which shows the active one and keeps the others running. */
-export function drawerPaneKey({ id, type }: DrawerTab): string {
+function drawerPaneKey({ id, type }: DrawerTab): string {
   return type === 'preview' ? type : id;
 }
 

@@ -5,15 +5,13 @@ export {
   useSeenKey,
   useSessionDrawerContext,
   type AskAgent,
-  type ComputerOpenSignal,
   type DrawerSubagents,
   type FocusFile,
   type SessionDrawerContext,
 } from './context.ts';
 export { DrawerHost } from './DrawerHost.tsx';
 export { registerDrawerTab } from './drawerTabKinds.tsx';
-export { SessionDrawer, type SessionDrawerProps } from './SessionDrawer.tsx';
-export { SessionPageDrawer, type SessionPageDrawerProps } from './SessionPageDrawer.tsx';
+export { SessionPageDrawer } from './SessionPageDrawer.tsx';
 export { SubagentTabView } from './SubagentTabView.tsx';
 export { useDrawerTabReconciler } from './useDrawerTabReconciler.ts';
 export { usePreviewPortsAutoOpen } from './usePreviewPortsAutoOpen.ts';

@@ -1,4 +1,4 @@
 // What a project has to look at and to share: its running sites and its files.
 
-export { FilePreviewActions, type FilePreviewActionsProps } from './FilePreviewActions.tsx';
+export { FilePreviewActions } from './FilePreviewActions.tsx';
 export { SitePreviewCard } from './SitePreviewCard.tsx';

@@ -1,5 +1,5 @@
 // The sheet in which scheduled tasks are made and changed.
 
-export type { ListedProject, ScheduleFormDraft } from './formState.ts';
+export type { ScheduleFormDraft } from './formState.ts';
 export { HostedScheduleForm, useScheduleFormHost } from './HostedScheduleForm.tsx';
-export { ScheduleForm, type ScheduleFormHost, type ScheduleFormProps } from './ScheduleForm.tsx';
+export { ScheduleForm, type ScheduleFormHost } from './ScheduleForm.tsx';

@@ -1,3 +1,3 @@
 // The timers of one chat, which write to it by themselves.
 
-export { SessionTimersEntry, type SessionTimersEntryProps } from './SessionTimersEntry.tsx';
+export { SessionTimersEntry } from './SessionTimersEntry.tsx';

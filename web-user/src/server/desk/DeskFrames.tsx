@@ -18,7 +18,7 @@ export function DeskFrameGate({ desk }: { desk: FramedDesk }) {
 }
 
 /** The page that streams the desktop. A new one comes up behind it before it goes. */
-export function DeskFrames({ desk }: { desk: FramedDesk }) {
+function DeskFrames({ desk }: { desk: FramedDesk }) {
   const { frame, frameLoaded, registerFrame } = desk;
   const box = useRef<HTMLDivElement>(null);
 

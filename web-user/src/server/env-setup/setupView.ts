@@ -15,7 +15,7 @@ export interface SetupStep {
 }
 
 /** Whether the service is at work: it drafts, or runs the setup. */
-export function isWorking({ project, recommendedMs, error }: EnvSetupState): boolean {
+function isWorking({ project, recommendedMs, error }: EnvSetupState): boolean {
   const wizard = envWizardState(project ?? {});
   return wizard === 'running' || (wizard === 'draft' && !recommendedMs && error === undefined);
 }

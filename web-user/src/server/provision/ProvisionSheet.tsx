@@ -33,7 +33,7 @@ export function ProvisionSheetHost() {
   return sheet && <ProvisionSheet onClose={closeSheet} />;
 }
 
-export function ProvisionSheet({ onClose }: { onClose: () => void }) {
+function ProvisionSheet({ onClose }: { onClose: () => void }) {
   const t = useT();
   const { env, reloadEnv } = useWorkspace();
   const { ready, failed, restoring } = provisionState(env);

@@ -2,4 +2,4 @@
 
 export { ProvisionDoneToast } from './ProvisionDoneToast.tsx';
 export { ProvisionSheetHost } from './ProvisionSheet.tsx';
-export { provisionState, type ProvisionState, type ProvisionStep } from './provisionState.ts';
+export { provisionState } from './provisionState.ts';

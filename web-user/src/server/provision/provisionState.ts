@@ -2,7 +2,7 @@ import type { Environment } from '@qd/contracts/workspace.ts';
 import type { TextPair } from '@qd/core/text.ts';
 import { translate } from '#kit/text/language.ts';
 
-export const PROVISION_STEP_TEXT = {
+const PROVISION_STEP_TEXT = {
   paid: { zh: '已支付', en: 'Paid' },
   paidHint: {
     zh: '开发期支付为桩，视为已支付',

@@ -10,7 +10,7 @@ const MAX_DRAFTS = 50;
 const EMPTY: AskDraft = { index: 0, picked: {}, texts: {} };
 
 /** Keeps begun answers while their cards are out of the page, by approval id. Secrets never get in. */
-export function createAskDrafts() {
+function createAskDrafts() {
   const drafts = new Map<string, AskDraft>();
 
   return {

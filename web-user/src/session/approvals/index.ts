@@ -1,6 +1,5 @@
 // What agents ask the user: the answers, the dock above the composer, and what cards are made of.
 
-export { getApprovalAnswerer, type ApprovalChoice } from './answers/index.ts';
 export { approvalsFeature } from './approvalsFeature.tsx';
 export { ApprovalAsksMarker } from './dock/ApprovalDockHost.tsx';
 export { useDelayedApprovals } from './revealDelay.ts';

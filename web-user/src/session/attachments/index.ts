@@ -1,13 +1,12 @@
 // Files and pictures of messages: added, uploaded, sent, and shown with what was sent.
 
 export { useComposerAnnotations } from './annotations/useComposerAnnotations.tsx';
-export type { AttachmentSettings, UploadFile, UploadOptions } from './attachmentSettings.ts';
+export type { AttachmentSettings } from './attachmentSettings.ts';
 export type { ReadyAttachments } from './pending/createAttachmentList.ts';
-export type { OpenFilePreview } from './sent/FileAttachmentChip.tsx';
-export { ImageLightbox, type ImageLightboxProps } from './sent/ImageLightbox.tsx';
-export { MessageAttachments, type MessageAttachmentsProps } from './sent/MessageAttachments.tsx';
+export { ImageLightbox } from './sent/ImageLightbox.tsx';
+export { MessageAttachments } from './sent/MessageAttachments.tsx';
 export { stagedAttachmentRows } from './sent/stagedAttachmentRows.ts';
-export { uploadAttachment, type UploadTarget } from './upload/uploadAttachment.ts';
+export { uploadAttachment } from './upload/uploadAttachment.ts';
 export { useAttachmentUpload } from './upload/useAttachmentUpload.ts';
 export {
   useAttachments,

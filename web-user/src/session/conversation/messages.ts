@@ -140,7 +140,7 @@ export function createMessageOperations(
 }
 
 /** What a message chooses for itself; nothing when it leaves everything as it is. */
-export function pickSendOptions(options: MessageOptions): MessageOptions | undefined {
+function pickSendOptions(options: MessageOptions): MessageOptions | undefined {
   const { model, reasoning_effort, credential_source, subscription_provider } = options;
   const picked = { model, reasoning_effort, credential_source, subscription_provider };
   const present = Object.entries(picked).filter(([, value]) => value !== undefined);

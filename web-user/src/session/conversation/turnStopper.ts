@@ -10,7 +10,7 @@ import { conversationTexts } from './conversationTexts.ts';
 import { sleep } from './retry.ts';
 import type { SessionRecord } from './sessionRecord.ts';
 
-export const STOP_TURN_POLL = { timeoutMs: 15_000, pollMs: 500 };
+const STOP_TURN_POLL = { timeoutMs: 15_000, pollMs: 500 };
 
 /** The turn could not be stopped. The message says why, in the language of the moment. */
 export class StopTurnError extends Error {

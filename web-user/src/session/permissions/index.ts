@@ -1,7 +1,6 @@
 // What an agent may do without asking, and how the user changes it.
 
 export { FullAccessIntroDialog } from './FullAccessIntroDialog.tsx';
-export type { FullAccessDialogProps } from './FullAccessRiskDialog.tsx';
 export { clampPermissionMode, permissionCapOf } from './permissionModes.ts';
 export { PermissionPicker, type PermissionPickerProps } from './PermissionPicker.tsx';
 export { permissionModeTexts } from './permissionTexts.ts';

@@ -25,7 +25,7 @@ export function resolveDelivery({ defaultDelivery, steerSupported, persisted }: 
 }
 
 /** Whether the running turn was begun by a message that ended the one before it. */
-export function hasSteeredTurn(persisted: readonly PersistedEvent[]): boolean {
+function hasSteeredTurn(persisted: readonly PersistedEvent[]): boolean {
   let isOpen = false;
   for (let index = persisted.length - 1; index >= 0; index -= 1) {
     const { type, payload, superseded_by_seq } = persisted[index] as SessionEvent;

@@ -83,7 +83,7 @@ function useLocate(
 }
 
 /** The row that shows the subagent, possibly among others. */
-export function findSubagentRowKey(rows: readonly TimelineRow[], id: string): string | undefined {
+function findSubagentRowKey(rows: readonly TimelineRow[], id: string): string | undefined {
   return rows.find(
     (row) =>
       row.kind === 'subagent' && !row.grouped && (row.toolCallId === id || row.group?.includes(id)),

@@ -1,7 +1,6 @@
 // How subagents look wherever they show: their colours, names and signs, and their rows in a chat.
 
-export { SubagentAvatar, SubagentSpinner } from './SubagentAvatar.tsx';
-export type { SubagentRowEnv } from './SubagentGroupRow.tsx';
+export { SubagentAvatar } from './SubagentAvatar.tsx';
 export { SubagentRowEnvProvider, subagentRowRenderers } from './SubagentRow.tsx';
 export { subagentsFeature } from './subagentsFeature.ts';
 export { useSubagentDrawer } from './useSubagentDrawer.tsx';

@@ -18,7 +18,7 @@ export interface WebBuild {
   updateBase: string;
 }
 
-export const WEB_BUILD: WebBuild = {
+const WEB_BUILD: WebBuild = {
   version: '0.1.12',
   updateBase: siteUrlFor('https://updates.tolvenar.example/desktop'),
 };
@@ -41,12 +41,12 @@ export type BrowserFacts = Pick<Navigator, 'platform' | 'userAgent' | 'maxTouchP
   };
 };
 
-export function isWindowsVisitor({ userAgentData, platform, userAgent }: BrowserFacts): boolean {
+function isWindowsVisitor({ userAgentData, platform, userAgent }: BrowserFacts): boolean {
   if (userAgentData?.platform) return userAgentData.platform === 'Windows';
   return /^win/i.test(platform) || userAgent.includes('Windows NT');
 }
 
-export function isMacVisitor(facts: BrowserFacts): boolean {
+function isMacVisitor(facts: BrowserFacts): boolean {
   const { userAgentData, platform, userAgent, maxTouchPoints } = facts;
   if (userAgentData?.platform) return userAgentData.platform === 'macOS';
   // A tablet says that it is a Mac, too.

@@ -1,4 +1,4 @@
 // The user at the foot of the rail, and the menu that belongs to them.
 
-export { AccountMenu, type AccountMenuProps } from './AccountMenu.tsx';
-export { LanguagePicker, type LanguagePickerProps } from './LanguagePicker.tsx';
+export { AccountMenu } from './AccountMenu.tsx';
+export { LanguagePicker } from './LanguagePicker.tsx';

@@ -37,7 +37,7 @@ export interface UpdatePrefsSwitchesProps {
   onChange: (patch: Partial<SystemPrefs>) => void;
 }
 
-export function UpdatePrefsSwitches({ prefs, onChange }: UpdatePrefsSwitchesProps) {
+function UpdatePrefsSwitches({ prefs, onChange }: UpdatePrefsSwitchesProps) {
   const t = useT();
   const isChecking = prefs.autoCheckUpdates !== false;
   return (

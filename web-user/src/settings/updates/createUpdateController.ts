@@ -20,7 +20,7 @@ import { isNewerVersion } from './versions.ts';
 /** Under it, in the area `prefs`, stands which version ran last. */
 export const LAST_RUN_VERSION_KEY = 'updates.lastRunVersion';
 /** So long the question about the restart waits for the tasks of this computer. */
-export const LOCAL_TASKS_WAIT_MS = 1500;
+const LOCAL_TASKS_WAIT_MS = 1500;
 
 export const IDLE_UPDATE_SNAPSHOT: UpdateSnapshot = {
   status: { state: 'idle' },

@@ -1,8 +1,8 @@
 import { closesFence, fenceOpener, type Fence } from './fence.ts';
 
-export const ANSWER_CHUNK_TARGET = 1500;
+const ANSWER_CHUNK_TARGET = 1500;
 /** How many times the target a chunk may grow before a split inside an open HTML block is allowed. */
-export const CONTAINER_OVERRUN_FACTOR = 8;
+const CONTAINER_OVERRUN_FACTOR = 8;
 
 const HTML_CONTAINERS =
   'details|div|section|article|aside|figure|table|blockquote|center|dl|ol|ul|fieldset|form|nav|header|footer|main';
@@ -84,7 +84,7 @@ export function splitMarkdownBlocks(text: string, target: number): string[] {
 }
 
 /** Follows one line through the HTML blocks and comments around it. */
-export function htmlContainerDepth(
+function htmlContainerDepth(
   line: string,
   depth: number,
   inComment: boolean,
@@ -105,7 +105,7 @@ export function htmlContainerDepth(
   }
 }
 
-export function htmlTagDepth(text: string, depth: number): number {
+function htmlTagDepth(text: string, depth: number): number {
   if (!text.includes('<')) return depth;
 
   let result = depth;

@@ -101,7 +101,7 @@ export function stripLeakedToolMarkup(
 }
 
 /** The line that closes the block opened on line `start`, or -1. */
-export function findToolMarkupEnd(lines: string[], start: number, name: TagName): number {
+function findToolMarkupEnd(lines: string[], start: number, name: TagName): number {
   if (CLOSING[name].test(lines[start] ?? '')) return start;
 
   let fence: Fence | undefined;
@@ -121,7 +121,7 @@ export function findToolMarkupEnd(lines: string[], start: number, name: TagName)
 }
 
 /** Whether a line could be the beginning of a tool-call tag that is still arriving. */
-export function isPartialToolTag(line: string): boolean {
+function isPartialToolTag(line: string): boolean {
   if (!/^ {0,3}</.test(line)) return false;
   const tag = line.trimStart();
   return TAGS.some(

@@ -142,7 +142,7 @@ export function isInFlight({ status, awaitingPlan }: ConversationOutboxEntry): b
 }
 
 /** Whether a turn is running. A steered stop leaves the work of its turn going. */
-export function persistedTurnOpen(events: readonly PersistedEvent[]): boolean {
+function persistedTurnOpen(events: readonly PersistedEvent[]): boolean {
   const last = (events as readonly SessionEvent[]).findLast(({ type, payload }) => {
     if (type !== 'status' || !payload) return false;
     const isEnd = isTurnEndStatus(payload.status) && !isSteeredStop(payload);

@@ -56,7 +56,7 @@ export function deriveConversationItems(
  * Puts what belongs to a subagent among the children of its tool call, if that stands earlier. The
  * given items stay as they are.
  */
-export function nestChildItems(items: readonly TimelineItem[]): TimelineItem[] {
+function nestChildItems(items: readonly TimelineItem[]): TimelineItem[] {
   const parents = new Set<string>();
   for (const item of items) {
     const parent = itemParent(item);

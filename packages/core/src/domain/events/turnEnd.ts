@@ -1,5 +1,5 @@
 /** The status events that end a turn. */
-export const TURN_END_STATUSES = [
+const TURN_END_STATUSES = [
   'turn_completed',
   'turn_stopped',
   'run_interrupted',

@@ -22,7 +22,7 @@ export interface CutStart {
 }
 
 /** How many events of a long turn make a block: each event folds one anew. */
-export const BLOCK_EVENTS = 64;
+const BLOCK_EVENTS = 64;
 
 /**
  * Cuts events into turns, and long turns into blocks. A cut depends only on the events before it, so

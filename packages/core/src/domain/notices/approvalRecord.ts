@@ -15,7 +15,7 @@ export interface ApprovalDecision {
   by?: ApprovalActor;
 }
 
-export const APPROVAL_DECISION_MSGS = {
+const APPROVAL_DECISION_MSGS = {
   resolved: { zh: '已处理', en: 'Resolved' },
   selfAllowTask: { zh: '你允许了本任务内的同类操作', en: 'You allowed for this task' },
   selfAllow: { zh: '你允许了', en: 'You allowed' },

@@ -2,7 +2,7 @@ import type { TextPair } from '../../text.ts';
 import type { MessagePayload } from '../events/sessionEvent.ts';
 
 /** Begins the ids of messages by which the service goes on with a task. It takes none from clients. */
-export const AUTO_RESUME_ID_PREFIX = 'qd_auto_resume_';
+const AUTO_RESUME_ID_PREFIX = 'qd_auto_resume_';
 const LIMIT_CONTINUE_ID_PREFIX = 'qd_limit_continue_';
 
 /** Labels a continuation that carries no note of its own. */

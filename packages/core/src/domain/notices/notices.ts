@@ -115,7 +115,7 @@ const DESKTOP_CONTROL_MSG: TextPair = {
   en: 'You used the cloud server for {duration}. The agent wasn’t affected.',
 };
 
-export function notice(tone: NoticeTone, msg: TextPair): Notice {
+function notice(tone: NoticeTone, msg: TextPair): Notice {
   return { tone, text: msg.zh, msg };
 }
 

@@ -22,7 +22,7 @@ export interface PlanGateStatus {
 }
 
 /** What the upgrade card begins with. */
-export const PLUS_LEAD_MSGS: readonly TextPair[] = [
+const PLUS_LEAD_MSGS: readonly TextPair[] = [
   {
     zh: '这个任务需要在云主机上运行。升级到 Plus 后，我马上开始。',
     en: 'This task runs on a cloud server. Upgrade to Plus and I’ll get started right away.',
@@ -62,7 +62,7 @@ export function createPlanGateState(): PlanGateState {
   return { msgs: new Map(), state: new Map(), card: undefined, done: undefined };
 }
 
-export function isPlanGateEvent({ type, payload }: PersistedEvent): boolean {
+function isPlanGateEvent({ type, payload }: PersistedEvent): boolean {
   if (type === 'message') {
     return (payload as MessagePayload | undefined)?.delivery_state === 'awaiting_plan';
   }

@@ -38,7 +38,7 @@ export const STATUS_CHIP_MSGS: Readonly<Record<StatusTone, TextPair>> = {
   stop: { zh: '已停止', en: 'Stopped' },
   ok: { zh: '已完成', en: 'Done' },
 };
-export const SUB_SESSION_MSG: TextPair = { zh: '子会话', en: 'Sub-session' };
+const SUB_SESSION_MSG: TextPair = { zh: '子会话', en: 'Sub-session' };
 
 const SPAWN_TOOL = 'qd_sessions__session_spawn';
 const SPAWN_TITLE_MAX = 40;

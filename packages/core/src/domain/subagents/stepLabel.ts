@@ -96,7 +96,7 @@ export function stepLabelText(tool: ToolPayload): string {
   return stepLabel(tool).zh;
 }
 
-export function subagentLabel(subagent: SubagentRecord): TextPair {
+function subagentLabel(subagent: SubagentRecord): TextPair {
   const isWorkflow = subagent.task_type === 'local_workflow';
   const name = isWorkflow ? subagent.workflow_name : subagent.agent_type;
   const namePart = name ? ` ${name}` : '';
@@ -117,7 +117,7 @@ export function commandText(tool: Pick<ToolPayload, 'input'>): string {
 }
 
 /** The first command of a script that does something: no comment, no change of directory. */
-export function shortCommand(text: string): string {
+function shortCommand(text: string): string {
   const line = text
     .split('\n')
     .map((part) => part.trim())
@@ -131,7 +131,7 @@ export function shortCommand(text: string): string {
 }
 
 /** What an unknown tool worked on, as far as its input tells. */
-export function inputSummary(input: unknown): string {
+function inputSummary(input: unknown): string {
   if (!isRecord(input)) return textOrEmpty(input);
   const { command, file_path: filePath, path, pattern, url } = input;
   return textOrEmpty(command ?? filePath ?? path ?? pattern ?? url);

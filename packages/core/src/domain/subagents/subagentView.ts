@@ -43,7 +43,7 @@ export function buildSubagentView(item: ToolItem, order: number): SubagentView {
 }
 
 /** What a subagent did itself. What its own subagents did is theirs to show. */
-export function subagentSteps({ children = [] }: ToolItem): SubagentStep[] {
+function subagentSteps({ children = [] }: ToolItem): SubagentStep[] {
   return children
     .filter((child) => child.kind === 'tool')
     .map(({ key, tool, at, endAt }) => {
@@ -64,7 +64,7 @@ export function subagentSteps({ children = [] }: ToolItem): SubagentStep[] {
 }
 
 /** The files a subagent changed: as it reports them, else from the edits at all depths below it. */
-export function subagentFiles(item: ToolItem): SubagentFile[] {
+function subagentFiles(item: ToolItem): SubagentFile[] {
   const reported: unknown[] = Array.isArray(item.tool.subagent?.files)
     ? item.tool.subagent.files
     : [];

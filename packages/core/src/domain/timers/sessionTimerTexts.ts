@@ -130,7 +130,7 @@ export const PANEL_LABELS = {
 } satisfies Record<string, TextPair>;
 
 /** What the panel says when an action worked. */
-export const PANEL_DONE = {
+const PANEL_DONE = {
   run: { zh: '已触发', en: 'Triggered' },
   toggleOn: { zh: '已启用', en: 'Turned on' },
   toggleOff: { zh: '已停用', en: 'Turned off' },

@@ -28,7 +28,7 @@ export interface NewTimerForm {
 /** Begins the client message id of every message that a session timer posts. */
 export const SESSION_TIMER_ID_PREFIX = 'qd_timer_';
 /** How long before its end a timer counts as expiring. */
-export const TIMER_EXPIRING_MS = 24 * 60 * 60_000;
+const TIMER_EXPIRING_MS = 24 * 60 * 60_000;
 
 const MAX_DELAY_MINUTES = 7 * 24 * 60;
 const NAME_MAX = 64;
@@ -180,7 +180,7 @@ export function formatTimerTime(time: string | undefined, language: Language): s
   });
 }
 
-export function timerTimePair(time: string | undefined): TextPair {
+function timerTimePair(time: string | undefined): TextPair {
   return { zh: formatTimerTime(time, 'zh'), en: formatTimerTime(time, 'en') };
 }
 

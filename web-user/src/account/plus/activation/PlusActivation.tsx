@@ -166,7 +166,7 @@ function ActivationActions({ status, ...props }: ActionsProps) {
 }
 
 /** What the new cloud server is, where it stands and under which address it is seen. */
-export function useServerConfigLine(
+function useServerConfigLine(
   plan: Plan | undefined,
   geoId: string | undefined,
   workspaceId: string | undefined,

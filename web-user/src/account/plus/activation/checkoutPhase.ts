@@ -28,7 +28,7 @@ export interface CheckoutFacts {
   limitMs: number;
 }
 
-export const VENDOR_LIST_SEPARATOR: TextPair = { zh: '、', en: ', ' };
+const VENDOR_LIST_SEPARATOR: TextPair = { zh: '、', en: ', ' };
 
 /** What the service says counts before what the payment page said, and both before the time. */
 export function checkoutPhase(facts: CheckoutFacts): CheckoutPhase {
@@ -80,7 +80,7 @@ export function activationPhaseTexts(
   }
 }
 
-export function plusReadyText(plan: Plan | undefined): string {
+function plusReadyText(plan: Plan | undefined): string {
   const vendors = plan?.included_model_plan?.vendors?.slice(0, 3) ?? [];
   if (vendors.length === 0) return translate(PLUS_MSG.ready);
   const names = vendors.map(vendorDisplayName).join(translate(VENDOR_LIST_SEPARATOR));

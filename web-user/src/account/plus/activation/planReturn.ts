@@ -68,7 +68,7 @@ export function clearPlusReturn(): void {
   writePlusReturn(undefined, 0);
 }
 
-export function isSafeRoute(value: unknown): value is string {
+function isSafeRoute(value: unknown): value is string {
   return typeof value === 'string' && /^\/(?!\/)[^\\]*$/.test(value);
 }
 

@@ -45,7 +45,7 @@ export function PlusSheet(props: PlusSheetProps) {
   );
 }
 
-export function PlusGrantNotice({ onClose }: Pick<PlusSheetProps, 'onClose'>) {
+function PlusGrantNotice({ onClose }: Pick<PlusSheetProps, 'onClose'>) {
   const t = useT();
   return (
     <Dialog
@@ -67,7 +67,7 @@ export function PlusGrantNotice({ onClose }: Pick<PlusSheetProps, 'onClose'>) {
   );
 }
 
-export function PlusCheckoutSheet(props: PlusSheetProps) {
+function PlusCheckoutSheet(props: PlusSheetProps) {
   const { planId, preferGeo, returnTo, onClose } = props;
   const offer = useOffer({ planId, preferGeo });
   const checkout = useCheckout(offer, returnTo);

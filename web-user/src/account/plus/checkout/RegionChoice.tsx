@@ -59,7 +59,7 @@ export interface RegionOptionProps {
   latency?: number | undefined;
 }
 
-export function RegionOption({ region, selected, pick, disabled, latency }: RegionOptionProps) {
+function RegionOption({ region, selected, pick, disabled, latency }: RegionOptionProps) {
   const t = useT();
   const canBeHad = isAvailable(region);
   return (
@@ -87,7 +87,7 @@ export function RegionOption({ region, selected, pick, disabled, latency }: Regi
   );
 }
 
-export function LatencyBars({ latency }: { latency: number }) {
+function LatencyBars({ latency }: { latency: number }) {
   return (
     <span className={`sp-plus-sig s${latencyBars(latency)}`} aria-hidden>
       <i />

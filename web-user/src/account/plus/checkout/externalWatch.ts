@@ -48,6 +48,6 @@ export function stopExternalWatch(): void {
   stopRunning?.();
 }
 
-export function isPendingOrActive(plus: PlusSummary | null | undefined): boolean {
+function isPendingOrActive(plus: PlusSummary | null | undefined): boolean {
   return ['pending', 'active', 'past_due', 'canceled_pending'].includes(plus?.state ?? '');
 }

@@ -6,15 +6,15 @@ import { isAvailable } from '../planGeos.ts';
 /** Milliseconds to an address; null when it can't be measured. */
 export type Probe = (url: string) => Promise<number | null>;
 
-export const PROBE_TIMEOUT_MS = 3_000;
+const PROBE_TIMEOUT_MS = 3_000;
 /** The first request opens the connection and doesn't count. */
-export const PROBE_COUNT = 4;
-export const LATENCY_CACHE_MS = 60_000;
+const PROBE_COUNT = 4;
+const LATENCY_CACHE_MS = 60_000;
 
 const pageClock = (): number => performance.now();
 
 /** How long one answer takes. Fails without a good one in time. */
-export async function probeOnce(
+async function probeOnce(
   url: string,
   request: typeof fetch = fetch,
   now = pageClock,

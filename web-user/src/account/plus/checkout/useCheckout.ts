@@ -71,7 +71,7 @@ export function useCheckout(offer: Offer, returnTo: ReturnTo | undefined) {
 }
 
 /** Opens the payment page: in place of the interface where that leads back, else beside it. */
-export function startCheckout(
+function startCheckout(
   { plus, openExternal }: Pick<SettingsEnv, 'plus' | 'openExternal'>,
   { pay_url }: Pick<CreateOrderResponse, 'pay_url'>,
   returnTo: ReturnTo | undefined,

@@ -1,7 +1,7 @@
 import { STORAGE_NAMESPACES, type StorageNamespace } from '@qd/core/platform/storage.ts';
 import type { StorageBackend } from './backend.ts';
 
-export const DB_VERSION = 1;
+const DB_VERSION = 1;
 
 /**
  * Opens the page's database, with one object store for each area. Fails when it takes too long; a

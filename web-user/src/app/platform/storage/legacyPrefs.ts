@@ -5,7 +5,7 @@ import { readLocalStorage } from './localStorage.ts';
 /** The preference that says that the import has been done. */
 export const LEGACY_IMPORT_MARKER = '__legacyLocalStorageImported';
 /** Preferences that older versions kept as JSON in the page's local storage. */
-export const LEGACY_PREF_KEYS = ['qd.recentModels', 'qd.newTask.model'];
+const LEGACY_PREF_KEYS = ['qd.recentModels', 'qd.newTask.model'];
 
 /** Copies the preferences of older versions once, without touching newer ones or the originals. */
 export async function importLegacyPrefs(

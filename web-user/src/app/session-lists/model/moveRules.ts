@@ -83,11 +83,11 @@ export function spawnParentOf({
   return spawned ? parent_session_id || undefined : undefined;
 }
 
-export function isBusySession({ state }: Pick<Session, 'state'>): boolean {
+function isBusySession({ state }: Pick<Session, 'state'>): boolean {
   return state === 'remote' || activeRunStates.includes(state);
 }
 
-export function isProjectReady({ state = '' }: Pick<Project, 'state'>): boolean {
+function isProjectReady({ state = '' }: Pick<Project, 'state'>): boolean {
   return !['creating', 'failed', 'deleted'].includes(state);
 }
 
@@ -144,10 +144,7 @@ const blockTexts = {
   busy: sidebarTexts.moveBusy,
 };
 
-export function moveBlockText(
-  block: Exclude<SessionMoveBlock, ''>,
-  homePart: SidebarPart,
-): TextPair {
+function moveBlockText(block: Exclude<SessionMoveBlock, ''>, homePart: SidebarPart): TextPair {
   if (block !== 'crossPart') return blockTexts[block];
   return homePart === 'local' ? sidebarTexts.moveCrossLocal : sidebarTexts.moveCrossCloud;
 }

@@ -48,7 +48,7 @@ export function machineKindIcon({ kind }: Machine): IconName {
   return kind === 'desktop' ? 'computer' : 'terminal';
 }
 
-export function lastSeenText({ status, last_seen_at }: Machine, nowMs: number): TextPair {
+function lastSeenText({ status, last_seen_at }: Machine, nowMs: number): TextPair {
   if (status === 'online') return texts.now;
   const seenMs = parseTimeMs(last_seen_at);
   if (seenMs === undefined) return plain('—');

@@ -20,7 +20,7 @@ export function groupByFolder(sessions: readonly LocalSession[]): readonly Sessi
  * What each folder is called in the list: its last name, with as many names before it as tell it from
  * the others.
  */
-export function folderLabels(keys: readonly string[]): ReadonlyMap<string, string> {
+function folderLabels(keys: readonly string[]): ReadonlyMap<string, string> {
   const ancestors = [...new Set(keys.filter(isPath).flatMap(dashedAncestors))].toSorted(
     (a, b) => b.length - a.length,
   );

@@ -43,7 +43,7 @@ export function htmlGroupHtml(
 }
 
 /** HTML as the agent wrote it, not safe to show. Null when it can't be made. */
-export function toHtml(
+function toHtml(
   tokens: readonly Token[],
   { footnotes }: MarkdownRefs,
   headingShift: number,

@@ -42,7 +42,7 @@ export interface DelegatedCopyOptions extends CopyOptions {
   onCopied?: (copied: boolean, button: HTMLButtonElement) => void;
 }
 
-export function installDelegatedCopy(
+function installDelegatedCopy(
   container: HTMLElement,
   options: DelegatedCopyOptions | (() => DelegatedCopyOptions),
 ): () => void {

@@ -19,6 +19,6 @@ export function useScopedTitle(): (title: string) => string {
   return (title) => scopedTitle(title, label);
 }
 
-export function scopedTitle(title: string, label: string): string {
+function scopedTitle(title: string, label: string): string {
   return label ? `「${label}」：${title}` : title;
 }

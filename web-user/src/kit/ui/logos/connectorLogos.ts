@@ -2,7 +2,7 @@ import { lookUp } from '@qd/core/lookUp.ts';
 import { PRODUCT_LOGOS } from './products.ts';
 
 /** Other names under which a product goes. */
-export const LOGO_ALIASES: Readonly<Record<string, string>> = {
+const LOGO_ALIASES: Readonly<Record<string, string>> = {
   googlegmail: 'gmail',
   jira: 'atlassian',
   confluence: 'atlassian',

@@ -1,3 +1,3 @@
 // How long a model thinks, chosen.
 
-export { EffortPicker, type EffortPickerProps } from './EffortPicker.tsx';
+export { EffortPicker } from './EffortPicker.tsx';

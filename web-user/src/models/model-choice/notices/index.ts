@@ -1,4 +1,4 @@
 // What a session's page says when a model source has run out.
 
 export { AutoFallbackNotice } from './AutoFallbackNotice.tsx';
-export { PausedSourceNotice, type PausedSourceNoticeProps } from './PausedSourceNotice.tsx';
+export { PausedSourceNotice } from './PausedSourceNotice.tsx';

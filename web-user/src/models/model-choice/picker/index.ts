@@ -1,5 +1,5 @@
 // The chips that show with what a task runs, and their menu.
 
 export { ModelPickerMenu } from './ModelPickerMenu.tsx';
-export { NewTaskModelPicker, type NewTaskModelPickerProps } from './NewTaskModelPicker.tsx';
-export { useModelPicker, type ModelPickerState } from './useModelPicker.ts';
+export { NewTaskModelPicker } from './NewTaskModelPicker.tsx';
+export { useModelPicker } from './useModelPicker.ts';

@@ -47,7 +47,7 @@ export function saveNewTaskModelChoice(choice: NewTaskChoice): void {
 }
 
 /** What the last task that a user created ran with, on which source too. */
-export function readLastChoiceRecord(userId: string): NewTaskChoice | undefined {
+function readLastChoiceRecord(userId: string): NewTaskChoice | undefined {
   const value = read(lastTaskKey(userId));
   const choice = readChoice(value);
   return choice && { ...choice, ...parseSourcePick(value) };

@@ -1,7 +1,7 @@
 // The model that does a source's background work.
 
-export { AssistantModel, type AssistantModelProps } from './AssistantModel.tsx';
-export { AssistantRow, type AssistantRowProps } from './AssistantRow.tsx';
+export { AssistantModel } from './AssistantModel.tsx';
+export { AssistantRow } from './AssistantRow.tsx';
 export {
   isPlatformSourceDisabled,
   loadAssistantModel,

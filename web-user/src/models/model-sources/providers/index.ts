@@ -3,5 +3,5 @@
 export * from './accountNames.ts';
 export * from './byokProviders.ts';
 export * from './keyRows.ts';
-export { ProviderGlyph, type ProviderGlyphProps } from './ProviderGlyph.tsx';
+export { ProviderGlyph } from './ProviderGlyph.tsx';
 export { recommendedModels } from './recommendedModels.ts';

@@ -1,8 +1,4 @@
 // What happens when a source of models fails or is used up.
 
-export {
-  ByokFallbackSwitch,
-  ManagedFallback,
-  type KeyFallbackProps,
-} from './KeyFallbackSwitch.tsx';
+export { ByokFallbackSwitch, ManagedFallback } from './KeyFallbackSwitch.tsx';
 export { SourceFallbackRow } from './SourceFallbackRow.tsx';

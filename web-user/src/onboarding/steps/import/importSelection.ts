@@ -6,7 +6,7 @@ export type ImportSelection = ReadonlyMap<string, ReadonlySet<string>>;
 
 type Projects = readonly ImportCandidateProject[];
 
-export const RECENT_PROJECT_DAYS = 30;
+const RECENT_PROJECT_DAYS = 30;
 const DAY_MS = 86_400_000;
 const NOTHING: ReadonlySet<string> = new Set();
 

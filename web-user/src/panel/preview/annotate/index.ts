@@ -2,4 +2,4 @@
 
 export { AnnotateButton } from './AnnotateButton.tsx';
 export { AnnotationLayer } from './AnnotationLayer.tsx';
-export { useAnnotationMode, type AnnotationMode } from './useAnnotationMode.ts';
+export { useAnnotationMode } from './useAnnotationMode.ts';

@@ -94,7 +94,7 @@ export function removeAnnotation(draft: AnnotationDraft, id: string): Annotation
   return rest.length === draft.length ? draft : rest;
 }
 
-export function annotationWire(note: PreviewAnnotation): WireAnnotation {
+function annotationWire(note: PreviewAnnotation): WireAnnotation {
   const { url, selector, label, snippet, text, pos } = note;
   return {
     url,
@@ -128,7 +128,7 @@ export function attachmentAnnotations({
 }
 
 /** In the language of the moment. */
-export function annotationCountLabel(n: number): string {
+function annotationCountLabel(n: number): string {
   return translate(previewTexts.annotations, { n });
 }
 

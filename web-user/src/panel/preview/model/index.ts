@@ -2,22 +2,12 @@
 // between the panel and a previewed page.
 
 export * from './annotations.ts';
-export {
-  annotationStore,
-  useAnnotationDraft,
-  type AnnotationDraftState,
-} from './annotationStore.ts';
+export { annotationStore, useAnnotationDraft } from './annotationStore.ts';
 export * from './previewAddress.ts';
 export * from './previewAutoOpen.ts';
 export * from './previewRunSite.ts';
 export * from './previewShellMessages.ts';
-export { previewStore, usePreviewState, type PreviewSessionState } from './previewStore.ts';
-export {
-  activePreviewTab,
-  previewTabLabel,
-  type PreviewSite,
-  type PreviewTab,
-  type PreviewTabs,
-} from './previewTabModel.ts';
+export { previewStore, usePreviewState } from './previewStore.ts';
+export { previewTabLabel, type PreviewTab, type PreviewTabs } from './previewTabModel.ts';
 export { previewTexts } from './previewTexts.ts';
 export * from './previewView.ts';

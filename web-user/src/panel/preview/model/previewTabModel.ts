@@ -53,26 +53,26 @@ export const NO_PREVIEW_TABS: PreviewTabs = {
   nextId: 1,
 };
 
-export function activePreviewTab({ tabs, active }: PreviewTabs): PreviewTab | undefined {
+function activePreviewTab({ tabs, active }: PreviewTabs): PreviewTab | undefined {
   return tabs.find(({ id }) => id === active);
 }
 
 /** Brings the copies from the active tab up to date. */
-export function syncActiveTab(tabs: PreviewTabs): PreviewTabs {
+function syncActiveTab(tabs: PreviewTabs): PreviewTabs {
   const { cur, hist, hi } = activePreviewTab(tabs) ?? NO_PREVIEW_TABS;
   const isSame = cur === tabs.cur && hist === tabs.hist && hi === tabs.hi;
   return isSame ? tabs : { ...tabs, cur, hist, hi };
 }
 
 /** `push`: as a new entry, in place of those that lay ahead. Otherwise the entry stays as it was. */
-export function pushHistory(tab: PreviewTab, url: string, push: boolean): PreviewTab {
+function pushHistory(tab: PreviewTab, url: string, push: boolean): PreviewTab {
   if (!push) return { ...tab, cur: url };
   const kept = tab.hist.slice(0, tab.hi + 1);
   const hist = kept.at(-1) === url ? kept : [...kept, url];
   return { ...tab, cur: url, hist, hi: hist.length - 1 };
 }
 
-export function ensureActivePreviewTab(tabs: PreviewTabs): PreviewTabs {
+function ensureActivePreviewTab(tabs: PreviewTabs): PreviewTabs {
   return activePreviewTab(tabs) ? tabs : appendTab(tabs, {});
 }
 

@@ -194,7 +194,7 @@ export function createApprovalAnswerer({
 }
 
 /** Whether its answer is never shown nor kept. */
-export function isSecretApproval({ kind, questions }: AnsweredApproval): boolean {
+function isSecretApproval({ kind, questions }: AnsweredApproval): boolean {
   return kind === 'secret_request' || Boolean(questions?.some(({ secret }) => secret));
 }
 

@@ -1,9 +1,4 @@
 // The one way by which the user's answers reach the service, and what becomes of them.
 
-export {
-  getApprovalAnswerer,
-  isSecretApproval,
-  type ApprovalAnswerer,
-  type ApprovalChoice,
-} from './approvalAnswerer.ts';
+export { getApprovalAnswerer, type ApprovalChoice } from './approvalAnswerer.ts';
 export { answerFailureText } from './answerTexts.ts';

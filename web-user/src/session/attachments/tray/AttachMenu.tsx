@@ -93,7 +93,7 @@ export function AttachMenu({ policy, disabled, onFiles, onScreenshot }: AttachMe
 }
 
 /** What may be attached, in one line. */
-export function attachLimitsTitle(policy: AttachmentPolicy, t: Translate): string {
+function attachLimitsTitle(policy: AttachmentPolicy, t: Translate): string {
   if (!policy.files) return t(texts.imagesOnly, { why: policy.filesReason });
   const base = t(texts.limits);
   return policy.images ? base : t(texts.exceptImages, { base, why: policy.imagesReason });

@@ -21,10 +21,7 @@ export interface SlashCommandSource {
   load: () => Promise<readonly SlashCommand[]>;
 }
 
-export function slashCommandSource(
-  call: ApiClient['call'],
-  context: SlashContext,
-): SlashCommandSource {
+function slashCommandSource(call: ApiClient['call'], context: SlashContext): SlashCommandSource {
   const { session_id, workspace_id, project_id, harness } = context;
   const { runner_machine_id, exec_machine_id } = context;
   const parts = [session_id, workspace_id, project_id, harness, runner_machine_id, exec_machine_id];

@@ -11,7 +11,7 @@ const VIEW = '[data-computer-view]';
 export type ComputerButton = 'full' | 'take';
 
 /** A button of the shown view of the cloud server, once it can be pressed. */
-export function findComputerViewButton(kind: ComputerButton): HTMLButtonElement | undefined {
+function findComputerViewButton(kind: ComputerButton): HTMLButtonElement | undefined {
   const buttons = document.querySelector(VIEW)?.querySelectorAll('button') ?? [];
   const button = [...buttons].find((candidate) =>
     kind === 'full'

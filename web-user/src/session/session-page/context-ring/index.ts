@@ -1,4 +1,4 @@
 // How much of the model's context a chat takes.
 
-export { ContextRing, type ContextRingProps } from './ContextRing.tsx';
+export { ContextRing } from './ContextRing.tsx';
 export { SessionContextRing } from './SessionContextRing.tsx';

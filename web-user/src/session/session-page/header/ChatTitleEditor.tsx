@@ -6,7 +6,7 @@ import './header.css';
 import { headerTexts as texts } from './headerTexts.ts';
 
 /** The longest title that the service takes, in UTF-16 code units. */
-export const CHAT_TITLE_MAX = 80;
+const CHAT_TITLE_MAX = 80;
 
 export interface ChatTitleEditorProps {
   title: string;

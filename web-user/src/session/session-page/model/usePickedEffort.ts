@@ -42,7 +42,7 @@ export function usePickedEffort(session: Session | undefined): PickedEffort {
 }
 
 /** The remembered effort, if it is meant for this agent and model and says something new. */
-export function carriedEffort(
+function carriedEffort(
   { effort, model }: NewSessionPrefs,
   session: Pick<Session, 'harness' | 'model' | 'reasoning_effort'>,
   picked: EffortLevel | undefined,

@@ -14,7 +14,7 @@ import type { ConversationBanner } from '../../conversation/board.ts';
 import { statusTexts as texts } from './statusTexts.ts';
 
 /** How long a retry by hand waits for the connection. */
-export const REALTIME_WAIT_MS = 5000;
+const REALTIME_WAIT_MS = 5000;
 
 /** Shows each new failure of the open session among the notices of its page. */
 export function useBannerNotice(sessionId: string, banner: ConversationBanner | null): void {

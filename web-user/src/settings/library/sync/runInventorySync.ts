@@ -112,7 +112,7 @@ async function shareItem(
   }
 }
 
-export function syncFailureText(error: unknown, secretName = 'VARIABLE_NAME'): string {
+function syncFailureText(error: unknown, secretName = 'VARIABLE_NAME'): string {
   const { code, reason } = parseHelperError(error);
   if (isCancelledError(error)) return translate(texts.cancelled);
   if (code === 'PLAINTEXT_SECRET' || reason === 'plaintext_secret') {
