@@ -1,10 +1,10 @@
 import { Component, type ErrorInfo, type ReactNode } from 'react';
+import { useOptionalAppServices } from './AppServicesProvider.tsx';
 import { NOTICE_TEXTS } from './notices/index.ts';
 import { useT } from '#kit/text/useT.ts';
 import { Button } from '#kit/ui/index.ts';
 import { isChunkLoadError, pageReloader, reloadOnceAfterChunkError } from './chunkReload.ts';
 import './ErrorBoundary.css';
-import { goTo } from './goTo.ts';
 
 const LOGGED_MESSAGE_MAX_LENGTH = 300;
 
@@ -53,6 +53,7 @@ export class ErrorBoundary extends Component<ErrorBoundaryProps, ErrorBoundarySt
 
 function RefreshPanel({ error }: { error: Error }) {
   const t = useT();
+  const app = useOptionalAppServices();
   return (
     <div className="err-panel" role="alert">
       <h2>{t(NOTICE_TEXTS.needsRefresh)}</h2>
@@ -61,9 +62,11 @@ function RefreshPanel({ error }: { error: Error }) {
         <Button variant="plain" onClick={() => pageReloader.reload()}>
           {t(NOTICE_TEXTS.refresh)}
         </Button>
-        <Button variant="plain" onClick={() => goTo('/')}>
-          {t(NOTICE_TEXTS.backHome)}
-        </Button>
+        {app && (
+          <Button variant="plain" onClick={() => app.navigation.goTo('/')}>
+            {t(NOTICE_TEXTS.backHome)}
+          </Button>
+        )}
       </div>
     </div>
   );

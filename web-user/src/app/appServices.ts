@@ -8,6 +8,7 @@ import type { AppStores } from '@qd/core/stores/index.ts';
 import type { ReactNode } from 'react';
 import type { Highlighter } from '#kit/highlight/createHighlighter.ts';
 import type { AccountData } from './accounts/accountData.ts';
+import type { Navigation } from './navigation.ts';
 import type { Services } from './services/services.ts';
 
 /** What every feature shares: the app object. */
@@ -15,6 +16,7 @@ export interface AppServices {
   readonly platform: Platform;
   readonly registries: Registries<ReactNode>;
   readonly bus: CommandBus;
+  readonly navigation: Navigation;
   readonly stores: AppStores;
   readonly api: Pick<Services, 'call'>;
   readonly realtime: RealtimeClient;

@@ -15,6 +15,7 @@ import type { AppServices } from './appServices.ts';
 import { prepareAppData, switchSessionDataOwner } from './dataOwner.ts';
 import { clearAllDrafts } from './drafts/index.ts';
 import { clearHeldThreads } from './heldThreads.ts';
+import { createNavigation } from './navigation.ts';
 import { clearSessionStores } from './sessionMemory.ts';
 import { sharedScheduler } from '#kit/page/sharedScheduler.ts';
 
@@ -48,6 +49,7 @@ export function createAppServices(
     platform,
     registries: createRegistries(),
     bus: createCommandBus(),
+    navigation: createNavigation(),
     stores,
     api,
     realtime: services.socket(),

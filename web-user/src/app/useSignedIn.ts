@@ -1,20 +1,13 @@
-import { useSyncExternalStore } from 'react';
-import { currentWebUserId, isWebSignedIn, onWebAuthChange } from './platform/auth/webAuthStore.ts';
+import { useAppServices } from './AppServicesProvider.tsx';
+import { useStore } from './useStore.ts';
 
 // Asking the sign-in store drops an expired token and tells everybody. While React renders, that must
-// not happen, so views read what the latest change left here.
-
-let signedIn = isWebSignedIn();
-let userId = currentWebUserId();
-onWebAuthChange(() => {
-  signedIn = isWebSignedIn();
-  userId = currentWebUserId();
-});
+// not happen, so views read what the app object has noted of the latest change.
 
 export function useSignedIn(): boolean {
-  return useSyncExternalStore(onWebAuthChange, () => signedIn);
+  return useStore(useAppServices().stores.account, ({ status }) => status !== 'signedOut');
 }
 
 export function useSignedInUserId(): string | null {
-  return useSyncExternalStore(onWebAuthChange, () => userId);
+  return useStore(useAppServices().stores.account, ({ userId }) => userId ?? null);
 }

@@ -9,7 +9,7 @@ import type { AppServices } from '#app/appServices.ts';
 import { AppServicesProvider } from '#app/AppServicesProvider.tsx';
 import { QuestionHost } from '#app/askInDialog.tsx';
 import { ErrorBoundary } from '#app/ErrorBoundary.tsx';
-import { useGoTo } from '#app/goTo.ts';
+import { useGoToInRouter } from '#app/navigation.ts';
 import { SignedInApp } from './SignedInApp.tsx';
 
 export interface AppRootProps {
@@ -36,7 +36,7 @@ export function AppRoot({ services, platform, app }: AppRootProps) {
 }
 
 function RoutedApp() {
-  useGoTo();
+  useGoToInRouter();
   const { pathname, search } = useLocation();
   return (
     <ErrorBoundary resetKey={pathname + search}>

@@ -1,7 +1,8 @@
 import { act, render, screen } from '@testing-library/react';
 import { useState } from 'react';
 import { MemoryRouter, useLocation } from 'react-router';
-import { beforeEach, expect, it, vi } from 'vitest';
+import { beforeEach, expect, it, onTestFinished, vi } from 'vitest';
+import { AppServicesProvider } from '#app/AppServicesProvider.tsx';
 import { clearWebAuth, setCookieSession } from '#app/platform/auth/webAuthStore.ts';
 import { definePlatform } from '#app/platform/definePlatform.ts';
 import { PlatformProvider } from '#app/platform/PlatformProvider.tsx';
@@ -10,6 +11,7 @@ import { ServicesProvider } from '#app/services/ServicesProvider.tsx';
 import { fakePlatform } from '#testing/fakePlatform.ts';
 import { initI18n } from '#kit/text/language.ts';
 import { AppRoutes } from './AppRoutes.tsx';
+import { startApp } from './startApp.ts';
 
 const signInAs = (user_id: string) => setCookieSession({ user_id, display_name: user_id });
 
@@ -28,15 +30,19 @@ function Inside() {
 function open(address: string, { platform = definePlatform(), check = async () => false } = {}) {
   const services = createServices();
   vi.spyOn(services.auth, 'check').mockImplementation(check);
+  const { app, stop } = startApp({ services, platform, features: [] });
+  onTestFinished(stop);
   render(
     <PlatformProvider platform={platform}>
       <ServicesProvider services={services}>
-        <MemoryRouter initialEntries={[address]}>
-          <Path />
-          <AppRoutes>
-            <Inside />
-          </AppRoutes>
-        </MemoryRouter>
+        <AppServicesProvider value={app}>
+          <MemoryRouter initialEntries={[address]}>
+            <Path />
+            <AppRoutes>
+              <Inside />
+            </AppRoutes>
+          </MemoryRouter>
+        </AppServicesProvider>
       </ServicesProvider>
     </PlatformProvider>,
   );

@@ -7,7 +7,6 @@ import { bindWebSessionClient } from '#app/platform/definePlatform.ts';
 import { setPreviewLinkHost } from '#panel/preview-links/index.ts';
 import { createServices } from '#app/services/createServices.ts';
 import { AppRoot } from './AppRoot.tsx';
-import { goTo } from '#app/goTo.ts';
 import { initLanguage } from './initLanguage.ts';
 import { preparePage } from './preparePage.ts';
 import { startApp } from './startApp.ts';
@@ -53,6 +52,6 @@ export function mount(element: Element, { platform, ...service }: MountOptions):
       services.dispose();
     },
     setToken: setWebToken,
-    openSettings: (tab = 'general') => goTo(`/settings/${encodeURIComponent(tab)}`),
+    openSettings: (tab = 'general') => app.navigation.goTo(`/settings/${encodeURIComponent(tab)}`),
   };
 }

@@ -1,6 +1,6 @@
 import { useEffect, useMemo, useRef, useState } from 'react';
 import { useLocation } from 'react-router';
-import { goTo } from '#app/goTo.ts';
+import { useAppServices } from '#app/AppServicesProvider.tsx';
 import { SettingsBridge, SettingsHostProvider } from '#app/settings-bridge/index.ts';
 import { useWorkspace } from '#app/workspace/index.ts';
 import { useT } from '#kit/text/useT.ts';
@@ -9,6 +9,7 @@ import { PlusSheet } from './checkout/index.ts';
 
 /** The sheet of the plan, opened for what the user wanted to do. */
 export function OpenPlanSheet() {
+  const { goTo } = useAppServices().navigation;
   const { plan, user, workspace } = useWorkspace();
   const { summary, gated, info, close } = plan;
   const { pathname, search } = useLocation();
@@ -29,7 +30,7 @@ export function OpenPlanSheet() {
       accountUrl: '/account/',
       go: (path: string) => goTo(path),
     }),
-    [user, workspace],
+    [user, workspace, goTo],
   );
   const purpose = { action: info?.action, intent: info?.intent };
   const resumeText = plusResumeText(purpose);

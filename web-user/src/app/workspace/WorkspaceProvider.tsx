@@ -84,6 +84,7 @@ export function WorkspaceProvider({
   }, [storage, server, environments]);
   useEffect(() => {
     if (workspaceId === undefined) return;
+    // It only makes the next start quicker.
     rememberWorkspace(storage, server, workspaceId).catch(() => undefined);
   }, [storage, server, workspaceId]);
 

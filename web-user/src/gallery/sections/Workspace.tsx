@@ -1,5 +1,6 @@
 import type { ApiClient } from '@qd/core/api/client.ts';
 import { NetworkError, toApiError } from '@qd/core/api/errors.ts';
+import { createStores } from '@qd/core/stores/index.ts';
 import type { TextPair } from '@qd/core/text.ts';
 import { MemoryRouter } from 'react-router';
 import '#start/gate.css';
@@ -8,6 +9,8 @@ import {
   planGuideForError,
   planGuideForSession,
 } from '#account/plan-guide/index.ts';
+import type { AppServices } from '#app/appServices.ts';
+import { AppServicesProvider } from '#app/AppServicesProvider.tsx';
 import { useT } from '#kit/text/useT.ts';
 import { WorkspaceProvider } from '#app/workspace/index.ts';
 
@@ -24,6 +27,8 @@ const answerAllBut = (...down: string[]) =>
     return { user_id: 'u1', workspace_id: 'w1' };
   }) as ApiClient['call'];
 const neverAnswer = (() => new Promise(() => undefined)) as ApiClient['call'];
+
+const app = { stores: createStores() } as AppServices;
 
 const GATES = {
   loading: neverAnswer,
@@ -48,7 +53,9 @@ export default function Workspace() {
         <div className="gal-stack">
           {Object.entries(GATES).map(([name, call]) => (
             <div key={name} className="gal-window">
-              <WorkspaceProvider call={call}>{null}</WorkspaceProvider>
+              <AppServicesProvider value={app}>
+                <WorkspaceProvider call={call}>{null}</WorkspaceProvider>
+              </AppServicesProvider>
             </div>
           ))}
         </div>

@@ -1,7 +1,10 @@
 import type { Environment } from '@qd/contracts/workspace.ts';
+import { createStores } from '@qd/core/stores/index.ts';
 import { act, renderHook } from '@testing-library/react';
 import type { ReactNode } from 'react';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import type { AppServices } from '#app/appServices.ts';
+import { AppServicesProvider } from '#app/AppServicesProvider.tsx';
 import type { Services } from '#app/services/services.ts';
 import { ServicesProvider } from '#app/services/ServicesProvider.tsx';
 import { AppWorkspaceProvider, useWorkspace } from '#app/workspace/index.ts';
@@ -20,9 +23,12 @@ it('looks again when the cloud server changes, and when a session begins or ends
     return { items: [{ harness: 'codex', reported: true }] };
   };
   const services = { call } as unknown as Services;
+  const app = { stores: createStores() } as AppServices;
   const wrapper = ({ children }: { children: ReactNode }) => (
     <ServicesProvider services={services}>
-      <AppWorkspaceProvider>{children}</AppWorkspaceProvider>
+      <AppServicesProvider value={app}>
+        <AppWorkspaceProvider>{children}</AppWorkspaceProvider>
+      </AppServicesProvider>
     </ServicesProvider>
   );
   const pass = (ms: number) => act(async () => vi.advanceTimersByTimeAsync(ms));

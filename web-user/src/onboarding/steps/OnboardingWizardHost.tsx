@@ -1,6 +1,5 @@
 import { useMemo, useRef } from 'react';
 import { useAppServices } from '#app/AppServicesProvider.tsx';
-import { goTo } from '#app/goTo.ts';
 import { SettingsBridge, SettingsHostProvider } from '#app/settings-bridge/index.ts';
 import { useWorkspace } from '#app/workspace/index.ts';
 import { PlusSheet } from '#account/plus/checkout/index.ts';
@@ -26,9 +25,10 @@ export interface OnboardingWizardHostProps {
 export function OnboardingWizardHost({ plan, pending, finish }: OnboardingWizardHostProps) {
   const app = useAppServices();
   const { user, workspace } = useWorkspace();
+  const { goTo } = app.navigation;
   const settings = useMemo(
     () => ({ me: { user, workspace }, loginMethod: () => '', go: (path: string) => goTo(path) }),
-    [user, workspace],
+    [user, workspace, goTo],
   );
 
   const { cfg, byId, ...shown } = plan;

@@ -12,7 +12,7 @@ import { useSpokenNews } from './useSpokenNews.tsx';
 
 /** Tells the user of what happens, wherever they are: in the app, on the desktop, in the browser. */
 export function NotificationsProvider({ children }: { children: ReactNode }) {
-  const { platform } = useAppServices();
+  const { platform, navigation } = useAppServices();
   const { userId, preferences } = usePreferences();
   const { pathname } = useLocation();
   const latest = useLatest({ preferences, path: pathname });
@@ -23,8 +23,9 @@ export function NotificationsProvider({ children }: { children: ReactNode }) {
         platform,
         scheduler: sharedScheduler(),
         isVisible: browserPage.isVisible,
+        goTo: navigation.goTo,
       }),
-    [platform],
+    [platform, navigation],
   );
   useEffect(() => delivery.cancel, [delivery]);
 

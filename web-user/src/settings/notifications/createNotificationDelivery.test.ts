@@ -22,7 +22,7 @@ function start({ isClient = true, isVisible = false } = {}) {
   platform.notify.show = async (request) => void shown.push(request);
   const scheduler = createFakeScheduler();
   const delivery = createNotificationDelivery({
-    ...{ platform, scheduler, isVisible: () => isVisible },
+    ...{ platform, scheduler, isVisible: () => isVisible, goTo: () => {} },
     showInBrowser: (request) => shown.push(request),
   });
   const deliver = (fields: Partial<Notification>, n = 1, more: object = {}) =>
@@ -103,7 +103,9 @@ it('drops what the host refuses', async () => {
   platform.caps = { ...platform.caps, isClient: true };
   platform.notify.show = vi.fn(() => Promise.reject(new Error('No')));
   const scheduler = createFakeScheduler();
-  const { deliver } = createNotificationDelivery({ platform, scheduler, isVisible: () => false });
+  const { deliver } = createNotificationDelivery({
+    ...{ platform, scheduler, isVisible: () => false, goTo: () => {} },
+  });
   const notification = fakeNotification(1, { kind: 'question' });
   deliver({ notification, preferences: allOn, path: '/' });
   await scheduler.advance(0);

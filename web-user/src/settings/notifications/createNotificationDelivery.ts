@@ -3,7 +3,7 @@ import type { NotifyRequest } from '@qd/core/ipc/records.ts';
 import type { Platform } from '@qd/core/platform/platform.ts';
 import type { Scheduler, TimerHandle } from '@qd/core/runtime.ts';
 import { cutText, type TextPair } from '@qd/core/text.ts';
-import { goTo } from '#app/goTo.ts';
+import type { GoTo } from '#app/navigation.ts';
 import { showBrowserNotification } from '#app/platform/notify.ts';
 import type { Preferences } from '#app/preferences/index.ts';
 import { currentLang, translate } from '#kit/text/language.ts';
@@ -29,6 +29,7 @@ export interface DeliveryOptions {
   platform: Pick<Platform, 'caps' | 'notify'>;
   scheduler: Pick<Scheduler, 'setTimeout' | 'clearTimeout'>;
   isVisible: () => boolean;
+  goTo: GoTo;
   showInBrowser?: typeof showBrowserNotification;
 }
 
@@ -43,7 +44,7 @@ const MAX_BODY = 2000;
 
 /** Decides what becomes a notification of the system, and shows it. All of them are in the inbox. */
 export function createNotificationDelivery(options: DeliveryOptions): NotificationDelivery {
-  const { platform, scheduler, isVisible, showInBrowser = showBrowserNotification } = options;
+  const { platform, scheduler, isVisible, goTo, showInBrowser = showBrowserNotification } = options;
   const { isClient } = platform.caps;
   const findTwin = createTwinFinder<true>();
   let done: NewNotification[] = [];

@@ -1,6 +1,5 @@
 import { useMemo } from 'react';
 import { useAppServices } from '#app/AppServicesProvider.tsx';
-import { goTo } from '#app/goTo.ts';
 import { ACCOUNT_URL } from '#app/pageLinks.ts';
 import {
   loginMethodsLabel,
@@ -14,7 +13,7 @@ import { useSettingsPrefs } from './useSettingsPrefs.ts';
 
 /** The settings, with all that their panes ask of the page around them. */
 export function SettingsRoute() {
-  const { platform } = useAppServices();
+  const { platform, navigation } = useAppServices();
   const { user, workspace, reloadWorkspace } = useWorkspace();
   const signOut = useSignOut();
   const prefs = useSettingsPrefs();
@@ -26,14 +25,14 @@ export function SettingsRoute() {
   );
   const host = useMemo<SettingsHost>(
     () => ({
-      ...{ me, loginMethod, prefs, reloadWorkspace, go: goTo, accountUrl: ACCOUNT_URL },
+      ...{ me, loginMethod, prefs, reloadWorkspace, go: navigation.goTo, accountUrl: ACCOUNT_URL },
       signOut: platform.canSignOut ? signOut : undefined,
       ...(platform.caps.isClient && {
         hostPanes: platform.slots.settingsPanes,
         hostSections: platform.slots.settingsSections,
       }),
     }),
-    [me, loginMethod, prefs, reloadWorkspace, signOut, platform],
+    [me, loginMethod, prefs, reloadWorkspace, signOut, platform, navigation],
   );
   return (
     <SettingsHostProvider value={host}>

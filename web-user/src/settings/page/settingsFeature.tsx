@@ -1,7 +1,6 @@
 import { lazy } from 'react';
 import { Navigate, Route } from 'react-router';
 import type { Feature } from '#app/feature.ts';
-import { goTo } from '#app/goTo.ts';
 import { settingsUrl } from '#app/settings-bridge/index.ts';
 import { handleNewSources, NewSourceHost } from '../new-source/index.ts';
 import { registerSettingsPanes } from './settingsPanes.tsx';
@@ -15,7 +14,7 @@ export const settingsFeature: Feature = {
   register(app) {
     const undos = [
       registerSettingsPanes(app.registries),
-      app.bus.handle('settings.open', (target) => goTo(settingsUrl(target))),
+      app.bus.handle('settings.open', (target) => app.navigation.goTo(settingsUrl(target))),
       handleNewSources(app),
     ];
     return () => {

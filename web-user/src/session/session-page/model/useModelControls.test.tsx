@@ -3,22 +3,17 @@ import { ApiError } from '@qd/core/api/errors.ts';
 import { fakeSession } from '@qd/core/testing/fixtures.ts';
 import { act, renderHook, screen, waitFor } from '@testing-library/react';
 import { useState, type ReactNode } from 'react';
-import { afterEach, beforeEach, expect, it } from 'vitest';
+import { beforeEach, expect, it } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { AppServicesProvider } from '#app/AppServicesProvider.tsx';
 import { NoticeProvider, NoticeRegion } from '#app/notices/index.ts';
-import { clearWebAuth, setCookieSession } from '#app/platform/auth/webAuthStore.ts';
 import { PlatformProvider } from '#app/platform/PlatformProvider.tsx';
 import { initI18n } from '#kit/text/language.ts';
 import { startFakeSessionApp, type FakeSessionAppOptions } from '#testing/fakeSessionApp.ts';
 import { newSessionPrefsStoreOf } from '../../new-task/selection/index.ts';
 import { useModelControls } from './useModelControls.ts';
 
-beforeEach(() => {
-  initI18n({ initial: 'en' });
-  setCookieSession({ user_id: 'u1', display_name: '' });
-});
-afterEach(clearWebAuth);
+beforeEach(() => initI18n({ initial: 'en' }));
 
 const refuse = (status: number, code: string, details: object) => {
   const body = { code, message: 'refused', details };
@@ -28,6 +23,7 @@ const refuse = (status: number, code: string, details: object) => {
 /** The service's record changes with each reload. */
 function open(answers: FakeSessionAppOptions['answers'], record: Partial<Session> = {}) {
   const { app, bodiesOf } = startFakeSessionApp({ answers });
+  app.stores.account.setAccount({ status: 'signedIn', userId: 'u1' });
   const service = {
     session: fakeSession({
       ...{ session_id: 's1', harness: 'claude_code', model: 'a', reasoning_effort: 'low' },

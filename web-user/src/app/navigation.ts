@@ -1,0 +1,56 @@
+import { useLayoutEffect } from 'react';
+import { useLocation, useNavigate } from 'react-router';
+import { useAppServices } from './AppServicesProvider.tsx';
+
+export interface GoToOptions {
+  /** The link means a place in the page, so it leads there each time. */
+  again?: boolean;
+}
+
+export type GoTo = (path: string, options?: GoToOptions) => void;
+
+export interface Navigation {
+  /**
+   * Opens a path of the interface from outside its components. Setting the address would do as well,
+   * but the router takes that for a step through the history, and Back no longer knows the way.
+   */
+  readonly goTo: GoTo;
+  /** Lets `goTo` take the router's own way. Returns the undo. */
+  readonly attachRouter: (goToInRouter: GoTo) => () => void;
+}
+
+export function createNavigation(): Navigation {
+  let inRouter: GoTo | undefined;
+  return {
+    goTo(path, options) {
+      if (inRouter) inRouter(path, options);
+      else window.location.hash = path;
+    },
+    attachRouter(goToInRouter) {
+      inRouter = goToInRouter;
+      return () => {
+        if (inRouter === goToInRouter) inRouter = undefined;
+      };
+    },
+  };
+}
+
+/** Lets the app's `goTo` use the router around the component. */
+export function useGoToInRouter(): void {
+  const { attachRouter } = useAppServices().navigation;
+  const navigate = useNavigate();
+  const { pathname, search, hash, key } = useLocation();
+  const current = pathname + search + hash;
+
+  useLayoutEffect(() => {
+    // Where the user will be: a page that still loads leaves the last one in view.
+    let wanted = current;
+    return attachRouter((path, { again = false } = {}) => {
+      if (path !== wanted) void navigate(path);
+      // An address that is set again makes no step through the history.
+      else if (again) void navigate(path, { replace: true });
+      wanted = path;
+    });
+    // The key changes with each step, also with one that leads back to the same page.
+  }, [attachRouter, navigate, current, key]);
+}
