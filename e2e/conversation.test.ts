@@ -71,7 +71,7 @@ it('sends, answers, stops, edits and forks, and shows what a fresh load shows', 
 
   const pending = () => selectPendingApprovals(session_id)(page.stores.approvals.getState());
   await until(() => pending().length > 0);
-  await open.answer(pending()[0]!, 'allow');
+  await open.answer(pending()[0]!, { decision: 'allow' });
   await turnEnd(1);
   expect(facts().conv.outbox).toEqual([]);
 

@@ -9,6 +9,7 @@ import type { ConversationOutboxEntry } from '@qd/core/domain/fold/timelineItem.
 import type { ConnectionStatus } from '@qd/core/realtime/connectionInfo.ts';
 import type { OutboxItem } from '@qd/core/realtime/outboxItem.ts';
 import { createStore, type Store } from '@qd/core/stores/store.ts';
+import type { Scheduler } from '@qd/core/runtime.ts';
 import type { AppServices } from '#app/appServices.ts';
 import { selectSessionAnswers, sessionAnswers, syncedSessions } from '#app/sessionMemory.ts';
 import { hydrationState } from './hydration.ts';
@@ -58,6 +59,14 @@ export interface ConversationBoard extends Pick<
   /** Keeps the attachments of a message as they were sent, with their previews. */
   rememberAttachments: (clientMsgId: string, attachments: readonly Attachment[]) => void;
   attachmentsOf: (item: OutboxItem) => Attachment[] | undefined;
+}
+
+/** What the parts of an open session's conversation share. */
+export interface ConversationParts {
+  app: AppServices;
+  sessionId: string;
+  board: ConversationBoard;
+  scheduler: Scheduler;
 }
 
 export function createBoard(app: AppServices, sessionId: string): ConversationBoard {

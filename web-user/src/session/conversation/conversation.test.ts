@@ -295,7 +295,7 @@ it('shows an answer in every page of the session, and looks who else has answere
   const page = startPage({ answers: { 'session.AnswerApproval': () => refused.promise } });
   const answerOf = ({ facts }: OpenConversation) => facts().conv.answers.get('a1');
   const first = await page.open();
-  void first.answer('a1', 'deny', 'Not yet');
+  void first.answer('a1', { decision: 'deny', answer: 'Not yet' });
   const second = await page.open();
   expect(answerOf(second)).toEqual({ decision: 'deny', answer: 'Not yet', status: 'sending' });
   const loads = page.bodiesOf('session.GetSession').length;

@@ -4,7 +4,7 @@ import type { AppServices } from '#app/appServices.ts';
 import { markSessionOpen, releaseSession, syncedSessions } from '#app/sessionMemory.ts';
 import { sharedScheduler } from '#kit/page/sharedScheduler.ts';
 import { createAnswerApproval, type AnswerApproval } from './answers.ts';
-import { createBoard, type ConversationBoard } from './board.ts';
+import { createBoard, type ConversationBoard, type ConversationParts } from './board.ts';
 import { feedEvents } from './eventFeed.ts';
 import { createHistoryOperations, type HistoryOperations } from './history.ts';
 import { createMessageOperations, type MessageOperations } from './messages.ts';
@@ -33,15 +33,10 @@ export function createConversation(
 ): Conversation {
   const { stores, realtime } = app;
   const board = createBoard(app, sessionId);
-  const record = createSessionRecord(app, sessionId, board, scheduler);
+  const parts: ConversationParts = { app, sessionId, board, scheduler };
+  const record = createSessionRecord(parts);
   const { reload: reloadSession } = record;
-  const { noteTurnEnd, stop, stopForEdit } = createTurnStopper(
-    app,
-    sessionId,
-    board,
-    record,
-    scheduler,
-  );
+  const { noteTurnEnd, stop, stopForEdit } = createTurnStopper(parts, record);
 
   function open(): () => void {
     markSessionOpen(stores, sessionId);
@@ -50,7 +45,7 @@ export function createConversation(
     const stops = [
       board.open(),
       realtime.onStatusChange((conn) => board.set({ conn })),
-      feedEvents({ app, sessionId, scheduler, board, reloadSession, noteTurnEnd }),
+      feedEvents({ ...parts, reloadSession, noteTurnEnd }),
       record.open(),
     ];
     return () => {
@@ -63,9 +58,9 @@ export function createConversation(
     getState: board.getState,
     subscribe: board.subscribe,
     operations: {
-      ...createMessageOperations(app, sessionId, board, reloadSession),
-      ...createHistoryOperations(app, sessionId, board),
-      answer: createAnswerApproval(app, sessionId, reloadSession),
+      ...createMessageOperations(parts, reloadSession),
+      ...createHistoryOperations(parts),
+      answer: createAnswerApproval(parts, reloadSession),
       stop,
       stopForEdit,
       reloadSession,

@@ -3,26 +3,21 @@ import type { SessionEvent } from '@qd/core/domain/events/sessionEvent.ts';
 import type { StreamEvent } from '@qd/core/domain/events/streamEvent.ts';
 import { isSteeredStop, isTurnEndStatus } from '@qd/core/domain/events/turnEnd.ts';
 import { syncSession, type SessionSyncHandlers } from '@qd/core/realtime/session-sync.ts';
-import type { Scheduler, TimerHandle } from '@qd/core/runtime.ts';
+import type { TimerHandle } from '@qd/core/runtime.ts';
 import { insertEvents } from '@qd/core/stores/events.ts';
 import { withTimeout } from '@qd/core/timeout.ts';
-import type { AppServices } from '#app/appServices.ts';
 import { SESSION_CACHE_MAX_EVENTS } from '#app/createAppServices.ts';
 import { appDataReady } from '#app/dataOwner.ts';
 import { syncedSessions } from '#app/sessionMemory.ts';
 import { uiErrorText } from '#app/services/errorText.ts';
-import type { ConversationBoard } from './board.ts';
+import type { ConversationParts } from './board.ts';
 
 /** How long history may arrive before what there is of it shows. */
 const BACKFILL_HOLD_MS = 5000;
 /** How long local data may take to be ready. Later, the service has answered by itself. */
 const CACHE_WAIT_MS = 1500;
 
-export interface EventFeedOptions {
-  app: AppServices;
-  sessionId: string;
-  scheduler: Scheduler;
-  board: Pick<ConversationBoard, 'getState' | 'set' | 'dispatch'>;
+export interface EventFeedOptions extends ConversationParts {
   reloadSession: () => Promise<void>;
   noteTurnEnd: (event: PersistedEvent, isLive: boolean) => void;
 }

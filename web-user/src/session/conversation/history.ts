@@ -7,9 +7,8 @@ import {
 import { deriveConversationItems } from '@qd/core/domain/conversation/conversationItems.ts';
 import type { SessionEvent } from '@qd/core/domain/events/sessionEvent.ts';
 import type { TimelineItem } from '@qd/core/domain/fold/timelineItem.ts';
-import type { AppServices } from '#app/appServices.ts';
 import { syncedSessions } from '#app/sessionMemory.ts';
-import type { ConversationBoard } from './board.ts';
+import type { ConversationParts } from './board.ts';
 import { hydrationState } from './hydration.ts';
 
 const PAGE_SIZE = 1000;
@@ -22,11 +21,9 @@ export interface HistoryOperations {
   fullConv: () => Promise<ConversationState>;
 }
 
-export function createHistoryOperations(
-  { api, realtime, stores }: AppServices,
-  sessionId: string,
-  board: Pick<ConversationBoard, 'getState'>,
-): HistoryOperations {
+export function createHistoryOperations(parts: ConversationParts): HistoryOperations {
+  const { app, sessionId, board } = parts;
+  const { api, realtime, stores } = app;
   async function fetchUntil(fromSeq: number, toSeq: number): Promise<PersistedEvent[]> {
     const events: PersistedEvent[] = [];
     let since_seq = fromSeq - 1;

@@ -3,11 +3,10 @@ import type { MessageDelivery, MessageOptions } from '@qd/contracts/messages.ts'
 import { isApiErrorCode } from '@qd/core/api/errors.ts';
 import type { SendResult } from '@qd/core/realtime/outbox.ts';
 import { sendFailureMsg } from '@qd/core/realtime/outboxItem.ts';
-import type { AppServices } from '#app/appServices.ts';
 import { isSourceUnavailable, sourceUnavailableText } from '#app/sendFailures.ts';
 import { randomUuid } from '#app/platform/auth/deviceId.ts';
 import { translate } from '#kit/text/language.ts';
-import type { ConversationBoard } from './board.ts';
+import type { ConversationParts } from './board.ts';
 import { conversationTexts } from './conversationTexts.ts';
 
 export interface SendOptions extends MessageOptions {
@@ -47,11 +46,10 @@ export interface MessageOperations {
 }
 
 export function createMessageOperations(
-  { api, outbox, realtime }: AppServices,
-  sessionId: string,
-  board: ConversationBoard,
+  { app, sessionId, board }: ConversationParts,
   reloadSession: () => Promise<void>,
 ): MessageOperations {
+  const { api, outbox, realtime } = app;
   /** The messages whose model source could not be used. */
   const sourceFailures = new Set<string>();
   /** The ids of edits that the service has not confirmed, by what they say. */

@@ -1,11 +1,9 @@
 import type { Session } from '@qd/contracts/session.ts';
 import { isStaleSessionRecord, withSessionState } from '@qd/core/realtime/sessionRecord.ts';
-import type { Scheduler } from '@qd/core/runtime.ts';
-import type { AppServices } from '#app/appServices.ts';
 import { uiErrorText } from '#app/services/errorText.ts';
 import { translate } from '#kit/text/language.ts';
 import { isQuiet } from '#app/sessions/sessionState.ts';
-import type { ConversationBoard } from './board.ts';
+import type { ConversationParts } from './board.ts';
 import { conversationTexts } from './conversationTexts.ts';
 import { coalesceRuns, withLoadRetry } from './retry.ts';
 
@@ -21,12 +19,9 @@ export interface SessionRecord {
   open: () => () => void;
 }
 
-export function createSessionRecord(
-  { api, realtime, stores }: AppServices,
-  sessionId: string,
-  board: Pick<ConversationBoard, 'getState' | 'set'>,
-  scheduler: Pick<Scheduler, 'setTimeout'>,
-): SessionRecord {
+export function createSessionRecord(parts: ConversationParts): SessionRecord {
+  const { app, sessionId, board, scheduler } = parts;
+  const { api, realtime, stores } = app;
   let isOpen = false;
   let isLoaded = false;
 

@@ -1,11 +1,9 @@
 import type { PersistedEvent } from '@qd/contracts/events.ts';
 import type { SessionEvent } from '@qd/core/domain/events/sessionEvent.ts';
-import type { Scheduler } from '@qd/core/runtime.ts';
-import type { AppServices } from '#app/appServices.ts';
 import { uiErrorText } from '#app/services/errorText.ts';
 import { translate } from '#kit/text/language.ts';
 import { isQuiet } from '#app/sessions/sessionState.ts';
-import type { ConversationBoard } from './board.ts';
+import type { ConversationParts } from './board.ts';
 import { conversationTexts } from './conversationTexts.ts';
 import { sleep } from './retry.ts';
 import type { SessionRecord } from './sessionRecord.ts';
@@ -30,11 +28,8 @@ export interface TurnStopper extends StopOperations {
 }
 
 export function createTurnStopper(
-  { api }: AppServices,
-  sessionId: string,
-  board: Pick<ConversationBoard, 'getState' | 'set'>,
+  { app: { api }, sessionId, board, scheduler }: ConversationParts,
   { fetch, adopt }: Pick<SessionRecord, 'fetch' | 'adopt'>,
-  scheduler: Pick<Scheduler, 'now' | 'setTimeout'>,
 ): TurnStopper {
   /** The next end of a turn answers the user's wish. */
   let isAsked = false;

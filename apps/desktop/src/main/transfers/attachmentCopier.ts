@@ -14,6 +14,11 @@ import { safeName } from './safeName.ts';
 const COPY_MAX_BYTES = 25 * 1024 * 1024;
 const MAX_ACTIVE = 10;
 
+interface CopyRun {
+  signal: AbortSignal;
+  tell: (ratio: number) => void;
+}
+
 const refused = (reason: (LocalCopyResult & { ok: false })['reason']): LocalCopyResult => ({
   ok: false,
   reason,
@@ -31,12 +36,7 @@ export function createAttachmentCopier(deps: HelperUserDeps): AttachmentCopier {
   /** One look at each project's git in a run. */
   const excludes = new Map<string, Promise<void>>();
 
-  async function attach(
-    file: string,
-    sessionId: string,
-    signal: AbortSignal,
-    tell: (ratio: number) => void,
-  ): Promise<LocalCopyResult> {
+  async function attach(file: string, sessionId: string, run: CopyRun): Promise<LocalCopyResult> {
     const real = await grants.granted(file);
     const stats = real === null ? null : await lstat(file).catch(() => null);
     if (real === null || !stats) return refused('no_path');
@@ -51,12 +51,12 @@ export function createAttachmentCopier(deps: HelperUserDeps): AttachmentCopier {
     if (!source) return refused('no_path');
     try {
       const [workFolder] = roots;
-      const result = await copyInto(workFolder!, safeName(path.basename(real)), source, {
-        signal,
-        tell,
+      const result = await copyInto(path.join(workFolder!, ATTACH_DIR), source, {
+        ...run,
+        name: safeName(path.basename(real)),
       });
       if (!result.ok) return result;
-      tell(1);
+      run.tell(1);
       const excluding = excludes.get(workFolder!) ?? ensureGitExclude(workFolder!, log);
       excludes.set(workFolder!, excluding);
       await excluding;
@@ -75,7 +75,7 @@ export function createAttachmentCopier(deps: HelperUserDeps): AttachmentCopier {
       const { signal } = controller;
       const tell = (ratio: number): void => emit('files:copyProgress', { id, ratio });
       try {
-        return await attach(file, sessionId, signal, tell);
+        return await attach(file, sessionId, { signal, tell });
       } catch (error) {
         if (signal.aborted) return refused('cancelled');
         log(`[attach-copy] 复制失败：${briefError(error)}`);
@@ -94,15 +94,13 @@ export function createAttachmentCopier(deps: HelperUserDeps): AttachmentCopier {
 
 /** Makes a folder for the copy alone, which goes again unless the copy is whole. */
 async function copyInto(
-  workFolder: string,
-  name: string,
+  attachments: string,
   source: OpenFile,
-  { signal, tell }: { signal: AbortSignal; tell: (ratio: number) => void },
+  { name, signal, tell }: CopyRun & { name: string },
 ): Promise<LocalCopyResult> {
   if (source.size > COPY_MAX_BYTES) return refused('too_large');
   signal.throwIfAborted();
 
-  const attachments = path.join(workFolder, ATTACH_DIR);
   await mkdir(attachments, { recursive: true });
   await requireRealPath(attachments);
   const folder = path.join(
@@ -114,7 +112,7 @@ async function copyInto(
   try {
     await requireRealPath(folder);
     const file = path.join(folder, name);
-    if (!(await copyBytes(source, file, signal, tell))) return refused('too_large');
+    if (!(await copyBytes(source, file, { signal, tell }))) return refused('too_large');
     await requireRealPath(folder);
     signal.throwIfAborted();
     isKept = true;
@@ -129,8 +127,7 @@ async function copyInto(
 async function copyBytes(
   { handle, size }: OpenFile,
   file: string,
-  signal: AbortSignal,
-  tell: (ratio: number) => void,
+  { signal, tell }: CopyRun,
 ): Promise<boolean> {
   const onCopied = followProgress(size, tell);
   const target = await open(file, 'wx', 0o644);

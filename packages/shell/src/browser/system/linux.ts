@@ -84,13 +84,18 @@ async function launch(program: string, args: string[]): Promise<void> {
   });
 }
 
+interface PortalRequest {
+  service: 'FileChooser' | 'Screenshot';
+  member: string;
+  /** Only for requests that have one. */
+  title?: string;
+  options: Record<string, dbus.Variant>;
+}
+
 /** Asks the user by way of the desktop. Null: cancelled. */
 async function askPortal(
   bus: Bus,
-  service: 'FileChooser' | 'Screenshot',
-  member: string,
-  title: string[],
-  options: Record<string, dbus.Variant>,
+  { service, member, title, options }: PortalRequest,
 ): Promise<Record<string, dbus.Variant> | null> {
   requestCount += 1;
   const token = `qd${process.pid}_${requestCount}`;
@@ -111,8 +116,12 @@ async function askPortal(
     await bus.call(
       { ...PORTAL, interface: `org.freedesktop.portal.${service}` },
       member,
-      `s${'s'.repeat(title.length)}a{sv}`,
-      ['', ...title, { ...options, handle_token: new dbus.Variant('s', token) }],
+      title === undefined ? 'sa{sv}' : 'ssa{sv}',
+      [
+        '',
+        ...(title === undefined ? [] : [title]),
+        { ...options, handle_token: new dbus.Variant('s', token) },
+      ],
     );
     return await answer.promise;
   } finally {
@@ -124,20 +133,22 @@ let requestCount = 0;
 
 async function pickByPortal(bus: Bus, folder: FolderOptions): Promise<string | null> {
   const title = folder.title ?? folder.message ?? '';
-  const results = await askPortal(bus, 'FileChooser', 'OpenFile', [title], {
+  const options = {
     directory: new dbus.Variant('b', true),
     modal: new dbus.Variant('b', true),
     ...(folder.buttonLabel && { accept_label: new dbus.Variant('s', folder.buttonLabel) }),
-  });
+  };
+  const request = { service: 'FileChooser', member: 'OpenFile', title, options } as const;
+  const results = await askPortal(bus, request);
   const uris = (results?.uris?.value ?? []) as string[];
   return uris[0] === undefined ? null : fileURLToPath(uris[0]);
 }
 
 /** Wayland lets no program read the screen by itself. */
 async function captureByPortal(bus: Bus): Promise<Uint8Array | null> {
-  const results = await askPortal(bus, 'Screenshot', 'Screenshot', [], {
-    interactive: new dbus.Variant('b', false),
-  });
+  const options = { interactive: new dbus.Variant('b', false) };
+  const request = { service: 'Screenshot', member: 'Screenshot', options } as const;
+  const results = await askPortal(bus, request);
   if (!results?.uri) return null;
   const file = fileURLToPath(results.uri.value as string);
   const picture = await readFile(file);

@@ -59,7 +59,7 @@ describe('placePopover', () => {
       place: { left: 792, top: 394, maxHeight: undefined, side: 'up' },
     },
   ])('$why', ({ anchor, size = { width: 200, height: 50 }, side, align, place }) => {
-    expect(placePopover(anchor, size, viewport, side, align)).toEqual(place);
+    expect(placePopover({ anchor, size, viewport, prefer: side, align })).toEqual(place);
   });
 });
 

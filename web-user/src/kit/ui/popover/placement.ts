@@ -67,15 +67,25 @@ export interface PopoverPlacement {
   side: Side;
 }
 
+export interface PopoverOptions {
+  anchor: Edges;
+  /** The box's natural size. */
+  size: Size;
+  viewport: Size;
+  prefer?: Side;
+  align?: Align;
+  gap?: number;
+}
+
 /** Where a floating box goes beside its anchor. */
-export function placePopover(
-  anchor: Edges,
-  size: Size,
-  viewport: Size,
-  prefer: Side = 'down',
-  align: Align = 'start',
+export function placePopover({
+  anchor,
+  size,
+  viewport,
+  prefer = 'down',
+  align = 'start',
   gap = 6,
-): PopoverPlacement {
+}: PopoverOptions): PopoverPlacement {
   const { side, maxHeight } = choosePopoverSide({
     viewportHeight: viewport.height,
     anchor,

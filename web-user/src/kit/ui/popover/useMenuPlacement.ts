@@ -71,7 +71,7 @@ function placeMenu(
   const placement =
     isFree && !isWithin(edges, viewport)
       ? placeInMiddle(size, viewport)
-      : placePopover(edges, size, viewport, side, align, gap);
+      : placePopover({ anchor: edges, size, viewport, prefer: side, align, gap });
   Object.assign(box.style, {
     left: `${placement.left}px`,
     top: `${placement.top}px`,

@@ -95,8 +95,9 @@ function NoteList({ chip, notes, onEdit, onRemove }: NoteListProps) {
     if (!box || !anchor) return;
     showInTopLayer(box);
     const size = { width: box.offsetWidth, height: box.offsetHeight };
-    const page = { width: innerWidth, height: innerHeight };
-    const { left, side, maxHeight } = placePopover(anchor, size, page, 'up', 'start', GAP);
+    const viewport = { width: innerWidth, height: innerHeight };
+    const placed = placePopover({ anchor, size, viewport, prefer: 'up', gap: GAP });
+    const { left, side, maxHeight } = placed;
     // It stays beside the chip when notes are removed.
     const edge =
       side === 'up'

@@ -68,7 +68,7 @@ export async function uploadAttachment(
     name,
   };
   const { place, status } = await unlessAborted(
-    sendFile(target, file, create, options),
+    sendFile(target, { file, create, options }),
     options.signal,
   );
   if (status === 0) throw new ZhEnError(texts.offline);
@@ -82,26 +82,25 @@ export async function uploadAttachment(
   };
 }
 
-async function sendFile(
-  target: UploadTarget,
-  file: File,
-  create: AttachmentCreate,
-  options: UploadOptions,
-): Promise<SentFile> {
-  const answer = await sendByHost(target.files, file, create, options);
+interface Sending {
+  file: File;
+  create: AttachmentCreate;
+  options: UploadOptions;
+}
+
+async function sendFile({ api, files }: UploadTarget, sending: Sending): Promise<SentFile> {
+  const answer = await sendByHost(files, sending);
   if (answer?.ok) {
     return { place: answer.upload as unknown as UploadPlace, status: answer.status };
   }
   if (answer) throw failureToError(answer.failure);
-  return sendByPage(target, file, create, options);
+  return sendByPage(api, sending);
 }
 
 /** Undefined for a file that the host has no way to get. */
 async function sendByHost(
   { pathOf, uploadLocal, uploadBytes }: FilesPort = {},
-  file: File,
-  create: AttachmentCreate,
-  { onProgress, signal }: UploadOptions,
+  { file, create, options: { onProgress, signal } }: Sending,
 ): Promise<UploadResult | undefined> {
   const path = uploadLocal && (await unlessAborted(pathOf?.(file), signal));
   if (uploadLocal && path) return uploadLocal({ path, create }, onProgress, signal);
@@ -113,10 +112,8 @@ async function sendByHost(
 }
 
 async function sendByPage(
-  { api }: UploadTarget,
-  file: File,
-  create: AttachmentCreate,
-  { onProgress, signal }: UploadOptions,
+  api: UploadTarget['api'],
+  { file, create, options: { onProgress, signal } }: Sending,
 ): Promise<SentFile> {
   const place = await unlessAborted(
     api.call<UploadPlace>('session.CreateAttachmentUpload', create),

@@ -68,7 +68,7 @@ export function useSessionQueue(options: SessionQueueOptions): SessionQueue {
     helpWait:
       helpId === undefined
         ? undefined
-        : { approvalId: helpId, answer: (approvalId) => answer(approvalId, 'deny') },
+        : { approvalId: helpId, answer: (approvalId) => answer(approvalId, { decision: 'deny' }) },
     sideChat,
     defaultDelivery,
     onDefaultDelivery,
