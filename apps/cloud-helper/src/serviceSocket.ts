@@ -70,6 +70,7 @@ export function openServiceSocket(options: ServiceSocketOptions): ServiceSocket 
     const own = attempt;
     await systemNetwork();
     if (signIn.token.expires_at <= Date.now()) await signIn.refresh(signIn.token);
+    // Should it fail, the connection itself tells whether the service still knows this device.
     else if (backoff.attempt > 0) await options.renew().catch(() => {});
     if (own !== attempt || isClosed) return;
 

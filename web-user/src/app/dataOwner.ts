@@ -40,5 +40,6 @@ export async function switchSessionDataOwner({
     clearHeldThreads();
     await Promise.allSettled([outbox.clear(), sessionCache.clear(), clearAllDrafts(storage)]);
   }
+  // The next sign-in then finds another owner’s mark, and clears once more.
   await storage.set('prefs', SESSION_DATA_OWNER_KEY, userId).catch(() => undefined);
 }

@@ -56,6 +56,7 @@ export function renderLogin(
     const link = element('a', { href: url }, t(text));
     link.addEventListener('click', (event) => {
       event.preventDefault();
+      // The host has refused it for a reason that its log names.
       bridge.invoke('shell:openExternal', { url }).catch(() => undefined);
     });
     return link;

@@ -14,6 +14,7 @@ export function createSyncPort(helper: HelperPort, bridge: DesktopBridge): SyncP
     async folders() {
       const [status, live] = await Promise.all([
         helper.request('sync.status'),
+        // Without it the folders only don’t say what moves just now.
         helper.request('sync.live_status').catch(() => undefined),
       ]);
       const liveById = new Map(foldersIn(live).map((entry) => [entry.sync_folder_id, entry]));

@@ -138,7 +138,7 @@ export function createBrowserHost(options: BrowserHostOptions): BrowserHost {
   }
 
   function showDockTile(): void {
-    if (dockTile) kept?.current?.connection.send('Browser.setDockTile', dockTile).catch(() => {});
+    if (dockTile) kept?.current?.connection.tell('Browser.setDockTile', dockTile);
   }
 
   /** The window that the runtime's own errands go through. */

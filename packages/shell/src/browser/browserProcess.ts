@@ -124,7 +124,7 @@ function launch(options: BrowserOptions): BrowserProcess {
     pid: child.pid ?? 0,
     exited,
     async close() {
-      connection.send('Browser.close').catch(() => {});
+      connection.tell('Browser.close');
       const timer = setTimeout(() => child.kill('SIGKILL'), CLOSE_TIMEOUT_MS);
       await exited;
       clearTimeout(timer);

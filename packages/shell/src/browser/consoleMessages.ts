@@ -25,13 +25,8 @@ export function readConsole(
   function releaseLater(): void {
     release ??= setTimeout(() => {
       release = undefined;
-      for (const command of [
-        session.send('Runtime.releaseObjectGroup', { objectGroup: 'console' }),
-        session.send('Runtime.discardConsoleEntries'),
-      ]) {
-        // The page has gone, and its objects with it.
-        command.catch(() => {});
-      }
+      session.tell('Runtime.releaseObjectGroup', { objectGroup: 'console' });
+      session.tell('Runtime.discardConsoleEntries');
     }, RELEASE_DELAY_MS).unref();
   }
 

@@ -16,7 +16,7 @@ export async function hookDownloads(options: DownloadHookOptions): Promise<void>
     const frame = page?.navigation?.frame(frameId) ?? null;
     const download = { url: toAppUrl(url), initiatorOrigin: frame?.origin ?? '', frame };
     if (page?.rules.mayDownload(download)) return;
-    connection.send('Browser.cancelDownload', { guid }).catch(() => {});
+    connection.tell('Browser.cancelDownload', { guid });
   });
   connection.on('Browser.downloadProgress', ({ state, filePath }) => {
     if (state === 'completed' && filePath) onDownloaded(filePath);

@@ -48,7 +48,7 @@ export async function startEngine(options: EngineOptions): Promise<Engine> {
   const isOwnPage = (url: string) =>
     url.startsWith(app.manifestId) || url.startsWith('data:') || url.startsWith('devtools:');
   const closeTarget = (targetId: string): void => {
-    connection.send('Target.closeTarget', { targetId }).catch(() => {});
+    connection.tell('Target.closeTarget', { targetId });
   };
   const connectingX11 = options.isHeadless ? null : connectX11();
   const claimed = new Set<number>();

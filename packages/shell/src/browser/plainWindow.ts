@@ -35,7 +35,7 @@ export async function openPlainWindow(options: PlainWindowOptions): Promise<Nati
       targetId,
       startUrl,
       isTop: true,
-      reload: () => void session.send('Page.reload').catch(() => {}),
+      reload: () => session.tell('Page.reload'),
       // Without views nothing in the window needs it.
       setMuted: () => {},
     },
@@ -115,6 +115,6 @@ async function askInWindow(
     // Closed by its title bar.
     return question.cancelButton;
   } finally {
-    connection.send('Target.closeTarget', { targetId }).catch(() => {});
+    connection.tell('Target.closeTarget', { targetId });
   }
 }

@@ -16,6 +16,14 @@ export interface Session {
     method: Method,
     ...params: Commands[Method]['paramsType']
   ) => Promise<Commands[Method]['returnType']>;
+  /**
+   * Sends a command whose answer nobody needs. Should it fail, what it was for has gone, and nothing
+   * is left to do.
+   */
+  tell: <Method extends keyof Commands>(
+    method: Method,
+    ...params: Commands[Method]['paramsType']
+  ) => void;
   /** Returns the removal of the listener. */
   on: <Event extends keyof ProtocolEvents>(
     event: Event,
@@ -95,12 +103,12 @@ export function connect(output: Writable, input: Readable): Connection {
       const ended = (params as { sessionId: string }).sessionId;
       rejectWaiting((call) => call.sessionId === ended);
       // The session itself hears of its end, too.
-      tell(ended, method, params);
+      emit(ended, method, params);
     }
-    tell(sessionId, method!, params);
+    emit(sessionId, method!, params);
   }
 
-  function tell(sessionId: string | undefined, method: string, params: unknown): void {
+  function emit(sessionId: string | undefined, method: string, params: unknown): void {
     for (const listener of [...(listeners.get(`${sessionId ?? ''} ${method}`) ?? [])]) {
       try {
         listener(params as never);
@@ -123,15 +131,17 @@ export function connect(output: Writable, input: Readable): Connection {
   }
 
   function session(id: string | undefined): Session {
+    const send: Session['send'] = (method, ...[params]) =>
+      new Promise((resolve, reject) => {
+        if (!isOpen) return reject(new GoneError(`${method}: the browser is gone.`));
+        lastId += 1;
+        waiting.set(lastId, { method, sessionId: id, resolve, reject });
+        output.write(`${JSON.stringify({ id: lastId, method, params, sessionId: id })}\0`);
+      });
     return {
       id,
-      send: (method, ...[params]) =>
-        new Promise((resolve, reject) => {
-          if (!isOpen) return reject(new GoneError(`${method}: the browser is gone.`));
-          lastId += 1;
-          waiting.set(lastId, { method, sessionId: id, resolve, reject });
-          output.write(`${JSON.stringify({ id: lastId, method, params, sessionId: id })}\0`);
-        }),
+      send,
+      tell: (method, ...params) => void send(method, ...params).catch(() => {}),
       on(event, listener) {
         const key = `${id ?? ''} ${event}`;
         const ofEvent = listeners.get(key) ?? new Set();

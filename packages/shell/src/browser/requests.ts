@@ -21,9 +21,7 @@ export function hookRequests({ connection, pages, relay }: RequestHookOptions): 
   connection.on('Fetch.requestPaused', (paused) => {
     decide(paused).catch(() => {
       // A refusal as well, unless the page has gone: then nothing waits any more.
-      connection
-        .send('Fetch.failRequest', { requestId: paused.requestId, errorReason: 'Failed' })
-        .catch(() => {});
+      connection.tell('Fetch.failRequest', { requestId: paused.requestId, errorReason: 'Failed' });
     });
   });
 

@@ -78,7 +78,7 @@ export async function documentLoaded(session: Session, address: string): Promise
     // Tells of what has happened already, too.
     await session.send('Page.setLifecycleEventsEnabled', { enabled: true });
     await loaded.promise;
-    session.send('Page.setLifecycleEventsEnabled', { enabled: false }).catch(() => {});
+    session.tell('Page.setLifecycleEventsEnabled', { enabled: false });
   } finally {
     for (const remove of removals) remove();
   }

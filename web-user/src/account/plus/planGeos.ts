@@ -48,6 +48,7 @@ export function usePlanGeos(
   const { call } = useSettingsEnv();
   const asked = enabled && geoId ? plan : undefined;
   const { data, loading } = useAsyncData(
+    // Whoever shows a region has a name of their own for it, too.
     async () => asked && (await listPlanGeos(call, asked).catch(() => undefined)),
     [Boolean(asked), plan?.plan_id, geoId],
   );

@@ -30,6 +30,7 @@ export async function askNotifyPermissionOnce(options: AskPermissionOptions): Pr
   }
   if (!isAlive()) return;
 
+  // At worst the system is asked again, and it remembers its user’s answer.
   await storage.set('prefs', ASKED_KEY, true).catch(() => undefined);
   try {
     if ((await notify.permission()) === 'default') await notify.requestPermission();

@@ -73,6 +73,7 @@ export function createFileSecretStore(
       await writeFile(copy, data, { mode: 0o600, flush: true });
       await rename(copy, file);
     } catch (error) {
+      // What counts is why the new text could not be stored.
       await rm(copy, { force: true }).catch(() => {});
       throw error;
     }

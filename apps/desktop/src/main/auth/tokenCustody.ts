@@ -90,6 +90,7 @@ export function createTokenCustody(options: TokenCustodyOptions) {
     } catch (error) {
       if (error instanceof SecretUnreadable) {
         log('[auth] 本机保存的登录凭据解不开（可能换了签名身份），按未登录处理并清掉');
+        // The next start finds it unreadable again, and tries once more.
         await store.delete().catch(() => {});
       } else {
         log('[auth] 本机保存的登录凭据暂时读不了，本次按未登录处理');
@@ -151,6 +152,7 @@ export function createTokenCustody(options: TokenCustodyOptions) {
   }
 
   async function retryUnsaved(): Promise<void> {
+    // It stays unsaved, so the next call tries again.
     if (session?.isUnsaved) await save(session).catch(() => {});
   }
 

@@ -31,6 +31,7 @@ export function createDeviceReset(options: DeviceResetOptions): () => Promise<st
     await auth.signOut();
     const id = await deviceId.reset();
     const { state } = helper.status();
+    // Fails only while the app ends, and the program with it.
     if (state !== 'stopped' && state !== 'unavailable') helper.restart().catch(() => {});
     return id;
   };

@@ -195,6 +195,7 @@ export function createSupervisor(options: SupervisorOptions): Supervisor {
       const { process } = run;
       endPulse();
       run.quiet();
+      // It ends with its input as well, should it not hear of this.
       run.request('helper.shutdown', { mode: 'now' }).catch(() => {});
       process.end();
       const exit = new Promise<void>((resolve) => process.onExit(() => resolve()));

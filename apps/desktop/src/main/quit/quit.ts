@@ -22,6 +22,7 @@ export function createQuitTasks(): QuitTasks {
     async runQuitTasks(timeoutMs = TIMEOUT_MS) {
       const done = Promise.allSettled([...tasks].map(async (task) => task()));
       const tooLate = () => new Error('The quit tasks take too long.');
+      // Whatever takes longer is left behind: the app ends all the same.
       await withTimeout(timers, done, timeoutMs, tooLate).catch(() => {});
     },
   };

@@ -12,6 +12,7 @@ export function createPlaces(count: number): InPlace {
   let free = count;
 
   return async (signal, task) => {
+    // Waiting fails when the caller gives up, which both checks see.
     while (free === 0 && !signal.aborted) await once(changes, 'free', { signal }).catch(() => {});
     if (signal.aborted) return null;
     free -= 1;

@@ -62,6 +62,7 @@ export function createInstallation(options: InstallationOptions): Installation {
         throw new Error(tr(updateTexts.notDownloaded));
       }
       if (isRetry && !preparation.isReady()) {
+        // The status tells of a failure.
         downloads.start().catch(() => {});
         return;
       }

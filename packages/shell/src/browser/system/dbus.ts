@@ -82,10 +82,12 @@ export async function connectBus(): Promise<Bus | null> {
         });
       };
       connection.on('message', onMessage);
+      // Fails only with the connection, on which nothing comes any more.
       call(DAEMON, 'AddMatch', 's', [rule]).catch(() => {});
       return () => {
         isListening = false;
         connection.off('message', onMessage);
+        // At worst it brings messages that nobody listens to.
         call(DAEMON, 'RemoveMatch', 's', [rule]).catch(() => {});
       };
     },

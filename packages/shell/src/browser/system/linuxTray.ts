@@ -42,6 +42,7 @@ export function createLinuxTray(bus: Bus | null, appId: string, options: TrayOpt
       stopWatching();
       connection.unexport(ITEM_PATH, item);
       connection.unexport(MENU_PATH, menu);
+      // Fails only with the connection, and the name goes with that as well.
       connection.releaseName(name).catch(() => {});
     };
     if (isRemoved) remove();
@@ -57,6 +58,7 @@ export function createLinuxTray(bus: Bus | null, appId: string, options: TrayOpt
     }
   }
 
+  // Without the desktop's bus there is no tray, which `active` says.
   add().catch(() => {});
   return {
     get active() {

@@ -25,6 +25,7 @@ export async function openExecLog(
   if (!machine) throw new ZhEnError(REMOVED);
 
   const [thisDeviceId, policy] = await Promise.all([
+    // The service’s copy of the log will do when nobody knows whether it is this computer’s.
     platform.localRun?.thisDeviceId?.().catch(() => null),
     workspaceId && !isCloudVm(machine)
       ? getMachinePolicyCached(api, workspaceId, machineId)
