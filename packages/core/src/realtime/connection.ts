@@ -11,29 +11,18 @@ import { createBackoff, type Loss } from './backoff.ts';
 import {
   createInfoBoard,
   type ClientActivity,
-  type ConnectionStatus,
   type DropReason,
   type InfoBoard,
   type NetworkState,
   type RealtimeMetric,
 } from './connectionInfo.ts';
+import { statusOf, stepOnWake, type Standing } from './connectionSteps.ts';
 import { createLink, type Link, type SocketClose } from './link.ts';
 import { RECONNECT_POLICY } from './reconnect.ts';
 import type { WakeReason } from './wakeProbe.ts';
 
 /** So many refusals in a row mean that this client will never be let in. */
 const STALE_EPOCH_LIMIT = 5;
-/** A handshake older than this did not survive the wake-up that asks about it. */
-const STUCK_HANDSHAKE_MS = 2000;
-
-/** Worth an immediate attempt even while the network is reported offline. */
-const STRONG_REASONS: readonly unknown[] = ['retry', 'online', 'foreground-long', 'resume'];
-const ABANDONING_REASONS: readonly unknown[] = [
-  'foreground-long',
-  'resume',
-  'network-changed',
-  'retry',
-];
 
 export interface ConnectionOptions {
   runtime: Pick<CoreRuntime, 'socket' | 'scheduler'>;
@@ -92,6 +81,14 @@ type Phase =
   | { name: 'link'; link: Link; startedAt: number; startedAtWall: number }
   | { name: 'waiting'; timer: TimerHandle; retryAt: number; isPaused: boolean };
 
+/** Why there is no connection, until there is one. */
+interface Outage {
+  /** When it was lost, or first asked for. */
+  since?: number;
+  /** What woke the client to the attempt under way. */
+  wake?: WakeReason;
+}
+
 /**
  * Keeps one link to the service up, for as long as the client is open.
  *
@@ -119,9 +116,7 @@ export function createConnection(options: ConnectionOptions, owner: ConnectionOw
   let heartbeatMs = options.defaultHeartbeatMs ?? 25_000;
   /** Survives closing and opening: only a stable connection proves that the client is welcome. */
   let staleStreak = 0;
-  let downSince: number | undefined;
-  /** What woke the client to the attempt under way. */
-  let wakeReason: WakeReason | undefined;
+  let outage: Outage = {};
   let handshakeCount = 0;
   let lastFrameId = 0;
 
@@ -132,15 +127,14 @@ export function createConnection(options: ConnectionOptions, owner: ConnectionOw
   function close(): void {
     if (phase.name === 'link') phase.link.close(1000, 'client closed');
     lastDrop = null;
-    downSince = undefined;
-    wakeReason = undefined;
+    outage = {};
     backoff.endRestartWindow();
     enter({ name: 'closed' });
   }
 
   async function connect(): Promise<void> {
     const attempt: Phase = { name: 'token' };
-    downSince ??= scheduler.now();
+    outage.since ??= scheduler.now();
     enter(attempt);
 
     let token: string | null | undefined;
@@ -175,7 +169,7 @@ export function createConnection(options: ConnectionOptions, owner: ConnectionOw
         onFrame: (frame) => onFrame(link, frame),
         onProbed({ reason, outcome, ms }) {
           if (outcome !== 'alive') {
-            wakeReason = reason;
+            outage.wake = reason;
             backoff.reset();
           }
           options.onMetric?.({ type: 'probe', reason, outcome, ms });
@@ -203,11 +197,11 @@ export function createConnection(options: ConnectionOptions, owner: ConnectionOw
   function onConnected(link: Link): void {
     ({ heartbeatMs } = link);
     handshakeCount += 1;
-    const elapsedMs = scheduler.now() - (downSince ?? scheduler.now());
-    const wake = wakeReason && { wake: wakeReason };
-    downSince = undefined;
-    wakeReason = undefined;
-    options.onMetric?.({ type: 'connected', attempt: backoff.attempt + 1, elapsedMs, ...wake });
+    const { since = scheduler.now(), wake } = outage;
+    outage = {};
+    const elapsedMs = scheduler.now() - since;
+    const attempt = backoff.attempt + 1;
+    options.onMetric?.({ type: 'connected', attempt, elapsedMs, ...(wake && { wake }) });
     publish();
     if (link === liveLink()) owner.onConnected();
   }
@@ -228,7 +222,7 @@ export function createConnection(options: ConnectionOptions, owner: ConnectionOw
     const { connectedAt } = link;
     const wasLive = connectedAt !== undefined;
     lastDrop = reason;
-    if (wasLive) downSince = scheduler.now();
+    if (wasLive) outage.since = scheduler.now();
     retryAfter({ wasLive, close });
     if (wasLive) {
       const connectedMs = scheduler.now() - connectedAt;
@@ -247,36 +241,22 @@ export function createConnection(options: ConnectionOptions, owner: ConnectionOw
     enter({ name: 'waiting', timer, retryAt: wallNow() + delayMs, isPaused });
   }
 
-  function reconnectNow(): void {
+  function checkAlive(reason?: WakeReason): void {
+    const step = stepOnWake(standing(), reason);
+    if (step === 'none') return;
+    if (step === 'probe') {
+      if (reason) liveLink()?.probe(reason);
+      else liveLink()?.checkWithin(options.probeTimeoutMs ?? 5000);
+      return;
+    }
+    outage.wake = reason ?? outage.wake;
+    if (step === 'soon') return wait(Math.floor(random() * RECONNECT_POLICY.kickSpreadMs), false);
+    if (step === 'abandon' && phase.name === 'link') {
+      phase.link.close(4003, `wake ${reason}`);
+      lastDrop = 'handshake';
+    }
     backoff.reset();
     void connect();
-  }
-
-  function checkAlive(reason?: WakeReason): void {
-    if (phase.name === 'waiting') {
-      if (phase.isPaused && !STRONG_REASONS.includes(reason)) return;
-      wakeReason = reason ?? wakeReason;
-      // Everybody's network comes back at once: spread out, and keep the step.
-      const isNetworkBack = reason === 'online' || reason === 'network-changed';
-      if (isNetworkBack) wait(Math.floor(random() * RECONNECT_POLICY.kickSpreadMs), false);
-      else reconnectNow();
-      return;
-    }
-    if (phase.name !== 'link') return;
-
-    const { link, startedAt, startedAtWall } = phase;
-    if (link.connectedAt !== undefined) {
-      if (reason) link.probe(reason);
-      else link.checkWithin(options.probeTimeoutMs ?? 5000);
-      return;
-    }
-    // The scheduler's clock may have stood still while the computer slept.
-    const ageMs = Math.max(scheduler.now() - startedAt, wallNow() - startedAtWall);
-    if (!ABANDONING_REASONS.includes(reason) || ageMs < STUCK_HANDSHAKE_MS) return;
-    link.close(4003, `wake ${reason}`);
-    lastDrop = 'handshake';
-    wakeReason = reason;
-    reconnectNow();
   }
 
   function retryNow(): void {
@@ -319,6 +299,15 @@ export function createConnection(options: ConnectionOptions, owner: ConnectionOw
     return send({ type: 'subscribe', id: nextFrameId(), data: { subscriptions } });
   }
 
+  function standing(): Standing {
+    if (phase.name !== 'link') return phase;
+    if (liveLink()) return { name: 'live' };
+    const { startedAt, startedAtWall } = phase;
+    // The scheduler's clock may have stood still while the computer slept.
+    const ageMs = Math.max(scheduler.now() - startedAt, wallNow() - startedAtWall);
+    return { name: 'handshake', ageMs };
+  }
+
   function liveLink(): Link | undefined {
     return phase.name === 'link' && phase.link.connectedAt !== undefined ? phase.link : undefined;
   }
@@ -337,20 +326,13 @@ export function createConnection(options: ConnectionOptions, owner: ConnectionOw
   function publish(): void {
     const retry = phase.name === 'waiting' ? phase : undefined;
     board.publish({
-      status: currentStatus(),
+      status: statusOf(standing(), backoff.attempt === 0 && lastDrop === null),
       network,
       attempt: backoff.attempt,
       retryAt: retry?.retryAt ?? null,
       paused: retry?.isPaused ?? false,
       lastDrop,
     });
-  }
-
-  function currentStatus(): ConnectionStatus {
-    if (phase.name === 'closed') return 'closed';
-    if (liveLink()) return 'open';
-    const isFirstTry = phase.name !== 'waiting' && backoff.attempt === 0 && lastDrop === null;
-    return isFirstTry ? 'connecting' : 'reconnecting';
   }
 
   return {
