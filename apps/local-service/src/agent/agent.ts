@@ -3,6 +3,7 @@ import type { QueuedMessage } from '@qd/contracts/events.ts';
 import { capabilitiesOf } from '../capabilities.ts';
 import { ServiceError, type Language } from '../operation.ts';
 import type { SessionLog } from '../sessionLog.ts';
+import { canSteer, isBusy, stepAfterRestart, stepOnMachine, stepOnMessage } from './agentSteps.ts';
 import type { ApprovalAnswer } from './approvalDesk.ts';
 import type { MadeFile } from './charts.ts';
 import { chooseScenario, languageOf, realWork, type ScenarioChoice } from './chooseScenario.ts';
@@ -15,7 +16,6 @@ import {
   lastUserMessage,
   nameFields,
   openApprovals,
-  openTurn,
   toolCalls,
 } from './history.ts';
 import { decline } from './projectWork.ts';
@@ -77,8 +77,6 @@ export interface AgentOptions extends ScenarioChoice {
   report: (error: unknown) => void;
 }
 
-const BUSY_STATES: ReadonlySet<string> = new Set(['queued', 'starting', 'running', 'waiting']);
-
 export function createAgent(options: AgentOptions): Agent {
   const { state, sleep, pace = 1, attach, report } = options;
   const queues = createQueues(state);
@@ -106,30 +104,35 @@ export function createAgent(options: AgentOptions): Agent {
 
   function send(log: SessionLog, message: UserMessage, delivery?: Delivery): SendAnswer {
     const { clientMsgId } = message;
-    if (isClosed(log)) throw new ServiceError('CONFLICT');
-    if (findUserMessage(log.events, clientMsgId)) return {};
-    if (queues.list(log).some((item) => item.clientMsgId === clientMsgId)) return { queued: true };
-
-    if (state.settings.planMissing) {
-      store(log, message, { delivery_state: 'awaiting_plan' });
-      log.update(nameFields(log));
-      return { delivery_state: 'awaiting_plan' };
+    const isPlanMissing = state.settings.planMissing === true;
+    const queue = queues.list(log);
+    switch (stepOnMessage(log, { clientMsgId, delivery, queue, isPlanMissing })) {
+      case 'refuse':
+        throw new ServiceError('CONFLICT');
+      case 'known':
+        return {};
+      case 'queued':
+        return { queued: true };
+      case 'awaitPlan':
+        store(log, message, { delivery_state: 'awaiting_plan' });
+        log.update(nameFields(log));
+        return { delivery_state: 'awaiting_plan' };
+      case 'answer':
+        store(log, message);
+        begin(log, message);
+        return {};
+      case 'steer':
+        store(log, message);
+        agentOf(log).steer(chooseScenario(options, log, message), languageOf(message));
+        log.update({}, 'changes');
+        return { delivery: 'steer' };
+      case 'queue': {
+        const { session_id } = log.session;
+        const created_at = new Date(state.now()).toISOString();
+        queues.change(log, [...queue, { ...message, session_id, created_at }]);
+        return { queued: true, delivery: 'queue' };
+      }
     }
-    if (!isBusy(log)) {
-      store(log, message);
-      begin(log, message);
-      return {};
-    }
-    if (delivery === 'steer' && canSteer(log)) {
-      store(log, message);
-      agentOf(log).steer(chooseScenario(options, log, message), languageOf(message));
-      log.update({}, 'changes');
-      return { delivery: 'steer' };
-    }
-    const { session_id } = log.session;
-    const created_at = new Date(state.now()).toISOString();
-    queues.change(log, [...queues.list(log), { ...message, session_id, created_at }]);
-    return { queued: true, delivery: 'queue' };
   }
 
   /** Begins the turn that answers a stored message. */
@@ -253,32 +256,18 @@ export function createAgent(options: AgentOptions): Agent {
   }
 
   function meetMachine(log: SessionLog): void {
-    const { state: now, pause_reason, auto_resume_on_reconnect } = log.session;
-    const wasLost =
-      now === 'paused' && pause_reason === 'helper_offline' && auto_resume_on_reconnect !== false;
     const agent = agentOf(log);
     // What works or waits goes on by itself. After a restart of the service nothing does.
-    if (agent.isPlaying() || agent.isWaiting() || !(wasLost || waitsForComputer(log))) return;
-    if (wasLost) log.append('status', { status: 'local_exec_reconnected' });
+    if (agent.isPlaying() || agent.isWaiting()) return;
+    const step = stepOnMachine(log);
+    if (step === 'none') return;
+    if (step === 'resume') log.append('status', { status: 'local_exec_reconnected' });
     begin(log, lastUserMessage(log.events) ?? { text: '' });
   }
 
-  function canSteer({ session, events }: SessionLog): boolean {
-    const isAble = capabilitiesOf(session.harness).supports_steer === true;
-    return isAble && session.state === 'running' && openTurn(events) !== undefined;
-  }
-
-  function isBusy({ session }: SessionLog): boolean {
-    return BUSY_STATES.has(session.state);
-  }
-
   finishWaking(state);
-  // A restart ends what ran. What waits for the user can still wait, unless it was to expire.
   for (const log of state.sessions.values()) {
-    const open = openApprovals(log.events);
-    if (waitsForComputer(log)) continue;
-    const canWait = open.length > 0 && open.every(({ expires_at }) => !expires_at);
-    if (!isBusy(log) || canWait) continue;
+    if (stepAfterRestart(log) === 'none') continue;
     agentOf(log).stop({ status: 'run_interrupted', reason: 'runner_restarted' });
   }
 
@@ -302,9 +291,4 @@ export function createAgent(options: AgentOptions): Agent {
       for (const [known, agent] of sessionAgents) if (!log || known === log) agent.close();
     },
   };
-}
-
-/** The computer that is to run the task hasn't connected yet. */
-function waitsForComputer({ session, events }: SessionLog): boolean {
-  return session.state === 'queued' && session.exec_machine_id !== undefined && !openTurn(events);
 }

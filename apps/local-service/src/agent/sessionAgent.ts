@@ -1,5 +1,4 @@
 import { randomUUID } from 'node:crypto';
-import type { ToolPayload } from '@qd/contracts/events.ts';
 import type { Session } from '@qd/contracts/session.ts';
 import type { Language } from '../operation.ts';
 import type { SessionLog } from '../sessionLog.ts';
@@ -9,7 +8,6 @@ import { endsTurn, type StatusPayload } from './events.ts';
 import {
   callsWithin,
   countBackgroundSubagents,
-  isRunning,
   lastDecision,
   lastTurnNumber,
   measureTurn,
@@ -17,6 +15,7 @@ import {
   openTurn,
   toolCalls,
 } from './history.ts';
+import { createInterruptions } from './interruptions.ts';
 import { nextNews } from './nextNews.ts';
 import {
   perform,
@@ -110,12 +109,12 @@ const OUTCOMES: Record<TurnEnd['status'], Session['last_turn_outcome']> = {
 export function createSessionAgent(options: SessionAgentOptions): SessionAgent {
   const { log, now, sleep, pace, wakeServer, spawn, attach, fulfil, report, onIdle } = options;
   const approvals = createApprovalDesk({ log, now, sleep });
+  const interruptions = createInterruptions(log, now);
   const runs = new Set<Run>();
   /** The run that plays the open turn. */
   let active: Run | undefined;
   /** The run that has paused the session. */
   let paused: Run | undefined;
-  const interrupted = new Set<string>();
 
   function begin(scenario: Scenario, language: Language): void {
     // The user wants something else by now.
@@ -183,19 +182,12 @@ export function createSessionAgent(options: SessionAgentOptions): SessionAgent {
       childId: run.childId,
     };
     const played = perform(event, cast);
-    if (belongsToInterrupted(played)) return;
+    if (interruptions.cover(played)) return;
     if (played.type === 'message' && event.charts) {
       played.payload.attachments = await drawCharts(event.charts, attach);
     }
     await stream(played, signal);
     store(run, played, performChanges(event, cast));
-  }
-
-  function belongsToInterrupted({ payload }: PlayedEvent): boolean {
-    const { tool_call_id: id = '', parent_tool_use_id: parent = '' } =
-      payload as Partial<ToolPayload>;
-    if (interrupted.has(parent)) interrupted.add(id);
-    return interrupted.has(id) || interrupted.has(parent);
   }
 
   async function stream({ type, payload }: PlayedEvent, signal: AbortSignal): Promise<void> {
@@ -208,7 +200,8 @@ export function createSessionAgent(options: SessionAgentOptions): SessionAgent {
       : streamAnswer(payload, streamed));
   }
 
-  function store(run: Run, { type, payload }: PlayedEvent, fields: Partial<Session> = {}): void {
+  function store(run: Run, event: PlayedEvent, fields: Partial<Session> = {}): void {
+    const { type, payload } = event;
     if (type === 'status' && endsTurn(payload)) {
       paused = fields.state === 'paused' ? run : undefined;
       return endTurn(payload as TurnEnd, fields);
@@ -221,14 +214,10 @@ export function createSessionAgent(options: SessionAgentOptions): SessionAgent {
       active = run;
       paused = undefined;
       payload.turn ??= lastTurnNumber(log.events) + 1;
-      fields = { state: 'running', ...fields };
     }
-    if (type === 'approval') fields = { state: 'waiting', ...fields };
     log.append(type, payload, { run_id: run.id });
-    if (type === 'tool' && payload.subagent?.background) {
-      fields = { background_subagents: countBackgroundSubagents(log.events), ...fields };
-    }
-    if (Object.keys(fields).length > 0) log.update(fields, 'changes');
+    const changes = { ...changesBy(event, log.events), ...fields };
+    if (Object.keys(changes).length > 0) log.update(changes, 'changes');
     if (type === 'approval') approvals.watch(payload, run.abort.signal);
   }
 
@@ -262,22 +251,8 @@ export function createSessionAgent(options: SessionAgentOptions): SessionAgent {
   }
 
   function interruptCalls({ id }: Run): void {
-    interrupt(toolCalls(log.events.filter(({ run_id }) => run_id === id)).values());
-  }
-
-  function interrupt(calls: Iterable<ToolPayload>): void {
-    for (const { tool_call_id, tool, subagent, ...call } of calls) {
-      if (!isRunning({ tool_call_id, tool, subagent, ...call })) continue;
-      interrupted.add(tool_call_id);
-      const ended = { state: 'stopped', ended_at: new Date(now()).toISOString() };
-      log.append('tool', {
-        tool_call_id,
-        tool,
-        phase: 'failed',
-        interrupted: true,
-        ...(subagent && { subagent: { ...subagent, ...ended } }),
-      });
-    }
+    const ownEvents = log.events.filter(({ run_id }) => run_id === id);
+    interruptions.end(toolCalls(ownEvents).values());
   }
 
   async function pause(ms: number, signal: AbortSignal): Promise<void> {
@@ -297,7 +272,7 @@ export function createSessionAgent(options: SessionAgentOptions): SessionAgent {
       begin(scenario, language);
     },
     stopSubagent(toolCallId) {
-      interrupt(callsWithin(log.events, toolCallId));
+      interruptions.end(callsWithin(log.events, toolCallId));
       log.update({ background_subagents: countBackgroundSubagents(log.events) }, 'changes');
     },
     resolveApproval(answer, wish) {
@@ -314,4 +289,20 @@ export function createSessionAgent(options: SessionAgentOptions): SessionAgent {
 
 function isResolution(event: ScenarioEvent): boolean {
   return event.type === 'status' && event.payload.status === 'approval_resolved';
+}
+
+/** What an event, which the log holds by now, changes in its session. */
+function changesBy({ type, payload }: PlayedEvent, events: SessionLog['events']): Partial<Session> {
+  switch (type) {
+    case 'status':
+      return payload.status === 'turn_started' ? { state: 'running' } : {};
+    case 'approval':
+      return { state: 'waiting' };
+    case 'tool':
+      return payload.subagent?.background
+        ? { background_subagents: countBackgroundSubagents(events) }
+        : {};
+    default:
+      return {};
+  }
 }
