@@ -15,8 +15,8 @@ import { type Engine, startEngine } from './engine.ts';
 import type { IsolatedApp } from './isolatedApp.ts';
 import { keepEngine, type KeptEngine } from './keepEngine.ts';
 import { type Loopback, startLoopback } from './loopback.ts';
-import { sourceOfCall } from './page/source.ts';
-import { waitForUnlock } from './page/systemAccess.ts';
+import { createLockWatch } from './lockWatch.ts';
+import type { NativeWindow } from './nativeWindow.ts';
 import type { PageReport } from './page/watchPage.ts';
 import { settlePermissions } from './permissions.ts';
 import { type Connection, GoneError, type Protocol } from './protocol.ts';
@@ -71,6 +71,12 @@ export interface BrowserHost {
   close: () => Promise<void>;
 }
 
+interface PageUse {
+  /** Null: the page learns nothing of the host. */
+  bridgeScript: string | null;
+  onReport: (report: PageReport) => void;
+}
+
 export function createBrowserHost(options: BrowserHostOptions): BrowserHost {
   const partitions = new Map<string, BrowserPartition>();
   const pages = new Set<BrowserPage>();
@@ -78,10 +84,10 @@ export function createBrowserHost(options: BrowserHostOptions): BrowserHost {
   let kept: KeptEngine | null = null;
   let loopback: Loopback | null = null;
   let userAgent = '';
-  let isWatchingLock = false;
   /** Outlasts each browser. */
   let dockTile: Protocol.Browser.SetDockTileRequest | null = null;
   const network = Promise.withResolvers<void>();
+  const watchLock = createLockWatch(anyWindow, options.onUnlock);
 
   function partitionOf(name: string): BrowserPartition {
     const known = partitions.get(name);
@@ -142,22 +148,8 @@ export function createBrowserHost(options: BrowserHostOptions): BrowserHost {
   }
 
   /** The window that the runtime's own errands go through. */
-  function anyWindow() {
+  function anyWindow(): NativeWindow | undefined {
     return [...windows.values()].map(({ native }) => native).find((native) => native !== null);
-  }
-
-  async function watchLock(): Promise<void> {
-    if (isWatchingLock) return;
-    isWatchingLock = true;
-    try {
-      for (let window = anyWindow(); window; window = anyWindow()) {
-        await window.evaluate(sourceOfCall(waitForUnlock));
-        options.onUnlock();
-      }
-    } catch {
-      // The window has gone, or the browser knows nothing of locks. The next window tries anew.
-    }
-    isWatchingLock = false;
   }
 
   async function openIn(engine: Engine, window: BrowserWindow): Promise<void> {
@@ -207,8 +199,7 @@ export function createBrowserHost(options: BrowserHostOptions): BrowserHost {
   function createPage(
     kind: Page['kind'],
     partition: string,
-    bridgeScript: string | null,
-    onReport: (report: PageReport) => void,
+    { bridgeScript, onReport }: PageUse,
   ): BrowserPage {
     const own = partitionOf(partition);
     const created = createBrowserPage({
@@ -245,7 +236,10 @@ export function createBrowserHost(options: BrowserHostOptions): BrowserHost {
       watch: watchOptions(options.menu()),
       hasViews: () => features.previewViews,
       createPage: (kind, partition, onReport) =>
-        createPage(kind, partition, kind === 'window' ? bridgeScript : null, onReport),
+        createPage(kind, partition, {
+          bridgeScript: kind === 'window' ? bridgeScript : null,
+          onReport,
+        }),
       forgetPage: (page) => pages.delete(page),
       pickFolder: options.pickFolder,
       texts: options.texts,

@@ -2,13 +2,12 @@ import { createEmitter, type Emitter } from '../emitter.ts';
 import { originOf, toAppUrl, toPageUrl } from '../origin.ts';
 import type { Frame, Page, PageEvents } from '../page.ts';
 import type { PartitionRules } from '../partitionRules.ts';
-import { type BridgeHost, createBridgeHost } from './bridgeHost.ts';
 import { readConsole } from './consoleMessages.ts';
 import { createFrames, type Frames } from './frames.ts';
 import { followNavigation, type Navigation } from './navigation.ts';
-import type { BridgeOptions } from './page/installBridge.ts';
 import type { PageReport, WatchOptions } from './page/watchPage.ts';
-import type { Connection, Session } from './protocol.ts';
+import { createPageBridge, type PageBridgeSetUp } from './pageBridge.ts';
+import type { Connection, Protocol, Session } from './protocol.ts';
 import { installWatch, readReports } from './reports.ts';
 
 /** Where the browser has a page. */
@@ -31,11 +30,7 @@ export interface BrowserPageOptions {
   watch: WatchOptions;
   /** Null: the browser's own. */
   userAgent: () => string | null;
-  bridge: {
-    script: string;
-    sockets: () => BridgeOptions['sockets'];
-    onCall: (frame: Frame | null, channel: string, args: unknown[]) => Promise<unknown>;
-  } | null;
+  bridge: PageBridgeSetUp | null;
   onReport: (report: PageReport) => void;
 }
 
@@ -61,33 +56,36 @@ export interface BrowserPage {
 const OUTSIDE_SCHEME = /^(?!https?:|about:|blob:|data:|file:|javascript:|chrome)[a-z][a-z\d+.-]*:/i;
 
 export function createBrowserPage(options: BrowserPageOptions): BrowserPage {
-  const { kind, rules, bridge } = options;
+  const { kind, rules } = options;
   const events = createEmitter<PageEvents>();
   let target: PageTarget | null = null;
   let frames: Frames | null = null;
   let navigation: Navigation | null = null;
-  let bridgeHost: BridgeHost | null = null;
-  let bridgeOrigin: string | null = null;
   /** Resolves when all scripts are in place that the next document has to meet. */
   let installed: Promise<unknown> = Promise.resolve();
-  /** Where the page is or is to go: the next browser takes it there again. */
-  let wantedUrl: string | null = null;
   let isDestroyed = false;
-  let isThrottled = true;
-  let isMuted = false;
   let openWindow: Parameters<Page['onWindowOpen']>[0] = () => {};
-  const receivedPaths = new Set<string>();
+  /** Where the page is or is to go, and how: the next browser does the same with it. */
+  const wanted = { url: null as string | null, isThrottled: true, isMuted: false };
+  const bridge =
+    options.bridge &&
+    createPageBridge({
+      ...options.bridge,
+      mainFrame,
+      install,
+      onError: (error) => events.emit('bridge-error', error),
+    });
 
   events.on('navigated', ({ url }) => {
-    wantedUrl = url;
+    wanted.url = url;
   });
   events.on('navigated-in-page', ({ url, isMainFrame }) => {
-    if (isMainFrame) wantedUrl = url;
+    if (isMainFrame) wanted.url = url;
   });
 
   function mainFrame(): Frame {
     const frame = target && frames?.get(target.targetId);
-    return frame ?? { url: wantedUrl ?? 'about:blank', origin: 'null', parent: null };
+    return frame ?? { url: wanted.url ?? 'about:blank', origin: 'null', parent: null };
   }
 
   function install(command: Promise<unknown>): void {
@@ -111,15 +109,15 @@ export function createBrowserPage(options: BrowserPageOptions): BrowserPage {
     session.on('Page.javascriptDialogOpening', ({ type }) => {
       // No page may keep its window, or itself, open.
       if (type !== 'beforeunload' || next.isTop) return;
-      session.send('Page.handleJavaScriptDialog', { accept: true }).catch(ignore);
+      session.tell('Page.handleJavaScriptDialog', { accept: true });
     });
     if (bridge) {
       readConsole(session, frames, (message) => events.emit('console', message));
       install(session.send('Runtime.enable'));
     }
-    if (!isThrottled) page.setThrottling(false);
-    if (isMuted) next.setMuted(true);
-    if (wantedUrl !== null) navigate(wantedUrl);
+    if (!wanted.isThrottled) page.setThrottling(false);
+    if (wanted.isMuted) next.setMuted(true);
+    if (wanted.url !== null) navigate(wanted.url);
   }
 
   /** What a session of the page needs, be it its own or that of a foreign site in it. */
@@ -128,28 +126,23 @@ export function createBrowserPage(options: BrowserPageOptions): BrowserPage {
     session.on('Target.attachedToTarget', ({ sessionId, targetInfo }) => {
       const inner = connection.session(sessionId);
       follow(inner, connection, targetInfo.targetId);
-      inner.send('Runtime.runIfWaitingForDebugger').catch(ignore);
+      inner.tell('Runtime.runIfWaitingForDebugger');
     });
     session.on('Page.windowOpen', ({ url }) => requestWindow(url, ownFrameId));
     session.on('Page.frameRequestedNavigation', ({ frameId, url, disposition }) => {
-      if (disposition === 'newTab' || disposition === 'newWindow') {
-        requestWindow(url, frameId);
-      } else if (OUTSIDE_SCHEME.test(url)) {
-        // No request follows that could be held back, and the browser starts no program.
-        const isMainFrame = frameId === target?.targetId;
-        events.ask('will-navigate', { url, isMainFrame, frame: frames?.get(frameId) ?? null });
+      switch (destinationOf(url, disposition)) {
+        case 'new window':
+          return requestWindow(url, frameId);
+        case 'other program': {
+          // No request follows that could be held back, and the browser starts no program.
+          const isMainFrame = frameId === target?.targetId;
+          events.ask('will-navigate', { url, isMainFrame, frame: frames?.get(frameId) ?? null });
+          return;
+        }
+        case 'frame':
       }
     });
-
-    install(session.send('Page.enable'));
-    install(session.send('Network.enable', { maxTotalBufferSize: 0, maxResourceBufferSize: 0 }));
-    install(installWatch(session, options.watch));
-    // Frames of other sites wait until they are followed too.
-    const filter = [{ type: 'iframe' }];
-    const autoAttach = { autoAttach: true, waitForDebuggerOnStart: true, flatten: true, filter };
-    install(session.send('Target.setAutoAttach', autoAttach));
-    const userAgent = options.userAgent();
-    if (userAgent !== null) install(session.send('Emulation.setUserAgentOverride', { userAgent }));
+    for (const command of setUp(session, options.watch, options.userAgent())) install(command);
   }
 
   function requestWindow(url: string, frameId: string): void {
@@ -159,31 +152,13 @@ export function createBrowserPage(options: BrowserPageOptions): BrowserPage {
   function navigate(url: string): void {
     if (!target) return;
     const { session, targetId } = target;
-    installBridgeFor(originOf(toPageUrl(url)), session, targetId);
+    bridge?.installFor(originOf(toPageUrl(url)), session, targetId);
     // The browser starts a load at once and holds back whatever the page's own process has not done
     // by then, so a script installed just before would miss the document.
     void installed.then(() => {
-      if (wantedUrl !== url || session !== target?.session) return;
+      if (wanted.url !== url || session !== target?.session) return;
       navigation?.expect(url);
-      session.send('Page.navigate', { url: toPageUrl(url) }).catch(ignore);
-    });
-  }
-
-  /** The bridge belongs to the origin that the host has loaded: no other page gets it. */
-  function installBridgeFor(origin: string, session: Session, mainFrameId: string): void {
-    if (!bridge || origin === bridgeOrigin) return;
-    bridgeOrigin = origin;
-    bridgeHost?.remove();
-    bridgeHost = createBridgeHost({
-      session,
-      mainFrameId,
-      origin,
-      script: bridge.script,
-      sockets: bridge.sockets(),
-      install,
-      onCall: (channel, args) => bridge.onCall(mainFrame(), channel, args),
-      onPath: (path) => receivedPaths.add(path),
-      onError: (error) => events.emit('bridge-error', error),
+      session.tell('Page.navigate', { url: toPageUrl(url) });
     });
   }
 
@@ -202,26 +177,26 @@ export function createBrowserPage(options: BrowserPageOptions): BrowserPage {
     },
     load(url) {
       if (isDestroyed) return;
-      wantedUrl = url;
+      wanted.url = url;
       navigate(url);
     },
-    send: (channel, payload) => bridgeHost?.send(channel, payload),
+    send: (channel, payload) => bridge?.send(channel, payload),
     onWindowOpen: (handler) => {
       openWindow = handler;
     },
     setThrottling(on) {
-      isThrottled = on;
-      target?.session.send('Emulation.setFocusEmulationEnabled', { enabled: !on }).catch(ignore);
+      wanted.isThrottled = on;
+      target?.session.tell('Emulation.setFocusEmulationEnabled', { enabled: !on });
     },
     setMuted(on) {
-      isMuted = on;
+      wanted.isMuted = on;
       target?.setMuted(on);
     },
     async capture(quality) {
       if (!target) throw new Error('The page is gone.');
       return capturePage(target.session, quality);
     },
-    hasReceivedPath: (path) => receivedPaths.has(path),
+    hasReceivedPath: (path) => bridge?.hasReceivedPath(path) ?? false,
   };
 
   return {
@@ -243,8 +218,7 @@ export function createBrowserPage(options: BrowserPageOptions): BrowserPage {
       navigation?.cancelAll();
       target = null;
       navigation = null;
-      bridgeHost = null;
-      bridgeOrigin = null;
+      bridge?.detach();
       installed = Promise.resolve();
     },
     destroy() {
@@ -256,6 +230,33 @@ export function createBrowserPage(options: BrowserPageOptions): BrowserPage {
     hasFrame: (frameId) => frames?.has(frameId) ?? false,
     refreshFrames: async () => frames?.refresh(),
   };
+}
+
+/** Who takes the address that a frame asks for. */
+function destinationOf(
+  url: string,
+  disposition: Protocol.Page.ClientNavigationDisposition,
+): 'new window' | 'other program' | 'frame' {
+  if (disposition === 'newTab' || disposition === 'newWindow') return 'new window';
+  return OUTSIDE_SCHEME.test(url) ? 'other program' : 'frame';
+}
+
+/** Asks for all that a session has to do before the documents that it shows. */
+function setUp(
+  session: Session,
+  watch: WatchOptions,
+  userAgent: string | null,
+): Promise<unknown>[] {
+  // Frames of other sites wait until they are followed too.
+  const filter = [{ type: 'iframe' }];
+  const autoAttach = { autoAttach: true, waitForDebuggerOnStart: true, flatten: true, filter };
+  return [
+    session.send('Page.enable'),
+    session.send('Network.enable', { maxTotalBufferSize: 0, maxResourceBufferSize: 0 }),
+    installWatch(session, watch),
+    session.send('Target.setAutoAttach', autoAttach),
+    ...(userAgent === null ? [] : [session.send('Emulation.setUserAgentOverride', { userAgent })]),
+  ];
 }
 
 /** A picture in the size that the page has in CSS pixels, whatever the screen's density. */

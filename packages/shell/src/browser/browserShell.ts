@@ -7,6 +7,7 @@ import { createEmitter } from '../emitter.ts';
 import { createLifecycle } from '../lifecycle.ts';
 import type { MenuItem } from '../menu.ts';
 import type { Shell } from '../shell.ts';
+import { appDataFolder, createAppPlace } from './appPlace.ts';
 import { createBrowserHost } from './browser.ts';
 import { createBrowserSystem } from './browserSystem.ts';
 import { BrowserStartError, findBrowser } from './findBrowser.ts';
@@ -14,7 +15,6 @@ import { handOverArguments, lockFolder, publishAddress } from './instance.ts';
 import { isolatedApp } from './isolatedApp.ts';
 import { countryCode, preferredLanguages } from './locale.ts';
 import type { Connection } from './protocol.ts';
-import type { Platform } from './system/platform.ts';
 import { startPlatform } from './system/startPlatform.ts';
 import { textsIn } from './texts.ts';
 
@@ -44,28 +44,22 @@ export function createBrowserShell(options: BrowserShellOptions): Shell {
   const installed = isolatedApp(appId);
   const languages = preferredLanguages();
   const texts = textsIn(languages[0] ?? '');
-  let { name } = options;
-  let userData = path.join(appDataFolder(), name);
-  let isFixed = false;
+  const place = createAppPlace(options.name);
   let hasLock = false;
   let handingOver: Promise<void> = Promise.resolve();
   let ready: Promise<void> | null = null;
   let isReady = false;
   let isExiting = false;
   let menu: readonly MenuItem[] = [];
-  let platform: Promise<Platform> | null = null;
-  let startedPlatform: Platform | null = null;
-
-  function getPlatform(): Promise<Platform> {
-    platform ??= startPlatform({
+  const platform = startOnce(() =>
+    startPlatform({
       appId,
       icon,
-      name: () => name,
+      name: () => place.name,
       command: options.command ?? [process.execPath, ...process.argv.slice(1, 2)],
       windowClass: installed.windowClass,
-    }).then((started) => (startedPlatform = started));
-    return platform;
-  }
+    }),
+  );
 
   function exit(code: number): void {
     if (isExiting) return;
@@ -88,14 +82,14 @@ export function createBrowserShell(options: BrowserShellOptions): Shell {
     isHeadless: options.isHeadless ?? false,
     texts,
     menu: () => menu,
-    pickFolder: async (...args) => (await getPlatform()).pickFolder(...args),
+    pickFolder: async (...args) => (await platform.get()).pickFolder(...args),
     call: calls.call,
     onArguments: (argv) => events.emit('second-instance', argv),
     onPageCreated: (page) => events.emit('page-created', page),
     onWindowOpened: lifecycle.windowOpened,
     onWindowClosed: lifecycle.windowClosed,
     // Whoever needs it later hears of a failure.
-    onStarting: () => void getPlatform().catch(() => {}),
+    onStarting: () => void platform.get().catch(() => {}),
     onConnection: options.onConnection ?? (() => {}),
     onQuit: lifecycle.quit,
     onUnlock: () => emitSystem('unlock'),
@@ -105,8 +99,8 @@ export function createBrowserShell(options: BrowserShellOptions): Shell {
   });
   const { system, emit: emitSystem } = createBrowserSystem({
     appId,
-    platform: getPlatform,
-    startedPlatform: () => startedPlatform,
+    platform: platform.get,
+    startedPlatform: platform.started,
     evaluate: (expression) => browser.evaluate(expression, true),
     centreOf: browser.centreOf,
   });
@@ -121,38 +115,22 @@ export function createBrowserShell(options: BrowserShellOptions): Shell {
   }
 
   async function start(): Promise<void> {
+    const { name, userData } = place;
     const profile = path.join(userData, 'browser');
     const argumentsUrl = await browser.start({ program: findBrowser(), profile, name });
     if (hasLock) publishAddress(userData, { url: argumentsUrl });
     isReady = true;
   }
 
-  function fix(): void {
-    isFixed = true;
-  }
-
-  function assertNotFixed(): void {
-    if (isFixed) throw new Error('The app has its name and folder already.');
-  }
-
   keepAlive();
-  let hasSignal = false;
-  for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) {
-    process.on(signal, () => {
-      // Sent again, it allows no refusal.
-      if (hasSignal) exit(0);
-      else lifecycle.quit();
-      hasSignal = true;
-    });
-  }
+  quitOnSignals(lifecycle.quit, () => exit(0));
 
   const paths: AppPaths = {
     get userData() {
-      return userData;
+      return place.userData;
     },
     set userData(folder) {
-      assertNotFixed();
-      userData = folder;
+      place.userData = folder;
     },
     appData: appDataFolder(),
     temp: tmpdir(),
@@ -167,23 +145,22 @@ export function createBrowserShell(options: BrowserShellOptions): Shell {
     version,
     paths,
     get name() {
-      return name;
+      return place.name;
     },
     set name(next) {
-      assertNotFixed();
-      name = next;
+      place.name = next;
     },
     locale: () => languages[0] ?? '',
     countryCode,
     preferredLanguages: () => [...languages],
     lock() {
-      fix();
-      hasLock = lockFolder(userData);
-      if (!hasLock) handingOver = handOverArguments(userData, process.argv);
+      place.fix();
+      hasLock = lockFolder(place.userData);
+      if (!hasLock) handingOver = handOverArguments(place.userData, process.argv);
       return hasLock;
     },
     whenReady() {
-      fix();
+      place.fix();
       if (!ready) {
         ready = start();
         ready.catch(fail);
@@ -193,7 +170,7 @@ export function createBrowserShell(options: BrowserShellOptions): Shell {
     isReady: () => isReady,
     quit: lifecycle.quit,
     exit,
-    registerScheme: async (scheme) => (await getPlatform()).registerScheme(scheme),
+    registerScheme: async (scheme) => (await platform.get()).registerScheme(scheme),
     setBadge(count) {
       if (process.platform === 'darwin') {
         browser.setDockTile({ badgeLabel: count === 0 ? '' : String(count) });
@@ -225,13 +202,25 @@ function keepAlive(): void {
   });
 }
 
-function appDataFolder(): string {
-  switch (process.platform) {
-    case 'darwin':
-      return path.join(homedir(), 'Library/Application Support');
-    case 'win32':
-      return process.env.APPDATA ?? path.join(homedir(), 'AppData/Roaming');
-    default:
-      return process.env.XDG_CONFIG_HOME ?? path.join(homedir(), '.config');
+function quitOnSignals(quit: () => void, exit: () => void): void {
+  let hasSignal = false;
+  for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) {
+    process.on(signal, () => {
+      // Sent again, it allows no refusal.
+      if (hasSignal) exit();
+      else quit();
+      hasSignal = true;
+    });
   }
+}
+
+/** Starts something with its first use. */
+function startOnce<Result>(start: () => Promise<Result>) {
+  let starting: Promise<Result> | null = null;
+  let result: Result | null = null;
+  return {
+    get: () => (starting ??= start().then((started) => (result = started))),
+    /** Null until then. */
+    started: () => result,
+  };
 }
