@@ -1,11 +1,11 @@
 import type { HelperEvent, HelperStatus } from '@qd/core/ipc/records.ts';
-import { isRecord } from '@qd/core/json.ts';
 import type { TimerHandle } from '@qd/core/runtime.ts';
 import { withTimeout } from '@qd/core/timeout.ts';
 import type { Supervisor } from '../localServices.ts';
 import { timers } from '../timers.ts';
 import { briefError, HelperError, helperNotRunning } from './error.ts';
 import { createEventBatch } from './eventBatch.ts';
+import { createExecReconnect, type ReconnectReason } from './execReconnect.ts';
 import { watchPulse } from './pulse.ts';
 import { type HelperRun, type RunOptions, startRun } from './run.ts';
 import type { HelperProcess } from './spawnHelper.ts';
@@ -25,7 +25,6 @@ const KILL_GRACE_MS = 5000;
 const BACKOFF_MAX_MS = 30_000;
 const CRASH_WINDOW_MS = 60_000;
 const CRASH_LIMIT = 5;
-const EXEC_RECONNECT_THROTTLE_MS = 60_000;
 
 /**
  * Keeps the local execution program running for as long as the host lives.
@@ -40,19 +39,18 @@ const EXEC_RECONNECT_THROTTLE_MS = 60_000;
 export function createSupervisor(options: SupervisorOptions): Supervisor {
   const { probe, onStatus, log } = options;
   const events = createEventBatch(options.onEvents);
+  const reconnect = createExecReconnect(log);
   let status: HelperStatus = { state: 'stopped' };
   let run: HelperRun | null = null;
   let lastId = 0;
-  /** The unexpected ends of the last minute. */
-  let exits: number[] = [];
+  /** When it ended unexpectedly in the last minute. */
+  let crashes: number[] = [];
   let restartTimer: TimerHandle | undefined;
   let endPulse = (): void => {};
-  let lastReconnect = -Infinity;
-  let hasWorked = false;
-  let hasProbeFailed = false;
-  /** Somebody wants the process that runs now to end. */
-  let isStopping = false;
-  let isDisposed = false;
+  /** Whether the program works on this computer. */
+  let worth: 'unknown' | 'works' | 'fails' = probe ? 'unknown' : 'works';
+  /** What is to become of the process that runs now: `quit` ends it for good. */
+  let wish: 'run' | 'restart' | 'quit' = 'run';
 
   function setStatus(next: HelperStatus): void {
     status = next;
@@ -60,9 +58,9 @@ export function createSupervisor(options: SupervisorOptions): Supervisor {
   }
 
   function start(): void {
-    if (run || isDisposed || hasProbeFailed) return;
+    if (run || wish === 'quit' || worth === 'fails') return;
     timers.clearTimeout(restartTimer);
-    isStopping = false;
+    wish = 'run';
 
     const process = spawn();
     if (!process) return setStatus({ state: 'unavailable' });
@@ -70,7 +68,7 @@ export function createSupervisor(options: SupervisorOptions): Supervisor {
       nextId: () => (lastId += 1),
       onEvent: events.add,
       onInitialised: () => {
-        hasWorked = true;
+        worth = 'works';
       },
       onTokenRecovered: () => reconnectExec('token_recovered'),
     });
@@ -112,44 +110,27 @@ export function createSupervisor(options: SupervisorOptions): Supervisor {
     // Before the requests fail: the page should know what led there.
     events.flush();
     own.close();
-    if (isStopping || isDisposed) return setStatus({ state: 'stopped' });
+    if (wish !== 'run') return setStatus({ state: 'stopped' });
 
     log(`[helper] 意外退出 ${how}`);
-    if (probe && !hasWorked) {
-      hasProbeFailed = true;
+    if (worth === 'unknown') {
+      worth = 'fails';
       return setStatus({ state: 'unavailable' });
     }
     const now = Date.now();
-    exits = [...exits.filter((at) => now - at <= CRASH_WINDOW_MS), now];
-    if (exits.length >= CRASH_LIMIT) {
+    crashes = [...crashes.filter((at) => now - at <= CRASH_WINDOW_MS), now];
+    const delayMs = restartDelayMs(crashes.length);
+    if (delayMs === null) {
       return setStatus({ state: 'crashed', error: '短时间内多次退出，已停止自动重启' });
     }
-    const delayMs = Math.min(BACKOFF_MAX_MS, 1000 * 2 ** (exits.length - 1));
     restartTimer = timers.setTimeout(start, delayMs);
     setStatus({ state: 'restarting' });
   }
 
-  function reconnectExec(reason: 'resume' | 'unlock' | 'token_recovered'): void {
-    const skip = (why: string): void => log(`[helper] 跳过自动重连执行通道：${reason}（${why}）`);
-    if (!run || status.state !== 'started' || isStopping || isDisposed) {
-      return skip(`helper ${isStopping || isDisposed ? 'stopping' : status.state}`);
-    }
-    const sinceLast = Date.now() - lastReconnect;
-    if (reason !== 'token_recovered' && sinceLast < EXEC_RECONNECT_THROTTLE_MS) {
-      return skip(`距上次 ${Math.round(sinceLast / 1000)} 秒，节流`);
-    }
-    lastReconnect = Date.now();
-    log(`[helper] 自动重连执行通道：${reason}`);
-    run.request('local_exec.reconnect', {}).then(
-      (answer) => {
-        const { kicked, started } = isRecord(answer) ? answer : {};
-        const [woken, rebuilt] = [kicked, started].map((count) =>
-          typeof count === 'number' ? count : '?',
-        );
-        log(`[helper] 自动重连执行通道完成：${reason}（叫醒 ${woken}，重建 ${rebuilt}）`);
-      },
-      (error: unknown) => log(`[helper] 自动重连执行通道失败：${briefError(error)}`),
-    );
+  function reconnectExec(reason: ReconnectReason): void {
+    const isReady = status.state === 'started' && wish === 'run';
+    const notReady = wish === 'run' ? status.state : 'stopping';
+    reconnect(reason, run && isReady ? run : { notReady });
   }
 
   return {
@@ -175,12 +156,12 @@ export function createSupervisor(options: SupervisorOptions): Supervisor {
       return own.request(method, params);
     },
     async restart() {
-      if (isDisposed) throw new HelperError('HELPER_UNAVAILABLE', '应用正在退出');
-      exits = [];
-      hasProbeFailed = false;
+      if (wish === 'quit') throw new HelperError('HELPER_UNAVAILABLE', '应用正在退出');
+      crashes = [];
+      if (worth === 'fails') worth = 'unknown';
       timers.clearTimeout(restartTimer);
       if (run) {
-        isStopping = true;
+        wish = 'restart';
         await terminate(run.process);
       }
       start();
@@ -188,7 +169,7 @@ export function createSupervisor(options: SupervisorOptions): Supervisor {
     reconnectExec,
     authChanged: () => run?.authChanged(),
     async stop(timeoutMs = 5000) {
-      isDisposed = true;
+      wish = 'quit';
       timers.clearTimeout(restartTimer);
       if (!run) return;
 
@@ -205,6 +186,12 @@ export function createSupervisor(options: SupervisorOptions): Supervisor {
       events.flush();
     },
   };
+}
+
+/** The wait after so many crashes within a minute. Null: trying again would not help. */
+function restartDelayMs(crashCount: number): number | null {
+  if (crashCount >= CRASH_LIMIT) return null;
+  return Math.min(BACKOFF_MAX_MS, 1000 * 2 ** (crashCount - 1));
 }
 
 /** Resolves when the process has ended, which it may refuse to do by itself. */
