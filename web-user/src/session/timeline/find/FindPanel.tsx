@@ -1,13 +1,13 @@
-import { useEffect, useMemo, useRef, useState, type KeyboardEvent } from 'react';
+import { useEffect, useRef, useState, type KeyboardEvent } from 'react';
 import { isComposing } from '#kit/text/composing.ts';
 import { useT } from '#kit/text/useT.ts';
-import { useLatest } from '#kit/ui/index.ts';
+import { classNames } from '#kit/ui/index.ts';
 import { timelineBaseTexts as texts } from '../timelineBaseTexts.ts';
 import { isSameMatch, MAX_MATCHES, type FindMatch } from './findMatches.ts';
 import './FindPanel.css';
-import { createFindPaint } from './findPaint.ts';
 import type { FindTarget } from './findTarget.ts';
 import { useMatches } from './useMatches.ts';
+import { useMatchInView } from './useMatchInView.ts';
 
 export interface FindPanelProps {
   target: FindTarget;
@@ -31,7 +31,8 @@ export function FindPanel({
   const query = typed.trim();
   const { matches, isComplete } = useMatches(target, query);
   const { position, current, chosen, go, goToFirst } = useCurrentMatch(matches);
-  useMatchInView({ target, query, matches, current, chosen });
+  const bar = useRef<HTMLDivElement>(null);
+  const isInTheWay = useMatchInView({ target, query, matches, current, chosen, bar });
 
   const input = useRef<HTMLInputElement>(null);
   useEffect(() => {
@@ -55,8 +56,8 @@ export function FindPanel({
   const label = t(partialHistory ? texts.findLoaded : texts.find);
   const isEmpty = matches.length === 0;
   return (
-    <div className="tl-find-host">
-      <div className="tl-find" role="search" onKeyDown={onKeyDown}>
+    <div className={classNames('tl-find-host', isInTheWay && 'is-aside')}>
+      <div className="tl-find" role="search" onKeyDown={onKeyDown} ref={bar}>
         <input
           ref={input}
           className="tl-find-input"
@@ -123,44 +124,4 @@ function useCurrentMatch(matches: readonly FindMatch[]) {
     goToFirst: () => setChosen(undefined),
     go: (step: 1 | -1) => choose((position + step + matches.length) % matches.length),
   };
-}
-
-interface MatchInView {
-  target: FindTarget;
-  query: string;
-  matches: readonly FindMatch[];
-  current: FindMatch | undefined;
-  /** Another object whenever the user chooses, even if it is the same match. */
-  chosen: unknown;
-}
-
-/** Brings a match into view when it is chosen, and paints all that are in the page. */
-function useMatchInView({ target, query, matches, current, chosen }: MatchInView): void {
-  const { container, keys, reveal } = target;
-  const index = useMemo(() => (current ? keys.indexOf(current.rowKey) : -1), [keys, current]);
-  const latest = useLatest({ index, occurrence: current?.occurrence ?? 0, reveal });
-  const [paint] = useState(createFindPaint);
-
-  useEffect(() => {
-    if (chosen && latest.current.index !== -1) latest.current.reveal(latest.current.index);
-  }, [latest, chosen]);
-
-  useEffect(() => {
-    const repaint = () => paint.paint(container, query, latest.current);
-    // The list needs a frame to bring rows into the page.
-    let frame = requestAnimationFrame(() => {
-      frame = requestAnimationFrame(repaint);
-    });
-    const onScroll = () => {
-      cancelAnimationFrame(frame);
-      frame = requestAnimationFrame(repaint);
-    };
-    container.addEventListener('scroll', onScroll, { passive: true });
-    return () => {
-      cancelAnimationFrame(frame);
-      container.removeEventListener('scroll', onScroll);
-    };
-  }, [paint, container, latest, query, matches, index, chosen]);
-
-  useEffect(() => paint.clear, [paint]);
 }

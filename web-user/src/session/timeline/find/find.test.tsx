@@ -79,6 +79,32 @@ it('finds words in rows that aren’t in the page, and goes from one to the next
   expect(painted('qd-find')).toEqual([]);
 });
 
+it('shows each match in code that is longer than the window, and none below the bar', async () => {
+  const code = Array.from({ length: 200 }, (_, line) => (line % 90 === 9 ? `needle ${line}` : ''));
+  render(
+    transcript([answer(0, 'A needle'), answer(1, `\`\`\`\n${code.join('\n')}\n\`\`\``)], false),
+  );
+  pressFind(document.body);
+  const input = screen.getByRole('textbox', { name: 'Find in chat' });
+  fireEvent.change(input, { target: { value: 'needle' } });
+
+  for (const line of ['needle', 'needle 9', 'needle 99', 'needle 189']) {
+    const list = document.querySelector('[data-timeline]')!.getBoundingClientRect();
+    const bar = screen.getByRole('search');
+    await waitFor(() => {
+      const [match] = CSS.highlights.get('qd-find-current') ?? [];
+      const { startContainer, startOffset } = match as Range;
+      expect(startContainer.textContent?.slice(startOffset).split('\n')[0]).toBe(line);
+      const { top, bottom, left, right } = (match as Range).getBoundingClientRect();
+      expect(top).toBeGreaterThanOrEqual(list.top);
+      expect(bottom).toBeLessThanOrEqual(list.bottom);
+      const [x, y] = [(left + right) / 2, (top + bottom) / 2];
+      expect(bar.contains(document.elementFromPoint(x, y))).toBe(false);
+    });
+    fireEvent.keyDown(input, { key: 'Enter' });
+  }
+});
+
 it('says when there is more to search than what is loaded', async () => {
   openTranscript(true);
   pressFind(document.body);

@@ -13,8 +13,11 @@ export interface CurrentMatch {
 }
 
 export interface FindPaint {
-  /** Paints what is in the page now, in place of what this paint had painted. */
-  paint: (container: HTMLElement, query: string, current: CurrentMatch) => void;
+  /**
+   * Paints what is in the page now, in place of what this paint had painted. Returns where the current
+   * match is.
+   */
+  paint: (container: HTMLElement, query: string, current: CurrentMatch) => Range | undefined;
   clear: () => void;
 }
 
@@ -30,11 +33,12 @@ export function createFindPaint(): FindPaint {
     clear,
     paint(container, query, current) {
       clear();
-      if (!('highlights' in CSS)) return;
+      if (!('highlights' in CSS)) return undefined;
       const { all, marked } = rangesIn(container, foldCase(query.trim()), current);
       painted = all.map((range) => ({ name: NAMES.all, range }));
       if (marked) painted.push({ name: NAMES.current, range: marked });
       for (const { name, range } of painted) highlightOf(name).add(range);
+      return marked;
     },
   };
 }
