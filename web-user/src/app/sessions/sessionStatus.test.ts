@@ -31,7 +31,7 @@ it.each<[Partial<Session>, string, string]>([
 
 it.each<[Partial<Session>, string, string]>([
   [{}, 'ok', 'Done'],
-  [{ last_turn_outcome: 'failed' }, 'warn', 'Failed'],
+  [{ last_turn_outcome: 'failed' }, 'bad', 'Failed'],
   [{ last_turn_outcome: 'stopped' }, 'mute', 'Stopped'],
   [{ last_turn_outcome: 'failed', state: 'running' }, 'prog', 'Running'],
 ])('tells how the work of %o ended', (fields, tone, label) => {

@@ -44,7 +44,7 @@ export function sessionStatusTone(session: Counted & Ended) {
   const group = sessionGroup(session);
   if (group !== 'done') return GROUP_TONES[group];
   const end = sessionStatusChip(session)?.tone;
-  if (end === 'bad') return 'warn';
+  if (end === 'bad') return 'bad';
   return end === 'stop' ? 'mute' : 'ok';
 }
 

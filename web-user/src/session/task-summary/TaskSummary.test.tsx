@@ -30,7 +30,8 @@ function drawSummary(
   const { session_id: sessionId } = session;
   const { app, bodiesOf } = startFakeSessionApp({ answers });
   const a1 = fakeSubagent('a1', { task: 'Prices', status: 'done' });
-  setSessionSubagents(app.stores.subagents, sessionId, { ids: ['a1'], byId: { a1 } });
+  const a2 = fakeSubagent('a2', { order: 2, status: 'failed' });
+  setSessionSubagents(app.stores.subagents, sessionId, { ids: ['a1', 'a2'], byId: { a1, a2 } });
   const plan = {
     kind: 'plan',
     items: [{ title: 'Prices', active_title: 'Looking at prices', status: 'in_progress' }],
@@ -101,6 +102,7 @@ it('leads to what it sums up, and to nothing unsafe', async () => {
   );
   await screen.findByText('Odd page');
   expect(card().textContent).toContain('Plan0 / 1Looking at prices');
+  expect(card().textContent).toContain('1 done · 1 failed');
   expect(card().textContent).not.toContain('PR #7');
   expect(bodiesOf('project.SessionDiff')).toEqual([]);
 

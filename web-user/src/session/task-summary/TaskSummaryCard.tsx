@@ -1,5 +1,5 @@
 import type { PlanEntry } from '@qd/core/domain/fold/timelineItem.ts';
-import { isSubagentEnded } from '@qd/core/timeline/subagents.ts';
+import { isSubagentEnded, type SubagentStatus } from '@qd/core/timeline/subagents.ts';
 import type { ReactNode, Ref } from 'react';
 import { inertProps } from '#app/frame/index.ts';
 import { rightPanelTexts } from '#app/sessions/index.ts';
@@ -187,6 +187,13 @@ function ChangeCount({ files, added, removed }: NonNullable<TaskSummaryData['cha
   );
 }
 
+/** As in the transcript. What is still to do has an empty ring. */
+const STEP_ICONS: Partial<Record<NonNullable<PlanEntry['status']>, 'check' | 'close' | 'minus'>> = {
+  completed: 'check',
+  failed: 'close',
+  skipped: 'minus',
+};
+
 interface PlanProps extends Pick<TaskSummaryData, 'agents'> {
   items: readonly PlanEntry[];
 }
@@ -200,9 +207,10 @@ function Plan({ items, agents }: PlanProps) {
         {items.map(({ id, title = '', active_title: activeTitle, status }, index) => {
           const isActive = status === 'in_progress';
           const agent = agents.find(({ task }) => task === title);
+          const icon = status && STEP_ICONS[status];
           return (
             <li key={id ?? index} className="task-summary-step" data-status={status}>
-              <i aria-hidden>{status === 'completed' && <Icon name="check" size={12} />}</i>
+              <i aria-hidden>{icon && <Icon name={icon} size={12} />}</i>
               <span>
                 <AnyText>{(isActive && activeTitle) || title}</AnyText>
               </span>
@@ -220,11 +228,13 @@ type AgentsProps = Pick<TaskSummaryData, 'agents' | 'running'> &
 
 function Agents({ agents, running, onAgent }: AgentsProps) {
   const t = useT();
-  const finished = agents.length - running;
+  const countOf = (end: SubagentStatus) => agents.filter(({ status }) => status === end).length;
   const counts = [
-    running > 0 && t(subagentTexts.nRunning, { n: running }),
-    finished > 0 && t(subagentTexts.nDone, { n: finished }),
-  ];
+    { text: subagentTexts.nRunning, n: running },
+    { text: subagentTexts.nDone, n: countOf('done') },
+    { text: subagentTexts.nFailed, n: countOf('failed') },
+    { text: subagentTexts.nStopped, n: countOf('stopped') },
+  ].flatMap(({ text, n }) => (n > 0 ? t(text, { n }) : []));
   return (
     <Section title={t(rightPanelTexts.subagents)}>
       <div className="task-summary-agents">
@@ -243,7 +253,7 @@ function Agents({ agents, running, onAgent }: AgentsProps) {
             </button>
           );
         })}
-        <small>{counts.filter(Boolean).join(' · ')}</small>
+        <small>{counts.join(' · ')}</small>
       </div>
     </Section>
   );
