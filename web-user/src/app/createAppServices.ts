@@ -1,4 +1,5 @@
 import { createCommandBus } from '@qd/core/commands/index.ts';
+import { lookUp } from '@qd/core/lookUp.ts';
 import type { Platform } from '@qd/core/platform/platform.ts';
 import { Outbox, userMessageId } from '@qd/core/realtime/outbox.ts';
 import { SessionCache } from '@qd/core/realtime/session-cache.ts';
@@ -94,5 +95,5 @@ function isEchoed(stores: AppStores, sessionId: string, clientMsgId: string): bo
 }
 
 function eventsOf({ events }: AppStores, sessionId: string) {
-  return sortedEvents(events.getState().bySession[sessionId]);
+  return sortedEvents(lookUp(events.getState().bySession, sessionId));
 }

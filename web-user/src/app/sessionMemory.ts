@@ -1,4 +1,5 @@
 import type { LocalAnswer } from '@qd/core/domain/fold/timelineItem.ts';
+import { lookUp } from '@qd/core/lookUp.ts';
 import { clearSessionApprovals } from '@qd/core/stores/approvals.ts';
 import { removeSessionEvents } from '@qd/core/stores/events.ts';
 import type { AppStores } from '@qd/core/stores/index.ts';
@@ -72,7 +73,8 @@ export function sessionAnswers(stores: AppStores): Store<AnswersState> {
 }
 
 export function selectSessionAnswers(sessionId: string) {
-  return ({ bySession }: AnswersState): SessionAnswers => bySession[sessionId] ?? NO_ANSWERS;
+  return ({ bySession }: AnswersState): SessionAnswers =>
+    lookUp(bySession, sessionId) ?? NO_ANSWERS;
 }
 
 export function selectAnswer(sessionId: string, approvalId: string) {

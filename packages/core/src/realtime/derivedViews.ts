@@ -1,6 +1,7 @@
 import type { PersistedEvent } from '@qd/contracts/events.ts';
 import { SubagentViews } from '../domain/subagents/subagents.ts';
 import { TimelineDeriver } from '../domain/rows/timelineDeriver.ts';
+import { lookUp } from '../lookUp.ts';
 import type { Scheduler, TimerHandle } from '../runtime.ts';
 import type { AppStores } from '../stores/index.ts';
 import { setSessionRows } from '../stores/rows.ts';
@@ -31,7 +32,7 @@ export interface DerivedViews {
 
 export function createDerivedViews(options: DerivedViewsOptions): DerivedViews {
   const { stores, sessionId, scheduler, readLog, readForkSeq, onError } = options;
-  const subagents = new SubagentViews(stores.subagents.getState().bySession[sessionId]);
+  const subagents = new SubagentViews(lookUp(stores.subagents.getState().bySession, sessionId));
   let forkLastSeq = readForkSeq();
   let deriver = new TimelineDeriver({ forkLastSeq });
   let holdTimer: TimerHandle | undefined;

@@ -1,4 +1,5 @@
 import { isRecord } from '../json.ts';
+import { lookUp } from '../lookUp.ts';
 import type { PlatformStorage } from '../platform/storage.ts';
 import { createStore, withEntry, withoutEntry, type Store } from '../stores/store.ts';
 import { deleteAll } from './local-data.ts';
@@ -13,7 +14,8 @@ const NO_ITEMS: readonly OutboxItem[] = [];
 
 /** A session's unsent messages. Without any, always the same empty list. */
 export function selectOutbox(sessionId: string) {
-  return ({ bySession }: OutboxState): readonly OutboxItem[] => bySession[sessionId] ?? NO_ITEMS;
+  return ({ bySession }: OutboxState): readonly OutboxItem[] =>
+    lookUp(bySession, sessionId) ?? NO_ITEMS;
 }
 
 /** The unsent messages, in memory for the views and in the page's storage for the next page. */

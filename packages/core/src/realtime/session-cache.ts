@@ -1,5 +1,6 @@
 import type { PersistedEvent } from '@qd/contracts/events.ts';
 import { isRecord } from '../json.ts';
+import { lookUp } from '../lookUp.ts';
 import type { PlatformStorage } from '../platform/storage.ts';
 import type { IdleHandle, Scheduler, TimerHandle } from '../runtime.ts';
 import { insertEvents, sortedEvents, type EventsState } from '../stores/events.ts';
@@ -56,14 +57,14 @@ export class SessionCache {
     const generation = this.#generation;
     const events = await this.load(sessionId);
     if (generation === this.#generation) insertEvents(store, sessionId, events);
-    return store.getState().bySession[sessionId]?.maxSeq ?? 0;
+    return lookUp(store.getState().bySession, sessionId)?.maxSeq ?? 0;
   }
 
   /** Writes the session's log whenever it has changed. Returns the end, which writes what is due. */
   watch(store: Store<EventsState>, sessionId: string): () => void {
     const { scheduler, maxEvents = 2000, debounceMs = 2000 } = this.#options;
     const generation = this.#generation;
-    const logOf = () => store.getState().bySession[sessionId];
+    const logOf = () => lookUp(store.getState().bySession, sessionId);
     let seen = logOf();
     let timer: TimerHandle | undefined;
     let idle: IdleHandle | undefined;

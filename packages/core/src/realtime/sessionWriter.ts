@@ -1,5 +1,6 @@
 import type { PersistedEvent } from '@qd/contracts/events.ts';
 import type { SocketEvent } from '@qd/contracts/realtime.ts';
+import { lookUp } from '../lookUp.ts';
 import type { Scheduler } from '../runtime.ts';
 import { ingestApprovals } from '../stores/approvals.ts';
 import { insertEvents, setEventWindow, sortedEvents } from '../stores/events.ts';
@@ -70,7 +71,7 @@ export function createSessionWriter(
   handlers: SessionWriterHandlers,
 ): SessionWriter {
   const { sessionId, stores, scheduler, outbox, deriveRows = true, wallNow = Date.now } = options;
-  const readLog = () => sortedEvents(stores.events.getState().bySession[sessionId]);
+  const readLog = () => sortedEvents(lookUp(stores.events.getState().bySession, sessionId));
   const readForkSeq = () =>
     options.forkLastSeq ?? stores.sessions.getState().byId.get(sessionId)?.fork_last_seq;
 

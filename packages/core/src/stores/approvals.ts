@@ -1,6 +1,8 @@
 import type { ApprovalPayload } from '@qd/contracts/approval.ts';
 import type { PersistedEvent } from '@qd/contracts/events.ts';
+import { readApproval } from '../domain/events/agentWords.ts';
 import type { SessionEvent } from '../domain/events/sessionEvent.ts';
+import { lookUp } from '../lookUp.ts';
 import type { TextPair } from '../text.ts';
 import { createStore, withEntry, withoutEntry, type Store } from './store.ts';
 
@@ -61,7 +63,7 @@ export function ingestApprovals(
         byId = withEntry(byId, approvalId, {
           approvalId,
           sessionId,
-          approval: event.payload,
+          approval: readApproval(event.payload),
           requestedAt: event.created_at,
         });
         pending = [...pending, approvalId];
@@ -98,7 +100,7 @@ export function setApprovalAnswering(
   answering: boolean,
 ): void {
   store.setState(({ byId }) => {
-    const entry = byId[approvalId];
+    const entry = lookUp(byId, approvalId);
     if (!entry || (entry.answering ?? false) === answering) return {};
     return { byId: { ...byId, [approvalId]: { ...entry, answering } } };
   });
@@ -112,7 +114,7 @@ export function setLocalNotes(
   store.setState(({ localNotesBySession: held }) => {
     const notes = Object.entries(notesBySession)
       .filter(([, list]) => list.length > 0)
-      .map(([sessionId, list]) => [sessionId, heldIfEqual(held[sessionId], list)] as const);
+      .map(([sessionId, list]) => [sessionId, heldIfEqual(lookUp(held, sessionId), list)] as const);
     return { localNotesBySession: heldIfSame(held, Object.fromEntries(notes)) };
   });
 }
@@ -130,7 +132,7 @@ export function setLocalPendingCounts(
 
 export function selectPendingApprovals(sessionId: string) {
   return (state: ApprovalsState): readonly string[] =>
-    state.pendingBySession[sessionId] ?? NO_APPROVALS;
+    lookUp(state.pendingBySession, sessionId) ?? NO_APPROVALS;
 }
 
 /** The open request by which the session's agent waits for the user at the cloud server. */
@@ -146,12 +148,13 @@ export function hasPendingApprovals(sessionId: string) {
 }
 
 export function hasLocalPending(sessionId: string) {
-  return (state: ApprovalsState): boolean => (state.localPendingBySession[sessionId] ?? 0) > 0;
+  return (state: ApprovalsState): boolean =>
+    (lookUp(state.localPendingBySession, sessionId) ?? 0) > 0;
 }
 
 export function selectLocalNotes(sessionId: string) {
   return (state: ApprovalsState): readonly LocalNote[] =>
-    state.localNotesBySession[sessionId] ?? NO_NOTES;
+    lookUp(state.localNotesBySession, sessionId) ?? NO_NOTES;
 }
 
 function heldIfEqual(

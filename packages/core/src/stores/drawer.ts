@@ -1,3 +1,4 @@
+import { lookUp } from '../lookUp.ts';
 import { createStore, withEntry, type Store } from './store.ts';
 
 /** The right-hand drawers: one for each session, all with the same layout. */
@@ -111,7 +112,7 @@ export function createDrawerStore(): DrawerStore {
 }
 
 export function selectDrawer(sessionKey: string) {
-  return (state: DrawersState): DrawerState => state.bySession[sessionKey] ?? CLOSED_DRAWER;
+  return (state: DrawersState): DrawerState => lookUp(state.bySession, sessionKey) ?? CLOSED_DRAWER;
 }
 
 export function selectDrawerLayout(state: DrawersState): DrawerLayout {

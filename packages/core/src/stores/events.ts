@@ -1,4 +1,5 @@
 import type { PersistedEvent } from '@qd/contracts/events.ts';
+import { lookUp } from '../lookUp.ts';
 import type { HistoryWindowInfo } from '../realtime/historyWindow.ts';
 import { createStore, withEntry, withoutEntry, type Store } from './store.ts';
 
@@ -84,11 +85,12 @@ export function eventsAfter({ bySeq, maxSeq }: SessionEventLog, seq: number): Pe
 }
 
 export function selectEventWindow(sessionId: string) {
-  return (state: EventsState): HistoryWindowInfo | undefined => state.bySession[sessionId]?.window;
+  return (state: EventsState): HistoryWindowInfo | undefined =>
+    lookUp(state.bySession, sessionId)?.window;
 }
 
 function logOf(store: Store<EventsState>, sessionId: string): SessionEventLog {
-  return store.getState().bySession[sessionId] ?? EMPTY_EVENT_LOG;
+  return lookUp(store.getState().bySession, sessionId) ?? EMPTY_EVENT_LOG;
 }
 
 function setLog(store: Store<EventsState>, sessionId: string, log: SessionEventLog): void {

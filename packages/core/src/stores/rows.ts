@@ -1,3 +1,4 @@
+import { lookUp } from '../lookUp.ts';
 import type { TimelineRow } from '../timeline/rows.ts';
 import { createStore, withEntry, withoutEntry, type Store } from './store.ts';
 
@@ -32,5 +33,6 @@ export function removeSessionRows(store: Store<RowsState>, sessionId: string): v
 
 /** The session's rows. Without any, always the same empty list, so that reads compare equal. */
 export function selectRows(sessionId: string) {
-  return (state: RowsState): readonly TimelineRow[] => state.bySession[sessionId] ?? NO_ROWS;
+  return (state: RowsState): readonly TimelineRow[] =>
+    lookUp(state.bySession, sessionId) ?? NO_ROWS;
 }

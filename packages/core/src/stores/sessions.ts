@@ -1,4 +1,5 @@
 import type { Session } from '@qd/contracts/session.ts';
+import { lookUp } from '../lookUp.ts';
 import { createStore, withEntry, withoutEntry, type Store } from './store.ts';
 
 export interface SessionsState {
@@ -57,5 +58,6 @@ export function selectSession(sessionId: string) {
 }
 
 export function selectLocalExecHint(sessionId: string) {
-  return (state: SessionsState): LocalExecHint | undefined => state.localExecHints[sessionId];
+  return (state: SessionsState): LocalExecHint | undefined =>
+    lookUp(state.localExecHints, sessionId);
 }

@@ -12,6 +12,7 @@ import {
   type ThinkingUpdate,
 } from '../domain/events/streamEvent.ts';
 import { isTurnEndStatus } from '../domain/events/turnEnd.ts';
+import { lookUp } from '../lookUp.ts';
 import { createStore, withEntry, withoutEntry, type Store } from './store.ts';
 
 export interface StreamingStoreState {
@@ -69,8 +70,8 @@ export function applyStreamingEvents(
   nowMs: number,
 ): void {
   const { bySession, queueBySession } = store.getState();
-  const edit = editState(bySession[sessionId], tracker);
-  let queue = queueBySession[sessionId];
+  const edit = editState(lookUp(bySession, sessionId), tracker);
+  let queue = lookUp(queueBySession, sessionId);
 
   for (const event of persisted as readonly SessionEvent[]) settle(edit, tracker, event);
   for (const event of streamed as readonly StreamEvent[]) {
@@ -100,7 +101,7 @@ export function pruneStreaming(
   turn: number | undefined,
 ): void {
   const { bySession } = store.getState();
-  const held = bySession[sessionId];
+  const held = lookUp(bySession, sessionId);
   if (!held) return;
 
   const edit = editState(held, tracker);
@@ -121,7 +122,8 @@ export function removeSessionStreaming(store: Store<StreamingStoreState>, sessio
 }
 
 export function selectQueue(sessionId: string) {
-  return (state: StreamingStoreState): QueueSnapshot | undefined => state.queueBySession[sessionId];
+  return (state: StreamingStoreState): QueueSnapshot | undefined =>
+    lookUp(state.queueBySession, sessionId);
 }
 
 /** A stored event takes the place of what streamed for it. */

@@ -5,6 +5,7 @@ import {
   supersededRange,
   supersededRanges,
 } from '@qd/core/domain/fold/superseded.ts';
+import { lookUp } from '@qd/core/lookUp.ts';
 import {
   eventsAfter,
   sortedEvents,
@@ -65,7 +66,7 @@ export function createForkPointsSelector(sessionId: string): (state: EventsState
   let points: ForkPoints = new Map();
 
   return ({ bySession }) => {
-    const log = bySession[sessionId];
+    const log = lookUp(bySession, sessionId);
     if (log === seen) return points;
     const newer = log && seen ? eventsAfter(log, seen.maxSeq) : [];
     // Without newer events, older history was added.

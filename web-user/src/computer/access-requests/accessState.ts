@@ -1,3 +1,4 @@
+import { lookUp } from '@qd/core/lookUp.ts';
 import type { ApprovalsState } from '@qd/core/stores/approvals.ts';
 import { selectPendingApprovals } from '@qd/core/stores/approvals.ts';
 import { isRecord } from '@qd/core/json.ts';
@@ -147,7 +148,7 @@ function coveredByApproval(approvals: ApprovalsState, request: AccessRequest): b
   const { sessionId, path } = request;
   if (!sessionId) return false;
   return selectPendingApprovals(sessionId)(approvals).some((id) => {
-    const { kind, sensitive_path: place } = approvals.byId[id]?.approval ?? {};
+    const { kind, sensitive_path: place } = lookUp(approvals.byId, id)?.approval ?? {};
     return kind === 'sensitive_path' && Boolean(place?.path) && sameLocalPath(place!.path!, path);
   });
 }

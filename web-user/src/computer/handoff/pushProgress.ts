@@ -1,3 +1,4 @@
+import { lookUp } from '@qd/core/lookUp.ts';
 import type { SyncPort } from '@qd/core/platform/sync.ts';
 import { createStore, withEntry, withoutEntry } from '@qd/core/stores/store.ts';
 import { formatPair, type TextPair } from '@qd/core/text.ts';
@@ -20,7 +21,7 @@ const pushes = createStore<{ bySession: Readonly<Record<string, PushProgress>> }
 const trackers = new Map<string, () => void>();
 
 export function usePushProgress(sessionId: string): PushProgress | undefined {
-  return useStore(pushes, ({ bySession }) => bySession[sessionId]);
+  return useStore(pushes, ({ bySession }) => lookUp(bySession, sessionId));
 }
 
 export function pushProgressText({ filesDone, filesTotal: total }: PushProgress): TextPair {

@@ -1,3 +1,4 @@
+import { lookUp } from '@qd/core/lookUp.ts';
 import { useState } from 'react';
 import { useAppServices } from '#app/AppServicesProvider.tsx';
 import { uiErrorText } from '#app/services/errorText.ts';
@@ -32,7 +33,7 @@ export function DeleteProjectDialog(props: DeleteProjectDialogProps) {
   const t = useT();
   const { call } = useAppServices().api;
   const { sessions } = useShellActions();
-  const listed = () => sessions.getState().lists[projectId] ?? [];
+  const listed = () => lookUp(sessions.getState().lists, projectId) ?? [];
   const { length: chatCount } = useProjectChats(projectId, listed);
 
   const check = useAsyncData(() => checkUnpushed(call, projectId), [call, projectId]);

@@ -1,3 +1,4 @@
+import { lookUp } from '@qd/core/lookUp.ts';
 import { createStore, withEntry, withoutEntry } from '@qd/core/stores/store.ts';
 import { focusFirstButton } from '#app/requests/index.ts';
 import { PAGE_MARKS } from '#app/shortcuts/index.ts';
@@ -41,7 +42,7 @@ export function isDockMinimized(sessionId: string) {
 }
 
 export function selectDockPick(sessionId: string) {
-  return ({ pick }: ApprovalUiState): string | undefined => pick[sessionId];
+  return ({ pick }: ApprovalUiState): string | undefined => lookUp(pick, sessionId);
 }
 
 export function setDockMinimized(sessionId: string, isMinimized: boolean): void {
@@ -74,7 +75,7 @@ export function respondInDock(sessionId: string, approvalId?: string): void {
 function count(field: 'hosted' | 'asks', sessionId: string): () => void {
   const add = (change: 1 | -1) =>
     approvalUiStore.setState(({ [field]: counts }) => {
-      const number = (counts[sessionId] ?? 0) + change;
+      const number = (lookUp(counts, sessionId) ?? 0) + change;
       return {
         [field]:
           number > 0 ? withEntry(counts, sessionId, number) : withoutEntry(counts, sessionId),

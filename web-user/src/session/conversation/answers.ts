@@ -1,3 +1,4 @@
+import { lookUp } from '@qd/core/lookUp.ts';
 import { selectAnswer, sessionAnswers } from '#app/sessionMemory.ts';
 import { getApprovalAnswerer, type ApprovalChoice } from '../approvals/answers/index.ts';
 import type { ConversationParts } from './board.ts';
@@ -14,7 +15,7 @@ export function createAnswerApproval(
 ): AnswerApproval {
   const { stores } = app;
   return async (approvalId, choice) => {
-    const entry = stores.approvals.getState().byId[approvalId];
+    const entry = lookUp(stores.approvals.getState().byId, approvalId);
     const approval = entry?.approval ?? { approval_id: approvalId };
     await getApprovalAnswerer(app).answer(sessionId, approval, choice);
     // What somebody else has answered has changed the session as well.

@@ -2,6 +2,7 @@ import type { PersistedEvent } from '@qd/contracts/events.ts';
 import type { SessionEvent } from '@qd/core/domain/events/sessionEvent.ts';
 import type { StreamEvent } from '@qd/core/domain/events/streamEvent.ts';
 import { isSteeredStop, isTurnEndStatus } from '@qd/core/domain/events/turnEnd.ts';
+import { lookUp } from '@qd/core/lookUp.ts';
 import { syncSession, type SessionSyncHandlers } from '@qd/core/realtime/session-sync.ts';
 import type { TimerHandle } from '@qd/core/runtime.ts';
 import { insertEvents } from '@qd/core/stores/events.ts';
@@ -106,7 +107,7 @@ export function feedEvents(options: EventFeedOptions): () => void {
 
   /** Takes the session's beginning from the cache. Returns the seq from which the service goes on. */
   async function readCache(): Promise<number> {
-    const logOf = () => stores.events.getState().bySession[sessionId];
+    const logOf = () => lookUp(stores.events.getState().bySession, sessionId);
     const isNeeded = () => !isStopped && logOf() === undefined;
     const isReady = await isSettledWithin(appDataReady(app), CACHE_WAIT_MS);
     const events = isReady && isNeeded() ? await sessionCache.load(sessionId) : [];

@@ -2,6 +2,7 @@ import type { Attachment, QueuedMessage } from '@qd/contracts/events.ts';
 import type { OperationId } from '@qd/contracts/operations.ts';
 import { isApiErrorCode } from '@qd/core/api/errors.ts';
 import { deepEqual } from '@qd/core/deepEqual.ts';
+import { lookUp } from '@qd/core/lookUp.ts';
 import { userMessageId } from '@qd/core/realtime/outbox.ts';
 import { eventsAfter } from '@qd/core/stores/events.ts';
 import { createStore, type Store } from '@qd/core/stores/store.ts';
@@ -115,7 +116,7 @@ export function createQueuedMessages(app: AppServices, sessionId: string): Queue
   }
 
   function noteDelivered(): void {
-    const log = stores.events.getState().bySession[sessionId];
+    const log = lookUp(stores.events.getState().bySession, sessionId);
     if (!log || log.maxSeq <= seenSeq) return;
     for (const event of eventsAfter(log, seenSeq)) {
       const clientMsgId = userMessageId(event);

@@ -1,4 +1,5 @@
 import type { QueuedMessage } from '@qd/contracts/events.ts';
+import { lookUp } from '@qd/core/lookUp.ts';
 import { useCallback, useEffect, useMemo, useState } from 'react';
 import { useAppServices } from '#app/AppServicesProvider.tsx';
 import { useStore } from '#app/useStore.ts';
@@ -27,7 +28,7 @@ export function useInFlightCount(sessionId: string) {
   const track = useCallback(
     async <Result>(operation: () => Promise<Result>): Promise<Result> => {
       const change = (by: number) =>
-        setCounts((before) => ({ ...before, [sessionId]: (before[sessionId] ?? 0) + by }));
+        setCounts((before) => ({ ...before, [sessionId]: (lookUp(before, sessionId) ?? 0) + by }));
       change(1);
       try {
         return await operation();
@@ -37,5 +38,5 @@ export function useInFlightCount(sessionId: string) {
     },
     [sessionId],
   );
-  return { count: counts[sessionId] ?? 0, track };
+  return { count: lookUp(counts, sessionId) ?? 0, track };
 }

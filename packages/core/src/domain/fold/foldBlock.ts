@@ -14,6 +14,7 @@ import {
   upgradingNotice,
 } from '../notices/notices.ts';
 import { planGateStatus } from '../notices/planGate.ts';
+import { readApproval } from '../events/agentWords.ts';
 import type {
   ErrorPayload,
   MessagePayload,
@@ -90,7 +91,7 @@ function addEvent(draft: BlockDraft, event: SessionEvent): void {
       addPlan(draft, event, event.payload);
       break;
     case 'approval':
-      addApproval(draft, event, event.payload);
+      addApproval(draft, event, readApproval(event.payload));
       break;
     case 'status':
       addStatus(draft, event, event.payload);

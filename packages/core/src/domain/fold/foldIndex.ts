@@ -3,6 +3,7 @@ import type { PersistedEvent, ToolPayload } from '@qd/contracts/events.ts';
 import { isAutoResumeMessage } from '../notices/autoResume.ts';
 import { modelSwitchReason, RUNNER_UPGRADING_CODE } from '../notices/notices.ts';
 import { createPlanGateState, trackPlanGate, type PlanGateState } from '../notices/planGate.ts';
+import { readPlanItems } from '../events/agentWords.ts';
 import type { PlanPayload, SessionEvent, StatusPayload } from '../events/sessionEvent.ts';
 import type { StepRecord } from './timelineItem.ts';
 import { isTurnEndStatus } from '../events/turnEnd.ts';
@@ -225,7 +226,7 @@ function indexStep(index: FoldIndex, step: StepRecord, mark: Mark): void {
 
 function indexPlan(index: FoldIndex, seq: number, plan: PlanPayload, mark: Mark): void {
   if (!plan.plan_id) return;
-  index.planLatest.set(plan.plan_id, plan);
+  index.planLatest.set(plan.plan_id, { ...plan, items: readPlanItems(plan.items) });
   if (plan.source_tool_call_id) hideTool(index, plan.source_tool_call_id, mark);
 
   const anchor = index.planAnchor.get(plan.plan_id);

@@ -1,4 +1,5 @@
 import type { ApprovalPayload } from '@qd/contracts/approval.ts';
+import { lookUp } from '@qd/core/lookUp.ts';
 import { selectPendingApprovals } from '@qd/core/stores/approvals.ts';
 import { useEffect, useMemo } from 'react';
 import { useAppServices } from '#app/AppServicesProvider.tsx';
@@ -21,7 +22,7 @@ export function useDockRequests(sessionId: string, takesAsks: boolean): readonly
   const open = useMemo(() => {
     const { byId } = approvals.getState();
     return pending.flatMap((id) => {
-      const approval = byId[id]?.approval;
+      const approval = lookUp(byId, id)?.approval;
       const status = answers.get(id)?.status;
       const isOver = status === 'done' || status === 'conflict';
       if (!approval || isOver || !isDockKind(approval, takesAsks)) return [];
@@ -40,6 +41,6 @@ export function useDockRequests(sessionId: string, takesAsks: boolean): readonly
   );
   return useMemo(() => {
     const { byId } = approvals.getState();
-    return (JSON.parse(shownIds) as string[]).flatMap((id) => byId[id]?.approval ?? []);
+    return (JSON.parse(shownIds) as string[]).flatMap((id) => lookUp(byId, id)?.approval ?? []);
   }, [approvals, shownIds]);
 }

@@ -1,3 +1,4 @@
+import { lookUp } from '@qd/core/lookUp.ts';
 import { useState } from 'react';
 import { useStore } from '#app/useStore.ts';
 import { commonWords } from '#kit/text/commonWords.ts';
@@ -90,7 +91,7 @@ interface UploadProgressLineProps {
 /** The only part of the tray that is drawn anew while a file is on its way. */
 function UploadProgressLine({ id, progress, isCopying }: UploadProgressLineProps) {
   const t = useT();
-  const ratio = useStore(progress, ({ byId }) => byId[id]);
+  const ratio = useStore(progress, ({ byId }) => lookUp(byId, id));
   function text(): string {
     if (isCopying) return t(texts.copying);
     if (ratio === undefined) return t(texts.uploading);

@@ -1,3 +1,4 @@
+import { lookUp } from '@qd/core/lookUp.ts';
 import { useEffect } from 'react';
 import { useAppServices } from '#app/AppServicesProvider.tsx';
 import { END_THRESHOLD } from '../list/useRowVirtualizer.ts';
@@ -18,7 +19,7 @@ export function useReadMarks(
       latestSeq: () =>
         Math.max(
           sessions.getState().byId.get(sessionId)?.last_seq ?? 0,
-          events.getState().bySession[sessionId]?.maxSeq ?? 0,
+          lookUp(events.getState().bySession, sessionId)?.maxSeq ?? 0,
         ),
       isEndInView: () => !document.hidden && isAtEnd(scrollElement),
       listeners: [

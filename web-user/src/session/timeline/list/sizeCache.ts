@@ -1,3 +1,4 @@
+import { lookUp } from '@qd/core/lookUp.ts';
 import type { RowsState } from '@qd/core/stores/rows.ts';
 import { withEntry, type Store } from '@qd/core/stores/store.ts';
 
@@ -23,12 +24,12 @@ export function widthBucket(width: number): number {
 
 export function createSizeCache(store: Store<RowsState>, sessionId: string): SizeCache {
   return {
-    read: (width) => store.getState().sizeCache[sessionId]?.[widthBucket(width)],
+    read: (width) => lookUp(store.getState().sizeCache, sessionId)?.[widthBucket(width)],
     write(width, sizes) {
       store.setState(({ bySession, sizeCache }) => {
         // Heights go together with the rows. A list may end after its session was dropped.
         if (!Object.hasOwn(bySession, sessionId)) return {};
-        const changed = withSizes(sizeCache[sessionId] ?? {}, widthBucket(width), sizes);
+        const changed = withSizes(lookUp(sizeCache, sessionId) ?? {}, widthBucket(width), sizes);
         return { sizeCache: withEntry(sizeCache, sessionId, changed) };
       });
     },

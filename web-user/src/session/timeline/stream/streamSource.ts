@@ -1,3 +1,4 @@
+import { lookUp } from '@qd/core/lookUp.ts';
 import type { Store } from '@qd/core/stores/store.ts';
 import type { StreamingState, StreamingStoreState } from '@qd/core/stores/streaming.ts';
 import { useSyncExternalStore } from 'react';
@@ -13,7 +14,7 @@ export interface StreamSource {
 export const EMPTY_STREAM: StreamSource = { get: () => undefined, subscribe: () => () => {} };
 
 export function sessionStream(store: Store<StreamingStoreState>, sessionId: string): StreamSource {
-  return { get: () => store.getState().bySession[sessionId], subscribe: store.subscribe };
+  return { get: () => lookUp(store.getState().bySession, sessionId), subscribe: store.subscribe };
 }
 
 /**
