@@ -102,7 +102,7 @@ describe('what a frame delivers', () => {
     expectFreshRows();
     expect(rows().map(({ kind }) => kind)).toContain('approval');
     expect(hasPendingApprovals('s1')(stores.approvals.getState())).toBe(true);
-    expect(stores.subagents.getState().bySession.s1?.ids).toEqual(['t4']);
+    expect(stores.subagents.getState().bySession.s1?.views).toMatchObject([{ id: 't4' }]);
     expect(stores.sessions.getState().byId.get('s1')).toMatchObject({
       state: 'running',
       revision: 2,

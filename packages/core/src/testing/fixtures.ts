@@ -1,6 +1,6 @@
 import type { PersistedEvent } from '@qd/contracts/events.ts';
 import type { Session } from '@qd/contracts/session.ts';
-import type { SubagentView } from '../domain/subagents/subagents.ts';
+import type { SubagentsState, SubagentView } from '../domain/subagents/subagents.ts';
 
 const FIRST_EVENT_MS = Date.parse('2026-01-01T00:00:00.000Z');
 
@@ -32,6 +32,11 @@ export function fakeEvent<Payload>(
     ...fields,
     payload,
   };
+}
+
+/** A session's subagents, in this order. */
+export function fakeSubagents(...views: readonly SubagentView[]): SubagentsState {
+  return { views, positions: new Map(views.map(({ id }, position) => [id, position])) };
 }
 
 export function fakeSubagent(id: string, fields: Partial<SubagentView> = {}): SubagentView {

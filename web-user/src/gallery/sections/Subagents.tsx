@@ -1,6 +1,7 @@
 import type { SubagentView } from '@qd/core/domain/subagents/subagents.ts';
 import { createStores } from '@qd/core/stores/index.ts';
 import { setSessionSubagents } from '@qd/core/stores/subagents.ts';
+import { fakeSubagents } from '@qd/core/testing/fixtures.ts';
 import type { Language } from '@qd/core/text.ts';
 import { useMemo, useState } from 'react';
 import type { AppServices } from '#app/appServices.ts';
@@ -54,8 +55,7 @@ export default function Subagents() {
   const [stores] = useState(createStores);
   const groups = useMemo(() => {
     const views = sampleViews(language);
-    const byId = Object.fromEntries(views.map((view) => [view.id, view]));
-    setSessionSubagents(stores.subagents, 's1', { ids: Object.keys(byId), byId });
+    setSessionSubagents(stores.subagents, 's1', fakeSubagents(...views));
     return Object.groupBy(views, ({ id }) => id.split(' ')[0]!);
   }, [stores, language]);
 

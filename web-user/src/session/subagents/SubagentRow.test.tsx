@@ -1,7 +1,7 @@
 import type { SubagentView } from '@qd/core/domain/subagents/subagents.ts';
 import { createStores } from '@qd/core/stores/index.ts';
 import { setSessionSubagents } from '@qd/core/stores/subagents.ts';
-import { fakeSubagent } from '@qd/core/testing/fixtures.ts';
+import { fakeSubagent, fakeSubagents } from '@qd/core/testing/fixtures.ts';
 import type { SubagentRow } from '@qd/core/timeline/rows.ts';
 import { act, fireEvent, render, renderHook, screen } from '@testing-library/react';
 import type { ReactNode } from 'react';
@@ -22,8 +22,7 @@ type Status = SubagentView['status'];
 function openSession(views: readonly SubagentView[]) {
   const stores = createStores();
   const change = (changed: readonly SubagentView[]) => {
-    const byId = Object.fromEntries(changed.map((view) => [view.id, view]));
-    setSessionSubagents(stores.subagents, 's1', { ids: Object.keys(byId), byId });
+    setSessionSubagents(stores.subagents, 's1', fakeSubagents(...changed));
   };
   change(views);
   const wrapper = ({ children }: { children: ReactNode }) => (

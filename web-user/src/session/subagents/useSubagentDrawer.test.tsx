@@ -2,7 +2,7 @@ import { NetworkError } from '@qd/core/api/errors.ts';
 import type { SubagentView } from '@qd/core/domain/subagents/subagents.ts';
 import { setSessionRows } from '@qd/core/stores/rows.ts';
 import { setSessionSubagents } from '@qd/core/stores/subagents.ts';
-import { fakeSubagent } from '@qd/core/testing/fixtures.ts';
+import { fakeSubagent, fakeSubagents } from '@qd/core/testing/fixtures.ts';
 import type { TimelineRow } from '@qd/core/timeline/rows.ts';
 import { act, fireEvent, render, screen } from '@testing-library/react';
 import { beforeEach, expect, it, vi } from 'vitest';
@@ -26,8 +26,8 @@ function openDrawer(view: Partial<SubagentView>, answers?: FakeSessionAppOptions
   const timeline = { current: { scrollToKey, scrollElement: null } as unknown as TimelineHandle };
   const seen: DrawerSubagents[] = [];
   const change = (fields: Partial<SubagentView>) => {
-    const byId = { a: fakeSubagent('a', { ...view, ...fields }) };
-    setSessionSubagents(app.stores.subagents, 's1', { ids: ['a'], byId });
+    const a = fakeSubagent('a', { ...view, ...fields });
+    setSessionSubagents(app.stores.subagents, 's1', fakeSubagents(a));
   };
   change({});
 

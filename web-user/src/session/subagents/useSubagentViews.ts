@@ -1,5 +1,5 @@
 import { deepEqual, sameElements } from '@qd/core/deepEqual.ts';
-import { EMPTY_SUBAGENTS } from '@qd/core/domain/subagents/subagents.ts';
+import { EMPTY_SUBAGENTS, findSubagent } from '@qd/core/domain/subagents/subagents.ts';
 import { lookUp } from '@qd/core/lookUp.ts';
 import type { SubagentsStoreState } from '@qd/core/stores/subagents.ts';
 import type { Language } from '@qd/core/text.ts';
@@ -71,10 +71,9 @@ function viewSelector(
   let views = NO_VIEWS;
   return (state) => {
     const known = lookUp(state.bySession, sessionId) ?? EMPTY_SUBAGENTS;
-    const found = (ids ?? known.ids).flatMap((id) => {
-      const view = lookUp(known.byId, id);
-      return view ? decorateSubagentView(view, language) : [];
-    });
+    const found = (ids ? ids.flatMap((id) => findSubagent(known, id) ?? []) : known.views).map(
+      (view) => decorateSubagentView(view, language),
+    );
     if (!sameElements(found, views)) views = found;
     return views;
   };

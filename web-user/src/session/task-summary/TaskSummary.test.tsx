@@ -2,7 +2,7 @@ import type { Session } from '@qd/contracts/session.ts';
 import { NetworkError } from '@qd/core/api/errors.ts';
 import { setSessionRows } from '@qd/core/stores/rows.ts';
 import { setSessionSubagents } from '@qd/core/stores/subagents.ts';
-import { fakeSession, fakeSubagent } from '@qd/core/testing/fixtures.ts';
+import { fakeSession, fakeSubagent, fakeSubagents } from '@qd/core/testing/fixtures.ts';
 import type { TimelineRow } from '@qd/core/timeline/rows.ts';
 import { render, screen } from '@testing-library/react';
 import { beforeEach, expect, it, vi } from 'vitest';
@@ -31,7 +31,7 @@ function drawSummary(
   const { app, bodiesOf } = startFakeSessionApp({ answers });
   const a1 = fakeSubagent('a1', { task: 'Prices', status: 'done' });
   const a2 = fakeSubagent('a2', { order: 2, status: 'failed' });
-  setSessionSubagents(app.stores.subagents, sessionId, { ids: ['a1', 'a2'], byId: { a1, a2 } });
+  setSessionSubagents(app.stores.subagents, sessionId, fakeSubagents(a1, a2));
   const plan = {
     kind: 'plan',
     items: [{ title: 'Prices', active_title: 'Looking at prices', status: 'in_progress' }],

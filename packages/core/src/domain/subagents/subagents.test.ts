@@ -1,7 +1,7 @@
 import type { SubagentRecord, ToolPayload } from '@qd/contracts/events.ts';
 import { describe, expect, it } from 'vitest';
 import { fakeEvent } from '../../testing/fixtures.ts';
-import { SubagentViews, type SubagentsState, type SubagentView } from './subagents.ts';
+import { SubagentViews, type SubagentView } from './subagents.ts';
 import { TimelineFold } from '../fold/timelineFold.ts';
 
 type Call = Partial<ToolPayload> & { id: string; parent?: string };
@@ -23,21 +23,21 @@ function foldOf(calls: (Call | typeof nextTurn)[]): TimelineFold {
   return fold;
 }
 
-function viewsOf(calls: (Call | typeof nextTurn)[]): SubagentsState {
+function viewsOf(calls: (Call | typeof nextTurn)[]): readonly SubagentView[] {
   const views = new SubagentViews();
   views.update(foldOf(calls).blocks);
-  return views.result;
+  return views.result.views;
 }
 
 function viewOf(
   record: SubagentRecord,
   fields: Partial<ToolPayload> = {},
 ): SubagentView | undefined {
-  return viewsOf([{ id: 'a', subagent: record, ...fields }]).byId.a;
+  return viewsOf([{ id: 'a', subagent: record, ...fields }])[0];
 }
 
 it('gathers what a subagent did from all blocks after its call', () => {
-  const { ids, byId } = viewsOf([
+  const views = viewsOf([
     { id: 'early', parent: 'a' },
     { id: 'a', tool: 'Task' },
     { id: 'test', parent: 'a', input: { command: 'npm test' }, phase: 'finished' },
@@ -47,8 +47,8 @@ it('gathers what a subagent did from all blocks after its call', () => {
     { id: 'b', tool: 'Task' },
   ]);
 
-  expect(ids).toEqual(['a', 'b']);
-  expect(byId.a).toMatchObject({
+  expect(views.map(({ id }) => id)).toEqual(['a', 'b']);
+  expect(views[0]).toMatchObject({
     order: 1,
     steps: [
       { key: 't-test', kind: 'run', text: { en: 'Ran npm test' }, status: 'done', endedAt: at(3) },
@@ -115,10 +115,10 @@ describe('the view of a subagent', () => {
       edit('5', { input: { file_path: 'e.ts' } }),
     ];
 
-    expect(viewsOf([{ id: 'a', subagent: { files } }, ...edits]).byId.a?.files).toEqual([
+    expect(viewsOf([{ id: 'a', subagent: { files } }, ...edits])[0]?.files).toEqual([
       { path: 'a.ts', add: 1 },
     ]);
-    expect(viewsOf([{ id: 'a', subagent: {} }, ...edits]).byId.a?.files).toEqual([
+    expect(viewsOf([{ id: 'a', subagent: {} }, ...edits])[0]?.files).toEqual([
       { path: 'b.ts' },
       { path: 'e.ts' },
     ]);
@@ -133,29 +133,29 @@ it('keeps the views of other subagents, and all of them for a fresh fold', () =>
   const fold = foldOf(calls);
   const views = new SubagentViews();
   expect(views.update(fold.blocks)).toBe(true);
-  const { ids, byId } = views.result;
+  const [a, b] = views.result.views;
 
   const payload = { tool_call_id: 'c', tool: 'Bash', parent_tool_use_id: 'b' };
   fold.append([fakeEvent(3, 'tool', payload)]);
   expect(views.update(fold.blocks)).toBe(true);
-  expect(views.result.ids).toBe(ids);
-  expect(views.result.byId.a).toBe(byId.a);
-  expect(views.result.byId.b).not.toBe(byId.b);
+  expect(views.result.views).toHaveLength(2);
+  expect(views.result.views[0]).toBe(a);
+  expect(views.result.views[1]).not.toBe(b);
 
   const reopened = new SubagentViews(views.result);
   expect(reopened.update(foldOf([...calls, { id: 'c', parent: 'b' }]).blocks)).toBe(false);
   expect(reopened.result).toBe(views.result);
   expect(reopened.update([])).toBe(true);
-  expect(reopened.result.ids).toEqual([]);
+  expect(reopened.result.views).toEqual([]);
 });
 
 it('survives calls that are each other’s parents, and a call of an unknown form', () => {
-  const { ids, byId } = viewsOf([
+  const views = viewsOf([
     { id: 'a', tool: 'Task', parent: 'b' },
     { id: 'b', tool: 'Task', parent: 'a' },
     { id: 'c', tool: 'Task' },
     { id: 'd', tool: 5 as unknown as string, parent: 'c' },
   ]);
-  expect(ids).toEqual(['c']);
-  expect(byId.c).toMatchObject({ task: '子任务', steps: [] });
+  expect(views.map(({ id }) => id)).toEqual(['c']);
+  expect(views[0]).toMatchObject({ task: '子任务', steps: [] });
 });

@@ -1,5 +1,4 @@
 import { deepEqual, sameElements } from '../../deepEqual.ts';
-import { lookUp } from '../../lookUp.ts';
 import type { TextPair } from '../../text.ts';
 import { isSubagentTool } from '../../timeline/rows.ts';
 import { subagentStatus, type SubagentStatus } from '../../timeline/subagents.ts';
@@ -10,9 +9,9 @@ import { itemParent, type ToolItem } from '../fold/timelineItem.ts';
 
 /** A session's top-level subagents, in the order in which they appeared. */
 export interface SubagentsState {
-  readonly ids: readonly string[];
-  /** By tool call id. */
-  readonly byId: Readonly<Record<string, SubagentView>>;
+  readonly views: readonly SubagentView[];
+  /** Where each stands in `views`, by its id. The same map until one comes or goes. */
+  readonly positions: ReadonlyMap<string, number>;
 }
 
 /** A subagent as its card and its drawer show it. Times are epoch milliseconds. */
@@ -54,7 +53,14 @@ export interface SubagentFile {
   del?: number;
 }
 
-export const EMPTY_SUBAGENTS: SubagentsState = { ids: [], byId: {} };
+export const EMPTY_SUBAGENTS: SubagentsState = { views: [], positions: new Map() };
+
+export function findSubagent(
+  { views, positions }: SubagentsState,
+  id: string,
+): SubagentView | undefined {
+  return views[positions.get(id) ?? -1];
+}
 
 /** What one block of the timeline holds of subagents. */
 interface Section {
@@ -77,8 +83,6 @@ export class SubagentViews {
   private isStarted = false;
   /** The calls of the top-level subagents. */
   private readonly tops = new Map<string, ToolItem>();
-  /** Their places among each other, from 1. */
-  private orders: ReadonlyMap<string, number> = new Map();
   /** Tool call → the one above it, none for a top-level subagent. */
   private readonly parents = new Map<string, string | undefined>();
   /** Tool call → the sections that hold calls directly below it. */
@@ -97,32 +101,35 @@ export class SubagentViews {
   /** Takes in the fold's blocks as they are now. Returns whether the result changed. */
   update(blocks: readonly FoldBlock[]): boolean {
     const { stale, hasSameTops } = this.takeIn(blocks);
-    const { ids: idsBefore, byId: before } = this.state;
-    let ids = idsBefore;
+    const before = this.state;
+    let { positions } = before;
     // Before the first update the store may hold subagents that the blocks don't have.
     if (!hasSameTops || !this.isStarted) {
-      ids = this.sections.flatMap(topIds);
-      this.orders = new Map(ids.map((id, position) => [id, position + 1]));
+      const ids = this.sections.flatMap(topIds);
       // Its place among the others is part of a view.
-      for (const [position, id] of ids.entries()) if (id !== idsBefore[position]) stale.add(id);
+      for (const [position, id] of ids.entries()) {
+        if (positions.get(id) !== position) stale.add(id);
+      }
+      if (!sameElements(ids, [...positions.keys()])) {
+        positions = new Map(ids.map((id, position) => [id, position]));
+      }
     }
     this.isStarted = true;
 
-    const changed = new Map<string, SubagentView>();
+    let hasChanged = positions !== before.positions;
+    const views = hasChanged
+      ? Array.from(positions.keys(), (id) => findSubagent(before, id) as SubagentView)
+      : before.views.slice();
     for (const id of stale) {
       const item = this.tops.get(id);
-      const view = item && this.viewOf(item, this.orders.get(id) ?? 0);
-      if (view && view !== before[id]) changed.set(id, view);
+      const position = positions.get(id);
+      if (!item || position === undefined) continue;
+      const view = this.viewOf(item, position + 1);
+      hasChanged ||= view !== views[position];
+      views[position] = view;
     }
-
-    const hasSameIds = sameElements(ids, idsBefore);
-    if (hasSameIds && changed.size === 0) return false;
-    // Thousands of keys take the engine much longer in an object with a prototype.
-    const byId = Object.create(null) as Record<string, SubagentView>;
-    for (const id of ids) byId[id] = before[id] as SubagentView;
-    for (const [id, view] of changed) byId[id] = view;
-    this.state = { ids: hasSameIds ? idsBefore : ids, byId };
-    return true;
+    if (hasChanged) this.state = { views, positions };
+    return hasChanged;
   }
 
   /** Follows the list of blocks. `stale` are the top-level subagents that changed. */
@@ -190,7 +197,7 @@ export class SubagentViews {
   }
 
   private viewOf(item: ToolItem, order: number): SubagentView {
-    const before = lookUp(this.state.byId, item.tool.tool_call_id);
+    const before = findSubagent(this.state, item.tool.tool_call_id);
     try {
       const view = buildSubagentView(this.nest(item), order);
       return before && deepEqual(view, before) ? before : view;
