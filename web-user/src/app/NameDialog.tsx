@@ -1,7 +1,7 @@
 import { useId, useState, type FormEvent } from 'react';
 import { commonWords } from '#kit/text/commonWords.ts';
 import { useT } from '#kit/text/useT.ts';
-import { Button, Dialog, Field, Input } from '#kit/ui/index.ts';
+import { Button, Dialog, DialogActions, Field, Input } from '#kit/ui/index.ts';
 import { uiErrorText } from './services/errorText.ts';
 
 interface Message {
@@ -67,15 +67,11 @@ export function NameDialog(props: NameDialogProps) {
       closable
       onClose={close}
       footer={
-        <>
-          <span className="sp" />
-          <Button disabled={isSaving} onClick={close}>
-            {t(commonWords.cancel)}
-          </Button>
+        <DialogActions isBusy={isSaving} onCancel={close}>
           <Button type="submit" form={formId} variant="primary" busy={isSaving} disabled={!canSave}>
             {t(commonWords.save)}
           </Button>
-        </>
+        </DialogActions>
       }
     >
       <form id={formId} onSubmit={(event) => void submit(event)}>

@@ -1,7 +1,6 @@
 import type { TextPair } from '@qd/core/text.ts';
-import { commonWords } from '#kit/text/commonWords.ts';
 import { useT } from '#kit/text/useT.ts';
-import { Banner, Button, Dialog, DialogPoints } from '#kit/ui/index.ts';
+import { Banner, Button, Dialog, DialogActions, DialogPoints } from '#kit/ui/index.ts';
 import './vmAdminRisks.css';
 
 const texts = {
@@ -57,15 +56,11 @@ export function VmAdminRiskDialog({
       title={t(texts.title)}
       onClose={busy ? stay : onCancel}
       footer={
-        <>
-          <span className="sp" />
-          <Button disabled={busy} onClick={onCancel}>
-            {t(commonWords.cancel)}
-          </Button>
+        <DialogActions isBusy={busy} onCancel={onCancel}>
           <Button variant="primary" busy={busy} onClick={onConfirm}>
             {t(confirmText)}
           </Button>
-        </>
+        </DialogActions>
       }
     >
       <RiskPoints />

@@ -3,9 +3,8 @@ import type { TextPair } from '@qd/core/text.ts';
 import { useState } from 'react';
 import type { AppServices } from '#app/appServices.ts';
 import { askInDialog } from '#app/askInDialog.tsx';
-import { commonWords } from '#kit/text/commonWords.ts';
 import { useT } from '#kit/text/useT.ts';
-import { Button, Dialog, RadioChoices } from '#kit/ui/index.ts';
+import { Button, Dialog, DialogActions, RadioChoices } from '#kit/ui/index.ts';
 import { handoffTexts as texts } from './handoffTexts.ts';
 
 const LOCAL_PERMISSION_OPTIONS = [
@@ -56,13 +55,11 @@ export function LocalPermissionDialog({ onAnswer }: LocalPermissionDialogProps) 
       title={t(texts.permissionTitle)}
       onClose={() => onAnswer(null)}
       footer={
-        <>
-          <span className="sp" />
-          <Button onClick={() => onAnswer(null)}>{t(commonWords.cancel)}</Button>
+        <DialogActions onCancel={() => onAnswer(null)}>
           <Button variant="primary" onClick={() => onAnswer(mode)}>
             {t(texts.goOnHere)}
           </Button>
-        </>
+        </DialogActions>
       }
     >
       <RadioChoices

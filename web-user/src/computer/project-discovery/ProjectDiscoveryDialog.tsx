@@ -11,6 +11,7 @@ import {
   Badge,
   Button,
   Dialog,
+  DialogActions,
   harnessDisplayName,
   Icon,
   Select,
@@ -79,19 +80,19 @@ export function ProjectDiscoveryDialog({ onClose, pollMs = 3000 }: ProjectDiscov
       footer={
         <>
           <small role="status">{projects.length > 0 && t(texts.noDuplicates)}</small>
-          <span className="sp" />
-          <Button onClick={onClose}>{t(commonWords.cancel)}</Button>
-          <Button disabled={!machine || isScanning} onClick={rescan}>
-            {t(texts.scanAgain)}
-          </Button>
-          <Button
-            variant="primary"
-            busy={isSending}
-            disabled={choice.paths.length === 0}
-            onClick={() => scan && void importSelected(scan, choice.paths)}
-          >
-            {t(texts.importSelected)}
-          </Button>
+          <DialogActions onCancel={onClose}>
+            <Button disabled={!machine || isScanning} onClick={rescan}>
+              {t(texts.scanAgain)}
+            </Button>
+            <Button
+              variant="primary"
+              busy={isSending}
+              disabled={choice.paths.length === 0}
+              onClick={() => scan && void importSelected(scan, choice.paths)}
+            >
+              {t(texts.importSelected)}
+            </Button>
+          </DialogActions>
         </>
       }
     >

@@ -11,6 +11,7 @@ export { CopyButton } from './copy/CopyButton.tsx';
 export { DelegatedCopyButton, useDelegatedCopy } from './copy/delegatedCopy.tsx';
 export { ConfirmDialog, useConfirmDialog } from './dialog/ConfirmDialog.tsx';
 export { Dialog } from './dialog/Dialog.tsx';
+export { DialogActions } from './dialog/DialogActions.tsx';
 export { DialogPoints } from './dialog/DialogPoints.tsx';
 export { DialogTitleScope } from './dialog/DialogTitleScope.tsx';
 export { useModal } from './dialog/useModal.ts';

@@ -3,7 +3,16 @@ import { useId, useState, type SyntheticEvent } from 'react';
 import { useAppServices } from '#app/AppServicesProvider.tsx';
 import { commonWords } from '#kit/text/commonWords.ts';
 import { useT } from '#kit/text/useT.ts';
-import { Button, copyResultTexts, Dialog, Field, Input, Select, useCopy } from '#kit/ui/index.ts';
+import {
+  Button,
+  copyResultTexts,
+  Dialog,
+  DialogActions,
+  Field,
+  Input,
+  Select,
+  useCopy,
+} from '#kit/ui/index.ts';
 import { createShare, type ShareTarget } from './createShare.ts';
 import { PreviewErrorNotice } from './PreviewErrorNotice.tsx';
 import { SHARE_SCOPES } from './shareLabels.ts';
@@ -78,13 +87,11 @@ function FormDialog({ target, label, onClose, onCreated }: FormDialogProps) {
       desc={<b>{label}</b>}
       onClose={onClose}
       footer={
-        <>
-          <span className="sp" />
-          <Button onClick={onClose}>{t(commonWords.cancel)}</Button>
+        <DialogActions onCancel={onClose}>
           <Button variant="primary" type="submit" form={formId} busy={isBusy}>
             {t(texts.createLink)}
           </Button>
-        </>
+        </DialogActions>
       }
     >
       <form id={formId} className="share-form" noValidate onSubmit={create}>

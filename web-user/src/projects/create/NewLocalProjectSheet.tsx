@@ -8,7 +8,7 @@ import { useRegisteredDevice } from '#app/platformHooks.ts';
 import { commonWords } from '#kit/text/commonWords.ts';
 import { isComposing } from '#kit/text/composing.ts';
 import { useT } from '#kit/text/useT.ts';
-import { Button, Dialog, Field, Icon, IconButton, Input } from '#kit/ui/index.ts';
+import { Button, Dialog, DialogActions, Field, Icon, IconButton, Input } from '#kit/ui/index.ts';
 import { createRequestKeys } from '#app/services/requestKeys.ts';
 import { projectTexts } from '../texts.ts';
 import './create.css';
@@ -68,13 +68,11 @@ export function NewLocalProjectSheet(props: NewLocalProjectSheetProps) {
       closable
       onClose={onClose}
       footer={
-        <>
-          <span className="sp" />
-          <Button onClick={onClose}>{t(commonWords.cancel)}</Button>
+        <DialogActions onCancel={onClose}>
           <Button variant="primary" disabled={!canCreate} busy={isBusy} onClick={start}>
             {t(createTexts.createProject)}
           </Button>
-        </>
+        </DialogActions>
       }
     >
       <Field label={t(createTexts.projectName)}>

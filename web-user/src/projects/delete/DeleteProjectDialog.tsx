@@ -4,9 +4,8 @@ import { useAppServices } from '#app/AppServicesProvider.tsx';
 import { uiErrorText } from '#app/services/errorText.ts';
 import { useShellActions } from '#app/shell/index.ts';
 import { useAsyncData } from '#app/useAsyncData.ts';
-import { commonWords } from '#kit/text/commonWords.ts';
 import { useT } from '#kit/text/useT.ts';
-import { Banner, Button, Dialog, Icon, Input, Spinner } from '#kit/ui/index.ts';
+import { Banner, Button, Dialog, DialogActions, Icon, Input, Spinner } from '#kit/ui/index.ts';
 import { useProjectChats } from '../list/useProjectChats.ts';
 import { projectTexts } from '../texts.ts';
 import './delete.css';
@@ -74,15 +73,11 @@ export function DeleteProjectDialog(props: DeleteProjectDialogProps) {
         if (!isBusy) onClose();
       }}
       footer={
-        <>
-          <span className="sp" />
-          <Button disabled={isBusy} onClick={onClose}>
-            {t(commonWords.cancel)}
-          </Button>
+        <DialogActions isBusy={isBusy} onCancel={onClose}>
           <Button className="btn-danger-fill" busy={isBusy} disabled={!isAllowed} onClick={remove}>
             {t(projectTexts.deleteProject)}
           </Button>
-        </>
+        </DialogActions>
       }
     >
       {!mustType && error === undefined && (

@@ -4,7 +4,7 @@ import { useAppServices } from '#app/AppServicesProvider.tsx';
 import { uiErrorText } from '#app/services/errorText.ts';
 import { commonWords } from '#kit/text/commonWords.ts';
 import { useT } from '#kit/text/useT.ts';
-import { Banner, Button, Dialog } from '#kit/ui/index.ts';
+import { Banner, Button, Dialog, DialogActions } from '#kit/ui/index.ts';
 import { RepoPicker } from '../github/index.ts';
 import { projectSourcesTexts as texts } from './sourcesTexts.ts';
 
@@ -64,15 +64,11 @@ export function AddRepositoriesDialog(props: AddRepositoriesDialogProps) {
         if (!isBusy) onClose();
       }}
       footer={
-        <>
-          <span className="sp" />
-          <Button disabled={isBusy} onClick={onClose}>
-            {t(commonWords.cancel)}
-          </Button>
+        <DialogActions isBusy={isBusy} onCancel={onClose}>
           <Button variant="primary" busy={isBusy} disabled={count === 0} onClick={add}>
             {count > 1 ? t(texts.addN, { n: count }) : t(commonWords.save)}
           </Button>
-        </>
+        </DialogActions>
       }
     >
       <div inert={isBusy}>

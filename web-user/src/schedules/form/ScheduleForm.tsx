@@ -7,7 +7,7 @@ import { uiErrorText } from '#app/services/errorText.ts';
 import { createRequestKeys } from '#app/services/requestKeys.ts';
 import { commonWords } from '#kit/text/commonWords.ts';
 import { useT } from '#kit/text/useT.ts';
-import { Banner, Button, Dialog } from '#kit/ui/index.ts';
+import { Banner, Button, Dialog, DialogActions } from '#kit/ui/index.ts';
 import type { NewTaskChoice } from '#models/model-choice/index.ts';
 import { validateScheduleRequest } from '../scheduleChecks.ts';
 import { SCHEDULE_TEXTS as texts } from '../scheduleTexts.ts';
@@ -99,11 +99,7 @@ export function ScheduleForm(props: ScheduleFormProps) {
       title={t(isNew ? texts.newTitle : texts.editTitle)}
       onClose={() => !isBusy && onClose()}
       footer={
-        <>
-          <span className="sp" />
-          <Button disabled={isBusy} onClick={onClose}>
-            {t(commonWords.cancel)}
-          </Button>
+        <DialogActions isBusy={isBusy} onCancel={onClose}>
           <Button
             type="submit"
             form={formId}
@@ -113,7 +109,7 @@ export function ScheduleForm(props: ScheduleFormProps) {
           >
             {t(isNew ? commonWords.create : commonWords.save)}
           </Button>
-        </>
+        </DialogActions>
       }
     >
       <form id={formId} className="sched-fields" onSubmit={(event) => void submit(event)}>

@@ -1,7 +1,6 @@
 import type { ReactNode } from 'react';
-import { commonWords } from '#kit/text/commonWords.ts';
 import { useT } from '#kit/text/useT.ts';
-import { Button, Dialog, DialogPoints, type IconName } from '#kit/ui/index.ts';
+import { Button, Dialog, DialogActions, DialogPoints, type IconName } from '#kit/ui/index.ts';
 import type { FullAccessDialogProps } from './FullAccessRiskDialog.tsx';
 import { fullAccessIntroTexts as texts } from './permissionTexts.ts';
 
@@ -26,13 +25,11 @@ export function FullAccessIntroDialog({ onCancel, onConfirm, more }: FullAccessI
       desc={t(texts.desc)}
       onClose={onCancel}
       footer={
-        <>
-          <span className="sp" />
-          <Button onClick={onCancel}>{t(commonWords.cancel)}</Button>
+        <DialogActions onCancel={onCancel}>
           <Button variant="primary" onClick={onConfirm}>
             {t(texts.start)}
           </Button>
-        </>
+        </DialogActions>
       }
     >
       <DialogPoints points={POINTS.map(({ icon, text }) => ({ icon, text: t(text) }))} />

@@ -1,7 +1,7 @@
-import { useLayoutEffect, useRef } from 'react';
+import { useRef } from 'react';
 import { commonWords } from '#kit/text/commonWords.ts';
 import { useT } from '#kit/text/useT.ts';
-import { Button, Dialog, DialogPoints, Icon, type IconName } from '#kit/ui/index.ts';
+import { Button, Dialog, DialogActions, DialogPoints, Icon, type IconName } from '#kit/ui/index.ts';
 import { DocsLink } from './DocsLink.tsx';
 import './permissions.css';
 import { fullAccessRiskTexts as texts } from './permissionTexts.ts';
@@ -20,9 +20,8 @@ export interface FullAccessDialogProps {
 /** Asks before an agent may do everything on one of the user's devices. */
 export function FullAccessRiskDialog({ onCancel, onConfirm }: FullAccessDialogProps) {
   const t = useT();
+  /** The way out has the focus first: Enter alone must not take the risk. */
   const cancel = useRef<HTMLButtonElement>(null);
-  // Enter alone must not take the risk.
-  useLayoutEffect(() => cancel.current?.focus(), []);
 
   return (
     <Dialog
@@ -31,17 +30,14 @@ export function FullAccessRiskDialog({ onCancel, onConfirm }: FullAccessDialogPr
       desc={t(texts.desc)}
       closable
       onClose={onCancel}
+      initialFocus={cancel}
       footer={
-        <>
-          <span className="sp" />
-          <Button ref={cancel} onClick={onCancel}>
-            {t(commonWords.cancel)}
-          </Button>
+        <DialogActions cancelRef={cancel} onCancel={onCancel}>
           <Button variant="primary" onClick={onConfirm}>
             <Icon name="warnline" size={14} />
             {t(commonWords.confirm)}
           </Button>
-        </>
+        </DialogActions>
       }
     >
       <DialogPoints

@@ -3,9 +3,17 @@ import { useId, useState, type FormEvent } from 'react';
 import { accountTexts as texts } from '#account/accountTexts.ts';
 import { cloudServerTexts } from '#account/cloudServerTexts.ts';
 import { useSettingsEnv } from '#app/settingsEnv.ts';
-import { commonWords } from '#kit/text/commonWords.ts';
 import { useT } from '#kit/text/useT.ts';
-import { Banner, Button, Dialog, errorMessage, Field, Icon, Input } from '#kit/ui/index.ts';
+import {
+  Banner,
+  Button,
+  Dialog,
+  DialogActions,
+  errorMessage,
+  Field,
+  Icon,
+  Input,
+} from '#kit/ui/index.ts';
 
 /** What the service wants to read before it deletes, in whichever language the user reads. */
 const DELETE_DATA_CONFIRM = '删除我的工作台数据';
@@ -62,11 +70,7 @@ export function DeleteDataDialog({ isDeleted, onDeleted, onClose }: DeleteDataDi
         if (!isBusy) onClose();
       }}
       footer={
-        <>
-          <span className="sp" />
-          <Button disabled={isBusy} onClick={onClose}>
-            {t(commonWords.cancel)}
-          </Button>
+        <DialogActions isBusy={isBusy} onCancel={onClose}>
           <Button
             type="submit"
             form={formId}
@@ -76,7 +80,7 @@ export function DeleteDataDialog({ isDeleted, onDeleted, onClose }: DeleteDataDi
           >
             {t(isDeleted ? ownTexts.signOut : texts.delSection)}
           </Button>
-        </>
+        </DialogActions>
       }
     >
       <form id={formId} className="sp-delete" onSubmit={(event) => void leave(event)}>

@@ -1,6 +1,5 @@
-import { commonWords } from '#kit/text/commonWords.ts';
 import { useT } from '#kit/text/useT.ts';
-import { Button, Dialog, Icon } from '#kit/ui/index.ts';
+import { Button, Dialog, DialogActions, Icon } from '#kit/ui/index.ts';
 import { connectorsTexts as texts } from './connectorsTexts.ts';
 import type { Authorization, AuthorizationFlow } from './useAuthorization.ts';
 
@@ -28,9 +27,7 @@ export function AuthorizationDialog(props: AuthorizationDialogProps) {
       height={HEIGHT_PX}
       onClose={cancel}
       footer={
-        <>
-          <span className="sp" />
-          <Button onClick={cancel}>{t(commonWords.cancel)}</Button>
+        <DialogActions onCancel={cancel}>
           {isWaiting ? (
             <Button key="next" onClick={reopen}>
               {t(texts.reopenBrowser)}
@@ -40,7 +37,7 @@ export function AuthorizationDialog(props: AuthorizationDialogProps) {
               {retryLabel}
             </Button>
           )}
-        </>
+        </DialogActions>
       }
     >
       {isWaiting && (

@@ -1,7 +1,6 @@
 import type { ConnectorGrant } from '@qd/contracts/connector.ts';
-import { commonWords } from '#kit/text/commonWords.ts';
 import { useT } from '#kit/text/useT.ts';
-import { Button, Dialog, Icon, RadioChoices } from '#kit/ui/index.ts';
+import { Button, Dialog, DialogActions, Icon, RadioChoices } from '#kit/ui/index.ts';
 import { connectorsTexts as texts } from './connectorsTexts.ts';
 
 /** What Gmail may be used for. */
@@ -40,13 +39,11 @@ export function GmailScopePicker(props: GmailScopePickerProps) {
       title={t(isChange ? texts.changeGmail : texts.connectGmail)}
       onClose={onClose}
       footer={
-        <>
-          <span className="sp" />
-          <Button onClick={onClose}>{t(commonWords.cancel)}</Button>
+        <DialogActions onCancel={onClose}>
           <Button variant="primary" busy={isStarting} disabled={isUnchanged} onClick={onAuthorize}>
             {t(texts.authorize)}
           </Button>
-        </>
+        </DialogActions>
       }
     >
       <RadioChoices

@@ -9,6 +9,7 @@ import { useT } from '#kit/text/useT.ts';
 import {
   Button,
   Dialog,
+  DialogActions,
   ErrorBanner,
   Field,
   Input,
@@ -77,11 +78,7 @@ export function SecretEntryDialog({ scope, edit, taken, onClose, onDone }: Secre
       closable
       onClose={close}
       footer={
-        <>
-          <span className="sp" />
-          <Button disabled={isSaving} onClick={close}>
-            {t(commonWords.cancel)}
-          </Button>
+        <DialogActions isBusy={isSaving} onCancel={close}>
           <Button
             type="submit"
             form={formId}
@@ -91,7 +88,7 @@ export function SecretEntryDialog({ scope, edit, taken, onClose, onDone }: Secre
           >
             {t(commonWords.save)}
           </Button>
-        </>
+        </DialogActions>
       }
     >
       <form id={formId} className="sv-form" onSubmit={(event) => void save(event)}>

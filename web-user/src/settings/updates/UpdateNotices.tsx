@@ -1,6 +1,6 @@
 import { useEffect, type ReactNode } from 'react';
 import { useT } from '#kit/text/useT.ts';
-import { Button, Dialog, Icon, useLatest, useToast } from '#kit/ui/index.ts';
+import { Button, Dialog, DialogActions, Icon, useLatest, useToast } from '#kit/ui/index.ts';
 import { useUpdateController } from './updateAccess.ts';
 import type { UpdateController, UpdateSnapshot } from './updateController.ts';
 import { UPDATE_SECTION_TEXT as texts, UPDATE_TEXT } from './updateTexts.ts';
@@ -32,13 +32,11 @@ function RestartDialog({ ctl, snap }: { ctl: UpdateController; snap: UpdateSnaps
       closable
       onClose={ctl.closePrompt}
       footer={
-        <>
-          <span className="sp" />
-          <Button onClick={ctl.closePrompt}>{t(texts.later)}</Button>
+        <DialogActions cancelText={t(texts.later)} onCancel={ctl.closePrompt}>
           <Button variant="primary" onClick={() => void ctl.restart()}>
             {t(localBusy ? UPDATE_TEXT.waiting : texts.restartNow)}
           </Button>
-        </>
+        </DialogActions>
       }
     />
   );

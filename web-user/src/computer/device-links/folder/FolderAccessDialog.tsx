@@ -1,7 +1,7 @@
 import type { TextPair } from '@qd/core/text.ts';
 import { useRef, useState } from 'react';
 import { useT } from '#kit/text/useT.ts';
-import { Banner, Button, Dialog, Icon } from '#kit/ui/index.ts';
+import { Banner, Button, Dialog, DialogActions, Icon } from '#kit/ui/index.ts';
 import { folderGrantErrorText } from './folderGrantErrorText.ts';
 import '../deviceLinks.css';
 
@@ -59,15 +59,11 @@ export function FolderAccessDialog({
         if (!isBusy) onRefuse();
       }}
       footer={
-        <>
-          <span className="sp" />
-          <Button disabled={isBusy} onClick={onRefuse}>
-            {t(texts.refuse)}
-          </Button>
+        <DialogActions isBusy={isBusy} cancelText={t(texts.refuse)} onCancel={onRefuse}>
           <Button variant="primary" busy={isBusy} onClick={allow}>
             {t(texts.allow)}
           </Button>
-        </>
+        </DialogActions>
       }
     >
       <p ref={what} className="dl-line" tabIndex={-1}>

@@ -2,7 +2,15 @@ import type { ConflictChoice, SyncConflict } from '@qd/core/platform/sync.ts';
 import { useId, useState } from 'react';
 import { parseHelperError } from '#app/helperErrors.ts';
 import { useT } from '#kit/text/useT.ts';
-import { Banner, Button, Dialog, Icon, SegmentedControl, Spinner } from '#kit/ui/index.ts';
+import {
+  Banner,
+  Button,
+  Dialog,
+  DialogActions,
+  Icon,
+  SegmentedControl,
+  Spinner,
+} from '#kit/ui/index.ts';
 import { ConflictDiffView, type DiffState } from './ConflictDiffView.tsx';
 import './conflicts.css';
 import { CONFLICT_CHOICES, conflictErrorText, conflictTexts as texts } from './conflictTexts.ts';
@@ -65,18 +73,16 @@ export function ConflictDialog(props: ConflictDialogProps) {
       footer={
         <>
           {all > 0 && <ResolvedCount {...{ done, all }} />}
-          <span className="sp" />
-          <Button disabled={isApplying} onClick={leave}>
-            {t(texts.later)}
-          </Button>
-          <Button
-            variant="primary"
-            busy={isApplying}
-            disabled={all === 0 || done < all}
-            onClick={apply}
-          >
-            {t(texts.apply)}
-          </Button>
+          <DialogActions isBusy={isApplying} cancelText={t(texts.later)} onCancel={leave}>
+            <Button
+              variant="primary"
+              busy={isApplying}
+              disabled={all === 0 || done < all}
+              onClick={apply}
+            >
+              {t(texts.apply)}
+            </Button>
+          </DialogActions>
         </>
       }
     >

@@ -2,7 +2,7 @@ import type { SyncMode } from '@qd/contracts/sync.ts';
 import { useState } from 'react';
 import { commonWords } from '#kit/text/commonWords.ts';
 import { useT } from '#kit/text/useT.ts';
-import { Banner, Button, Dialog, Icon, RadioChoices } from '#kit/ui/index.ts';
+import { Banner, Button, Dialog, DialogActions, Icon, RadioChoices } from '#kit/ui/index.ts';
 import { modeTexts } from '../options/syncModes.ts';
 import './firstSync.css';
 import { FIRST_SYNC_MODES, firstSyncTexts as texts, syncErrorText } from './firstSyncTexts.ts';
@@ -42,15 +42,11 @@ export function FirstSyncDialog({ projectName: name, onStart, onClose }: FirstSy
       closable
       onClose={leave}
       footer={
-        <>
-          <span className="sp" />
-          <Button disabled={isBusy} onClick={leave}>
-            {t(commonWords.cancel)}
-          </Button>
+        <DialogActions isBusy={isBusy} onCancel={leave}>
           <Button variant="primary" busy={isBusy} onClick={start}>
             {t(commonWords.upload)}
           </Button>
-        </>
+        </DialogActions>
       }
     >
       <p className="fsy-body">{t(texts.body, { name })}</p>

@@ -3,7 +3,7 @@ import { useRef, useState } from 'react';
 import { parseHelperError } from '#app/helperErrors.ts';
 import { uiErrorText } from '#app/services/errorText.ts';
 import { useT } from '#kit/text/useT.ts';
-import { Banner, Button, Dialog, useToast } from '#kit/ui/index.ts';
+import { Banner, Button, Dialog, DialogActions, useToast } from '#kit/ui/index.ts';
 import { handoffErrorText } from '../handoffErrorText.ts';
 import {
   continueStoppedTasks,
@@ -81,15 +81,15 @@ export function QuitMoveDialog({ sessionIds, deps, onReply }: QuitMoveDialogProp
       closable
       onClose={() => void leave('cancel')}
       footer={
-        <>
-          <span className="sp" />
-          <Button disabled={isWorking} onClick={() => void leave('whenDone')}>
-            {t(texts.whenDone)}
-          </Button>
+        <DialogActions
+          isBusy={isWorking}
+          cancelText={t(texts.whenDone)}
+          onCancel={() => void leave('whenDone')}
+        >
           <Button variant="primary" busy={isWorking} onClick={() => void move()}>
             {t(texts.move)}
           </Button>
-        </>
+        </DialogActions>
       }
     >
       {error && <Banner tone="danger">{error}</Banner>}

@@ -1,8 +1,7 @@
 import { useRef, useState } from 'react';
 import { formatTimeAgo } from '#app/sessions/index.ts';
-import { commonWords } from '#kit/text/commonWords.ts';
 import { useT } from '#kit/text/useT.ts';
-import { Button, Dialog, formatFileSize, HarnessIcon, Icon } from '#kit/ui/index.ts';
+import { Button, Dialog, DialogActions, formatFileSize, HarnessIcon, Icon } from '#kit/ui/index.ts';
 import { checkCshareFile } from './importCshareFile.ts';
 import { packageTexts as texts } from './packageTexts.ts';
 import { readCshareManifest, type CshareManifest } from './readCshareManifest.ts';
@@ -52,9 +51,7 @@ export function PackageDialog({ onClose, onImport }: PackageDialogProps) {
       initialFocus={chooser}
       onClose={onClose}
       footer={
-        <>
-          <span className="sp" />
-          <Button onClick={onClose}>{t(commonWords.cancel)}</Button>
+        <DialogActions onCancel={onClose}>
           {preview && file ? (
             <Button variant="primary" disabled={!preview.checked} onClick={() => onImport(file)}>
               {t(texts.import)}
@@ -69,7 +66,7 @@ export function PackageDialog({ onClose, onImport }: PackageDialogProps) {
               {t(texts.preview)}
             </Button>
           )}
-        </>
+        </DialogActions>
       }
     >
       <p>{t(texts.intro)}</p>

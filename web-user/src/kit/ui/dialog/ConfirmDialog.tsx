@@ -1,12 +1,12 @@
 import type { TextPair } from '@qd/core/text.ts';
 import { useState, type ReactNode } from 'react';
-import { commonWords } from '../../text/commonWords.ts';
 import { useT } from '../../text/useT.ts';
 import { Banner } from '../Banner.tsx';
 import { Button } from '../Button.tsx';
 import { failureText } from '../errorMessage.ts';
 import { Input } from '../Field.tsx';
 import { Dialog } from './Dialog.tsx';
+import { DialogActions } from './DialogActions.tsx';
 
 const confirmTexts = {
   typeBefore: { zh: '请输入 ', en: 'Type ' },
@@ -63,11 +63,7 @@ export function ConfirmDialog({ o, onClose, formatError = failureText }: Confirm
         if (!isBusy) onClose();
       }}
       footer={
-        <>
-          <span className="sp" />
-          <Button disabled={isBusy} onClick={() => onClose()}>
-            {o.cancelText ?? t(commonWords.cancel)}
-          </Button>
+        <DialogActions isBusy={isBusy} cancelText={o.cancelText} onCancel={() => onClose()}>
           <Button
             variant={o.danger ? 'secondary' : 'primary'}
             className={o.danger ? 'btn-danger-fill' : undefined}
@@ -77,7 +73,7 @@ export function ConfirmDialog({ o, onClose, formatError = failureText }: Confirm
           >
             {o.confirmText}
           </Button>
-        </>
+        </DialogActions>
       }
     >
       {o.typeToConfirm !== undefined && (

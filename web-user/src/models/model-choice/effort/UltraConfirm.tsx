@@ -1,7 +1,6 @@
-import { useLayoutEffect, useRef, useState } from 'react';
-import { commonWords } from '#kit/text/commonWords.ts';
+import { useRef, useState } from 'react';
 import { useT } from '#kit/text/useT.ts';
-import { Button, Dialog, Icon } from '#kit/ui/index.ts';
+import { Button, Dialog, DialogActions, Icon } from '#kit/ui/index.ts';
 import { ultraConfirmTexts as texts } from './effortTexts.ts';
 
 export interface UltraConfirmProps {
@@ -14,10 +13,9 @@ export interface UltraConfirmProps {
 /** Asks before a task uses two to three times as much. */
 export function UltraConfirm({ isOnSubscription, onCancel, onConfirm }: UltraConfirmProps) {
   const t = useT();
+  /** The way out has the focus first: Enter alone must not turn it on. */
   const cancel = useRef<HTMLButtonElement>(null);
   const [skipsNext, setSkipsNext] = useState(false);
-  // Enter alone must not turn it on.
-  useLayoutEffect(() => cancel.current?.focus({ preventScroll: true }), []);
 
   const figures = [
     { figure: texts.usage, note: texts.usageNote },
@@ -33,16 +31,13 @@ export function UltraConfirm({ isOnSubscription, onCancel, onConfirm }: UltraCon
       desc={t(texts.desc)}
       closable
       onClose={onCancel}
+      initialFocus={cancel}
       footer={
-        <>
-          <span className="sp" />
-          <Button ref={cancel} onClick={onCancel}>
-            {t(commonWords.cancel)}
-          </Button>
+        <DialogActions cancelRef={cancel} onCancel={onCancel}>
           <Button variant="primary" onClick={() => onConfirm(skipsNext)}>
             {t(texts.confirm)}
           </Button>
-        </>
+        </DialogActions>
       }
     >
       <ul className="ultra-figures">

@@ -1,7 +1,7 @@
 import type { ByokConfig } from '@qd/contracts/models.ts';
 import { commonWords } from '#kit/text/commonWords.ts';
 import { useT } from '#kit/text/useT.ts';
-import { Banner, Button, Dialog, Field, Input, SecretInput } from '#kit/ui/index.ts';
+import { Banner, Button, Dialog, DialogActions, Field, Input, SecretInput } from '#kit/ui/index.ts';
 import { AssistantRow } from '../assistant-model/index.ts';
 import { modelsTexts } from '../modelsTexts.ts';
 import { ConnectionFields } from './ConnectionFields.tsx';
@@ -36,18 +36,16 @@ export function ByokSheet({ editing, onClose, onSaved }: ByokSheetProps) {
       footer={
         <>
           <SelectedCount count={selection.chosen.length} />
-          <span className="sp" />
-          <Button disabled={isSaving} onClick={onClose}>
-            {t(commonWords.cancel)}
-          </Button>
-          <Button
-            variant="primary"
-            busy={isSaving}
-            disabled={!form.canSave}
-            onClick={() => void form.save()}
-          >
-            {t(editing ? commonWords.save : commonWords.add)}
-          </Button>
+          <DialogActions isBusy={isSaving} onCancel={onClose}>
+            <Button
+              variant="primary"
+              busy={isSaving}
+              disabled={!form.canSave}
+              onClick={() => void form.save()}
+            >
+              {t(editing ? commonWords.save : commonWords.add)}
+            </Button>
+          </DialogActions>
         </>
       }
     >

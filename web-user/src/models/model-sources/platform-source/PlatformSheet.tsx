@@ -5,7 +5,7 @@ import { useMemo, useState } from 'react';
 import { useAsyncData } from '#app/useAsyncData.ts';
 import { commonWords } from '#kit/text/commonWords.ts';
 import { useT } from '#kit/text/useT.ts';
-import { Banner, Button, Dialog, errorMessage } from '#kit/ui/index.ts';
+import { Banner, Button, Dialog, DialogActions, errorMessage } from '#kit/ui/index.ts';
 import {
   ConnectionSummary,
   ModelDualPicker,
@@ -116,18 +116,16 @@ export function PlatformSheet({
               </Button>
             </>
           )}
-          <span className="sp" />
-          <Button disabled={isSaving} onClick={onClose}>
-            {t(commonWords.cancel)}
-          </Button>
-          <Button
-            variant="primary"
-            busy={isSaving}
-            disabled={chosen.length === 0 || sameElements(chosen, initial)}
-            onClick={() => void save({ models: chosen })}
-          >
-            {t(commonWords.save)}
-          </Button>
+          <DialogActions isBusy={isSaving} onCancel={onClose}>
+            <Button
+              variant="primary"
+              busy={isSaving}
+              disabled={chosen.length === 0 || sameElements(chosen, initial)}
+              onClick={() => void save({ models: chosen })}
+            >
+              {t(commonWords.save)}
+            </Button>
+          </DialogActions>
         </>
       }
     >

@@ -3,7 +3,7 @@ import { lookUp } from '@qd/core/lookUp.ts';
 import { useId, useState } from 'react';
 import { commonWords } from '#kit/text/commonWords.ts';
 import { useT } from '#kit/text/useT.ts';
-import { Button, Dialog, Icon } from '#kit/ui/index.ts';
+import { Button, Dialog, DialogActions, Icon } from '#kit/ui/index.ts';
 import { providerName } from '#models/model-choice/index.ts';
 import { AssistantRow, shortModelName } from '../assistant-model/index.ts';
 import { modelsTexts } from '../modelsTexts.ts';
@@ -55,13 +55,11 @@ export function ProviderDialog(props: ProviderDialogProps) {
       closable
       onClose={onClose}
       footer={
-        <>
-          <span className="sp" />
-          <Button onClick={onClose}>{t(commonWords.cancel)}</Button>
+        <DialogActions onCancel={onClose}>
           <Button variant="primary" className="sub-go" disabled={error !== ''} onClick={goOn}>
             {t(commonWords.continue)}
           </Button>
-        </>
+        </DialogActions>
       }
     >
       <ProviderChoices {...{ providers, harnessOf }} value={provider} onChange={setProvider} />

@@ -3,7 +3,7 @@ import { useEffect, useRef, useState } from 'react';
 import { useSettingsEnv } from '#app/settingsEnv.ts';
 import { commonWords } from '#kit/text/commonWords.ts';
 import { useT } from '#kit/text/useT.ts';
-import { Button, Dialog, errorMessage } from '#kit/ui/index.ts';
+import { Button, Dialog, DialogActions, errorMessage } from '#kit/ui/index.ts';
 import { subscriptionName } from '#models/model-choice/index.ts';
 import { accountLabel, modelAccountErrorText, validateAccountName } from '../providers/index.ts';
 import { SubNameField } from './SubNameField.tsx';
@@ -51,9 +51,7 @@ export function RenameSubscriptionDialog(props: RenameSubscriptionDialogProps) {
       closable
       onClose={onClose}
       footer={
-        <>
-          <span className="sp" />
-          <Button onClick={onClose}>{t(commonWords.cancel)}</Button>
+        <DialogActions onCancel={onClose}>
           <Button
             variant="primary"
             busy={isSaving}
@@ -62,7 +60,7 @@ export function RenameSubscriptionDialog(props: RenameSubscriptionDialogProps) {
           >
             {t(commonWords.save)}
           </Button>
-        </>
+        </DialogActions>
       }
     >
       <SubNameField

@@ -2,13 +2,13 @@ import type { PluginKind } from '@qd/contracts/plugin.ts';
 import type { TextPair } from '@qd/core/text.ts';
 import { useRef, useState } from 'react';
 import { useSettingsEnv } from '#app/settingsEnv.ts';
-import { commonWords } from '#kit/text/commonWords.ts';
 import { useT } from '#kit/text/useT.ts';
 import {
   Banner,
   Button,
   classNames,
   Dialog,
+  DialogActions,
   errorMessage,
   Icon,
   SegmentedControl,
@@ -81,18 +81,16 @@ export function AddToLibraryDialog(props: AddToLibraryDialogProps) {
               {t(texts.manual)}
             </Button>
           )}
-          <span className="sp" />
-          <Button disabled={isSaving} onClick={close}>
-            {t(commonWords.cancel)}
-          </Button>
-          <Button
-            variant="primary"
-            busy={isSaving}
-            disabled={blocked !== undefined || servers.length === 0}
-            onClick={() => void importServers()}
-          >
-            {servers.length > 0 ? t(texts.importItems, { n: servers.length }) : t(texts.import)}
-          </Button>
+          <DialogActions isBusy={isSaving} onCancel={close}>
+            <Button
+              variant="primary"
+              busy={isSaving}
+              disabled={blocked !== undefined || servers.length === 0}
+              onClick={() => void importServers()}
+            >
+              {servers.length > 0 ? t(texts.importItems, { n: servers.length }) : t(texts.import)}
+            </Button>
+          </DialogActions>
         </>
       }
     >
