@@ -1,10 +1,11 @@
 import type { PersistedEvent } from '@qd/contracts/events.ts';
 import type { Session, SessionState } from '@qd/contracts/session.ts';
+import { createDrafts, type PassingEvent } from './drafts.ts';
 
 /** What a session tells its listeners; the socket turns each into one `event` frame. */
 export type Delivery =
   | { stream: 'persisted'; event: PersistedEvent }
-  | { stream: 'ephemeral'; type: string; payload: unknown }
+  | ({ stream: 'ephemeral' } & PassingEvent)
   | { stream: 'session_state'; state: SessionState; session: SessionNews };
 
 /** The whole record, or a part of it that names neither `project_id` nor `standalone`. */
@@ -23,6 +24,8 @@ export interface SessionLog {
   append: (type: string, payload: object, fields?: Partial<PersistedEvent>) => PersistedEvent;
   /** Sends an event that is not stored. */
   broadcast: (type: string, payload: object) => void;
+  /** What is being written at this moment. */
+  drafts: () => PassingEvent[];
   /** Changes the record, raises its revision and sends the whole of it, unless told otherwise. */
   update: (fields: Partial<Session>, extent?: NewsExtent) => void;
   /** Marks stored events as replaced by the message at `newSeq`. */
@@ -46,6 +49,7 @@ export function createSessionLog(options: SessionLogOptions): SessionLog {
   let events = options.events ?? [];
   let lastSeq = Math.max(session.last_seq ?? 0, events.at(-1)?.seq ?? 0);
   const listeners = new Set<(delivery: Delivery) => void>();
+  const drafts = createDrafts();
 
   function deliver(delivery: Delivery): void {
     for (const listener of [...listeners]) listener(delivery);
@@ -72,13 +76,16 @@ export function createSessionLog(options: SessionLogOptions): SessionLog {
         ...fields,
       };
       events.push(event);
+      drafts.store({ type, payload });
       session = { ...session, last_seq: lastSeq, last_activity_at: event.created_at };
       deliver({ stream: 'persisted', event });
       return event;
     },
     broadcast(type, payload) {
+      drafts.send({ type, payload });
       deliver({ stream: 'ephemeral', type, payload });
     },
+    drafts: drafts.list,
     update(fields, extent = 'whole') {
       session = {
         ...session,

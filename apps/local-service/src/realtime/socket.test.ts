@@ -42,6 +42,21 @@ it('replays what was stored and goes on live, without a gap and without a double
   });
 });
 
+it('tells who comes in the middle of an answer what is written so far', async () => {
+  const { session_id } = log.session;
+  const write = (message_id: string, text: string) =>
+    log.broadcast('message', { role: 'assistant', message_id, text, delta: true });
+  write('done', 'Old');
+  log.append('message', { role: 'assistant', message_id: 'done', text: 'Old' });
+  write('new', 'Half a ');
+  write('new', 'wo');
+  const socket = await client.connect();
+
+  socket.subscribe(session_id, 1);
+  const { data } = await socket.frame((frame) => frame.data?.stream === 'ephemeral');
+  expect(data?.payload).toMatchObject({ message_id: 'new', text: 'Half a wo', delta: false });
+});
+
 it('sends no marks of an edit, which only history carries', async () => {
   log.append('message', { text: 'first' });
   log.supersede(1, 2);

@@ -98,8 +98,11 @@ export function createSocketClient(options: SocketClientOptions) {
         projects.add(projectOf({ ...entry }, owner).project_id);
       } else {
         // Nothing is stored between the replay and the first live event: both happen in one go.
-        replay(sessionOf({ ...entry }, owner).events, entry.since_seq);
-        sessions.add(entry.session_id);
+        const { session_id } = entry;
+        const log = sessionOf({ ...entry }, owner);
+        replay(log.events, entry.since_seq);
+        for (const draft of log.drafts()) sendEvent({ stream: 'ephemeral', session_id, ...draft });
+        sessions.add(session_id);
       }
     } catch (error) {
       sendError(error, 'session_id' in entry ? entry.session_id : undefined);
