@@ -1,7 +1,7 @@
 import path from 'node:path';
 import type { HostEvents } from '@qd/core/ipc/calls.ts';
 import { buildCsp } from '@qd/desktop/main/page/csp.ts';
-import { FOCUS_GUARD_MS } from '@qd/desktop/renderer/focusGuard.ts';
+import { FOCUS_GUARD_MS } from '@qd/desktop/renderer/sign-in/focusGuard.ts';
 import { createFakeBridge } from '@qd/desktop/renderer/testing/fakeBridge.ts';
 import { startLocalService, type LocalService } from '@qd/local-service';
 import { devices, type Device } from '@qd/local-service/devices.ts';

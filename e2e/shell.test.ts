@@ -6,7 +6,7 @@ import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { afterAll, beforeAll, describe, expect, it, vi } from 'vitest';
 import { WebSocketServer } from 'ws';
-import { findBrowser } from '@qd/shell/browser/findBrowser.ts';
+import { findBrowser } from '@qd/shell/browser/engine/findBrowser.ts';
 import type { View } from '@qd/shell/window.ts';
 import { type ShellApp, startShellApp } from './shell-app/start.ts';
 

@@ -13,7 +13,7 @@ import {
   startProgram,
   versionFolder,
 } from '@qd/desktop/main/updates/installedApp.ts';
-import { findBrowser } from '@qd/shell/browser/findBrowser.ts';
+import { findBrowser } from '@qd/shell/browser/engine/findBrowser.ts';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { install, publish, writeRelease } from '../tools/package.ts';
 

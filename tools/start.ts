@@ -3,7 +3,7 @@ import path from 'node:path';
 import { createInterface } from 'node:readline';
 import { BRAND } from '@qd/brand/brand.ts';
 import { FolderInUseError, startLocalService, type LocalService } from '@qd/local-service';
-import { tellInstance } from '@qd/shell/browser/instance.ts';
+import { tellInstance } from '@qd/shell/browser/engine/instance.ts';
 import { build } from './build.ts';
 import { serveWeb } from './serveWeb.ts';
 

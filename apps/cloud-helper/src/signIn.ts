@@ -1,7 +1,7 @@
 import { createApiClient, type ApiClient } from '@qd/core/api/client.ts';
 import type { ApiAuth, KelvaneToken } from '@qd/core/platform/auth.ts';
 import type { HttpTransport, TimerHandle } from '@qd/core/runtime.ts';
-import { useSystemNetwork } from '@qd/shell/browser/network.ts';
+import { useSystemNetwork } from '@qd/shell/browser/network/network.ts';
 import type { Emit } from './protocol.ts';
 
 /** One user's sign-in. The token comes from the host and stays in memory. */

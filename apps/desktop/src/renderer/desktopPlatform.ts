@@ -6,15 +6,15 @@ import type { ConnectorOAuthPort, RegisteredDevice } from '@qd/core/platform/por
 import { PAGE_ORIGIN } from '@qd/shell/origin.ts';
 import { definePlatform } from '@qd/web-user';
 import { PREVIEW_BASE_DOMAIN } from './config.ts';
-import { createDesktopPorts, DESKTOP_CAPS, saveImageFromClipboard } from './desktop-ports.ts';
-import { createHelperPort, helperCaps, helperCapsFor } from './helperPort.ts';
-import { createHostSender } from './hostSender.ts';
-import { createLangSync, type LangSync } from './langSync.ts';
-import { createLocalImport } from './localImport.ts';
-import type { LocalRunTestHooks } from './localRunTestHooks.ts';
-import { createLocalRun } from './localRun.ts';
-import type { OpenSessionRelay } from './relays.ts';
-import { createSyncPort } from './syncPort.ts';
+import { createDesktopPorts, DESKTOP_CAPS, saveImageFromClipboard } from './ports/desktop-ports.ts';
+import { createHelperPort, helperCaps, helperCapsFor } from './ports/helperPort.ts';
+import { createHostSender } from './ports/hostSender.ts';
+import { createLangSync, type LangSync } from './ports/langSync.ts';
+import { createLocalImport } from './local-run/localImport.ts';
+import type { LocalRunTestHooks } from './local-run/localRunTestHooks.ts';
+import { createLocalRun } from './local-run/localRun.ts';
+import type { OpenSessionRelay } from './ports/relays.ts';
+import { createSyncPort } from './ports/syncPort.ts';
 
 declare global {
   interface Window {

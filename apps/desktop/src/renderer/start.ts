@@ -5,14 +5,14 @@ import { mount, preparePage, type MountHandle } from '@qd/web-user';
 import { PRIMARY_API_BASE } from './config.ts';
 import { desktopBridge } from './desktopBridge.ts';
 import { createDesktopPlatform } from './desktopPlatform.ts';
-import { createDeviceRegistrar } from './deviceRegistrar.ts';
-import { warn } from './hostSender.ts';
-import { createHostToken } from './hostToken.ts';
-import { LOGIN_COPY } from './loginCopy.ts';
-import { renderLogin } from './login.ts';
+import { createDeviceRegistrar } from './device/deviceRegistrar.ts';
+import { warn } from './ports/hostSender.ts';
+import { createHostToken } from './sign-in/hostToken.ts';
+import { LOGIN_COPY } from './sign-in/loginCopy.ts';
+import { renderLogin } from './sign-in/login.ts';
 import { multiplexBridge } from './multiplexBridge.ts';
-import { createRegisteredDevice } from './registeredDevice.ts';
-import { createConnectorOAuthPort, createOpenSessionRelay } from './relays.ts';
+import { createRegisteredDevice } from './device/registeredDevice.ts';
+import { createConnectorOAuthPort, createOpenSessionRelay } from './ports/relays.ts';
 
 // Before the host is asked anything, so that no link it sends meanwhile gets lost.
 const bridge = multiplexBridge(desktopBridge());

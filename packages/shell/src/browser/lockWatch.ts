@@ -1,4 +1,4 @@
-import type { NativeWindow } from './nativeWindow.ts';
+import type { NativeWindow } from './window/nativeWindow.ts';
 import { sourceOfCall } from './page/source.ts';
 import { waitForUnlock } from './page/systemAccess.ts';
 

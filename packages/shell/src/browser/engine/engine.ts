@@ -1,0 +1,181 @@
+import { readFileSync, writeFileSync } from 'node:fs';
+import path from 'node:path';
+import { setTimeout as delay } from 'node:timers/promises';
+import type { WindowOptions } from '../../window.ts';
+import { type BrowserExit, type BrowserOptions, startBrowser } from './browserProcess.ts';
+import type { WindowBrowser } from '../window/browserWindow.ts';
+import { INSTALL_URL, type IsolatedApp, removeLauncher } from './isolatedApp.ts';
+import { type IsolatedWindowOptions, openIsolatedWindow } from '../window/isolatedWindow.ts';
+import { openPlainWindow } from '../window/plainWindow.ts';
+import { type Connection, GoneError, ProtocolError } from '../protocol.ts';
+import { createStorageCopy } from './storageCopy.ts';
+import { connectX11 } from '../system/x11.ts';
+import { watchTargets } from './targets.ts';
+
+/**
+ * How the browser shows the app. Isolated: in a page of the runtime's own, with views above the
+ * interface. Plain: the interface alone, for browsers that refuse such a page. Each keeps the
+ * interface's storage in a place of its own, so a profile stays with the one it began with.
+ */
+export type Mode = 'isolated' | 'plain';
+
+export interface EngineOptions
+  extends BrowserOptions, Pick<IsolatedWindowOptions, 'mayUse' | 'storageName' | 'texts'> {
+  app: IsolatedApp;
+  title: string;
+  /** Before the first page exists. */
+  prepare: (connection: Connection) => Promise<unknown>;
+}
+
+export interface Engine extends WindowBrowser {
+  readonly mode: Mode;
+  readonly exited: Promise<BrowserExit>;
+  close: () => Promise<void>;
+}
+
+/** Longer than any browser takes that can do it at all, on a busy machine too. */
+const ISOLATED_TIMEOUT_MS = 30_000;
+/** The browser tells of an installed page within a few milliseconds. */
+const KNOWN_PAGE_MS = 2_000;
+
+/** A browser that runs and can open windows. */
+export async function startEngine(options: EngineOptions): Promise<Engine> {
+  const { app, profile } = options;
+  const modeFile = path.join(profile, 'app-mode');
+  const storageCopy = createStorageCopy(profile);
+  const browser = await startBrowser(options);
+  const { connection } = browser;
+  const isOwnPage = (url: string) =>
+    url.startsWith(app.manifestId) || url.startsWith('data:') || url.startsWith('devtools:');
+  const closeTarget = (targetId: string): void => {
+    connection.tell('Target.closeTarget', { targetId });
+  };
+  const connectingX11 = options.isHeadless ? null : connectX11();
+  const claimed = new Set<number>();
+  const targets = await watchTargets(connection, ({ targetId, url }) => {
+    // A shortcut or a menu of the browser's own has opened it.
+    if (!isOwnPage(url)) closeTarget(targetId);
+  });
+  await options.prepare(connection);
+
+  const knownMode = readMode(modeFile);
+  let mode: Mode = knownMode ?? 'isolated';
+  // The first start of all installs the page while the host is still busy with its own start.
+  let installed: Promise<void> = Promise.resolve();
+  if (knownMode === null) installed = install();
+  installed.catch(() => {});
+
+  async function install(): Promise<void> {
+    const { manifestId } = app;
+    await connection.send('PWA.install', { manifestId, installUrlOrBundleUrl: INSTALL_URL });
+    removeLauncher(app);
+  }
+
+  async function isInstalled(): Promise<boolean> {
+    try {
+      await connection.send('PWA.getOsAppState', { manifestId: app.manifestId });
+      return true;
+    } catch (error) {
+      if (error instanceof ProtocolError) return false;
+      throw error;
+    }
+  }
+
+  /**
+   * The user can uninstall the page from the window's menu. Asked for it, the browser then answers
+   * nothing more until it has shown some other page, or for half a minute.
+   */
+  async function installMissing(): Promise<void> {
+    const answer = isInstalled();
+    // Should the browser go meanwhile, the other commands tell.
+    answer.catch(() => {});
+    if (await Promise.race([answer, delay(KNOWN_PAGE_MS, false, { ref: false })])) return;
+    const { targetId } = await connection.send('Target.createTarget', {
+      url: 'data:,',
+      newWindow: true,
+      background: true,
+    });
+    if (!(await answer)) {
+      await install();
+      // Without a copy there is nothing to bring back.
+      await storageCopy.restore().catch(() => {});
+    }
+    closeTarget(targetId);
+  }
+
+  async function openIsolated(window: WindowOptions) {
+    await installed;
+    await installMissing();
+    return openIsolatedWindow({
+      connection,
+      targets,
+      manifestId: app.manifestId,
+      partition: window.partition,
+      texts: options.texts,
+      storageName: options.storageName,
+      mayUse: options.mayUse,
+    });
+  }
+
+  return {
+    connection,
+    targets,
+    async claimHiding() {
+      const x11 = await connectingX11;
+      const windows = await x11?.windowsOf(browser.pid);
+      const newest = windows?.findLast((window) => !claimed.has(window));
+      if (!x11 || newest === undefined) return null;
+      claimed.add(newest);
+      return (isHidden) => x11.setMapped(newest, !isHidden);
+    },
+    exited: browser.exited,
+    async close() {
+      await browser.close();
+      // The copy from before stays when this one fails.
+      if (mode === 'isolated') await storageCopy.save().catch(() => {});
+    },
+    get mode() {
+      return mode;
+    },
+    async open(window) {
+      if (mode === 'isolated') {
+        const opening = openIsolated(window);
+        try {
+          const opened = await withTimeout(opening);
+          writeFileSync(modeFile, mode);
+          return opened;
+        } catch (error) {
+          // Plain mode would fare no better, and the profile must stay as it is.
+          if (error instanceof GoneError) throw error;
+          mode = 'plain';
+          if (error instanceof ProtocolError) writeFileSync(modeFile, mode);
+          // Merely slow today, it may still come, and do better next time.
+          else opening.then(({ top }) => closeTarget(top.targetId)).catch(() => {});
+        }
+      }
+      return openPlainWindow({
+        ...options,
+        connection,
+        targets,
+        partition: window.partition,
+        size: window,
+      });
+    },
+  };
+}
+
+function readMode(file: string): Mode | null {
+  try {
+    const mode = readFileSync(file, 'utf8');
+    return mode === 'isolated' || mode === 'plain' ? mode : null;
+  } catch {
+    return null;
+  }
+}
+
+async function withTimeout<Result>(promise: Promise<Result>): Promise<Result> {
+  const late = delay(ISOLATED_TIMEOUT_MS, null, { ref: false }).then(() => {
+    throw new Error('The browser gave no answer.');
+  });
+  return Promise.race([promise, late]);
+}
