@@ -124,7 +124,7 @@ it('opens again when the user has connected GitHub', async () => {
     expect(isGithubReturnPending()).toBe(false);
   });
   expect(await openSheet()).toBe('Import from GitHub');
-  expect(now.location?.pathname).toBe('/');
+  await vi.waitFor(() => expect(now.location?.pathname).toBe('/'));
   markGithubReturn();
   expect(isGithubReturnPending(Date.now() + 60 * 60 * 1000)).toBe(false);
 });
