@@ -1,6 +1,6 @@
 import { commonWords } from '#kit/text/commonWords.ts';
 import { useT } from '#kit/text/useT.ts';
-import { Button, Dialog } from '#kit/ui/index.ts';
+import { Button, Dialog, Fact } from '#kit/ui/index.ts';
 import { accountTexts as texts } from '../accountTexts.ts';
 import { billingTimeFull } from './billingRange.ts';
 import { billingAmountText, billingStatusText, type BillingRow } from './billingRows.ts';
@@ -32,10 +32,9 @@ export function BillingRecordDialog({ row, onClose }: BillingRecordDialogProps) 
     >
       <dl className="bl-facts">
         {facts.map(([name, value]) => (
-          <div key={name.en}>
-            <dt>{t(name)}</dt>
-            <dd>{value}</dd>
-          </div>
+          <Fact key={name.en} label={t(name)}>
+            {value}
+          </Fact>
         ))}
       </dl>
     </Dialog>

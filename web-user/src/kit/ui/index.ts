@@ -16,6 +16,7 @@ export { DialogPoints } from './dialog/DialogPoints.tsx';
 export { DialogTitleScope } from './dialog/DialogTitleScope.tsx';
 export { useModal } from './dialog/useModal.ts';
 export { errorMessage } from './errorMessage.ts';
+export { Fact } from './Fact.tsx';
 export { Field, Input } from './Field.tsx';
 export { formatCents, formatDateTime, formatFileSize, formatUsd } from './format.ts';
 export { IconButton } from './IconButton.tsx';

@@ -1,13 +1,13 @@
 import type { Project } from '@qd/contracts/project.ts';
 import type { ScheduleRun, ScheduleTask } from '@qd/contracts/schedule.ts';
 import { isSessionScopedTimer } from '@qd/core/domain/timers/sessionTimers.ts';
-import type { ReactNode } from 'react';
 import { commonWords } from '#kit/text/commonWords.ts';
 import { useT } from '#kit/text/useT.ts';
 import {
   Badge,
   Button,
   disabledClickProps,
+  Fact,
   harnessDisplayName,
   IconButton,
 } from '#kit/ui/index.ts';
@@ -108,15 +108,6 @@ export function ScheduleDetail(props: ScheduleDetailProps) {
         {kind === 'agent' ? spec.prompt : JSON.stringify(spec.argv ?? [], null, 2)}
       </div>
     </>
-  );
-}
-
-function Fact({ label, children }: { label: string; children: ReactNode }) {
-  return (
-    <div>
-      <dt>{label}</dt>
-      <dd>{children}</dd>
-    </div>
   );
 }
 

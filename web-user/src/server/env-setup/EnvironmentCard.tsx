@@ -1,9 +1,8 @@
 import type { SetupUsage } from '@qd/contracts/envDefinition.ts';
 import type { Project } from '@qd/contracts/project.ts';
-import type { ReactNode } from 'react';
 import { commonWords } from '#kit/text/commonWords.ts';
 import { useT } from '#kit/text/useT.ts';
-import { Button, Icon } from '#kit/ui/index.ts';
+import { Button, Fact, Icon } from '#kit/ui/index.ts';
 import { ModelName } from '#models/model-choice/index.ts';
 import type { EnvSetupState } from './envSetup.ts';
 import { resultTexts as texts } from './envSetupTexts.ts';
@@ -90,15 +89,6 @@ function Facts({ state }: Pick<EnvironmentCardProps, 'state'>) {
       )}
       {vars.length > 0 && <Fact label={t(texts.vars)}>{t(texts.nVars, { n: vars.length })}</Fact>}
     </dl>
-  );
-}
-
-function Fact({ label, children }: { label: string; children: ReactNode }) {
-  return (
-    <div>
-      <dt>{label}</dt>
-      <dd>{children}</dd>
-    </div>
   );
 }
 

@@ -27,6 +27,7 @@ import {
   Banner,
   Button,
   copyResultTexts,
+  Fact,
   IconButton,
   PageTitle,
   Spinner,
@@ -136,15 +137,6 @@ function ServerView(props: ComputerPageProps) {
       </dl>
       <Actions detail={detail} manage={manage} />
     </>
-  );
-}
-
-function Fact({ label, children }: { label: string; children: ReactNode }) {
-  return (
-    <div>
-      <dt>{label}</dt>
-      <dd>{children}</dd>
-    </div>
   );
 }
 

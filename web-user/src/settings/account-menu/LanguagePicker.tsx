@@ -68,7 +68,7 @@ export function LanguagePicker({ anchor, right, onPick, onClose, boxRef }: Langu
       ref={box}
       role="dialog"
       aria-label={t(texts.dialog)}
-      className="lp-box"
+      className="qd-float lp-box"
       onKeyDown={moveByKey}
     >
       <SearchInput

@@ -7,7 +7,7 @@ import { useSettingsEnv } from '#app/settingsEnv.ts';
 import { userInitial } from '#app/workspace/index.ts';
 import { commonWords } from '#kit/text/commonWords.ts';
 import { useT } from '#kit/text/useT.ts';
-import { Avatar, Button, Icon, LogoShape, PRODUCT_LOGOS, useToast } from '#kit/ui/index.ts';
+import { Avatar, Button, Fact, Icon, LogoShape, PRODUCT_LOGOS, useToast } from '#kit/ui/index.ts';
 import { EditNameDialog } from './EditNameDialog.tsx';
 
 const LOGIN_METHOD_LABELS: ReadonlyMap<string, TextPair> = new Map([
@@ -39,30 +39,21 @@ export function ProfileRow() {
     <div className="sp-me">
       <Avatar size="large" initial={userInitial({ display_name: name }, t)} />
       <dl>
-        <div>
-          <dt>{t(commonWords.name)}</dt>
-          <dd>{name}</dd>
-        </div>
-        <div>
-          <dt>{t(texts.email)}</dt>
-          <dd>{email || '-'}</dd>
-        </div>
-        <div>
-          <dt>{t(texts.loginWith)}</dt>
-          <dd>
-            {methods.length === 0 && auth.loginMethod()}
-            {methods.map((method, index) => {
-              const label = LOGIN_METHOD_LABELS.get(method);
-              return (
-                <span key={method}>
-                  <LoginMethodIcon method={method} />
-                  {label ? t(label) : method}
-                  {index < methods.length - 1 && t(texts.listSep)}
-                </span>
-              );
-            })}
-          </dd>
-        </div>
+        <Fact label={t(commonWords.name)}>{name}</Fact>
+        <Fact label={t(texts.email)}>{email || '-'}</Fact>
+        <Fact label={t(texts.loginWith)}>
+          {methods.length === 0 && auth.loginMethod()}
+          {methods.map((method, index) => {
+            const label = LOGIN_METHOD_LABELS.get(method);
+            return (
+              <span key={method}>
+                <LoginMethodIcon method={method} />
+                {label ? t(label) : method}
+                {index < methods.length - 1 && t(texts.listSep)}
+              </span>
+            );
+          })}
+        </Fact>
       </dl>
       <Button variant="ghost" onClick={() => setIsEditing(true)}>
         {t(commonWords.edit)}

@@ -116,7 +116,13 @@ function NoteList({ chip, notes, onEdit, onRemove }: NoteListProps) {
   }
 
   return (
-    <div ref={list} className="an-list" role="dialog" tabIndex={-1} aria-label={t(texts.annotate)}>
+    <div
+      ref={list}
+      className="qd-float an-list"
+      role="dialog"
+      tabIndex={-1}
+      aria-label={t(texts.annotate)}
+    >
       {notes.map(({ id, label, text, pos }, index) => {
         const n = index + 1;
         return (
