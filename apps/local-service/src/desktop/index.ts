@@ -97,7 +97,7 @@ export function startDesktops({ state, findPage, log, env = process.env }: Deskt
     if (screen && added.length > 0) void findPage(workspaceId).then(screen.show);
   });
 
-  const endpoint: Endpoint = async (request, { pathname, searchParams }) => {
+  const endpoint: Endpoint = (request, { pathname, searchParams }) => {
     if (request.method !== 'GET' || !pathname.startsWith(PAGE_PATH)) return undefined;
     if (pathname !== PAGE_PATH) return clientFile(pathname);
 
@@ -109,7 +109,7 @@ export function startDesktops({ state, findPage, log, env = process.env }: Deskt
         hasControl: pass?.epoch !== undefined,
         ...{ idleMs: IDLE_MS, idleCode: IDLE, isMuted: state.settings.mutedDesktop },
       },
-      await pass?.picture,
+      pass?.picture,
     );
   };
 

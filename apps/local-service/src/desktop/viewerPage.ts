@@ -1,6 +1,8 @@
+import { readdirSync } from 'node:fs';
 import { readFile } from 'node:fs/promises';
 import { createRequire } from 'node:module';
 import path from 'node:path';
+import { Readable } from 'node:stream';
 import { EMBEDDERS } from '../http/origins.ts';
 import { viewer, type ViewerOptions } from './viewer.ts';
 
@@ -11,6 +13,7 @@ const CLIENT = path.dirname(path.dirname(createRequire(import.meta.url).resolve(
 export const PAGE_PATH = '/dev/v1/desktop';
 export const STREAM_PATH = `${PAGE_PATH}/stream`;
 const CLIENT_PATH = `${PAGE_PATH}/client/`;
+const CLIENT_FILE = /^(core|vendor)(\/\w+)+\.js$/;
 
 const POLICY = [
   "default-src 'none'",
@@ -28,20 +31,11 @@ const STYLE = `
 `;
 
 /** The page that a link to a desktop leads to. `picture` shows until the stream draws. */
-export function viewerPage(options: ViewerOptions, picture?: Buffer): Response {
-  const image =
-    picture &&
-    ` style="background-image: url(data:image/png;base64,${picture.toString('base64')})"`;
-  const html = `<!doctype html>
-<meta charset="utf-8">
-<title>Cloud server</title>
-<style>${STYLE}</style>
-<body${image ?? ''}>
-<script type="module">
-import Screen from '${CLIENT_PATH}core/rfb.js';
-(${viewer.toString()})(Screen, ${JSON.stringify(options)});
-</script>`;
-  return new Response(html, {
+export function viewerPage(
+  options: ViewerOptions,
+  picture: Promise<Buffer | undefined> | undefined,
+): Response {
+  return new Response(Readable.toWeb(Readable.from(html(options, picture))) as ReadableStream, {
     headers: {
       'content-type': 'text/html; charset=utf-8',
       'cache-control': 'no-store',
@@ -51,12 +45,34 @@ import Screen from '${CLIENT_PATH}core/rfb.js';
   });
 }
 
+/** The client loads while the picture is taken, and all of its scripts at once. */
+async function* html(
+  options: ViewerOptions,
+  picture: Promise<Buffer | undefined> | undefined,
+): AsyncGenerator<string> {
+  const scripts = readdirSync(CLIENT, { recursive: true, encoding: 'utf8' })
+    .map((file) => file.replaceAll(path.sep, '/'))
+    .filter((file) => CLIENT_FILE.test(file))
+    .map((file) => `<link rel="modulepreload" href="${CLIENT_PATH}${file}">`);
+  yield `<!doctype html>
+<meta charset="utf-8">
+<title>Cloud server</title>
+<style>${STYLE}</style>
+${scripts.join('\n')}
+`;
+  const image = (await picture)?.toString('base64');
+  const style = image && ` style="background-image: url(data:image/png;base64,${image})"`;
+  yield `<body${style ?? ''}>
+<script type="module">
+import Screen from '${CLIENT_PATH}core/rfb.js';
+(${viewer.toString()})(Screen, ${JSON.stringify(options)});
+</script>`;
+}
+
 /** A script of the client. */
 export async function clientFile(pathname: string): Promise<Response | undefined> {
   const file = pathname.slice(CLIENT_PATH.length);
-  if (!pathname.startsWith(CLIENT_PATH) || !/^(core|vendor)(\/\w+)+\.js$/.test(file)) {
-    return undefined;
-  }
+  if (!pathname.startsWith(CLIENT_PATH) || !CLIENT_FILE.test(file)) return undefined;
   const script = await readFile(path.join(CLIENT, file)).catch(() => undefined);
   return (
     script &&
