@@ -30,8 +30,8 @@ export function useDrawerResize(
   const mirrorRef = useRef<HTMLDivElement>(null);
   const latest = useLatest(options);
   const resizer = useRef<DrawerResizer>(undefined);
-  // The host stands around this component, so its ref is set only after the first effects. The second
-  // render comes before anything shows.
+  // The host stands around this component, so its ref is set only after the first effects. For a drawer
+  // that is open by then, a second render comes before anything shows.
   const [renderCount, renderAgain] = useReducer((count: number) => count + 1, 0);
 
   useLayoutEffect(() => {
@@ -42,7 +42,7 @@ export function useDrawerResize(
       options: () => latest.current,
     });
     resizer.current = created;
-    renderAgain();
+    if (latest.current.open) renderAgain();
     return created.dispose;
   }, [hostRef, latest]);
   useLayoutEffect(() => resizer.current?.fit(), [open, width, maximized, renderCount]);
