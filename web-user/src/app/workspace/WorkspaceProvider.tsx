@@ -117,10 +117,12 @@ function useLastVisit(
     if (userId === null) return undefined;
     let isCurrent = true;
     async function read(user: string): Promise<void> {
+      const [isOnboarded, found] = await Promise.all([
+        isOnboardingDone(storage, user),
+        readLastVisit(storage, server, user),
+      ]);
       // What a new user meets first is up to the service's answers.
-      if (!(await isOnboardingDone(storage, user))) return;
-      const found = await readLastVisit(storage, server, user);
-      if (!isCurrent || !found) return;
+      if (!isCurrent || !isOnboarded || !found) return;
       environments.recall(found.env);
       setVisit(found);
     }
