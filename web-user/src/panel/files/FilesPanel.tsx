@@ -13,6 +13,7 @@ import { filesTexts as texts } from './filesTexts.ts';
 import { FileTree } from './FileTree.tsx';
 import { FileViewer } from './FileViewer.tsx';
 import { matchingFiles } from './findFiles.ts';
+import { isFolder } from './folderTree.ts';
 import { foldersAbove } from './treeRows.ts';
 import { useProjectFolders } from './useProjectFolders.ts';
 import { useShownFile } from './useShownFile.ts';
@@ -109,7 +110,7 @@ export function FilesPanel(props: FilesPanelProps) {
               path={path}
               changed={changes.byPath.get(path)}
               onShowChanges={props.onShowChanges}
-              onOpenFile={view.open}
+              onOpenFile={(linked) => view.open(linked, isFolder(folders, linked))}
             />
           )}
           {!shown && (

@@ -58,6 +58,19 @@ it('shows the file that the page asks for, in its folder, with what was done to 
   await item('reserve.ts Added in this task');
 });
 
+it('follows the links of a document to the project’s other files and folders', async () => {
+  const text = '[Code](src/index.ts), [all of it](./src/)';
+  renderDrawerTab('files', FilesTabView, {
+    ...answers,
+    'project.ReadFile': ({ path }) => contentOf(path === 'README.md' ? text : 'let x'),
+  });
+  fireEvent.click(await item('README.md'));
+  fireEvent.click(await screen.findByRole('link', { name: 'all of it' }));
+  await item('index.ts');
+  fireEvent.click(screen.getByRole('link', { name: 'Code' }));
+  await screen.findByRole('region', { name: 'src/index.ts' });
+});
+
 it('is walked through by keyboard', async () => {
   renderDrawerTab('files', FilesTabView, answers);
   (await item('src Files changed in this task')).focus();

@@ -11,6 +11,13 @@ export interface Folder {
 /** By path; the project's own folder has the empty one. */
 export type Folders = ReadonlyMap<string, Folder>;
 
+/** Whether a path is known to be a folder. */
+export function isFolder(folders: Folders, path: string): boolean {
+  const parent = path.slice(0, Math.max(0, path.lastIndexOf('/')));
+  const entry = folders.get(parent)?.entries?.find((each) => each.path === path);
+  return entry?.type === 'dir';
+}
+
 export type FolderTree = ReturnType<typeof createFolderTree>;
 
 /** The folders of a project, each read when it is first asked for. */

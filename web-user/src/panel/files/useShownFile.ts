@@ -26,9 +26,10 @@ export function useShownFile(focus: FocusFile | undefined) {
     shown,
     /** Scrolls the tree to its path. */
     reveal: followed,
-    open: useCallback((path: string) => {
-      setShown({ path });
-      setOpened((paths) => new Set([...paths, ...foldersAbove(path)]));
+    /** Follows a link of a document: a folder opens in the tree. */
+    open: useCallback((path: string, isFolder: boolean) => {
+      if (!isFolder) setShown({ path });
+      setOpened((paths) => new Set([...paths, ...foldersAbove(isFolder ? `${path}/` : path)]));
     }, []),
     choose: useCallback((entry: ProjectFileEntry) => {
       if (entry.type === 'file') setShown({ path: entry.path });
