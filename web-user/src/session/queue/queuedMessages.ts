@@ -56,11 +56,15 @@ export function createQueuedMessages(app: AppServices, sessionId: string): Queue
   const delivered = new Set<string>();
   let seenSeq = 0;
 
-  let loads = 0;
-  /** The last load that had begun when a message was added here, by the message. */
-  const loadAtAdding = new Map<string, number>();
+  /** How often the service was asked for the list, or for a change that it answers with the list. */
+  let asked = 0;
+  /** The last of these whose answer was taken in. */
+  let taken = 0;
+  /** How many had been asked when a message was added here, by the message. */
+  const askedAtAdding = new Map<string, number>();
   /** Rises with everything that makes an answer on its way outdated. */
   let version = 0;
+  let isOpen = false;
 
   function set(next: readonly QueuedMessage[]): void {
     items = next;
@@ -81,7 +85,7 @@ export function createQueuedMessages(app: AppServices, sessionId: string): Queue
 
   function replace(next: readonly QueuedMessage[] = []): void {
     version += 1;
-    loadAtAdding.clear();
+    askedAtAdding.clear();
     set(next);
   }
 
@@ -90,25 +94,34 @@ export function createQueuedMessages(app: AppServices, sessionId: string): Queue
     set(items.filter((item) => item.clientMsgId !== clientMsgId));
   }
 
-  async function load(): Promise<void> {
-    loads += 1;
-    const ticket = loads;
+  /** Call it when the service is asked for the list. Returns what takes in the answer. */
+  function expectList(): (answered?: readonly QueuedMessage[]) => void {
+    asked += 1;
+    const own = asked;
     const versionBefore = version;
-    let answered: readonly QueuedMessage[];
+    return (answered = []) => {
+      if (own < taken) return;
+      if (versionBefore !== version) return void load();
+      taken = own;
+      const known = new Set(answered.map(({ clientMsgId }) => clientMsgId));
+      const addedSince = items.filter(
+        ({ clientMsgId }) =>
+          !known.has(clientMsgId) && (askedAtAdding.get(clientMsgId) ?? 0) >= own,
+      );
+      set([...answered, ...addedSince]);
+    };
+  }
+
+  async function load(): Promise<void> {
+    if (!isOpen) return;
+    const take = expectList();
     try {
       const body = { session_id: sessionId };
-      answered = (await api.call<QueueAnswer>('session.ListQueuedMessages', body)).items ?? [];
+      const answer = await api.call<QueueAnswer>('session.ListQueuedMessages', body);
+      if (isOpen) take(answer.items);
     } catch {
       // The next change of the session or of the connection loads again.
-      return;
     }
-    if (ticket !== loads || versionBefore !== version) return;
-    const known = new Set(answered.map(({ clientMsgId }) => clientMsgId));
-    const addedSince = items.filter(
-      ({ clientMsgId }) =>
-        !known.has(clientMsgId) && (loadAtAdding.get(clientMsgId) ?? 0) >= ticket,
-    );
-    set([...answered, ...addedSince]);
   }
 
   function takeSnapshot(snapshot: QueueSnapshot | undefined): void {
@@ -142,12 +155,10 @@ export function createQueuedMessages(app: AppServices, sessionId: string): Queue
     }
   }
 
-  /** For operations whose answer is the list, unless something newer has come before it. */
+  /** For operations whose answer is the list. */
   function runForList(operation: OperationId, params = {}): Promise<QueueOpResult> {
-    const versionBefore = version;
-    return run<QueueAnswer>(operation, params, (answer) => {
-      if (versionBefore === version) replace(answer.items);
-    });
+    const take = expectList();
+    return run<QueueAnswer>(operation, params, (answer) => take(answer.items));
   }
 
   const withdraw: QueueOperations['withdraw'] = (clientMsgId) =>
@@ -155,7 +166,7 @@ export function createQueuedMessages(app: AppServices, sessionId: string): Queue
 
   const operations: QueueOperations = {
     add({ clientMsgId, text, attachments = [] }) {
-      loadAtAdding.set(clientMsgId, loads);
+      askedAtAdding.set(clientMsgId, asked);
       if (items.some((item) => item.clientMsgId === clientMsgId)) return show();
       const files = attachments.map(({ previewUrl: _preview, ...attachment }) => attachment);
       const message: QueuedMessage = {
@@ -222,6 +233,7 @@ export function createQueuedMessages(app: AppServices, sessionId: string): Queue
     const stateIn = (state: ReturnType<typeof stores.sessions.getState>) =>
       state.byId.get(sessionId)?.state;
     const snapshotIn = selectQueue(sessionId);
+    isOpen = true;
     noteDelivered();
     takeSnapshot(snapshotIn(stores.streaming.getState()));
     void load();
@@ -244,7 +256,7 @@ export function createQueuedMessages(app: AppServices, sessionId: string): Queue
     return () => {
       for (const stop of stops) stop();
       // What is still loading comes too late.
-      loads += 1;
+      isOpen = false;
     };
   }
 
