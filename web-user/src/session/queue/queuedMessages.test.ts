@@ -251,8 +251,8 @@ async function endsAlike(steps: Step[]): Promise<void> {
       }),
     },
   });
-  const realtime = { ...fake.app.realtime, onStatusChange: statuses.add };
-  const app = { ...fake.app, realtime } as unknown as typeof fake.app;
+  const { app } = fake;
+  Object.assign(app.realtime, { onStatusChange: statuses.add });
   const queue = createQueuedMessages(app, 's1');
   const close = queue.open();
   const shown = () =>

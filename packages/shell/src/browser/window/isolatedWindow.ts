@@ -35,8 +35,8 @@ export async function openIsolatedWindow(options: IsolatedWindowOptions): Promis
   let onResponding: (targetId: string, isResponding: boolean) => void = () => {};
 
   function addFrame(partition: string): { name: string; target: Promise<PageTarget> } {
-    lastFrame += 1;
-    const name = `frame-${lastFrame}`;
+    // It is found by its name among everything the browser shows, so no page may guess the name.
+    const name = crypto.randomUUID();
     partitions.set(name, partition);
     command(stage('addFrame', name, options.storageName(partition)));
     return { name, target: frameTarget(name) };
@@ -105,9 +105,6 @@ export async function openIsolatedWindow(options: IsolatedWindowOptions): Promis
     },
   };
 }
-
-/** Counts through all windows: a frame is found by its name among everything the browser shows. */
-let lastFrame = 0;
 
 async function launch(
   connection: Connection,
