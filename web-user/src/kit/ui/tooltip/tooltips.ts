@@ -73,6 +73,8 @@ function createTooltips({ narrow }: TooltipOptions): Tooltips {
   }
 
   function hide(): void {
+    // Any scrolling ends here, and each change would cost it a pass of style and layout.
+    if (!current) return;
     clearTimeout(reveal);
     watcher.disconnect();
     current = undefined;
