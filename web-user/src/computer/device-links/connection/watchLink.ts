@@ -1,11 +1,9 @@
 import type { HelperPort } from '@qd/core/platform/localRun.ts';
 import { selectRows } from '@qd/core/stores/rows.ts';
 import type { AppServices } from '#app/appServices.ts';
+import { LONG_WAIT_MS } from '#kit/ui/index.ts';
 import { execLinksOf, viewOfSession } from '../execLinks.ts';
 import { followLink, isLinkDown, lastUserKey, type Link, type LinkMemory } from './recovery.ts';
-
-/** A break that pauses nothing is told only after this time. */
-const LONG_DOWN_MS = 30_000;
 
 export interface LinkHistory {
   link: Link | null | undefined;
@@ -36,10 +34,11 @@ export function watchLink({ helper, sessionId, stores, onChange }: WatchLinkOpti
     memory = followLink(memory, { session, link: view, userKey, nowMs: Date.now() });
 
     if (isLinkDown(view)) {
+      // A break that pauses nothing is told only once it lasts.
       longTimer ??= setTimeout(() => {
         isDownLong = true;
         update();
-      }, LONG_DOWN_MS);
+      }, LONG_WAIT_MS);
     } else {
       clearTimeout(longTimer);
       longTimer = undefined;
