@@ -5,13 +5,16 @@ import { followMachines } from './followMachines.ts';
 import { getMachinePolicyCached, listMachinesCached, listReplicasCached } from './machineLists.ts';
 import { isCloudVm, offlineDeviceIds } from './machineRules.ts';
 
+/** Machines come and go while the user writes. All who follow them share the answers. */
+const FOLLOW_EVERY_MS = 30_000;
+
 /**
  * The machines of a workspace, or without one all that the user has. Unset until they are known.
- * With an interval they are kept up to date.
+ * `isFollowed`: they are kept up to date.
  */
 export function useWorkspaceMachines(
   workspaceId?: string,
-  intervalMs?: number,
+  isFollowed = false,
 ): readonly Machine[] | undefined {
   const { api, platform } = useAppServices();
   const { helper } = platform;
@@ -21,13 +24,13 @@ export function useWorkspaceMachines(
     () =>
       followMachines({
         list: (maxAgeMs) => listMachinesCached(api, workspaceId, maxAgeMs),
-        intervalMs,
+        intervalMs: isFollowed ? FOLLOW_EVERY_MS : undefined,
         // This computer may join the others only now.
         onStale: (readAgain) =>
           helper?.onEvent(({ type }) => type === 'devices.changed' && readAgain()) ?? (() => {}),
         onChange: (value) => setKnown({ key: workspaceId, value }),
       }),
-    [api, helper, workspaceId, intervalMs],
+    [api, helper, workspaceId, isFollowed],
   );
   return valueOf(known, workspaceId);
 }

@@ -28,9 +28,6 @@ import { PlaceButton } from './PlaceButton.tsx';
 import { RunEnvMenu } from './RunEnvMenu.tsx';
 import { useMachineLinks } from './useMachineLinks.ts';
 
-/** As often as the page of a new task asks, which shares the answers. */
-const MACHINES_EVERY_MS = 30_000;
-
 /** What the page of a new task hands to this place. */
 export interface NewTaskPlaceProps {
   projectId?: string;
@@ -64,7 +61,7 @@ export function NewTaskRunLocation(props: NewTaskRunLocationProps) {
   const thisDevice = useThisDeviceId();
   const here = useLocalChoice(props.harnessEntry, harness);
 
-  const known = useWorkspaceMachines(workspaceId, hasDevices ? MACHINES_EVERY_MS : undefined);
+  const known = useWorkspaceMachines(workspaceId, hasDevices);
   const machines = useMemo(
     () =>
       execMachines(known ?? []).filter((machine) => {

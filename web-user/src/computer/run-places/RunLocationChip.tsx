@@ -34,8 +34,6 @@ import { PlaceButton } from './PlaceButton.tsx';
 import { RunEnvMenu } from './RunEnvMenu.tsx';
 import { useMachineLinks } from './useMachineLinks.ts';
 
-const MACHINES_EVERY_MS = 30_000;
-
 const chipTexts = {
   busy: { zh: '本轮结束或停止后可切换', en: 'Switch after this turn finishes or stops' },
   fixed: {
@@ -69,10 +67,7 @@ export function RunLocationChip(props: RunLocationChipProps) {
 
   const cur = useMemo(() => sessionRunLocation(session), [session]);
   const isOnDevice = cur.mode === 'cloud' && cur.machineId !== undefined;
-  const known = useWorkspaceMachines(
-    session.workspace_id,
-    isOnDevice ? MACHINES_EVERY_MS : undefined,
-  );
+  const known = useWorkspaceMachines(session.workspace_id, isOnDevice);
   const machines = useMemo(
     () => execMachines(known ?? []).filter((machine) => exec || isCloudVm(machine)),
     [known, exec],

@@ -14,9 +14,6 @@ import {
 import type { PageEntry } from './usePageEntry.ts';
 import { useCanRunHere, useRunsHere } from './useRunsHere.ts';
 
-/** Devices come and go while the user writes. */
-const DEVICES_EVERY_MS = 30_000;
-
 export interface PlaceOptions {
   entry: PageEntry;
   harness: string;
@@ -43,10 +40,7 @@ export function usePlace({ entry, harness, localExec, hold }: PlaceOptions): Pla
   const { data: projects } = useShellActions().projects;
   const { user_id: userId, features } = user;
   const hasDevices = features?.includes('local_exec') === true;
-  const machines = useWorkspaceMachines(
-    workspace.workspace_id,
-    hasDevices ? DEVICES_EVERY_MS : undefined,
-  );
+  const machines = useWorkspaceMachines(workspace.workspace_id, hasDevices);
   const canRunHere = useCanRunHere(harness);
   const thisDeviceId = useThisDeviceId();
 
