@@ -40,11 +40,12 @@ export const placeTexts = {
   useThatApp: { zh: '请在这台设备的客户端使用', en: 'Use the app on this device' },
 } satisfies Record<string, TextPair>;
 
-const scopes: Readonly<Record<string, TextPair>> = {
+/** How much of a device tasks may reach. */
+export const execScopeTexts = {
   project: { zh: '仅项目目录', en: 'Project folders' },
   custom: { zh: '指定目录', en: 'Selected folders' },
   global: { zh: '整台电脑', en: 'Entire computer' },
-};
+} satisfies Record<NonNullable<MachinePolicy['exec_scope']>, TextPair>;
 
 const caps: Readonly<Record<string, TextPair>> = {
   default: { zh: '请求批准', en: 'Ask for approval' },
@@ -61,7 +62,7 @@ const PLATFORMS: Readonly<Record<string, string>> = {
 /** What a device lets tasks do. Without a policy, and for the cloud server: its system. */
 export function machineDetailText(machine: Machine, policy?: MachinePolicy): TextPair {
   const { exec_scope, permission_cap } = policy ?? {};
-  const access = [lookUp(scopes, exec_scope), lookUp(caps, permission_cap ?? undefined)];
+  const access = [lookUp(execScopeTexts, exec_scope), lookUp(caps, permission_cap ?? undefined)];
   const known = access.filter((text) => text !== undefined);
   if (!isCloudVm(machine) && known.length > 0) return joinTexts(known);
 

@@ -3,16 +3,11 @@ import type { TextPair } from '@qd/core/text.ts';
 import { useState, type FormEvent } from 'react';
 import { useT } from '#kit/text/useT.ts';
 import { Button, Input, SettingsRow, Switch, useConfirmDialog } from '#kit/ui/index.ts';
+import { execScopeTexts } from '../placeTexts.ts';
 import { paneTexts as texts } from './paneTexts.ts';
 import { ListedItem, PolicyHead, PolicySelect } from './PolicyParts.tsx';
 import { rootProblem } from './policyRules.ts';
 import type { PolicySectionProps } from './MachineDetail.tsx';
-
-const scopes = {
-  project: { zh: '仅项目目录', en: 'Project folders' },
-  custom: { zh: '指定目录', en: 'Selected folders' },
-  global: { zh: '整台电脑', en: 'Entire computer' },
-} satisfies Record<NonNullable<MachinePolicy['exec_scope']>, TextPair>;
 
 const sensitiveModes = {
   confirm: { zh: '每次询问', en: 'Ask each time' },
@@ -69,7 +64,7 @@ export function AccessSection({ policy, isEditable, isCloud, notice, save }: Pol
             <PolicySelect
               title={texts.scope}
               value={shownScope}
-              options={scopes}
+              options={execScopeTexts}
               disabled={!canChoose}
               onChange={chooseScope}
             />
