@@ -71,7 +71,11 @@ export async function createService(options: ServiceOptions = {}) {
   const saver = options.folder
     ? createStateSaver({ file, snapshot: state.snapshot, log })
     : undefined;
-  state.subscribe(() => saver?.change());
+  // What clients hear of must be known after a crash, too: they ask for what came after it.
+  state.subscribe((notice) => {
+    const isKept = notice.kind === 'user' || notice.delivery.stream !== 'ephemeral';
+    if (isKept) saver?.saveNext();
+  });
   const projectsFolder = path.join(folder, 'projects');
   if (state.users.size === 0) {
     const workspace = addSampleAccount(state);
@@ -81,7 +85,7 @@ export async function createService(options: ServiceOptions = {}) {
     if (withSamples) await seedState(state, { workspace, folder: projectsFolder });
   }
   disconnectMachines(state);
-  saver?.change();
+  saver?.saveLater();
 
   const signIns = createSignIns(state);
   const authentication = createAuthentication({ state, signIns });
@@ -184,9 +188,10 @@ export async function createService(options: ServiceOptions = {}) {
       const request = requestOf(message, address.replace(SERVICE_PATHS, ''));
       const url = new URL(request.url);
       const found = await answer(request, url);
-      // Reading may change something, too: the first look at an account makes its workspace. A token
-      // that the client keeps and a service killed right now has forgotten would sign the user out.
-      saver?.change(SIGN_IN_PATH.test(url.pathname));
+      // What is confirmed has to be there after a crash. Reading may change something, too: the first
+      // look at an account makes its workspace.
+      if (request.method === 'GET' && !SIGN_IN_PATH.test(url.pathname)) saver?.saveLater();
+      else saver?.save();
       await send(found, response);
     } catch (error) {
       if (error instanceof ConnectionCut || response.headersSent) message.socket.destroy();

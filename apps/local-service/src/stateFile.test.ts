@@ -1,16 +1,23 @@
-import { cp, mkdtemp, readdir, readFile, rm, writeFile } from 'node:fs/promises';
+import { appendFileSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { cp, mkdtemp, readFile, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
+import type { Session } from '@qd/contracts/session.ts';
+import * as fc from 'fast-check';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { FolderInUseError, startLocalService } from './index.ts';
-import { createStateSaver } from './stateFile.ts';
+import { createState } from './state.ts';
+import { createStateSaver, loadSnapshot } from './stateFile.ts';
 import { callOperation, createTestClient } from './testing/client.ts';
 
 let folder: string;
 beforeEach(async () => {
   folder = await mkdtemp(path.join(tmpdir(), 'state-file-'));
 });
-afterEach(() => rm(folder, { recursive: true }));
+afterEach(async () => {
+  vi.useRealTimers();
+  await rm(folder, { recursive: true });
+});
 
 it('keeps everything over a restart: sign-ins, sessions, uploads and answered keys', async () => {
   const before = await startLocalService({ folder });
@@ -36,51 +43,98 @@ it('keeps everything over a restart: sign-ins, sessions, uploads and answered ke
   await after.close();
 });
 
-it('knows a sign-in again though it was killed right after its answer', async () => {
+it('has all that it has confirmed or told, though it was killed right after', async () => {
   const killed = await startLocalService({ folder });
-  const login = `${killed.url}/auth/v1/tolvenar/login`;
-  const { headers } = await fetch(login, { redirect: 'manual' });
+  const client = await createTestClient(killed);
+  const { session_id } = await client.call('session.CreateSession');
+  const socket = await client.connect();
+  socket.subscribe(session_id);
+  killed.state.sessions.get(session_id)!.append('message', { role: 'user', text: 'hi' });
+  await socket.frame(({ data }) => data?.payload?.text === 'hi');
+  await client.call('session.Rename', { session_id, title: 'Mine' });
   const copy = path.join(folder, 'copy');
-  await cp(path.join(folder, 'state.json'), path.join(copy, 'state.json'));
+  for (const name of ['state.json', 'state.json.changes']) {
+    await cp(path.join(folder, name), path.join(copy, name));
+  }
   await killed.close();
 
-  const cookie = headers.getSetCookie().map((line) => line.split(';')[0]);
   const next = await startLocalService({ folder: copy });
-  const refresh = { method: 'POST', headers: { cookie: cookie.join('; ') } };
-  expect(await fetch(`${next.url}/auth/v1/refresh`, refresh)).toMatchObject({ ok: true });
+  const { session, events } = next.state.sessions.get(session_id)!;
+  expect([session.title, events]).toMatchObject(['Mine', [{ seq: 1, payload: { text: 'hi' } }]]);
+  const headers = { authorization: `Bearer ${client.token}` };
+  await callOperation(next.url, 'session.GetSession', { session_id }, headers);
   await next.close();
 });
 
-it('writes many changes at once, and the last of them at the end', async () => {
-  vi.useFakeTimers();
-  const file = path.join(folder, 'new', 'state.json');
-  const snapshot = vi.fn(() => ({ tables: {}, sessions: [] }));
-  const saver = createStateSaver({ file, snapshot, log: vi.fn(), delayMs: 100 });
-  for (let change = 0; change < 5; change += 1) {
-    saver.change();
-    vi.advanceTimersByTime(40);
-  }
-  expect(snapshot).toHaveBeenCalledTimes(1);
-  saver.close();
-  saver.close();
-  expect(snapshot).toHaveBeenCalledTimes(2);
-  expect(await readdir(path.dirname(file))).toEqual(['state.json']);
+/** Any state that follows another one: rows come, change in place, move and go, and logs grow. */
+const step = fc.record({
+  act: fc.constantFrom('set', 'change', 'delete', 'move', 'append', 'edit', 'rename', 'crash'),
+  id: fc.constantFrom('a', 'b', '__proto__'),
+  value: fc.nat(9),
+});
+
+it('reads the very state that was saved last, whatever has changed and whenever it crashed', () => {
+  const file = path.join(folder, 'state.json');
+  fc.assert(
+    fc.property(fc.array(step, { maxLength: 30 }), (steps) => {
+      rmSync(file, { force: true });
+      let state = createState({ now: () => 0 });
+      const open = () => createStateSaver({ file, snapshot: () => state.snapshot(), log: vi.fn() });
+      let saver = open();
+      for (const { act, id, value } of steps) {
+        const rows = state.table<{ value: number }>('rows');
+        const row = rows.get(id);
+        const log = state.sessions.get(id) ?? state.addSession(fakeSession(id));
+        if (act === 'set') rows.set(id, { value });
+        if (act === 'change' && row) row.value = value;
+        if (act === 'delete' || act === 'move') rows.delete(id);
+        if (act === 'move' && row) rows.set(id, row);
+        if (act === 'append') log.append('message', { value });
+        if (act === 'edit') log.supersede(1, log.nextSeq);
+        if (act === 'rename') log.update({ title: `${value}` });
+        saver.save();
+        expect(loadSnapshot(file)).toEqual(JSON.parse(JSON.stringify(state.snapshot())));
+        if (act !== 'crash') continue;
+        appendFileSync(`${file}.changes`, '{"tables":{"rows":');
+        state = createState({ now: () => 0, snapshot: loadSnapshot(file) });
+        saver = open();
+      }
+    }),
+    { numRuns: 60 },
+  );
+});
+
+const fakeSession = (session_id: string) => ({ session_id, state: 'idle' }) as Session;
+
+it('takes no changes of an older state for its own', () => {
+  const file = path.join(folder, 'state.json');
+  const state = createState({ now: () => 0 });
+  const open = () => createStateSaver({ file, snapshot: state.snapshot, log: vi.fn() });
+  const saver = open();
+  saver.save();
+  state.table('rows').set('a', 1);
+  saver.save();
+  const old = readFileSync(`${file}.changes`, 'utf8');
+  state.table('rows').delete('a');
+  open().save();
+  writeFileSync(`${file}.changes`, old);
+  expect(loadSnapshot(file)?.tables.rows).toEqual([]);
 });
 
 it('tells once that it can’t save, and tries again until it can', async () => {
   vi.useFakeTimers();
-  const file = path.join(folder, 'state.json');
+  const file = path.join(folder, 'new', 'state.json');
   const log = vi.fn();
   const snapshot = vi.fn(() => ({ tables: {}, sessions: [] }));
   snapshot.mockImplementationOnce(failToWrite).mockImplementationOnce(failToWrite);
   const saver = createStateSaver({ file, snapshot, log, delayMs: 100 });
-  saver.change();
+  saver.saveLater();
   vi.advanceTimersByTime(6_000);
   expect(log.mock.calls).toEqual([[expect.stringContaining('state not saved')]]);
 
   vi.advanceTimersByTime(6_000);
   expect(log).toHaveBeenLastCalledWith('state saved again');
-  expect(await readFile(file, 'utf8')).toBe('{"tables":{},"sessions":[]}');
+  expect(loadSnapshot(file)).toEqual({ tables: {}, sessions: [] });
 });
 
 function failToWrite(): never {
