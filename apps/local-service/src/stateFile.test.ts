@@ -73,9 +73,9 @@ const step = fc.record({
   value: fc.nat(9),
 });
 
-it('reads the very state that was saved last, whatever has changed and whenever it crashed', () => {
+it('reads the very state that was saved last, whatever has changed and whenever it crashed', async () => {
   const file = path.join(folder, 'state.json');
-  fc.assert(
+  await fc.assert(
     fc.property(fc.array(step, { maxLength: 30 }), (steps) => {
       rmSync(file, { force: true });
       let state = createState({ now: () => 0 });

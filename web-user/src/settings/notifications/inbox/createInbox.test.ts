@@ -5,6 +5,7 @@ import { createListeners } from '@qd/core/listeners.ts';
 import type { ConnectionStatus } from '@qd/core/realtime/connectionInfo.ts';
 import { HttpAbortError, type AbortSignalLike } from '@qd/core/runtime.ts';
 import { createFakeScheduler } from '@qd/core/testing/fakeScheduler.ts';
+import * as fc from 'fast-check';
 import { expect, it } from 'vitest';
 import { initI18n } from '#kit/text/language.ts';
 import { fakeNotification, fakeNotifications } from '#testing/fakeNotifications.ts';
@@ -191,3 +192,83 @@ it('keeps unread what the service didn’t mark, and shows pushes in the user’
     [undefined, undefined],
   ]);
 });
+
+const step = fc.oneof(
+  { weight: 3, arbitrary: fc.record({ do: fc.constant('add' as const), isTold: fc.boolean() }) },
+  fc.record({ do: fc.constant('read' as const), n: fc.nat(12) }),
+  fc.record({ do: fc.constant('readElsewhere' as const), n: fc.nat(12), isTold: fc.boolean() }),
+  fc.record({ do: fc.constant('readAll' as const) }),
+  fc.record({
+    do: fc.constant('hold' as const),
+    operation: fc.constantFrom('notify.ListNotifications', 'notify.MarkRead' as const),
+  }),
+  fc.record({ do: fc.constant('release' as const) }),
+  fc.record({ do: fc.constant('show' as const), on: fc.boolean() }),
+  fc.record({ do: fc.constant('loseConnection' as const) }),
+  fc.record({ do: fc.constant('wait' as const) }),
+);
+type Step = typeof step extends fc.Arbitrary<infer Value> ? Value : never;
+
+it('ends with what the service has, each told once, whatever was late or lost', async () => {
+  await fc.assert(
+    fc.asyncProperty(fc.nat(3), fc.array(step, { maxLength: 25 }), async (before, steps) => {
+      const page = await openInbox({ count: before });
+      const { inbox, service, scheduler, delivered, state, close } = page;
+      const held: (() => Promise<void>)[] = [];
+      let count = before;
+      /** Something has changed that the page hasn't been told. */
+      let isBehind = false;
+      let isShown = true;
+      const idOf = (n: number) => fakeNotification(n % count).notification_id;
+      const play: { [Do in Step['do']]: (step: Extract<Step, { do: Do }>) => unknown } = {
+        add({ isTold }) {
+          page.add(count, isTold);
+          count += 1;
+          isBehind ||= !isTold;
+        },
+        read: ({ n }) => count > 0 && void inbox.markRead([idOf(n)]),
+        readAll: () => void inbox.markRead('all'),
+        readElsewhere({ n, isTold }) {
+          if (count === 0) return;
+          const notification_ids = [idOf(n)];
+          const signal = new AbortController().signal;
+          const answer = service['notify.MarkRead']!({ notification_ids }, signal);
+          const isHeard = isTold && !(answer instanceof Promise);
+          if (isHeard) page.tell('notify.read', { notification_ids, read_at: 'then', ...answer! });
+          isBehind ||= !isHeard;
+        },
+        hold: ({ operation }) => held.push(page.hold(operation)),
+        release: () => held.shift()?.(),
+        async show({ on }) {
+          isShown = on;
+          await page.show(on);
+        },
+        loseConnection: page.loseConnection,
+        wait: () => scheduler.advance(MINUTE_MS),
+      };
+      for (const next of steps) {
+        await (play[next.do] as (step: Step) => unknown)(next);
+        await scheduler.advance(0);
+      }
+
+      async function expectSame(): Promise<void> {
+        const list = service['notify.ListNotifications']!({}, new AbortController().signal);
+        const { items, unread_count } = (await list) as ListNotificationsResponse;
+        const marks = (all: readonly Notification[]) =>
+          all.map(({ notification_id, read_at }) => [notification_id, Boolean(read_at)]);
+        expect([marks(state().items), state().unread]).toEqual([marks(items), unread_count]);
+      }
+      for (const release of held) await release();
+      if (!isShown) await page.show(true);
+      if (!isBehind) await expectSame();
+      await page.loseConnection();
+      await scheduler.advance(3 * MINUTE_MS);
+      await expectSame();
+      const added = Array.from({ length: count - before }, (_, n) => fakeNotification(before + n));
+      const ids = added.map(({ notification_id }) => notification_id);
+      expect(delivered.toSorted()).toEqual(ids.toSorted());
+      close();
+    }),
+    { numRuns: 200 },
+  );
+}, 30_000);

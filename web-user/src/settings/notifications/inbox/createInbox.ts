@@ -90,6 +90,8 @@ export function createInbox(options: InboxOptions): Inbox {
   let pageCount = 1;
   let lastMark = 0;
   let lastCountedMark = 0;
+  /** Of the notifications that the service has told of. */
+  let toldCount = 0;
 
   function take(incoming: readonly Notification[]): void {
     setState(({ items }) => ({ items: mergeNotifications(items, incoming) }));
@@ -167,6 +169,7 @@ export function createInbox(options: InboxOptions): Inbox {
     if (!own) return false;
     lastMark += 1;
     const mark = lastMark;
+    const firstToldCount = toldCount;
     revision += 1;
     if (isAll) setState({ markingAll: true });
     try {
@@ -189,6 +192,8 @@ export function createInbox(options: InboxOptions): Inbox {
     } finally {
       revision += 1;
       if (isAll) setState({ markingAll: false });
+      // Nobody can say whether the count in the answer knew of it.
+      if (toldCount !== firstToldCount) void refresh({ evenUnseen: true });
     }
   }
 
@@ -201,6 +206,7 @@ export function createInbox(options: InboxOptions): Inbox {
 
   function hear({ type, payload }: Pick<SocketEvent, 'type' | 'payload'>): void {
     if (type === 'notify.created' && isForThisPage(payload)) {
+      toldCount += 1;
       const notification = preferEnglishText(payload, currentLang());
       const { notification_id, read_at } = notification;
       if (getState().items.some((item) => item.notification_id === notification_id)) return;
