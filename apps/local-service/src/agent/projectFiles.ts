@@ -205,7 +205,7 @@ export function createProjectFiles(
         await rename(path.join(from, name), path.join(target, path.basename(name)));
       }
       // Git refuses to add by name what the project ignores.
-      const isIgnored = await git(root, 'check-ignore', '--quiet', to).then(
+      const isIgnored = await git(root, 'check-ignore', '--quiet', '--', to).then(
         () => true,
         () => false,
       );

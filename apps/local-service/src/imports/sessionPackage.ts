@@ -49,15 +49,37 @@ function readEvents(lines: readonly unknown[]): ImportedEvent[] {
       seq > (events.at(-1)?.seq ?? 0) &&
       typeof payload === 'object' &&
       payload !== null &&
+      hasTexts(payload) &&
       !Number.isNaN(Date.parse(created_at));
     if (!isWhole) throw new ImportFault('cshare_corrupt');
     if (!EVENT_TYPES.has(type)) continue;
     events.push({
-      ...{ seq, type, payload, created_at },
+      ...{ seq, type, payload: withoutRights(payload), created_at },
       ...(typeof run_id === 'string' && { run_id }),
       ...(typeof clientMsgId === 'string' && { clientMsgId }),
     });
   }
   if (events.length === 0) throw new ImportFault('cshare_corrupt');
   return events;
+}
+
+/** What messages are found and answered by. */
+function hasTexts({ text = '', clientMsgId = '', attachments = [] }: Told): boolean {
+  return typeof text === 'string' && typeof clientMsgId === 'string' && Array.isArray(attachments);
+}
+
+/**
+ * A tool that was allowed for the session there has to be allowed here again, and a message that
+ * waited there for a plan isn't sent here.
+ */
+function withoutRights({ approval_scope: _scope, delivery_state: _state, ...told }: Told): object {
+  return told;
+}
+
+interface Told {
+  text?: unknown;
+  clientMsgId?: unknown;
+  attachments?: unknown;
+  approval_scope?: unknown;
+  delivery_state?: unknown;
 }
