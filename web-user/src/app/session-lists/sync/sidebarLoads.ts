@@ -37,10 +37,15 @@ export function createSidebarLoads(options: SidebarLoadsOptions) {
   let loadCount = 0;
   let lastLoadMs = -Infinity;
   let loading: Promise<void> | undefined;
-  /** Until then a chat of which news came may be the only one that is known. */
+  /** Unless the last load brought all, a chat of which news came may be the only one that is known. */
   let hasAll = false;
   let changing: Promise<void> | undefined;
   let nextChanging: Promise<void> | undefined;
+  /**
+   * From when on changes may be unknown, if some were asked for and haven't come. News of later ones
+   * don't tell of those before them.
+   */
+  let missingSince: string | undefined;
   /** Projects that chats named and the list lacked. One that stays missing is asked for once. */
   let missedProjects = new Set<string>();
 
@@ -93,6 +98,7 @@ export function createSidebarLoads(options: SidebarLoadsOptions) {
       hasAll = true;
     } catch (error) {
       if (load !== loadCount) return;
+      hasAll = false;
       data.setState({ loaded: true, error });
       // New tasks can begin in projects whose chats didn't come.
       void unlessFailed(loadingProjects).then((take) => take?.());
@@ -102,6 +108,7 @@ export function createSidebarLoads(options: SidebarLoadsOptions) {
   /** One at a time: whoever asks meanwhile shares the next one. */
   function delta(): Promise<void> {
     if (!hasAll || !known.newestUpdatedAt()) return loading ?? reload();
+    missingSince ??= known.newestUpdatedAt();
     if (changing) {
       nextChanging ??= changing.then(() => {
         nextChanging = undefined;
@@ -117,14 +124,17 @@ export function createSidebarLoads(options: SidebarLoadsOptions) {
 
   async function loadChanges(): Promise<void> {
     lastLoadMs = scheduler.now();
+    const from = missingSince ?? known.newestUpdatedAt();
+    missingSince = undefined;
     try {
-      const since = new Date(Date.parse(known.newestUpdatedAt()) - OVERLAP_MS);
+      const since = new Date(Date.parse(from) - OVERLAP_MS);
       const filter = { updated_after: since.toISOString(), include_archived: true };
       const sessions = await listSessions(filter);
       if (sessions.length >= CHANGES_LIMIT) await reload();
       else ingest(sessions);
     } catch {
       // The next occasion asks from the same moment on.
+      missingSince = from;
     }
   }
 
