@@ -16,7 +16,8 @@ function posixLocale(env: NodeJS.ProcessEnv): string {
 }
 
 function systemLocale(): string {
-  return new Intl.DateTimeFormat().resolvedOptions().locale;
+  // The start waits for it: formats would load 13 ms worth of data first.
+  return new Intl.PluralRules().resolvedOptions().locale;
 }
 
 /** "zh_CN.UTF-8" becomes "zh-CN"; "C" and "POSIX" name no language. */
