@@ -7,7 +7,7 @@ export interface Interruptions {
   /** Ends those of the calls that still run. */
   end: (calls: Iterable<ToolPayload>) => void;
   /** Whether an event belongs to a call that was ended, or to the subagent of one. */
-  cover: (event: PlayedEvent) => boolean;
+  includes: (event: PlayedEvent) => boolean;
 }
 
 /** Ends tool calls before their time, and knows them: nothing more may come of them. */
@@ -30,7 +30,7 @@ export function createInterruptions(log: SessionLog, now: () => number): Interru
         });
       }
     },
-    cover({ payload }) {
+    includes({ payload }) {
       const { tool_call_id: id = '', parent_tool_use_id: parent = '' } =
         payload as Partial<ToolPayload>;
       if (ended.has(parent)) ended.add(id);

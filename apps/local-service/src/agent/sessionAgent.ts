@@ -182,7 +182,7 @@ export function createSessionAgent(options: SessionAgentOptions): SessionAgent {
       childId: run.childId,
     };
     const played = perform(event, cast);
-    if (interruptions.cover(played)) return;
+    if (interruptions.includes(played)) return;
     if (played.type === 'message' && event.charts) {
       played.payload.attachments = await drawCharts(event.charts, attach);
     }
