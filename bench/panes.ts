@@ -5,9 +5,17 @@ import { build } from '../tools/build.ts';
 import { byName, type Figure, figures } from './figure.ts';
 import { PANES_LIMITS } from './limits.ts';
 
-/** Four chats side by side: how one scrolls while an agent writes in another. */
+/**
+ * Four chats side by side: how one scrolls while an agent writes in another, and what stays in memory
+ * after hours of work in all of them, played fast.
+ */
 
 const ROUNDS = 5;
+/** Each answers once in a round. */
+const PANES = 4;
+const TURNS = 20;
+/** By then even the fastest agent has begun. */
+const BEGINS_AFTER_MS = 300;
 const WHEEL_PX = 12_000;
 const WHEEL_PX_PER_S = 6000;
 /** The agent thinks first. */
@@ -15,14 +23,23 @@ const WRITES_AFTER_MS = 2500;
 
 export default async function measurePanes(): Promise<Figure[]> {
   await build(['web']);
-  const app = await openWebApp({ withSamples: true });
+  const scrolls = await inFourPanes(1, scrollBesideAnswer);
+  const work = await inFourPanes(0.01, workOn);
+  // The first turns load what the later ones use.
+  const heap = work.slice(1);
+  return figures(`${PANES} chats`, PANES_LIMITS, { ...byName(scrolls), heap });
+}
+
+/** Measures a few times in one page, with agents that pause as long as the pace says. */
+async function inFourPanes<T>(pace: number, measure: (page: Page) => Promise<T>): Promise<T[]> {
+  const app = await openWebApp({ withSamples: true, pace });
   try {
     const page = await app.signIn('/', { locale: 'en', viewport: { width: 1440, height: 900 } });
     await openFour(page);
 
-    const rounds = [];
-    while (rounds.length < ROUNDS) rounds.push(await scrollBesideAnswer(page));
-    return figures('4 chats', PANES_LIMITS, byName(rounds));
+    const rounds: T[] = [];
+    while (rounds.length < ROUNDS) rounds.push(await measure(page));
+    return rounds;
   } finally {
     await app.close();
   }
@@ -70,6 +87,34 @@ async function scrollBesideAnswer(page: Page): Promise<{ frame: number; late: nu
   const times = await frames;
   await page.getByRole('button', { name: 'Stop this turn' }).waitFor({ state: 'detached' });
   return { frame: Math.max(...times), late: times.filter((ms) => ms > 20).length };
+}
+
+const WORK = ['#markdown', '#thinking', '#subagents', 'What does this project do?'];
+
+/** By how many megabytes the page grows while the agents of all panes answer. */
+async function workOn(page: Page): Promise<number> {
+  const beforeMb = await usedMb(page);
+  for (let turn = 0; turn < TURNS; turn += 1) {
+    // Each chat gets each kind of work.
+    const text = WORK[(turn + Math.floor(turn / PANES)) % WORK.length]!;
+    await page.getByRole('textbox', { name: 'Message' }).fill(text);
+    await page.keyboard.press('Enter');
+    await page.waitForTimeout(BEGINS_AFTER_MS);
+    await page.getByRole('button', { name: 'Stop this turn' }).waitFor({ state: 'detached' });
+    await page.keyboard.press(NEXT_PANE);
+  }
+  return (await usedMb(page)) - beforeMb;
+}
+
+/** What the page's scripts and elements take once nothing is left to collect. */
+async function usedMb(page: Page): Promise<number> {
+  const devtools = await page.context().newCDPSession(page);
+  // What goes with the first collection frees more for the second.
+  await devtools.send('HeapProfiler.collectGarbage');
+  await devtools.send('HeapProfiler.collectGarbage');
+  const { usedSize, embedderHeapUsedSize } = await devtools.send('Runtime.getHeapUsage');
+  await devtools.detach();
+  return (usedSize + embedderHeapUsedSize) / 1024 ** 2;
 }
 
 /** Runs in the page: how long each frame takes, in milliseconds. */
