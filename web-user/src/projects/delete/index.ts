@@ -1,4 +1,4 @@
 // The one way to delete a project.
 
-export { DeleteProjectDialog, type DeleteProjectDialogProps } from './DeleteProjectDialog.tsx';
+export { DeleteProjectDialog } from './DeleteProjectDialog.tsx';
 export { useDeleteProject } from './useDeleteProject.tsx';

@@ -1,3 +1,3 @@
 // A project's files as an archive.
 
-export { ProjectExportSection, type ProjectExportSectionProps } from './ProjectExportSection.tsx';
+export { ProjectExportSection } from './ProjectExportSection.tsx';

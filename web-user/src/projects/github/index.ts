@@ -2,4 +2,4 @@
 
 export { ConnectGithubPrompt } from './ConnectGithubPrompt.tsx';
 export { useGithubGrants, type GithubGrants } from './githubGrants.ts';
-export { RepoPicker, type RepoPickerProps } from './RepoPicker.tsx';
+export { RepoPicker } from './RepoPicker.tsx';

@@ -3,7 +3,7 @@
 export { githubUrl } from './githubUrl.ts';
 export { isOpenSession } from './projectActivity.ts';
 export { projectBadge, projectNoticeBadge } from './projectBadge.ts';
-export { ProjectMenu, useRevealProject, type ProjectMenuProps } from './ProjectMenu.tsx';
+export { ProjectMenu, useRevealProject } from './ProjectMenu.tsx';
 export { projectSourceIcon, projectSourceNames } from './projectSources.ts';
 export { ProjectTile } from './ProjectTile.tsx';
 export { revealTexts } from './revealProject.ts';

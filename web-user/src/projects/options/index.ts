@@ -1,3 +1,3 @@
 // The settings of one project.
 
-export { ProjectSettingsForm, type ProjectSettingsFormProps } from './ProjectSettingsForm.tsx';
+export { ProjectSettingsForm } from './ProjectSettingsForm.tsx';

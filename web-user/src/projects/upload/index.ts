@@ -1,3 +1,3 @@
 // Makes a project of a folder on this computer.
 
-export { UploadProject, type UploadProjectProps } from './view/UploadProject.tsx';
+export { UploadProject } from './view/UploadProject.tsx';

@@ -1,14 +1,11 @@
 // The transcript of a session, and what other features need of it.
 
-export {
-  exportTranscriptMarkdown,
-  type TranscriptExportOptions,
-} from './export/exportTranscript.ts';
+export { exportTranscriptMarkdown } from './export/exportTranscript.ts';
 export { scrollToTimelineItem } from './list/scrollToTimelineItem.ts';
 export { stripMarkdown } from './find/stripMarkdown.ts';
 export type { TimelineHandle } from './list/timelineHandle.ts';
 export { Note, NoteLine } from './notes/Note.tsx';
-export { PlanGateCard, type PlanGateCardProps } from './notes/PlanGateCard.tsx';
+export { PlanGateCard } from './notes/PlanGateCard.tsx';
 export { answerTextBefore } from './results/index.ts';
 export {
   UserContext,
@@ -16,17 +13,15 @@ export {
   type EditEnv,
   type FileDiff,
   type NotesEnv,
-  type PlanOwner,
-  type PlusEnv,
   type UserEnv,
 } from './rows/rowContexts.ts';
 export type { RowOf, RowProps, RowRendererMap } from './rows/rowRenderer.ts';
-export { RunHead, type RunHeadProps } from './rows/RunHead.tsx';
+export { RunHead } from './rows/RunHead.tsx';
 export { RunPart } from './rows/RunPart.tsx';
 export { rememberUrl, useSignedUrl, type SignUrl } from './signedUrls.ts';
 export { spawnNoteText } from './spawnNoteText.ts';
 export { Timeline, type TimelineProps } from './Timeline.tsx';
-export { toolActivitySummary, toolKindOf, type ToolKind } from './tools/index.ts';
+export { toolActivitySummary, toolKindOf } from './tools/index.ts';
 export { OwnMessage } from './user/OwnMessage.tsx';
 export { UserBubble } from './user/UserBubble.tsx';
 export { isEditableUserRow } from './user/UserMessage.tsx';

@@ -62,7 +62,7 @@ export function usePendingEntry(): PendingEntry | null {
 }
 
 /** Whether the lists still lack the chat that is being created. */
-export function showsPendingCreate(
+function showsPendingCreate(
   pending: PendingNewTask | null,
   sessions: ReadonlyMap<string, Pick<Session, 'client_request_id'>>,
 ): boolean {

@@ -1,1 +1,1 @@
-export { ProjectGroup, type ProjectGroupProps } from './ProjectGroup.tsx';
+export { ProjectGroup } from './ProjectGroup.tsx';

@@ -13,7 +13,7 @@ export interface CommitPartProps {
 }
 
 /** The author's first letter, with the agent's logo at its corner. */
-export function CommitAvatars({ commit: { author_name = '', agent } }: CommitPartProps) {
+function CommitAvatars({ commit: { author_name = '', agent } }: CommitPartProps) {
   const [initial = '?'] = author_name;
   return (
     <span className="pc-av" aria-hidden>

@@ -24,7 +24,7 @@ export function shortSha(sha: string): string {
 }
 
 /** The heading under which a history by days puts the time. */
-export function commitDayLabel(iso: string, nowMs = Date.now()): TextPair {
+function commitDayLabel(iso: string, nowMs = Date.now()): TextPair {
   const timeMs = parseTimeMs(iso) ?? nowMs;
   const days = daysBetween(timeMs, nowMs);
   if (days <= 0) return texts.today;

@@ -1,5 +1,5 @@
 // What the user is greeted with before a new task.
 
 export { greetingScope } from './greetingMemory.ts';
-export { NewTaskGreeting, type NewTaskGreetingProps } from './NewTaskGreeting.tsx';
+export { NewTaskGreeting } from './NewTaskGreeting.tsx';
 export { useGreetingActivity } from './useGreetingActivity.ts';

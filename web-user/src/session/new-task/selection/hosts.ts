@@ -119,7 +119,7 @@ function isThisComputer({ here }: SelectionContext, machine: Machine): boolean {
 }
 
 /** The place where a project is at home. Nothing for a local project whose device is gone. */
-export function preferredHost(context: SelectionContext, projectId?: ProjectId): Host | undefined {
+function preferredHost(context: SelectionContext, projectId?: ProjectId): Host | undefined {
   const project = findProject(context, projectId);
   if (!project) return 'cloud';
   if (isLocalProject(project)) return hostOfDevice(context, project);

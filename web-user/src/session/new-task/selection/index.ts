@@ -1,10 +1,10 @@
 // Where a new task runs and in which project: what goes together, and what the user chose last.
 
 export { isLocalProject } from './context.ts';
-export type { Host, NewSessionSelection, SelectionContext } from './context.ts';
-export { normaliseHost, type HostOption, type HostReason } from './hosts.ts';
+export type { Host, SelectionContext } from './context.ts';
+export { normaliseHost } from './hosts.ts';
 export type { NewSessionPrefs } from './newSessionPrefs.ts';
 export { newSessionPrefsStoreOf } from './newSessionPrefsStore.ts';
-export type { FolderOption, ProjectReason } from './projects.ts';
+export type { ProjectReason } from './projects.ts';
 export type { SendCheck } from './selection.ts';
 export { useNewSessionPrefs, type NewSessionChoices } from './useNewSessionPrefs.ts';

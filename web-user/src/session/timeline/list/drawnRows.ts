@@ -49,11 +49,7 @@ export function createDrawnRows(): DrawnRows {
  * The rows around the view and the pinned ones. Those drawn last time stay while they cover these and
  * don't reach too far.
  */
-export function rowsToDraw(
-  range: Range,
-  pinned: readonly number[],
-  drawn: readonly number[],
-): number[] {
+function rowsToDraw(range: Range, pinned: readonly number[], drawn: readonly number[]): number[] {
   const around = defaultRangeExtractor(range);
   const others = pinned.filter((index) => index < range.count && !around.includes(index));
   const wanted = [...around, ...others].toSorted((a, b) => a - b);

@@ -58,7 +58,7 @@ export function toolTitle(tool: ToolPayload, language: Language): string {
 }
 
 /** The first line of a command, without the change to its folder. */
-export function commandTitle(command: string): string {
+function commandTitle(command: string): string {
   const title = command.replace(/^\s*cd\s+(?:"[^"]*"|'[^']*'|\\.|[^\s&;|"'\\])+\s*&&\s*/, '');
   return title.trim().split('\n', 1)[0]?.trim() ?? '';
 }

@@ -20,7 +20,7 @@ export function pendingOutboxRows(
 }
 
 /** The same row for the same item. */
-export function outboxRowOf(item: OutboxItem): UserRow {
+function outboxRowOf(item: OutboxItem): UserRow {
   const known = built.get(item);
   if (known) return known;
 
