@@ -1,6 +1,9 @@
+let latest: HTMLElement | undefined;
+
 /** Tells the page how high the dock at its end is, so that toasts stand above it. A ref callback. */
 export function publishDockHeight(dock: HTMLElement | null): (() => void) | undefined {
   if (!dock) return undefined;
+  latest = dock;
   const { style } = document.documentElement;
   const observer = new ResizeObserver(() =>
     style.setProperty('--dock-h', `${dock.offsetHeight}px`),
@@ -8,6 +11,10 @@ export function publishDockHeight(dock: HTMLElement | null): (() => void) | unde
   observer.observe(dock);
   return () => {
     observer.disconnect();
-    style.removeProperty('--dock-h');
+    // Each change makes the browser style the whole page anew, and the next chat's dock is mostly as
+    // high as this one.
+    requestAnimationFrame(() => {
+      if (latest === dock) style.removeProperty('--dock-h');
+    });
   };
 }
