@@ -551,6 +551,20 @@ describe('the program', () => {
     await second.stop();
   });
 
+  it('goes on with its installed page when a first start was cut short after installing it', async () => {
+    const userData = path.join(folder, 'cut-short');
+    const first = await startShellApp({ userData });
+    await first.evaluate(`localStorage.draft = 'kept'`);
+    await first.run(({ shell }) => shell.app.quit());
+    await first.exited;
+    await rm(path.join(userData, 'browser', 'app-mode'));
+
+    const next = await startShellApp({ userData });
+    expect(await next.run(({ shell }) => shell.features.previewViews)).toBe(true);
+    expect(await next.evaluate('localStorage.draft')).toBe('kept');
+    await next.stop();
+  });
+
   it('shows the interface alone, and stays with that, where the browser refuses its own page', async () => {
     const program = path.join(folder, 'refusing-browser');
     const script = `#!/bin/bash

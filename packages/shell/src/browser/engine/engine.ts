@@ -62,13 +62,22 @@ export async function startEngine(options: EngineOptions): Promise<Engine> {
   let mode: Mode = knownMode ?? 'isolated';
   // The first start of all installs the page while the host is still busy with its own start.
   let installed: Promise<void> = Promise.resolve();
-  if (knownMode === null) installed = install();
+  if (knownMode === null) installed = install().catch(unlessInstalled);
   installed.catch(() => {});
 
   async function install(): Promise<void> {
     const { manifestId } = app;
     await connection.send('PWA.install', { manifestId, installUrlOrBundleUrl: INSTALL_URL });
     removeLauncher(app);
+  }
+
+  /** A first start that was cut short has done it already, and no browser does it twice. */
+  async function unlessInstalled(error: unknown): Promise<void> {
+    const isKnown = await Promise.race([
+      isInstalled(),
+      delay(KNOWN_PAGE_MS, false, { ref: false }),
+    ]);
+    if (!isKnown) throw error;
   }
 
   async function isInstalled(): Promise<boolean> {
