@@ -239,6 +239,12 @@ it('shows one part at a time in a narrow window, and takes the focus along', asy
   expect(document.activeElement).toBe(screen.getByRole('complementary'));
 });
 
+it('offers the first task in a narrow window, too', async () => {
+  await browserPage.viewport(390, 800);
+  await openPage({ tasks: [] });
+  expect(screen.getByText('Schedule a task').checkVisibility()).toBe(true);
+});
+
 it('leads to the first project, and keeps what was written until then', async () => {
   let kept: ScheduleFormDraft | undefined;
   await openPage({

@@ -123,7 +123,13 @@ export function SchedulesPage({ host }: { host: SchedulesHost }) {
       ) : (
         <Head />
       )}
-      <div className={classNames('sched-board', selected && 'has-selection')}>
+      <div
+        className={classNames(
+          'sched-board',
+          selected && 'has-selection',
+          tasks.length === 0 && 'is-empty',
+        )}
+      >
         <ScheduleList
           ref={list}
           {...{ tasks, reported, selectedId, minute, canCreate }}
