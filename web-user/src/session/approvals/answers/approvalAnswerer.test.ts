@@ -1,6 +1,7 @@
 import { ApiError, NetworkError } from '@qd/core/api/errors.ts';
 import { createStores } from '@qd/core/stores/index.ts';
 import { createFakeScheduler, settlePromises } from '@qd/core/testing/fakeScheduler.ts';
+import * as fc from 'fast-check';
 import { beforeEach, describe, expect, it, vi } from 'vitest';
 import { clearSessionStores, selectAnswer, sessionAnswers } from '#app/sessionMemory.ts';
 import { initI18n } from '#kit/text/language.ts';
@@ -187,3 +188,56 @@ it('keeps nothing that arrives after a sign-out', async () => {
   await calls[0]!.accept();
   expect(sessionAnswers(stores).getState()).toEqual({ bySession: {} });
 });
+
+const step = fc.oneof(
+  fc.record({ do: fc.constantFrom('allow' as const, 'deny' as const, 'denyElsewhere' as const) }),
+  // Requests reach the service, and its replies the page, in any order or never.
+  fc.record({ do: fc.constantFrom('arrive' as const, 'reply' as const), n: fc.nat(3) }),
+  fc.record({ do: fc.constantFrom('lose' as const), n: fc.nat(3) }),
+  fc.record({ do: fc.constant('wait' as const) }),
+);
+type Step = typeof step extends fc.Arbitrary<infer Value> ? Value : never;
+
+it('never shows as done what the service has not decided, whatever is late or lost', async () => {
+  await fc.assert(fc.asyncProperty(fc.array(step, { maxLength: 20 }), staysTrue), {
+    numRuns: 1500,
+  });
+}, 30_000);
+
+async function staysTrue(steps: Step[]): Promise<void> {
+  const { answer, calls, result, scheduler } = start();
+  let decided: { decision: unknown; key?: string } | undefined;
+  const arrived = new Map<number, boolean>();
+
+  /** Under one key an answer counts once, and is confirmed each time. */
+  function arrive(index: number): void {
+    const { body, key } = calls[index]!;
+    decided ??= { decision: body.decision, key };
+    if (!arrived.has(index)) arrived.set(index, decided.key === key);
+  }
+  async function reply(index: number): Promise<void> {
+    arrive(index);
+    if (arrived.get(index)) await calls[index]!.accept();
+    else await calls[index]!.refuse(refusal('CONFLICT'));
+  }
+
+  for (const next of steps) {
+    const index = 'n' in next ? next.n % Math.max(calls.length, 1) : 0;
+    if (next.do === 'allow') void answer(allow);
+    else if (next.do === 'deny') void answer(deny);
+    else if (next.do === 'denyElsewhere') decided ??= { decision: 'deny' };
+    else if (next.do === 'wait') await scheduler.advance(15_000);
+    else if (calls.length === 0) continue;
+    else if (next.do === 'arrive') arrive(index);
+    else if (next.do === 'reply') await reply(index);
+    else await calls[index]!.refuse(new NetworkError('Down'));
+    await settlePromises();
+
+    const shown = result();
+    if (shown?.status === 'done') expect(shown.decision).toBe(decided?.decision);
+    if (shown?.status === 'conflict') expect(decided).toBeDefined();
+  }
+  // Nobody is left without a way to answer, or with an answer that never ends.
+  await scheduler.advance(15_000);
+  expect(result()?.status).not.toBe('sending');
+}
