@@ -65,7 +65,8 @@ function readEvents(lines: readonly unknown[]): ImportedEvent[] {
 
 /** What messages are found and answered by. */
 function hasTexts({ text = '', clientMsgId = '', attachments = [] }: Told): boolean {
-  return typeof text === 'string' && typeof clientMsgId === 'string' && Array.isArray(attachments);
+  const areTexts = typeof text === 'string' && typeof clientMsgId === 'string';
+  return areTexts && Array.isArray(attachments) && !attachments.includes(null);
 }
 
 /**

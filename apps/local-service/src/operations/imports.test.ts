@@ -97,6 +97,11 @@ describe('a session package', () => {
       bytes: pack(manifest, { ...event, payload: { ...event.payload, clientMsgId: 7 } }),
     },
     {
+      reason: 'cshare_corrupt',
+      why: 'a message with an attachment that is none',
+      bytes: pack(manifest, { ...event, payload: { ...event.payload, attachments: [null] } }),
+    },
+    {
       reason: 'unsupported_version',
       why: 'newer',
       bytes: pack({ ...manifest, version: 2 }, event),
