@@ -35,6 +35,12 @@ it('sets up a project’s environment and publishes it, and loses nothing typed 
   await page.getByText('Setup instructions: confirmed and edited').waitFor();
   await button('Publish to cloud server').click();
   await page.getByText('Newsletter is published').waitFor();
+  const stored = [
+    await page.context().storageState({ indexedDB: true }),
+    await page.evaluate(() => ({ ...sessionStorage })),
+    app.service.state.snapshot(),
+  ];
+  expect(JSON.stringify(stored)).not.toMatch(/key-123|leave-456/);
   await button('Start a task').click();
   await page.waitForURL(/#\/new\/p_newsletter/);
 });
