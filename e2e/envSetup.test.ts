@@ -37,7 +37,7 @@ it('sets up a project’s environment and publishes it, and loses nothing typed 
   await page.getByText('Newsletter is published').waitFor();
   const stored = [
     await page.context().storageState({ indexedDB: true }),
-    await page.evaluate(() => ({ ...sessionStorage })),
+    await page.evaluate(() => JSON.stringify(sessionStorage)),
     app.service.state.snapshot(),
   ];
   expect(JSON.stringify(stored)).not.toMatch(/key-123|leave-456/);

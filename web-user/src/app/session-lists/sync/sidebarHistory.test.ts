@@ -11,13 +11,13 @@ const some = <Do extends string>(does: Do, weight = 1) => ({
 const step = fc.oneof(
   ...[some('create'), some('rename', 2), some('moveElsewhere'), some('pin'), some('archive')],
   ...[some('delete'), some('groupHere'), some('groupElsewhere'), some('hear', 4)],
-  ...[some('answer', 4), some('fail'), some('loseConnection'), some('reload')],
+  ...[some('answer', 4), some('fail', 2), some('loseConnection'), some('reload', 3)],
 );
 type Step = typeof step extends fc.Arbitrary<infer Value> ? Value : never;
 
 it('ends with what the service has, whatever gets lost, late or out of order', async () => {
   await fc.assert(fc.asyncProperty(fc.array(step, { maxLength: 25 }), endsAlike), {
-    numRuns: 150,
+    numRuns: 1000,
   });
 }, 30_000);
 

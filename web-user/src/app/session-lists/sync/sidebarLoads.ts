@@ -42,8 +42,8 @@ export function createSidebarLoads(options: SidebarLoadsOptions) {
   let changing: Promise<void> | undefined;
   let nextChanging: Promise<void> | undefined;
   /**
-   * From when on changes may be unknown, if some were asked for and haven't come. News of later ones
-   * don't tell of those before them.
+   * From when on changes may be unknown: since a load, or since some were asked for that haven't
+   * come. News of later ones don't tell of those before them.
    */
   let missingSince: string | undefined;
   /** Projects that chats named and the list lacked. One that stays missing is asked for once. */
@@ -85,9 +85,16 @@ export function createSidebarLoads(options: SidebarLoadsOptions) {
       // A load that began later knows better.
       if (load !== loadCount) return;
 
+      const listed = firstOfEach([...recent, ...(ofEach ?? []), ...(pinned ?? [])]);
+      // The connection may have been lost since the service answered.
+      missingSince ??=
+        listed
+          .map(({ updated_at = '' }) => updated_at)
+          .toSorted()
+          .at(-1) || undefined;
       atOnce(() => {
         marks.merge(storedMarks);
-        known.ingest(firstOfEach([...recent, ...(ofEach ?? []), ...(pinned ?? [])]));
+        known.ingest(listed);
         if (ofEach && pinned) forgetOthers();
         takeProjects();
         arrangement.load(prefs, storedGroups);
