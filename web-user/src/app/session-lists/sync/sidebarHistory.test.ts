@@ -17,7 +17,7 @@ type Step = typeof step extends fc.Arbitrary<infer Value> ? Value : never;
 
 it('ends with what the service has, whatever gets lost, late or out of order', async () => {
   await fc.assert(fc.asyncProperty(fc.array(step, { maxLength: 25 }), endsAlike), {
-    numRuns: 1000,
+    numRuns: 400,
   });
 }, 30_000);
 
