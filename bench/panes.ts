@@ -25,8 +25,8 @@ export default async function measurePanes(): Promise<Figure[]> {
   await build(['web']);
   const scrolls = await inFourPanes(1, scrollBesideAnswer);
   const work = await inFourPanes(0.01, workOn);
-  // The first turns load what the later ones use.
-  const heap = work.slice(1);
+  // The first minutes load and compile what the later ones use.
+  const heap = work.slice(2);
   return figures(`${PANES} chats`, PANES_LIMITS, { ...byName(scrolls), heap });
 }
 
