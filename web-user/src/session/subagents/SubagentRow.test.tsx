@@ -56,6 +56,11 @@ describe('the row of subagents', () => {
       zh: '派出 3 个子代理2 已完成 · 1 进行中',
     },
     {
+      statuses: ['failed', 'run'],
+      en: 'Started 2 subagents1 failed · 1 running',
+      zh: '派出 2 个子代理1 失败 · 1 进行中',
+    },
+    {
       statuses: ['queued', 'wait'],
       en: 'Started 2 subagents2 running',
       zh: '派出 2 个子代理2 进行中',

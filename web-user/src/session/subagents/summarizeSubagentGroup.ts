@@ -16,18 +16,19 @@ export function summarizeSubagentGroup(
 ): SubagentGroupSummary {
   const countOf = (status: SubagentStatus) => views.filter((view) => view.status === status).length;
   const total = views.length;
-  const done = views.filter(({ status }) => isSubagentEnded(status)).length;
-  const running = total - done;
-  const parts = (...counts: [text: keyof typeof texts, n: number][]) =>
+  const running = views.filter(({ status }) => !isSubagentEnded(status)).length;
+  const parts = (...counts: (readonly [text: keyof typeof texts, n: number])[]) =>
     counts.flatMap(([text, n]) => (n > 0 ? t(texts[text], { n }) : [])).join(' · ');
 
+  const failed = ['nFailed', countOf('failed')] as const;
+  const stopped = ['nStopped', countOf('stopped')] as const;
   if (total > 0 && running === 0) {
-    const count = parts(['nFailed', countOf('failed')], ['nStopped', countOf('stopped')]);
+    const count = parts(failed, stopped);
     return { allDone: true, label: t(texts[count ? 'allEnded' : 'allDone'], { n: total }), count };
   }
   return {
     allDone: false,
     label: t(texts.started, { n: total }),
-    count: parts(['nDone', done], ['nRunning', running]),
+    count: parts(['nDone', countOf('done')], failed, stopped, ['nRunning', running]),
   };
 }
