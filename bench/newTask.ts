@@ -31,43 +31,39 @@ async function beginTask(page: Page, url: string): Promise<{ letter: number; bub
   await page.waitForURL('**/#/sessions/*');
   await page.goto(`${url}#/`);
   await page.getByPlaceholder('Do anything').focus();
-  // What the page still loads by itself is over.
-  await page.waitForTimeout(1000);
+  // What the page still loads is over, and it takes messages again: for 2 s it is busy with the last one.
+  await page.waitForTimeout(2500);
 
   const letters: number[] = [];
-  for (const letter of MESSAGE) letters.push(await workFor(page, 'input', letter));
-  const bubble = await workFor(page, 'keydown', 'Enter');
-  if ((await page.getByText(MESSAGE).count()) === 0) throw new Error('The message didn’t show.');
+  for (const letter of MESSAGE) letters.push(await page.evaluate(press, letter));
+  const bubble = await page.evaluate(press, 'Enter');
+  if ((await page.locator('.tl-me', { hasText: MESSAGE }).count()) === 0)
+    throw new Error('The message didn’t show.');
   return { letter: atShare(letters, 0.95), bubble };
 }
 
-declare global {
-  /** Of the last key, in milliseconds. */
-  var keyWork: Promise<number>;
-}
-
-/** How long the page works on a key until all is painted. */
-async function workFor(page: Page, event: 'input' | 'keydown', key: string): Promise<number> {
-  await page.evaluate(watchKey, event);
-  await page.keyboard.press(key);
-  return page.evaluate(() => keyWork);
-}
-
-/** Runs in the page, and must be there before the key. */
-function watchKey(event: string): void {
-  const nextTask = () => new Promise((resolve) => setTimeout(resolve));
-  const nextFrame = () => new Promise((resolve) => requestAnimationFrame(resolve));
-  async function measure(): Promise<number> {
-    await new Promise((resolve) => {
-      document.addEventListener(event, resolve, { once: true, capture: true });
+/**
+ * Runs in the page: how long it works on a key until all is painted, without the wait for the screen.
+ * Behind a real key the browser holds back every other task until then, so nothing could tell them apart.
+ */
+async function press(key: string): Promise<number> {
+  const nextTask = () =>
+    new Promise((resolve) => {
+      const { port1, port2 } = new MessageChannel();
+      port1.onmessage = resolve;
+      port2.postMessage(null);
     });
-    const startMs = performance.now();
-    await nextTask();
-    const scriptMs = performance.now() - startMs;
-    await nextFrame();
-    const frameMs = performance.now();
-    await nextTask();
-    return scriptMs + performance.now() - frameMs;
+  const startMs = performance.now();
+  if (key === 'Enter') {
+    const init = { key, bubbles: true, cancelable: true };
+    document.activeElement?.dispatchEvent(new KeyboardEvent('keydown', init));
+  } else {
+    document.execCommand('insertText', false, key);
   }
-  globalThis.keyWork = measure();
+  await nextTask();
+  const scriptMs = performance.now() - startMs;
+  await new Promise(requestAnimationFrame);
+  const frameMs = performance.now();
+  await nextTask();
+  return scriptMs + performance.now() - frameMs;
 }

@@ -41,6 +41,21 @@ it('keeps a message that the connection has lost, and makes one session of all t
   expect(await composer.evaluate((field) => field === document.activeElement)).toBe(true);
 });
 
+it('asks at its start once for each thing that the pickers need, and for the chosen agent alone', async () => {
+  const page = await openHome();
+  const asked: string[] = [];
+  const toKnow = /\/v1\/(me\/model-config|catalog\/harnesses|catalog\/model-choices|machines)$/;
+  page.on('request', (request) => {
+    const name = toKnow.exec(new URL(request.url()).pathname)?.[1];
+    if (name) asked.push(name);
+  });
+  await page.reload();
+  await page.getByPlaceholder('Do anything').waitFor();
+  await page.waitForLoadState('networkidle');
+  const once = ['catalog/harnesses', 'catalog/model-choices', 'machines', 'me/model-config'];
+  expect(asked.toSorted()).toEqual(once);
+});
+
 it('holds messages until there is a plan, over a reload too, and then sends them in order', async () => {
   const page = await openHome();
   app.service.switches.set({ planMissing: true });

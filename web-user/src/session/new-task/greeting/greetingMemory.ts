@@ -92,6 +92,10 @@ export function createGreetingMemory({
     write(keyOf(scope), JSON.stringify({ version: 1, ...record }));
   }
 
+  function isRecent(time: number | null = null): boolean {
+    return time !== null && time <= now() && now() - time < TOUCH_INTERVAL_MS;
+  }
+
   return {
     select(context, { force = false } = {}) {
       const { scope, projectId } = context;
@@ -109,10 +113,10 @@ export function createGreetingMemory({
       return current;
     },
     touch(scope) {
+      // Comes with every key, so it reads what is stored only when there may be something to write.
+      if (isRecent(records.get(scope)?.lastActive)) return;
       const record = recall(scope);
-      const { lastActive } = record;
-      if (lastActive !== null && now() - lastActive < TOUCH_INTERVAL_MS) return;
-      keep(scope, { ...record, lastActive: now() });
+      if (!isRecent(record.lastActive)) keep(scope, { ...record, lastActive: now() });
     },
     reset() {
       current = undefined;
