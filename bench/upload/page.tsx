@@ -35,6 +35,7 @@ const call = (async (operation: string) => answers[operation] ?? {}) as AppServi
 let sent = Promise.withResolvers<void>();
 const host = {
   ...{ workspaceId: 'w1', requireVm: () => true, toast: () => undefined },
+  reloadProjects: async () => undefined,
   guidanceOf(error) {
     sent.reject(error);
     return null;
