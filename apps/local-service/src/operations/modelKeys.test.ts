@@ -1,10 +1,11 @@
-import { mkdtempSync, readFileSync, rmSync } from 'node:fs';
+import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
 import type { ModelConfig } from '@qd/contracts/models.ts';
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import { startLocalService, type LocalService } from '../index.ts';
 import { createTestClient, type TestClient } from '../testing/client.ts';
+import { textOfFiles } from '../testing/textOfFiles.ts';
 
 let service: LocalService;
 let client: TestClient;
@@ -30,7 +31,7 @@ it('keeps of a key only what may be shown, also in its files', async () => {
   await user.call('account.UpdateByok', { byok_id, api_key: `${api_key}-2` });
   await user.call('account.ListByokVendorModels', { api_key, base_url });
   await keeping.close();
-  const text = readFileSync(path.join(folder, 'state.json'), 'utf8');
+  const text = textOfFiles(folder);
   rmSync(folder, { recursive: true });
   expect(text).toContain(byok_id);
   expect(text).not.toContain('typed-and');

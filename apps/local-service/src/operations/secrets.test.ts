@@ -1,9 +1,10 @@
-import { mkdtempSync, readFileSync, rmSync } from 'node:fs';
+import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import { startLocalService, type LocalService } from '../index.ts';
 import { createTestClient, type TestClient } from '../testing/client.ts';
+import { textOfFiles } from '../testing/textOfFiles.ts';
 
 let service: LocalService;
 let client: TestClient;
@@ -59,7 +60,7 @@ it('leaves no value behind in its files', async () => {
     await user.call('secrets.PutSecret', { ...own, value: 'typed-and-gone', sensitive });
   }
   await keeping.close();
-  const text = readFileSync(path.join(folder, 'state.json'), 'utf8');
+  const text = textOfFiles(folder);
   rmSync(folder, { recursive: true });
   expect(text).toContain('KEY_TRUE');
   expect(text).not.toContain('typed-');

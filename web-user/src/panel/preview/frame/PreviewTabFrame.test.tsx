@@ -57,8 +57,11 @@ const isDown = () => screen.queryByText(/^Can’t connect/) !== null;
 const cur = () => previewStore.get('s1').pv.cur;
 
 it('goes back past a page that has only led elsewhere', async () => {
-  const { tell, frame, openSite } = await show('http://localhost:3000/');
-  const post = vi.spyOn(frame()!.contentWindow!, 'postMessage');
+  const { tell, openSite } = await show('http://localhost:3000/');
+  // In place of the frame's window, which takes no spy once its address has failed to load.
+  const { port1: page } = new MessageChannel();
+  const post = vi.spyOn(page, 'postMessage').mockReturnValue();
+  vi.spyOn(HTMLIFrameElement.prototype, 'contentWindow', 'get').mockReturnValue(page as never);
   await tell('status', { status: 'ok' });
   await tell('location', { path: '/' });
   act(() => previewStore.go('s1', 'http://localhost:3000/old'));
