@@ -30,16 +30,16 @@ const BENCHES: Record<string, () => Promise<{ default: () => Promise<Figure[]> }
 };
 
 const chosen = process.argv.slice(2);
-const lines = [];
 for (const [name, load] of Object.entries(BENCHES)) {
   if (chosen.length > 0 && !chosen.includes(name)) continue;
   console.log(`Measuring: ${name} …`);
   const bench = await load();
+  const lines = [];
   for (const { subject, what, median, best, limit, unit } of await bench.default()) {
     const isKept = median <= limit;
     if (!isKept) process.exitCode = 1;
     const [shownMedian, shownBest] = [median, best].map((value) => Number(value.toFixed(1)));
     lines.push({ subject, what, median: shownMedian, best: shownBest, limit, unit, kept: isKept });
   }
+  console.table(lines);
 }
-console.table(lines);
