@@ -241,6 +241,11 @@ export function createConnection(options: ConnectionOptions, owner: ConnectionOw
     enter({ name: 'waiting', timer, retryAt: wallNow() + delayMs, isPaused });
   }
 
+  function reconnectNow(): void {
+    backoff.reset();
+    void connect();
+  }
+
   function checkAlive(reason?: WakeReason): void {
     const step = stepOnWake(standing(), reason);
     if (step === 'none') return;
@@ -255,8 +260,7 @@ export function createConnection(options: ConnectionOptions, owner: ConnectionOw
       phase.link.close(4003, `wake ${reason}`);
       lastDrop = 'handshake';
     }
-    backoff.reset();
-    void connect();
+    reconnectNow();
   }
 
   function retryNow(): void {

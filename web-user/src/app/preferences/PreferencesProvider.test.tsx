@@ -6,7 +6,7 @@ import type { ReactNode } from 'react';
 import { beforeEach, describe, expect, it, vi } from 'vitest';
 import { initI18n } from '#kit/text/language.ts';
 import { readAppearance } from './appearance.ts';
-import { createPreferencesStore } from './preferences.ts';
+import { readPreferences } from './preferences.ts';
 import { PreferencesProvider, usePreferences } from './PreferencesProvider.tsx';
 
 const KEY = 'qd.preferences.u1';
@@ -51,10 +51,7 @@ it.each([
   },
 ])('reads $stored as the defaults with $fields', ({ stored, fields }) => {
   localStorage.setItem(KEY, stored);
-  expect(createPreferencesStore('u1', undefined).getState().preferences).toEqual({
-    ...defaults,
-    ...fields,
-  });
+  expect(readPreferences('u1')).toEqual({ ...defaults, ...fields });
 });
 
 describe('the default permission', () => {

@@ -2,7 +2,7 @@
 
 export { applyAppearance, readAppearance, type Scheme } from './appearance.ts';
 export { fullAccessIntroSeen, markFullAccessIntroSeen } from './fullAccessIntro.ts';
-export type { Preferences } from './preferences.ts';
+export { readPreferences, type Preferences } from './preferences.ts';
 export {
   PreferencesProvider,
   usePreferences,

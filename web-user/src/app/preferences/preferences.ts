@@ -51,6 +51,11 @@ const SWITCHES = ['browser', 'done', 'attention', 'error'] as const;
 
 const keyOf = (userId: string) => `qd.preferences.${userId}`;
 
+export function readPreferences(userId: string): Preferences {
+  const { permissionUnsynced: _unsynced, ...preferences } = readStored(userId);
+  return preferences;
+}
+
 /** One user's preferences. Without `call`, the permission stays on this computer. */
 export function createPreferencesStore(
   userId: string,

@@ -48,6 +48,9 @@ export function siteUrlFor(link: string, siteHost = pageHost()): string {
   );
 }
 
+/** The same for links to the console and the documentation. */
+export const consoleUrlForSite = siteUrlFor;
+
 /** The site that an address belongs to, for pages whose own host says nothing of it. */
 export function consoleHostOf(url: string, fallbackHost = pageHost()): string {
   return URL.canParse(url) ? new URL(url).host : fallbackHost;

@@ -52,6 +52,15 @@ export function diffLineCounts(patch: string | undefined): { added: number; remo
   };
 }
 
+/** Later work has changed the same lines again. */
+export function isOverwritten({
+  overwritten_by = [],
+}: {
+  overwritten_by?: readonly string[];
+}): boolean {
+  return overwritten_by.length > 0;
+}
+
 /** The changes themselves where they were loaded, else the bare paths. */
 export function changedFiles<Change extends { path: string }>(
   changes: readonly Change[] | undefined,

@@ -1,7 +1,6 @@
-import type { Session } from '@qd/contracts/session.ts';
 import { fakeSession } from '@qd/core/testing/fixtures.ts';
 import { expect, it } from 'vitest';
-import { compareSessions, sortedByActivity } from './sessionOrder.ts';
+import { comparePinnedSessions, compareSessions, sortedByActivity } from './sessionOrder.ts';
 
 it('puts the latest activity first, unknown times last, and pinned sessions before all', () => {
   const sessions = [
@@ -12,8 +11,10 @@ it('puts the latest activity first, unknown times last, and pinned sessions befo
     fakeSession({ session_id: 'd', last_activity_at: '2026-01-02T08:00:00+08:00' }),
     fakeSession({ session_id: 'e', last_activity_at: '2026-01-03T00:00:00Z', created_at: '2025' }),
   ];
-  const idsOf = (sorted: Session[]) => sorted.map(({ session_id }) => session_id);
+  const order = (compare: typeof comparePinnedSessions) =>
+    sessions.toSorted(compare).map(({ session_id }) => session_id);
 
-  expect(idsOf(sessions.toSorted(compareSessions))).toEqual(['e', 'd', 'c', 'b', 'a']);
-  expect(idsOf(sortedByActivity(sessions))).toEqual(['b', 'e', 'd', 'c', 'a']);
+  expect(order(compareSessions)).toEqual(['e', 'd', 'c', 'b', 'a']);
+  expect(order(comparePinnedSessions)).toEqual(['b', 'e', 'd', 'c', 'a']);
+  expect(sortedByActivity(sessions)).toEqual(sessions.toSorted(comparePinnedSessions));
 });

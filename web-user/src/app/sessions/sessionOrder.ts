@@ -18,6 +18,14 @@ export function compareSessions(a: Ordered, b: Ordered): number {
   return a.session_id > b.session_id ? -1 : 1;
 }
 
+/** For sorting: pinned sessions first. */
+export function comparePinnedSessions(
+  a: Ordered & Pick<Session, 'pinned'>,
+  b: Ordered & Pick<Session, 'pinned'>,
+): number {
+  return Number(Boolean(b.pinned)) - Number(Boolean(a.pinned)) || compareSessions(a, b);
+}
+
 /**
  * Pinned sessions first, each block with the latest activity first. For long lists: every time is read
  * once, and only for records that are new.

@@ -49,6 +49,10 @@ function timeAgo(iso: string | undefined, nowMs: number, units: typeof LIST_UNIT
   return days < 7 ? { zh: `${days} 天前`, en: `${days}d ago` } : dateText(timeMs);
 }
 
+export function relativeTimeZh(iso: string | undefined, nowMs?: number): string {
+  return relativeTime(iso, nowMs).zh;
+}
+
 /** Month and day, as the user's clock has them. */
 function dateText(timeMs: number): TextPair {
   const date = new Date(timeMs);

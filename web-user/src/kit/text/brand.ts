@@ -1,5 +1,11 @@
 import { BRAND, type Brand } from '@qd/brand/brand.ts';
-import { fillPlaceholders, type Language, type TextTemplate } from '@qd/core/text.ts';
+import {
+  fillPlaceholders,
+  formatMessage,
+  type Language,
+  type TextTemplate,
+  type TextValues,
+} from '@qd/core/text.ts';
 
 const SIDES = ['zh', 'en'] as const satisfies readonly Language[];
 
@@ -48,4 +54,8 @@ export function webSiteConfig({ web = {} }: Pick<Brand, 'web'> = BRAND): WebSite
 
 export function pluralWord(count: number | string, singular: string, plural: string): string {
   return Number(count) === 1 ? singular : plural;
+}
+
+export function formatZh(pair: TextTemplate, values?: TextValues): string {
+  return formatMessage(pair, 'zh', values);
 }

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { formatCents, formatDateTime, formatUsd } from './format.ts';
+import { formatCents, formatDateTime, formatDateZh, formatUsd } from './format.ts';
 
 const now = '2026-07-29T12:00:00Z';
 
@@ -18,7 +18,9 @@ it('takes the year from the given time zone', () => {
   expect(formatDateTime('2025-12-31T20:00:00Z', options)).toMatch(/^Dec 31, 3:00\sPM$/);
 });
 
-it('writes amounts', () => {
+it('writes dates and amounts', () => {
+  expect(formatDateZh(new Date(2026, 2, 4))).toBe('2026/03/04');
+  expect(formatDateZh(null)).toBe('-');
   expect([formatCents(1234), formatCents(1234, 'EUR'), formatUsd(3)]).toEqual([
     '$12.34',
     '12.34',

@@ -31,6 +31,16 @@ export function formatDateTime(
   }).format(date);
 }
 
+export function formatDateTimeZh(value: DateLike): string {
+  return formatDateTime(value, { locale: 'zh-CN' });
+}
+
+export function formatDateZh(value: DateLike): string {
+  const date = dateOf(value);
+  if (!date) return NOTHING;
+  return date.toLocaleDateString('zh-CN', { year: 'numeric', month: '2-digit', day: '2-digit' });
+}
+
 export function formatCents(cents: number, currency = 'USD'): string {
   const amount = (cents / 100).toFixed(2);
   return currency === 'USD' ? `$${amount}` : amount;

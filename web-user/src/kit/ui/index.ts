@@ -18,7 +18,14 @@ export { useModal } from './dialog/useModal.ts';
 export { errorMessage } from './errorMessage.ts';
 export { Fact } from './Fact.tsx';
 export { Field, Input } from './Field.tsx';
-export { formatCents, formatDateTime, formatFileSize, formatUsd } from './format.ts';
+export {
+  formatCents,
+  formatDateTime,
+  formatDateTimeZh,
+  formatDateZh,
+  formatFileSize,
+  formatUsd,
+} from './format.ts';
 export { IconButton } from './IconButton.tsx';
 export { EditIcon, TrashIcon } from './icons/ActionIcons.tsx';
 export { Chevron } from './icons/Chevron.tsx';
@@ -47,6 +54,7 @@ export {
   useNearWindow,
   type WatchNearness,
 } from './nearWindow.ts';
+export { autoPlace, useAutoPlace } from './popover/autoPlace.ts';
 export { closeByEscape } from './popover/escape.ts';
 export { Menu } from './popover/Menu.tsx';
 export { MenuItem, MenuSection, MenuSeparator } from './popover/MenuItem.tsx';

@@ -6,7 +6,7 @@ import {
   byokModelsLabel,
   credentialSourceLabel,
   isOwnKeyPick,
-  isPlusPick,
+  pickSourceLabel,
   sourceDisplayName,
 } from './sourceNames.ts';
 
@@ -21,14 +21,16 @@ it.each([
   expect([zh, en].map((t) => byokModelsLabel(key, t))).toEqual(texts);
 });
 
-it('tells the plan’s own key from the user’s', () => {
+it('calls the plan’s own key by the plan’s name', () => {
   const config = { byoks: [{ byok_id: 'k1', managed_by: 'system' }, { byok_id: 'k2' }] };
-  const ownerOf = (ref: string) => {
+  const label = (ref: string) => {
     const pick = { source: 'user_api_key', ref } as const;
-    return { plan: isPlusPick(pick, ['k1']), user: isOwnKeyPick(pick, config) };
+    return [pickSourceLabel(pick, { managedIds: ['k1'] }, en), isOwnKeyPick(pick, config)];
   };
-  expect(ownerOf('k1')).toEqual({ plan: true, user: false });
-  expect(ownerOf('k2')).toEqual({ plan: false, user: true });
+  expect([label('k1'), label('k2')]).toEqual([
+    ['Plus', false],
+    ['BYOK', true],
+  ]);
 });
 
 it('names a subscription as a heading, and within a sentence', () => {

@@ -128,6 +128,14 @@ export function credentialSourceLabel(
   return name ? t(texts.ownSubscription, { name }) : t(texts.ownSubscriptions);
 }
 
+export function pickSourceLabel(
+  pick: NamedPick,
+  { managedIds, accountName }: { managedIds?: readonly string[]; accountName?: string },
+  t: Translate,
+): string {
+  return isPlusPick(pick, managedIds) ? 'Plus' : credentialSourceLabel({ ...pick, accountName }, t);
+}
+
 /** A source by itself, within a sentence. */
 export function sourceDisplayName(
   { source, provider, accountName }: SourceLabelOptions,

@@ -5,7 +5,7 @@ import type { HelperRun } from './run.ts';
 
 export type ReconnectReason = 'resume' | 'unlock' | 'token_recovered';
 
-const THROTTLE_MS = 60_000;
+const EXEC_RECONNECT_THROTTLE_MS = 60_000;
 
 /**
  * Has the program open its channel to the service anew, where the old one is likely to be dead. The
@@ -19,7 +19,7 @@ export function createExecReconnect(log: Log) {
     if ('notReady' in run) return skip(`helper ${run.notReady}`);
 
     const sinceLastMs = Date.now() - lastMs;
-    if (reason !== 'token_recovered' && sinceLastMs < THROTTLE_MS) {
+    if (reason !== 'token_recovered' && sinceLastMs < EXEC_RECONNECT_THROTTLE_MS) {
       return skip(`距上次 ${Math.round(sinceLastMs / 1000)} 秒，节流`);
     }
     lastMs = Date.now();

@@ -1,5 +1,5 @@
 import { expect, it } from 'vitest';
-import { attachmentErrorMsg } from './attachments.ts';
+import { attachmentErrorText } from './attachments.ts';
 
 it.each([
   { reason: 'too_many_attachments', text: 'Up to 10 attachments per message' },
@@ -13,5 +13,5 @@ it.each([
   { reason: 'constructor', text: undefined },
   { reason: undefined, text: undefined },
 ])('a refusal for $reason with $details reads: $text', ({ reason, details, text }) => {
-  expect(attachmentErrorMsg(reason, details)?.en).toBe(text);
+  expect(attachmentErrorText(reason, details, 'en')).toBe(text);
 });

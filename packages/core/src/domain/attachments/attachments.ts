@@ -1,5 +1,5 @@
 import { lookUp } from '../../lookUp.ts';
-import { formatPair, type TextPair } from '../../text.ts';
+import { formatPair, type Language, type TextPair } from '../../text.ts';
 
 /** How many attachments one message may carry. */
 export const MESSAGE_MAX_ATTACHMENTS = 10;
@@ -50,4 +50,12 @@ export function attachmentErrorMsg(
     return details?.capability === 'supports_file_attachments' ? NEEDS_UPGRADE_MSG : undefined;
   }
   return lookUp(ATTACHMENT_ERRORS, reason);
+}
+
+export function attachmentErrorText(
+  reason: unknown,
+  details?: { capability?: unknown },
+  language: Language = 'zh',
+): string | undefined {
+  return attachmentErrorMsg(reason, details)?.[language];
 }

@@ -7,7 +7,11 @@ import {
   INITIAL_CONVERSATION,
   type ConversationState,
 } from './conversation.ts';
-import { deriveConversationItems, withoutDelayedApprovals } from './conversationItems.ts';
+import {
+  deriveConversationItems,
+  openApprovalRows,
+  withoutDelayedApprovals,
+} from './conversationItems.ts';
 import type { ApprovalItem, TimelineItem } from '../fold/timelineItem.ts';
 
 const started = fakeEvent(1, 'status', { status: 'turn_started' });
@@ -99,6 +103,10 @@ describe('requests', () => {
     request('resolved', { resolved: true }),
     request('stale', { local: { decision: 'allow', status: 'conflict' } }),
   ];
+
+  it('are open until they are resolved here or elsewhere', () => {
+    expect(keysOf(openApprovalRows(items))).toEqual(['new', 'due', 'question', 'mail']);
+  });
 
   it('for a permission wait for their time', () => {
     const times = new Map(items.map(({ key }) => [key, key === 'due' ? 100 : 101]));

@@ -11,6 +11,7 @@ import { stripLeakedToolMarkup } from '../agent-text/leakedToolMarkup.ts';
 import { TimelineFold } from '../fold/timelineFold.ts';
 import {
   itemParent,
+  type ApprovalItem,
   type AssistantItem,
   type LocalAnswer,
   type ThinkingItem,
@@ -77,6 +78,13 @@ function nestChildItems(items: readonly TimelineItem[]): TimelineItem[] {
     else top.push(shown);
   }
   return top;
+}
+
+/** The requests that still wait for the user. */
+export function openApprovalRows(items: readonly TimelineItem[]): ApprovalItem[] {
+  return items.filter(
+    (item) => item.kind === 'approval' && !item.resolved && item.local?.status !== 'conflict',
+  ) as ApprovalItem[];
 }
 
 /**

@@ -2,6 +2,7 @@ import { refusalReason } from '@qd/core/api/errors.ts';
 import type { SubscriptionAccount } from '@qd/contracts/models.ts';
 import { lookUp } from '@qd/core/lookUp.ts';
 import type { TextPair } from '@qd/core/text.ts';
+import { formatZh } from '#kit/text/brand.ts';
 import type { Translate } from '#kit/text/useT.ts';
 import {
   providerName,
@@ -84,7 +85,7 @@ export interface AccountNameCheck {
 /** Why an account can't be called that; empty when it can. */
 export function validateAccountName(
   { name: typed, accounts, accountId = '' }: AccountNameCheck,
-  t: Translate,
+  t: Translate = formatZh,
 ): string {
   const name = typed.trim();
   if (!name) return t(texts.nameEmpty);

@@ -4,7 +4,7 @@
 export * from './annotations.ts';
 export { annotationStore, useAnnotationDraft } from './annotationStore.ts';
 export * from './previewAddress.ts';
-export * from './previewAutoOpen.ts';
+export * from './previewDocking.ts';
 export * from './previewRunSite.ts';
 export * from './previewShellMessages.ts';
 export { previewStore, usePreviewState } from './previewStore.ts';
