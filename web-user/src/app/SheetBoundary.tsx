@@ -1,7 +1,7 @@
 import { Suspense, type ReactNode } from 'react';
 import { commonWords } from '#kit/text/commonWords.ts';
 import { useT } from '#kit/text/useT.ts';
-import { Button, Dialog } from '#kit/ui/index.ts';
+import { Button, Dialog, DialogActions } from '#kit/ui/index.ts';
 import { pageReloader } from './chunkReload.ts';
 import { ErrorBoundary } from './ErrorBoundary.tsx';
 import { NOTICE_TEXTS } from './notices/index.ts';
@@ -28,13 +28,11 @@ function SheetFailure({ onClose }: Pick<SheetBoundaryProps, 'onClose'>) {
       title={t(NOTICE_TEXTS.needsRefresh)}
       onClose={onClose}
       footer={
-        <>
-          <span className="sp" />
-          <Button onClick={onClose}>{t(commonWords.close)}</Button>
+        <DialogActions cancelText={t(commonWords.close)} onCancel={onClose}>
           <Button variant="primary" onClick={() => pageReloader.reload()}>
             {t(NOTICE_TEXTS.refresh)}
           </Button>
-        </>
+        </DialogActions>
       }
     />
   );
