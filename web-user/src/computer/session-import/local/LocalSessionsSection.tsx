@@ -186,15 +186,22 @@ function LocalSessions({ port }: { port: LocalImportPort }) {
             {chosen.length > 0 ? t(texts.selected, { n: chosen.length }) : t(texts.selectSome)}
           </span>
           <span className="sp" />
-          <Button variant="ghost" disabled={isBusy} onClick={() => setSelected(NO_IDS)}>
+          <Button
+            variant="ghost"
+            disabled={isBusy}
+            {...disabledClickProps(chosen.length === 0, () => setSelected(NO_IDS))}
+          >
             {t(texts.clearSelection)}
           </Button>
           <Button
             variant="primary"
             aria-busy={isBusy}
-            disabled={isBusy || (io && (chosen.length === 0 || quota.isUsedUp))}
+            disabled={isBusy}
             data-tip={io ? undefined : t(texts.cantImport)}
-            {...disabledClickProps(!io, () => void importSelected())}
+            {...disabledClickProps(
+              !io || chosen.length === 0 || quota.isUsedUp,
+              () => void importSelected(),
+            )}
           >
             {t(isBusy ? texts.importing : texts.import)}
           </Button>
