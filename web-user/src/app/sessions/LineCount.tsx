@@ -9,6 +9,11 @@ export interface LineCountProps extends LineCounts {
   always?: boolean;
 }
 
+/** The same in words, for names. */
+export function lineCountText({ add, del }: LineCounts): string {
+  return del > 0 ? `+${add} −${del}` : `+${add}`;
+}
+
 export function LineCount({ add, del, always = false }: LineCountProps) {
   return (
     <>

@@ -1,7 +1,7 @@
 // How sessions, their turns and their changes are shown, wherever that is.
 
 export * from './changes.ts';
-export { LineCount, type LineCounts } from './LineCount.tsx';
+export { LineCount, lineCountText, type LineCounts } from './LineCount.tsx';
 export { rightPanelTexts } from './rightPanelTexts.ts';
 export * from './sessionOrder.ts';
 export { projectDataDir } from './sessionLinks.ts';

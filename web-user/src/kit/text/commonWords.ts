@@ -14,6 +14,8 @@ export const commonWords = {
   create: { zh: '创建', en: 'Create' },
   new: { zh: '新建', en: 'New' },
   edit: { zh: '编辑', en: 'Edit' },
+  moveUp: { zh: '上移', en: 'Move up' },
+  moveDown: { zh: '下移', en: 'Move down' },
   rename: { zh: '重命名', en: 'Rename' },
   copy: { zh: '复制', en: 'Copy' },
   retry: { zh: '重试', en: 'Retry' },

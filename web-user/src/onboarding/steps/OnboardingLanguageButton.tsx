@@ -14,6 +14,7 @@ export function OnboardingLanguageButton({ Picker }: OnboardingLanguageButtonPro
   const button = useRef<HTMLButtonElement>(null);
   const [isOpen, setOpen] = useState(false);
   const code = languageCode();
+  const shown = LANGUAGES.find((language) => language.code === code)?.name ?? code;
 
   function close(): void {
     setOpen(false);
@@ -26,13 +27,13 @@ export function OnboardingLanguageButton({ Picker }: OnboardingLanguageButtonPro
         ref={button}
         variant="ghost"
         className="ob-l"
-        aria-label={t(texts.lang)}
+        aria-label={`${t(texts.lang)}: ${shown}`}
         aria-haspopup="dialog"
         aria-expanded={isOpen}
         onClick={() => setOpen(!isOpen)}
       >
         <Icon name="globe" />
-        {LANGUAGES.find((language) => language.code === code)?.name ?? code}
+        {shown}
         <Icon name="chev-down" size={12} />
       </Button>
       {isOpen && <Picker anchor={button} onClose={close} />}

@@ -154,7 +154,7 @@ function SiteRow({ site, isOpening, onOpen, onShare }: SiteRowProps) {
         <Button
           variant="plain"
           size="sm"
-          aria-label={t(texts.previewPort, { port })}
+          aria-label={`${t(commonWords.open)} · ${t(texts.previewPort, { port })}`}
           busy={isOpening}
           onClick={onOpen}
         >

@@ -101,7 +101,7 @@ it('shows a site once its own frame says that it is there', async () => {
     'preview.ListPorts': () => ({ ports }),
     'preview.OpenSite': () => ({ url: 'http://site.localhost:1/shell' }),
   });
-  await press('Preview port 5173');
+  await press('Open · Preview port 5173');
   const frame = await screen.findByTitle<HTMLIFrameElement>('Preview: localhost:5173');
   // The page begins to listen a moment after it has drawn the frame.
   await act(async () => {});
@@ -121,7 +121,7 @@ it('never frames a site on the interface’s own origin', async () => {
     'preview.ListPorts': () => ({ ports }),
     'preview.OpenSite': () => ({ url: `${window.location.origin}/shell` }),
   });
-  await press('Preview port 5173');
+  await press('Open · Preview port 5173');
   await screen.findByText('This site can’t be shown in the app');
   expect(screen.queryByTitle('Preview: localhost:5173')).toBeNull();
 });

@@ -1,6 +1,7 @@
 import type { TextPair } from '@qd/core/text.ts';
 import { Fragment, type RefObject } from 'react';
 import { usePlatformTerms } from '#app/platformHooks.ts';
+import { commonWords } from '#kit/text/commonWords.ts';
 import { useT } from '#kit/text/useT.ts';
 import { Icon, Menu, MenuItem, MenuSection, MenuSeparator } from '#kit/ui/index.ts';
 import { revealTexts } from './revealProject.ts';
@@ -26,6 +27,8 @@ export interface ProjectActionsMenuProps {
 
   // What isn't given isn't offered.
   onPin?: () => void;
+  /** Where the user orders the projects. What is missing in it isn't possible. */
+  moves?: { up?: () => void; down?: () => void };
   onEdit?: () => void;
   /** Takes the place of `onReveal`. */
   onOpenGithub?: () => void;
@@ -37,7 +40,7 @@ export interface ProjectActionsMenuProps {
 
 export function ProjectActionsMenu(props: ProjectActionsMenuProps) {
   const { name, anchor, at, onClose, isPinned } = props;
-  const { onPin, onEdit, onOpenGithub, onReveal, archive, onDelete } = props;
+  const { onPin, moves, onEdit, onOpenGithub, onReveal, archive, onDelete } = props;
   const t = useT();
   const { fileManager } = usePlatformTerms();
   const groups = [
@@ -53,6 +56,20 @@ export function ProjectActionsMenu(props: ProjectActionsMenuProps) {
             {t(texts.edit)}
           </MenuItem>
         )}
+      </>
+    ),
+    moves && (
+      <>
+        <MenuItem icon={<Icon name="arrowup" />} aria-disabled={!moves.up} onSelect={moves.up}>
+          {t(commonWords.moveUp)}
+        </MenuItem>
+        <MenuItem
+          icon={<Icon name="arrowdown" />}
+          aria-disabled={!moves.down}
+          onSelect={moves.down}
+        >
+          {t(commonWords.moveDown)}
+        </MenuItem>
       </>
     ),
     onOpenGithub && (

@@ -11,7 +11,7 @@ import { useArchiveChats } from './useArchiveChats.ts';
 
 export interface ProjectMenuProps extends Pick<
   ProjectActionsMenuProps,
-  'anchor' | 'at' | 'onClose' | 'onDelete' | 'onEdit' | 'onPin'
+  'anchor' | 'at' | 'moves' | 'onClose' | 'onDelete' | 'onEdit' | 'onPin'
 > {
   project: Project;
   /** This computer can use the project. */

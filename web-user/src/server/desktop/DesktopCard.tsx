@@ -42,12 +42,14 @@ export function DesktopCard({ children, extra, blocked }: DesktopCardProps) {
     return snapshot.phase === 'starting' ? texts.desktopStarting : texts.serverDesktop;
   }
 
+  const preview = t(texts.desktopPreview);
+  const shown = snapshot.phase === 'ok' ? undefined : t(label());
   return (
     <section className="sgroup dk-card">
       <button
         type="button"
         className="dk-preview"
-        aria-label={t(texts.desktopPreview)}
+        aria-label={shown === undefined ? preview : `${preview} · ${shown}`}
         data-tip={blocked}
         {...press}
       >
@@ -56,7 +58,7 @@ export function DesktopCard({ children, extra, blocked }: DesktopCardProps) {
         ) : (
           <span className="empty">
             <Icon name="computer" size={22} />
-            {t(label())}
+            {shown}
           </span>
         )}
         <span className="dk-enlarge">

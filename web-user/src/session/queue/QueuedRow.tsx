@@ -19,6 +19,7 @@ import {
 import type { QueueActions, QueueOpResult } from './queueActions.ts';
 import type { QueueOperations } from './queuedMessages.ts';
 import { heldTexts, queueTexts } from './queueTexts.ts';
+import type { RowMoves } from './useRowDrag.ts';
 
 export interface QueuedRowProps {
   message: QueuedMessage;
@@ -35,6 +36,7 @@ export interface QueuedRowProps {
   /** The user comes back from changing it. */
   takesFocus: boolean;
   canMove: boolean;
+  moves: RowMoves;
   handleProps: ComponentProps<'button'>;
   rowProps: ComponentProps<'li'>;
 }
@@ -49,6 +51,7 @@ export function QueuedRow({
   onEdit,
   takesFocus,
   canMove,
+  moves,
   handleProps,
   rowProps,
 }: QueuedRowProps) {
@@ -153,6 +156,17 @@ export function QueuedRow({
           {t(queueTexts.sideChat)}
         </MenuItem>
         {attachments.length > 0 && <MenuSection>{t(queueTexts.sideChatNote)}</MenuSection>}
+        {canMove && (
+          <>
+            <MenuSeparator />
+            <MenuItem aria-disabled={!moves.up} onSelect={moves.up}>
+              {t(commonWords.moveUp)}
+            </MenuItem>
+            <MenuItem aria-disabled={!moves.down} onSelect={moves.down}>
+              {t(commonWords.moveDown)}
+            </MenuItem>
+          </>
+        )}
         <MenuSeparator />
         <MenuItem aria-disabled={queueOff.done} onSelect={() => void queueOff.run()}>
           {t(queueTexts.queueOff)}

@@ -93,6 +93,14 @@ describe('the order', () => {
     }
   });
 
+  it('changes by the menu of a message', async () => {
+    openTray([message('a'), message('b'), message('c')]);
+    await choose('Move down', 1);
+    expect(rows().join('')).toBe('acb');
+    await choose('Move up', 0);
+    expect(rows().join(''), 'the first has nothing above it').toBe('acb');
+  });
+
   it.each([
     { from: 0, to: 2, half: 'lower', order: 'bca' },
     { from: 0, to: 2, half: 'upper', order: 'bac' },

@@ -99,6 +99,7 @@ export function QueuedTray(props: QueuedTrayProps) {
               onEdit={() => setEdited(item)}
               takesFocus={lastEditedId === clientMsgId}
               canMove={items.length > 1}
+              moves={drag.movesOf(clientMsgId)}
               handleProps={drag.handleProps(clientMsgId)}
               rowProps={drag.rowProps(clientMsgId)}
             />

@@ -3,14 +3,20 @@ import { useRef, useState, type DragEvent, type KeyboardEvent } from 'react';
 /** Not a text, which the composer below would take. */
 const ROW_TYPE = 'application/x-queued-message';
 
+/** Moves a row past the one beside it. What is missing isn't possible. */
+export interface RowMoves {
+  up?: () => void;
+  down?: () => void;
+}
+
 interface DropPlace {
   id: string;
   side: 'before' | 'after';
 }
 
 /**
- * Lets rows change places by their handles: with the pointer, or with the arrow keys. `onMove` gets
- * the new order.
+ * Lets rows change places: by their handles, with the pointer or the arrow keys, and by their menus.
+ * `onMove` gets the new order.
  */
 export function useRowDrag(ids: readonly string[], onMove: (ids: readonly string[]) => void) {
   const dragged = useRef<string>(undefined);
@@ -27,7 +33,17 @@ export function useRowDrag(ids: readonly string[], onMove: (ids: readonly string
     setPlace(undefined);
   }
 
+  function movesOf(id: string): RowMoves {
+    const at = ids.indexOf(id);
+    return {
+      up: at > 0 ? () => move(id, at - 1) : undefined,
+      down: at < ids.length - 1 ? () => move(id, at + 1) : undefined,
+    };
+  }
+
   return {
+    movesOf,
+
     handleProps: (id: string) => ({
       draggable: true,
       onDragStart({ currentTarget, dataTransfer }: DragEvent<HTMLElement>) {

@@ -2,7 +2,7 @@ import { useRef, useState } from 'react';
 import { useT } from '#kit/text/useT.ts';
 import { Icon, IconButton, Menu, MenuItem, MenuSection, MenuSeparator } from '#kit/ui/index.ts';
 import { useSplitView } from './splitContext.ts';
-import { EMPTY_SPLIT, isSplit, resizeSplit, SPLIT_PANE_COUNTS } from './splitState.ts';
+import { EMPTY_SPLIT, isSplit, resizeSplit, SPLIT_PANE_COUNTS, swapCells } from './splitState.ts';
 import { splitTexts as texts } from './splitTexts.ts';
 
 /** Chooses how many chats stand side by side. Shows nothing in windows without room for two. */
@@ -42,6 +42,12 @@ export function SplitLayoutPicker() {
         {isSplit(view) && (
           <>
             <MenuSeparator />
+            <MenuItem
+              icon={<Icon name="swap" />}
+              onSelect={() => commit(swapCells(view, view.act, (view.act + 1) % view.n))}
+            >
+              {t(texts.swap)}
+            </MenuItem>
             <MenuItem icon={<Icon name="close" />} onSelect={() => commit(EMPTY_SPLIT)}>
               {t(texts.exit)}
             </MenuItem>

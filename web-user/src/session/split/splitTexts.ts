@@ -3,6 +3,7 @@ import type { TextPair } from '@qd/core/text.ts';
 export const splitTexts = {
   split: { zh: '分屏', en: 'Split view' },
   panes: { zh: '{n} 屏', en: '{n} panes' },
+  swap: { zh: '与下一个窗格互换', en: 'Swap with next pane' },
   exit: { zh: '退出分屏', en: 'Exit split view' },
   paneError: { zh: '这个窗格出错了', en: 'Something went wrong in this pane' },
   closePane: { zh: '关闭窗格', en: 'Close pane' },

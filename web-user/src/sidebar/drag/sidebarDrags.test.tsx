@@ -101,12 +101,12 @@ describe('a dragged chat', () => {
   });
 });
 
-describe('a dragged project', () => {
-  const shown = () =>
-    [...document.querySelectorAll<HTMLElement>('[data-group^="cloud:"]')].map(
-      ({ dataset }) => dataset.group!.split(':')[1],
-    );
+const shown = () =>
+  [...document.querySelectorAll<HTMLElement>('[data-group^="cloud:"]')].map(
+    ({ dataset }) => dataset.group!.split(':')[1],
+  );
 
+describe('a dragged project', () => {
   it.each([
     { id: 'p1', to: 'p3', isLow: true, order: ['top', 'p2', 'p3', 'p1'] },
     { id: 'p3', to: 'p1', isLow: false, order: ['top', 'p3', 'p1', 'p2'] },
@@ -132,4 +132,18 @@ describe('a dragged project', () => {
     fireEvent.click(screen.getByRole('button', { name: 'Collapse Harbor' }));
     expect(group('cloud:p1').dataset.open).toBe('1');
   });
+});
+
+it('moves a project by its menu, as far as dragging would', async () => {
+  await open();
+  const choose = async (project: string, name: string) => {
+    fireEvent.click(screen.getByRole('button', { name: `Actions for ${project}` }));
+    await act(async () => void fireEvent.click(screen.getByRole('menuitem', { name })));
+  };
+  await choose('Harbor', 'Move down');
+  expect(shown()).toEqual(['top', 'p2', 'p1', 'p3']);
+  await choose('Tides', 'Move up');
+  expect(shown()).toEqual(['top', 'p2', 'p3', 'p1']);
+  await choose('Maps', 'Move up');
+  expect(shown(), 'pinned projects stay above').toEqual(['top', 'p2', 'p3', 'p1']);
 });

@@ -8,26 +8,17 @@ import {
   moveContext,
   partOfGroup,
   projectOfGroup,
-  reorderProjects,
   sessionMoveBlock,
   sidebarTexts as texts,
   type SidebarPart,
-  type SidebarSync,
 } from '#app/session-lists/index.ts';
 import { translate } from '#kit/text/language.ts';
-import {
-  foldedAt,
-  groupAt,
-  groupOfHead,
-  groupsOfPart,
-  mark,
-  placesOfPart,
-  rowAt,
-  unmark,
-} from './dragPlaces.ts';
+import { foldedAt, groupAt, groupOfHead, mark, placesOfPart, rowAt, unmark } from './dragPlaces.ts';
+import { placeProject, type ProjectOrderParts } from './projectOrder.ts';
 
-export interface SidebarDragOptions extends Omit<ActionContext, 'api' | 'sync'> {
-  sync: ActionContext['sync'] & Pick<SidebarSync, 'updatePrefs'>;
+export interface SidebarDragOptions extends Omit<ActionContext, 'api' | 'stores' | 'sync'> {
+  stores: ActionContext['stores'] & ProjectOrderParts['stores'];
+  sync: ActionContext['sync'] & ProjectOrderParts['sync'];
   openGroup: (groupKey: string) => void;
 }
 
@@ -197,21 +188,12 @@ export function followSidebarDrags(
     if (drag?.target === undefined) return;
     event.preventDefault();
     const dropped = end()!;
-    if (dropped.kind === 'project') dropProject(dropped);
-    else moveSession(latest.current, dropped.session.session_id, dropped.target!);
-  }
-
-  function dropProject({ id, part, target, isAfter }: ProjectDrag): void {
-    const { sync, toast } = latest.current;
-    const ids = groupsOfPart(root, part).map(({ dataset }) => projectOfGroup(dataset.group!)!);
-    const others = ids.filter((other) => other !== id);
-    const place = others.indexOf(target!) + (isAfter ? 1 : 0);
-    const saved = sync.data.getState().prefs?.project_order ?? [];
-    const project_order = reorderProjects(saved, ids, id, others[place] ?? null);
-    if (!project_order) return;
-    sync
-      .updatePrefs({ project_order })
-      .catch(() => toast(translate(texts.reorderFailed), { error: true }));
+    const { target } = dropped;
+    if (dropped.kind === 'session') {
+      moveSession(latest.current, dropped.session.session_id, target!);
+    } else {
+      placeProject(latest.current, { ...dropped, target: target! });
+    }
   }
 
   function finish({ dataTransfer }: DragEvent): void {

@@ -42,6 +42,8 @@ export interface ListContextValue {
   openPage: (path: string) => void;
   /** Pins a project, or takes the pin off. */
   pinProject: (projectId: string, isPinned: boolean) => void;
+  /** What moves a project up and down in its list, where that is possible. */
+  projectMoves: (projectId: string) => { up?: () => void; down?: () => void };
   /** Asks first. */
   deleteProject: (project: Project) => void;
   startDrag: (event: DragEvent, sessionId: string, title: string) => void;

@@ -2,11 +2,13 @@ import { useLayoutEffect, useMemo, useState, type ReactNode } from 'react';
 import { useMatch, useNavigate } from 'react-router';
 import { useAppServices } from '#app/AppServicesProvider.tsx';
 import { useCaps } from '#app/platformHooks.ts';
+import { useSidebarSync } from '#app/session-lists/index.ts';
 import { sessionUrl } from '#app/sessions/sessionLinks.ts';
-import { createNearnessWatch, useLatest } from '#kit/ui/index.ts';
+import { createNearnessWatch, useLatest, useToast } from '#kit/ui/index.ts';
 import { useDeleteProject } from '#projects/delete/index.ts';
 import { usePinProject } from '#projects/list/index.ts';
 import { placeSessionInSplit, useSplitView } from '#session/split/index.ts';
+import { projectMoves } from '../drag/index.ts';
 import { useSessionCommands } from '../session-menu/index.ts';
 import { foldStoreFor } from './foldStore.ts';
 import {
@@ -32,7 +34,9 @@ export function useListContext({ hasPage, heldIds, rowMenu }: ListOptions): {
   menu: ReactNode;
   dialog: ReactNode;
 } {
-  const { platform } = useAppServices();
+  const { platform, stores } = useAppServices();
+  const sync = useSidebarSync();
+  const toast = useToast();
   const [view] = useState(createListView);
   const [request, setRequest] = useState<RowMenuRequest | null>(null);
   const split = useSplitView();
@@ -49,7 +53,10 @@ export function useListContext({ hasPage, heldIds, rowMenu }: ListOptions): {
   const pinProject = usePinProject();
   const { open: deleteProject, element: dialog } = useDeleteProject();
   const navigate = useNavigate();
-  const latest = useLatest({ openChat, runSessionAction, pinProject, navigate, split });
+  const latest = useLatest({
+    ...{ openChat, runSessionAction, pinProject, navigate, split },
+    ...{ stores, sync, toast },
+  });
   const hasMenus = rowMenu !== undefined;
   const list = useMemo<ListContextValue>(
     () => ({
@@ -65,6 +72,7 @@ export function useListContext({ hasPage, heldIds, rowMenu }: ListOptions): {
       showOpenChat: openChatRow.reveal,
       openPage: (path) => void latest.current.navigate(path),
       pinProject: (...project) => void latest.current.pinProject(...project),
+      projectMoves: (projectId) => projectMoves(latest.current, projectId),
       deleteProject,
       startDrag: (...drag) => latest.current.split?.startDrag(...drag),
       endDrag: () => latest.current.split?.endDrag(),

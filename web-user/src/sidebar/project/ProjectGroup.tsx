@@ -33,7 +33,7 @@ export function ProjectGroup({ project, elsewhere, ids, isOpen, onFold, mark }: 
   const { project_id: id, name = id, pinned = false } = project;
   const t = useT();
   const { isClient } = useCaps();
-  const { view, pages, openPage, pinProject, deleteProject } = useList();
+  const { view, pages, openPage, pinProject, projectMoves, deleteProject } = useList();
   const canDrag = useStore(view, (state) => state.canDrag);
   const isWide = useWideLayout();
   const row = useRef<HTMLDivElement>(null);
@@ -133,6 +133,7 @@ export function ProjectGroup({ project, elsewhere, ids, isOpen, onFold, mark }: 
           isHere={elsewhere === undefined}
           onClose={() => setMenu(undefined)}
           onPin={pin}
+          moves={projectMoves(id)}
           onEdit={edit}
           onDelete={() => deleteProject(project)}
         />

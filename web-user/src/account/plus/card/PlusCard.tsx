@@ -52,15 +52,16 @@ function OfferCard({ detail, plus, reload, plans }: PlanProps & Pick<PlusCardPro
   const plan = pickOnSalePlan(plans?.plans, plus.plan_id);
   const intro = testPriceOf(plans, plan) === undefined ? introPriceOf(plan) : undefined;
   const off = intro && discountTag(intro.first, plan?.price_cents ?? 0);
+  const offer = off && t(PLUS_MSG.limitedOff, { off });
   return (
     <>
       <button
         type="button"
         className="sp-plus-offer"
-        aria-label={t(PLUS_MSG.offerAria)}
+        aria-label={[t(PLUS_MSG.offerAria), offer].filter(Boolean).join(' · ')}
         onClick={() => setIsOpen(true)}
       >
-        {off && <Badge tone="brand">{t(PLUS_MSG.limitedOff, { off })}</Badge>}
+        {offer && <Badge tone="brand">{offer}</Badge>}
         <b>{t(PLUS_MSG.offerTitle)}</b>
         <span className="go">
           {t(PLUS_MSG.upgrade)}

@@ -1,6 +1,7 @@
 import {
   AppWindow,
   Archive,
+  ArrowDown,
   ArrowLeft,
   ArrowLeftRight,
   ArrowRight,
@@ -127,6 +128,7 @@ export const ICONS = {
   'arrow-down-s': ChevronDown,
   'arrow-left': ArrowLeft,
   'arrow-right': ArrowRight,
+  arrowdown: ArrowDown,
   arrowup: ArrowUp,
   attach: Paperclip,
   bell: Bell,

@@ -53,7 +53,7 @@ export function ModelPickerMenu(props: ModelPickerMenuProps) {
   const isSlow = useDelayedFlag(isNaming, NAMING_MS);
   const ownChip = useRef<HTMLButtonElement>(null);
   const button = chip ?? ownChip;
-  const parts = [harnessDisplayName(harness), label, words.title, words.account];
+  const parts = [harnessDisplayName(harness), label, words.title, words.account, words.note];
   return (
     <>
       <button

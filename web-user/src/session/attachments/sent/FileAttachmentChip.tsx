@@ -51,17 +51,19 @@ export function FileAttachmentChip({ sessionId, attachment, onPreview }: FileAtt
       setState('failed');
     }
   }
+  const action = t(preview ? texts.previewFile : texts.download, { name });
+  const note = state === 'failed' ? t(texts.downloadFailed) : formatFileSize(size);
   const icons = { idle: fileIcon, busy: 'spin', failed: 'warnline' } as const;
   return (
     <button
       type="button"
       className="at"
-      aria-label={t(preview ? texts.previewFile : texts.download, { name })}
+      aria-label={[action, note].filter(Boolean).join(' · ')}
       aria-busy={state === 'busy'}
       onClick={() => void open()}
     >
       <Face icon={icons[state]} name={name}>
-        {state === 'failed' ? t(texts.downloadFailed) : formatFileSize(size)}
+        {note}
       </Face>
     </button>
   );

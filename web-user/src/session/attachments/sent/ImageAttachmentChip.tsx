@@ -18,11 +18,12 @@ export function ImageAttachmentChip({ sessionId, attachment, onOpen }: ImageAtta
   const t = useT();
   const { id, name = t(commonWords.image), size, previewUrl } = attachment;
   const { url, hasFailed, renew } = useSignedUrl(id, useImageSigner(sessionId, id), previewUrl);
+  const note = hasFailed ? t(texts.imageFailed) : formatFileSize(size);
   return (
     <button
       type="button"
       className="at"
-      aria-label={t(texts.previewImage, { name })}
+      aria-label={[t(texts.previewImage, { name }), note].filter(Boolean).join(' · ')}
       disabled={url === undefined}
       onClick={onOpen}
     >
@@ -35,7 +36,7 @@ export function ImageAttachmentChip({ sessionId, attachment, onOpen }: ImageAtta
       </span>
       <span className="at-tx">
         <b className="cut">{name}</b>
-        <small className="cut">{hasFailed ? t(texts.imageFailed) : formatFileSize(size)}</small>
+        <small className="cut">{note}</small>
       </span>
     </button>
   );

@@ -1,6 +1,6 @@
 import { fileBaseName } from '@qd/core/domain/subagents/stepLabel.ts';
 import { useEffect, useState, type CSSProperties } from 'react';
-import { LineCount } from '#app/sessions/index.ts';
+import { LineCount, lineCountText } from '#app/sessions/index.ts';
 import { useT } from '#kit/text/useT.ts';
 import { middleEllipsis } from '#kit/text/width.ts';
 import { classNames, closeByEscape, RowIcon, useLatest } from '#kit/ui/index.ts';
@@ -43,6 +43,7 @@ export function ChangedFileList({ files, onOpen, enter, look = 'rows' }: Changed
     <div className={look === 'rows' ? 'ar-files' : 'ar-chips'}>
       {files.map((file, index) => {
         const { path } = file.diff;
+        const action = t(look === 'rows' ? texts.openPath : texts.previewDiff, { path });
         const Content = look === 'rows' ? FileRow : FileChip;
         return (
           <button
@@ -50,7 +51,7 @@ export function ChangedFileList({ files, onOpen, enter, look = 'rows' }: Changed
             type="button"
             className={classNames(look === 'rows' ? 'ch-row' : 'qd-chip', enter && 'is-new')}
             style={enter ? ({ '--i': index } as CSSProperties) : undefined}
-            aria-label={t(look === 'rows' ? texts.openPath : texts.previewDiff, { path })}
+            aria-label={`${action} ${lineCountText(file)}`}
             aria-describedby={preview?.file === file ? previewId : undefined}
             onPointerEnter={({ currentTarget }) => show(file, currentTarget)}
             onFocus={({ currentTarget }) => show(file, currentTarget)}

@@ -58,7 +58,7 @@ it('offers to copy the answer and to fork after it', async () => {
 it('shows the changed files of the last turn, with a look into each', () => {
   const { unmount } = show({});
   fireEvent.click(button('2 files changed +16 −1'));
-  const file = button('Open src/long.ts');
+  const file = button('Open src/long.ts +15 −1');
   const preview = () => document.getElementById(file.getAttribute('aria-describedby') ?? '');
   act(() => file.focus());
   expect(preview()?.textContent).toMatch(/^src\/long\.ts\+15 −1−old(\+new){13}… \(2 more lines\)$/);
@@ -93,7 +93,7 @@ it('links the sources of an answer, and nothing that is not safe', () => {
   fireEvent.click(button(/3 sources/));
   expect(screen.getByRole('link').getAttribute('href')).toBe('https://a.dev/x');
   expect(screen.getByText('Trap').closest('a')?.hasAttribute('href')).toBe(false);
-  fireEvent.click(button('Open src/a.ts'));
+  fireEvent.click(button('Open a.ts · src'));
   expect(env.onOpenFile).toHaveBeenCalledWith('src/a.ts');
 });
 

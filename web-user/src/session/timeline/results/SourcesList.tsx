@@ -16,12 +16,13 @@ export function SourcesList({ sources, onOpenFile }: SourcesListProps) {
   return (
     <ul className="ar-files" aria-label={t(texts.sources)}>
       {sources.map((source, index) => {
-        const { isFile, url, title, place } = source;
+        const { isFile, url, title } = source;
+        const place = source.place || (isFile && t(texts.projectRoot));
         const content = (
           <>
             <SourceIcon source={source} />
             <b className="cut">{title}</b>
-            <small className="cut">{place || (isFile && t(texts.projectRoot))}</small>
+            <small className="cut">{place}</small>
           </>
         );
         return (
@@ -30,7 +31,7 @@ export function SourcesList({ sources, onOpenFile }: SourcesListProps) {
               <button
                 type="button"
                 className="ch-row"
-                aria-label={t(texts.openPath, { path: url })}
+                aria-label={t(texts.openPath, { path: `${title} · ${place}` })}
                 disabled={!onOpenFile}
                 onClick={() => onOpenFile?.(url)}
               >
