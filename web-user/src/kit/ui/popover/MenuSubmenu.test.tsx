@@ -41,6 +41,10 @@ function WithMenu({ sheet = false }) {
 const focused = () => document.activeElement?.textContent;
 const menus = () => screen.queryAllByRole('menu').map(({ ariaLabel }) => ariaLabel);
 const item = (name: string) => screen.getByRole('menuitem', { name });
+function keepPageBusy(ms: number): void {
+  const end = performance.now() + ms;
+  while (performance.now() < end);
+}
 const openMenu = () => userEvent.click(screen.getByRole('button', { name: 'More' }));
 
 it('is walked through by the keyboard, without the menu around it', async () => {
@@ -66,6 +70,8 @@ it('opens under the resting pointer, one at a time, and a click right after goes
   await userEvent.hover(item('Fork'));
   await vi.waitFor(() => expect(menus()).toEqual(['More', 'Fork']));
   await userEvent.hover(item('Copy'));
+  // The time for one to open and for the other to close is up at once.
+  keepPageBusy(400);
   await vi.waitFor(() => expect(menus()).toEqual(['More', 'Copy']));
   expect(focused()).toBe('Rename');
 

@@ -56,7 +56,8 @@ export function MenuSubmenu({ icon, label, children }: MenuSubmenuProps) {
   function close(): void {
     stopWaiting();
     const hadFocus = box.current?.contains(document.activeElement);
-    setOpenSubmenu(null);
+    // On a busy page another one may have opened just now.
+    setOpenSubmenu((open) => (open === id ? null : open));
     if (hadFocus) entry.current?.focus();
   }
 
@@ -127,7 +128,7 @@ function SubmenuItems({ id, label, entry, box, isEntered, close, children }: Sub
     // oxlint-disable-next-line react/exhaustive-deps -- later the entry moves the focus itself
   }, []);
 
-  useEffect(() => {
+  useLayoutEffect(() => {
     const parent = entry.current?.closest<HTMLElement>('.qd-menu');
     if (sheet || !parent) return undefined;
     let timer: ReturnType<typeof setTimeout> | undefined;
