@@ -25,7 +25,7 @@ it('comes back after the connection is cut, with its links and what runs in the 
 });
 
 it('notices a connection through which nothing comes any more', async () => {
-  const service = await startFakeService();
+  const service = await startFakeService({ heartbeatMs: 200 });
   const { program } = await startLinked(service);
   program.events.length = 0;
   service.fallSilent(true);

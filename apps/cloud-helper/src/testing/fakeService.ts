@@ -3,8 +3,8 @@ import { onTestFinished, vi } from 'vitest';
 import { startMachineService } from './machineService.ts';
 
 /** The service for one test. */
-export async function startFakeService() {
-  const { close, ...service } = await startMachineService();
+export async function startFakeService(options?: { heartbeatMs: number }) {
+  const { close, ...service } = await startMachineService(options);
   onTestFinished(close);
   return {
     ...service,

@@ -14,7 +14,7 @@ import type { Session } from '@qd/contracts/session.ts';
 import { WebSocketServer, type WebSocket } from 'ws';
 
 /** The service's side of a machine: real HTTP and a real socket, with answers that its owner sets. */
-export async function startMachineService() {
+export async function startMachineService({ heartbeatMs = 25_000 } = {}) {
   const sessions = new Map<string, Partial<Session>>();
   const results = new Map<string, (result: MachineResult) => void>();
   const frames: MachineFrame[] = [];
@@ -62,7 +62,10 @@ export async function startMachineService() {
     switch (frame.type) {
       case 'hello':
         if (frame.data.device_id !== deviceId) return socket?.close(1008, 'NOT_FOUND');
-        return send({ type: 'welcome', data: { machine_id: 'm_1', heartbeat_interval_ms: 200 } });
+        return send({
+          type: 'welcome',
+          data: { machine_id: 'm_1', heartbeat_interval_ms: heartbeatMs },
+        });
       case 'link_open':
         return send({ type: 'link_opened', data: { session_id: frame.data.session_id } });
       case 'add_folder':
