@@ -1,5 +1,5 @@
 import type { IncomingMessage } from 'node:http';
-import { expect, it } from 'vitest';
+import { expect, it, vi } from 'vitest';
 import { startStore } from '../testing/transfers.ts';
 import { putBytes, uploadUrlOk, type Put } from './putBytes.ts';
 import { cutBytes } from './readFile.ts';
@@ -75,10 +75,12 @@ it('gives 0, and waits for nothing, when the transfer breaks off', async () => {
   expect(await put({ contentType: '图片' })).toBe(0);
   log.length = 0;
   expect(await put({}, 50)).toBe(0);
-  expect(await put({ timeoutMs: 50 })).toBe(0);
+  const deadline = new AbortController();
+  vi.spyOn(AbortSignal, 'timeout').mockReturnValue(deadline.signal);
+  expect(await put({ timeoutMs: 60_000, onSent: () => deadline.abort() })).toBe(0);
   expect(log).toEqual([
     '[upload] 连接 0.05 秒没有进展，已中止',
-    '[upload] 上传超过 0 秒仍未完成（已发 3 / 3 字节），已中止',
+    '[upload] 上传超过 60 秒仍未完成（已发 3 / 3 字节），已中止',
   ]);
 });
 
