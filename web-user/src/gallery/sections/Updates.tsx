@@ -4,6 +4,7 @@ import type { AppServices } from '#app/appServices.ts';
 import { AppServicesProvider } from '#app/AppServicesProvider.tsx';
 import { PlatformProvider } from '#app/platform/PlatformProvider.tsx';
 import { UpdateButton, UpdateSection } from '#settings/updates/index.ts';
+import { UpdateNotices } from '#settings/updates/UpdateNotices.tsx';
 import { fakeUpdates } from '#testing/fakeUpdates.ts';
 
 const version = '0.1.13';
@@ -31,8 +32,10 @@ export default function Updates() {
       {stages.map(({ status, platform, app }) => (
         <PlatformProvider key={JSON.stringify(status)} platform={platform}>
           <AppServicesProvider value={app}>
-            <UpdateSection />
-            <UpdateButton />
+            <UpdateNotices>
+              <UpdateSection />
+              <UpdateButton />
+            </UpdateNotices>
           </AppServicesProvider>
         </PlatformProvider>
       ))}

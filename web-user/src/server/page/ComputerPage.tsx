@@ -45,6 +45,7 @@ import {
   formatTraffic,
   isToBeOffered,
   renewsItself,
+  UNKNOWN,
 } from './serverFacts.ts';
 import { useDesktopStatusPoll } from './useDesktopStatusPoll.ts';
 import type { PayReturn } from './usePayReturn.ts';
@@ -105,6 +106,8 @@ function ServerView(props: ComputerPageProps) {
   const manage = usePlusManage(detail, reload);
   const plus = plusStateOf(detail);
   const price = plusPriceOf(detail);
+  // Their rows are there from the start, or those below would move.
+  const isLoading = !detail && !error;
   usePollWhile(plus?.state === 'pending', reload);
   const secrets = <Link to={settingsUrl({ paneId: 'wsvars' })}>{t(texts.workspaceSecrets)}</Link>;
 
@@ -126,6 +129,8 @@ function ServerView(props: ComputerPageProps) {
         </Fact>
         <Fact label={t(texts.storage)}>{formatStorage(detail?.plan, env?.storage, t)}</Fact>
         <Fact label={t(texts.traffic)}>{formatTraffic(detail?.plan, desktop, t)}</Fact>
+        {isLoading && <Fact label={t(texts.monthly)}>{UNKNOWN}</Fact>}
+        {isLoading && <Fact label={t(texts.renews)}>{UNKNOWN}</Fact>}
         {price && (
           <Fact label={t(texts.monthly)}>
             {formatMoney(price.cents, price.currency)}

@@ -12,7 +12,7 @@ import { computerTexts as texts } from '../computerTexts.ts';
 
 const MEGABYTE = 1024 ** 2;
 const GIGABYTE = 1024 ** 3;
-const UNKNOWN = '—';
+export const UNKNOWN = '—';
 
 export function formatBytes(bytes: number): string {
   const gigabytes = bytes / GIGABYTE;

@@ -24,7 +24,7 @@ const MODE_ICONS: Record<PermissionMode, IconName> = {
 
 export interface PermissionPickerProps {
   value: PermissionMode;
-  /** Also told when the user chooses the current mode again. */
+  /** Also told when the user chooses the current mode again. Absent where it never changes. */
   onChange?: (mode: PermissionMode) => void;
   readOnly?: boolean;
   /** Tells why. */
@@ -72,7 +72,7 @@ export function PermissionPicker({
       >
         <Icon name={MODE_ICONS[value]} />
         <span>{name}</span>
-        <Icon name="chev-down" size={12} />
+        {onChange && <Icon name="chev-down" size={12} />}
       </button>
       <Menu
         open={isOpen && !readOnly}

@@ -191,7 +191,7 @@ function useServerConfigLine(
   if (!address) return line;
   return (
     <>
-      {line && `${line} · `}
+      {line && `${line}\u00a0· `}
       {t(PLUS_MSG.egressIp)} <span className="sp-plusres-ip">{address}</span>
     </>
   );

@@ -25,7 +25,7 @@ const SHOWN_VENDORS = 4;
 export function PlusEmptyCard({ planId, preferGeo, onActivated, onStart }: PlusEmptyCardProps) {
   const t = useT();
   const [isOpen, setIsOpen] = useState(false);
-  const { plan, testCents, geos } = useOffer({ planId });
+  const { plan, testCents, geos, isLoading } = useOffer({ planId });
   const countries = new Set(geos.map(({ country_code }) => country_code?.toUpperCase() ?? ''));
   countries.delete('');
 
@@ -37,10 +37,14 @@ export function PlusEmptyCard({ planId, preferGeo, onActivated, onStart }: PlusE
           <b>{t(PLUS_MSG.linuxServer)}</b>
           <PlusPrice plan={plan} testCents={testCents} className="price" />
         </span>
-        {plan && <PlanSpecTiles plan={plan} />}
+        {plan ? (
+          <PlanSpecTiles plan={plan} />
+        ) : (
+          isLoading && <span className="sp-plus-tiles wait" />
+        )}
         <span className="row">
           <PlusVendorLogos vendors={plan?.included_model_plan?.vendors} n={SHOWN_VENDORS} />
-          {t(PLUS_MSG.ptModels)}
+          <span className="words">{t(PLUS_MSG.ptModels)}</span>
         </span>
         <span className="row">
           {[...countries].map((code) => (

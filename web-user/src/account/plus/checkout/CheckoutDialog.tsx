@@ -75,13 +75,19 @@ export function CheckoutDialog({ offer, checkout, onClose }: CheckoutDialogProps
       {offer.isSelectable && <Regions offer={offer} disabled={isBusy} />}
       {plan && <Bonus plan={plan} />}
       {checkout.error !== undefined && (
-        <Banner tone={isGeoLimit(checkout.error) ? 'warning' : 'danger'}>
-          {orderErrorText(checkout.error)}
-        </Banner>
+        <div ref={bringIntoView}>
+          <Banner tone={isGeoLimit(checkout.error) ? 'warning' : 'danger'}>
+            {orderErrorText(checkout.error)}
+          </Banner>
+        </div>
       )}
     </Dialog>
   );
 }
+
+/** In a low window the end of the sheet lies below its edge. */
+const bringIntoView = (element: HTMLElement | null) =>
+  element?.scrollIntoView({ block: 'nearest' });
 
 function Product({ plan }: { plan: Plan }) {
   const t = useT();
@@ -110,6 +116,7 @@ function Regions({ offer, disabled }: { offer: Offer; disabled: boolean }) {
   if (areRegionsLoaded && geos.length === 0) {
     return <Banner tone="warning">{t(PLUS_MSG.noRegions)}</Banner>;
   }
+  if (geos.length === 0 && offer.error !== undefined) return null;
   return (
     <>
       <div className="sp-plus-head">
@@ -122,9 +129,7 @@ function Regions({ offer, disabled }: { offer: Offer; disabled: boolean }) {
           {offer.hasFallenBack && chosen && t(texts.nowChosen, { region: geoLabel(chosen) })}
         </span>
       </div>
-      {!areRegionsLoaded && offer.error === undefined && (
-        <LoadingIndicator label={t(PLUS_MSG.loadingPlans)} />
-      )}
+      {!areRegionsLoaded && <LoadingIndicator label={t(PLUS_MSG.loadingPlans)} />}
       <RegionChoice
         geos={geos}
         chosenId={geoId}

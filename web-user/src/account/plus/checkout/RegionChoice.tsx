@@ -1,5 +1,5 @@
 import type { Geo } from '@qd/contracts/workspace.ts';
-import { useRef, type KeyboardEvent } from 'react';
+import { useEffect, useRef, type KeyboardEvent } from 'react';
 import { useT } from '#kit/text/useT.ts';
 import { classNames } from '#kit/ui/index.ts';
 import { CountryFlag } from '../CountryFlag.tsx';
@@ -20,6 +20,16 @@ export function RegionChoice(props: RegionChoiceProps) {
   const { geos, chosenId, onChoose, latencies, disabled } = props;
   const t = useT();
   const group = useRef<HTMLDivElement>(null);
+
+  // The sheet opened before there was anything to choose, and kept the focus for it.
+  const isEmpty = geos.length === 0;
+  useEffect(() => {
+    const sheet = group.current?.closest('dialog');
+    if (isEmpty || !sheet || document.activeElement !== sheet) return;
+    group.current
+      ?.querySelector<HTMLElement>('[aria-checked=true]')
+      ?.focus({ preventScroll: true });
+  }, [isEmpty]);
 
   function chooseByKey(event: KeyboardEvent): void {
     const next = disabled ? undefined : nextRegionByKey(geos, chosenId, event.key);
