@@ -1,4 +1,4 @@
-import { spawn } from 'node:child_process';
+import { type ChildProcess, spawn } from 'node:child_process';
 import { say, status, type Scenario, type ScenarioEvent, type TextPair } from './scenario.ts';
 
 export interface Script {
@@ -44,6 +44,7 @@ async function run({ argv: [program = '', ...args], folder }: Script, signal: Ab
     detached: true,
     stdio: ['ignore', 'pipe', 'pipe'],
   });
+  const keeper = keepGroup(child.pid);
   let output = '';
   for (const stream of [child.stdout, child.stderr]) {
     stream.setEncoding('utf8').on('data', (text: string) => {
@@ -84,9 +85,20 @@ async function run({ argv: [program = '', ...args], folder }: Script, signal: Ab
     });
     return { exit_code, output };
   } finally {
+    keeper?.kill('SIGKILL');
     signal.removeEventListener('abort', stop);
     process.off('exit', endAtOnce);
   }
+}
+
+/** Ends the group once this service is gone, in whichever way: its end of the pipe closes then. */
+function keepGroup(groupId: number | undefined): ChildProcess | undefined {
+  if (groupId === undefined || process.platform === 'win32') return undefined;
+  const script = 'read -r _; kill -s KILL -- "-$1"';
+  return spawn('/bin/sh', ['-c', script, 'sh', String(groupId)], {
+    detached: true,
+    stdio: ['pipe', 'ignore', 'ignore'],
+  });
 }
 
 function step(
