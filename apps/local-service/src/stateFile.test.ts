@@ -5,6 +5,7 @@ import path from 'node:path';
 import type { Session } from '@qd/contracts/session.ts';
 import * as fc from 'fast-check';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { WebSocket } from 'ws';
 import { FolderInUseError, startLocalService } from './index.ts';
 import { createState } from './state.ts';
 import { createStateSaver, loadSnapshot } from './stateFile.ts';
@@ -64,6 +65,24 @@ it('has all that it has confirmed or told, though it was killed right after', as
   const headers = { authorization: `Bearer ${client.token}` };
   await callOperation(next.url, 'session.GetSession', { session_id }, headers);
   await next.close();
+});
+
+it('has what a client hears of on the disk before that is sent', async () => {
+  const service = await startLocalService({ folder });
+  const client = await createTestClient(service);
+  const { session_id } = await client.call('session.CreateSession');
+  const socket = await client.connect();
+  socket.subscribe(session_id);
+  await socket.settle();
+  const saved: number[] = [];
+  const send = vi.spyOn(WebSocket.prototype, 'send').mockImplementation(() => {
+    const { events } = loadSnapshot(path.join(folder, 'state.json'))!.sessions[0]!;
+    saved.push(events.length);
+  });
+  service.state.sessions.get(session_id)!.append('message', { role: 'user', text: 'hi' });
+  await vi.waitFor(() => expect(saved).toEqual([1]));
+  send.mockRestore();
+  await service.close();
 });
 
 /** Any state that follows another one: rows come, change in place, move and go, and logs grow. */

@@ -48,11 +48,11 @@ export function createStateSaver({ file, snapshot, log, delayMs = 1000 }: StateS
   let failure: string | undefined;
   /** Of the changes beside the state. Infinite before the state is written. */
   let changedBytes = Infinity;
-  /** Once all that is being done is done. */
   let isDue = false;
 
+  /** Once all that is being done is done, and before anything that is put off in the same way. */
   function saveNext(): void {
-    if (!isDue) queueMicrotask(() => isDue && save());
+    if (!isDue) setImmediate(() => isDue && save());
     isDue = true;
   }
 

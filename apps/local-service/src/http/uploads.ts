@@ -1,5 +1,5 @@
 import { randomBytes } from 'node:crypto';
-import { createReadStream, createWriteStream, existsSync } from 'node:fs';
+import { createReadStream, createWriteStream, existsSync, globSync, rmSync } from 'node:fs';
 import { mkdir, rename, rm } from 'node:fs/promises';
 import path from 'node:path';
 import { Readable } from 'node:stream';
@@ -27,6 +27,8 @@ const PREFIX = '/uploads/';
 /** Keeps uploaded files, in place of a blob store with signed addresses. */
 export function createUploads({ state, folder }: UploadsOptions) {
   const uploads = state.table<Upload>('uploads');
+  // What was coming in when the last service was killed.
+  for (const part of globSync('*.part', { cwd: folder })) rmSync(path.join(folder, part));
 
   /** Returns the id, which is also the last part of the address. */
   function expect(upload: Upload): string {

@@ -54,7 +54,7 @@ export function createSocketServer({ state, authentication, log }: SocketServerO
       cookieToken: cookieOf(headers, ACCESS_COOKIE),
       heartbeatMs: HEARTBEAT_MS,
       send: (frame) => send(connection, frame),
-      close: (code) => socket.close(code),
+      close: (code) => afterSaving(() => socket.close(code)),
     });
     const connection: Connection = { socket, client, isSilent: false, isHeard: true };
     connections.add(connection);
@@ -82,7 +82,9 @@ export function createSocketServer({ state, authentication, log }: SocketServerO
   }
 
   function send({ socket, isSilent }: Connection, frame: ServerFrame): void {
-    if (!isSilent) socket.send(JSON.stringify(frame));
+    if (isSilent) return;
+    const text = JSON.stringify(frame);
+    afterSaving(() => socket.send(text));
   }
 
   function checkConnections(): void {
@@ -98,7 +100,7 @@ export function createSocketServer({ state, authentication, log }: SocketServerO
     for (const { client, socket } of connections) {
       if (client.caller()?.signIn.device_id !== clientDeviceId) continue;
       client.sendError(new ServiceError('UNAUTHENTICATED', undefined, { reason: DEVICE_REVOKED }));
-      socket.close(POLICY_VIOLATION);
+      afterSaving(() => socket.close(POLICY_VIOLATION));
     }
   }
 
@@ -119,6 +121,14 @@ export function createSocketServer({ state, authentication, log }: SocketServerO
       for (const { socket } of connections) socket.terminate();
     },
   };
+}
+
+/**
+ * Runs in the order of the calls, and once the state that they tell of is on the disk. A client that
+ * had heard of an event which a crash undoes would never ask for the one that takes its number.
+ */
+function afterSaving(run: () => void): void {
+  setImmediate(run);
 }
 
 export type SocketServer = ReturnType<typeof createSocketServer>;
