@@ -1,16 +1,16 @@
 import { expect, it } from 'vitest';
-import { cpuTimeMs } from '#testing/cpuTime.ts';
+import { growth } from '#testing/cpuTime.ts';
 import { buildMarkdownTree } from './buildMarkdownTree.ts';
 
 // Each of them would hold up the page for several seconds.
-it.each([
-  ['open comments', 'a ' + '<!--a '.repeat(4_000)],
-  ['open instructions', 'a ' + '<?'.repeat(12_000)],
-  ['open character data', 'a ' + '<![CDATA['.repeat(4_000)],
-  ['underlined headings', 'a\n=\n'.repeat(4_000)],
-  ['words behind brackets', '!['.repeat(8_000) + '](a)'.repeat(8_000)],
+it.each<[string, (count: number) => string]>([
+  ['open comments', (count) => 'a ' + '<!--a '.repeat(count)],
+  ['open instructions', (count) => 'a ' + '<?'.repeat(3 * count)],
+  ['open character data', (count) => 'a ' + '<![CDATA['.repeat(count)],
+  ['underlined headings', (count) => 'a\n=\n'.repeat(count)],
+  ['words behind brackets', (count) => '!['.repeat(2 * count) + '](a)'.repeat(2 * count)],
 ])('reads thousands of %s at once', (_, text) => {
-  expect(cpuTimeMs(() => buildMarkdownTree(text))).toBeLessThan(2_000);
+  expect(growth((count) => buildMarkdownTree(text(count)), 4_000)).toBeLessThan(25);
 });
 
 it('reads the headings of a long list of changes', () => {

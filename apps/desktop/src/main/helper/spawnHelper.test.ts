@@ -28,17 +28,15 @@ describe.skipIf(process.platform === 'win32')('a program', () => {
     const helper = spawnHelper(file, (line) => log.push(line));
     helper.onLine((line) => lines.push(line));
     if (input !== undefined) helper.write(input);
-    const since = performance.now();
     await new Promise<void>((resolve) => {
       helper.onExit((...how) => {
         exits.push(how);
         resolve();
       });
     });
-    const tookMs = performance.now() - since;
     // A second report would come now.
     await new Promise((resolve) => setTimeout(resolve, 20));
-    return { helper, log, lines, exits, tookMs };
+    return { helper, log, lines, exits };
   }
 
   it('is read and written line by line, and its private keys stay out of the log', async () => {
@@ -58,9 +56,10 @@ describe.skipIf(process.platform === 'win32')('a program', () => {
   });
 
   it('has ended when it ends, whatever still holds its output', async () => {
-    const { exits, lines, tookMs } = await run(await program('sleep 20 & echo last; exit 1'));
-    expect([exits, lines]).toEqual([[[1, null]], ['last']]);
-    expect(tookMs).toBeLessThan(10_000);
+    const { exits, lines } = await run(await program('sleep 90 & echo $!; exit 1'));
+    expect(exits).toEqual([[1, null]]);
+    // Fails when it has ended by now.
+    process.kill(Number(lines[0]));
   });
 
   it('that is missing ends once', async () => {

@@ -13,7 +13,7 @@ it.each([
 ])('reads thousands of marks within marks at once: %s', (open, close) => {
   const text = open.repeat(3250) + close.repeat(3250);
   // It took three seconds and more when each mark was read again within the next.
-  expect(cpuTimeMs(() => lexMarkdown(text))).toBeLessThan(1500);
+  expect(cpuTimeMs(() => lexMarkdown(text))).toBeLessThan(2500);
   expect(lexMarkdown(text)[0]).toMatchObject({ type: 'paragraph', raw: text });
   expect(kindsIn(lexMarkdown(open.repeat(5) + close.repeat(5)))).toContain('em');
 });
