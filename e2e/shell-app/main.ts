@@ -34,6 +34,7 @@ function openWindow(): AppWindow {
     height: 700,
     minWidth: 600,
     minHeight: 400,
+    background: '#ffffff',
     bridgeScript: path.join(import.meta.dirname, 'bridge.js'),
   });
   window.on('ready-to-show', () => window.show());

@@ -78,12 +78,15 @@ export async function openPlainWindow(options: PlainWindowOptions): Promise<Nati
 async function openEmptyWindow(
   options: PlainWindowOptions,
 ): Promise<{ targetId: string; url: string }> {
-  const { connection, targets, program, profile, isHeadless, title, size } = options;
+  const { connection, targets, program, profile, isHeadless, title } = options;
   lastWindow += 1;
   const url = `data:text/html,<title>${encodeURIComponent(title)}</title>#window-${lastWindow}`;
   if (isHeadless) {
-    const created = await connection.send('Target.createTarget', { url, newWindow: true, ...size });
-    return { targetId: created.targetId, url };
+    // What else the window's options hold means something else to the browser.
+    const { width, height } = options.size;
+    const target = { url, newWindow: true, width, height };
+    const { targetId } = await connection.send('Target.createTarget', target);
+    return { targetId, url };
   }
   // The running browser takes this over. "--test-type" spares the window a strip about its flags.
   const flags = [`--user-data-dir=${profile}`, `--app=${url}`, '--test-type', ...sandboxFlags];
