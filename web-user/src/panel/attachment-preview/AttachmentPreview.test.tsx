@@ -1,4 +1,4 @@
-import { act, render, screen } from '@testing-library/react';
+import { render, screen } from '@testing-library/react';
 import { beforeEach, expect, it, vi } from 'vitest';
 import type { AppServices } from '#app/appServices.ts';
 import { AppServicesProvider } from '#app/AppServicesProvider.tsx';
@@ -29,7 +29,7 @@ it.each([
   expect(decodeTextPreview(file)).toEqual({ text, isTruncated });
 });
 
-async function show(name: string, answer: Response) {
+function show(name: string, answer: Response) {
   const call = vi.fn(async () => ({ url: 'https://store/a' }));
   const openExternal = vi.fn();
   const fetched = vi.spyOn(window, 'fetch').mockResolvedValue(answer);
@@ -41,33 +41,31 @@ async function show(name: string, answer: Response) {
       </AppServicesProvider>
     </PlatformProvider>,
   );
-  await act(async () => new Promise((resolve) => setTimeout(resolve, 50)));
   return { fetched, openExternal };
 }
 
 it('shows source whole, whatever fences it holds', async () => {
-  const { fetched } = await show('a.py', new Response('a = 1\n````\nb = 2'));
-  expect(screen.getByLabelText('a.py', { selector: '.code-source' }).textContent).toContain(
-    'b = 2',
-  );
+  const { fetched } = show('a.py', new Response('a = 1\n````\nb = 2'));
+  const source = await screen.findByLabelText('a.py', { selector: '.code-source' });
+  expect(source.textContent).toContain('b = 2');
   expect(fetched.mock.calls[0]?.[1]).toMatchObject({ credentials: 'omit' });
 });
 
 it('shows a picture under a type of its own, never as the page that it may be', async () => {
   const headers = { 'content-type': 'text/html' };
-  await show('a.png', new Response('<script>alert(1)</script>', { headers }));
-  const { src } = screen.getByRole<HTMLImageElement>('img', { name: 'a.png' });
+  show('a.png', new Response('<script>alert(1)</script>', { headers }));
+  const { src } = await screen.findByRole<HTMLImageElement>('img', { name: 'a.png' });
   vi.restoreAllMocks();
   expect((await fetch(src)).headers.get('content-type')).toBe('image/png');
 });
 
 it('leaves what it can’t load to the system’s browser, and the rest alone', async () => {
-  const failed = await show('a.txt', new Response('', { status: 403 }));
-  expect(screen.getByRole('status').textContent).toContain('downloaded instead');
-  expect(failed.openExternal.mock.calls).toEqual([['https://store/a']]);
+  const failed = show('a.txt', new Response('', { status: 403 }));
+  await screen.findByText(/downloaded instead/);
+  await vi.waitFor(() => expect(failed.openExternal.mock.calls).toEqual([['https://store/a']]));
 
-  const archive = await show('a.zip', new Response(''));
-  expect(screen.getByText('This file type can’t be previewed')).toBeTruthy();
+  const archive = show('a.zip', new Response(''));
+  await screen.findByText('This file type can’t be previewed');
   expect([archive.fetched.mock.calls.length, archive.openExternal.mock.calls.length]).toEqual([
     1, 0,
   ]);

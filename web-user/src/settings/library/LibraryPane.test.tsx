@@ -47,7 +47,8 @@ async function openPane(
 
 const settle = () => act(() => new Promise((resolve) => setTimeout(resolve, 20)));
 async function press(name: string | RegExp, role = 'button') {
-  await act(async () => screen.getByRole(role, { name }).click());
+  const button = await screen.findByRole(role, { name });
+  await act(async () => button.click());
   await settle();
 }
 const type = (label: string, value: string) =>
@@ -186,13 +187,12 @@ it('imports servers from files, and goes on after a failure with what is left', 
   const choose = async (text: string) => {
     const input = document.querySelector('input[type=file]')!;
     fireEvent.change(input, { target: { files: [new File([text], 'a.json')] } });
-    await settle();
   };
   await press('Add');
   screen.getByText(/^Plugin and Skill file import is coming soon/);
   await press('MCP', 'radio');
   await choose('{"command":"npx","env":{"A":"hunter2"}}');
-  screen.getByText(/contains a plaintext secret/);
+  await screen.findByText(/contains a plaintext secret/);
   expect(document.documentElement.outerHTML).not.toContain('hunter2');
 
   await choose('{"mcpServers":{"a":{"cmd":"a"},"b":{"cmd":"b"}}}');
