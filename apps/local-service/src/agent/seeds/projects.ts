@@ -30,9 +30,18 @@ export function formatPrice(cents) {
 `;
 
 const SERVER = `import { createServer } from 'node:http';
-import { products } from './products.js';
+import { formatPrice, products } from './products.js';
 
 const server = createServer((request, response) => {
+  if (request.url === '/') {
+    const items = Array.from(
+      products.values(),
+      ({ name, price }) => '<li>' + name + ' ' + formatPrice(price) + '</li>',
+    );
+    response.setHeader('content-type', 'text/html; charset=utf-8');
+    response.end('<title>茶铺网店</title><h1>茶铺网店</h1><ul>' + items.join('') + '</ul>');
+    return;
+  }
   if (request.url !== '/products') {
     response.writeHead(404).end();
     return;

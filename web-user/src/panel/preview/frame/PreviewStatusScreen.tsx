@@ -75,30 +75,25 @@ export function PreviewStatusScreen(props: PreviewStatusScreenProps) {
 function PreviewDownScreen(props: PreviewDownScreenProps) {
   const { addr, restart, onRetry } = props;
   const t = useT();
-  const retry = <Button onClick={onRetry}>{t(commonWords.retry)}</Button>;
-  if (restart?.kind === 'pending') {
-    return (
-      <StatusScreen title={t(previewStatusTexts.restarting, { addr })} isBusy>
-        <p>{t(previewStatusTexts.restartingHint)}</p>
-        <div>
-          {retry}
-          <OpenInBrowser {...props} />
-        </div>
-      </StatusScreen>
-    );
-  }
+  const isPending = restart?.kind === 'pending';
+  const title = isPending ? previewStatusTexts.restarting : previewStatusTexts.cantConnect;
+  const hint = isPending ? previewStatusTexts.restartingHint : previewStatusTexts.serverDown;
   return (
-    <StatusScreen icon="wifi-error" title={t(previewStatusTexts.cantConnect, { addr })}>
-      <p>{t(previewStatusTexts.serverDown)}</p>
+    <StatusScreen
+      icon={isPending ? undefined : 'wifi-error'}
+      title={t(title, { addr })}
+      isBusy={isPending}
+    >
+      <p>{t(hint)}</p>
       {restart?.kind === 'no' && <p>{t(previewStatusTexts.noRestart, { why: restart.why })}</p>}
       <div>
-        {restart?.kind === 'restart' ? (
-          <Button data-tip={t(previewStatusTexts.restartTip)} onClick={restart.run}>
-            {t(previewStatusTexts.restart)}
-          </Button>
-        ) : (
-          retry
-        )}
+        {/* One element for both, so that whoever presses "Restart" keeps the focus. */}
+        <Button
+          data-tip={restart?.kind === 'restart' ? t(previewStatusTexts.restartTip) : undefined}
+          onClick={restart?.kind === 'restart' ? restart.run : onRetry}
+        >
+          {t(restart?.kind === 'restart' ? previewStatusTexts.restart : commonWords.retry)}
+        </Button>
         <OpenInBrowser {...props} />
       </div>
     </StatusScreen>
