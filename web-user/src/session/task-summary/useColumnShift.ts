@@ -7,6 +7,8 @@ const CARD = 304;
 const CARD_MARGIN = 24;
 /** Between the column's text and the card. */
 const GAP = 32;
+/** What the chat's map needs at the column's other side, so as not to lie over the lines. */
+const MAP = 30;
 
 /** What stands in the column and moves with it. */
 const COLUMN_PARTS = '.tl-sizer, .dock';
@@ -37,6 +39,7 @@ export function useColumnShift(card: RefObject<HTMLElement | null>, isTaking: bo
       lastShift.current = shift;
 
       page.toggleAttribute('data-ts-shift', shift > 0);
+      page.toggleAttribute('data-ts-flush', shift > 0 && side - shift < MAP);
       page.style.setProperty('--ts-shift', `${shift}px`);
       page.style.setProperty('--ts-cover', `${Math.max(0, wanted - shift)}px`);
       return moved;
@@ -49,6 +52,7 @@ export function useColumnShift(card: RefObject<HTMLElement | null>, isTaking: bo
     return () => {
       observer.disconnect();
       page.removeAttribute('data-ts-shift');
+      page.removeAttribute('data-ts-flush');
     };
   }, [card, isTaking]);
 }
