@@ -13,6 +13,7 @@ import {
 import type { AppServices } from '#app/appServices.ts';
 import { useAppServices } from '#app/AppServicesProvider.tsx';
 import { localRunErrorText } from '#app/localRunErrors.ts';
+import { randomUuid } from '#app/platform/auth/deviceId.ts';
 import { fullAccessIntroSeen, markFullAccessIntroSeen } from '#app/preferences/index.ts';
 import { markSessionTitlePending } from '#app/sessions/index.ts';
 import { useShellActions } from '#app/shell/index.ts';
@@ -37,7 +38,7 @@ export interface FlowHostOptions {
 /** What the road from a first message to its session needs of the app. */
 export function useFlowHost({ held, setup, draft }: FlowHostOptions): NewTaskFlowHost {
   const app = useAppServices();
-  const { api, stores, account, platform } = app;
+  const { api, stores, account, platform, outbox } = app;
   const workspaceState = useWorkspace();
   const { user, workspace, plan, requireVm } = workspaceState;
   const { user_id: userId } = user;
@@ -102,6 +103,13 @@ export function useFlowHost({ held, setup, draft }: FlowHostOptions): NewTaskFlo
       if (!isOpen.current || (!text.trim() && files.length === 0)) return undefined;
       Object.assign(draft, { text: '', files: [] });
       return { text, files: files.map((file) => ({ file, previewUrl: '' })) };
+    },
+    sendFirst(sessionId, { followUps = [], ...first }) {
+      // Somebody else may have signed in meanwhile.
+      if (stores.account.getState().userId !== userId) return;
+      for (const { text, attachments, clientMsgId = randomUuid() } of [first, ...followUps]) {
+        void outbox.send(sessionId, clientMsgId, text, { attachments });
+      }
     },
     navigate: (path, state) => void navigate(path, { state }),
   };

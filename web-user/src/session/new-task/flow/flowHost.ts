@@ -3,7 +3,7 @@ import type { RunLocation } from '@qd/core/platform/localRun.ts';
 import type { HarnessChoices } from '@qd/core/stores/account.ts';
 import type { Dispatch, SetStateAction } from 'react';
 import type { HeldThreadStore } from '#app/heldThreads.ts';
-import type { HandoffDraft, PendingNewTask } from '#app/shell/index.ts';
+import type { FirstMessage, HandoffDraft, PendingNewTask } from '#app/shell/index.ts';
 import type { PlanState } from '#app/workspace/index.ts';
 import type { NewTaskChoice, SourcePick } from '#models/model-choice/index.ts';
 import type { CreateSessionRequest } from './createSessionRequest.ts';
@@ -36,6 +36,8 @@ export interface NewTaskFlowHost {
   ) => Promise<Attachment>;
   /** What the user has written below the message since. It goes on with them. */
   takeLaterDraft: () => Pick<HandoffDraft, 'text' | 'files'> | undefined;
+  /** Sends what the session's page has not taken. */
+  sendFirst: (sessionId: string, message: FirstMessage) => void;
   navigate: (path: string, state?: { firstToken?: string; focusComposer: true }) => void;
 }
 

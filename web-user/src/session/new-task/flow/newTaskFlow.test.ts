@@ -66,6 +66,7 @@ function openPage(fields: Partial<NewTaskFlowHost> = {}) {
       return { kind: 'attached_file', ref: name };
     },
     takeLaterDraft: () => undefined,
+    sendFirst: () => {},
     navigate(path, state) {
       page.paths.push(path);
       page.tokens.push(state?.firstToken);
@@ -255,4 +256,30 @@ it('keeps a message that this computer didn’t take', async () => {
     noSession: true,
   });
   expect(page.pending?.sessionId).toBeUndefined();
+});
+
+it('takes the next message of whoever turns back at once, and loses neither', async () => {
+  vi.useFakeTimers();
+  try {
+    const sendFirst = vi.fn<NewTaskFlowHost['sendFirst']>();
+    const { flow, page, openedId, createSession } = openPage({ sendFirst });
+    const send = async (text: string) => {
+      flow.start({ text });
+      await vi.advanceTimersByTimeAsync(0);
+    };
+    await send('One');
+    const firstId = openedId();
+    expect(flow.getState().busy, 'the session’s page is still being drawn').toBe(true);
+    flow.comeBack();
+    expect(flow.getState().busy).toBe(false);
+
+    await send('Two');
+    // Its page was drawn, and has sent it.
+    takeFirstMessage(page.tokens.at(-1), openedId());
+    await vi.advanceTimersByTimeAsync(2_000);
+    expect(createSession).toHaveBeenCalledTimes(2);
+    expect(sendFirst.mock.calls).toEqual([[firstId, expect.objectContaining({ text: 'One' })]]);
+  } finally {
+    vi.useRealTimers();
+  }
 });

@@ -8,6 +8,7 @@ import {
   getHandoffDraft,
   handoffDraft,
   stashFirstMessage,
+  takeFirstMessage,
   type PendingNewTask,
 } from '#app/shell/index.ts';
 import { translate } from '#kit/text/language.ts';
@@ -40,6 +41,8 @@ export interface NewTaskFlow extends Pick<Store<NewTaskFlowState>, 'getState' | 
   /** Sends the chat that waited for a plan. */
   sendHeld: () => boolean;
   clearSourceError: () => void;
+  /** The user has turned back to this page before the session's was drawn, and can begin anew. */
+  comeBack: () => void;
 }
 
 export interface NewTaskFlowState {
@@ -70,7 +73,7 @@ export interface NewTaskFlowInputs {
   form: NewTaskForm;
 }
 
-/** More than it takes to draw a session's page. */
+/** More than it usually takes to draw a session's page. */
 const OPENING_MS = 2_000;
 
 /** Everything is read at the moment of its use, so that a late step goes by what is chosen now. */
@@ -83,6 +86,8 @@ export function createNewTaskFlow(latest: () => NewTaskFlowInputs): NewTaskFlow 
     clearTick: 0,
   });
   let isSendingHeld = false;
+  /** The session's page is about to take this one's place. */
+  let isOpening = false;
 
   function start(message: NewTaskMessage): boolean {
     const { host, form } = latest();
@@ -178,6 +183,7 @@ export function createNewTaskFlow(latest: () => NewTaskFlowInputs): NewTaskFlow 
     const sentAt = Date.now();
     const { host, form } = latest();
     host.setPending(pending);
+    isOpening = false;
     store.setState({ busy: true, sourceError: false, guide: null });
 
     let created: { sessionId: string; source: SourcePick | undefined };
@@ -316,9 +322,19 @@ export function createNewTaskFlow(latest: () => NewTaskFlowInputs): NewTaskFlow 
         notice,
       });
     }
+    isOpening = true;
     host.navigate(`/sessions/${sessionId}`, { firstToken, focusComposer: true });
-    // Whoever comes back before that page has been drawn finds this one as it was.
-    setTimeout(() => store.setState({ busy: false }), OPENING_MS);
+    // That page sends the message once it is drawn. Whoever goes elsewhere before must not lose it.
+    setTimeout(() => {
+      const message = takeFirstMessage(firstToken, sessionId);
+      if (message) host.sendFirst(sessionId, message);
+    }, OPENING_MS);
+  }
+
+  function comeBack(): void {
+    if (!isOpening) return;
+    isOpening = false;
+    store.setState({ busy: false });
   }
 
   /** Changes the pending message, unless a newer one has taken its place. */
@@ -360,6 +376,7 @@ export function createNewTaskFlow(latest: () => NewTaskFlowInputs): NewTaskFlow 
     cancelAsk: () => store.setState({ ask: null }),
     sendHeld,
     clearSourceError: () => store.setState({ sourceError: false }),
+    comeBack,
   };
 }
 
