@@ -13,15 +13,17 @@ const MAX_CHATS = 8;
 export interface AddPanePopupProps {
   view: SplitState;
   anchor: RefObject<HTMLElement | null>;
-  /** Where the pointer was; without it the keyboard has opened the menu. */
-  at?: { x: number; y: number };
+  /** Where the pointer was, or what the user reads: the pane is too large to stand beside. */
+  at: { x: number; y: number };
+  isByKey: boolean;
   onClose: () => void;
   /** A session, or a new chat for null. */
   onChoose: (id: string | null) => void;
 }
 
 /** Chooses what an empty pane shows. */
-export function AddPanePopup({ view, anchor, at, onClose, onChoose }: AddPanePopupProps) {
+export function AddPanePopup(props: AddPanePopupProps) {
+  const { view, anchor, at, isByKey, onClose, onChoose } = props;
   const t = useT();
   const { sessions, projects, titleOf } = useSplitShell();
   const { lists } = useStore(sessions);
@@ -32,10 +34,10 @@ export function AddPanePopup({ view, anchor, at, onClose, onChoose }: AddPanePop
       open
       onClose={onClose}
       anchor={anchor}
-      at={at && { x: at.x - 120, y: at.y }}
+      at={{ x: at.x - 120, y: at.y }}
       gap={4}
       label={label}
-      autoFocus={!at}
+      autoFocus={isByKey}
       className="pg-menu"
     >
       <MenuSection>{label}</MenuSection>

@@ -12,7 +12,7 @@ import { ErrorBoundary } from '#app/ErrorBoundary.tsx';
 import { pageMark } from '#app/shortcuts/index.ts';
 import { useT } from '#kit/text/useT.ts';
 import { DialogTitleScope, Icon, IconButton } from '#kit/ui/index.ts';
-import { AddPanePopup } from './AddPanePopup.tsx';
+import { AddPanePopup, type AddPanePopupProps } from './AddPanePopup.tsx';
 import { focusActiveComposer } from './focusActiveComposer.ts';
 import type { SessionPane } from './sessionPane.ts';
 import { usePaneTitle } from './splitContext.ts';
@@ -131,11 +131,15 @@ interface EmptyPaneProps {
 function EmptyPane({ index, view, actions }: EmptyPaneProps) {
   const t = useT();
   const button = useRef<HTMLButtonElement>(null);
-  const [menu, setMenu] = useState<{ at?: { x: number; y: number } } | null>(null);
+  const hint = useRef<HTMLSpanElement>(null);
+  const [menu, setMenu] = useState<Pick<AddPanePopupProps, 'at' | 'isByKey'> | null>(null);
 
-  function toggleMenu({ detail, clientX: x, clientY: y }: MouseEvent): void {
+  function toggleMenu({ detail, clientX, clientY }: MouseEvent): void {
     // A click by key has no pointer behind it.
-    setMenu((open) => (open ? null : detail === 0 ? {} : { at: { x, y } }));
+    const isByKey = detail === 0;
+    const { left, width, bottom } = hint.current!.getBoundingClientRect();
+    const at = isByKey ? { x: left + width / 2, y: bottom } : { x: clientX, y: clientY };
+    setMenu(menu ? null : { at, isByKey });
   }
 
   return (
@@ -149,13 +153,13 @@ function EmptyPane({ index, view, actions }: EmptyPaneProps) {
         onClick={toggleMenu}
       >
         <Icon name="plus" size={22} />
-        <span>{t(texts.dropHint)}</span>
+        <span ref={hint}>{t(texts.dropHint)}</span>
       </button>
       {menu && (
         <AddPanePopup
           view={view}
           anchor={button}
-          at={menu.at}
+          {...menu}
           onClose={() => setMenu(null)}
           onChoose={(id) => {
             actions.fill(index, id);
