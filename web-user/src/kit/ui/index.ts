@@ -46,6 +46,7 @@ export { isWideLayout, useMediaQuery, useReducedMotion, useWideLayout } from './
 export { ModelChip } from './ModelChip.tsx';
 export { LoadingIndicator, Pixels } from './motion/LoadingIndicator.tsx';
 export { cssTimeVar, prefersReducedMotion } from './motion/motion.ts';
+export { Shimmer } from './motion/Shimmer.tsx';
 export { LONG_WAIT_MS, useDelayedFlag } from './motion/useDelayedFlag.ts';
 export { usePendingTransition } from './motion/usePendingTransition.ts';
 export {

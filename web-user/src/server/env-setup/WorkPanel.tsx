@@ -1,6 +1,6 @@
 import { useState } from 'react';
 import { useLang, useT } from '#kit/text/useT.ts';
-import { classNames, Icon, Spinner, useInterval } from '#kit/ui/index.ts';
+import { classNames, Icon, Shimmer, Spinner, useInterval } from '#kit/ui/index.ts';
 import { RunHead } from '#session/timeline/index.ts';
 import type { EnvSetupState } from './envSetup.ts';
 import { chatTexts as texts } from './envSetupTexts.ts';
@@ -34,9 +34,10 @@ function WorkedFor({ time }: { time: WorkTime }) {
   const t = useT();
   const [nowMs, setNowMs] = useState(Date.now);
   useInterval(() => setNowMs(Date.now()), TICK_MS, time.isWorking);
+  const text = workText(time, nowMs, t);
   return (
     <span className={classNames('ar-lb', time.isWorking && 'qd-shim')}>
-      {workText(time, nowMs, t)}
+      {time.isWorking ? <Shimmer text={text} /> : text}
     </span>
   );
 }

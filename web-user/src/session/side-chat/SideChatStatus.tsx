@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react';
 import { commonWords } from '#kit/text/commonWords.ts';
 import { useLang, useT } from '#kit/text/useT.ts';
-import { Button } from '#kit/ui/index.ts';
+import { Button, Shimmer } from '#kit/ui/index.ts';
 import type { SideChatState } from './sideChatStore.ts';
 import { SIDE_CHAT_MSG as texts, sideChatTurnErrorText } from './sideChatTexts.ts';
 import { isSideChatTurnActive } from './sideChatTurns.ts';
@@ -31,7 +31,7 @@ function StatusLine({ state, onRetry, onReopen }: SideChatStatusProps): ReactNod
     case 'idle':
       return null;
     case 'opening':
-      return <span className="qd-shim">{t(texts.opening)}</span>;
+      return <Going text={t(texts.opening)} />;
     case 'error':
       return (
         <>
@@ -51,7 +51,7 @@ function StatusLine({ state, onRetry, onReopen }: SideChatStatusProps): ReactNod
         </>
       );
     case 'open':
-      if (isSideChatTurnActive(last)) return <span className="qd-shim">{t(texts.thinking)}</span>;
+      if (isSideChatTurnActive(last)) return <Going text={t(texts.thinking)} />;
       return (
         <>
           <span>
@@ -70,4 +70,12 @@ function StatusLine({ state, onRetry, onReopen }: SideChatStatusProps): ReactNod
     default:
       return status satisfies never;
   }
+}
+
+function Going({ text }: { text: string }) {
+  return (
+    <span className="qd-shim">
+      <Shimmer text={text} />
+    </span>
+  );
 }

@@ -6,7 +6,7 @@ import { useState, type ReactNode } from 'react';
 import { LineCount } from '#app/sessions/index.ts';
 import { commonWords } from '#kit/text/commonWords.ts';
 import { useT } from '#kit/text/useT.ts';
-import { Button, classNames, Icon, type IconName } from '#kit/ui/index.ts';
+import { Button, classNames, Icon, Shimmer, type IconName } from '#kit/ui/index.ts';
 import type { DecoratedSubagentView } from './decorateSubagentView.ts';
 import { SubagentAvatar, SubagentSpinner } from './SubagentAvatar.tsx';
 import './subagentDetail.css';
@@ -147,7 +147,9 @@ function StepLine({ step, isNew, color, startedAt }: StepLineProps) {
       ) : (
         <Icon name={isWarning ? 'warnline' : STEP_ICONS[kind]} />
       )}
-      <span className={isRunning ? 'qd-shim' : undefined}>{t(text)}</span>
+      <span className={isRunning ? 'qd-shim' : undefined}>
+        {isRunning ? <Shimmer text={t(text)} /> : t(text)}
+      </span>
       {endedAt !== undefined && startedAt !== undefined && (
         <time>{subagentDuration(endedAt - startedAt, t)}</time>
       )}

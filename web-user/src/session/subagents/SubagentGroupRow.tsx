@@ -1,5 +1,5 @@
 import { useT } from '#kit/text/useT.ts';
-import { classNames, RowIcon } from '#kit/ui/index.ts';
+import { classNames, RowIcon, Shimmer } from '#kit/ui/index.ts';
 import { RunPart } from '../timeline/index.ts';
 import { SubagentAvatar, SubagentSpinner } from './SubagentAvatar.tsx';
 import './subagents.css';
@@ -31,7 +31,9 @@ export function SubagentGroupRow({ env: { sessionId, open }, ids }: SubagentGrou
     <RunPart kind="act">
       <div className="ar-row sa-row" data-testid="subagent-row" data-done={allDone || undefined}>
         <span className="ar-ico">{allDone ? <RowIcon name="check" /> : <SubagentSpinner />}</span>
-        <span className={classNames('ar-lb', !allDone && 'qd-shim')}>{label}</span>
+        <span className={classNames('ar-lb', !allDone && 'qd-shim')}>
+          {allDone ? label : <Shimmer text={label} />}
+        </span>
         {views.map(({ id, pal, name, status, task }) => (
           <button
             key={id}

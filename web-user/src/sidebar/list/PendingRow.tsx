@@ -9,6 +9,7 @@ import {
   IconButton,
   Menu,
   MenuItem,
+  Shimmer,
   Spinner,
   useLongPress,
   useWideLayout,
@@ -48,7 +49,7 @@ export function PendingRow({ entry }: { entry: PendingEntry }) {
         title={state ? `${title} · ${state}` : title}
         onClick={onOpen}
       >
-        {title}
+        {status === 'sending' ? <Shimmer text={title} /> : title}
       </button>
       <span className="sb-end">
         {status === 'sending' && (

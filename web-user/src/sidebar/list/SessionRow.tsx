@@ -27,6 +27,7 @@ import {
   Icon,
   IconButton,
   leaveFocusBeside,
+  Shimmer,
   useLongPress,
   usePendingTransition,
 } from '#kit/ui/index.ts';
@@ -107,7 +108,7 @@ function Row({ session, depth = 0, childCount = 0, isUnfolded, onUnfold, showsPl
         onDragStart={(event) => startDrag(event, id, title)}
         onDragEnd={endDrag}
       >
-        {title}
+        {isTitlePending(session) ? <Shimmer text={title} /> : title}
       </button>
       {showsPlace && session.project_id && <ProjectName id={session.project_id} />}
       {childCount > 0 && (

@@ -1,13 +1,14 @@
-import type { CSSProperties, ReactNode } from 'react';
+import type { CSSProperties } from 'react';
 import { classNames } from '../classNames.ts';
 import './LoadingIndicator.css';
+import { Shimmer } from './Shimmer.tsx';
 
 // The wave starts in the middle of the left edge and runs to the right, the outer rows one step
 // behind.
 const PIXEL_STEPS = [1, 2, 3, 0, 1, 2, 1, 2, 3];
 
 export interface LoadingIndicatorProps {
-  label: ReactNode;
+  label: string;
   /** Stands in the middle of its container. */
   fill?: boolean;
   className?: string;
@@ -22,7 +23,9 @@ export function LoadingIndicator({ label, fill, className }: LoadingIndicatorPro
       aria-live="polite"
     >
       <Pixels />
-      <span className="qd-shim">{label}</span>
+      <span className="qd-shim">
+        <Shimmer text={label} />
+      </span>
     </div>
   );
 }

@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react';
 import { commonWords } from '#kit/text/commonWords.ts';
 import { useT } from '#kit/text/useT.ts';
-import { Button, Icon, Pixels, type IconName } from '#kit/ui/index.ts';
+import { Button, Icon, Pixels, Shimmer, type IconName } from '#kit/ui/index.ts';
 import { previewTexts, type PreviewView } from '../model/index.ts';
 import { previewStatusTexts } from './previewStatusTexts.ts';
 import type { RestartOffer } from './useRestartOffer.ts';
@@ -112,7 +112,7 @@ function StatusScreen({ icon, title, isBusy, children }: StatusScreenProps) {
   return (
     <div className="pv-st" role={isBusy ? 'status' : undefined}>
       {icon ? <Icon name={icon} size={22} /> : <Pixels />}
-      <h3 className={icon ? undefined : 'qd-shim'}>{title}</h3>
+      <h3 className={icon ? undefined : 'qd-shim'}>{icon ? title : <Shimmer text={title} />}</h3>
       {children}
     </div>
   );

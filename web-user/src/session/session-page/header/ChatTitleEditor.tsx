@@ -1,7 +1,7 @@
 import { useLayoutEffect, useRef, useState, type KeyboardEvent } from 'react';
 import { isComposing } from '#kit/text/composing.ts';
 import { useT } from '#kit/text/useT.ts';
-import { AnyText, classNames, usePendingTransition } from '#kit/ui/index.ts';
+import { AnyText, classNames, Shimmer, usePendingTransition } from '#kit/ui/index.ts';
 import './header.css';
 import { headerTexts as texts } from './headerTexts.ts';
 
@@ -60,7 +60,7 @@ export function ChatTitleEditor({
         data-tip={t(texts.tip)}
         onClick={() => setEditing(true)}
       >
-        <AnyText>{title}</AnyText>
+        {pending ? <Shimmer text={title} /> : <AnyText>{title}</AnyText>}
       </button>
     </h1>
   );

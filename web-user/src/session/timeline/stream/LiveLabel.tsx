@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import { classNames, Pixels } from '#kit/ui/index.ts';
+import { classNames, Pixels, Shimmer } from '#kit/ui/index.ts';
 import './stream.css';
 
 /**
@@ -30,7 +30,7 @@ export function LiveText({ label }: { label: string }) {
       key={shown.change}
       className={classNames('ar-lb', 'qd-shim', shown.change > 0 && 'ar-sw')}
     >
-      {label}
+      <Shimmer text={label} />
     </span>
   );
 }
