@@ -36,7 +36,7 @@ export function SecurityPane() {
         <SettingsRow title={t(texts.loginWith)} sub={loginMethod()} />
         {signOut && (
           <SettingsRow title={t(texts.signOut)} sub={t(texts.signOutSub)}>
-            <Button variant="ghost" busy={isLeaving} onClick={() => void leave()}>
+            <Button variant="plain" busy={isLeaving} onClick={() => void leave()}>
               {t(texts.signOutButton)}
             </Button>
           </SettingsRow>
