@@ -180,7 +180,7 @@ it('gives a hostile page nothing, wherever it tries', async () => {
     decision: 'continue',
   });
   await app.evaluate(frame(`${service.url}/console/desktop-auth/done`));
-  expect(await app.evaluate(reached, service.url)).toEqual([]);
+  await vi.waitFor(async () => expect(await app.evaluate(reached, service.url)).toEqual([]));
   await app.evaluate(frame(`${service.url}/console/desktop-auth?${redirect}`));
   await app.evaluate(frame(`${siteUrl}/framed`));
 

@@ -13,7 +13,7 @@ import { syncSession } from '@qd/core/realtime/session-sync.ts';
 import { createStores } from '@qd/core/stores/index.ts';
 import { selectRows } from '@qd/core/stores/rows.ts';
 import { startLocalService, type LocalService } from '@qd/local-service';
-import { afterEach, expect, it } from 'vitest';
+import { afterEach, expect, it, vi } from 'vitest';
 
 const TEXTS = ['#subagents', '#plan', '#permission', '#markdown', '#thinking', 'Add a test'];
 
@@ -186,8 +186,9 @@ it('shows what a fresh load shows, whatever breaks while the sessions run', asyn
       const { seq } = eventsOf(sessionId).at(-1)!;
       await until(() => stores.events.getState().bySession[sessionId]?.maxSeq === seq);
     }
-    await sleep(50);
-    expect(rowsOf(client, sessionId), `seed ${seed}`).toEqual(rowsOf(fresh, sessionId));
+    await vi.waitFor(() =>
+      expect(rowsOf(client, sessionId), `seed ${seed}`).toEqual(rowsOf(fresh, sessionId)),
+    );
     expect(client.outbox.list(sessionId)).toEqual([]);
   }
   client.client.close();
