@@ -9,6 +9,8 @@ import type { FakeService } from './fakeService.ts';
 
 export const PROGRAM = path.join(import.meta.dirname, '../../bin/cloud-helper');
 export const SCRIPTED_PROGRAM = path.join(import.meta.dirname, '../../bin/scripted-helper');
+/** Halves the time that a start takes, once a program has ended by itself. */
+const COMPILE_CACHE = path.join(import.meta.dirname, '../../../../node_modules/.cache/compile');
 
 interface HelperEvent {
   event: string;
@@ -29,9 +31,13 @@ export async function startProgram(options: { home: string; url?: string; progra
   const { home, url = 'http://127.0.0.1:9', program: file = PROGRAM } = options;
   const child = spawn(file, [], {
     stdio: ['pipe', 'pipe', 'inherit'],
-    env: { ...process.env, HOME: home },
+    env: { ...process.env, HOME: home, NODE_COMPILE_CACHE: COMPILE_CACHE },
   });
-  onTestFinished(() => void child.kill('SIGKILL'));
+  const exited = once(child, 'exit');
+  onTestFinished(async () => {
+    child.kill();
+    await exited;
+  });
   const events: HelperEvent[] = [];
   const waiting = new Map<number, PromiseWithResolvers<unknown>>();
   let lastId = 0;
@@ -74,7 +80,7 @@ export async function startProgram(options: { home: string; url?: string; progra
       program.event('local_exec.event', { session_id, state }),
     async kill(signal: NodeJS.Signals): Promise<void> {
       child.kill(signal);
-      await once(child, 'exit');
+      await exited;
     },
   };
   return program;
