@@ -4,9 +4,9 @@ import { chromiumOptions } from './tools/chromium.ts';
 
 // A test ends as soon as it is done; on a busy machine that may take its time.
 const patience = {
-  testTimeout: 60_000,
-  hookTimeout: 60_000,
-  expect: { poll: { timeout: 30_000 } },
+  testTimeout: 120_000,
+  hookTimeout: 120_000,
+  expect: { poll: { timeout: 60_000 } },
 };
 
 // *.test.ts runs in Node, *.test.tsx in Chromium, e2e/ drives the built pages.
@@ -53,11 +53,11 @@ export default defineConfig({
         test: {
           name: 'e2e',
           include: ['e2e/*.test.ts'],
-          setupFiles: ['tools/patientWaits.ts'],
+          setupFiles: ['tools/patientWaits.ts', 'e2e/patientPages.ts'],
           globalSetup: 'e2e/setup.ts',
           ...patience,
-          testTimeout: 180_000,
-          hookTimeout: 180_000,
+          testTimeout: 300_000,
+          hookTimeout: 300_000,
           // Whole apps want the machine to themselves.
           sequence: { groupOrder: 1 },
         },

@@ -71,46 +71,42 @@ async function openApp() {
   };
 }
 
-it(
-  'connects each kind of account through the system browser and back, and disconnects it',
-  { timeout: 240_000 },
-  async () => {
-    const { goTo, press, see, decide, follow, letExpire } = await openApp();
-    await goTo('/settings/connectors');
-    for (const name of ['GitHub', 'Gmail']) {
-      await press('Connect', name);
-      if (name === 'Gmail') await press('Authorize with Google');
-      await follow(await decide('Decline'));
-      await see('Authorization not completed');
-
-      const again = name === 'Gmail' ? 'Open again' : 'Try again';
-      await press(again);
-      const link = await decide('Allow');
-      letExpire();
-      await follow(link);
-      await see('The authorization token is invalid or expired');
-
-      await press(again);
-      await follow(await decide('Allow'));
-      await see(`Connected ${name} · `);
-      await press('Manage', name);
-      await press('Disconnect', name);
-      await press('Disconnect', `Disconnect ${name}?`);
-      await see(`Disconnected ${name}`);
-    }
-
-    await press('Connect', 'Notion');
+it('connects each kind of account through the system browser and back, and disconnects it', async () => {
+  const { goTo, press, see, decide, follow, letExpire } = await openApp();
+  await goTo('/settings/connectors');
+  for (const name of ['GitHub', 'Gmail']) {
+    await press('Connect', name);
+    if (name === 'Gmail') await press('Authorize with Google');
     await follow(await decide('Decline'));
-    await see('Couldn’t connect Notion: You cancelled on the authorization page.');
-    await press('Connect', 'Notion');
+    await see('Authorization not completed');
+
+    const again = name === 'Gmail' ? 'Open again' : 'Try again';
+    await press(again);
+    const link = await decide('Allow');
+    letExpire();
+    await follow(link);
+    await see('The authorization token is invalid or expired');
+
+    await press(again);
     await follow(await decide('Allow'));
-    await see('Connected Notion · ');
-    await press('Manage', 'Notion');
-    await press('Disconnect', 'Notion');
-    await press('Disconnect', 'Disconnect Notion?');
-    await see('Disconnected Notion');
-  },
-);
+    await see(`Connected ${name} · `);
+    await press('Manage', name);
+    await press('Disconnect', name);
+    await press('Disconnect', `Disconnect ${name}?`);
+    await see(`Disconnected ${name}`);
+  }
+
+  await press('Connect', 'Notion');
+  await follow(await decide('Decline'));
+  await see('Couldn’t connect Notion: You cancelled on the authorization page.');
+  await press('Connect', 'Notion');
+  await follow(await decide('Allow'));
+  await see('Connected Notion · ');
+  await press('Manage', 'Notion');
+  await press('Disconnect', 'Notion');
+  await press('Disconnect', 'Disconnect Notion?');
+  await see('Disconnected Notion');
+});
 
 it('goes on with the new project for which GitHub was connected', async () => {
   const { press, see, decide, follow } = await openApp();

@@ -25,6 +25,7 @@ const shell = createBrowserShell({
   packaged: false,
   icon: path.join(distDir, 'icon.png'),
   isHeadless: shown !== 'shown',
+  patienceMs: 200_000,
   onConnection: browser.resolve,
 });
 shell.app.paths.userData = userData;

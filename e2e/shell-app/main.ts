@@ -24,6 +24,7 @@ const shell = createBrowserShell({
   packaged: false,
   icon: path.join(import.meta.dirname, 'icon.png'),
   isHeadless: mode === 'headless',
+  patienceMs: 200_000,
   onConnection: browser.resolve,
 });
 

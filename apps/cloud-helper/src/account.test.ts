@@ -41,7 +41,7 @@ it('keeps what one user allows from the next, and ends what ran for the first', 
   const command = 'while true; do date +%N > beat; sleep 0.1; done';
   await service.call('s_1', 'exec', { command, background: true });
   const beat = path.join(project, 'beat');
-  await vi.waitUntil(() => readFile(beat, 'utf8').catch(() => ''), { timeout: 20_000 });
+  await vi.waitUntil(() => readFile(beat, 'utf8').catch(() => ''));
 
   await program.request('auth.clear');
   await program.link('s_1', 'stopped');
@@ -60,14 +60,11 @@ it('keeps what one user allows from the next, and ends what ran for the first', 
     code: 'LOCAL_EXEC_NEED_FOLDER',
   });
   await expect
-    .poll(
-      async () => {
-        const before = await readFile(beat, 'utf8');
-        await new Promise((resolve) => setTimeout(resolve, 500));
-        return (await readFile(beat, 'utf8')) === before;
-      },
-      { timeout: 20_000 },
-    )
+    .poll(async () => {
+      const before = await readFile(beat, 'utf8');
+      await new Promise((resolve) => setTimeout(resolve, 500));
+      return (await readFile(beat, 'utf8')) === before;
+    })
     .toBe(true);
 
   // Back again, the first user finds everything as it was.

@@ -28,7 +28,7 @@ async function isRunning(pid: number): Promise<boolean> {
 const pidIn = (text = '') => Number(/\d+/.exec(text)?.[0]);
 
 const untilGone = (pid: number) =>
-  vi.waitUntil(async () => !(await isRunning(pid)), { timeout: 20_000, interval: 100 });
+  vi.waitUntil(async () => !(await isRunning(pid)), { interval: 100 });
 
 it('reads, writes, lists and searches in the folder of the project', async () => {
   const service = await startFakeService();
@@ -196,7 +196,6 @@ it.each(['SIGTERM', 'SIGKILL'] as const)(
     const shell_id = output!.shell_id!;
     const started = await vi.waitUntil(
       async () => (await service.call('s_1', 'bash_output', { shell_id })).output?.text,
-      { timeout: 20_000 },
     );
     expect(await isRunning(pidIn(started))).toBe(true);
     await program.kill(signal);

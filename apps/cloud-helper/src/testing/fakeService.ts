@@ -11,9 +11,7 @@ export async function startFakeService(options?: { heartbeatMs: number }) {
     /** The latest of its kind; waits for the first. */
     frame<Type extends MachineFrame['type']>(type: Type) {
       const find = () => service.frames.findLast((frame) => frame.type === type);
-      return vi.waitUntil(find, { timeout: 20_000 }) as Promise<
-        Extract<MachineFrame, { type: Type }>
-      >;
+      return vi.waitUntil(find) as Promise<Extract<MachineFrame, { type: Type }>>;
     },
   };
 }

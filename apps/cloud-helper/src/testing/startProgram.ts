@@ -72,9 +72,7 @@ export async function startProgram(options: { home: string; url?: string; progra
     signIn: (user_id = 'u_1', access_token = 'token') =>
       request('auth.set', { access_token, user_id, expires_at: Date.now() + 3_600_000 }),
     event: (event: string, data: object = {}) =>
-      vi.waitUntil(() => events.findLast((it) => it.event === event && hasAll(it.data, data)), {
-        timeout: 20_000,
-      }),
+      vi.waitUntil(() => events.findLast((it) => it.event === event && hasAll(it.data, data))),
     /** Until the link of a session is in this state. */
     link: (session_id: string, state: string) =>
       program.event('local_exec.event', { session_id, state }),

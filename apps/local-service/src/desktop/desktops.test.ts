@@ -53,7 +53,7 @@ describe.skipIf(needs !== '')(`the live desktop${needs}`, () => {
   it('pictures the browser on the screen as soon as it has drawn', async () => {
     const picture = await vi.waitFor(
       () => client.call('preview.GetDesktopSnapshot', { workspace_id, w: 480 }),
-      { timeout: 30_000, interval: 200 },
+      { interval: 200 },
     );
     expect(Buffer.from(picture.image_base64, 'base64').toString('latin1', 1, 4)).toBe('PNG');
   });

@@ -52,13 +52,10 @@ async function send(archive: Buffer) {
 }
 
 const endOf = (upload_id: string) =>
-  vi.waitUntil(
-    async () => {
-      const upload = await client.call('upload.Get', { upload_id });
-      return upload.status !== 'importing' && upload;
-    },
-    { timeout: 20_000 },
-  );
+  vi.waitUntil(async () => {
+    const upload = await client.call('upload.Get', { upload_id });
+    return upload.status !== 'importing' && upload;
+  });
 
 it('brings a folder into the project, byte for byte, however many pieces it takes', async () => {
   const files = {
@@ -83,7 +80,7 @@ it('brings a folder into the project, byte for byte, however many pieces it take
   });
   const { commits } = await client.call('project.ListCommits', { project_id });
   expect(commits).toHaveLength(2);
-}, 30_000);
+});
 
 it('takes no piece that got damaged on its way, but the same one sent again', async () => {
   const archive = pack({ 'a.txt': 'a' });

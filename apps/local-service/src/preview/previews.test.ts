@@ -282,7 +282,7 @@ describe('the agent', () => {
       });
     const before = log.events.length;
     await client.call('session.SendMessage', { session_id, clientMsgId: text, text });
-    await vi.waitFor(() => expect(log.session.state).toBe('idle'), 10_000);
+    await vi.waitFor(() => expect(log.session.state).toBe('idle'));
     const said = log.events.slice(before).filter(({ type }) => type === 'message');
     return JSON.stringify(said.at(-1));
   }

@@ -34,7 +34,7 @@ it('delivers each event once and in order, whatever happens to the connection', 
   await fc.assert(fc.asyncProperty(fc.nat(9), fc.array(step, { maxLength: 25 }), deliversAll), {
     numRuns: 300,
   });
-}, 30_000);
+});
 
 async function deliversAll(storedBefore: number, steps: Step[]): Promise<void> {
   const scheduler = createFakeScheduler();

@@ -205,7 +205,7 @@ it('gives the same rows however the events are cut into frames and pages', async
       expectFreshRows();
     }),
   );
-}, 30_000);
+});
 
 describe('a failure', () => {
   it('in deriving rows is mended from the log with the next flush', async () => {

@@ -37,6 +37,7 @@ export interface BrowserHostOptions {
   /** PNG of 144 by 144 pixels. */
   icon: Buffer;
   isHeadless: boolean;
+  patienceMs?: number;
   texts: Texts;
   menu: () => readonly MenuItem[];
   pickFolder: Platform['pickFolder'];
@@ -102,7 +103,7 @@ export function createBrowserHost(options: BrowserHostOptions): BrowserHost {
   }
 
   async function start({ program, profile, name }: BrowserStart): Promise<string> {
-    const { isHeadless, texts, app, icon, onArguments } = options;
+    const { isHeadless, patienceMs, texts, app, icon, onArguments } = options;
     const server = await startLoopback({ name, icon, socketHeaders, onArguments });
     loopback = server;
     const displayCentre = isHeadless ? null : await primaryDisplayCentre();
@@ -117,6 +118,7 @@ export function createBrowserHost(options: BrowserHostOptions): BrowserHost {
           windowClass: app.windowClass,
           displayCentre,
           isHeadless,
+          patienceMs,
           texts,
           loopbackPort: server.port,
           storageName: (partition) => partitionOf(partition).storageName,

@@ -28,6 +28,8 @@ export interface BrowserShellOptions {
   icon: string;
   /** Shows nothing on the screen, for tests. */
   isHeadless?: boolean;
+  /** How long its window may take to open with views above the page. */
+  patienceMs?: number;
   /** The folder of what comes with the app. */
   resources?: string;
   /** What starts this app anew, for links. By default, what has started it. */
@@ -80,6 +82,7 @@ export function createBrowserShell(options: BrowserShellOptions): Shell {
     app: installed,
     icon: readFileSync(icon),
     isHeadless: options.isHeadless ?? false,
+    patienceMs: options.patienceMs,
     texts,
     menu: () => menu,
     pickFolder: async (...args) => (await platform.get()).pickFolder(...args),

@@ -3,7 +3,7 @@ import { expect, it } from 'vitest';
 import { createHighlighter } from './createHighlighter.ts';
 import { HighlightedCode } from './HighlightedCode.tsx';
 
-it('colours code in a real worker, in both themes', { timeout: 20_000 }, async () => {
+it('colours code in a real worker, in both themes', async () => {
   const highlighter = createHighlighter();
   const code = 'def f():\n\n    return 1  # 一';
   const lines = await highlighter.code('key', code, 'python');

@@ -195,7 +195,7 @@ it('ends with what the service has, in whatever order its answers and its news c
   await fc.assert(fc.asyncProperty(fc.array(step, { maxLength: 20 }), endsAlike), {
     numRuns: 200,
   });
-}, 30_000);
+});
 
 async function endsAlike(steps: Step[]): Promise<void> {
   /** The service's own queue. */

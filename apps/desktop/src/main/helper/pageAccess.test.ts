@@ -34,7 +34,7 @@ const request = (method: string, params?: object) =>
   window.page.invoke('helper:request', { method, params });
 /** What the program got beyond the host's own requests. */
 const received = () => readFile(`${program()}.log`, 'utf8').catch(() => '');
-const question = () => vi.waitUntil(() => window.questions[0], { timeout: 20_000 });
+const question = () => vi.waitUntil(() => window.questions[0]);
 
 beforeEach(async () => {
   root = await realpath(await mkdtemp(path.join(tmpdir(), 'qd-access-')));
@@ -72,7 +72,7 @@ beforeEach(async () => {
 afterEach(async () => {
   shell.app.quit();
   // The program is asked to end, and does.
-  await vi.waitUntil(() => shell.app.exitCode !== null, { timeout: 20_000 });
+  await vi.waitUntil(() => shell.app.exitCode !== null);
   await rm(root, { recursive: true, maxRetries: 9 });
 });
 

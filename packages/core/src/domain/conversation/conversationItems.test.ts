@@ -85,7 +85,7 @@ it('gives the same items event by event as for the whole conversation', async ()
     }),
     { numRuns: 100 },
   );
-}, 30_000);
+});
 
 describe('requests', () => {
   const request = (id: string, fields: Partial<ApprovalItem>): ApprovalItem => ({

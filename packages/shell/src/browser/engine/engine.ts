@@ -23,6 +23,8 @@ export interface EngineOptions
   extends BrowserOptions, Pick<IsolatedWindowOptions, 'mayUse' | 'storageName' | 'texts'> {
   app: IsolatedApp;
   title: string;
+  /** For a page of the runtime's own to open. A browser that takes longer shows the interface alone. */
+  patienceMs?: number;
   /** Before the first page exists. */
   prepare: (connection: Connection) => Promise<unknown>;
 }
@@ -33,14 +35,14 @@ export interface Engine extends WindowBrowser {
   close: () => Promise<void>;
 }
 
-/** Longer than any browser takes that can do it at all, on a busy machine too. */
-const ISOLATED_TIMEOUT_MS = 30_000;
+/** Longer than a browser takes that can do it at all, unless the machine is overwhelmed. */
+const PATIENCE_MS = 30_000;
 /** The browser tells of an installed page within a few milliseconds. */
 const KNOWN_PAGE_MS = 2_000;
 
 /** A browser that runs and can open windows. */
 export async function startEngine(options: EngineOptions): Promise<Engine> {
-  const { app, profile } = options;
+  const { app, profile, patienceMs = PATIENCE_MS } = options;
   const modeFile = path.join(profile, 'app-mode');
   const storageCopy = createStorageCopy(profile);
   const browser = await startBrowser(options);
@@ -150,7 +152,7 @@ export async function startEngine(options: EngineOptions): Promise<Engine> {
       if (mode === 'isolated') {
         const opening = openIsolated(window);
         try {
-          const opened = await withTimeout(opening);
+          const opened = await withTimeout(opening, patienceMs);
           writeFileSync(modeFile, mode);
           return opened;
         } catch (error) {
@@ -182,8 +184,8 @@ function readMode(file: string): Mode | null {
   }
 }
 
-async function withTimeout<Result>(promise: Promise<Result>): Promise<Result> {
-  const late = delay(ISOLATED_TIMEOUT_MS, null, { ref: false }).then(() => {
+async function withTimeout<Result>(promise: Promise<Result>, ms: number): Promise<Result> {
+  const late = delay(ms, null, { ref: false }).then(() => {
     throw new Error('The browser gave no answer.');
   });
   return Promise.race([promise, late]);

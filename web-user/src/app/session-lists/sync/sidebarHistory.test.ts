@@ -19,7 +19,7 @@ it('ends with what the service has, whatever gets lost, late or out of order', a
   await fc.assert(fc.asyncProperty(fc.array(step, { maxLength: 25 }), endsAlike), {
     numRuns: 400,
   });
-}, 30_000);
+});
 
 async function endsAlike(steps: Step[]): Promise<void> {
   const sidebar = await startFakeSidebar({ sessions: [chat('s1', 1), chat('s2', 2)] });

@@ -19,7 +19,7 @@ function startJobs(load = loadGrammar) {
       const answer = posted.find((message) => message.t === 'res' && message.id === id);
       if (answer?.t !== 'res') throw new Error(`No answer to ${id}`);
       return answer.lines;
-    }, 20_000);
+    });
   }
   return { receive, posted, answerOf };
 }

@@ -189,7 +189,7 @@ it('lets the pointer press small buttons among its items', async () => {
   const small = screen.getAllByRole('menuitem')[0]!;
   Object.assign(small.style, { width: '24px', height: '24px' });
   // The highlight has slid onto it by the time that it is pressed.
-  await userEvent.hover(small, { timeout: 2000 });
-  await userEvent.click(small, { timeout: 2000 });
+  await userEvent.hover(small);
+  await userEvent.click(small);
   expect(onSelect).toHaveBeenCalledExactlyOnceWith('edit');
 });

@@ -202,7 +202,7 @@ it('never shows as done what the service has not decided, whatever is late or lo
   await fc.assert(fc.asyncProperty(fc.array(step, { maxLength: 20 }), staysTrue), {
     numRuns: 1500,
   });
-}, 30_000);
+});
 
 async function staysTrue(steps: Step[]): Promise<void> {
   const { answer, calls, result, scheduler } = start();

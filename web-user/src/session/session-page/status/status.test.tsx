@@ -126,7 +126,7 @@ describe('useJumpToSeq', () => {
   it('makes do with the last row when the last events have none', async () => {
     const { show, jumps } = openAt('/sessions/s1?seq=50');
     show(1, 8);
-    await vi.waitFor(() => expect(jumps()).toEqual(['8']), 2000);
+    await vi.waitFor(() => expect(jumps()).toEqual(['8']));
   });
 
   it('jumps again when the same link is opened again, and nowhere without one', async () => {

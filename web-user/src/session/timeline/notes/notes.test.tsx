@@ -165,7 +165,7 @@ it('asks for the address of a picture again when it has expired, once', async ()
   expect(call).toHaveBeenCalledWith('preview.OpenFile', { project_id: 'p1', path: 'plots/a.png' });
 
   // Neither address holds a picture.
-  await screen.findByText('Image unavailable', {}, { timeout: 4000 });
+  await screen.findByText('Image unavailable');
   expect(picture.isConnected).toBe(false);
   expect(call).toHaveBeenCalledTimes(2);
   unmount();

@@ -271,4 +271,4 @@ it('ends with what the service has, each told once, whatever was late or lost', 
     }),
     { numRuns: 200 },
   );
-}, 30_000);
+});
