@@ -12,6 +12,7 @@ import {
   Button,
   Dialog,
   DialogActions,
+  disabledClickProps,
   harnessDisplayName,
   Icon,
   Select,
@@ -74,6 +75,7 @@ export function ProjectDiscoveryDialog({ onClose, pollMs = 3000 }: ProjectDiscov
   return (
     <Dialog
       title={t(texts.title)}
+      width={560}
       height={500}
       className="pd"
       onClose={onClose}
@@ -87,8 +89,10 @@ export function ProjectDiscoveryDialog({ onClose, pollMs = 3000 }: ProjectDiscov
             <Button
               variant="primary"
               busy={isSending}
-              disabled={choice.paths.length === 0}
-              onClick={() => scan && void importSelected(scan, choice.paths)}
+              {...disabledClickProps(
+                choice.paths.length === 0,
+                () => scan && void importSelected(scan, choice.paths),
+              )}
             >
               {t(texts.importSelected)}
             </Button>

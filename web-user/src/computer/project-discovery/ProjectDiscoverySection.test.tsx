@@ -55,7 +55,10 @@ it('has the computer import what the workspace lacks, each project once', async 
   await screen.findByText(/^Importing 1 project on that computer\. It appears/);
   expect(bodiesOf('machine.RequestProjectImport')).toEqual([{ scan_id: 'c1', paths: ['/u/tea'] }]);
   expect(tags()[0]).toBe('tea/u/teaImporting');
-  expect(screen.getByRole('button', { name: 'Import selected' })).toBeDisabled();
+  // Nothing is left to import, yet the keyboard goes on from here.
+  const button = screen.getByRole('button', { name: 'Import selected' });
+  expect(button).toHaveAttribute('aria-disabled', 'true');
+  expect(document.activeElement).toBe(button);
 });
 
 it('shows what the computer has that was chosen last', async () => {
