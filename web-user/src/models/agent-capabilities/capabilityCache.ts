@@ -94,8 +94,9 @@ export function createCapabilityCache(
   }
 
   function requestCapabilities(immediate: boolean): void {
-    const waitMs = immediate ? 0 : startedAt + CAPABILITY_DEBOUNCE_MS - scheduler.now();
-    if (waitMs > 0) {
+    if (!immediate) {
+      // Never at once: all views of a session tell of the same change, one after the other.
+      const waitMs = Math.max(0, startedAt + CAPABILITY_DEBOUNCE_MS - scheduler.now());
       timer ??= scheduler.setTimeout(() => requestCapabilities(true), waitMs);
       return;
     }

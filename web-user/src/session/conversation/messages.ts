@@ -76,7 +76,8 @@ export function createMessageOperations(
             awaitingPlan: deliveryState === 'awaiting_plan',
           },
     ]);
-    void realtime.resync(sessionId);
+    // An open connection tells by itself what comes of the message.
+    if (realtime.connectionStatus !== 'open') void realtime.resync(sessionId);
     return { ok: true, clientMsgId, delivery, queued };
   }
 
