@@ -7,6 +7,7 @@ import {
 import { isRecord, parseJson } from '@qd/core/json.ts';
 import { createBackoff } from '@qd/core/realtime/backoff.ts';
 import { isRestartClose } from '@qd/core/realtime/reconnect.ts';
+import { createHeartbeat } from './heartbeat.ts';
 import { systemNetwork, type SignIn } from './signIn.ts';
 
 /** The one socket between this computer and the service. It comes back by itself until closed. */
@@ -59,10 +60,12 @@ export function openServiceSocket(options: ServiceSocketOptions): ServiceSocket 
   let isClosed = false;
   let heartbeatMs = DEFAULT_HEARTBEAT_MS;
   let retry: NodeJS.Timeout | undefined;
-  let heartbeat: NodeJS.Timeout | undefined;
-  let silence: NodeJS.Timeout | undefined;
   /** Rises with each attempt, so that what an older one still waits for comes to nothing. */
   let attempt = 0;
+  const heartbeat = createHeartbeat({
+    ping: () => send({ type: 'ping' }),
+    onSilence: () => lose(),
+  });
 
   async function connect(): Promise<void> {
     clearTimeout(retry);
@@ -77,7 +80,7 @@ export function openServiceSocket(options: ServiceSocketOptions): ServiceSocket 
     const headers = { authorization: `Bearer ${signIn.token.access_token}` };
     const opened = new WebSocket(url, { headers });
     socket = opened;
-    expectAnswer(FIRST_ANSWER_MS);
+    heartbeat.expectAnswer(FIRST_ANSWER_MS);
     opened.addEventListener('open', () => {
       opened.send(JSON.stringify({ type: 'hello', data: options.hello() } satisfies MachineFrame));
     });
@@ -98,22 +101,8 @@ export function openServiceSocket(options: ServiceSocketOptions): ServiceSocket 
       heartbeatMs = known.data.heartbeat_interval_ms || DEFAULT_HEARTBEAT_MS;
     }
     if (!isLive) return;
-    scheduleHeartbeat();
+    heartbeat.restart(heartbeatMs);
     onFrame(known);
-  }
-
-  function scheduleHeartbeat(): void {
-    clearTimeout(silence);
-    clearTimeout(heartbeat);
-    heartbeat = setTimeout(() => {
-      send({ type: 'ping' });
-      expectAnswer(heartbeatMs);
-    }, heartbeatMs);
-  }
-
-  function expectAnswer(withinMs: number): void {
-    clearTimeout(silence);
-    silence = setTimeout(() => lose(), withinMs);
   }
 
   function lose(close?: Close): void {
@@ -131,7 +120,8 @@ export function openServiceSocket(options: ServiceSocketOptions): ServiceSocket 
     const dropped = socket;
     socket = undefined;
     isLive = false;
-    for (const timer of [retry, heartbeat, silence]) clearTimeout(timer);
+    clearTimeout(retry);
+    heartbeat.stop();
     dropped?.close();
   }
 
@@ -145,7 +135,7 @@ export function openServiceSocket(options: ServiceSocketOptions): ServiceSocket 
   return {
     send,
     wake() {
-      if (send({ type: 'ping' })) return expectAnswer(PROOF_MS);
+      if (send({ type: 'ping' })) return heartbeat.expectAnswer(PROOF_MS);
       drop();
       void connect();
     },

@@ -2,6 +2,7 @@ import type { ClientFrame, ServerFrame, WsConnect } from '@qd/contracts/realtime
 import { parseJson } from '../json.ts';
 import type { Scheduler, Socket, SocketFactory, SocketHandlers, TimerHandle } from '../runtime.ts';
 import type { DropReason } from './connectionInfo.ts';
+import { createHeartbeat } from './heartbeat.ts';
 import { createWakeProbe, type WakeProbeOptions, type WakeReason } from './wakeProbe.ts';
 
 export interface LinkOptions {
@@ -58,17 +59,20 @@ export function createLink(options: LinkOptions): Link {
   let state: 'opening' | 'handshake' | 'connected' | 'ended' = 'opening';
   let socket: Socket | undefined;
   let connectedAt: number | undefined;
-  let { heartbeatMs } = options;
-  /** When the oldest ping was sent after which nothing has arrived. */
-  let unansweredPingAt: number | undefined;
-  let handshakeTimer: TimerHandle | undefined;
-  let stableTimer: TimerHandle | undefined;
-  let pingTimer: TimerHandle | undefined;
+  /** Until the handshake is complete, and then until the link counts as stable. */
+  let timer: TimerHandle | undefined;
 
+  const heartbeat = createHeartbeat({
+    scheduler,
+    periodMs: options.heartbeatMs,
+    send: () => send({ type: 'ping', data: { t: scheduler.now() } }),
+    onSilence: () => drop(4000, 'heartbeat timeout', 'heartbeat'),
+    isExcused: () => wakeProbe.isRunning(),
+  });
   const wakeProbe = createWakeProbe({
     scheduler,
     checkHost: options.checkHost,
-    sendPing,
+    sendPing: heartbeat.ping,
     onEnd(result) {
       owner.onProbed(result);
       if (result.outcome === 'silent-socket') drop(4000, 'silent socket', 'silent-socket');
@@ -92,7 +96,7 @@ export function createLink(options: LinkOptions): Link {
         owner.onLost('closed', close);
       },
     });
-    handshakeTimer = scheduler.setTimeout(
+    timer = scheduler.setTimeout(
       () => drop(4001, 'handshake timeout', 'handshake'),
       options.handshakeTimeoutMs,
     );
@@ -100,7 +104,7 @@ export function createLink(options: LinkOptions): Link {
 
   function receive(text: string): void {
     // Even a message that cannot be read proves the socket alive.
-    unansweredPingAt = undefined;
+    heartbeat.noteTraffic();
     wakeProbe.noteTraffic();
 
     const frame = parseJson(text) as ServerFrame | null | undefined;
@@ -120,40 +124,13 @@ export function createLink(options: LinkOptions): Link {
   }
 
   function completeHandshake(periodMs: number | undefined): void {
-    scheduler.clearTimeout(handshakeTimer);
     state = 'connected';
     connectedAt = scheduler.now();
-    if (periodMs && periodMs > 0) heartbeatMs = periodMs;
-    scheduler.clearTimeout(stableTimer);
-    stableTimer = scheduler.setTimeout(
-      owner.onStable,
-      Math.max(heartbeatMs, options.stableAfterMs),
-    );
-    scheduleHeartbeat(heartbeatMs);
+    heartbeat.start(periodMs);
+    scheduler.clearTimeout(timer);
+    const stableAfterMs = Math.max(heartbeat.periodMs, options.stableAfterMs);
+    timer = scheduler.setTimeout(owner.onStable, stableAfterMs);
     owner.onConnected();
-  }
-
-  /**
-   * Drops the link when a whole period has passed since a ping without any message. A timer that a
-   * hidden page fired late thus only sends a ping; the next one may judge.
-   */
-  function scheduleHeartbeat(delayMs: number): void {
-    scheduler.clearTimeout(pingTimer);
-    pingTimer = scheduler.setTimeout(() => {
-      const silentSince = unansweredPingAt ?? Infinity;
-      const isSilent = scheduler.now() - silentSince >= Math.min(delayMs, heartbeatMs);
-      if (isSilent && !wakeProbe.isRunning()) {
-        drop(4000, 'heartbeat timeout', 'heartbeat');
-        return;
-      }
-      sendPing();
-      scheduleHeartbeat(heartbeatMs);
-    }, delayMs);
-  }
-
-  function sendPing(): void {
-    unansweredPingAt ??= scheduler.now();
-    send({ type: 'ping', data: { t: scheduler.now() } });
   }
 
   function send(frame: ClientFrame): boolean {
@@ -169,9 +146,8 @@ export function createLink(options: LinkOptions): Link {
   function end(): void {
     state = 'ended';
     wakeProbe.cancel();
-    scheduler.clearTimeout(handshakeTimer);
-    scheduler.clearTimeout(stableTimer);
-    scheduler.clearTimeout(pingTimer);
+    heartbeat.stop();
+    scheduler.clearTimeout(timer);
   }
 
   function close(code: number, reason: string): void {
@@ -194,14 +170,11 @@ export function createLink(options: LinkOptions): Link {
       return connectedAt;
     },
     get heartbeatMs() {
-      return heartbeatMs;
+      return heartbeat.periodMs;
     },
     open,
     send,
-    checkWithin(delayMs) {
-      sendPing();
-      scheduleHeartbeat(delayMs);
-    },
+    checkWithin: heartbeat.checkWithin,
     probe: wakeProbe.start,
     close,
     drop,

@@ -47,6 +47,14 @@ export interface RelayWatch {
   stop: () => void;
 }
 
+/** The user waits for one desktop, by whichever route. */
+interface Opening {
+  startedAt: number;
+  /** Why the relay was given up. */
+  fallbackReason?: string;
+  isReadyReported?: boolean;
+}
+
 /**
  * Notices when a cloud server's desktop can't be reached through the service's relay, and has it
  * opened directly instead.
@@ -56,15 +64,13 @@ export function createRelayWatch(options: RelayWatchOptions): RelayWatch {
   const { minFallbackIntervalMs = RELAY_DIRECT_TTL_MS } = options;
   let route: DesktopRoute | undefined;
   let timer: TimerHandle | undefined;
-  let openedAt: number | undefined;
   let armedAt: number | undefined;
-  let isReadyReported = false;
-  let fallbackReason: string | undefined;
+  let opening: Opening | undefined;
   let lastFallbackAt = -Infinity;
   /** The next opening goes on with the attempt that fell back. */
   let isContinuing = false;
 
-  const sinceOpening = () => Math.max(0, clock.now() - (openedAt ?? clock.now()));
+  const sinceOpening = () => Math.max(0, clock.now() - (opening?.startedAt ?? clock.now()));
 
   function disarm(): void {
     clock.clearTimeout(timer);
@@ -84,12 +90,9 @@ export function createRelayWatch(options: RelayWatchOptions): RelayWatch {
     lastFallbackAt = clock.now();
     memory.markDirect(workspaceId);
     // A desktop that had been up starts a new measurement with its last reload.
-    if (isReadyReported && armedAt !== undefined) {
-      openedAt = armedAt;
-      isReadyReported = false;
-    }
+    if (opening?.isReadyReported && armedAt !== undefined) opening = { startedAt: armedAt };
+    if (opening) opening.fallbackReason = reason;
     route = undefined;
-    fallbackReason = reason;
     isContinuing = true;
     emit?.({
       event: 'desktop_route_fallback',
@@ -105,11 +108,7 @@ export function createRelayWatch(options: RelayWatchOptions): RelayWatch {
     opening() {
       disarm();
       route = undefined;
-      if (!isContinuing || openedAt === undefined) {
-        openedAt = clock.now();
-        fallbackReason = undefined;
-        isReadyReported = false;
-      }
+      if (!isContinuing || !opening) opening = { startedAt: clock.now() };
       isContinuing = false;
     },
     linked(link) {
@@ -120,8 +119,9 @@ export function createRelayWatch(options: RelayWatchOptions): RelayWatch {
     status: disarm,
     ready() {
       disarm();
-      if (isReadyReported || openedAt === undefined || route === undefined) return;
-      isReadyReported = true;
+      if (!opening || opening.isReadyReported || route === undefined) return;
+      opening.isReadyReported = true;
+      const { fallbackReason } = opening;
       emit?.({
         event: 'desktop_route_ready',
         workspace_id: workspaceId,

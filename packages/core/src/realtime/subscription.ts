@@ -5,7 +5,7 @@ import type {
   SocketEvent,
 } from '@qd/contracts/realtime.ts';
 import { ApiError, ZhEnError } from '../api/errors.ts';
-import type { Scheduler, TimerHandle } from '../runtime.ts';
+import type { Scheduler } from '../runtime.ts';
 import { formatPair } from '../text.ts';
 import type { Connection } from './connection.ts';
 import type { Cooldown } from './cooldown.ts';
@@ -17,6 +17,7 @@ import {
   type LoadedWindow,
 } from './historyWindow.ts';
 import { createPositions, type Positions } from './positions.ts';
+import { createRefills } from './refills.ts';
 
 const MAX_PAGES = 1000;
 
@@ -109,7 +110,7 @@ type FillOutcome = 'stopped' | 'done' | 'rate-limited' | 'failed' | 'fatal';
  *                └─────────────────────────────────┘
  */
 export function createSubscription(options: SubscriptionOptions): SessionSubscription {
-  const { sessionId, handlers, connection, cooldown, scheduler } = options;
+  const { sessionId, handlers, connection, cooldown } = options;
   const { fetchSince, fetchWindow } = options.history;
 
   let isStopped = false;
@@ -118,11 +119,16 @@ export function createSubscription(options: SubscriptionOptions): SessionSubscri
   let isTailPending = Boolean(options.start.tail && options.sinceSeq === 0 && fetchWindow);
 
   let filling: Promise<void> | undefined;
-  let refillTimer: TimerHandle | undefined;
-  /** Backfills in a row that left a hole open. */
-  let stalled = 0;
-  /** Backfills in a row that failed. */
-  let failures = 0;
+  const refills = createRefills({
+    scheduler: options.scheduler,
+    maxAttempts: options.maxRefillAttempts,
+    delayMs: options.refillDelayMs,
+    maxMs: options.refillMaxMs,
+    refill() {
+      // The client closes itself when the service keeps refusing it.
+      if (connection.info.status !== 'closed') void fill();
+    },
+  });
 
   const order = createEventOrder({
     lastSeq: options.sinceSeq,
@@ -145,10 +151,10 @@ export function createSubscription(options: SubscriptionOptions): SessionSubscri
     if (isStopped) return;
 
     const hasMoved = order.lastSeq > before;
-    if (hasMoved) stalled = 0;
+    if (hasMoved) refills.noteProgress();
     if (!order.isHolding) {
-      if (hasMoved && !filling) cancelRefill();
-    } else if (!filling && (hasMoved || !refillTimer)) {
+      if (hasMoved && !filling) refills.cancel();
+    } else if (!filling && (hasMoved || !refills.isWaiting)) {
       // A refill that is waiting for a hole is not hurried by events that leave it open.
       void fill();
     }
@@ -158,7 +164,7 @@ export function createSubscription(options: SubscriptionOptions): SessionSubscri
   function fill(): Promise<void> {
     if (isStopped) return Promise.resolve();
     if (filling) return filling;
-    cancelRefill();
+    refills.cancel();
     const startSeq = order.lastSeq;
     filling = backfill(startSeq)
       .finally(() => {
@@ -174,10 +180,10 @@ export function createSubscription(options: SubscriptionOptions): SessionSubscri
     try {
       let delivered = await fetchPages();
       if (delivered === undefined) return 'stopped';
-      failures = 0;
+      refills.noteAnswer();
       if (order.isHolding && order.lastSeq === startSeq) delivered += noteStalled();
       if (isStopped) return 'stopped';
-      if (order.lastSeq > startSeq) stalled = 0;
+      if (order.lastSeq > startSeq) refills.noteProgress();
       positions.acknowledge();
       handlers.onBackfillDone?.({ delivered });
       return 'done';
@@ -222,8 +228,7 @@ export function createSubscription(options: SubscriptionOptions): SessionSubscri
 
   /** History went by without closing the hole. In the end it is skipped. */
   function noteStalled(): number {
-    stalled += 1;
-    if (stalled < options.maxRefillAttempts) return 0;
+    if (!refills.noteStalled()) return 0;
     const skipped = order.skipHole();
     handlers.onError?.(new ZhEnError(formatPair(SKIPPED_MSG, skipped)));
     return order.release(true);
@@ -231,7 +236,7 @@ export function createSubscription(options: SubscriptionOptions): SessionSubscri
 
   function noteFailure(error: unknown): FillOutcome {
     if (cooldown.note(error)) return 'rate-limited';
-    failures += 1;
+    const failures = refills.noteFailure();
     const isFatal = error instanceof ApiError && FATAL_SUBSCRIPTION_CODES.includes(error.code);
     if (isFatal || failures === 1) {
       handlers.onError?.(error instanceof Error ? error : new Error(String(error)));
@@ -247,22 +252,7 @@ export function createSubscription(options: SubscriptionOptions): SessionSubscri
       void fill();
       return;
     }
-    const doublings = Math.max(0, Math.max(stalled, failures) - 1);
-    const delayMs = Math.min(options.refillMaxMs, options.refillDelayMs * 2 ** doublings);
-    armRefill(Math.max(outcome === 'rate-limited' ? 0 : delayMs, cooldown.leftMs()));
-  }
-
-  function armRefill(delayMs: number): void {
-    refillTimer = scheduler.setTimeout(() => {
-      refillTimer = undefined;
-      // The client closes itself when the service keeps refusing it.
-      if (connection.info.status !== 'closed') void fill();
-    }, delayMs);
-  }
-
-  function cancelRefill(): void {
-    scheduler.clearTimeout(refillTimer);
-    refillTimer = undefined;
+    refills.wait(Math.max(outcome === 'rate-limited' ? 0 : refills.delayMs, cooldown.leftMs()));
   }
 
   function becomeReady(): void {
@@ -274,7 +264,7 @@ export function createSubscription(options: SubscriptionOptions): SessionSubscri
 
   function resume(): void {
     if (isReady) void fillAndAnnounce();
-    else if (!filling && !refillTimer) void fill();
+    else if (!filling && !refills.isWaiting) void fill();
   }
 
   async function fillAndAnnounce(): Promise<void> {
@@ -297,10 +287,10 @@ export function createSubscription(options: SubscriptionOptions): SessionSubscri
       return isReady && !positions.wasAnnounced;
     },
     resume,
-    pause: cancelRefill,
+    pause: refills.cancel,
     stop() {
       isStopped = true;
-      cancelRefill();
+      refills.cancel();
     },
   };
 }
