@@ -7,10 +7,7 @@ export interface Heartbeat {
 }
 
 /** Notices that a connection has died although nobody has closed it. */
-export function createHeartbeat(options: {
-  ping: () => void;
-  onSilence: () => void;
-}): Heartbeat {
+export function createHeartbeat(options: { ping: () => void; onSilence: () => void }): Heartbeat {
   let nextPing: NodeJS.Timeout | undefined;
   let silence: NodeJS.Timeout | undefined;
 

@@ -52,8 +52,9 @@ it('looks again when the cloud server changes, and when a session begins or ends
   await pass(10_000);
   expect(capabilityCalls).toBe(2);
   rerender({ sessionState: 'waiting' });
-  await pass(0);
+  await pass(10_000);
+  expect(capabilityCalls, 'the same run').toBe(2);
   rerender({ sessionState: 'idle' });
   await pass(10_000);
-  expect(capabilityCalls).toBe(4);
+  expect(capabilityCalls).toBe(3);
 });
