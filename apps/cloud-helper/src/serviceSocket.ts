@@ -5,7 +5,7 @@ import {
   type MachineServiceFrame,
 } from '@qd/contracts/machineSocket.ts';
 import { isRecord, parseJson } from '@qd/core/json.ts';
-import { createBackoff } from '@qd/core/realtime/backoff.ts';
+import { createBackoff } from '@qd/core/realtime/connection/backoff.ts';
 import { isRestartClose } from '@qd/core/realtime/reconnect.ts';
 import { createHeartbeat } from './heartbeat.ts';
 import { systemNetwork, type SignIn } from './signIn.ts';

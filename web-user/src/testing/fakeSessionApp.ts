@@ -2,7 +2,7 @@ import type { PersistedEvent } from '@qd/contracts/events.ts';
 import type { SocketEvent } from '@qd/contracts/realtime.ts';
 import { createListeners } from '@qd/core/listeners.ts';
 import type { RealtimeClient } from '@qd/core/realtime/client.ts';
-import type { SessionSubscriptionHandlers } from '@qd/core/realtime/subscription.ts';
+import type { SessionSubscriptionHandlers } from '@qd/core/realtime/subscription/subscription.ts';
 import { createFakeScheduler } from '@qd/core/testing/fakeScheduler.ts';
 import { createFakeStorage } from '@qd/core/testing/fakeStorage.ts';
 import { fakeSession } from '@qd/core/testing/fixtures.ts';

@@ -4,7 +4,7 @@ import type { Session } from '@qd/contracts/session.ts';
 import type { SidebarPrefs } from '@qd/contracts/sidebar.ts';
 import { ApiError } from '@qd/core/api/errors.ts';
 import { createListeners } from '@qd/core/listeners.ts';
-import type { ConnectionStatus } from '@qd/core/realtime/connectionInfo.ts';
+import type { ConnectionStatus } from '@qd/core/realtime/connection/connectionInfo.ts';
 import { createStores } from '@qd/core/stores/index.ts';
 import { createFakeScheduler, settlePromises } from '@qd/core/testing/fakeScheduler.ts';
 import { createFakeStorage } from '@qd/core/testing/fakeStorage.ts';

@@ -6,7 +6,7 @@ import { createFakeScheduler, settlePromises } from '../testing/fakeScheduler.ts
 import { createFakeSockets } from '../testing/fakeSocket.ts';
 import { fakeEvent } from '../testing/fixtures.ts';
 import { RealtimeClient, type RealtimeClientOptions } from './client.ts';
-import type { SessionSubscriptionHandlers } from './subscription.ts';
+import type { SessionSubscriptionHandlers } from './subscription/subscription.ts';
 
 const event = (seq: number) => fakeEvent(seq, 'message', {});
 const page = (seqs: number[], fields: Partial<FetchMessagesResponse> = {}) => ({

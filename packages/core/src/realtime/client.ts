@@ -2,23 +2,27 @@ import type { PersistedEvent } from '@qd/contracts/events.ts';
 import type { ServerFrame, SocketError, SocketEvent } from '@qd/contracts/realtime.ts';
 import { socketErrorToApiError } from '../api/errors.ts';
 import { createListeners } from '../listeners.ts';
-import { createConnection, type Connection, type ConnectionOptions } from './connection.ts';
+import {
+  createConnection,
+  type Connection,
+  type ConnectionOptions,
+} from './connection/connection.ts';
 import type {
   ClientActivity,
   ConnectionInfo,
   ConnectionStatus,
   NetworkState,
-} from './connectionInfo.ts';
-import { createCooldown } from './cooldown.ts';
-import type { LoadedWindow, OlderPage } from './historyWindow.ts';
+} from './connection/connectionInfo.ts';
+import { createCooldown } from './subscription/cooldown.ts';
+import type { LoadedWindow, OlderPage } from './subscription/historyWindow.ts';
 import {
   createSubscription,
   type HistorySource,
   type SessionSubscription,
   type SessionSubscriptionHandlers,
   type SubscriptionStart,
-} from './subscription.ts';
-import type { WakeReason } from './wakeProbe.ts';
+} from './subscription/subscription.ts';
+import type { WakeReason } from './connection/wakeProbe.ts';
 
 export interface RealtimeClientOptions extends ConnectionOptions, HistorySource {
   /** So many fruitless backfills in a row give up a hole in a session's events. */
@@ -28,7 +32,7 @@ export interface RealtimeClientOptions extends ConnectionOptions, HistorySource 
 
 /**
  * The page's one line to the service: keeps the connection, the sessions and projects followed over
- * it, and hands out what arrives. `connection.ts` holds the first half, `subscription.ts` the second.
+ * it, and hands out what arrives. `connection` holds the first half, `subscription` the second.
  */
 export class RealtimeClient {
   readonly #options: RealtimeClientOptions;

@@ -4,7 +4,7 @@ import { ApiError, NetworkError } from '../api/errors.ts';
 import { createFakeRealtimeService } from '../testing/fakeRealtimeService.ts';
 import { createFakeScheduler } from '../testing/fakeScheduler.ts';
 import { RealtimeClient } from './client.ts';
-import type { HistoryWindowInfo } from './historyWindow.ts';
+import type { HistoryWindowInfo } from './subscription/historyWindow.ts';
 
 const failures = {
   none: undefined,

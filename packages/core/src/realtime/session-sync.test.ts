@@ -10,7 +10,7 @@ import { selectRows } from '../stores/rows.ts';
 import { createFakeScheduler } from '../testing/fakeScheduler.ts';
 import { fakeEvent, fakeSession } from '../testing/fixtures.ts';
 import { syncSession, type SessionSyncDeps, type SessionSyncHandlers } from './session-sync.ts';
-import type { SessionSubscriptionHandlers } from './subscription.ts';
+import type { SessionSubscriptionHandlers } from './subscription/subscription.ts';
 
 const status = (seq: number, name: string, fields = {}) =>
   fakeEvent(seq, 'status', { status: name, ...fields });

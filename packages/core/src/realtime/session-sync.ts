@@ -8,8 +8,8 @@ import {
   createSessionWriter,
   type SessionWriterHandlers,
   type SessionWriterOptions,
-} from './sessionWriter.ts';
-import type { SyncItem } from './syncBatch.ts';
+} from './sync/sessionWriter.ts';
+import type { SyncItem } from './sync/syncBatch.ts';
 
 export interface SessionSyncDeps extends Omit<SessionWriterOptions, 'sessionId'> {
   client: Pick<RealtimeClient, 'subscribeSession'>;

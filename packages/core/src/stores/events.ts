@@ -1,6 +1,6 @@
 import type { PersistedEvent } from '@qd/contracts/events.ts';
 import { lookUp } from '../lookUp.ts';
-import type { HistoryWindowInfo } from '../realtime/historyWindow.ts';
+import type { HistoryWindowInfo } from '../realtime/subscription/historyWindow.ts';
 import { createStore, withEntry, withoutEntry, type Store } from './store.ts';
 
 export interface EventsState {

@@ -1,5 +1,5 @@
 import { ApiError, NetworkError } from '@qd/core/api/errors.ts';
-import type { RealtimeMetric } from '@qd/core/realtime/connectionInfo.ts';
+import type { RealtimeMetric } from '@qd/core/realtime/connection/connectionInfo.ts';
 import { HttpAbortError } from '@qd/core/runtime.ts';
 import { expect, it } from 'vitest';
 import { apiFailureDiag, realtimeMetricDiag } from './diagnostics.ts';

@@ -1,5 +1,5 @@
 import { ApiError, NetworkError } from '@qd/core/api/errors.ts';
-import type { RealtimeMetric } from '@qd/core/realtime/connectionInfo.ts';
+import type { RealtimeMetric } from '@qd/core/realtime/connection/connectionInfo.ts';
 import { HttpAbortError } from '@qd/core/runtime.ts';
 
 const LINE_MAX_LENGTH = 200;

@@ -1,6 +1,6 @@
 import type { PowerPort } from '@qd/core/platform/ports.ts';
 import type { RealtimeClient } from '@qd/core/realtime/client.ts';
-import type { ClientActivity } from '@qd/core/realtime/connectionInfo.ts';
+import type { ClientActivity } from '@qd/core/realtime/connection/connectionInfo.ts';
 import { isWebSignedIn, onWebAuthChange } from '../platform/auth/webAuthStore.ts';
 
 /** A page out of sight for this long may have lost its connection without a word. */

@@ -6,7 +6,7 @@ import {
   type ConversationState,
 } from '@qd/core/domain/conversation/conversation.ts';
 import type { ConversationOutboxEntry } from '@qd/core/domain/fold/timelineItem.ts';
-import type { ConnectionStatus } from '@qd/core/realtime/connectionInfo.ts';
+import type { ConnectionStatus } from '@qd/core/realtime/connection/connectionInfo.ts';
 import type { OutboxItem } from '@qd/core/realtime/outboxItem.ts';
 import { createStore, type Store } from '@qd/core/stores/store.ts';
 import type { Scheduler } from '@qd/core/runtime.ts';

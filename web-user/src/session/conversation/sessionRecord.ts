@@ -1,5 +1,5 @@
 import type { Session } from '@qd/contracts/session.ts';
-import { isStaleSessionRecord, withSessionState } from '@qd/core/realtime/sessionRecord.ts';
+import { isStaleSessionRecord, withSessionState } from '@qd/core/realtime/sync/sessionRecord.ts';
 import { uiErrorText } from '#app/services/errorText.ts';
 import { translate } from '#kit/text/language.ts';
 import { isQuiet } from '#app/sessions/sessionState.ts';

@@ -1,5 +1,5 @@
 import type { Session } from '@qd/contracts/session.ts';
-import { isStaleSessionRecord } from '@qd/core/realtime/sessionRecord.ts';
+import { isStaleSessionRecord } from '@qd/core/realtime/sync/sessionRecord.ts';
 import { selectModelChoices } from '@qd/core/stores/account.ts';
 import { selectSession } from '@qd/core/stores/sessions.ts';
 import { withTimeout } from '@qd/core/timeout.ts';

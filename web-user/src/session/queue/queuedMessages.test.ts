@@ -1,7 +1,7 @@
 import type { QueuedMessage } from '@qd/contracts/events.ts';
 import { ApiError } from '@qd/core/api/errors.ts';
 import { createListeners } from '@qd/core/listeners.ts';
-import type { ConnectionStatus } from '@qd/core/realtime/connectionInfo.ts';
+import type { ConnectionStatus } from '@qd/core/realtime/connection/connectionInfo.ts';
 import { insertEvents } from '@qd/core/stores/events.ts';
 import { settlePromises } from '@qd/core/testing/fakeScheduler.ts';
 import { fakeEvent, fakeSession } from '@qd/core/testing/fixtures.ts';

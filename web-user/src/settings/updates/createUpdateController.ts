@@ -7,6 +7,7 @@ import { withTimeout } from '@qd/core/timeout.ts';
 import { sharedScheduler } from '#kit/page/sharedScheduler.ts';
 import { translate } from '#kit/text/language.ts';
 import type { UpdateController, UpdateNotice, UpdateSnapshot } from './updateController.ts';
+import { createUpdateNotices } from './updateNotices.ts';
 import {
   areUpdatesAutomatic,
   isReadyToInstall,
@@ -40,10 +41,7 @@ export function createUpdateController(
 ): UpdateController {
   const { version: current } = platform.appInfo();
   const changes = createListeners<void>();
-  const notices = createListeners<UpdateNotice>();
-  /** Said while nobody listened. */
-  let unheard: UpdateNotice[] = [];
-  let listenerCount = 0;
+  const notices = createUpdateNotices();
   let snapshot = IDLE_UPDATE_SNAPSHOT;
   let isAutomatic = true;
   let isAsked = false;
@@ -58,9 +56,7 @@ export function createUpdateController(
   }
 
   function say(notice: UpdateNotice): void {
-    if (!isOpen) return;
-    if (listenerCount === 0) unheard.push(notice);
-    else notices.emit(notice);
+    if (isOpen) notices.say(notice);
   }
 
   function apply(status: UpdateStatus): void {
@@ -179,17 +175,7 @@ export function createUpdateController(
   return {
     get: () => snapshot,
     subscribe: changes.add,
-    onNotice(listener) {
-      const remove = notices.add(listener);
-      listenerCount += 1;
-      const waiting = unheard;
-      unheard = [];
-      for (const notice of waiting) listener(notice);
-      return () => {
-        remove();
-        listenerCount -= 1;
-      };
-    },
+    onNotice: notices.listen,
     ...{ go, check, download, openPrompt, closePrompt, restart },
     cancelInstall: () => port.cancelInstall(),
     setAutoDownload(on) {

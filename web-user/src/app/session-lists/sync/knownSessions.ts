@@ -1,6 +1,6 @@
 import type { Session } from '@qd/contracts/session.ts';
 import { deepEqual } from '@qd/core/deepEqual.ts';
-import { isStaleSessionRecord } from '@qd/core/realtime/sessionRecord.ts';
+import { isStaleSessionRecord } from '@qd/core/realtime/sync/sessionRecord.ts';
 import type { SessionsStore } from '@qd/core/stores/sessions.ts';
 import type { SeenMarks } from './seenMarks.ts';
 

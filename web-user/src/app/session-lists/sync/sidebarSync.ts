@@ -9,7 +9,7 @@ import type {
 import { isRecord } from '@qd/core/json.ts';
 import type { Platform } from '@qd/core/platform/platform.ts';
 import type { RealtimeClient } from '@qd/core/realtime/client.ts';
-import { isStaleSessionRecord } from '@qd/core/realtime/sessionRecord.ts';
+import { isStaleSessionRecord } from '@qd/core/realtime/sync/sessionRecord.ts';
 import type { Scheduler } from '@qd/core/runtime.ts';
 import type { AppStores } from '@qd/core/stores/index.ts';
 import { createStore } from '@qd/core/stores/store.ts';

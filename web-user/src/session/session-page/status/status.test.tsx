@@ -1,6 +1,6 @@
 import type { Session } from '@qd/contracts/session.ts';
 import type { Environment } from '@qd/contracts/workspace.ts';
-import type { ConnectionStatus } from '@qd/core/realtime/connectionInfo.ts';
+import type { ConnectionStatus } from '@qd/core/realtime/connection/connectionInfo.ts';
 import { setSessionRows } from '@qd/core/stores/rows.ts';
 import { fakeEvent, fakeSession } from '@qd/core/testing/fixtures.ts';
 import type { TimelineRow } from '@qd/core/timeline/rows.ts';

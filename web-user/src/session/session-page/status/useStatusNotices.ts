@@ -1,4 +1,4 @@
-import type { ConnectionStatus } from '@qd/core/realtime/connectionInfo.ts';
+import type { ConnectionStatus } from '@qd/core/realtime/connection/connectionInfo.ts';
 import type { RealtimeClient } from '@qd/core/realtime/client.ts';
 import { useEffect, useRef, useSyncExternalStore } from 'react';
 import { useAppServices } from '#app/AppServicesProvider.tsx';

@@ -1,4 +1,4 @@
-import type { OlderPage } from '@qd/core/realtime/historyWindow.ts';
+import type { OlderPage } from '@qd/core/realtime/subscription/historyWindow.ts';
 
 const FIRST_RETRY_MS = 3000;
 const LONGEST_RETRY_MS = 15_000;

@@ -5,7 +5,7 @@ import {
   type SpawnToolView,
   type StatusTone,
 } from '@qd/core/domain/subagents/spawn.ts';
-import { withSessionState } from '@qd/core/realtime/sessionRecord.ts';
+import { withSessionState } from '@qd/core/realtime/sync/sessionRecord.ts';
 import { selectSession } from '@qd/core/stores/sessions.ts';
 import { useEffect } from 'react';
 import { useAppServices } from '#app/AppServicesProvider.tsx';

@@ -2,7 +2,7 @@ import type { ListNotificationsResponse, Notification } from '@qd/contracts/noti
 import type { SocketEvent } from '@qd/contracts/realtime.ts';
 import type { ApiClient } from '@qd/core/api/client.ts';
 import { createListeners } from '@qd/core/listeners.ts';
-import type { ConnectionStatus } from '@qd/core/realtime/connectionInfo.ts';
+import type { ConnectionStatus } from '@qd/core/realtime/connection/connectionInfo.ts';
 import { HttpAbortError, type AbortSignalLike } from '@qd/core/runtime.ts';
 import { createFakeScheduler } from '@qd/core/testing/fakeScheduler.ts';
 import * as fc from 'fast-check';

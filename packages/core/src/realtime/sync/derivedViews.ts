@@ -1,11 +1,11 @@
 import type { PersistedEvent } from '@qd/contracts/events.ts';
-import { SubagentViews } from '../domain/subagents/subagents.ts';
-import { TimelineDeriver } from '../domain/rows/timelineDeriver.ts';
-import { lookUp } from '../lookUp.ts';
-import type { Scheduler, TimerHandle } from '../runtime.ts';
-import type { AppStores } from '../stores/index.ts';
-import { setSessionRows } from '../stores/rows.ts';
-import { setSessionSubagents } from '../stores/subagents.ts';
+import { SubagentViews } from '../../domain/subagents/subagents.ts';
+import { TimelineDeriver } from '../../domain/rows/timelineDeriver.ts';
+import { lookUp } from '../../lookUp.ts';
+import type { Scheduler, TimerHandle } from '../../runtime.ts';
+import type { AppStores } from '../../stores/index.ts';
+import { setSessionRows } from '../../stores/rows.ts';
+import { setSessionSubagents } from '../../stores/subagents.ts';
 
 export interface DerivedViewsOptions {
   stores: Pick<AppStores, 'rows' | 'subagents'>;

@@ -1,8 +1,8 @@
 import type { PersistedEvent } from '@qd/contracts/events.ts';
 import type { SocketEvent } from '@qd/contracts/realtime.ts';
-import type { SessionEvent } from '../domain/events/sessionEvent.ts';
-import { isTurnEndStatus } from '../domain/events/turnEnd.ts';
-import type { HistoryWindowInfo } from './historyWindow.ts';
+import type { SessionEvent } from '../../domain/events/sessionEvent.ts';
+import { isTurnEndStatus } from '../../domain/events/turnEnd.ts';
+import type { HistoryWindowInfo } from '../subscription/historyWindow.ts';
 
 /** One delivery of a session's subscription. */
 export type SyncItem =

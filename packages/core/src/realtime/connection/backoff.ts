@@ -5,7 +5,7 @@ import {
   offlineRetryDelay,
   RECONNECT_POLICY,
   restartDelay,
-} from './reconnect.ts';
+} from '../reconnect.ts';
 
 export interface BackoffOptions {
   /** Draws from [0, 1). */

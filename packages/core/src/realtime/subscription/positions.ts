@@ -1,5 +1,5 @@
 import type { WsSession } from '@qd/contracts/realtime.ts';
-import type { Connection } from './connection.ts';
+import type { Connection } from '../connection/connection.ts';
 
 export interface PositionsOptions {
   sessionId: string;

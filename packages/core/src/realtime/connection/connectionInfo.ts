@@ -1,4 +1,4 @@
-import { createListeners } from '../listeners.ts';
+import { createListeners } from '../../listeners.ts';
 import type { ProbeOutcome, WakeReason } from './wakeProbe.ts';
 
 /**

@@ -1,7 +1,7 @@
 import type { Session } from '@qd/contracts/session.ts';
 import { describe, expect, it } from 'vitest';
-import { createSessionsStore } from '../stores/sessions.ts';
-import { fakeSession } from '../testing/fixtures.ts';
+import { createSessionsStore } from '../../stores/sessions.ts';
+import { fakeSession } from '../../testing/fixtures.ts';
 import { isStaleSessionRecord, upsertSessionState } from './sessionRecord.ts';
 
 describe('isStaleSessionRecord', () => {

@@ -1,5 +1,5 @@
 import { expect, it, vi } from 'vitest';
-import { createFakeScheduler } from '../testing/fakeScheduler.ts';
+import { createFakeScheduler } from '../../testing/fakeScheduler.ts';
 import { createWakeProbe, type WakeReason } from './wakeProbe.ts';
 
 function setUp(isHostUp?: () => boolean) {

@@ -1,7 +1,7 @@
 import type { PersistedEvent } from '@qd/contracts/events.ts';
-import type { SessionEvent, StatusPayload } from '../domain/events/sessionEvent.ts';
-import { isTurnEndStatus } from '../domain/events/turnEnd.ts';
-import type { Store } from '../stores/store.ts';
+import type { SessionEvent, StatusPayload } from '../../domain/events/sessionEvent.ts';
+import { isTurnEndStatus } from '../../domain/events/turnEnd.ts';
+import type { Store } from '../../stores/store.ts';
 import {
   applyStreamingEvents,
   createStreamingStore,
@@ -9,7 +9,7 @@ import {
   pruneStreaming,
   type StreamingStoreState,
   type StreamingTracker,
-} from '../stores/streaming.ts';
+} from '../../stores/streaming.ts';
 
 /**
  * Brings a session's streaming state in line with its log and returns a tracker that knows the whole

@@ -4,10 +4,10 @@ import type {
   HistoryWindowRequest,
   SocketEvent,
 } from '@qd/contracts/realtime.ts';
-import { ApiError, ZhEnError } from '../api/errors.ts';
-import type { Scheduler } from '../runtime.ts';
-import { formatPair } from '../text.ts';
-import type { Connection } from './connection.ts';
+import { ApiError, ZhEnError } from '../../api/errors.ts';
+import type { Scheduler } from '../../runtime.ts';
+import { formatPair } from '../../text.ts';
+import type { Connection } from '../connection/connection.ts';
 import type { Cooldown } from './cooldown.ts';
 import { createEventOrder } from './eventOrder.ts';
 import {

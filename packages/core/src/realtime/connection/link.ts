@@ -1,6 +1,12 @@
 import type { ClientFrame, ServerFrame, WsConnect } from '@qd/contracts/realtime.ts';
-import { parseJson } from '../json.ts';
-import type { Scheduler, Socket, SocketFactory, SocketHandlers, TimerHandle } from '../runtime.ts';
+import { parseJson } from '../../json.ts';
+import type {
+  Scheduler,
+  Socket,
+  SocketFactory,
+  SocketHandlers,
+  TimerHandle,
+} from '../../runtime.ts';
 import type { DropReason } from './connectionInfo.ts';
 import { createHeartbeat } from './heartbeat.ts';
 import { createWakeProbe, type WakeProbeOptions, type WakeReason } from './wakeProbe.ts';

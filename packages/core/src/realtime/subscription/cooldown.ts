@@ -1,6 +1,6 @@
-import { ApiError } from '../api/errors.ts';
-import type { Scheduler } from '../runtime.ts';
-import { RECONNECT_POLICY } from './reconnect.ts';
+import { ApiError } from '../../api/errors.ts';
+import type { Scheduler } from '../../runtime.ts';
+import { RECONNECT_POLICY } from '../reconnect.ts';
 
 export interface CooldownOptions {
   scheduler: Pick<Scheduler, 'now' | 'setTimeout'>;

@@ -1,4 +1,4 @@
-import type { Scheduler, TimerHandle } from '../runtime.ts';
+import type { Scheduler, TimerHandle } from '../../runtime.ts';
 
 export interface RefillsOptions {
   scheduler: Pick<Scheduler, 'setTimeout' | 'clearTimeout'>;

@@ -5,8 +5,8 @@ import type {
   WsProject,
   WsSession,
 } from '@qd/contracts/realtime.ts';
-import type { CoreRuntime, TimerHandle } from '../runtime.ts';
-import { withTimeout } from '../timeout.ts';
+import type { CoreRuntime, TimerHandle } from '../../runtime.ts';
+import { withTimeout } from '../../timeout.ts';
 import { createBackoff, type Loss } from './backoff.ts';
 import {
   createInfoBoard,
@@ -18,7 +18,7 @@ import {
 } from './connectionInfo.ts';
 import { statusOf, stepOnWake, type Standing } from './connectionSteps.ts';
 import { createLink, type Link, type SocketClose } from './link.ts';
-import { RECONNECT_POLICY } from './reconnect.ts';
+import { RECONNECT_POLICY } from '../reconnect.ts';
 import type { WakeReason } from './wakeProbe.ts';
 
 /** So many refusals in a row mean that this client will never be let in. */

@@ -1,4 +1,4 @@
-import type { Scheduler, TimerHandle } from '../runtime.ts';
+import type { Scheduler, TimerHandle } from '../../runtime.ts';
 
 /** Why a connection may have died without a sign. */
 export type WakeReason =

@@ -1,6 +1,6 @@
 import { describe, expect, it, vi } from 'vitest';
-import { createFakeScheduler, settlePromises } from '../testing/fakeScheduler.ts';
-import { createFakeSockets } from '../testing/fakeSocket.ts';
+import { createFakeScheduler, settlePromises } from '../../testing/fakeScheduler.ts';
+import { createFakeSockets } from '../../testing/fakeSocket.ts';
 import { createConnection, type ConnectionOptions } from './connection.ts';
 import type { RealtimeMetric } from './connectionInfo.ts';
 

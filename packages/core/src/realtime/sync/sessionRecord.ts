@@ -1,7 +1,7 @@
 import type { Session, SessionState } from '@qd/contracts/session.ts';
-import { deepEqual } from '../deepEqual.ts';
-import { isRecord } from '../json.ts';
-import type { SessionsStore } from '../stores/sessions.ts';
+import { deepEqual } from '../../deepEqual.ts';
+import { isRecord } from '../../json.ts';
+import type { SessionsStore } from '../../stores/sessions.ts';
 
 /** Takes in a state change. One that tells nothing new leaves the store as it is. */
 export function upsertSessionState(
