@@ -1,18 +1,23 @@
 import { createListeners } from '@qd/core/listeners.ts';
 import type { UpdateNotice } from './updateController.ts';
 
+export interface UpdateNotices {
+  say: (notice: UpdateNotice) => void;
+  listen: (listener: (notice: UpdateNotice) => void) => () => void;
+}
+
 /** Passes notices on. What is said while nobody listens waits for the first who does. */
-export function createUpdateNotices() {
+export function createUpdateNotices(): UpdateNotices {
   const listeners = createListeners<UpdateNotice>();
   let listenerCount = 0;
   let unheard: UpdateNotice[] = [];
 
   return {
-    say(notice: UpdateNotice): void {
+    say(notice) {
       if (listenerCount === 0) unheard.push(notice);
       else listeners.emit(notice);
     },
-    listen(listener: (notice: UpdateNotice) => void): () => void {
+    listen(listener) {
       const remove = listeners.add(listener);
       listenerCount += 1;
       const waiting = unheard;
