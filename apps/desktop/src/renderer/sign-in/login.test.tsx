@@ -41,6 +41,7 @@ it('takes no click that was meant for another program', async () => {
 });
 
 it('waits for the browser, and can be cancelled meanwhile', async () => {
+  window.focus();
   const { root, bridge, click, end, status } = openGate({ notice: 'Removed.' });
   await vi.advanceTimersByTimeAsync(FOCUS_GUARD_MS);
   expect(status()).toBe('Removed.');
@@ -57,6 +58,7 @@ it('waits for the browser, and can be cancelled meanwhile', async () => {
 
   await end({ ok: false, reason: 'cancelled' });
   expect(status()).toBe('Sign-in cancelled');
+  expect(document.activeElement).toBe(getByRole(root, 'button', { name: /^Continue/ }));
   expect(queryByRole(root, 'button', { name: 'Cancel' })).toBeNull();
 });
 

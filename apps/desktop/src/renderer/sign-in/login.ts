@@ -84,8 +84,10 @@ export function renderLogin(
       .invoke('auth:startLogin', {})
       .catch((): SignInResult => ({ ok: false, reason: 'error', message: '' }));
     if (gone.signal.aborted) return;
-    if (result.ok) onSignedIn();
-    else showIdle(failureText(result, lang));
+    if (result.ok) return onSignedIn();
+    showIdle(failureText(result, lang));
+    // Neither button could keep the focus, and the next thing to do is to try again.
+    signIn.focus();
   }
 
   signIn.addEventListener('click', () => void startSignIn());
