@@ -38,18 +38,15 @@ export function EnvironmentCard(props: EnvironmentCardProps) {
       <footer>
         {usage && <Usage usage={usage} hasPlan={hasPlan} />}
         <span className="sp" />
-        {isPublished ? (
-          <Button variant="primary" onClick={onStartTask}>
-            {t(texts.startTask)}
-          </Button>
-        ) : (
-          <>
-            <Button onClick={onEdit}>{t(commonWords.edit)}</Button>
-            <Button variant="primary" busy={action === 'publish'} onClick={onPublish}>
-              {t(texts.publish)}
-            </Button>
-          </>
-        )}
+        {!isPublished && <Button onClick={onEdit}>{t(commonWords.edit)}</Button>}
+        {/* One button for both steps, so that the focus stays on the way on. */}
+        <Button
+          variant="primary"
+          busy={action === 'publish'}
+          onClick={isPublished ? onStartTask : onPublish}
+        >
+          {t(isPublished ? texts.startTask : texts.publish)}
+        </Button>
       </footer>
     </section>
   );
