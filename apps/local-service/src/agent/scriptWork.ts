@@ -1,4 +1,4 @@
-import { type ChildProcess, spawn } from 'node:child_process';
+import { spawn } from 'node:child_process';
 import { say, status, type Scenario, type ScenarioEvent, type TextPair } from './scenario.ts';
 
 export interface Script {
@@ -15,6 +15,14 @@ const MAX_SHOWN = 2_000;
 const KILL_GRACE_MS = 2_000;
 /** What a shell answers for a program that it can't start. */
 const NOT_STARTED = 127;
+/**
+ * Runs in the script's process group from before its start, and ends the group once this service is
+ * gone, in whichever way: the read returns when the other end of the pipe closes. It outlives a polite
+ * end, for what in the group ignores that.
+ */
+const KEEPER =
+  'trap "" TERM; (read -r _ <&3; kill -s KILL 0) >/dev/null 2>&1 & ' +
+  'trap - TERM; exec 3<&-; exec "$@"';
 
 /** A turn in which the script runs and nothing else happens. It ends with the turn. */
 export function runScript(script: Script): Scenario {
@@ -37,16 +45,17 @@ export function commandLine(argv: readonly string[]): string {
     .join(' ');
 }
 
-async function run({ argv: [program = '', ...args], folder }: Script, signal: AbortSignal) {
+async function run({ argv, folder }: Script, signal: AbortSignal) {
+  const isKept = process.platform !== 'win32';
+  const [program = '', ...args] = isKept ? ['/bin/sh', '-c', KEEPER, 'sh', ...argv] : argv;
   // A group of its own, so that what it starts ends with it.
   const child = spawn(program, args, {
     cwd: folder,
     detached: true,
-    stdio: ['ignore', 'pipe', 'pipe'],
+    stdio: ['ignore', 'pipe', 'pipe', 'pipe'],
   });
-  const keeper = keepGroup(child.pid);
   let output = '';
-  for (const stream of [child.stdout, child.stderr]) {
+  for (const stream of [child.stdout!, child.stderr!]) {
     stream.setEncoding('utf8').on('data', (text: string) => {
       output = (output + text).slice(-MAX_OUTPUT);
     });
@@ -75,6 +84,7 @@ async function run({ argv: [program = '', ...args], folder }: Script, signal: Ab
       });
       child.on('exit', (code) => {
         end('SIGKILL');
+        child.stdio[3]?.destroy();
         // What has left the group may hold the output open for ever.
         const timer = setTimeout(() => child.stdio.forEach((pipe) => pipe?.destroy()), 500);
         child.on('close', () => {
@@ -85,20 +95,9 @@ async function run({ argv: [program = '', ...args], folder }: Script, signal: Ab
     });
     return { exit_code, output };
   } finally {
-    keeper?.kill('SIGKILL');
     signal.removeEventListener('abort', stop);
     process.off('exit', endAtOnce);
   }
-}
-
-/** Ends the group once this service is gone, in whichever way: its end of the pipe closes then. */
-function keepGroup(groupId: number | undefined): ChildProcess | undefined {
-  if (groupId === undefined || process.platform === 'win32') return undefined;
-  const script = 'read -r _; kill -s KILL -- "-$1"';
-  return spawn('/bin/sh', ['-c', script, 'sh', String(groupId)], {
-    detached: true,
-    stdio: ['pipe', 'ignore', 'ignore'],
-  });
 }
 
 function step(
