@@ -128,8 +128,8 @@ it('leads from the sign-in gate to the interface and back', async () => {
     platform: 'linux',
     client_version: 'desktop/1.2.3',
   });
-  expect(await signIn.count()).toBe(0);
-  expect(new URL(page.url()).hash).toBe('#/sessions/s_search');
+  await expect.poll(() => signIn.count()).toBe(0);
+  await expect.poll(() => new URL(page.url()).hash).toBe('#/sessions/s_search');
   expect(bridge.callsOf('app:setLanguage')).toEqual([{ lang: 'en' }]);
   await page.getByRole('button', { name: 'Hide sidebar' }).waitFor();
   await page.waitForLoadState('networkidle');

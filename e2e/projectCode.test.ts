@@ -20,5 +20,6 @@ it('leads from a project’s latest commit to the file that it changed, and on t
     .getByText('createServer')
     .first()
     .waitFor();
-  expect(await tree.getByRole('treeitem', { selected: true }).textContent()).toBe('server.js');
+  const selected = tree.getByRole('treeitem', { selected: true });
+  await expect.poll(() => selected.textContent()).toBe('server.js');
 });

@@ -129,7 +129,7 @@ it('keeps the order of a queue through a lost connection', async () => {
   await deny.click();
   await page.getByText('Got it: “Three”').waitFor();
   expect(stored(id)).toEqual(['Ask me first #permission', 'One', 'Two', 'Three']);
-  expect(await page.locator('.queue-row').count()).toBe(0);
+  await expect.poll(() => page.locator('.queue-row').count()).toBe(0);
 });
 
 it('leads to a task with another agent, whatever the last one ran with', async () => {

@@ -36,5 +36,5 @@ it('works in two chats side by side, with what was written in each, also after a
   await other.getByText('Second of two').first().click();
   const draft = active.getByRole('textbox', { name: 'Message' });
   await expect.poll(() => draft.inputValue()).toBe('Not sent yet');
-  expect(await active.getByText('Second of two').count()).toBeGreaterThan(0);
+  await active.getByText('Second of two').first().waitFor();
 });
