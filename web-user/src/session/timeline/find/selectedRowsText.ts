@@ -14,9 +14,12 @@ export function selectedRowsText(
   const range = selection.getRangeAt(0);
   const first = rowAround(range.startContainer, container);
   const last = rowAround(range.endContainer, container);
-  if (!first || !last) return undefined;
+  if (!first && range.startContainer !== container) return undefined;
+  if (!last && range.endContainer !== container) return undefined;
 
-  const [from, to] = [Number(first.dataset.index), Number(last.dataset.index)];
+  // An end in the container itself stands before or behind all rows.
+  const from = first ? Number(first.dataset.index) : -1;
+  const to = last ? Number(last.dataset.index) : keys.length;
   const between = Array.from({ length: Math.max(0, to - from - 1) }, (_, at) => from + 1 + at);
   const drawn = new Set(
     Array.from(container.querySelectorAll<HTMLElement>('[data-index]'), ({ dataset }) =>
@@ -26,14 +29,24 @@ export function selectedRowsText(
   if (between.every((index) => drawn.has(index))) return undefined;
 
   const parts = [
-    rangeText(rangeOf(range, first, 'toEnd')),
+    first ? rangeText(rangeOf(range, first, 'toEnd')) : '',
     ...between.filter((index) => index < keys.length).map(textAt),
-    rangeText(rangeOf(range, last, 'fromStart')),
+    last ? rangeText(rangeOf(range, last, 'fromStart')) : '',
   ];
   return parts
     .map((part) => part.trim())
     .filter((part) => part !== '')
     .join('\n\n');
+}
+
+/** Selects all rows, and those that will come into the page. */
+export function selectAllRows(container: HTMLElement, selection: Selection | null): void {
+  const list = container.querySelector('[data-index]')?.parentElement;
+  if (!list || !selection) return;
+  const range = new Range();
+  range.selectNode(list);
+  selection.removeAllRanges();
+  selection.addRange(range);
 }
 
 /** The row that holds a node, if it is one of the container's. */

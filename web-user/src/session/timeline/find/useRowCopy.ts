@@ -1,7 +1,8 @@
 import { useEffect } from 'react';
+import { isEditable } from '#app/shortcuts/index.ts';
 import { useLatest } from '#kit/ui/index.ts';
 import type { FindTarget } from './findTarget.ts';
-import { selectedRowsText } from './selectedRowsText.ts';
+import { selectAllRows, selectedRowsText } from './selectedRowsText.ts';
 
 /** Copies a selection with all of its rows, also those that aren't in the page. */
 export function useRowCopy(target: FindTarget): void {
@@ -15,7 +16,20 @@ export function useRowCopy(target: FindTarget): void {
       event.clipboardData.setData('text/plain', text);
       event.preventDefault();
     };
+    // By itself, the browser selects the page around the transcript as well, and copies only what it
+    // has of the rows.
+    const selectAll = (event: KeyboardEvent) => {
+      const { key, ctrlKey, metaKey, shiftKey, altKey, target: pressedIn } = event;
+      const isSelectAll = key.toLowerCase() === 'a' && (ctrlKey || metaKey) && !shiftKey && !altKey;
+      if (!isSelectAll || isEditable(pressedIn)) return;
+      event.preventDefault();
+      selectAllRows(container, getSelection());
+    };
     container.addEventListener('copy', copy);
-    return () => container.removeEventListener('copy', copy);
+    container.addEventListener('keydown', selectAll);
+    return () => {
+      container.removeEventListener('copy', copy);
+      container.removeEventListener('keydown', selectAll);
+    };
   }, [container, latest]);
 }
