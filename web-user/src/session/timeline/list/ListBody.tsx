@@ -108,8 +108,8 @@ export function ListBody({
     padding: isNarrow ? 20 : 24,
     sizes: knownSizes,
     keepsEnd: !isToggling,
-    onMeasured(key) {
-      recorder.note(key);
+    onMeasured(key, height) {
+      recorder.note(key, height);
       keeper.onRowResized();
     },
   });
@@ -139,10 +139,7 @@ export function ListBody({
     () => createTimelineHandle({ virtualizer, scrollElement, keeper, latest }),
     [virtualizer, scrollElement, keeper, latest],
   );
-  useEffect(
-    () => () => recorder.save(virtualizer.itemSizeCache, latest.current.entries.rowKeyOf),
-    [recorder, virtualizer, latest],
-  );
+  useEffect(() => () => recorder.save(latest.current.entries.rowKeyOf), [recorder, latest]);
 
   const language = useLang();
   const findTarget = useMemo(

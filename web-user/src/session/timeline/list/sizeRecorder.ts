@@ -4,30 +4,27 @@ export interface SizeRecorder {
   /** The width of the list changed. */
   setWidth: (width: number) => void;
   /** A row was measured, at the width of now. */
-  note: (key: string) => void;
+  note: (key: string, height: number) => void;
   /** Keeps those heights that belong to the width of now. Some are of nothing that stays. */
-  save: (
-    heights: ReadonlyMap<string, number>,
-    rowKeyOf: (key: string) => string | undefined,
-  ) => void;
+  save: (rowKeyOf: (key: string) => string | undefined) => void;
 }
 
 /** Knows at which width each row was measured last, so that no height is kept for another. */
 export function createSizeRecorder(cache: SizeCache, firstWidth: number): SizeRecorder {
-  const buckets = new Map<string, number>();
+  const measured = new Map<string, { bucket: number; height: number }>();
   let width = firstWidth;
 
   return {
     setWidth(newWidth) {
       width = newWidth;
     },
-    note(key) {
-      buckets.set(key, widthBucket(width));
+    note(key, height) {
+      measured.set(key, { bucket: widthBucket(width), height });
     },
-    save(heights, rowKeyOf) {
+    save(rowKeyOf) {
       const current: RowSize[] = [];
-      for (const [key, height] of heights) {
-        const rowKey = buckets.get(key) === widthBucket(width) ? rowKeyOf(key) : undefined;
+      for (const [key, { bucket, height }] of measured) {
+        const rowKey = bucket === widthBucket(width) ? rowKeyOf(key) : undefined;
         if (rowKey !== undefined) current.push([rowKey, height]);
       }
       cache.write(width, current);

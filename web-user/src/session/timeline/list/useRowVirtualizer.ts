@@ -1,9 +1,10 @@
 import { measureElement, useVirtualizer, type ReactVirtualizer } from '@tanstack/react-virtual';
 import { useCallback, useEffect, useState } from 'react';
 import { createDrawnRows } from './drawnRows.ts';
+import { createKeyNumbers } from './keyNumbers.ts';
 import type { RowSizes } from './sizeCache.ts';
 
-export type RowVirtualizer = ReactVirtualizer<HTMLElement, HTMLElement, string>;
+export type RowVirtualizer = ReactVirtualizer<HTMLElement, HTMLElement, number>;
 
 /** How far from its end, in pixels, the list still counts as at the end. */
 export const END_THRESHOLD = 80;
@@ -25,7 +26,7 @@ export interface RowVirtualizerOptions {
   sizes: RowSizes;
   /** A list at its end stays there when a row changes its height. */
   keepsEnd: boolean;
-  onMeasured: (key: string) => void;
+  onMeasured: (key: string, height: number) => void;
 }
 
 /** Chooses the rows around the view, measures them and puts them in their places. */
@@ -41,12 +42,18 @@ export function useRowVirtualizer({
   const [drawn] = useState(createDrawnRows);
   const [overscan, setOverscan] = useState(FIRST_OVERSCAN);
   const [knownSizes] = useState(() => measurementsOf(sizes));
+  const [numbers] = useState(() => createKeyNumbers(Object.keys(sizes)));
+  numbers.follow(keys);
+
+  // Another function for other keys: by that, the virtualizer knows that rows may have other places.
+  // oxlint-disable-next-line react/exhaustive-deps -- the numbers are those of the keys
+  const getItemKey = useCallback((index: number) => numbers.at(index) ?? -1 - index, [keys]);
 
   // oxlint-disable-next-line react/incompatible-library -- nothing memoizes what this hook returns
-  const virtualizer: RowVirtualizer = useVirtualizer<HTMLElement, HTMLElement, string>({
+  const virtualizer: RowVirtualizer = useVirtualizer<HTMLElement, HTMLElement, number>({
     count: keys.length,
     getScrollElement: () => scrollElement,
-    getItemKey: useCallback((index: number) => keys[index] ?? `removed:${index}`, [keys]),
+    getItemKey,
     estimateSize: () => ESTIMATED_HEIGHT,
     initialMeasurementsCache: knownSizes,
     initialRect: { width: scrollElement.clientWidth, height: scrollElement.clientHeight },
@@ -63,13 +70,16 @@ export function useRowVirtualizer({
     directDomUpdates: true,
     directDomUpdatesMode: 'position',
     measureElement(element, entry, instance) {
-      const key = instance.options.getItemKey(instance.indexFromElement(element));
+      const index = instance.indexFromElement(element);
       // A hidden list keeps its heights.
       if (entry?.borderBoxSize[0]?.inlineSize === 0) {
-        return instance.itemSizeCache.get(key) ?? ESTIMATED_HEIGHT;
+        const number = instance.options.getItemKey(index);
+        return instance.itemSizeCache.get(number) ?? ESTIMATED_HEIGHT;
       }
-      if (entry) onMeasured(key);
-      return measureElement(element, entry, instance);
+      const height = measureElement(element, entry, instance);
+      const key = keys[index];
+      if (entry && key !== undefined) onMeasured(key, height);
+      return height;
     },
   });
   // What the user reads stays where it is: rows above the view move it when their height changes. The
@@ -90,9 +100,9 @@ export function useRowVirtualizer({
   return { virtualizer, indexes };
 }
 
-/** Heights by key are all that is read of these; the places are worked out anew. */
+/** Heights by number are all that is read of these; the places are worked out anew. */
 function measurementsOf(sizes: RowSizes) {
-  return Object.entries(sizes).map(([key, size]) => {
+  return Object.values(sizes).map((size, key) => {
     return { key, size, index: 0, start: 0, end: size, lane: 0 };
   });
 }
