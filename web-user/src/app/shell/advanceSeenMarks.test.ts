@@ -1,6 +1,5 @@
 import type { PersistedEvent } from '@qd/contracts/events.ts';
 import type { ApiClient } from '@qd/core/api/client.ts';
-import { insertEvents } from '@qd/core/stores/events.ts';
 import { createStores } from '@qd/core/stores/index.ts';
 import { settlePromises } from '@qd/core/testing/fakeScheduler.ts';
 import { fakeEvent, fakeSession } from '@qd/core/testing/fixtures.ts';
@@ -28,7 +27,7 @@ async function lookAt({ seen = 10, messages = [quiet(11)] }: Unread = {}) {
   };
   stores.sidebar.setState({ unreadBySession: { s1: 1 } });
   await setLastSeq(13);
-  return { stores, call, marks, markedSeen: sync.markSeen.mock.calls, setLastSeq };
+  return { call, marks, markedSeen: sync.markSeen.mock.calls, setLastSeq };
 }
 
 it.each([
@@ -38,14 +37,6 @@ it.each([
   { seen: 10.5, marked: [], why: 'the user has marked it as unread' },
 ])('passes only what there is nothing to read in: $marked', async ({ marked, ...events }) => {
   expect((await lookAt(events)).markedSeen).toEqual(marked);
-});
-
-it('asks for no events that an open chat has brought', async () => {
-  const { stores, call, markedSeen, setLastSeq } = await lookAt({ messages: [] });
-  call.mockClear();
-  insertEvents(stores.events, 's1', [quiet(11), quiet(12), quiet(13), quiet(14), reply(15)]);
-  await setLastSeq(15);
-  expect([call.mock.calls, markedSeen]).toEqual([[], [['s1', 14]]]);
 });
 
 it('looks once at each state of a session, unless that fails', async () => {

@@ -3,8 +3,6 @@ import type { ApiClient } from '@qd/core/api/client.ts';
 import { isAutoResumeMessage } from '@qd/core/domain/notices/autoResume.ts';
 import type { MessagePayload } from '@qd/core/domain/events/sessionEvent.ts';
 import { isRecord } from '@qd/core/json.ts';
-import { lookUp } from '@qd/core/lookUp.ts';
-import { eventsAfter } from '@qd/core/stores/events.ts';
 import type { AppStores } from '@qd/core/stores/index.ts';
 import type { ShellSessionsReader } from './sessionLists.ts';
 import type { ProjectsPort } from './useProjects.ts';
@@ -21,7 +19,7 @@ export interface SidebarSyncPort extends ProjectsPort {
 
 export interface SeenMarksOptions {
   call: ApiClient['call'];
-  stores: Pick<AppStores, 'events' | 'sessions' | 'sidebar'>;
+  stores: Pick<AppStores, 'sessions' | 'sidebar'>;
   sync: {
     data: { getState: () => { seen: ReadonlyMap<string, number> } };
     markSeen: SidebarSyncPort['markSeen'];
@@ -47,7 +45,7 @@ const QUIET_ERRORS: readonly unknown[] = [
  * nothing to read in. Returns the end.
  */
 export function advanceSeenMarks({ call, stores, sync }: SeenMarksOptions): () => void {
-  const { events, sessions, sidebar } = stores;
+  const { sessions, sidebar } = stores;
   /** The last event of each session at the time when it was looked into. */
   const checked = new Map<string, number>();
 
@@ -58,14 +56,17 @@ export function advanceSeenMarks({ call, stores, sync }: SeenMarksOptions): () =
       const seen = seenMark(id);
       if (lastSeq === undefined || checked.get(id) === lastSeq || seen === undefined) continue;
       checked.set(id, lastSeq);
-      advance(id, seen, lastSeq).catch(() => {
+      advance(id, seen).catch(() => {
         if (checked.get(id) === lastSeq) checked.delete(id);
       });
     }
   }
 
-  async function advance(session_id: string, seen: number, lastSeq: number): Promise<void> {
-    const messages = heldAfter(session_id, seen, lastSeq) ?? (await fetchAfter(session_id, seen));
+  async function advance(session_id: string, seen: number): Promise<void> {
+    const { messages = [] } = await call<{ messages?: PersistedEvent[] }>(
+      'messaging.FetchMessages',
+      { session_id, since_seq: seen, limit: 50 },
+    );
     let mark = seen;
     for (const event of messages.toSorted((a, b) => a.seq - b.seq)) {
       if (event.seq <= mark) continue;
@@ -73,26 +74,6 @@ export function advanceSeenMarks({ call, stores, sync }: SeenMarksOptions): () =
       mark = event.seq;
     }
     if (mark > seen && seenMark(session_id) === seen) sync.markSeen(session_id, mark);
-  }
-
-  /** Those of an open chat are here already. */
-  function heldAfter(
-    sessionId: string,
-    seen: number,
-    lastSeq: number,
-  ): readonly PersistedEvent[] | undefined {
-    const log = lookUp(events.getState().bySession, sessionId);
-    if (!log || log.maxSeq < lastSeq || (log.window?.minSeq ?? 1) > seen + 1) return undefined;
-    return eventsAfter(log, seen);
-  }
-
-  async function fetchAfter(session_id: string, since_seq: number): Promise<PersistedEvent[]> {
-    const request = { session_id, since_seq, limit: 50 };
-    const { messages = [] } = await call<{ messages?: PersistedEvent[] }>(
-      'messaging.FetchMessages',
-      request,
-    );
-    return messages;
   }
 
   function seenMark(sessionId: string): number | undefined {

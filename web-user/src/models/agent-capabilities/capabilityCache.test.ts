@@ -38,7 +38,7 @@ it('loads once for all who ask, and again when that has grown old', async () => 
 
 it('takes a burst of changes together, and never misses the last one', async () => {
   const { cache, call, scheduler, setCapabilities } = openCache();
-  cache.requestCapabilities(true);
+  cache.requestCapabilities(false);
   setCapabilities({ supports_steer: true });
   cache.requestCapabilities(true);
   await scheduler.advance(1000);
@@ -51,11 +51,6 @@ it('takes a burst of changes together, and never misses the last one', async () 
   expect(call).toHaveBeenCalledTimes(2);
   await scheduler.advance(10_000);
   expect(call).toHaveBeenCalledTimes(3);
-
-  // Each view of a session tells of the same change.
-  for (let view = 0; view < 4; view += 1) cache.requestCapabilities(false);
-  await scheduler.advance(10_000);
-  expect(call).toHaveBeenCalledTimes(4);
 });
 
 it('offers nothing on a guess after a failure', async () => {

@@ -94,9 +94,8 @@ export function createCapabilityCache(
   }
 
   function requestCapabilities(immediate: boolean): void {
-    if (!immediate) {
-      // Never at once: all views of a session tell of the same change, one after the other.
-      const waitMs = Math.max(0, startedAt + CAPABILITY_DEBOUNCE_MS - scheduler.now());
+    const waitMs = immediate ? 0 : startedAt + CAPABILITY_DEBOUNCE_MS - scheduler.now();
+    if (waitMs > 0) {
       timer ??= scheduler.setTimeout(() => requestCapabilities(true), waitMs);
       return;
     }

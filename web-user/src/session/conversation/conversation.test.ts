@@ -213,7 +213,7 @@ describe('messages', () => {
     expect(await sent).toMatchObject({ ok: true, queued: true });
     expect(facts().conv.outbox).toEqual([]);
     expect(page.bodiesOf('session.SendMessage')).toMatchObject([{ text: 'Hi', delivery: 'queue' }]);
-    expect(page.realtime.resync, 'the open connection tells the rest').not.toHaveBeenCalled();
+    expect(page.realtime.resync).toHaveBeenCalledWith('s1');
   });
 
   it('say when they wait for a paid plan', async () => {

@@ -64,7 +64,7 @@ export function feedEvents(options: EventFeedOptions): () => void {
       board.set({ historyReady: true });
       if (hasMissedTurnEnd) countTurnEnd();
       hasMissedTurnEnd = false;
-      if (delivered > 0 && !isRecordOfNow()) void reloadSession();
+      if (delivered > 0) void reloadSession();
     },
     onError(error) {
       release();
@@ -79,12 +79,6 @@ export function feedEvents(options: EventFeedOptions): () => void {
       });
     },
   };
-
-  /** The record was made after the last event that has arrived. */
-  function isRecordOfNow(): boolean {
-    const { session, conv } = board.getState();
-    return (session?.last_seq ?? 0) >= conv.maxSeq;
-  }
 
   function release(): void {
     scheduler.clearTimeout(holdTimer);

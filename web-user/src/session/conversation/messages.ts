@@ -76,8 +76,7 @@ export function createMessageOperations(
             awaitingPlan: deliveryState === 'awaiting_plan',
           },
     ]);
-    // An open connection tells by itself what comes of the message.
-    if (realtime.connectionStatus !== 'open') void realtime.resync(sessionId);
+    void realtime.resync(sessionId);
     return { ok: true, clientMsgId, delivery, queued };
   }
 
