@@ -111,6 +111,8 @@ export const TIMELINE_LIMITS = {
   wheelLate: { what: 'frames of more than 20 ms in 2 s of it', limit: 3, unit: '' },
   wheelEmpty: { what: 'frames with an empty strip', limit: 1, unit: '%' },
   delta: { what: 'work for a piece of an answer, 95 %', limit: 8, unit: 'ms' },
+  deltaBeside: { what: 'the same for the map of 5,000 turns beside it', limit: 2, unit: 'ms' },
+  key: { what: 'look at a typed letter while a request waits', limit: 0.1, unit: 'ms' },
   deltaGap: { what: 'distance from the end while it arrives', limit: 1, unit: 'px' },
   deltaRows: { what: 'stored rows drawn again meanwhile', limit: 0, unit: '' },
   deltaList: { what: 'times the list is drawn for each new part', limit: 2, unit: '' },

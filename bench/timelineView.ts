@@ -54,6 +54,8 @@ async function measure(page: Page, devtools: CDPSession, rowCount: number) {
   await page.evaluate(() => bench.stopWriting());
 
   await reopen();
+  const beside = await page.evaluate(() => bench.writeBesideMap(200));
+  const key = await page.evaluate(() => bench.typeBesideRequest(1000));
   const answer = await page.evaluate(() => bench.stream('prose', 60_000));
   const stored = await page.evaluate(() => bench.storeAnswer());
   const reading = await page.evaluate(() => bench.readWhileRowsArrive());
@@ -77,6 +79,8 @@ async function measure(page: Page, devtools: CDPSession, rowCount: number) {
     wheelFrame: frames.longest,
     wheelLate: frames.late,
     wheelEmpty: frames.empty,
+    deltaBeside: atShare(beside, 0.95),
+    key,
     delta: atShare(answer.times, 0.95),
     deltaGap: answer.gap,
     deltaRows: answer.rowRenders,

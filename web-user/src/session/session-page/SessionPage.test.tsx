@@ -15,7 +15,15 @@ import { ShellContextProvider, stashFirstMessage, type ShellValue } from '#app/s
 import { WorkspaceContext, type WorkspaceState } from '#app/workspace/workspaceContext.ts';
 import { initI18n } from '#kit/text/language.ts';
 import { startFakeSessionApp, type FakeSessionAppOptions } from '#testing/fakeSessionApp.ts';
+import { ApprovalDock } from '../approvals/dock/ApprovalDock.tsx';
+import { registerApprovalIntervention } from '../approvals/dock/registerApprovalIntervention.tsx';
+import { ApprovalRow } from '../approvals/row/ApprovalRow.tsx';
+import { SubagentGroupRow } from '../subagents/SubagentGroupRow.tsx';
 import { SessionPage } from './SessionPage.tsx';
+
+vi.mock('../approvals/dock/ApprovalDock.tsx', { spy: true });
+vi.mock('../approvals/row/ApprovalRow.tsx', { spy: true });
+vi.mock('../subagents/SubagentGroupRow.tsx', { spy: true });
 
 beforeEach(() => void initI18n({ initial: 'en' }));
 
@@ -74,12 +82,21 @@ async function openPage({ session, state, answers }: OpenOptions = {}) {
   return { ...page, runLocation, historyState: () => history };
 }
 
-it('isn’t drawn for the words that the agent writes', async () => {
-  const { backfill, deliver, stream, runLocation } = await openPage({
+it('isn’t drawn for the words that the agent writes, nor are its requests and subagents', async () => {
+  const { app, backfill, deliver, stream, runLocation } = await openPage({
     session: { state: 'running' },
   });
+  act(() => void registerApprovalIntervention(app.registries));
   await act(() => backfill(fakeEvent(1, 'message', { role: 'user', text: 'Go' })));
-  await act(() => deliver([fakeEvent(2, 'status', { status: 'turn_started', turn: 1 })]));
+  await act(() =>
+    deliver([
+      fakeEvent(2, 'status', { status: 'turn_started', turn: 1 }),
+      fakeEvent(3, 'approval', { approval_id: 'a1', kind: 'permission', tool: 'Bash' }),
+      fakeEvent(4, 'status', { status: 'approval_resolved', approval_id: 'a1', decision: 'allow' }),
+      fakeEvent(5, 'approval', { approval_id: 'a2', kind: 'desktop_help', detail: 'Sign in' }),
+      fakeEvent(6, 'tool', { tool_call_id: 't1', tool: 'Task', phase: 'started' }),
+    ]),
+  );
   const piece = (text: string) =>
     ({
       type: 'message',
@@ -87,10 +104,17 @@ it('isn’t drawn for the words that the agent writes', async () => {
     }) as SocketEvent;
   await act(() => stream(piece('It')));
 
-  runLocation.mockClear();
+  const requests = [vi.mocked(ApprovalDock), vi.mocked(ApprovalRow)];
+  const parts = [runLocation, ...requests, vi.mocked(SubagentGroupRow)];
+  await vi.waitFor(() => {
+    for (const part of parts) expect(part).toHaveBeenCalled();
+  });
+  // A request that has only just come is drawn once more when it takes clicks.
+  await act(() => new Promise((resolve) => void setTimeout(resolve, 1000)));
+  for (const part of parts) part.mockClear();
   for (let index = 0; index < 200; index += 1) await act(() => stream(piece(` ${index}`)));
   await vi.waitFor(() => screen.getByText(/ 199$/));
-  expect(runLocation).not.toHaveBeenCalled();
+  for (const part of parts) expect(part).not.toHaveBeenCalled();
 });
 
 it('sends what was written before the chat was there, once and in order, whatever fails', async () => {
