@@ -12,11 +12,6 @@ export const activeRunStates: readonly SessionState[] = [
 const liveStates: readonly SessionState[] = ['idle', 'suspended', ...activeRunStates];
 const busyStates: readonly SessionState[] = ['starting', 'running', 'waiting'];
 
-/** The state, with those of a run as one: it goes through them by itself, often within a second. */
-export function withoutRunSteps(state: string | undefined): string | undefined {
-  return (activeRunStates as readonly unknown[]).includes(state) ? 'active' : state;
-}
-
 /** The session takes messages. */
 export function isSessionLive(state: SessionState): boolean {
   return liveStates.includes(state);

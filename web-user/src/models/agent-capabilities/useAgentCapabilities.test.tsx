@@ -52,9 +52,8 @@ it('looks again when the cloud server changes, and when a session begins or ends
   await pass(10_000);
   expect(capabilityCalls).toBe(2);
   rerender({ sessionState: 'waiting' });
-  await pass(10_000);
-  expect(capabilityCalls, 'the same run').toBe(2);
+  await pass(0);
   rerender({ sessionState: 'idle' });
   await pass(10_000);
-  expect(capabilityCalls).toBe(3);
+  expect(capabilityCalls).toBe(4);
 });

@@ -1,6 +1,5 @@
 import type { Environment } from '@qd/contracts/workspace.ts';
 import { useEffect, useMemo, useRef, useSyncExternalStore } from 'react';
-import { withoutRunSteps } from '#app/sessions/sessionState.ts';
 import { useServices } from '#app/services/ServicesProvider.tsx';
 import { useOptionalWorkspace } from '#app/workspace/index.ts';
 import { capabilityCache, EMPTY_CAPABILITY_SNAPSHOT } from './capabilityCache.ts';
@@ -26,7 +25,7 @@ export interface AgentCapabilitiesOptions {
 export function useAgentCapabilities(
   workspaceId: string | undefined,
   harness: string | undefined,
-  options: AgentCapabilitiesOptions = {},
+  { sessionState }: AgentCapabilitiesOptions = {},
 ): LoadedCapabilities {
   const { call } = useServices();
   const cache = workspaceId ? capabilityCache(call, workspaceId) : undefined;
@@ -36,7 +35,6 @@ export function useAgentCapabilities(
   );
   useEffect(() => cache?.ensureFresh(), [cache]);
 
-  const sessionState = withoutRunSteps(options.sessionState);
   const envKey = environmentKey(useOptionalWorkspace()?.env);
   const seen = useRef({ cache, envKey, sessionState });
   useEffect(() => {

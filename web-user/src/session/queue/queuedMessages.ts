@@ -8,7 +8,6 @@ import { eventsAfter } from '@qd/core/stores/events.ts';
 import { createStore, type Store } from '@qd/core/stores/store.ts';
 import { selectQueue, type QueueSnapshot } from '@qd/core/stores/streaming.ts';
 import type { AppServices } from '#app/appServices.ts';
-import { withoutRunSteps } from '#app/sessions/sessionState.ts';
 import { errorTextPair } from '#app/services/errorText.ts';
 import type { QueueOpResult } from './queueActions.ts';
 import { isNotSteerable } from './steering.ts';
@@ -47,8 +46,8 @@ interface QueueAnswer {
 
 /**
  * The messages that wait for a session's turn to end. The service tells of every change, but may be
- * out of reach; so the list is also loaded when a run begins or ends or the connection is back, and
- * each answer to an operation brings its own.
+ * out of reach; so the list is also loaded when the session changes its state or the connection is
+ * back, and each answer to an operation brings its own.
  */
 export function createQueuedMessages(app: AppServices, sessionId: string): QueuedMessages {
   const { api, stores, realtime, outbox } = app;
@@ -232,7 +231,7 @@ export function createQueuedMessages(app: AppServices, sessionId: string): Queue
 
   function open(): () => void {
     const stateIn = (state: ReturnType<typeof stores.sessions.getState>) =>
-      withoutRunSteps(state.byId.get(sessionId)?.state);
+      state.byId.get(sessionId)?.state;
     const snapshotIn = selectQueue(sessionId);
     isOpen = true;
     noteDelivered();
