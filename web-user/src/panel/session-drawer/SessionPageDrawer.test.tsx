@@ -154,6 +154,7 @@ it('keeps the focus out of a page that it covers, and gives it back', async () =
 
   act(() => store.setLayoutMaximized(true));
   expect(screen.getByTestId('page').inert).toBe(true);
+  expect(document.activeElement).toBe(screen.getByRole('tab'));
   screen.getByRole('button', { name: 'At undefined' }).focus();
   fireEvent.keyDown(document.activeElement!, { key: 'Escape' });
   expect(store.getState().layout).toEqual({ maximized: false, width: 400 });

@@ -13,14 +13,15 @@ export interface CoveredPageOptions {
 
 /** Where the focus goes back to when nothing better is known. */
 const COMPOSER = 'textarea[data-kb="composer"]';
+const CURRENT_TAB = '[role="tab"][aria-selected="true"]';
 
 /**
- * Keeps pointer, keys and readers out of a page that the drawer covers. The focus comes back to the
- * page with the view of it, unless the user has gone on to something else.
+ * Keeps pointer, keys and readers out of a page that the drawer covers. The focus goes over to the
+ * drawer, and comes back with the view of the page, unless the user has gone on to something else.
  */
 export function useCoveredPage(options: CoveredPageOptions): void {
-  const { hostRef, isOpen, isCovering } = options;
-  const focusInDrawerRef = useFocusWithin(options.drawerRefs);
+  const { hostRef, drawerRefs, isOpen, isCovering } = options;
+  const focusInDrawerRef = useFocusWithin(drawerRefs);
   const inertPage = useRef<HTMLElement>(null);
   const lastFocus = useRef<HTMLElement>(null);
   const before = useRef({ isOpen: false, isCovering: false });
@@ -29,7 +30,8 @@ export function useCoveredPage(options: CoveredPageOptions): void {
   useLayoutEffect(() => {
     const page = hostRef.current?.querySelector<HTMLElement>(':scope > .page-main') ?? null;
     const active = document.activeElement;
-    if (isCovering && !before.current.isCovering && active instanceof HTMLElement) {
+    const hasCovered = isCovering && !before.current.isCovering;
+    if (hasCovered && active instanceof HTMLElement) {
       lastFocus.current = page?.contains(active) ? active : null;
     }
 
@@ -37,6 +39,12 @@ export function useCoveredPage(options: CoveredPageOptions): void {
     if (inertPage.current !== covered) inertPage.current?.removeAttribute('inert');
     covered?.setAttribute('inert', '');
     inertPage.current = covered;
+    if (hasCovered && lastFocus.current) {
+      const tabs = drawerRefs.map(({ current }) =>
+        current?.querySelector<HTMLElement>(CURRENT_TAB),
+      );
+      tabs.find(Boolean)?.focus({ preventScroll: true });
+    }
 
     const hasUncovered = before.current.isCovering && !isCovering;
     const hasClosed = before.current.isOpen && !isOpen;
