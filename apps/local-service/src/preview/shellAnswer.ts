@@ -1,5 +1,6 @@
 import { EMBEDDERS } from '../http/origins.ts';
 import { STATUS_META } from './noticePage.ts';
+import { previewPointing } from './previewPointing.ts';
 import { previewShell } from './previewShell.ts';
 
 /** On the host of a framed site, the only address that isn't the site's. */
@@ -25,7 +26,7 @@ export function shellAnswer(port: number): Response {
 <style>${STYLE}</style>
 <iframe title="localhost:${port}" allow="fullscreen; clipboard-write"></iframe>
 <div class="outline" hidden></div>
-<script>(${previewShell.toString()})(${port}, ${JSON.stringify(STATUS_META)})</script>`;
+<script>(${previewShell.toString()})(${port}, ${JSON.stringify(STATUS_META)}, ${previewPointing.toString()})</script>`;
   return new Response(html, {
     headers: {
       'content-type': 'text/html; charset=utf-8',
