@@ -1,3 +1,4 @@
+import type { Session } from '@qd/contracts/session.ts';
 import { createListeners } from '@qd/core/listeners.ts';
 import type { HelperEvent } from '@qd/core/ipc/records.ts';
 import type { HelperPort } from '@qd/core/platform/localRun.ts';
@@ -62,16 +63,18 @@ function open(program: Answers, answers: FakeSessionAppOptions['answers'] = {}) 
   };
   app.stores.sessions.upsertSessions([session]);
   registerDeviceLinks(app);
-  render(
+  const view = (now: Session) => (
     <PlatformProvider platform={app.platform}>
       <AppServicesProvider value={app}>
         <QuestionHost app={app} />
-        <SessionSlot name="timeline.notice" session={session} />
-        <SessionSlot name="session.runLocation" session={session} />
+        <SessionSlot name="timeline.notice" session={now} />
+        <SessionSlot name="session.runLocation" session={now} />
       </AppServicesProvider>
-    </PlatformProvider>,
+    </PlatformProvider>
   );
+  const { rerender } = render(view(session));
   return {
+    show: (fields: Partial<Session>) => rerender(view({ ...session, ...fields })),
     app,
     bodiesOf,
     emit: (data: object) => act(() => events.emit({ type: 'local_exec.event', data })),
@@ -106,11 +109,13 @@ it('goes from the missing folder to the missing permission, and starts nothing b
 });
 
 it('starts the link of a running session where the user allows the work', async () => {
-  const { sent } = open({
+  const { sent, show } = open({
     'local_exec.prepare': () => ({ ...hereNow, granted: false }),
     'local_exec.policy': () => ({ exec_enabled: true }),
     'local_exec.status': () => ({ sessions: [] }),
   });
+  // The agent doesn't wait for a page that takes long to load.
+  show({ state: 'paused', pause_reason: 'helper_offline' });
   await vi.waitFor(() => expect(sent('local_exec.start')).toEqual([{ session_id: 's1' }]));
   expect(screen.queryByRole('dialog')).toBeNull();
 });

@@ -2,10 +2,8 @@ import type { Session } from '@qd/contracts/session.ts';
 import type { PlatformCaps } from '@qd/core/platform/platform.ts';
 import { lazy, Suspense } from 'react';
 import type { AppServices } from '#app/appServices.ts';
+import { ExecAuthWatcher } from './ExecAuthWatcher.tsx';
 
-const ExecAuthWatcher = lazy(() =>
-  import('./ExecAuthWatcher.tsx').then((module) => ({ default: module.ExecAuthWatcher })),
-);
 const RunConnectionCard = lazy(() =>
   import('./connection/RunConnectionCard.tsx').then((module) => ({
     default: module.RunConnectionCard,
@@ -32,11 +30,7 @@ export function registerDeviceLinks(app: AppServices): () => void {
         when: canRunLocal,
         render: (props) => {
           const { session } = props as { session: Session };
-          return (
-            <Suspense>
-              <ExecAuthWatcher key={session.session_id} session={session} helper={helper} />
-            </Suspense>
-          );
+          return <ExecAuthWatcher key={session.session_id} session={session} helper={helper} />;
         },
       }),
       registries.slots.register({

@@ -1,0 +1,60 @@
+import type { Session } from '@qd/contracts/session.ts';
+import type { HelperPort } from '@qd/core/platform/localRun.ts';
+import type { AppServices } from '#app/appServices.ts';
+import { parseHelperError } from '#app/helperErrors.ts';
+import { enableAndStart, prepareLink } from './prepareLink.ts';
+import { askExecAuth, RETRY_MS } from './reconnectLink.tsx';
+
+const PREPARE_TRIES = 5;
+
+/** The sessions whose links were begun or asked about, so that two panes don't ask twice. */
+const takenUp = new WeakMap<HelperPort, Set<string>>();
+
+interface TakeUpOptions {
+  helper: HelperPort;
+  sessionId: string;
+  task: () => Session;
+}
+
+/**
+ * Starts a session's link, and asks the user for what it lacks. Returns the end of it. Until the link
+ * has been dealt with, the next one begins anew.
+ */
+export function takeUpLink(
+  app: AppServices,
+  { helper, sessionId, task }: TakeUpOptions,
+): (() => void) | undefined {
+  const sessions = takenUp.get(helper) ?? new Set<string>();
+  takenUp.set(helper, sessions);
+  if (sessions.has(sessionId)) return undefined;
+  sessions.add(sessionId);
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  let state: 'open' | 'handled' | 'ended' = 'open';
+
+  async function prepare(triesLeft: number): Promise<void> {
+    try {
+      const before = await prepareLink(helper, sessionId);
+      if (state === 'ended') return;
+      const outcome = before && (await enableAndStart(helper, before));
+      if (state !== 'open' || !outcome) return;
+      if (outcome.startError !== undefined) throw outcome.startError;
+      state = 'handled';
+      await askExecAuth(app, { helper, task: task(), prepared: outcome.prepared });
+    } catch (error) {
+      if (state !== 'open') return;
+      const isPending = parseHelperError(error).code === 'LOCAL_EXEC_PENDING';
+      if (isPending && triesLeft > 1) {
+        timer = setTimeout(() => void prepare(triesLeft - 1), RETRY_MS);
+      } else {
+        sessions.delete(sessionId);
+      }
+    }
+  }
+
+  void prepare(PREPARE_TRIES);
+  return () => {
+    clearTimeout(timer);
+    if (state === 'open') sessions.delete(sessionId);
+    state = 'ended';
+  };
+}
