@@ -1,7 +1,7 @@
 import { type ChildProcess, spawn } from 'node:child_process';
 import { generateKeyPairSync } from 'node:crypto';
-import { createReadStream } from 'node:fs';
-import { cp, mkdir, mkdtemp, readFile, readlink, rm, writeFile } from 'node:fs/promises';
+import { createReadStream, existsSync } from 'node:fs';
+import { cp, mkdir, mkdtemp, readdir, readFile, readlink, rm, writeFile } from 'node:fs/promises';
 import http from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
@@ -64,12 +64,12 @@ function buildSettings(): BuildSettings {
 }
 
 /** As a user does, but with a browser that shows nothing, lets the test in and tells the app's id. */
-async function startApp(app: InstalledApp): Promise<ChildProcess> {
+async function startApp(app: InstalledApp, ...args: string[]): Promise<ChildProcess> {
   const browser = path.join(folder, 'browser');
   const flags = '--headless=new --remote-debugging-port=0';
   const script = `#!/bin/sh\necho $PPID > "${folder}/pid"\nexec "${findBrowser()}" "$@" ${flags}\n`;
   await writeFile(browser, script, { mode: 0o755 });
-  return spawn(startProgram(app), {
+  return spawn(startProgram(app), args, {
     stdio: 'ignore',
     env: {
       ...process.env,
@@ -83,6 +83,9 @@ async function startApp(app: InstalledApp): Promise<ChildProcess> {
     },
   });
 }
+
+const exitCode = (child: ChildProcess): Promise<number | null> =>
+  new Promise((resolve) => child.on('exit', resolve));
 
 /** The one that runs now: a new version is no child of this process. */
 async function endApp(): Promise<void> {
@@ -159,10 +162,19 @@ it.runIf(process.platform === 'linux' && process.arch === 'x64')(
     await publish(next, feed, signingKey);
     await invoke('updates:check');
     await eventually('updates:getStatus', { state: 'downloaded', version: '0.1.1' });
-    const ended = new Promise((resolve) => old.on('exit', resolve));
+    const ended = exitCode(old);
     await invoke('updates:install');
     expect(await ended).toBe(0);
     await eventually('app:getInfo', { version: '0.1.1' });
     expect(await readlink(path.join(app.root, 'current'))).toBe('versions/0.1.1');
+
+    await endApp();
+    expect(await exitCode(await startApp(app, '--uninstall'))).toBe(0);
+    expect(existsSync(app.root)).toBe(false);
+    const filesIn = async (name: string) =>
+      (await readdir(path.join(folder, name), { recursive: true, withFileTypes: true }))
+        .filter((entry) => entry.isFile())
+        .map((entry) => entry.name);
+    expect([...(await filesIn('config')), ...(await filesIn('data'))]).toEqual([]);
   },
 );

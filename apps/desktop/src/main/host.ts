@@ -155,7 +155,7 @@ export function startHost(options: HostOptions): void {
 }
 
 /** Test runs and isolated builds leave the user's own data alone. */
-function placeUserData(app: App, test: TestMode | null): void {
+export function placeUserData(app: App, test: TestMode | null): void {
   if (test?.userData) app.paths.userData = test.userData;
   if (ISOLATED_USER_DATA && app.packaged) {
     app.name += ' Isolated';

@@ -27,4 +27,8 @@ const shell = createBrowserShell({
 if (!IS_PACKAGED) shell.app.paths.userData = path.resolve(distDir, '../../../.local/desktop');
 // Present when a script has started the app with its service: they end together.
 if (process.channel) process.once('disconnect', () => shell.app.quit());
-startHost({ shell, distDir });
+if (installed && process.argv[2] === '--uninstall') {
+  void import('./updates/uninstall.ts').then((it) => it.uninstall({ shell, installed, appId }));
+} else {
+  startHost({ shell, distDir });
+}

@@ -18,6 +18,8 @@ export interface InstalledApp {
 
 export const VERSIONS_FOLDER = 'versions';
 export const CURRENT_LINK = 'current';
+/** What is being fetched. */
+export const INCOMING_FOLDER = 'incoming';
 export const START_PROGRAM = 'start';
 
 /** `distDir` holds the host script. Null: it doesn't stand in such a folder. */

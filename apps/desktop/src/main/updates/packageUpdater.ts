@@ -11,6 +11,7 @@ import type { Partition } from '@qd/shell/partition.ts';
 import type { Log } from '../log/fileLog.ts';
 import { runTool } from '../system/runTool.ts';
 import {
+  INCOMING_FOLDER,
   type InstalledApp,
   makeCurrent,
   startProgram,
@@ -77,7 +78,7 @@ export function createPackageUpdater(options: PackageUpdaterOptions): Updater {
 
   async function install(release: Release): Promise<void> {
     const { version } = release;
-    const incoming = path.join(installed.root, 'incoming');
+    const incoming = path.join(installed.root, INCOMING_FOLDER);
     await rm(incoming, { recursive: true, force: true });
     await mkdir(incoming);
     try {

@@ -112,7 +112,12 @@ function launch(options: BrowserOptions): BrowserProcess {
     ],
     {
       stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'],
-      env: { ...process.env, PATH: pathWithoutLaunchers(options.profile) },
+      env: {
+        ...process.env,
+        PATH: pathWithoutLaunchers(options.profile),
+        // Else the reports of crashes, with what the pages held, stand among those of other browsers.
+        BREAKPAD_DUMP_LOCATION: path.join(options.profile, 'Crash Reports'),
+      },
     },
   );
   const exited = new Promise<BrowserExit>((resolve) => {

@@ -1,7 +1,5 @@
 import { execFile, spawn } from 'node:child_process';
-import { mkdirSync, writeFileSync } from 'node:fs';
 import { readFile, rm } from 'node:fs/promises';
-import { homedir } from 'node:os';
 import path from 'node:path';
 import { fileURLToPath, pathToFileURL } from 'node:url';
 import { promisify } from 'node:util';
@@ -10,6 +8,7 @@ import type { FolderOptions } from '../../window.ts';
 import { sandboxFlags } from '../engine/browserProcess.ts';
 import { findBrowser } from '../engine/findBrowser.ts';
 import { type Bus, type BusTarget, connectBus } from './dbus.ts';
+import { writeDesktopEntry } from './desktopEntry.ts';
 import { linuxNotifications } from './linuxNotifications.ts';
 import { createLinuxTray } from './linuxTray.ts';
 import type { Platform, PlatformOptions } from './platform.ts';
@@ -60,7 +59,7 @@ export async function startLinux(options: PlatformOptions): Promise<Platform> {
       bus && process.env.XDG_SESSION_TYPE === 'wayland' ? captureByPortal(bus) : undefined,
     async registerScheme(scheme) {
       schemes.add(scheme);
-      await registerSchemes([...schemes], options);
+      await writeDesktopEntry([...schemes], options);
     },
   };
 }
@@ -172,35 +171,4 @@ async function pickByZenity({ title, message }: FolderOptions): Promise<string |
     const message = 'This desktop has no dialog for folders. Install a desktop portal or zenity.';
     throw new Error(message, { cause: error });
   }
-}
-
-/** A desktop entry names the schemes; without one the desktop doesn't know the program. */
-async function registerSchemes(schemes: string[], options: PlatformOptions): Promise<void> {
-  const file = `${options.appId}.desktop`;
-  const folder = path.join(
-    process.env.XDG_DATA_HOME ?? path.join(homedir(), '.local/share'),
-    'applications',
-  );
-  const types = schemes.map((scheme) => `x-scheme-handler/${scheme}`);
-  mkdirSync(folder, { recursive: true });
-  writeFileSync(
-    path.join(folder, file),
-    [
-      '[Desktop Entry]',
-      'Type=Application',
-      `Name=${options.name()}`,
-      `Icon=${options.icon}`,
-      `Exec=${options.command.map(quote).join(' ')} %u`,
-      `StartupWMClass=${options.windowClass}`,
-      `MimeType=${types.join(';')};`,
-      '',
-    ].join('\n'),
-  );
-  for (const type of types) await run('xdg-mime', ['default', file, type]);
-}
-
-/** As desktop entries want arguments: quoted, with their special signs escaped. */
-function quote(argument: string): string {
-  const escaped = argument.replaceAll(/["`$\\]/g, '\\$&').replaceAll('%', '%%');
-  return `"${escaped.replaceAll('\\', '\\\\')}"`;
 }

@@ -12,7 +12,9 @@ export interface KeyEntry {
   setPassword: (password: string) => Promise<void>;
 }
 
-export async function systemKeyEntry(appId: string): Promise<KeyEntry> {
+export async function systemKeyEntry(
+  appId: string,
+): Promise<KeyEntry & { deletePassword: () => Promise<boolean> }> {
   const { AsyncEntry } = await import('@napi-rs/keyring');
   // The other store of Linux, the kernel's, forgets everything with the next start of the computer.
   return new AsyncEntry(appId, 'encryption-key', { linux: { store: 'secret-service' } });
