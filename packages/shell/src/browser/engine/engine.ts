@@ -37,12 +37,14 @@ export interface Engine extends WindowBrowser {
 
 /** Longer than a browser takes that can do it at all, unless the machine is overwhelmed. */
 const PATIENCE_MS = 30_000;
+/** It has done it before. In plain mode the user would miss what the interface has stored. */
+const KNOWN_PAGE_PATIENCE_MS = 300_000;
 /** The browser tells of an installed page within a few milliseconds. */
 const KNOWN_PAGE_MS = 2_000;
 
 /** A browser that runs and can open windows. */
 export async function startEngine(options: EngineOptions): Promise<Engine> {
-  const { app, profile, patienceMs = PATIENCE_MS } = options;
+  const { app, profile } = options;
   const modeFile = path.join(profile, 'app-mode');
   const storageCopy = createStorageCopy(profile);
   const browser = await startBrowser(options);
@@ -62,6 +64,7 @@ export async function startEngine(options: EngineOptions): Promise<Engine> {
 
   const knownMode = readMode(modeFile);
   let mode: Mode = knownMode ?? 'isolated';
+  const patienceMs = knownMode ? KNOWN_PAGE_PATIENCE_MS : (options.patienceMs ?? PATIENCE_MS);
   // The first start of all installs the page while the host is still busy with its own start.
   let installed: Promise<void> = Promise.resolve();
   if (knownMode === null) installed = install().catch(unlessInstalled);
