@@ -143,6 +143,7 @@ it('leads from the sign-in gate to the interface and back', async () => {
 it('says once that this device was removed, and signs in as a new one', async () => {
   const { page, host, signIn, changeSignIn } = await openPage({ isSignedIn: true });
   const device = await registration(host.deviceId);
+  await page.evaluate(() => (location.hash = '#/sessions/s_search'));
   device.revoked = true;
   await page.reload();
 
@@ -150,6 +151,7 @@ it('says once that this device was removed, and signs in as a new one', async ()
   expect(host.deviceId).not.toBe(device.client_device_id);
   await changeSignIn(true);
   await registration(host.deviceId);
+  expect(new URL(page.url()).hash).toBe('#/');
   await changeSignIn(false);
   await signIn.waitFor();
   expect(await page.getByRole('status').textContent()).toBe('');

@@ -118,6 +118,8 @@ export async function start(root: Element): Promise<void> {
       notice = undefined;
       throw error;
     }
+    // Somebody else may sign in now, to whom the page in view means nothing.
+    window.location.replace('#/');
     // The next user's sign-in clears what may be left.
     await clearRevokedSessionData(platform.storage).catch(() => undefined);
     return deviceId;
