@@ -65,6 +65,10 @@ const REACH = `(async () => {
 })()`;
 
 describe('the window’s page', () => {
+  it('has no way back to what the window shows before it', async () => {
+    await vi.waitFor(async () => expect(await app.evaluate('history.length')).toBe(1));
+  });
+
   it('calls the host with plain data and bytes, and hears failures as their message alone', async () => {
     expect(
       await app.evaluate(`host.invoke('echo', null, undefined, new Uint8Array([1, 255]), { a: [1] })

@@ -6,6 +6,18 @@ import type { Connection, Protocol } from '../protocol.ts';
 
 type Paused = Protocol.Fetch.RequestPausedEvent;
 
+/**
+ * What a window's frame begins with. The browser gives each site a process of its own, and starting
+ * one takes long: from here the interface finds it running.
+ */
+export const EMPTY_APP_PAGE = `${PAGE_ORIGIN}/empty`;
+const EMPTY_REPLY: PageReply = {
+  status: 200,
+  statusText: '',
+  headers: new Headers({ 'content-type': 'text/html' }),
+  body: new Uint8Array(),
+};
+
 export interface RequestHookOptions {
   connection: Connection;
   pages: () => Iterable<BrowserPage>;
@@ -38,6 +50,7 @@ export function hookRequests({ connection, pages, relay }: RequestHookOptions): 
     const isDocument = resourceType === 'Document';
     const page = await pageOf(frameId);
 
+    if (!page && request.url === EMPTY_APP_PAGE) return fulfill(requestId, EMPTY_REPLY);
     if (isDocument) {
       const url = toAppUrl(request.url);
       const isRedirect = paused.redirectedRequestId !== undefined;

@@ -67,8 +67,11 @@ export function followNavigation(options: NavigationOptions): Navigation {
   });
   session.on('Page.frameNavigated', ({ frame }) => {
     if (frame.id !== targetId) return;
+    const wasAtStart = isAtStart;
     isAtStart = frame.url + (frame.urlFragment ?? '') === target.startUrl;
     if (isAtStart) return;
+    // No way back may lead to the empty document.
+    if (wasAtStart) session.tell('Page.resetNavigationHistory');
     next = null;
     expectedUrl = null;
     isSent = false;

@@ -12,8 +12,8 @@ export type StageReport =
 /** The window's own document in isolated mode. */
 export interface Stage {
   next: ReportQueue<StageReport>['next'];
-  /** Empty and invisible at first, at the address `about:blank#` and the name. */
-  addFrame: (name: string, partition: string) => void;
+  /** Empty and invisible at first. */
+  addFrame: (name: string, partition: string, startUrl: string) => void;
   removeFrame: (name: string) => void;
   place: (name: string, bounds: Bounds) => void;
   setVisible: (name: string, on: boolean) => void;
@@ -118,7 +118,7 @@ export function createStage(
 
   return {
     next,
-    addFrame(name, partition) {
+    addFrame(name, partition, startUrl) {
       const frame = createFrame(partition);
       frame.addEventListener('newwindow', (event) => {
         event.preventDefault();
@@ -137,7 +137,7 @@ export function createStage(
         );
       }
       answerDialogs(frame);
-      frame.src = `about:blank#${name}`;
+      frame.src = startUrl;
       frames.set(name, frame);
       if (mainFrame) {
         frame.style.visibility = 'hidden';

@@ -6,6 +6,7 @@ import { createReportQueue } from '../page/reportQueue.ts';
 import { sourceOfCall } from '../page/source.ts';
 import { createStage, type Stage } from '../page/stage.ts';
 import type { Connection, Protocol, Session } from '../protocol.ts';
+import { EMPTY_APP_PAGE } from '../network/requests.ts';
 import { documentLoaded, type Targets } from '../engine/targets.ts';
 import type { Texts } from '../texts.ts';
 
@@ -34,16 +35,19 @@ export async function openIsolatedWindow(options: IsolatedWindowOptions): Promis
   const targetIds = new Map<string, string>();
   let onResponding: (targetId: string, isResponding: boolean) => void = () => {};
 
-  function addFrame(partition: string): { name: string; target: Promise<PageTarget> } {
+  function addFrame(
+    partition: string,
+    emptyPage: string,
+  ): { name: string; target: Promise<PageTarget> } {
     // It is found by its name among everything the browser shows, so no page may guess the name.
     const name = crypto.randomUUID();
+    const startUrl = `${emptyPage}#${name}`;
     partitions.set(name, partition);
-    command(stage('addFrame', name, options.storageName(partition)));
-    return { name, target: frameTarget(name) };
+    command(stage('addFrame', name, options.storageName(partition), startUrl));
+    return { name, target: frameTarget(name, startUrl) };
   }
 
-  async function frameTarget(name: string): Promise<PageTarget> {
-    const startUrl = `about:blank#${name}`;
+  async function frameTarget(name: string, startUrl: string): Promise<PageTarget> {
     const targetId = await targets.withUrl(startUrl);
     targetIds.set(name, targetId);
     const session = await targets.attach(targetId);
@@ -75,7 +79,7 @@ export async function openIsolatedWindow(options: IsolatedWindowOptions): Promis
   }
   command(readStage());
 
-  const main = addFrame(options.partition);
+  const main = addFrame(options.partition, EMPTY_APP_PAGE);
   const page = await main.target;
   return {
     top,
@@ -92,7 +96,7 @@ export async function openIsolatedWindow(options: IsolatedWindowOptions): Promis
       evaluateTrusted(top.session, { expression }, focused),
     clearData: (storageName) => stage('clearData', storageName),
     addView(partition) {
-      const { name, target } = addFrame(partition);
+      const { name, target } = addFrame(partition, 'about:blank');
       return {
         target,
         setBounds: (bounds) => command(stage('place', name, bounds)),
