@@ -63,10 +63,12 @@ function lex(text: string, refs: MarkdownRefs, isGrowing: boolean): Token[] {
 
   return orPlainText(text, () => {
     lexer.blockTokens(text.replace(/\r\n?/g, '\n'), lexer.tokens);
+    const growingLine = lexer.inlineQueue.at(-1);
     for (const line of lexer.inlineQueue) {
       lexer.state.inRawBlock = false;
-      // While a list grows, all its items but one are what they were a moment ago.
-      const key = isGrowing && !line.src.includes('<') && `${isCjk}${refs.linksKey}:${line.src}`;
+      // While a list grows, all its items but the last are what they were a moment ago.
+      const mayStay = isGrowing && line !== growingLine && !line.src.includes('<');
+      const key = mayStay && `${isCjk}${refs.linksKey}:${line.src}`;
       const known = key && recentLines.get(key);
       if (known) {
         for (const token of known) line.tokens.push(token);
