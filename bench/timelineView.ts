@@ -8,8 +8,9 @@ import { openPage } from './openPage.ts';
  * costs at its end, and an answer that arrives below it.
  */
 
-const ROUNDS = 5;
-const ROW_COUNTS = [500, 5000, 50_000];
+// All of it takes minutes: `BENCH_ROWS=50000 BENCH_ROUNDS=1` gives a first idea.
+const ROUNDS = Number(process.env.BENCH_ROUNDS ?? 5);
+const ROW_COUNTS = process.env.BENCH_ROWS?.split(',').map(Number) ?? [500, 5000, 50_000];
 const WHEEL_PX = 12_000;
 const WHEEL_PX_PER_S = 6000;
 
