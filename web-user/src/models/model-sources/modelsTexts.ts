@@ -146,7 +146,7 @@ export const modelsTexts = withBrand({
     en: 'Handles background tasks outside chats, such as resolving merge conflicts and carrying context across chats. Defaults to a low-cost, low-latency model; usually no change needed.',
   },
   change: { zh: '修改', en: 'Change' },
-  changeAssistant: { zh: '修改 AI 助理使用的模型', en: 'Change the AI assistant’s model' },
+  changeAssistant: { zh: '更换 AI 助理使用的模型', en: 'Change the AI assistant’s model' },
   assistantMenu: { zh: 'AI 助理模型', en: 'AI assistant model' },
   assistantPending: { zh: '正在获取…', en: 'Fetching…' },
   assistantAfterKey: { zh: '填好 API Key 后自动选择', en: 'Picked once the key is in' },

@@ -1,8 +1,5 @@
-import type { TextTemplate, TextValues } from '@qd/core/text.ts';
-import { pluralWord, withBrand } from '#kit/text/brand.ts';
-
-const sessions = ({ n = 0 }: TextValues) => `${n} ${pluralWord(n, 'session', 'sessions')}`;
-const were = (n: TextValues[string] = 0) => `${n} ${pluralWord(n, 'was', 'were')}`;
+import type { TextPair } from '@qd/core/text.ts';
+import { withBrand } from '#kit/text/brand.ts';
 
 export const localTexts = withBrand({
   source: { zh: '会话来源', en: 'Session source' },
@@ -25,7 +22,7 @@ export const localTexts = withBrand({
   showing: { zh: '当前 {n} 个', en: 'Showing {n}' },
   list: { zh: '可导入会话', en: 'Sessions to import' },
   selectProject: { zh: '选择项目 {name}', en: 'Select project {name}' },
-  sessionCount: { zh: '{n} 个会话', en: sessions },
+  sessionCount: { zh: '{n} 个会话', en: '{n} sessions' },
   untitled: { zh: '未命名会话 {id}', en: 'Untitled session {id}' },
   tooLarge: { zh: '超过 {size}，不能导入', en: 'Larger than {size}, can’t be imported' },
   importing: { zh: '正在导入…', en: 'Importing…' },
@@ -52,7 +49,7 @@ export const localTexts = withBrand({
     en: 'Claude Code and Codex sessions on this computer are supported',
   },
   // Below the list
-  selected: { zh: '已选择 {n} 个会话', en: (values) => `Selected ${sessions(values)}` },
+  selected: { zh: '已选择 {n} 个会话', en: 'Selected {n} sessions' },
   selectSome: { zh: '选择要导入的会话', en: 'Select sessions to import' },
   clearSelection: { zh: '取消选择', en: 'Clear selection' },
   import: { zh: '导入', en: 'Import' },
@@ -62,16 +59,15 @@ export const localTexts = withBrand({
   },
   // What came of it
   importedOne: { zh: '已导入「{title}」', en: 'Imported “{title}”' },
-  importedCount: { zh: '已导入 {n} 个会话', en: (values) => `Imported ${sessions(values)}` },
-  importedBefore: { zh: '{n} 个之前已导入过', en: ({ n }) => `${were(n)} already imported` },
+  importedCount: { zh: '已导入 {n} 个会话', en: 'Imported {n} sessions' },
+  importedBefore: { zh: '{n} 个之前已导入过', en: '{n} were already imported' },
   failedCount: {
     zh: '{n} 个没有导入成功，已保留选择，可以再点“导入”重试',
-    en: ({ n = 0 }) =>
-      `${n} failed and ${pluralWord(n, 'is', 'are')} still selected. Click Import to retry`,
+    en: '{n} failed and are still selected. Click Import to retry',
   },
   skippedCount: {
     zh: '{n} 个超出今天剩余次数，没有导入',
-    en: ({ n }) => `${were(n)} not imported because today’s limit was reached`,
+    en: '{n} were not imported because today’s limit was reached',
   },
   noLongerListed: { zh: '已导入的会话不再列出。', en: 'Imported sessions are no longer listed.' },
   comma: { zh: '，', en: ', ' },
@@ -89,4 +85,4 @@ export const localTexts = withBrand({
     zh: '上传没有完成（网络不通或已取消），请重试',
     en: 'The upload didn’t finish (network error or canceled). Try again',
   },
-} satisfies Record<string, TextTemplate>);
+} satisfies Record<string, TextPair>);

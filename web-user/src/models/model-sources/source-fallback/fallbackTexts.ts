@@ -45,8 +45,8 @@ export const plusFallbackTexts: FallbackTexts = {
 export const balanceFallbackTexts = withBrand({
   caption: { zh: 'Key 失败时用余额', en: 'Fall back to balance' },
   label: {
-    zh: '自带 Key 失败时用余额',
-    en: 'Fall back to balance when your key fails',
+    zh: '自带 Key 失败时改用 {brand} 余额',
+    en: 'Fall back to your {brand} balance when your key fails',
   },
   tipNoKey: {
     zh: '自带 Key 调用失败时，本轮改用 {brand} 余额继续。先添加 API Key 才能开启。',
