@@ -1,6 +1,9 @@
 import type { FindTarget } from './findTarget.ts';
 import { rangeText } from './rangeText.ts';
 
+/** In rows. */
+const LONG_SELECTION = 1000;
+
 /**
  * The selected text where rows between its two ends aren't in the page. Nothing where the browser's
  * own copy has everything.
@@ -28,9 +31,11 @@ export function selectedRowsText(
   );
   if (between.every((index) => drawn.has(index))) return undefined;
 
+  // To read the Markdown of a whole long session would hold the page for many seconds.
+  const isLong = between.length > LONG_SELECTION;
   const parts = [
     first ? rangeText(rangeOf(range, first, 'toEnd')) : '',
-    ...between.filter((index) => index < keys.length).map(textAt),
+    ...between.filter((index) => index < keys.length).map((index) => textAt(index, isLong)),
     last ? rangeText(rangeOf(range, last, 'fromStart')) : '',
   ];
   return parts

@@ -147,7 +147,8 @@ export function ListBody({
       keys: steadyKeys,
       container: scrollElement,
       reveal: (index) => keeper.jumpTo(index, 'center'),
-      textAt: (index) => entryText(entries.at(index), { language, state: stream.get(), chunks }),
+      textAt: (index, isRough) =>
+        entryText(entries.at(index), { language, state: stream.get(), chunks, isRough }),
     }),
     [steadyKeys, scrollElement, keeper, entries, language, stream, chunks],
   );

@@ -10,14 +10,20 @@ export interface EntryTextOptions {
   /** What is being written at this moment. */
   state: StreamingState | undefined;
   chunks: StreamChunkCache;
+  isRough?: boolean | undefined;
 }
 
 /** What one place in the list says. */
 export function entryText(
   entry: ListEntry | undefined,
-  { language, state, chunks }: EntryTextOptions,
+  { language, state, chunks, isRough }: EntryTextOptions,
 ): string {
-  if (entry?.type === 'row') return rowPlainText(entry.row, language);
+  if (entry?.type === 'row') {
+    const { row } = entry;
+    return isRough && row.kind === 'answerChunk'
+      ? stripMarkdown(row.markdown)
+      : rowPlainText(row, language);
+  }
   if (entry?.type !== 'slot') return '';
 
   const { slot } = entry;
