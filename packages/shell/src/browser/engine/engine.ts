@@ -38,7 +38,7 @@ export interface Engine extends WindowBrowser {
 /** Longer than a browser takes that can do it at all, unless the machine is overwhelmed. */
 const PATIENCE_MS = 30_000;
 /** It has done it before. In plain mode the user would miss what the interface has stored. */
-const KNOWN_PAGE_PATIENCE_MS = 300_000;
+const KNOWN_PAGE_PATIENCE_MS = 90_000;
 /** The browser tells of an installed page within a few milliseconds. */
 const KNOWN_PAGE_MS = 2_000;
 
