@@ -6,8 +6,9 @@ import {
 } from '@qd/contracts/machineSocket.ts';
 import { isRecord, parseJson } from '@qd/core/json.ts';
 import { createBackoff } from '@qd/core/realtime/connection/backoff.ts';
+import { createHeartbeat } from '@qd/core/realtime/connection/heartbeat.ts';
 import { isRestartClose } from '@qd/core/realtime/reconnect.ts';
-import { createHeartbeat } from './heartbeat.ts';
+import { scheduler } from './scheduler.ts';
 import { systemNetwork, type SignIn } from './signIn.ts';
 
 /** The one socket between this computer and the service. It comes back by itself until closed. */
@@ -58,12 +59,13 @@ export function openServiceSocket(options: ServiceSocketOptions): ServiceSocket 
   let socket: WebSocket | undefined;
   let isLive = false;
   let isClosed = false;
-  let heartbeatMs = DEFAULT_HEARTBEAT_MS;
   let retry: NodeJS.Timeout | undefined;
   /** Rises with each attempt, so that what an older one still waits for comes to nothing. */
   let attempt = 0;
   const heartbeat = createHeartbeat({
-    ping: () => send({ type: 'ping' }),
+    scheduler,
+    periodMs: DEFAULT_HEARTBEAT_MS,
+    send: () => void send({ type: 'ping' }),
     onSilence: () => lose(),
   });
 
@@ -80,7 +82,7 @@ export function openServiceSocket(options: ServiceSocketOptions): ServiceSocket 
     const headers = { authorization: `Bearer ${signIn.token.access_token}` };
     const opened = new WebSocket(url, { headers });
     socket = opened;
-    heartbeat.expectAnswer(FIRST_ANSWER_MS);
+    heartbeat.checkWithin(FIRST_ANSWER_MS);
     opened.addEventListener('open', () => {
       opened.send(JSON.stringify({ type: 'hello', data: options.hello() } satisfies MachineFrame));
     });
@@ -98,10 +100,10 @@ export function openServiceSocket(options: ServiceSocketOptions): ServiceSocket 
     if (known.type === 'welcome') {
       isLive = true;
       backoff.reset();
-      heartbeatMs = known.data.heartbeat_interval_ms || DEFAULT_HEARTBEAT_MS;
+      heartbeat.start(known.data.heartbeat_interval_ms);
     }
     if (!isLive) return;
-    heartbeat.restart(heartbeatMs);
+    heartbeat.noteTraffic();
     onFrame(known);
   }
 
@@ -135,7 +137,7 @@ export function openServiceSocket(options: ServiceSocketOptions): ServiceSocket 
   return {
     send,
     wake() {
-      if (send({ type: 'ping' })) return heartbeat.expectAnswer(PROOF_MS);
+      if (isLive && socket?.readyState === WebSocket.OPEN) return heartbeat.checkWithin(PROOF_MS);
       drop();
       void connect();
     },

@@ -1,8 +1,9 @@
 import { createApiClient, type ApiClient } from '@qd/core/api/client.ts';
 import type { ApiAuth, KelvaneToken } from '@qd/core/platform/auth.ts';
-import type { HttpTransport, TimerHandle } from '@qd/core/runtime.ts';
+import type { HttpTransport } from '@qd/core/runtime.ts';
 import { useSystemNetwork } from '@qd/shell/browser/network/network.ts';
 import type { Emit } from './protocol.ts';
+import { scheduler } from './scheduler.ts';
 
 /** One user's sign-in. The token comes from the host and stays in memory. */
 export interface SignIn extends ApiAuth {
@@ -64,11 +65,6 @@ export function createApi(baseUrl: string, auth: ApiAuth): ApiClient {
         text: () => response.text(),
       };
     },
-  };
-  const scheduler = {
-    setTimeout: (run: () => void, delayMs: number) =>
-      setTimeout(run, delayMs) as unknown as TimerHandle,
-    clearTimeout: (handle?: TimerHandle) => clearTimeout(handle as unknown as NodeJS.Timeout),
   };
   return createApiClient({
     runtime: { http, scheduler, randomId: () => crypto.randomUUID() },

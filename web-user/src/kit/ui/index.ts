@@ -59,6 +59,7 @@ export { autoPlace, useAutoPlace } from './popover/autoPlace.ts';
 export { closeByEscape } from './popover/escape.ts';
 export { Menu } from './popover/Menu.tsx';
 export { MenuItem, MenuSection, MenuSeparator } from './popover/MenuItem.tsx';
+export { MoveItems, type Moves } from './popover/MoveItems.tsx';
 export { MenuList, MenuSearch } from './popover/MenuSearch.tsx';
 export { MenuSubmenu } from './popover/MenuSubmenu.tsx';
 export { itemByKey, menuItemsOf } from './popover/menuItems.ts';

@@ -1,9 +1,16 @@
 import type { TextPair } from '@qd/core/text.ts';
 import { Fragment, type RefObject } from 'react';
 import { usePlatformTerms } from '#app/platformHooks.ts';
-import { commonWords } from '#kit/text/commonWords.ts';
 import { useT } from '#kit/text/useT.ts';
-import { Icon, Menu, MenuItem, MenuSection, MenuSeparator } from '#kit/ui/index.ts';
+import {
+  Icon,
+  Menu,
+  MenuItem,
+  MenuSection,
+  MenuSeparator,
+  MoveItems,
+  type Moves,
+} from '#kit/ui/index.ts';
 import { revealTexts } from './revealProject.ts';
 
 const texts = {
@@ -27,8 +34,8 @@ export interface ProjectActionsMenuProps {
 
   // What isn't given isn't offered.
   onPin?: () => void;
-  /** Where the user orders the projects. What is missing in it isn't possible. */
-  moves?: { up?: () => void; down?: () => void };
+  /** Where the user orders the projects. */
+  moves?: Moves;
   onEdit?: () => void;
   /** Takes the place of `onReveal`. */
   onOpenGithub?: () => void;
@@ -58,20 +65,7 @@ export function ProjectActionsMenu(props: ProjectActionsMenuProps) {
         )}
       </>
     ),
-    moves && (
-      <>
-        <MenuItem icon={<Icon name="arrowup" />} aria-disabled={!moves.up} onSelect={moves.up}>
-          {t(commonWords.moveUp)}
-        </MenuItem>
-        <MenuItem
-          icon={<Icon name="arrowdown" />}
-          aria-disabled={!moves.down}
-          onSelect={moves.down}
-        >
-          {t(commonWords.moveDown)}
-        </MenuItem>
-      </>
-    ),
+    moves && <MoveItems moves={moves} hasIcons />,
     onOpenGithub && (
       <MenuItem icon={<Icon name="github" />} onSelect={onOpenGithub}>
         {t(texts.openGithub)}

@@ -15,11 +15,12 @@ import {
   MenuItem,
   MenuSection,
   MenuSeparator,
+  MoveItems,
+  type Moves,
 } from '#kit/ui/index.ts';
 import type { QueueActions, QueueOpResult } from './queueActions.ts';
 import type { QueueOperations } from './queuedMessages.ts';
 import { heldTexts, queueTexts } from './queueTexts.ts';
-import type { RowMoves } from './useRowDrag.ts';
 
 export interface QueuedRowProps {
   message: QueuedMessage;
@@ -36,7 +37,7 @@ export interface QueuedRowProps {
   /** The user comes back from changing it. */
   takesFocus: boolean;
   canMove: boolean;
-  moves: RowMoves;
+  moves: Moves;
   handleProps: ComponentProps<'button'>;
   rowProps: ComponentProps<'li'>;
 }
@@ -159,12 +160,7 @@ export function QueuedRow({
         {canMove && (
           <>
             <MenuSeparator />
-            <MenuItem aria-disabled={!moves.up} onSelect={moves.up}>
-              {t(commonWords.moveUp)}
-            </MenuItem>
-            <MenuItem aria-disabled={!moves.down} onSelect={moves.down}>
-              {t(commonWords.moveDown)}
-            </MenuItem>
+            <MoveItems moves={moves} />
           </>
         )}
         <MenuSeparator />

@@ -1,13 +1,8 @@
 import { useRef, useState, type DragEvent, type KeyboardEvent } from 'react';
+import type { Moves } from '#kit/ui/index.ts';
 
 /** Not a text, which the composer below would take. */
 const ROW_TYPE = 'application/x-queued-message';
-
-/** Moves a row past the one beside it. What is missing isn't possible. */
-export interface RowMoves {
-  up?: () => void;
-  down?: () => void;
-}
 
 interface DropPlace {
   id: string;
@@ -33,7 +28,7 @@ export function useRowDrag(ids: readonly string[], onMove: (ids: readonly string
     setPlace(undefined);
   }
 
-  function movesOf(id: string): RowMoves {
+  function movesOf(id: string): Moves {
     const at = ids.indexOf(id);
     return {
       up: at > 0 ? () => move(id, at - 1) : undefined,

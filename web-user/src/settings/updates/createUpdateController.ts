@@ -6,8 +6,8 @@ import type { Scheduler } from '@qd/core/runtime.ts';
 import { withTimeout } from '@qd/core/timeout.ts';
 import { sharedScheduler } from '#kit/page/sharedScheduler.ts';
 import { translate } from '#kit/text/language.ts';
+import { createNoticeQueue } from './noticeQueue.ts';
 import type { UpdateController, UpdateNotice, UpdateSnapshot } from './updateController.ts';
-import { createUpdateNotices } from './updateNotices.ts';
 import {
   areUpdatesAutomatic,
   isReadyToInstall,
@@ -41,7 +41,7 @@ export function createUpdateController(
 ): UpdateController {
   const { version: current } = platform.appInfo();
   const changes = createListeners<void>();
-  const notices = createUpdateNotices();
+  const notices = createNoticeQueue();
   let snapshot = IDLE_UPDATE_SNAPSHOT;
   let isAutomatic = true;
   let isAsked = false;

@@ -28,7 +28,7 @@ export function foldedAt(target: EventTarget | null): string | undefined {
   return group?.dataset.open === '0' ? group.dataset.group : undefined;
 }
 
-export function groupsOfPart(root: HTMLElement, part: SidebarPart): HTMLElement[] {
+function groupsOfPart(root: HTMLElement, part: SidebarPart): HTMLElement[] {
   return [...root.querySelectorAll<HTMLElement>(`.sb-group[data-group^="${part}:"]`)];
 }
 

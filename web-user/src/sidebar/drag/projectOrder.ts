@@ -7,7 +7,7 @@ import {
   type SidebarSync,
 } from '#app/session-lists/index.ts';
 import { translate } from '#kit/text/language.ts';
-import type { PushToast } from '#kit/ui/index.ts';
+import type { Moves, PushToast } from '#kit/ui/index.ts';
 
 export interface ProjectOrderParts {
   stores: Pick<AppStores, 'sidebar'>;
@@ -40,10 +40,7 @@ export function placeProject(parts: ProjectOrderParts, { id, target, isAfter }: 
 }
 
 /** What moves a project past the one above or below it, where that is possible. */
-export function projectMoves(
-  parts: ProjectOrderParts,
-  id: string,
-): { up?: () => void; down?: () => void } {
+export function projectMoves(parts: ProjectOrderParts, id: string): Moves {
   const ids = projectsBeside(parts, id);
   const at = ids.indexOf(id);
   const { projects } = parts.sync.data.getState();

@@ -2,7 +2,7 @@ import type { Project } from '@qd/contracts/project.ts';
 import type { Session } from '@qd/contracts/session.ts';
 import { createStore, type Store } from '@qd/core/stores/store.ts';
 import { createContext, use, type DragEvent, type RefObject } from 'react';
-import type { WatchNearness } from '#kit/ui/index.ts';
+import type { Moves, WatchNearness } from '#kit/ui/index.ts';
 import type { FoldStore } from './foldStore.ts';
 
 /** What all rows look at, each for the little that concerns it. */
@@ -43,7 +43,7 @@ export interface ListContextValue {
   /** Pins a project, or takes the pin off. */
   pinProject: (projectId: string, isPinned: boolean) => void;
   /** What moves a project up and down in its list, where that is possible. */
-  projectMoves: (projectId: string) => { up?: () => void; down?: () => void };
+  projectMoves: (projectId: string) => Moves;
   /** Asks first. */
   deleteProject: (project: Project) => void;
   startDrag: (event: DragEvent, sessionId: string, title: string) => void;

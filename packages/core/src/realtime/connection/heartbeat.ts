@@ -8,7 +8,7 @@ export interface HeartbeatOptions {
   /** Nothing has arrived for a whole period. */
   onSilence: () => void;
   /** Somebody else is judging the silence. */
-  isExcused: () => boolean;
+  isExcused?: () => boolean;
 }
 
 /** Keeps asking the other side for a sign of life. */
@@ -43,7 +43,7 @@ export function createHeartbeat(options: HeartbeatOptions): Heartbeat {
     timer = scheduler.setTimeout(() => {
       const silentSince = unansweredPingAt ?? Infinity;
       const isSilent = scheduler.now() - silentSince >= Math.min(delayMs, periodMs);
-      if (isSilent && !options.isExcused()) {
+      if (isSilent && !options.isExcused?.()) {
         options.onSilence();
         return;
       }

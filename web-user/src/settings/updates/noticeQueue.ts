@@ -1,13 +1,13 @@
 import { createListeners } from '@qd/core/listeners.ts';
 import type { UpdateNotice } from './updateController.ts';
 
-export interface UpdateNotices {
+export interface NoticeQueue {
   say: (notice: UpdateNotice) => void;
   listen: (listener: (notice: UpdateNotice) => void) => () => void;
 }
 
 /** Passes notices on. What is said while nobody listens waits for the first who does. */
-export function createUpdateNotices(): UpdateNotices {
+export function createNoticeQueue(): NoticeQueue {
   const listeners = createListeners<UpdateNotice>();
   let listenerCount = 0;
   let unheard: UpdateNotice[] = [];
