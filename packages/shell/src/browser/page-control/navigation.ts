@@ -43,6 +43,8 @@ export function followNavigation(options: NavigationOptions): Navigation {
   const { target, frames, events } = options;
   const { session, targetId } = target;
   let isAtStart = true;
+  /** Behind the document lies only the empty one. */
+  let isFirst = false;
   /** A script or the user has sent it elsewhere, and no request has come of it yet. */
   let isSent = false;
   /** The host has. */
@@ -67,11 +69,9 @@ export function followNavigation(options: NavigationOptions): Navigation {
   });
   session.on('Page.frameNavigated', ({ frame }) => {
     if (frame.id !== targetId) return;
-    const wasAtStart = isAtStart;
+    isFirst = isAtStart;
     isAtStart = frame.url + (frame.urlFragment ?? '') === target.startUrl;
     if (isAtStart) return;
-    // No way back may lead to the empty document.
-    if (wasAtStart) session.tell('Page.resetNavigationHistory');
     next = null;
     expectedUrl = null;
     isSent = false;
@@ -85,7 +85,12 @@ export function followNavigation(options: NavigationOptions): Navigation {
     events.emit('navigated-in-page', { url: toAppUrl(url), isMainFrame });
   });
   session.on('Page.loadEventFired', () => {
-    if (next === null && !isAtStart) events.emit('load-finished');
+    if (next !== null || isAtStart) return;
+    // No way back may lead to the empty document. The page tells of its new one before the browser has
+    // it in its history, so this waits until it has loaded.
+    if (isFirst) session.tell('Page.resetNavigationHistory');
+    isFirst = false;
+    events.emit('load-finished');
   });
 
   session.on('Network.requestWillBeSent', ({ requestId, frameId, type, request }) => {
