@@ -58,9 +58,11 @@ const opened = () => app.run((context) => context.opened.splice(0));
 const expectGate = (isThere: boolean) => expectGateOf(app, isThere);
 const signIn = () => signInTo(app, systemBrowser);
 
+const pageText = () => app.evaluate('document.body.innerText');
+
 /** What the page shows contains this text. */
 const expectText = (text: string): Promise<void> =>
-  vi.waitFor(async () => expect(await app.evaluate('document.body.innerText')).toContain(text));
+  vi.waitFor(async () => expect(await pageText()).toContain(text));
 
 /** The interface's realtime connection: another one than before, if there was one. */
 async function nextConnection(last?: Connection): Promise<Connection> {
@@ -119,12 +121,17 @@ it('goes on by itself when the service is back', async () => {
   await nextConnection();
   await openCommandMenu();
   const port = Number(new URL(service.url).port);
+  const failure = 'Network connection failed';
   await service.close();
-  await app.evaluate('location.reload()');
-  await expectText('Couldn’t load your account');
-  await startService(port);
-  await app.evaluate(`document.querySelector('button').click()`);
+  try {
+    await app.evaluate('location.reload()');
+    // In place of the page, or within it when the last visit was kept in time.
+    await expectText(failure);
+  } finally {
+    await startService(port);
+  }
   const connection = await nextConnection();
+  await vi.waitFor(async () => expect(await pageText()).not.toContain(failure));
   service.switches.cutSockets();
   await nextConnection(connection);
   await openCommandMenu();
