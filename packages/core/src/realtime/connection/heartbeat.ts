@@ -1,5 +1,8 @@
 import type { Scheduler, TimerHandle } from '../../runtime.ts';
 
+/** By so much a timer may fire before its time. */
+const EARLY_MS = 5;
+
 export interface HeartbeatOptions {
   scheduler: Pick<Scheduler, 'now' | 'setTimeout' | 'clearTimeout'>;
   /** Until the service names a period of its own. */
@@ -42,7 +45,7 @@ export function createHeartbeat(options: HeartbeatOptions): Heartbeat {
     scheduler.clearTimeout(timer);
     timer = scheduler.setTimeout(() => {
       const silentSince = unansweredPingAt ?? Infinity;
-      const isSilent = scheduler.now() - silentSince >= Math.min(delayMs, periodMs);
+      const isSilent = scheduler.now() - silentSince + EARLY_MS >= Math.min(delayMs, periodMs);
       if (isSilent && !options.isExcused?.()) {
         options.onSilence();
         return;
