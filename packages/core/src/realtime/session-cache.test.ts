@@ -106,6 +106,20 @@ describe('a watched session', () => {
   });
 });
 
+it('forgets a deleted session, although its page is still open', async () => {
+  const { cache, storage, store, add } = setUp();
+  const stops = ['s1', 's2'].map((sessionId) => cache.watch(store, sessionId));
+  add('s1', 1);
+  add('s2', 1);
+  await cache.remove('s1');
+  for (const stop of stops) stop();
+  await cache.remove('none');
+  expect(storage.dump('sessionCache')).toEqual({
+    s2: { v: 1, events: [event(1, 's2')] },
+    __index: { s2: 1000 },
+  });
+});
+
 describe('clear', () => {
   it('deletes all, and no write begun before it brings anything back', async () => {
     const { cache, storage, store, add, scheduler } = setUp();

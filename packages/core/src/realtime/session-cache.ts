@@ -32,7 +32,8 @@ export interface SessionCacheOptions {
 /** Keeps the recent events of opened sessions in the page's storage, so that they open at once. */
 export class SessionCache {
   readonly #options: SessionCacheOptions;
-  readonly #watchers = new Set<() => void>();
+  /** The ends of the running watches, each with its session. */
+  readonly #watchers = new Map<() => void, string>();
   // One write at a time: each reads the index, changes it and writes it back.
   #queue: Promise<void> = Promise.resolve();
   /** Rises with `clear`, so that a write begun before it brings nothing back. */
@@ -98,7 +99,7 @@ export class SessionCache {
       cancel();
       this.#watchers.delete(abandon);
     };
-    this.#watchers.add(abandon);
+    this.#watchers.set(abandon, sessionId);
 
     return () => {
       const isDue = timer !== undefined || idle !== undefined;
@@ -110,13 +111,14 @@ export class SessionCache {
   /** Deletes everything. Resolves also when that fails, which `onError` then hears of. */
   clear(): Promise<void> {
     this.#generation += 1;
-    for (const abandon of [...this.#watchers]) abandon();
+    for (const abandon of [...this.#watchers.keys()]) abandon();
     return this.#enqueue(() => clearNamespace(this.#options.storage, 'sessionCache'));
   }
 
-  /** Deletes one session. */
+  /** Deletes one session, for good: a page that still shows it writes nothing more. */
   remove(sessionId: string): Promise<void> {
     const { storage } = this.#options;
+    for (const [abandon, watchedId] of [...this.#watchers]) if (watchedId === sessionId) abandon();
     return this.#enqueue(async () => {
       await storage.delete('sessionCache', sessionId);
       const { [sessionId]: writtenAt, ...others } = await this.#readIndex();
