@@ -2,7 +2,7 @@ import { mkdtemp, rm, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
 import type { Page } from 'playwright';
-import { afterAll, beforeAll, describe, expect, it, onTestFinished, vi } from 'vitest';
+import { beforeEach, describe, expect, it, onTestFinished, vi } from 'vitest';
 import { desktops } from '../apps/local-service/src/desktop/control.ts';
 import { findPrograms } from '../apps/local-service/src/desktop/screen.ts';
 import { openApp } from './desktop-app/openApp.ts';
@@ -16,12 +16,13 @@ const SITE = `<!doctype html><title>Lamp</title><body style="background: #f00">L
 
 let web: WebApp;
 
-beforeAll(async () => {
+// Each test has a screen of its own: another try must not begin with the last one's colour and control.
+beforeEach(async () => {
   web = await openWebApp({ withSamples: true, pace: 0 });
+  onTestFinished(() => web.close());
   const { localDir } = web.service.state.projects.get('p_status_page')!;
   await writeFile(path.join(localDir, 'index.html'), SITE);
 });
-afterAll(() => web.close());
 
 /** Another window of the same user. */
 async function openWindow(path: string): Promise<Page> {
@@ -77,9 +78,12 @@ describe.skipIf(needs !== '')(`the desktop of the cloud server${needs}`, () => {
     await second.getByRole('button', { name: /^Rename chat/ }).waitFor();
     await second.keyboard.press('Control+Shift+F');
     await expect.poll(() => colorIn(second)).toBe(GREEN);
-    await press(second, 'Take control');
+    await Promise.all([
+      // It shows for a few seconds, which the other window may need to draw its own change.
+      first.getByText('You took control in another window, so this one is view only').waitFor(),
+      press(second, 'Take control'),
+    ]);
     await inControl(second).waitFor();
-    await first.getByText('You took control in another window, so this one is view only').waitFor();
     await type(first, 'b');
     await type(second, 'b');
     await expect.poll(() => colorIn(first)).toBe(BLUE);
@@ -92,7 +96,8 @@ describe.skipIf(needs !== '')(`the desktop of the cloud server${needs}`, () => {
     await type(second, 'g');
     await press(first, 'Take control');
     await inControl(first).waitFor();
-    expect(await colorIn(first)).toBe(BLUE);
+    // The new stream begins with an empty picture.
+    await expect.poll(() => colorIn(first)).toBe(BLUE);
 
     // A window that closes takes nothing along.
     await second.close();

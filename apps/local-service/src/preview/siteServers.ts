@@ -1,4 +1,5 @@
 import { fork, type ChildProcess } from 'node:child_process';
+import { randomInt } from 'node:crypto';
 import { once } from 'node:events';
 import { connect, createServer } from 'node:net';
 
@@ -35,7 +36,9 @@ export type SiteServers = ReturnType<typeof createSiteServers>;
 
 /** Where the search for a free port begins: people expect a development server there. */
 const FIRST_PORT = 3000;
-const START_TIMEOUT_MS = 20_000;
+const PORT_COUNT = 1_000;
+/** A site may compile for long before it listens. */
+const START_TIMEOUT_MS = 60_000;
 const MAX_OUTPUT = 2_000;
 const BEFORE_SCRIPT = ['--import', new URL('endWithService.ts', import.meta.url).href];
 
@@ -63,10 +66,14 @@ export function createSiteServers({ onChange, watchMs = 1_000 }: SiteServersOpti
   }
 
   /** Starts the server, on the given port or a free one. Answers with its output if it only ends. */
-  async function start(launch: Launch, port?: number): Promise<LaunchResult> {
+  async function start(
+    launch: Launch,
+    port?: number,
+    firstPort = FIRST_PORT,
+  ): Promise<LaunchResult> {
     const { projectId, sessionId, folder, script } = launch;
     const [file = '', ...args] = script;
-    const usedPort = port ?? (await freePort());
+    const usedPort = port ?? (await freePort(firstPort));
     if (isClosed) return { output: '' };
     const child = fork(file, args, {
       cwd: folder,
@@ -104,9 +111,11 @@ export function createSiteServers({ onChange, watchMs = 1_000 }: SiteServersOpti
       resolve({ output: output.trim() });
     });
     const started = await result;
-    // Somebody else was quicker to take the port.
+    // Somebody else was quicker to take the port. Several that try again must not meet at the next one.
     const isTaken = 'output' in started && started.output.includes('EADDRINUSE');
-    return isTaken && port === undefined ? start(launch) : started;
+    return isTaken && port === undefined
+      ? start(launch, undefined, FIRST_PORT + randomInt(PORT_COUNT))
+      : started;
   }
 
   /** Ends the server that an agent started on the port; false when there is none. */
@@ -185,8 +194,8 @@ export function isListening(port: number): Promise<boolean> {
   });
 }
 
-async function freePort(): Promise<number> {
-  for (let port = FIRST_PORT; port < FIRST_PORT + 1_000; port += 1) {
+async function freePort(first: number): Promise<number> {
+  for (let port = first; port < first + PORT_COUNT; port += 1) {
     if (!(await isListening(port)) && (await canListen(port))) return port;
   }
   throw new Error('No port is free');
