@@ -25,6 +25,8 @@ import './projectDiscovery.css';
 import { discoveryErrorText, isScannableMachine } from './scanRules.ts';
 import { useProjectScan } from './useProjectScan.ts';
 
+const NO_PATHS: ReadonlySet<string> = new Set();
+
 export interface ProjectDiscoveryDialogProps {
   onClose: () => void;
   pollMs?: number;
@@ -44,14 +46,16 @@ export function ProjectDiscoveryDialog({ onClose, pollMs = 3000 }: ProjectDiscov
     ...{ workspaceId: data?.workspaceId, machineId: machine?.machine_id, pollMs },
   });
   const scan = view.state === 'ready' ? view.scan : undefined;
-  const choice = useProjectChoice(scan);
+  // What this dialog has asked for since the last scan began. The answer may come after another one.
+  const [importing, setImporting] = useState(NO_PATHS);
+  const choice = useProjectChoice(scan, importing);
   const [isSending, setIsSending] = useState(false);
 
   async function importSelected({ scan_id }: ProjectScan, paths: string[]): Promise<void> {
     setIsSending(true);
     try {
       await call('machine.RequestProjectImport', { scan_id, paths });
-      choice.markImporting(paths);
+      setImporting((others) => new Set([...others, ...paths]));
       toast(t(texts.importStarted, { n: paths.length }));
     } catch (failure) {
       toast(t(texts.importFailed, { err: discoveryErrorText(failure) }), { error: true });
@@ -83,7 +87,13 @@ export function ProjectDiscoveryDialog({ onClose, pollMs = 3000 }: ProjectDiscov
         <>
           <small role="status">{projects.length > 0 && t(texts.noDuplicates)}</small>
           <DialogActions onCancel={onClose}>
-            <Button disabled={!machine || isScanning} onClick={rescan}>
+            <Button
+              disabled={!machine || isScanning}
+              onClick={() => {
+                setImporting(NO_PATHS);
+                rescan();
+              }}
+            >
               {t(texts.scanAgain)}
             </Button>
             <Button
@@ -109,7 +119,10 @@ export function ProjectDiscoveryDialog({ onClose, pollMs = 3000 }: ProjectDiscov
               value={machine.machine_id}
               options={machines.map(({ machine_id, name }) => ({ value: machine_id, label: name }))}
               disabled={isScanning}
-              onChange={setChosenId}
+              onChange={(id) => {
+                setImporting(NO_PATHS);
+                setChosenId(id);
+              }}
             />
           ) : (
             <b className="cut">{machine.name}</b>
@@ -125,7 +138,7 @@ export function ProjectDiscoveryDialog({ onClose, pollMs = 3000 }: ProjectDiscov
             <ProjectRow
               key={project.path}
               project={project}
-              isImporting={choice.isImporting(project.path)}
+              isImporting={importing.has(project.path)}
               isSelected={choice.paths.includes(project.path)}
               onToggle={() => choice.toggle(project.path)}
             />
@@ -198,41 +211,24 @@ function useScannableMachines() {
   }, [api]);
 }
 
-interface ProjectChoice {
-  scan: ProjectScan | undefined;
-  selected: ReadonlySet<string>;
-  importing: ReadonlySet<string>;
-}
-
 /** What the user has chosen of a scan. Each new one begins with all that the workspace lacks. */
-function useProjectChoice(scan: ProjectScan | undefined) {
-  const [kept, setKept] = useState<ProjectChoice>();
+function useProjectChoice(scan: ProjectScan | undefined, importing: ReadonlySet<string>) {
+  const [kept, setKept] = useState<{ scan: ProjectScan; selected: ReadonlySet<string> }>();
+  const projects = scan?.projects ?? [];
+  const selected = kept && kept.scan === scan ? kept.selected : new Set(pathsOf(projects));
   const isNew = ({ path, imported_project_id }: ScannedProject) =>
     !imported_project_id && !importing.has(path);
-  const choice = kept && kept.scan === scan ? kept : freshChoice(scan);
-  const { selected, importing } = choice;
   return {
     /** Of the projects that are to be imported. */
-    paths: (scan?.projects ?? [])
-      .filter((project) => isNew(project) && selected.has(project.path))
-      .map(({ path }) => path),
-    isImporting: (path: string) => importing.has(path),
+    paths: pathsOf(projects.filter(isNew)).filter((path) => selected.has(path)),
     toggle(path: string) {
       const next = new Set(selected);
       if (!next.delete(path)) next.add(path);
-      setKept({ ...choice, selected: next });
-    },
-    markImporting(paths: readonly string[]) {
-      setKept((latest) => {
-        const current = latest && latest.scan === scan ? latest : choice;
-        const isImporting = new Set([...current.importing, ...paths]);
-        return { ...current, selected: new Set(), importing: isImporting };
-      });
+      if (scan) setKept({ scan, selected: next });
     },
   };
 }
 
-function freshChoice(scan: ProjectScan | undefined): ProjectChoice {
-  const selected = new Set(scan?.projects?.map(({ path }) => path));
-  return { scan, selected, importing: new Set() };
+function pathsOf(projects: readonly ScannedProject[]): string[] {
+  return projects.map(({ path }) => path);
 }

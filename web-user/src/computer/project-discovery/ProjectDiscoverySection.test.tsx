@@ -61,6 +61,23 @@ it('has the computer import what the workspace lacks, each project once', async 
   expect(document.activeElement).toBe(button);
 });
 
+it('keeps the choice in a new scan when the answer to the last import comes late', async () => {
+  const answer = Promise.withResolvers<object>();
+  await open([laptop], {
+    'machine.RequestProjectScan': () => found('tea', 'stock'),
+    'machine.RequestProjectImport': () => answer.promise,
+  });
+  const box = (name: string) => screen.getByRole('checkbox', { name });
+  await press('Discover again');
+  await userEvent.click(await screen.findByRole('checkbox', { name: 'stock' }));
+  await press('Import selected');
+  await press('Scan again');
+  await userEvent.click(await screen.findByRole('checkbox', { name: 'stock' }));
+  await act(async () => answer.resolve({}));
+  expect(tags()).toEqual(['tea/u/teaImporting', 'stock/u/stockReady']);
+  expect(box('stock')).not.toBeChecked();
+});
+
 it('shows what the computer has that was chosen last', async () => {
   await open([laptop, studio], {
     'machine.RequestProjectScan': ({ machine_id }) =>
