@@ -64,7 +64,10 @@ it('leads from a new address to the first task, also when the app is quit on the
     await page.send('Input.insertText', { text: 'Write a haiku' });
   });
   await pressEnter();
-  await press('Got it — start the task');
+  // What is pressed in the question's first moment may have been meant for the composer.
+  const agree = 'Got it — start the task';
+  await expectText(agree);
+  while (await app!.evaluate(`document.body.innerText.includes('${agree}')`)) await pressEnter();
   await expectText('Upgrade to Plus');
   await quitAndStart();
 

@@ -41,6 +41,22 @@ it('keeps a message that the connection has lost, and makes one session of all t
   expect(await composer.evaluate((field) => field === document.activeElement)).toBe(true);
 });
 
+it('asks a new user before the first task, also after an Enter too many', async () => {
+  const page = await openHome();
+  await page.evaluate(() => {
+    new MutationObserver((_, observer) => {
+      const answer = document.querySelector<HTMLElement>('dialog .qd-btn--primary');
+      if (!answer) return;
+      observer.disconnect();
+      answer.click();
+    }).observe(document.body, { childList: true, subtree: true });
+  });
+  await page.keyboard.type('Say hello');
+  await page.keyboard.press('Enter');
+  await agreeToTasks(page);
+  await page.waitForURL('**/#/sessions/*');
+});
+
 it('asks at its start once for each thing that the pickers need, and for the chosen agent alone', async () => {
   const page = await openHome();
   const asked: string[] = [];

@@ -26,9 +26,15 @@ export function formatMessage(
   return typeof side === 'function' ? side(values) : fillPlaceholders(side, values);
 }
 
+/** A sentence, such as why something failed, leaves its stop to the text that goes on after it. */
 export function fillPlaceholders(text: string, values: TextValues): string {
-  return text.replace(/\{(\w+)\}/g, (placeholder, name: string) =>
-    Object.hasOwn(values, name) ? String(values[name]) : placeholder,
+  return text.replace(
+    /\{(\w+)\}(?=(\.(?!\S)|[。，；])?)/g,
+    (placeholder, name: string, next: string | undefined) => {
+      if (!Object.hasOwn(values, name)) return placeholder;
+      const value = String(values[name]);
+      return next ? value.replace(next === '.' ? /\.$/ : /。$/, '') : value;
+    },
   );
 }
 

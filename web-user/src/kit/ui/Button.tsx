@@ -30,7 +30,7 @@ export function Button({
   ...rest
 }: ButtonProps) {
   const isWorking = busy || rest['aria-busy'] || undefined;
-  const button = useFocusAfterWork(Boolean(isWorking), ref);
+  const button = useFocusAfterWork(Boolean(isWorking || disabled), ref);
 
   return (
     <button

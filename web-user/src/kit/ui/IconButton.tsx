@@ -40,7 +40,7 @@ export function IconButton({
   ...rest
 }: IconButtonProps) {
   const isWorking = busy || rest['aria-busy'] || undefined;
-  const button = useFocusAfterWork(Boolean(isWorking), ref);
+  const button = useFocusAfterWork(Boolean(isWorking || disabled), ref);
   if (!label.trim()) console.error('IconButton 需要非空的 label（可访问名称）');
   const shared = {
     type: 'button',

@@ -8,6 +8,7 @@ import {
 import { PlanGuideCard } from '#account/plan-guide/index.ts';
 import type { HeldThread } from '#app/heldThreads.ts';
 import { NOTICE_TEXTS, NoticeRegion, useErrorNotice } from '#app/notices/index.ts';
+import { useHold } from '#app/requests/index.ts';
 import { usePendingNew, type PendingNewTask } from '#app/shell/index.ts';
 import { isChanging, useWorkspace } from '#app/workspace/index.ts';
 import { useT } from '#kit/text/useT.ts';
@@ -99,7 +100,7 @@ export function NewTaskPage() {
         </div>
       </div>
       {!isSplit && <DrawerHost hostRef={page} />}
-      <Questions flow={flow} ask={state.ask} />
+      {state.ask && <Question flow={flow} ask={state.ask} />}
     </div>
   );
 }
@@ -186,9 +187,21 @@ function ServerNote() {
   );
 }
 
-function Questions({ flow, ask }: { flow: NewTaskFlow; ask: NewTaskFlowState['ask'] }) {
-  const answers = { onCancel: flow.cancelAsk, onConfirm: flow.confirmAsk };
-  switch (ask?.kind) {
+interface QuestionProps {
+  flow: NewTaskFlow;
+  ask: NonNullable<NewTaskFlowState['ask']>;
+}
+
+/** What the user agrees to before the task begins. A second Enter in the composer agrees to nothing. */
+function Question({ flow, ask }: QuestionProps) {
+  const isHeld = useHold();
+  const answers = {
+    onCancel: flow.cancelAsk,
+    onConfirm: () => {
+      if (!isHeld) flow.confirmAsk();
+    },
+  };
+  switch (ask.kind) {
     case 'fullAccess':
       return <FullAccessIntroDialog {...answers} />;
     case 'both':

@@ -21,6 +21,9 @@ import {
 import { saveSecret } from './saveSecret.ts';
 import { secretsTexts as texts } from './secretsTexts.ts';
 
+/** Leaves room for an error of two lines below the fields. */
+const HEIGHT_PX = 412;
+
 export interface SecretEntryDialogProps {
   scope: SecretScope;
   /** The value to change. Without it one is added. */
@@ -74,7 +77,7 @@ export function SecretEntryDialog({ scope, edit, taken, onClose, onDone }: Secre
     <Dialog
       title={t(edit ? commonWords.edit : commonWords.add)}
       desc={t(texts.entryDesc)}
-      height={376}
+      height={HEIGHT_PX}
       closable
       onClose={close}
       footer={
@@ -92,7 +95,6 @@ export function SecretEntryDialog({ scope, edit, taken, onClose, onDone }: Secre
       }
     >
       <form id={formId} className="sv-form" onSubmit={(event) => void save(event)}>
-        <ErrorBanner error={error} />
         <Field label={t(commonWords.name)}>
           <Input
             mono
@@ -132,6 +134,7 @@ export function SecretEntryDialog({ scope, edit, taken, onClose, onDone }: Secre
             onChange={setKind}
           />
         </div>
+        <ErrorBanner error={error} />
       </form>
     </Dialog>
   );

@@ -1,5 +1,5 @@
 import { fireEvent, render, screen } from '@testing-library/react';
-import { createRef } from 'react';
+import { createRef, useState } from 'react';
 import { beforeEach, expect, it, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { initI18n } from '../../text/language.ts';
@@ -97,6 +97,31 @@ it('asks to close when the area around it is pressed, not its content', () => {
   expect(onClose).not.toHaveBeenCalled();
   fireEvent.mouseDown(dialog, { clientX: left - 5, clientY: top + 5 });
   expect(onClose).toHaveBeenCalledOnce();
+});
+
+it('takes a double click, or an Enter held too long, for the one that opens it', async () => {
+  const onConfirm = vi.fn();
+  function WithDialog() {
+    const [isOpen, setIsOpen] = useState(false);
+    const close = () => setIsOpen(false);
+    return (
+      <>
+        <button onClick={() => setIsOpen(true)}>Delete…</button>
+        {isOpen && <ConfirmDialog o={{ ...question, onConfirm }} onClose={close} />}
+      </>
+    );
+  }
+  render(<WithDialog />);
+  await userEvent.dblClick(screen.getByRole('button'));
+  screen.getByRole('dialog');
+  await userEvent.keyboard('{Escape}');
+  expect(screen.queryByRole('dialog')).toBeNull();
+
+  await userEvent.keyboard('{Enter>4/}');
+  screen.getByRole('dialog');
+  expect(onConfirm).not.toHaveBeenCalled();
+  await userEvent.keyboard('{Enter}');
+  expect(onConfirm).toHaveBeenCalledOnce();
 });
 
 it('says what it is about where several things are in view', () => {

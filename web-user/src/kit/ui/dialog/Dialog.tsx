@@ -1,4 +1,11 @@
-import { useId, type CSSProperties, type MouseEvent, type ReactNode, type RefObject } from 'react';
+import {
+  useId,
+  type CSSProperties,
+  type KeyboardEvent,
+  type MouseEvent,
+  type ReactNode,
+  type RefObject,
+} from 'react';
 import { createPortal } from 'react-dom';
 import { commonWords } from '../../text/commonWords.ts';
 import { useT } from '../../text/useT.ts';
@@ -69,6 +76,8 @@ export function Dialog({
   });
 
   function closeByPress(event: MouseEvent): void {
+    // The second press of a double click on what opened the dialog.
+    if (event.detail > 1) return;
     // The backdrop belongs to the dialog element, as do gaps between the blocks of its content.
     if (event.target === event.currentTarget && isOutside(event)) onClose();
   }
@@ -96,6 +105,7 @@ export function Dialog({
       data-w={width === undefined ? undefined : ''}
       data-variant={variant === 'sheet' ? 'sheet' : undefined}
       onMouseDown={closeByPress}
+      onKeyDown={ignoreHeldEnter}
     >
       {hero ? (
         <div className="cx-wait">
@@ -148,6 +158,12 @@ function focusFirst(dialog: HTMLElement): void {
   // The way out is no beginning. A main button that waits for a choice has it further up.
   const isChoiceLeft = dialog.querySelector('.qd-btn--primary:disabled');
   if (isChoiceLeft || document.activeElement?.matches('.sheet-x')) dialog.focus();
+}
+
+/** Enter may still be held from the button that opened the dialog: it must not answer it, too. */
+function ignoreHeldEnter(event: KeyboardEvent): void {
+  const isButton = event.target instanceof HTMLButtonElement;
+  if (event.repeat && event.key === 'Enter' && isButton) event.preventDefault();
 }
 
 function isOutside({ currentTarget, clientX, clientY }: MouseEvent): boolean {

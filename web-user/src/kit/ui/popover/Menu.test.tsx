@@ -51,6 +51,14 @@ const focused = () => document.activeElement?.textContent;
 const open = (name = 'More') => userEvent.click(screen.getByRole('button', { name }));
 const menu = () => screen.queryByRole('menu');
 
+it('stays open after a double click, and closes with the next one', async () => {
+  render(<WithMenu />);
+  await userEvent.dblClick(screen.getByRole('button', { name: 'More' }));
+  expect(menu()).not.toBeNull();
+  await open();
+  expect(menu()).toBeNull();
+});
+
 it('walks with the arrow keys over what can be chosen', async () => {
   render(<WithMenu />);
   await open();

@@ -78,7 +78,11 @@ export function Select<Value extends string>({
         data-value={value}
         title={title}
         disabled={disabled}
-        onClick={() => (isOpen ? close() : open('selected'))}
+        onClick={({ detail: clicks }) => {
+          if (!isOpen) open('selected');
+          // The second half of a double click leaves the list open.
+          else if (clicks < 2) close();
+        }}
         onKeyDown={openByKey}
       >
         <span className="core-select-value">{shown}</span>

@@ -52,7 +52,13 @@ export function useFloatingBox(
     const trigger = anchor.current;
     trigger?.setAttribute('aria-expanded', 'true');
     trigger?.setAttribute('aria-controls', id);
+    // A double click opens the box; its second half must not close it again.
+    const keepOpen = (event: MouseEvent) => {
+      if (event.detail > 1) event.stopPropagation();
+    };
+    trigger?.addEventListener('click', keepOpen);
     return () => {
+      trigger?.removeEventListener('click', keepOpen);
       trigger?.setAttribute('aria-expanded', 'false');
       trigger?.removeAttribute('aria-controls');
     };

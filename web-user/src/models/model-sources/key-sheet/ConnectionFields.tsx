@@ -35,6 +35,8 @@ export function ConnectionFields({ form }: { form: KeyForm }) {
         <Input
           {...NO_AUTOFILL_PROPS}
           mono
+          // The button that unfolds the fields goes with its line.
+          autoFocus={form.isUnfolded}
           placeholder="https://…"
           value={baseUrl}
           onChange={({ target }) => form.typeAddress(target.value)}

@@ -40,6 +40,8 @@ export function RenameSubscriptionDialog(props: RenameSubscriptionDialogProps) {
     } catch (failure) {
       setRefusal(modelAccountErrorText(failure, t) ?? errorMessage(failure));
       setIsSaving(false);
+      // Nothing can be saved before the name is another one.
+      field.current?.focus();
     }
   }
 
