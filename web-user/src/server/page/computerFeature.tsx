@@ -5,6 +5,7 @@ import type { Feature } from '#app/feature.ts';
 import { registerDrawerTab } from '#panel/session-drawer/index.ts';
 import { keepGrantsOverReload } from '../desk/index.ts';
 import { ComputerDeskHost } from '../desktop/ComputerDeskHost.tsx';
+import { ProvisionDoneToast } from '../provision/index.ts';
 
 const ComputerTabView = lazy(async () => ({
   default: (await import('../desktop/ComputerTabView.tsx')).ComputerTabView,
@@ -22,6 +23,7 @@ export const computerFeature: Feature = {
     return () => undos.forEach((undo) => undo());
   },
   ShellProvider: ComputerDeskHost,
+  ShellInner: ProvisionDoneToast,
   routes: () => [<Route key="computer" path="computer" element={<ComputerRoute />} />],
 };
 

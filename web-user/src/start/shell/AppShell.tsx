@@ -9,7 +9,6 @@ import { createPageFinder } from '../features/findPage.ts';
 import { FeatureShellInners } from '../features/nesting.tsx';
 import { useSidebarCollapsed } from '#app/frame/index.ts';
 import { useSidebarSync } from '#app/session-lists/index.ts';
-import { ProvisionDoneToast } from '#server/provision/index.ts';
 import { greetingScope, useGreetingActivity } from '#session/new-task/greeting/index.ts';
 import {
   classNames,
@@ -117,38 +116,36 @@ export function AppShell({ features, children }: AppShellProps) {
     <ShellContextProvider value={shared}>
       <ToastBridge push={pushToast}>
         <FeatureShellInners features={features} shell={{ userId, sessions, splitRef }}>
-          <ProvisionDoneToast>
-            <ShellFrame
-              className={className}
-              isWide={isWide}
-              hasPage={hasPage}
-              sidebarState={sidebarState}
-              drawer={drawer}
-              sidebar={
-                hasChats && (
-                  <ShellSidebar
-                    {...{ hasPage, openNewProject }}
-                    search={search.opener}
-                    isInView={isPhone ? drawer.isOpen : isBeside}
-                  />
-                )
-              }
-              account={
-                <>
-                  <UpdateButton />
-                  <AccountMenu onSignOut={platform.canSignOut ? signOut : undefined} />
-                </>
-              }
-            >
-              {children}
-            </ShellFrame>
-            <DocumentTitle />
-            <OpenChatCommands openId={openId} hasPage={hasPage} inSplit={inSplit} />
-            {sessionSheets}
-            {newProjectSheet}
-            {search.element}
-            <ShellToast toasts={toasts} onClose={clearToast} />
-          </ProvisionDoneToast>
+          <ShellFrame
+            className={className}
+            isWide={isWide}
+            hasPage={hasPage}
+            sidebarState={sidebarState}
+            drawer={drawer}
+            sidebar={
+              hasChats && (
+                <ShellSidebar
+                  {...{ hasPage, openNewProject }}
+                  search={search.opener}
+                  isInView={isPhone ? drawer.isOpen : isBeside}
+                />
+              )
+            }
+            account={
+              <>
+                <UpdateButton />
+                <AccountMenu onSignOut={platform.canSignOut ? signOut : undefined} />
+              </>
+            }
+          >
+            {children}
+          </ShellFrame>
+          <DocumentTitle />
+          <OpenChatCommands openId={openId} hasPage={hasPage} inSplit={inSplit} />
+          {sessionSheets}
+          {newProjectSheet}
+          {search.element}
+          <ShellToast toasts={toasts} onClose={clearToast} />
         </FeatureShellInners>
       </ToastBridge>
     </ShellContextProvider>
