@@ -52,6 +52,12 @@ export function createComposerDraft({
     if (isLoaded) stored?.schedule(text);
   }
 
+  /** Takes the place of a stored text that the user hasn't seen; but nothing does that. */
+  function keepTyped(): void {
+    const { text } = store.getState();
+    if (text.trim()) stored?.schedule(text);
+  }
+
   async function load(): Promise<void> {
     if (!stored || isLoaded) {
       if (initialText && store.getState().text === initialText) stored?.schedule(initialText);
@@ -65,7 +71,7 @@ export function createComposerDraft({
     isLoaded = true;
     const { text } = store.getState();
     if (isCleared) void stored.write(text);
-    else if (hasTyped) stored.schedule(text);
+    else if (hasTyped) keepTyped();
     else if (inserts.length > 0) {
       change(inserts.reduce((joined, next) => joinDraftText(joined, next.text, next.mode), draft));
     } else if (draft) store.setState({ text: draft });
@@ -105,6 +111,8 @@ export function createComposerDraft({
       void load();
       return () => {
         loadCount += 1;
+        // The stored text may still be on its way.
+        if (!isLoaded && hasTyped) keepTyped();
         stored?.flush();
       };
     },
