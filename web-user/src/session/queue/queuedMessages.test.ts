@@ -48,6 +48,7 @@ async function openQueue(...ids: string[]) {
     requests,
     reply,
     shown: () => queue.store.getState().items.map((item) => item.clientMsgId),
+    texts: () => queue.store.getState().items.map((item) => item.text),
     positions: () => queue.store.getState().items.map((item) => item.position),
     /** The service tells of a change. */
     hear: (...now: string[]) =>
@@ -135,6 +136,15 @@ describe('a new order', () => {
     await queue.reply(listOf('b', 'a', 'c'));
     expect(queue.shown()).toEqual(['a', 'c']);
   });
+});
+
+it('keeps the last of several changes, though the answers come in another order', async () => {
+  const queue = await openQueue('a');
+  void queue.update('a', 'first');
+  void queue.update('a', 'second');
+  await queue.reply({ clientMsgId: 'a', text: 'second' }, 1);
+  await queue.reply({ clientMsgId: 'a', text: 'first' });
+  expect(queue.texts()).toEqual(['second']);
 });
 
 it('takes out what has been sent already, and says so', async () => {

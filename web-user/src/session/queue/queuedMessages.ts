@@ -179,19 +179,23 @@ export function createQueuedMessages(app: AppServices, sessionId: string): Queue
       return set([...items, message]);
     },
 
-    update: (clientMsgId, text) =>
-      run<Partial<QueuedMessage>>(
+    update(clientMsgId, text) {
+      const versionBefore = version;
+      return run<Partial<QueuedMessage>>(
         'session.UpdateQueuedMessage',
         { clientMsgId, text },
         (changed) => {
-          version += 1;
-          set(
-            items.map((item) =>
-              item.clientMsgId === clientMsgId ? { ...item, ...changed } : item,
-            ),
+          const next = items.map((item) =>
+            item.clientMsgId === clientMsgId ? { ...item, ...changed } : item,
           );
+          if (deepEqual(next, items)) return;
+          // The answer to an earlier change may come after that to a later one.
+          if (versionBefore !== version) return void load();
+          version += 1;
+          set(next);
         },
-      ),
+      );
+    },
 
     withdraw,
     resume: (clientMsgId) => runForList('session.ResumeQueuedMessage', { clientMsgId }),

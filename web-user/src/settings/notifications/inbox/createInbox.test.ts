@@ -146,6 +146,18 @@ it('counts by the latest of overlapping answers', async () => {
   await scheduler.advance(0);
 });
 
+it('counts what was read elsewhere while its own answer was on its way', async () => {
+  const { inbox, service, hold, tell, scheduler, state } = await openInbox({ count: 2 });
+  const release = hold('notify.MarkRead');
+  void inbox.markRead(['n000']);
+  const signal = new AbortController().signal;
+  const answer = await service['notify.MarkRead']!({ notification_ids: ['n001'] }, signal);
+  tell('notify.read', { notification_ids: ['n001'], read_at: 'then', ...(answer as object) });
+  await release();
+  await scheduler.advance(0);
+  expect(state().unread).toBe(0);
+});
+
 it('goes through the pages of a filter, and keeps them when it asks again', async () => {
   const { inbox, scheduler, state } = await openInbox({ count: 120 });
   await inbox.markRead(['n119']);

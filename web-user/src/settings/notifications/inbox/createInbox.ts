@@ -92,6 +92,8 @@ export function createInbox(options: InboxOptions): Inbox {
   let lastCountedMark = 0;
   /** Of the notifications that the service has told of. */
   let toldCount = 0;
+  /** What the service has told last of others' reading, or of this page's own. */
+  let lastRead: NotificationReadEvent | undefined;
 
   function take(incoming: readonly Notification[]): void {
     setState(({ items }) => ({ items: mergeNotifications(items, incoming) }));
@@ -170,6 +172,8 @@ export function createInbox(options: InboxOptions): Inbox {
     lastMark += 1;
     const mark = lastMark;
     const firstToldCount = toldCount;
+    const firstRead = lastRead;
+    let isCounted = true;
     revision += 1;
     if (isAll) setState({ markingAll: true });
     try {
@@ -180,6 +184,7 @@ export function createInbox(options: InboxOptions): Inbox {
       // Answers may come in another order.
       const isNewest = mark > lastCountedMark;
       if (isNewest) lastCountedMark = mark;
+      isCounted = lastRead === firstRead || lastRead?.unread_count === unread_count;
       setState(({ items, unread }) => ({
         items: applyReadEvent(items, event),
         unread: isNewest ? unread_count : unread,
@@ -192,8 +197,8 @@ export function createInbox(options: InboxOptions): Inbox {
     } finally {
       revision += 1;
       if (isAll) setState({ markingAll: false });
-      // Nobody can say whether the count in the answer knew of it.
-      if (toldCount !== firstToldCount) void refresh({ evenUnseen: true });
+      // Nobody can say whether the count in the answer knew of what was told meanwhile.
+      if (toldCount !== firstToldCount || !isCounted) void refresh({ evenUnseen: true });
     }
   }
 
@@ -218,6 +223,7 @@ export function createInbox(options: InboxOptions): Inbox {
       if (news.hasBegun) deliverOnce(notification);
     } else if (type === 'notify.read' && isReadEvent(payload)) {
       revision += 1;
+      lastRead = payload;
       setState(({ items }) => ({
         items: applyReadEvent(items, payload),
         unread: payload.unread_count,
