@@ -502,16 +502,20 @@ describe('the program', () => {
     await third.stop();
   });
 
-  it('brings its window back when the browser has died', async () => {
-    const userData = path.join(folder, 'dies');
+  it.each([
+    { what: 'the browser', command: 'Browser.crash' },
+    { what: 'the page that shows all others', command: 'Page.crash' },
+  ] as const)('brings its window back when $what has died', async ({ command }) => {
+    const userData = path.join(folder, command);
     const survivor = await startShellApp({ userData });
-    const back = survivor.run(async ({ shell, window, browser }) => {
+    const back = survivor.run(async ({ shell, window, browser, control }, crash) => {
       const told = new Promise((resolve) => shell.app.on('child-gone', resolve));
       const loaded = new Promise<void>((resolve) => window.page.on('load-finished', resolve));
-      browser.send('Browser.crash').catch(() => {});
+      const dying = crash === 'Page.crash' ? await control('isolated-app://') : browser;
+      dying.send(crash).catch(() => {});
       await Promise.all([told, loaded]);
       return [window.destroyed, window.page.url];
-    });
+    }, command);
     expect(await back).toEqual([false, 'app://bundle/index.html']);
     await survivor.stop();
     expect(browsersOf(userData)).toEqual([]);

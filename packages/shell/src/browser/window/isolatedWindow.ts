@@ -30,6 +30,9 @@ type CallStage = <Method extends keyof Stage>(
 export async function openIsolatedWindow(options: IsolatedWindowOptions): Promise<NativeWindow> {
   const { connection, targets, manifestId, mayUse } = options;
   const top = await launch(connection, targets, manifestId);
+  // All that the window shows stands in its own document, and none of it comes back without that. The
+  // next browser opens the window anew.
+  top.session.on('Inspector.targetCrashed', () => connection.tell('Browser.crash'));
   const stage = await setStage(top.session, options.texts);
   const partitions = new Map<string, string>();
   const targetIds = new Map<string, string>();
