@@ -357,6 +357,7 @@ describe('a restart', () => {
     const before = createAgentBench();
     const running = before.addSession({ session_id: 'running', state: 'running' });
     running.append('status', { status: 'turn_started', turn: 1 });
+    running.append('tool', { tool_call_id: 't1', tool: 'Bash', phase: 'started' });
     before.addSession({ session_id: 'asking' });
     const asking = { session_id: 'asking', clientMsgId: 'm1', text: '#permission' };
     before.call('session.SendMessage', asking);
@@ -366,10 +367,12 @@ describe('a restart', () => {
     const { state, call } = createAgentBench({
       state: createState({ now: before.clock.now, snapshot }),
     });
-    expect(state.sessions.get('running')?.session).toMatchObject({
-      state: 'idle',
-      last_turn_outcome: 'interrupted',
-    });
+    const { session, events } = state.sessions.get('running')!;
+    expect(session).toMatchObject({ state: 'idle', last_turn_outcome: 'interrupted' });
+    expect(events.slice(-2)).toMatchObject([
+      { payload: { tool_call_id: 't1', phase: 'failed', interrupted: true } },
+      { payload: { status: 'run_interrupted' } },
+    ]);
 
     const log = state.sessions.get('asking')!;
     const { approval_id } = openApprovals(log.events)[0]!;

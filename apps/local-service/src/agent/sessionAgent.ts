@@ -263,8 +263,10 @@ export function createSessionAgent(options: SessionAgentOptions): SessionAgent {
   return {
     begin,
     stop(end) {
-      abandonActive();
-      endTurn(end);
+      if (active) abandonActive();
+      // What ran in a service that was killed has ended with it.
+      else interruptions.end(toolCalls(log.events).values());
+      endTurn(end, { background_subagents: countBackgroundSubagents(log.events) });
     },
     steer(scenario, language) {
       abandonActive();

@@ -109,8 +109,13 @@ it('goes from the missing folder to the missing permission, and starts nothing b
 });
 
 it('starts the link of a running session where the user allows the work', async () => {
+  const failures = [new Error('HELPER_EXITED: It was killed, and starts anew')];
   const { sent, show } = open({
-    'local_exec.prepare': () => ({ ...hereNow, granted: false }),
+    'local_exec.prepare'() {
+      const failure = failures.pop();
+      if (failure) throw failure;
+      return { ...hereNow, granted: false };
+    },
     'local_exec.policy': () => ({ exec_enabled: true }),
     'local_exec.status': () => ({ sessions: [] }),
   });

@@ -6,6 +6,11 @@ import { enableAndStart, prepareLink } from './prepareLink.ts';
 import { askExecAuth, RETRY_MS } from './reconnectLink.tsx';
 
 const PREPARE_TRIES = 5;
+/** The session isn't ready yet, or the program has just ended and starts anew with the next request. */
+const PASSING_FAILURES: ReadonlySet<string | undefined> = new Set([
+  'LOCAL_EXEC_PENDING',
+  'HELPER_EXITED',
+]);
 
 /** The sessions whose links were begun or asked about, so that two panes don't ask twice. */
 const takenUp = new WeakMap<HelperPort, Set<string>>();
@@ -42,8 +47,7 @@ export function takeUpLink(
       await askExecAuth(app, { helper, task: task(), prepared: outcome.prepared });
     } catch (error) {
       if (state !== 'open') return;
-      const isPending = parseHelperError(error).code === 'LOCAL_EXEC_PENDING';
-      if (isPending && triesLeft > 1) {
+      if (PASSING_FAILURES.has(parseHelperError(error).code) && triesLeft > 1) {
         timer = setTimeout(() => void prepare(triesLeft - 1), RETRY_MS);
       } else {
         sessions.delete(sessionId);
