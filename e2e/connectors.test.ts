@@ -73,23 +73,23 @@ async function openApp() {
 
 it('connects each kind of account through the system browser and back, and disconnects it', async () => {
   const { goTo, press, see, decide, follow, letExpire } = await openApp();
+  /** What comes of a link may show for a moment only, while the second process still ends. */
+  const followTo = (text: string, link: string) => Promise.all([follow(link), see(text)]);
+
   await goTo('/settings/connectors');
   for (const name of ['GitHub', 'Gmail']) {
     await press('Connect', name);
     if (name === 'Gmail') await press('Authorize with Google');
-    await follow(await decide('Decline'));
-    await see('Authorization not completed');
+    await followTo('Authorization not completed', await decide('Decline'));
 
     const again = name === 'Gmail' ? 'Open again' : 'Try again';
     await press(again);
     const link = await decide('Allow');
     letExpire();
-    await follow(link);
-    await see('The authorization token is invalid or expired');
+    await followTo('The authorization token is invalid or expired', link);
 
     await press(again);
-    await follow(await decide('Allow'));
-    await see(`Connected ${name} · `);
+    await followTo(`Connected ${name} · `, await decide('Allow'));
     await press('Manage', name);
     await press('Disconnect', name);
     await press('Disconnect', `Disconnect ${name}?`);
@@ -97,11 +97,12 @@ it('connects each kind of account through the system browser and back, and disco
   }
 
   await press('Connect', 'Notion');
-  await follow(await decide('Decline'));
-  await see('Couldn’t connect Notion: You cancelled on the authorization page.');
+  await followTo(
+    'Couldn’t connect Notion: You cancelled on the authorization page.',
+    await decide('Decline'),
+  );
   await press('Connect', 'Notion');
-  await follow(await decide('Allow'));
-  await see('Connected Notion · ');
+  await followTo('Connected Notion · ', await decide('Allow'));
   await press('Manage', 'Notion');
   await press('Disconnect', 'Notion');
   await press('Disconnect', 'Disconnect Notion?');
