@@ -26,15 +26,9 @@ export function formatMessage(
   return typeof side === 'function' ? side(values) : fillPlaceholders(side, values);
 }
 
-/** A sentence, such as why something failed, leaves its stop to the text that goes on after it. */
 export function fillPlaceholders(text: string, values: TextValues): string {
-  return text.replace(
-    /\{(\w+)\}(?=(\.(?!\S)|[。，；])?)/g,
-    (placeholder, name: string, next: string | undefined) => {
-      if (!Object.hasOwn(values, name)) return placeholder;
-      const value = String(values[name]);
-      return next ? value.replace(next === '.' ? /\.$/ : /。$/, '') : value;
-    },
+  return text.replace(/\{(\w+)\}/g, (placeholder, name: string) =>
+    Object.hasOwn(values, name) ? String(values[name]) : placeholder,
   );
 }
 
@@ -51,6 +45,11 @@ export function formatPair(
     return formatMessage(pair, language, Object.fromEntries(own) as TextValues);
   };
   return { zh: side('zh'), en: side('en') };
+}
+
+/** A sentence, such as why something failed, to be followed by a stop of its surroundings. */
+export function withoutStop(sentence: string): string {
+  return sentence.replace(/[.。]$/, '');
 }
 
 /** The first `maxLength` UTF-16 units of a text, without half a character at the end. */

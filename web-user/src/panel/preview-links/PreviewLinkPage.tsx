@@ -1,4 +1,5 @@
 import type { PreviewLink } from '@qd/contracts/preview.ts';
+import { withoutStop } from '@qd/core/text.ts';
 import { useEffect, useState } from 'react';
 import { Link, useLocation, useNavigate } from 'react-router';
 import { useAppServices } from '#app/AppServicesProvider.tsx';
@@ -74,7 +75,7 @@ function Opening({
       return (
         <>
           <Banner tone="danger">
-            {t(texts.openFailed, { error: uiErrorText(opening.error) })}
+            {t(texts.openFailed, { error: withoutStop(uiErrorText(opening.error)) })}
           </Banner>
           <div className="pvw-acts">
             <Button variant="primary" onClick={retry}>

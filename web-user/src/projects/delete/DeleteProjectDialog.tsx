@@ -1,4 +1,5 @@
 import { lookUp } from '@qd/core/lookUp.ts';
+import { withoutStop } from '@qd/core/text.ts';
 import { useState } from 'react';
 import { useAppServices } from '#app/AppServicesProvider.tsx';
 import { uiErrorText } from '#app/services/errorText.ts';
@@ -93,7 +94,7 @@ export function DeleteProjectDialog(props: DeleteProjectDialogProps) {
       )}
       {check.error !== undefined && (
         <Banner tone="warning">
-          {t(texts.stillTyped, { reason: unpushedCheckErrorText(check.error, t) })}
+          {t(texts.stillTyped, { reason: withoutStop(unpushedCheckErrorText(check.error, t)) })}
         </Banner>
       )}
       {changes?.has_changes && (

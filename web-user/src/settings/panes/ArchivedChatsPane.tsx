@@ -1,6 +1,6 @@
 import type { Project } from '@qd/contracts/project.ts';
 import type { Session } from '@qd/contracts/session.ts';
-import { compareTexts, type TextPair } from '@qd/core/text.ts';
+import { compareTexts, type TextPair, withoutStop } from '@qd/core/text.ts';
 import { useRef, useState } from 'react';
 import { useAppServices } from '#app/AppServicesProvider.tsx';
 import { uiErrorText } from '#app/services/errorText.ts';
@@ -71,7 +71,8 @@ export function ArchivedChatsPane() {
   }
 
   const { data: list, error: loadError, loading, reload } = chats;
-  const reason = { error: uiErrorText(loadError) };
+  const failure = uiErrorText(loadError);
+  const reason = { error: withoutStop(failure) };
   return (
     <div ref={pane} className="sp-archived" tabIndex={-1}>
       {actionError !== undefined && (
@@ -87,7 +88,7 @@ export function ArchivedChatsPane() {
           }
         >
           {!list
-            ? t(texts.archivedFailed, reason)
+            ? t(texts.archivedFailed, { error: failure })
             : done
               ? t(texts.refreshFailedAfter, { ...reason, done })
               : t(texts.refreshFailed, reason)}

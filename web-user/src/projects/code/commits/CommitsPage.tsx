@@ -1,4 +1,5 @@
 import type { ListCommitsResponse, ProjectCommit } from '@qd/contracts/commit.ts';
+import { withoutStop } from '@qd/core/text.ts';
 import { useMemo, useState } from 'react';
 import { useSearchParams } from 'react-router';
 import { useAppServices } from '#app/AppServicesProvider.tsx';
@@ -85,7 +86,7 @@ function CommitHistory({ projectId }: { projectId: string }) {
       )}
       {moreError !== undefined && (
         <p className="pc-failed" role="alert">
-          {t(texts.moreFailed, { error: uiErrorText(moreError) })}
+          {t(texts.moreFailed, { error: withoutStop(uiErrorText(moreError)) })}
         </p>
       )}
       {hasMore && (

@@ -1,7 +1,7 @@
 import { isApiErrorCode, refusalReason } from '@qd/core/api/errors.ts';
 import type { LocalAnswer } from '@qd/core/domain/fold/timelineItem.ts';
 import { lookUp } from '@qd/core/lookUp.ts';
-import type { TextPair } from '@qd/core/text.ts';
+import { type TextPair, withoutStop } from '@qd/core/text.ts';
 import { uiErrorText } from '#app/services/errorText.ts';
 import { translate } from '#kit/text/language.ts';
 import type { Translate } from '#kit/text/useT.ts';
@@ -29,5 +29,5 @@ export function answerFailureText(
   if (answer?.status !== 'failed') return undefined;
   return answer.timedOut
     ? t(texts.answerTimedOut)
-    : t(texts.answerFailed, { error: answer.error ?? '' });
+    : t(texts.answerFailed, { error: withoutStop(answer.error ?? '') });
 }
