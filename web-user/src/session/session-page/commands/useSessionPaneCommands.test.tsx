@@ -34,7 +34,7 @@ function openCommands(rows: readonly TimelineRow[], inputs: Partial<PaneCommandI
   };
   const showToast = vi.fn();
 
-  const { rerender } = renderHook(
+  const { rerender, unmount } = renderHook(
     (change: Partial<PaneCommandInputs>) =>
       useSessionPaneCommands({
         ...{ off: false, rows: () => rows, timeline, showToast },
@@ -54,7 +54,7 @@ function openCommands(rows: readonly TimelineRow[], inputs: Partial<PaneCommandI
     },
   );
   return {
-    ...{ rerender, showToast, scrollElement, writeText },
+    ...{ rerender, unmount, showToast, scrollElement, writeText },
     ids: () => [...handlers.keys()],
     run: (id: string) => act(async () => handlers.get(id)?.()?.run()),
     isOffered: (id: string, event?: KeyboardEvent) => handlers.get(id)?.()?.when?.(event) ?? true,
@@ -109,4 +109,28 @@ it('edits the last message from an empty composer, and never an older one', asyn
   const onClick = vi.fn();
   scrollElement.addEventListener('click', onClick);
   await vi.waitFor(() => expect(onClick).toHaveBeenCalledOnce());
+});
+
+it('no longer waits for the button of the computer once the chat is left', async () => {
+  vi.useFakeTimers();
+  const onClick = vi.fn();
+  const openComputer = () => {
+    document.body.innerHTML = '<div data-computer-view><button>Take control</button></div>';
+    document.querySelector('button')?.addEventListener('click', onClick);
+  };
+  const computer = vi.fn();
+  const { run, unmount } = openCommands([], { computer });
+
+  await run('takeOver');
+  openComputer();
+  vi.advanceTimersByTime(1000);
+  expect([computer.mock.calls.length, onClick.mock.calls.length]).toEqual([1, 1]);
+
+  document.body.innerHTML = '';
+  await run('takeOver');
+  unmount();
+  openComputer();
+  vi.advanceTimersByTime(1000);
+  expect(onClick).toHaveBeenCalledOnce();
+  vi.useRealTimers();
 });

@@ -8,9 +8,9 @@ import { commonWords } from '#kit/text/commonWords.ts';
 import { translate } from '#kit/text/language.ts';
 import type { TimelineHandle } from '../../timeline/index.ts';
 import { lastEditableUserRow, lastReplyText, lastRunLog } from './commandRows.ts';
-import { pressComputerViewButton } from './computerButtons.ts';
 import { paneCommandTexts as texts } from './paneCommandTexts.ts';
 import { pressInRow } from './pressInRow.ts';
+import { useComputerButtons } from './useComputerButtons.ts';
 
 /** What the page lends its commands. A function that is missing means that there is no such command. */
 export interface PaneCommandInputs {
@@ -45,6 +45,7 @@ export function useSessionPaneCommands(inputs: PaneCommandInputs): void {
   const { markdown, forkLast, parentId, computer } = inputs;
   const { clipboard } = usePlatform();
   const navigate = useNavigate();
+  const pressOnComputer = useComputerButtons();
 
   async function copy(text: string | Promise<string>, done: TextPair): Promise<void> {
     const result = await clipboard.writeText(text).then(
@@ -66,8 +67,8 @@ export function useSessionPaneCommands(inputs: PaneCommandInputs): void {
   useCommand('parent', parentId !== undefined && (() => void navigate(`/sessions/${parentId}`)));
   useCommand('forkHere', forkLast);
   useCommand('forkSame', forkLast);
-  useCommand('takeOver', computer && (() => pressComputerViewButton('take', computer)));
-  useCommand('computerFull', computer && (() => pressComputerViewButton('full', computer)));
+  useCommand('takeOver', computer && (() => pressOnComputer('take', computer)));
+  useCommand('computerFull', computer && (() => pressOnComputer('full', computer)));
 
   useCommand('copyMd', markdown && (() => void copy(markdown(), texts.copiedMd)));
   useCommand(

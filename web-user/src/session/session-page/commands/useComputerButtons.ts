@@ -1,3 +1,4 @@
+import { useEffect, useRef } from 'react';
 import { rightPanelTexts } from '#app/sessions/index.ts';
 import { translate } from '#kit/text/language.ts';
 
@@ -8,7 +9,7 @@ const SEARCH_MS = 200;
 /** The view of the cloud server carries this attribute. */
 const VIEW = '[data-computer-view]';
 
-export type ComputerButton = 'full' | 'take';
+type ComputerButton = 'full' | 'take';
 
 /** A button of the shown view of the cloud server, once it can be pressed. */
 function findComputerViewButton(kind: ComputerButton): HTMLButtonElement | undefined {
@@ -21,12 +22,15 @@ function findComputerViewButton(kind: ComputerButton): HTMLButtonElement | undef
   return button?.disabled ? undefined : button;
 }
 
-/** Presses the button as soon as that can be done, in a view that is opened if there is none. */
-export function pressComputerViewButton(kind: ComputerButton, openView: () => void): void {
+/**
+ * Presses the button as soon as that can be done, in a view that is opened if there is none.
+ * Returns the end of the wait.
+ */
+function pressComputerViewButton(kind: ComputerButton, openView: () => void): () => void {
   const button = findComputerViewButton(kind);
   if (button) {
     button.click();
-    return;
+    return () => undefined;
   }
   if (!document.querySelector(VIEW)) openView();
 
@@ -36,4 +40,16 @@ export function pressComputerViewButton(kind: ComputerButton, openView: () => vo
     if (found || Date.now() >= endsAt) clearInterval(timer);
     found?.click();
   }, SEARCH_MS);
+  return () => clearInterval(timer);
+}
+
+/** To press a button of the chat's cloud server. The wait for it ends with the chat. */
+export function useComputerButtons(): (kind: ComputerButton, openView: () => void) => void {
+  const endWait = useRef<() => void>(undefined);
+  useEffect(() => () => endWait.current?.(), []);
+
+  return (kind, openView) => {
+    endWait.current?.();
+    endWait.current = pressComputerViewButton(kind, openView);
+  };
 }
