@@ -98,6 +98,8 @@ export async function openAccount({ config, token, emit }: AccountOptions): Prom
           .then(inventory.reportAll)
           .catch((error: unknown) => console.error(error));
       }
+      // Agents can work here from now on: a list of machines that was read sooner doesn't know it.
+      emit('devices.changed', { device_id: file.record.device_id });
       return execution.connected();
     }
     if (frame.type === 'folder_added') return addedFolders.settle(frame.data);

@@ -20,9 +20,9 @@ const machines = [
   machine('Phone', { kind: 'mobile', capabilities: [] }),
 ];
 
-async function open(fields: Partial<NewTaskPlaceProps> = {}) {
+async function open(fields: Partial<NewTaskPlaceProps> = {}, known = machines) {
   const { app, bodiesOf } = startFakeSessionApp({
-    answers: { 'machine.ListMachines': () => ({ machines }) },
+    answers: { 'machine.ListMachines': () => ({ machines: known }) },
   });
   const onPickHost = vi.fn();
   render(
@@ -76,4 +76,11 @@ it('keeps a project’s own device while that is offline', async () => {
     ['Mac This project is not on this device', '×'],
     ['Till Device offline', '✓'],
   ]);
+});
+
+it('says why no task can run yet on the one device that has the project', async () => {
+  const own = { execMachineId: 'Mac', localOnly: true, localDeviceId: 'd-Mac' };
+  await open(own, [machine('Mac', { exec_enabled: false })]);
+  expect(screen.getByRole('button').textContent).toBe('Mac · Execution disabled');
+  expect(choices()).toContainEqual(['Mac Execution disabled', '✓']);
 });

@@ -13,6 +13,7 @@ import {
   cloudDetailText,
   joinTexts,
   machineBlockText,
+  machineUnavailableText,
   placeTexts as texts,
   plain,
   runHostReasonText,
@@ -78,11 +79,11 @@ export function NewTaskRunLocation(props: NewTaskRunLocationProps) {
   const cur: RunPlace = here.isChosen ? { mode: 'local' } : { mode: 'cloud', machineId };
   const device = deviceOf(cur, machines);
   const links = useMachineLinks({ device, workspaceId });
-  const isAway = (machine: Machine | undefined) =>
-    localOnly &&
-    machine !== undefined &&
-    machine.device_id === localDeviceId &&
-    machine.status !== 'online';
+  /** Why the one device that holds the project can't run tasks now. It stays chosen all the same. */
+  const troubleOf = (machine: Machine | undefined) =>
+    localOnly && machine && machine.device_id === localDeviceId
+      ? machineUnavailableText(machine)
+      : undefined;
 
   function reasonFor(place: RunPlace, machine?: Machine): TextPair | undefined {
     if (place.mode === 'local') return here.why ?? runHostReasonText(hostReason('local'));
@@ -103,7 +104,8 @@ export function NewTaskRunLocation(props: NewTaskRunLocationProps) {
   }
 
   const name = runLocationLabel(cur, machines, formatPair(texts.localNamed, { name: here.name }));
-  const label = [t(name), isAway(device) && t(texts.deviceOffline)].filter(Boolean).join(' · ');
+  const trouble = troubleOf(device);
+  const label = t(trouble ? joinTexts([name, trouble]) : name);
   return (
     <>
       <PlaceButton
@@ -126,9 +128,10 @@ export function NewTaskRunLocation(props: NewTaskRunLocationProps) {
           localTitle={here.isOffered ? here.name : undefined}
           localDetail={here.detail}
           reasonFor={reasonFor}
-          detailFor={(machine, detail) =>
-            isAway(machine) ? joinTexts([texts.deviceOffline, detail]) : detail
-          }
+          detailFor={(machine, detail) => {
+            const reason = troubleOf(machine);
+            return reason ? joinTexts([reason, detail]) : detail;
+          }}
           thisDevice={thisDevice}
           isPinned={({ device_id }) => localDeviceId !== undefined && device_id === localDeviceId}
           onPick={pick}
