@@ -3,6 +3,7 @@ import type { AppServices } from '#app/appServices.ts';
 import { askInDialog } from '#app/askInDialog.tsx';
 import { translate } from '#kit/text/language.ts';
 import type { PushToast } from '#kit/ui/index.ts';
+import { grantFolder } from '../../folder-sync/state/syncFolders.ts';
 import { loadProjectName } from '../../projectName.ts';
 import { FolderAccessDialog } from './FolderAccessDialog.tsx';
 
@@ -37,7 +38,7 @@ export async function askFolderAccess(
       projectName={projectName}
       onAllow={async () => {
         // Without a folder the user has only left the picker, and may try again.
-        if (await sync.authorizeFolder(request)) answer(true);
+        if (await grantFolder(sync, request)) answer(true);
       }}
       onRefuse={() => answer(false)}
     />

@@ -7,6 +7,7 @@ import { useT } from '#kit/text/useT.ts';
 import { errorMessage, useToast } from '#kit/ui/index.ts';
 import { loadProjectName } from '../../projectName.ts';
 import { userModeOf } from '../options/syncModes.ts';
+import { grantFolder } from '../state/syncFolders.ts';
 import { FirstSyncDialog } from './FirstSyncDialog.tsx';
 import { firstSyncTexts as texts } from './firstSyncTexts.ts';
 
@@ -35,7 +36,7 @@ function FirstSync({ api, port, projectId, name, onAnswer }: FirstSyncProps) {
 
   async function start(mode: SyncMode): Promise<void> {
     // Without a folder the user has only left the picker, and may try again.
-    if (!(await port.authorizeFolder({ projectId, origin: 'attach_cloud' }))) return;
+    if (!(await grantFolder(port, { projectId, origin: 'attach_cloud' }))) return;
     try {
       await saveFirstSyncMode(api, projectId, mode);
       port.refresh();

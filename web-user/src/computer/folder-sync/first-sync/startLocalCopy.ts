@@ -2,6 +2,7 @@ import type { SyncPort } from '@qd/core/platform/sync.ts';
 import { formatPair, type TextPair } from '@qd/core/text.ts';
 import { translate } from '#kit/text/language.ts';
 import type { PushToast } from '#kit/ui/index.ts';
+import { grantFolder } from '../state/syncFolders.ts';
 import { syncErrorText } from './firstSyncTexts.ts';
 
 const texts = {
@@ -27,7 +28,7 @@ export async function startLocalCopy(
   toast: PushToast,
 ): Promise<boolean> {
   try {
-    const folder = await port.authorizeFolder({ projectId, origin: 'settings' });
+    const folder = await grantFolder(port, { projectId, origin: 'settings' });
     if (!folder) {
       toast(translate(texts.noFolder));
       return false;

@@ -1,7 +1,7 @@
 import { createListeners } from '@qd/core/listeners.ts';
 import type { SyncEvent, SyncFolder } from '@qd/core/platform/sync.ts';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
-import { createSyncFolderStore } from './syncFolders.ts';
+import { createSyncFolderStore, grantFolder, syncFolderStoreOf } from './syncFolders.ts';
 
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
@@ -75,6 +75,23 @@ it('takes the latest answer, keeps it through a failure, and forgets all with th
   stop();
   expect(store.getState()).toEqual({ folders: [], activity: {}, loaded: false });
   expect(vi.getTimerCount()).toBe(0);
+});
+
+it('shows a folder that the user has just granted, though nobody tells of it', async () => {
+  const granted = [folder('a')];
+  const port = {
+    folders: async () => [...granted],
+    onEvent: () => () => {},
+    async authorizeFolder() {
+      granted.push(folder('b'));
+      return {};
+    },
+  };
+  const store = syncFolderStoreOf(port);
+  store.subscribe(() => {});
+  await grantFolder(port, { projectId: 'project of b' });
+  await vi.advanceTimersByTimeAsync(0);
+  expect(store.getState().folders).toEqual([folder('a'), folder('b')]);
 });
 
 it('asks again when a state arrived while an older answer was on its way', async () => {

@@ -131,13 +131,24 @@ export function createSyncFolderStore(port: FolderSource): SyncFolderStore {
   };
 }
 
-const stores = new WeakMap<FolderSource, SyncFolderStore>();
+/** By port. */
+const stores = new WeakMap<object, SyncFolderStore>();
 
 /** The one store of this computer's folders. */
 export function syncFolderStoreOf(port: FolderSource): SyncFolderStore {
   const store = stores.get(port) ?? createSyncFolderStore(port);
   stores.set(port, store);
   return store;
+}
+
+/** Lets the user give a project its folder here, which then shows at once. Null without a folder. */
+export async function grantFolder(
+  port: Pick<SyncPort, 'authorizeFolder'>,
+  request: Parameters<SyncPort['authorizeFolder']>[0],
+): ReturnType<SyncPort['authorizeFolder']> {
+  const folder = await port.authorizeFolder(request);
+  if (folder) void stores.get(port)?.reload();
+  return folder;
 }
 
 /** The folder that a project has here, and where its files are on their way now. */
