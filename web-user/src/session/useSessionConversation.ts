@@ -19,19 +19,15 @@ export interface SessionConversation extends SlowFacts, ConversationOperations {
 /** The session, kept up to date for as long as the view shows it, and all that can be done in it. */
 export function useSessionConversation(sessionId: string): SessionConversation {
   const app = useAppServices();
-  const { open, operations, ...live } = useMemo(
-    () => createConversation(app, sessionId),
-    [app, sessionId],
-  );
+  const { open, operations, live } = useMemo(() => {
+    const { getState, subscribe, ...conversation } = createConversation(app, sessionId);
+    return { ...conversation, live: { getState, subscribe } };
+  }, [app, sessionId]);
   const [selectSlow] = useState(createSlowSelector);
   const facts = useStore(live, selectSlow);
   useEffect(open, [open]);
 
-  const { getState, subscribe } = live;
-  return useMemo(
-    () => ({ ...facts, ...operations, live: { getState, subscribe } }),
-    [facts, operations, getState, subscribe],
-  );
+  return useMemo(() => ({ ...facts, ...operations, live }), [facts, operations, live]);
 }
 
 /** Gives the same object until one of the slow facts changes. */

@@ -18,6 +18,7 @@ import { renderCounters } from '../renderCounters.ts';
 import type { RowClassifier } from '../rows/rowClass.ts';
 import type { RowRendererMap } from '../rows/rowRenderer.ts';
 import { RowView } from '../rows/RowView.tsx';
+import { AnswerChunkView } from '../stream/AnswerChunkView.tsx';
 import { StreamChunkCache } from '../stream/StreamChunkCache.ts';
 import { StreamSlotView } from '../stream/StreamSlotView.tsx';
 import { readStreamSlots, streamSlots } from '../stream/streamSlots.ts';
@@ -185,7 +186,16 @@ export function ListBody({
                     row.key === lastMessage && 'is-last-message',
                   )}
                 >
-                  <RowView row={row} renderers={renderers} refs={answerRefs.refsAt(rows, index)} />
+                  {row.kind === 'answerChunk' ? (
+                    <AnswerChunkView
+                      {...{ stream, renderers }}
+                      chunk={row}
+                      cache={chunks}
+                      refs={answerRefs.refsAt(rows, index)}
+                    />
+                  ) : (
+                    <RowView row={row} renderers={renderers} />
+                  )}
                 </ListItem>
               );
             }
@@ -199,7 +209,11 @@ export function ListBody({
                   className={rowClass?.(slot)}
                   streaming
                 >
-                  <StreamSlotView stream={stream} slot={slot} cache={chunks} />
+                  {slot.kind === 'answerChunk' ? (
+                    <AnswerChunkView stream={stream} chunk={slot} cache={chunks} />
+                  ) : (
+                    <StreamSlotView stream={stream} slot={slot} cache={chunks} />
+                  )}
                 </ListItem>
               );
             }

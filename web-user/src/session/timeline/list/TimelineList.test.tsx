@@ -268,3 +268,24 @@ it('shows what is written behind the stored rows, keeps it in the page and then 
   expect(list.keys().filter((key) => key === stored.key)).toHaveLength(1);
   expect(document.querySelector('[data-streaming]')).toBeNull();
 });
+
+it('keeps the elements of an answer when it is stored', async () => {
+  const streaming = createStreamingStore();
+  const stream = sessionStream(streaming, 's1');
+  const markdown = 'All is **well**.\n\nSee [the report](https://example.com).';
+  const answers = { m1: { messageId: 'm1', text: markdown } };
+  const bySession = { s1: { turnId: '1', answers, thinking: {}, order: ['m1'] } };
+  streaming.setState({ bySession });
+  const rows = rowsFrom(0, 3);
+  const list = openList({ rows, stream });
+  await frames(3);
+  const elements = [...list.element().querySelectorAll('.tl-answer, .tl-answer *')];
+
+  const place = { key: '1:answerChunk:m1#0', kind: 'answerChunk', turnId: '1', messageId: 'm1' };
+  const stored = { ...place, index: 0, markdown, hash: '', last: true } as TimelineRow;
+  list.show({ rows: [...rows, stored], stream });
+  await frames(2);
+  act(() => streaming.setState({ bySession: {} }));
+  expect([...list.element().querySelectorAll('.tl-answer, .tl-answer *')]).toEqual(elements);
+  expect(elements[0]?.textContent).toBe('All is well.See the report.');
+});

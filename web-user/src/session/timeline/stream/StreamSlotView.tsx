@@ -1,11 +1,11 @@
 import { memo } from 'react';
 import type { StreamChunkCache } from './StreamChunkCache.ts';
-import { StreamedAnswerChunk } from './StreamedAnswerChunk.tsx';
+import { StreamedAnswerChunk, type StreamedAnswerChunkProps } from './StreamedAnswerChunk.tsx';
 import { StreamedThinking } from './StreamedThinking.tsx';
 import type { StreamSlot } from './streamSlots.ts';
 import type { StreamSource } from './streamSource.ts';
 
-export interface StreamSlotViewProps {
+export interface StreamSlotViewProps extends Pick<StreamedAnswerChunkProps, 'stored' | 'storedRefs'> {
   stream: StreamSource;
   slot: StreamSlot;
   cache: StreamChunkCache;
@@ -16,10 +16,15 @@ export const StreamSlotView = memo(function StreamSlotView({
   stream,
   slot,
   cache,
+  stored,
+  storedRefs,
 }: StreamSlotViewProps) {
   const { messageId } = slot;
   if (slot.kind === 'thinking') return <StreamedThinking stream={stream} messageId={messageId} />;
   return (
-    <StreamedAnswerChunk stream={stream} messageId={messageId} index={slot.index} cache={cache} />
+    <StreamedAnswerChunk
+      {...{ stream, messageId, cache, stored, storedRefs }}
+      index={slot.index}
+    />
   );
 });
