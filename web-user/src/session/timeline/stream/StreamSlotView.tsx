@@ -5,7 +5,10 @@ import { StreamedThinking } from './StreamedThinking.tsx';
 import type { StreamSlot } from './streamSlots.ts';
 import type { StreamSource } from './streamSource.ts';
 
-export interface StreamSlotViewProps extends Pick<StreamedAnswerChunkProps, 'stored' | 'storedRefs'> {
+export interface StreamSlotViewProps extends Pick<
+  StreamedAnswerChunkProps,
+  'stored' | 'storedRefs'
+> {
   stream: StreamSource;
   slot: StreamSlot;
   cache: StreamChunkCache;
@@ -22,9 +25,6 @@ export const StreamSlotView = memo(function StreamSlotView({
   const { messageId } = slot;
   if (slot.kind === 'thinking') return <StreamedThinking stream={stream} messageId={messageId} />;
   return (
-    <StreamedAnswerChunk
-      {...{ stream, messageId, cache, stored, storedRefs }}
-      index={slot.index}
-    />
+    <StreamedAnswerChunk {...{ stream, messageId, cache, stored, storedRefs }} index={slot.index} />
   );
 });
