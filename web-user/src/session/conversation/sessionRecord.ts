@@ -1,4 +1,7 @@
 import type { Session } from '@qd/contracts/session.ts';
+import type { SocketEvent } from '@qd/contracts/realtime.ts';
+import { deepEqual } from '@qd/core/deepEqual.ts';
+import { FrameBatcher } from '@qd/core/realtime/batcher.ts';
 import { isStaleSessionRecord, withSessionState } from '@qd/core/realtime/sync/sessionRecord.ts';
 import { uiErrorText } from '#app/services/errorText.ts';
 import { translate } from '#kit/text/language.ts';
@@ -35,7 +38,9 @@ export function createSessionRecord(parts: ConversationParts): SessionRecord {
     const held = stores.sessions.getState().byId.get(sessionId);
     const isStale = isStaleSessionRecord(held, record);
     if (!isStale) stores.sessions.upsertSessions([record]);
-    board.set({ session: isStale ? held : record });
+    const next = isStale ? held : record;
+    // Mostly its changes have told all of it. The whole page is drawn for another record.
+    if (!deepEqual(next, board.getState().session)) board.set({ session: next });
   }
 
   const reload = coalesceRuns(async () => {
@@ -59,8 +64,11 @@ export function createSessionRecord(parts: ConversationParts): SessionRecord {
     retry: async () => adopt(await request()),
   });
 
-  function follow({ type, payload }: { type: string; payload: unknown }): void {
-    const session = withSessionState(board.getState().session, sessionId, type, payload);
+  function follow(changes: readonly SocketEvent[]): void {
+    const session = changes.reduce(
+      (held, { type, payload }) => withSessionState(held, sessionId, type, payload),
+      board.getState().session,
+    );
     board.set({ session });
     // The end of the turn may have arrived before the user's wish to stop it.
     if (session && isQuiet(session)) board.set({ stopping: false });
@@ -73,12 +81,15 @@ export function createSessionRecord(parts: ConversationParts): SessionRecord {
     open() {
       isOpen = true;
       void reload();
+      // In the frame that also shows what the agent has done, so that the page is drawn once for both.
+      const changes = new FrameBatcher<SocketEvent>(scheduler, follow);
       const unfollow = realtime.onAnySessionState((event) => {
-        if (event.session_id === sessionId) follow(event);
+        if (event.session_id === sessionId) changes.push(event);
       });
       return () => {
         isOpen = false;
         unfollow();
+        changes.dispose();
       };
     },
   };
