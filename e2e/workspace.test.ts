@@ -34,9 +34,13 @@ function signIn(params: { email?: string } = {}) {
 /** The lists of a page that is open, or of one that has just been opened. */
 async function openLists(services: ReturnType<typeof signIn>) {
   const { workspace } = await loadAccount(services.call);
-  const { api, stores, platform, realtime } = createAppServices(services, fakePlatform());
+  const { workspace_id: workspaceId } = workspace;
+  const { api, stores, platform, realtime, sessionCache } = createAppServices(
+    services,
+    fakePlatform(),
+  );
   const sync = createSidebarSync({
-    ...{ api, stores, platform, realtime, workspaceId: workspace.workspace_id },
+    ...{ api, stores, platform, realtime, sessionCache, workspaceId },
     scheduler: sharedScheduler(),
     page: { isVisible: () => true, onVisibilityChange: () => () => {}, onFocus: () => () => {} },
   });

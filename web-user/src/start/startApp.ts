@@ -32,10 +32,6 @@ export function startApp({ services, platform, features, ...options }: StartAppO
   syncAccountStatus(app);
   const unregister = registerFeatures(app, features);
   const unfollow = followSignIn(app);
-  const unfollowDeletions = app.realtime.onAnySessionState(({ type, session_id }) => {
-    // Deleted here or on another device, the chat leaves this one's storage as well.
-    if (type === 'deleted' && session_id) void app.sessionCache.remove(session_id);
-  });
   const unfollowModels = services.modelChoiceRejected.subscribe((harness) =>
     app.account.invalidate({ harness }),
   );
@@ -43,7 +39,6 @@ export function startApp({ services, platform, features, ...options }: StartAppO
     app,
     stop() {
       unfollowModels();
-      unfollowDeletions();
       unfollow();
       unregister();
       app.outbox.end();

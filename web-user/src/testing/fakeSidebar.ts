@@ -5,6 +5,7 @@ import type { SidebarPrefs } from '@qd/contracts/sidebar.ts';
 import { ApiError } from '@qd/core/api/errors.ts';
 import { createListeners } from '@qd/core/listeners.ts';
 import type { ConnectionStatus } from '@qd/core/realtime/connection/connectionInfo.ts';
+import { SessionCache } from '@qd/core/realtime/session-cache.ts';
 import { createStores } from '@qd/core/stores/index.ts';
 import { createFakeScheduler, settlePromises } from '@qd/core/testing/fakeScheduler.ts';
 import { createFakeStorage } from '@qd/core/testing/fakeStorage.ts';
@@ -85,6 +86,7 @@ export async function startFakeSidebar(options: SidebarWorld = {}) {
   const sync = createSidebarSync({
     ...{ api, stores, realtime, scheduler, legacySeen },
     platform: fakePlatform({ storage }),
+    sessionCache: new SessionCache({ storage, scheduler }),
     workspaceId: 'w1',
     page: {
       isVisible: () => isVisible,

@@ -18,17 +18,17 @@ export interface SidebarSyncProviderProps {
 /** Keeps the workspace's projects and chats for all that stands inside. */
 export function SidebarSyncProvider(props: SidebarSyncProviderProps) {
   const { workspaceId, legacySeen, children } = props;
-  const { api, stores, platform, realtime, bus } = useAppServices();
+  const { api, stores, platform, realtime, sessionCache, bus } = useAppServices();
   const latestLegacySeen = useLatest(legacySeen);
   const sync = useMemo(
     () =>
       createSidebarSync({
-        ...{ api, stores, platform, realtime, workspaceId },
+        ...{ api, stores, platform, realtime, sessionCache, workspaceId },
         legacySeen: () => latestLegacySeen.current(),
         scheduler: sharedScheduler(),
         page: browserPage,
       }),
-    [api, stores, platform, realtime, workspaceId, latestLegacySeen],
+    [api, stores, platform, realtime, sessionCache, workspaceId, latestLegacySeen],
   );
   useEffect(() => {
     const stop = sync.start();

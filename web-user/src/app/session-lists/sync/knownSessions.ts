@@ -7,13 +7,15 @@ import type { SeenMarks } from './seenMarks.ts';
 export interface KnownSessionsOptions {
   sessions: SessionsStore;
   marks: Pick<SeenMarks, 'meet' | 'assumeRead'>;
+  /** Hears once of each session that was deleted, here or elsewhere. */
+  onDeleted: (sessionId: string) => void;
 }
 
 /**
  * The sessions that belong into the sidebar. Their records live in the app's own store, which holds
  * others as well.
  */
-export function createKnownSessions({ sessions, marks }: KnownSessionsOptions) {
+export function createKnownSessions({ sessions, marks, onDeleted }: KnownSessionsOptions) {
   /** With the load during which each was heard of last. */
   const known = new Map<string, number>();
   const deleted = new Set<string>();
@@ -21,9 +23,11 @@ export function createKnownSessions({ sessions, marks }: KnownSessionsOptions) {
   let newestUpdatedAt = '';
 
   function remove(sessionId: string): void {
+    const isNews = !deleted.has(sessionId);
     deleted.add(sessionId);
     known.delete(sessionId);
     sessions.removeSession(sessionId);
+    if (isNews) onDeleted(sessionId);
   }
 
   return {

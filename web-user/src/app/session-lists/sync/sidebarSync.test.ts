@@ -1,4 +1,5 @@
 import { settlePromises } from '@qd/core/testing/fakeScheduler.ts';
+import { createFakeStorage } from '@qd/core/testing/fakeStorage.ts';
 import { describe, expect, it } from 'vitest';
 import { at, chat, startFakeSidebar } from '#testing/fakeSidebar.ts';
 
@@ -132,6 +133,19 @@ describe('news of chats', () => {
     await release();
     await change;
     expect([groups()['cloud:p1'], stores.sessions.getState().ids]).toEqual([[], []]);
+  });
+
+  it('clear this device of what it holds of a deleted chat, wherever that happened', async () => {
+    const ids = ['here', 'elsewhere', 'unseen', 'kept'];
+    const record = { v: 1, events: [] };
+    const sessionCache = Object.fromEntries(ids.map((id) => [id, record]));
+    const storage = createFakeStorage({ sessionCache });
+    const sessions = ids.map((id) => chat(id, 1));
+    const { sync, tell, service, loseConnection } = await startFakeSidebar({ storage, sessions });
+    sync.removeSession('here');
+    await tell(chat('elsewhere', 2, { state: 'deleted' }));
+    await loseConnection(() => service.sessions.push(chat('unseen', 3, { state: 'deleted' })));
+    expect(storage.dump('sessionCache')).toEqual({ kept: record });
   });
 
   it('lead to a project that was made elsewhere, asked for once', async () => {

@@ -10,6 +10,7 @@ import { isRecord } from '@qd/core/json.ts';
 import type { Platform } from '@qd/core/platform/platform.ts';
 import type { RealtimeClient } from '@qd/core/realtime/client.ts';
 import { isStaleSessionRecord } from '@qd/core/realtime/sync/sessionRecord.ts';
+import type { SessionCache } from '@qd/core/realtime/session-cache.ts';
 import type { Scheduler } from '@qd/core/runtime.ts';
 import type { AppStores } from '@qd/core/stores/index.ts';
 import { createStore } from '@qd/core/stores/store.ts';
@@ -46,6 +47,8 @@ export interface SidebarSyncOptions {
     | 'open'
     | 'subscribeProjects'
   >;
+  /** Loses what it holds of deleted chats. */
+  sessionCache: Pick<SessionCache, 'remove'>;
   workspaceId: string;
   /** What older versions knew of read sessions. */
   legacySeen?: () => unknown;
@@ -116,7 +119,8 @@ export function createSidebarSync(options: SidebarSyncOptions): SidebarSync {
   const chats = createChatLists();
   const stored = createStoredPrefs(platform.storage);
   const marks = createSeenMarks({ data, stored, legacySeen: options.legacySeen ?? (() => ({})) });
-  const known = createKnownSessions({ sessions: stores.sessions, marks });
+  const forget = (sessionId: string) => void options.sessionCache.remove(sessionId);
+  const known = createKnownSessions({ sessions: stores.sessions, marks, onDeleted: forget });
   const projects = createProjectList({ call, workspaceId, data });
   const arrangement = createArrangement({ call, workspaceId, data, stored, isKnown: known.has });
 
@@ -133,6 +137,8 @@ export function createSidebarSync(options: SidebarSyncOptions): SidebarSync {
     const news = isRecord(payload) ? (payload as Partial<Session>) : undefined;
     const id = news?.session_id || session_id;
     if (!id) return;
+    // Told here too, as a page that has the session open goes on showing that it is gone.
+    if (type === 'deleted') forget(id);
     const held = stores.sessions.getState().byId.get(id);
     const isWhole = news?.standalone === true || Boolean(news?.project_id);
     if (!isWhole && !held) {
