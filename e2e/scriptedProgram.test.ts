@@ -63,18 +63,19 @@ it('moves chats between here and the cloud, or fails as their titles say', async
     const { handoffs } = await program.request<{ handoffs: any[] }>('handoff.status');
     return handoffs.map(({ status, error }) => [status, error].filter(Boolean).join(' '));
   };
-  const moving = await createChat('A calm chat');
-  await move(moving, 'local');
-  await move(await createChat('#move-sync_failed'), 'cloud');
-  await move(await createChat('#move-early'), 'cloud');
-  await move(await createChat('#move-never'), 'cloud');
+  const titles = ['#move-never', '#move-early', '#move-sync_failed', 'A calm chat'];
+  const chats = await Promise.all(titles.map(createChat));
   await expect(move(await createChat('#move-open_conflicts'), 'cloud')).rejects.toMatchObject({
     code: 'OPEN_CONFLICTS',
   });
-  expect(await outcomes()).toEqual(['syncing', 'syncing', 'failed SYNC_FAILED', 'syncing']);
+  // Those that end by themselves come last: a busy machine may be slow to ask how they are.
+  const moving = chats.pop()!;
+  for (const chat of chats) await move(chat, 'cloud');
+  await move(moving, 'local');
+  expect(await outcomes()).toEqual(['syncing', 'failed SYNC_FAILED', 'syncing', 'syncing']);
   await vi.waitFor(async () =>
     expect(await outcomes()).toEqual([
-      ...['resumed', 'failed SYNC_FAILED', 'failed SYNC_FAILED', 'syncing'],
+      ...['syncing', 'failed SYNC_FAILED', 'failed SYNC_FAILED', 'resumed'],
     ]),
   );
   expect(await read(moving)).toMatchObject({
