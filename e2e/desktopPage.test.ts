@@ -117,11 +117,16 @@ function registration(clientDeviceId: string): Promise<Device> {
 
 it('leads from the sign-in gate to the interface and back', async () => {
   const { page, host, bridge, problems, signIn, tell, changeSignIn } = await openPage();
+  await signIn.waitFor();
+  // The window comes to the front, and time stands still until the press.
+  await page.clock.pauseAt(Date.now() + 60_000);
+  await page.evaluate(() => window.dispatchEvent(new Event('focus')));
   await signIn.click();
   await tell('app:openSession', { sessionId: 's_search' });
   expect(bridge.callsOf('auth:startLogin')).toEqual([]);
 
   await page.clock.fastForward(FOCUS_GUARD_MS);
+  await page.clock.resume();
   await signIn.click();
   expect(await registration(host.deviceId)).toMatchObject({
     name: 'Test computer',
