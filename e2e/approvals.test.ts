@@ -5,7 +5,8 @@ import { openWebApp, type WebApp } from './openWebApp.ts';
 
 let app: WebApp;
 beforeAll(async () => {
-  app = await openWebApp();
+  // Also on a busy machine, a press must fall between two requests.
+  app = await openWebApp({ pace: 4 });
 });
 afterAll(() => app.close());
 
