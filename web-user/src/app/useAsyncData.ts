@@ -17,6 +17,7 @@ export interface AsyncData<Data> {
   loading: boolean;
   /** Loads again. Settles when that has ended, however it went. */
   reload: () => Promise<void>;
+  /** For a change whose outcome is known. What loads meanwhile is asked again: it may lack the change. */
   setData: Dispatch<SetStateAction<Data | undefined>>;
 }
 
@@ -25,11 +26,12 @@ export function useAsyncData<Data>(
   load: () => Promise<Data>,
   deps: DependencyList,
 ): AsyncData<Data> {
-  const [data, setData] = useState<Data>();
+  const [data, setHeld] = useState<Data>();
   const [error, setError] = useState<unknown>();
   const [loading, setLoading] = useState(true);
   const latestLoad = useLatest(load);
   const loadCount = useRef(0);
+  const changeCount = useRef(0);
 
   const reload = useCallback(async () => {
     loadCount.current += 1;
@@ -37,9 +39,14 @@ export function useAsyncData<Data>(
     const isLatest = () => ticket === loadCount.current;
     setLoading(true);
     try {
-      const loaded = await latestLoad.current();
-      if (!isLatest()) return;
-      setData(loaded);
+      let loaded: Data;
+      let changesBefore: number;
+      do {
+        changesBefore = changeCount.current;
+        loaded = await latestLoad.current();
+        if (!isLatest()) return;
+      } while (changesBefore !== changeCount.current);
+      setHeld(loaded);
       setError(undefined);
     } catch (failure) {
       if (isLatest()) setError(failure);
@@ -47,6 +54,11 @@ export function useAsyncData<Data>(
       if (isLatest()) setLoading(false);
     }
   }, [latestLoad]);
+
+  const setData = useCallback<typeof setHeld>((change) => {
+    changeCount.current += 1;
+    setHeld(change);
+  }, []);
 
   useEffect(() => {
     // oxlint-disable-next-line react/set-state-in-effect -- the load that begins here shows at once
@@ -57,5 +69,8 @@ export function useAsyncData<Data>(
     // oxlint-disable-next-line react/exhaustive-deps -- the caller knows what its load depends on
   }, deps);
 
-  return useMemo(() => ({ data, error, loading, reload, setData }), [data, error, loading, reload]);
+  return useMemo(
+    () => ({ data, error, loading, reload, setData }),
+    [data, error, loading, reload, setData],
+  );
 }

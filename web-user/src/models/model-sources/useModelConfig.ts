@@ -1,5 +1,5 @@
 import type { ModelConfig } from '@qd/contracts/models.ts';
-import { useCallback, useRef } from 'react';
+import { useCallback } from 'react';
 import { useSettingsEnv } from '#app/settingsEnv.ts';
 import { useAsyncData } from '#app/useAsyncData.ts';
 import { useLatest } from '#kit/ui/index.ts';
@@ -15,23 +15,14 @@ export interface HeldModelConfig {
   applyConfig: (config: ModelConfig | ((held: ModelConfig) => ModelConfig)) => void;
 }
 
-/**
- * The user's model sources while they are being changed. Switches here decide what is paid for, so
- * no answer from before a change ever takes its place.
- */
+/** The user's model sources while they are being changed. */
 export function useModelConfig(onChanged?: () => void): HeldModelConfig {
   const { call, onModelSourcesChanged } = useSettingsEnv();
   const latestChanged = useLatest(onChanged);
-  const changeCount = useRef(0);
-
-  const { data, error, loading, reload, setData } = useAsyncData(async () => {
-    for (;;) {
-      const before = changeCount.current;
-      const config = await call<ModelConfig>('account.GetModelConfig', {});
-      // What was changed meanwhile may be missing from this answer.
-      if (before === changeCount.current) return config;
-    }
-  }, []);
+  const { data, error, loading, reload, setData } = useAsyncData(
+    () => call<ModelConfig>('account.GetModelConfig', {}),
+    [],
+  );
 
   const tellOthers = useCallback(() => {
     onModelSourcesChanged();
@@ -40,7 +31,6 @@ export function useModelConfig(onChanged?: () => void): HeldModelConfig {
 
   const applyConfig = useCallback(
     (config: ModelConfig | ((held: ModelConfig) => ModelConfig)) => {
-      changeCount.current += 1;
       setData((held) => (typeof config === 'function' ? held && config(held) : config));
       tellOthers();
     },
