@@ -48,7 +48,9 @@ const QUIET_FLAGS = [
   '--disable-breakpad',
   '--disable-domain-reliability',
   '--metrics-recording-only',
-  '--disable-features=NetworkTimeServiceQuerying,Translate,OptimizationHints,MediaRouter',
+  // The last one is a spare process for the next site, which the app's frames can't use: starting it
+  // holds up theirs.
+  '--disable-features=NetworkTimeServiceQuerying,Translate,OptimizationHints,MediaRouter,SpareRendererForSitePerProcess',
   // Outside sites turn away a browser that says it is driven.
   '--disable-blink-features=AutomationControlled',
   // An app out of sight goes on with its work.
