@@ -11,12 +11,14 @@ type Paused = Protocol.Fetch.RequestPausedEvent;
  * one takes long: from here the interface finds it running.
  */
 export const EMPTY_APP_PAGE = `${PAGE_ORIGIN}/empty`;
-const EMPTY_REPLY: PageReply = {
+// Made when somebody asks: the first `Headers` loads all of Node's `fetch`, for which the browser must
+// not wait.
+const emptyReply = (): PageReply => ({
   status: 200,
   statusText: '',
   headers: new Headers({ 'content-type': 'text/html' }),
   body: new Uint8Array(),
-};
+});
 
 export interface RequestHookOptions {
   connection: Connection;
@@ -50,7 +52,7 @@ export function hookRequests({ connection, pages, relay }: RequestHookOptions): 
     const isDocument = resourceType === 'Document';
     const page = await pageOf(frameId);
 
-    if (!page && request.url === EMPTY_APP_PAGE) return fulfill(requestId, EMPTY_REPLY);
+    if (!page && request.url === EMPTY_APP_PAGE) return fulfill(requestId, emptyReply());
     if (isDocument) {
       const url = toAppUrl(request.url);
       const isRedirect = paused.redirectedRequestId !== undefined;
