@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto';
-import { existsSync } from 'node:fs';
+import { existsSync, globSync, rmSync } from 'node:fs';
 import { appendFile, mkdir, rename, rm } from 'node:fs/promises';
 import path from 'node:path';
 import { git } from './agent/git.ts';
@@ -13,6 +13,10 @@ export type Remotes = ReturnType<typeof createRemotes>;
  */
 export function createRemotes(folder: string) {
   const addressOf = (fullName: string) => path.join(folder, `${fullName.toLowerCase()}.git`);
+  // Of a service that was killed while it made one.
+  for (const draft of globSync('*/*.git.*', { cwd: folder })) {
+    rmSync(path.join(folder, draft), { recursive: true, force: true });
+  }
 
   /** Makes the repository unless somebody else was quicker. */
   async function make(address: string, fill: (draft: string) => Promise<void>): Promise<void> {

@@ -17,6 +17,7 @@ import { proxyTrials } from './http/proxyTrials.ts';
 import { createSite } from './http/site.ts';
 import { createUpdateFeed } from './http/updateFeed.ts';
 import { createUploads } from './http/uploads.ts';
+import { settleLeftovers } from './leftovers.ts';
 import { createMachineSockets } from './machines/machineSockets.ts';
 import { ServiceError } from './operation.ts';
 import { anonymousHandlers } from './operations/anonymous.ts';
@@ -85,6 +86,7 @@ export async function createService(options: ServiceOptions = {}) {
     if (withSamples) await seedState(state, { workspace, folder: projectsFolder });
   }
   disconnectMachines(state);
+  settleLeftovers(state, projectsFolder);
   saver?.saveLater();
 
   const signIns = createSignIns(state);

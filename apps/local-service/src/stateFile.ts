@@ -103,9 +103,9 @@ export function createStateSaver({ file, snapshot, log, delayMs = 1000 }: StateS
     changedBytes = 0;
   }
 
-  /** At the end: saves what isn't saved yet. */
+  /** At the end: saves what isn't saved yet, such as what has changed without a request. */
   function close(): void {
-    if (timer || isDue) save();
+    save();
     clearTimeout(timer);
     timer = undefined;
   }

@@ -48,7 +48,7 @@ export interface ProjectFiles {
   commit: (file: string, message: string) => Promise<Commit>;
   /** Replaces whole files, removes those without content, and commits all of it at once. */
   replace: (contents: FileContents, message: string, author?: Author) => Promise<void>;
-  /** Moves files from elsewhere on this disk into a folder of the project, and commits them. */
+  /** Moves a folder's files from elsewhere on this disk into one of the project, and commits them. */
   adopt: (from: string, names: readonly string[], to: string, author: Author) => Promise<void>;
 }
 
@@ -193,6 +193,21 @@ export function createProjectFiles(
     author: Author,
   ): Promise<void> {
     await oneAtATime(root, async () => {
+      const home = await inside(root, to);
+      const isNew = names.length > 0 && !(await lstat(home).catch(ignoreMissing));
+      if (isNew) await mkdir(path.dirname(home), { recursive: true });
+      // In one go, so that nobody ever takes half a folder for the whole.
+      if (isNew) await rename(from, home);
+      else await moveFiles();
+      // Git refuses to add by name what the project ignores.
+      const isIgnored = await git(root, 'check-ignore', '--quiet', '--', to).then(
+        () => true,
+        () => false,
+      );
+      if (names.length > 0 && !isIgnored) await commitChanges([to], `Add ${to}`, author);
+    });
+
+    async function moveFiles(): Promise<void> {
       const folders = new Map<string, string>();
       for (const name of names) {
         const folder = path.join(to, path.dirname(name));
@@ -204,13 +219,7 @@ export function createProjectFiles(
         }
         await rename(path.join(from, name), path.join(target, path.basename(name)));
       }
-      // Git refuses to add by name what the project ignores.
-      const isIgnored = await git(root, 'check-ignore', '--quiet', '--', to).then(
-        () => true,
-        () => false,
-      );
-      if (names.length > 0 && !isIgnored) await commitChanges([to], `Add ${to}`, author);
-    });
+    }
   }
 
   async function commitChanges(

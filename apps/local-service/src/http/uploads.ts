@@ -27,8 +27,10 @@ const PREFIX = '/uploads/';
 /** Keeps uploaded files, in place of a blob store with signed addresses. */
 export function createUploads({ state, folder }: UploadsOptions) {
   const uploads = state.table<Upload>('uploads');
-  // What was coming in when the last service was killed.
-  for (const part of globSync('*.part', { cwd: folder })) rmSync(path.join(folder, part));
+  // What was coming in or going away when the last service was killed.
+  for (const file of globSync('*', { cwd: folder })) {
+    if (!uploads.has(file)) rmSync(path.join(folder, file));
+  }
 
   /** Returns the id, which is also the last part of the address. */
   function expect(upload: Upload): string {

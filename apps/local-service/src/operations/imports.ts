@@ -24,7 +24,7 @@ import {
 } from '../operation.ts';
 import { invalid, readText, requireText } from '../params.ts';
 import type { SessionLog } from '../sessionLog.ts';
-import { defineTable } from '../state.ts';
+import { defineTable, type ServiceState } from '../state.ts';
 import { newSession, placeOf } from './sessions.ts';
 import { readSize } from './uploads.ts';
 
@@ -51,11 +51,23 @@ const sessionImports = defineTable<KeptImport>('session-imports');
 const MAX_BYTES = 50 * 1024 * 1024;
 const MAX_LOOKED_UP = 500;
 const PROCESSING_MS = 3_000;
+const DAY_MS = 24 * 60 * 60_000;
 
 /** Of each, how a file becomes a session. */
 const READERS: Readonly<
   Record<string, (bytes: Buffer) => ImportedSession | Promise<ImportedSession>>
 > = { cshare: readSessionPackage, claude_jsonl: readAgentLines };
+
+/** Ends what was under way in a service that was killed, and what was never sent in a day. */
+export function endLeftImports(state: ServiceState): void {
+  for (const kept of sessionImports(state).values()) {
+    const isLate = state.now() - Date.parse(kept.created_at) > DAY_MS;
+    const isLeft = kept.status === 'processing' || (kept.status === 'pending_upload' && isLate);
+    if (!isLeft) continue;
+    Object.assign(kept, { status: 'failed', error: { details: { reason: 'interrupted' } } });
+    state.table('uploads').delete(kept.upload_id);
+  }
+}
 
 export interface ImportHandlersOptions {
   agent: Pick<Agent, 'stopSubagent'>;
@@ -68,12 +80,9 @@ export function importHandlers({
   uploads,
   pace = 1,
 }: ImportHandlersOptions): OperationHandlers {
-  const running = new Set<string>();
-
   async function process({ import_id, ...kept }: KeptImport, owner: Owner): Promise<void> {
     const change = (fields: Partial<KeptImport>) =>
       sessionImports(owner.state).set(import_id, { import_id, ...kept, ...fields });
-    running.add(import_id);
     try {
       await sleep(PROCESSING_MS * pace, undefined, { ref: false });
       const bytes = await readFile(uploads.fileOf(kept.upload_id));
@@ -92,7 +101,6 @@ export function importHandlers({
     } catch (error) {
       change({ status: 'failed', error: failureOf(error) });
     } finally {
-      running.delete(import_id);
       // What somebody wrote elsewhere lies here once, in the chat.
       await uploads.remove(kept.upload_id);
     }
@@ -114,9 +122,7 @@ export function importHandlers({
   function importOf(params: Params, { state, user }: Owner): KeptImport {
     const kept = sessionImports(state).get(requireText(params, 'import_id'));
     if (kept?.user_id !== user.user_id) throw new ServiceError('NOT_FOUND');
-    // The service was started anew in the middle.
-    if (kept.status !== 'processing' || running.has(kept.import_id)) return kept;
-    return { ...kept, status: 'failed', error: { details: { reason: 'interrupted' } } };
+    return kept;
   }
 
   return {

@@ -50,6 +50,20 @@ export async function forgetUploads(
   await Promise.all(left.flatMap(({ pieces }) => Object.values(pieces)).map(uploads.remove));
 }
 
+/** Ends what was under way in a service that was killed, and what nobody has gone on with for a day. */
+export function endLeftUploads(state: ServiceState): void {
+  for (const upload of projectUploads(state).values()) {
+    const isLate = upload.status === 'pending' && isExpired(upload, state);
+    if (isLate) upload.status = 'expired';
+    else if (upload.status === 'importing') upload.status = 'failed';
+    else continue;
+    for (const id of Object.values(upload.pieces)) state.table('uploads').delete(id);
+  }
+}
+
+const isExpired = ({ began_at }: ProjectUpload, state: ServiceState) =>
+  state.now() - began_at > DAY_MS;
+
 /**
  * Brings folders into projects.
  *
@@ -63,10 +77,7 @@ export function projectUploadHandlers(uploads: Uploads): OperationHandlers {
     const upload = projectUploads(owner.state).get(requireText(params, 'upload_id'));
     if (!upload) throw new ServiceError('NOT_FOUND');
     projectOf({ project_id: upload.project_id }, owner);
-    const isLate = owner.state.now() - upload.began_at > DAY_MS;
-    if (upload.status === 'pending' && isLate) upload.status = 'expired';
-    // The service was started anew in the middle.
-    if (upload.status === 'importing' && !running.has(upload.upload_id)) upload.status = 'failed';
+    if (upload.status === 'pending' && isExpired(upload, owner.state)) upload.status = 'expired';
     return upload;
   }
 
