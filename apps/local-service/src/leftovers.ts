@@ -14,7 +14,9 @@ const MADE_HERE = /^p_[\da-f-]{36}$|\.upl_[\da-f-]{36}$/;
 export function settleLeftovers(state: ServiceState, projectsFolder: string): void {
   endLeftImports(state);
   endLeftUploads(state);
-  const known = new Set([...state.projects.values()].map(({ localDir }) => path.basename(localDir)));
+  const known = new Set(
+    [...state.projects.values()].map(({ localDir }) => path.basename(localDir)),
+  );
   for (const name of globSync('*', { cwd: projectsFolder })) {
     if (known.has(name) || !MADE_HERE.test(name)) continue;
     rmSync(path.join(projectsFolder, name), { recursive: true, force: true });

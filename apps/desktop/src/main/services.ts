@@ -214,6 +214,7 @@ export function startServices(options: ServicesOptions): Services {
   onQuit(() => localImporter.discardAll());
 
   const pasteFolder = createPasteFolder({ temp: app.paths.temp, grant: grants.grant });
+  void pasteFolder.sweep();
   onQuit(pasteFolder.remove);
   const pasteWatch = createPasteWatch();
 

@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto';
-import { mkdtemp, rm, writeFile } from 'node:fs/promises';
+import { mkdtemp, readdir, rm, writeFile } from 'node:fs/promises';
 import path from 'node:path';
 import type { Grants } from './grants.ts';
 
@@ -13,14 +13,19 @@ export interface PasteFolder {
   save: (png: Uint8Array) => Promise<string>;
   /** Removes the folder with all images. Never fails. */
   remove: () => Promise<void>;
+  /** Removes what runs have left that were killed. Never fails. */
+  sweep: () => Promise<void>;
 }
+
+/** The number of the app's process follows. */
+const PREFIX = 'tolvenar-cloud-paste-';
 
 /** Holds the images that the user pastes in this run, as files like any other attachment. */
 export function createPasteFolder({ temp, grant }: PasteFolderOptions): PasteFolder {
   let folder: Promise<string> | null = null;
 
   async function make(): Promise<string> {
-    const made = await mkdtemp(path.join(temp, 'tolvenar-cloud-paste-'));
+    const made = await mkdtemp(path.join(temp, `${PREFIX}${process.pid}-`));
     await grant(made);
     return made;
   }
@@ -39,8 +44,23 @@ export function createPasteFolder({ temp, grant }: PasteFolderOptions): PasteFol
       try {
         if (folder) await rm(await folder, { recursive: true, force: true });
       } catch {
-        // The system clears its temporary files itself, only later.
+        // The next start tries again.
       }
     },
+    async sweep() {
+      const names = await readdir(temp).catch(() => []);
+      const left = names.filter((name) => name.startsWith(PREFIX) && !isInUse(name));
+      const removals = left.map((name) => rm(path.join(temp, name), { recursive: true }));
+      await Promise.allSettled(removals);
+    },
   };
+}
+
+function isInUse(name: string): boolean {
+  try {
+    return process.kill(Number.parseInt(name.slice(PREFIX.length), 10), 0);
+  } catch (error) {
+    // It runs, but belongs to somebody else.
+    return (error as NodeJS.ErrnoException).code === 'EPERM';
+  }
 }

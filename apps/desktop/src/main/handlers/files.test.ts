@@ -1,4 +1,5 @@
-import { mkdtemp, readdir, readFile, realpath, rm, stat, writeFile } from 'node:fs/promises';
+import { spawnSync } from 'node:child_process';
+import { mkdir, mkdtemp, readdir, readFile, realpath, rm, stat, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { createFakeShell } from '@qd/shell/testing/fakeShell.ts';
@@ -65,6 +66,12 @@ it('keeps pasted images to their owner, in one folder that goes at the end', asy
   expect([...(await readFile(files[0]!))]).toEqual([1, 2, 3]);
   expect((await stat(files[0]!)).mode & 0o777).toBe(0o600);
   expect(await grants.granted(files[1]!)).toBe(files[1]);
+
+  // Of an app that was killed.
+  const { pid } = spawnSync('true');
+  await mkdir(at(`tolvenar-cloud-paste-${pid}-old`));
+  await pasteFolder.sweep();
+  expect(await readdir(root)).toEqual([path.basename(path.dirname(files[0]!))]);
 
   await pasteFolder.remove();
   expect(await readdir(root)).toEqual([]);
