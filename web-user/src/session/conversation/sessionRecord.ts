@@ -27,6 +27,8 @@ export function createSessionRecord(parts: ConversationParts): SessionRecord {
   const { api, realtime, stores } = app;
   let isOpen = false;
   let isLoaded = false;
+  // In the frame that also shows what the agent has done, so that the page is drawn once for both.
+  const changes = new FrameBatcher<SocketEvent>(scheduler, follow);
 
   const request = (options?: { retry: false }) =>
     api.call<Session>('session.GetSession', { session_id: sessionId }, options);
@@ -35,6 +37,8 @@ export function createSessionRecord(parts: ConversationParts): SessionRecord {
   function adopt(record: Session): void {
     // After a sign-out, the stores belong to the next user.
     if (!isOpen) return;
+    // What was told before must not be taken in after it.
+    changes.flushNow();
     const held = stores.sessions.getState().byId.get(sessionId);
     const isStale = isStaleSessionRecord(held, record);
     if (!isStale) stores.sessions.upsertSessions([record]);
@@ -64,8 +68,9 @@ export function createSessionRecord(parts: ConversationParts): SessionRecord {
     retry: async () => adopt(await request()),
   });
 
-  function follow(changes: readonly SocketEvent[]): void {
-    const session = changes.reduce(
+  function follow(events: readonly SocketEvent[]): void {
+    if (!isOpen) return;
+    const session = events.reduce(
       (held, { type, payload }) => withSessionState(held, sessionId, type, payload),
       board.getState().session,
     );
@@ -81,15 +86,12 @@ export function createSessionRecord(parts: ConversationParts): SessionRecord {
     open() {
       isOpen = true;
       void reload();
-      // In the frame that also shows what the agent has done, so that the page is drawn once for both.
-      const changes = new FrameBatcher<SocketEvent>(scheduler, follow);
       const unfollow = realtime.onAnySessionState((event) => {
         if (event.session_id === sessionId) changes.push(event);
       });
       return () => {
         isOpen = false;
         unfollow();
-        changes.dispose();
       };
     },
   };
