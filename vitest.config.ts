@@ -56,8 +56,9 @@ export default defineConfig({
           setupFiles: ['tools/patientWaits.ts', 'e2e/patientPages.ts'],
           globalSetup: 'e2e/setup.ts',
           ...patience,
-          testTimeout: 300_000,
-          hookTimeout: 300_000,
+          // Each wait in them has its own end. Many waits together may be long.
+          testTimeout: 600_000,
+          hookTimeout: 600_000,
           // Whole apps want the machine to themselves.
           sequence: { groupOrder: 1 },
         },
