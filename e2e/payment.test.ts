@@ -1,16 +1,11 @@
-import { afterAll, beforeAll, expect, it } from 'vitest';
+import { expect, it, onTestFinished } from 'vitest';
 import { agreeToTasks } from './agreeToTasks.ts';
-import { openWebApp, type WebApp } from './openWebApp.ts';
-
-let app: WebApp;
-let aheadMs = 0;
-
-beforeAll(async () => {
-  app = await openWebApp({ pace: 0, now: () => Date.now() + aheadMs });
-});
-afterAll(() => app.close());
+import { openWebApp } from './openWebApp.ts';
 
 it('sends what waited for a plan once a late payment arrives, and takes one payment', async () => {
+  let aheadMs = 0;
+  const app = await openWebApp({ pace: 0, now: () => Date.now() + aheadMs });
+  onTestFinished(app.close);
   const page = await app.signIn();
   await page.getByPlaceholder('Do anything').waitFor();
   app.service.switches.set({ planMissing: true });

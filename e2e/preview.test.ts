@@ -4,7 +4,7 @@ import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import path from 'node:path';
 import type { Page } from 'playwright';
-import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest';
+import { beforeEach, expect, it, onTestFinished } from 'vitest';
 import { openWebApp, type WebApp } from './openWebApp.ts';
 
 // What an agent serves, in the panel beside its chat.
@@ -14,16 +14,13 @@ const CHAT = 'Tell what is down in the page title';
 let app: WebApp;
 let page: Page;
 
-beforeAll(async () => {
-  app = await openWebApp({ withSamples: true, pace: 0.1 });
-});
-afterAll(() => app.close());
-
+// Each test has a service of its own: another try must not find the last one's servers and changes.
 beforeEach(async () => {
+  app = await openWebApp({ withSamples: true, pace: 0.1 });
+  onTestFinished(() => app.close());
   page = await app.signIn('/', { locale: 'en', viewport: { width: 1500, height: 800 } });
   await page.getByRole('button', { name: CHAT, exact: true }).click();
   await page.getByRole('button', { name: `Rename chat: ${CHAT}` }).waitFor();
-  return () => page.close();
 });
 
 const button = (name: string) => page.getByRole('button', { name, exact: true });

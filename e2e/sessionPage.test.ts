@@ -1,5 +1,5 @@
 import type { Page } from 'playwright';
-import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest';
+import { afterAll, beforeAll, beforeEach, expect, it, onTestFinished } from 'vitest';
 import { agreeToTasks } from './agreeToTasks.ts';
 import { openWebApp, type WebApp } from './openWebApp.ts';
 
@@ -67,6 +67,7 @@ it('sends what was written while the server slept, whatever page is open by then
   await page.getByText('Got it').waitFor();
   const { workspace_id: id = '' } = app.service.state.sessions.get(first)!.session;
   const putServer = (row: object) => app.service.switches.put({ table: 'environments', id, row });
+  onTestFinished(() => putServer({ state: 'running' }));
   const pending_operation = { kind: 'resume', started_at: new Date().toISOString() };
   await goTo('#/');
   await page.getByPlaceholder('Do anything').waitFor();
