@@ -16,7 +16,7 @@ import {
 import { PermissionPicker } from '../permissions/index.ts';
 import type { NewTaskFlow, NewTaskFlowState } from './flow/index.ts';
 import { newTaskPageTexts as texts, sendBlockText } from './newTaskPageTexts.ts';
-import { isLocalProject } from './selection/index.ts';
+import { isLocalProject, isOnThisComputer } from './selection/index.ts';
 import type { PageEntry, Setup } from './setup/index.ts';
 import { useAgentBlock } from './useAgentBlock.ts';
 import { useTaskAttachments } from './useTaskAttachments.ts';
@@ -53,7 +53,9 @@ export function NewTaskComposer(props: NewTaskComposerProps) {
   // With an agent that can't work there, the place isn't what the user has to hear of.
   const { send: check } = place;
   const isExcused = !check.ok && check.reason === 'host_unavailable' && agentBlock !== undefined;
-  const block = entry.isHeld || check.ok || isExcused ? undefined : sendBlockText(check);
+  const isOnlyHere = isOnThisComputer(place.ctx, place.sel.projectId);
+  const block =
+    entry.isHeld || check.ok || isExcused ? undefined : sendBlockText(check, isOnlyHere);
   const hasPlace = none || project !== undefined;
   const isWithoutPlace = !hasPlace && projects.data !== undefined;
 

@@ -5,7 +5,7 @@ import { useWorkspace } from '#app/workspace/index.ts';
 import { useT } from '#kit/text/useT.ts';
 import { projectBlockText } from './newTaskPageTexts.ts';
 import { ModeLabel, NO_PROJECT, ProjectStrip } from './ProjectStrip.tsx';
-import { isLocalProject, normaliseHost, type Host } from './selection/index.ts';
+import { isLocalProject, isOnThisComputer, normaliseHost, type Host } from './selection/index.ts';
 import type { Setup } from './setup/index.ts';
 import { isCloudReady } from './useFlowHost.ts';
 
@@ -19,7 +19,8 @@ export interface PlaceStripProps {
 /** The next task's project, and where it runs if a feature lets the user choose that. */
 export function PlaceStrip({ setup, project }: PlaceStripProps) {
   const t = useT();
-  const { projects, sel, folderOptions, pickFolder, machines, deviceId, runsHere } = setup.place;
+  const { place } = setup;
+  const { projects, sel, folderOptions, pickFolder, machines, deviceId, runsHere } = place;
   const { openNewProject } = useShellActions();
   const device = machines?.find(({ machine_id }) => machine_id === deviceId);
   const hasSlot = useSlots(RUN_LOCATION_SLOT).length > 0;
@@ -28,7 +29,8 @@ export function PlaceStrip({ setup, project }: PlaceStripProps) {
   function folderReason(id: string): string | undefined {
     const option = folderOptions.find(({ projectId }) => projectId === id);
     // The one that isn't among the options is at home on no known computer.
-    const reason = projectBlockText(option ? option.reason : 'no_device');
+    const blocked = option ? option.reason : 'no_device';
+    const reason = projectBlockText(blocked, isOnThisComputer(place.ctx, id));
     return reason && t(reason);
   }
 

@@ -46,6 +46,13 @@ export function isLocalProject({ run_location }: Project): boolean {
   return run_location === 'local';
 }
 
+/** The one computer that has the project is this one. */
+export function isOnThisComputer(context: SelectionContext, projectId: string | null): boolean {
+  const { deviceId } = context.here;
+  const project = findProject(context, projectId);
+  return Boolean(deviceId) && project?.local_device_id === deviceId;
+}
+
 /** It is in the cloud, and a computer holds it too. */
 export function isDeviceLinkedProject(project: Project): boolean {
   const { local_device_id, local_origin, cloud_attach } = project;

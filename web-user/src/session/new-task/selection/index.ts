@@ -1,6 +1,6 @@
 // Where a new task runs and in which project: what goes together, and what the user chose last.
 
-export { isLocalProject } from './context.ts';
+export { isLocalProject, isOnThisComputer } from './context.ts';
 export type { Host, SelectionContext } from './context.ts';
 export { normaliseHost } from './hosts.ts';
 export type { NewSessionPrefs } from './newSessionPrefs.ts';

@@ -1,7 +1,7 @@
 import type { Machine } from '@qd/contracts/machine.ts';
 import type { Project } from '@qd/contracts/project.ts';
 import { describe, expect, it } from 'vitest';
-import type { SelectionContext } from './context.ts';
+import { isOnThisComputer, type SelectionContext } from './context.ts';
 import { hostBlock, hostOptions } from './hosts.ts';
 import { folderOptions, projectBlock } from './projects.ts';
 import {
@@ -108,6 +108,10 @@ it('offers each project that has a home, and says what is wrong with it', () => 
     ['lost', 'device_removed', false],
   ]);
   expect(projectBlock({ ...IN_BROWSER, features: [] }, 'mine').block).toBe('feature_off');
+  // Somebody in a browser has no computer, and neither has a project of the cloud.
+  expect(isOnThisComputer(AT_DESK, 'mine')).toBe(true);
+  expect(isOnThisComputer(AT_DESK, 'theirs')).toBe(false);
+  expect(isOnThisComputer(IN_BROWSER, 'cloud')).toBe(false);
   // Before the machines are known, none counts as removed.
   expect(projectBlock({ ...AT_DESK, machines: undefined }, 'lost').block).toBeNull();
 });
