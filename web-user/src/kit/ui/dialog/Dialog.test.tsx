@@ -101,22 +101,31 @@ it('asks to close when the area around it is pressed, not its content', () => {
 
 it('takes a double click, or an Enter held too long, for the one that opens it', async () => {
   const onConfirm = vi.fn();
+  const everywhere = { position: 'fixed', inset: 0 } as const;
   function WithDialog() {
     const [isOpen, setIsOpen] = useState(false);
     const close = () => setIsOpen(false);
     return (
       <>
-        <button onClick={() => setIsOpen(true)}>Delete…</button>
+        <button style={everywhere} onClick={() => setIsOpen(true)}>
+          Delete…
+        </button>
         {isOpen && <ConfirmDialog o={{ ...question, onConfirm }} onClose={close} />}
       </>
     );
   }
   render(<WithDialog />);
-  await userEvent.dblClick(screen.getByRole('button'));
-  screen.getByRole('dialog');
+  const opener = screen.getByRole('button');
+  await userEvent.dblClick(opener, { position: { x: 5, y: 5 } });
+  const answer = screen.getByRole('button', { name: 'Delete' });
+  expect(document.activeElement).toBe(answer);
+  const { x, y } = answer.getBoundingClientRect();
   await userEvent.keyboard('{Escape}');
   expect(screen.queryByRole('dialog')).toBeNull();
 
+  await userEvent.dblClick(opener, { position: { x: x + 10, y: y + 10 } });
+  screen.getByRole('dialog');
+  await userEvent.keyboard('{Escape}');
   await userEvent.keyboard('{Enter>4/}');
   screen.getByRole('dialog');
   expect(onConfirm).not.toHaveBeenCalled();

@@ -16,6 +16,7 @@ import './Dialog.css';
 import { useScopedTitle } from './DialogTitleScope.tsx';
 import { copyForExit } from './exitCopy.ts';
 import { useModal } from './useModal.ts';
+import { useOpeningClick } from './useOpeningClick.ts';
 
 const FIRST_FOCUS =
   ':is(input, select, textarea, .qd-btn--primary, .btn-danger-fill):enabled:not([readonly])';
@@ -66,6 +67,7 @@ export function Dialog({
   const titleId = useId();
   const descId = useId();
   const scopedTitle = useScopedTitle();
+  const openingClick = useOpeningClick();
   const modal = useModal({
     onClose,
     focus: (element) => {
@@ -76,8 +78,6 @@ export function Dialog({
   });
 
   function closeByPress(event: MouseEvent): void {
-    // The second press of a double click on what opened the dialog.
-    if (event.detail > 1) return;
     // The backdrop belongs to the dialog element, as do gaps between the blocks of its content.
     if (event.target === event.currentTarget && isOutside(event)) onClose();
   }
@@ -104,6 +104,7 @@ export function Dialog({
       data-fixed={height === undefined ? undefined : ''}
       data-w={width === undefined ? undefined : ''}
       data-variant={variant === 'sheet' ? 'sheet' : undefined}
+      {...openingClick}
       onMouseDown={closeByPress}
       onKeyDown={ignoreHeldEnter}
     >
