@@ -45,15 +45,18 @@ export function RenameSubscriptionDialog(props: RenameSubscriptionDialogProps) {
     }
   }
 
+  const close = () => {
+    if (!isSaving) onClose();
+  };
   return (
     <Dialog
       title={t(texts.renameTitle)}
       desc={accountLabel(account)}
       width={480}
       closable
-      onClose={onClose}
+      onClose={close}
       footer={
-        <DialogActions onCancel={onClose}>
+        <DialogActions isBusy={isSaving} onCancel={close}>
           <Button
             variant="primary"
             busy={isSaving}

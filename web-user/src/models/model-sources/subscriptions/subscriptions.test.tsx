@@ -169,6 +169,21 @@ it('takes no name that another account has, and tells why the service refuses on
   expect(save.disabled).toBe(true);
 });
 
+it('keeps the dialog while a name is saved: the answer would close the next one', async () => {
+  const answer = Promise.withResolvers<ModelConfig>();
+  show([WORK, HOME], { 'account.RenameSubscription': () => answer.promise });
+  await press('Rename Home', rowOf('Home'));
+  const field = screen.getByRole('textbox', { name: 'Name' });
+  fireEvent.change(field, { target: { value: 'Studio' } });
+  await press('Save');
+  await press('Cancel');
+  await press('Close');
+  screen.getByRole('dialog');
+  await act(async () => answer.resolve({ subscriptions: [WORK, { ...HOME, name: 'Studio' }] }));
+  expect(screen.queryByRole('dialog')).toBeNull();
+  rowOf('Studio');
+});
+
 it('goes on with the next account when one is disconnected', async () => {
   show([WORK, HOME], { 'account.DisconnectSubscription': () => ({ subscriptions: [HOME] }) });
   const button = within(rowOf('Work')).getByRole('button', { name: 'Disconnect' });
