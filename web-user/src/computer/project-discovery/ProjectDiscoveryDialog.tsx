@@ -118,7 +118,8 @@ export function ProjectDiscoveryDialog({ onClose, pollMs = 3000 }: ProjectDiscov
               aria-label={t(texts.computer)}
               value={machine.machine_id}
               options={machines.map(({ machine_id, name }) => ({ value: machine_id, label: name }))}
-              disabled={isScanning}
+              // What is being imported belongs to this one.
+              disabled={isScanning || isSending}
               onChange={(id) => {
                 setImporting(NO_PATHS);
                 setChosenId(id);

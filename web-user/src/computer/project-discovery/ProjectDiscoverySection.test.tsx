@@ -91,6 +91,21 @@ it('shows what the computer has that was chosen last', async () => {
   expect(screen.queryByText('/u/laptop')).toBeNull();
 });
 
+it('stays with a computer until it has taken what is to be imported', async () => {
+  const answer = Promise.withResolvers<object>();
+  await open([laptop, studio], {
+    'machine.RequestProjectScan': () => found('tea'),
+    'machine.RequestProjectImport': () => answer.promise,
+  });
+  await press('Discover again');
+  await screen.findByText('/u/tea');
+  await press('Import selected');
+  const computer = screen.getByRole('button', { name: 'Computer to scan: Laptop' });
+  expect(computer).toBeDisabled();
+  await act(async () => answer.resolve({}));
+  expect(computer).toBeEnabled();
+});
+
 it.each([
   [{ status: 'expired' }, 'The scan results expired. Scan again.'],
   [{ status: 'failed', error_reason: 'scan_failed', error_message: 'No' }, 'Scan failed: No'],
