@@ -43,7 +43,7 @@ export function ScheduleRuns({ call, task, onLatest }: ScheduleRunsProps) {
       (await call<ListScheduleRunsResponse>('schedule.ListRuns', { task_id })).items ?? NO_RUNS,
     [call, task_id, last_run?.run_id, last_run?.status],
   );
-  useRefresh(() => void reload(), RELOAD_MS);
+  useRefresh(reload, RELOAD_MS, !loading);
 
   const runs = data ?? NO_RUNS;
   const errors = useRunErrors(call, task, runs);

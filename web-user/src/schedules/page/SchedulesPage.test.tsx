@@ -182,6 +182,20 @@ it('calls a run failed that ended on an error, and leads to its chat', async () 
   expect(link.getAttribute('href')).toBe('/sessions/s9');
 });
 
+it('shows runs whose list takes longer than the pause between two looks', async () => {
+  const run = { run_id: 'r1', status: 'succeeded', session_id: 's9', created_at: NOW };
+  const answer = async () => {
+    await new Promise((resolve) => {
+      setTimeout(resolve, 7_000);
+    });
+    return { items: [run] };
+  };
+  await openPage({ answers: { 'schedule.ListRuns': answer } });
+  await press(/^Prices/);
+  await pass(7_000);
+  expect(screen.getByRole('link').getAttribute('href')).toBe('/sessions/s9');
+});
+
 it('says that a chat is gone only when the service does', async () => {
   let failure: Error = new NetworkError();
   const fromChat = { ...task, source_session_id: 's9', created_via: 'agent' };

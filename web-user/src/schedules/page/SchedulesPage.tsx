@@ -56,7 +56,7 @@ export function SchedulesPage({ host }: { host: SchedulesHost }) {
     await Promise.all([reload(), host.subscription.reload(), host.reloadEnv()]);
     setRefusal('');
   }
-  useRefresh(() => void refresh(), REFRESH_MS, !isBusy && !sheet);
+  useRefresh(refresh, REFRESH_MS, !isBusy && !sheet);
 
   // The list still shows a run that has ended by now, and the next one isn't known.
   const isBehind = isRunActive(selected?.last_run) && !isRunActive(latest);

@@ -60,6 +60,6 @@ function SessionTitle({ session, link }: { session: Session; link: boolean }) {
 function useLinkedSession(sessionId: string | undefined): Session | 'unknown' | 'missing' {
   const { session, error, reload } = useAnySession(sessionId);
   const isMissing = !sessionId || isApiErrorCode(error, 'NOT_FOUND');
-  useInterval(() => void reload(), RETRY_MS, error !== undefined && !isMissing);
+  useInterval(reload, RETRY_MS, error !== undefined && !isMissing);
   return session ?? (isMissing ? 'missing' : 'unknown');
 }

@@ -3,7 +3,7 @@ import { usePageActivity } from '#app/frame/index.ts';
 import { useInterval, useLatest } from '#kit/ui/index.ts';
 
 /** Calls back again and again while the page is in sight, and as soon as it comes back there. */
-export function useRefresh(refresh: () => void, delayMs: number, enabled = true): void {
+export function useRefresh(refresh: () => unknown, delayMs: number, enabled = true): void {
   const isVisible = usePageActivity().visible;
   useInterval(refresh, delayMs, enabled && isVisible);
 

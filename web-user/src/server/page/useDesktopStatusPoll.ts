@@ -13,6 +13,6 @@ export function useDesktopStatusPoll(enabled: boolean): DesktopStatus | undefine
   const { data, reload } = useAsyncData(async () => {
     return enabled ? call<DesktopStatus>('preview.GetDesktopStatus', { workspace_id }) : undefined;
   }, [call, workspace_id, enabled]);
-  useInterval(() => void reload(), POLL_MS, enabled);
+  useInterval(reload, POLL_MS, enabled);
   return enabled ? data : undefined;
 }

@@ -38,7 +38,7 @@ function ProvisionSheet({ onClose }: { onClose: () => void }) {
   const { env, reloadEnv } = useWorkspace();
   const { ready, failed, restoring } = provisionState(env);
   // While the service is at work on the server, the workspace looks by itself, and more often.
-  useInterval(() => void reloadEnv(), RELOAD_MS, !ready && !isChanging(env));
+  useInterval(reloadEnv, RELOAD_MS, !ready && !isChanging(env));
 
   const reason = env?.failure_reason ? t(PROVISION_TEXT.reasonSep) + env.failure_reason : '';
   const [title, desc] = failed

@@ -47,9 +47,7 @@ export function HeldThreadResume({
   const isWaiting = wasHeldBefore && thread !== null && loaded && unpaid;
   const isLate = useDelayedFlag(isWaiting, POLL_FOR_MS);
   useInterval(
-    () => {
-      if (document.visibilityState === 'visible') void reload();
-    },
+    () => (document.visibilityState === 'visible' ? reload() : undefined),
     POLL_MS,
     isWaiting && !isLate,
   );

@@ -23,7 +23,7 @@ export function ProjectSyncChip({ projectId }: { projectId: string }) {
   const isAttaching =
     project !== undefined && isLocalOnly(project) && project.cloud_attach === 'attaching';
 
-  useInterval(() => void reload(), ATTACH_POLL_MS, isAttaching);
+  useInterval(reload, ATTACH_POLL_MS, isAttaching);
   useEffect(() => {
     if (!isAttaching) return undefined;
     return sync?.onEvent((event) => {
