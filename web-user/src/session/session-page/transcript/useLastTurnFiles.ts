@@ -6,7 +6,7 @@ import { useMemo } from 'react';
 import { useAppServices } from '#app/AppServicesProvider.tsx';
 import { useAsyncData } from '#app/useAsyncData.ts';
 import { useStore } from '#app/useStore.ts';
-import { toolKindOf, type FileDiff } from '../../timeline/index.ts';
+import { isFinishedEdit, type FileDiff } from '../../timeline/index.ts';
 
 export interface LastTurnFilesOptions {
   session: Session | undefined;
@@ -20,7 +20,8 @@ export function useLastTurnFiles(options: LastTurnFilesOptions): readonly FileDi
   const { session, historyReady, turnEnds } = options;
   const { api, stores } = useAppServices();
   const sessionId = session?.session_id ?? '';
-  const editCount = useStore(stores.rows, (state) => lastTurnEdits(selectRows(sessionId)(state)));
+  const editCount = useStore(stores.rows, (state) => newEdits(selectRows(sessionId)(state)));
+  const turnBefore = useStore(stores.rows, (state) => resultBefore(selectRows(sessionId)(state)));
   const hasEdited = useMemo(
     () => historyReady && selectRows(sessionId)(stores.rows.getState()).some(finishedEdits),
     [historyReady, sessionId, stores],
@@ -28,27 +29,34 @@ export function useLastTurnFiles(options: LastTurnFilesOptions): readonly FileDi
   const isAsked =
     session !== undefined && !session.standalone && (turnEnds + editCount > 0 || hasEdited);
 
-  const { data } = useAsyncData(async (): Promise<readonly FileDiff[] | undefined> => {
+  const { data } = useAsyncData(async () => {
     if (!isAsked) return undefined;
     const request = { session_id: sessionId, range: 'last_turn' };
     const { files = [] } = await api.call<SessionDiffResponse>('project.SessionDiff', request);
-    return files.map(({ path, patch = '' }) => ({ path, patch }));
-  }, [api, sessionId, isAsked, turnEnds, editCount]);
-  return data;
+    return { turnBefore, files: files.map(({ path, patch = '' }) => ({ path, patch })) };
+  }, [api, sessionId, isAsked, turnEnds, editCount, turnBefore]);
+  // What another turn has changed would stand below this one's answer until the load has ended.
+  return data?.turnBefore === turnBefore ? data?.files : undefined;
 }
 
-/** Looks at the rows of the last turn only, however long the chat is. */
-function lastTurnEdits(rows: readonly TimelineRow[]): number {
-  const turnId = rows.at(-1)?.turnId;
+/** Those since the last result: a turn that has just begun takes nothing from the one before. */
+function newEdits(rows: readonly TimelineRow[]): number {
   let count = 0;
-  for (let index = rows.length - 1; index >= 0 && rows[index]?.turnId === turnId; index -= 1) {
+  for (let index = rows.length - 1; index >= 0 && !isResult(rows[index]!); index -= 1) {
     count += finishedEdits(rows[index]!);
   }
   return count;
 }
 
+/** The result above the latest changes. Tells one turn from the next, also before it has a result. */
+function resultBefore(rows: readonly TimelineRow[]): string | undefined {
+  const last = rows.findLastIndex(isResult);
+  if (newEdits(rows) > 0) return rows[last]?.key;
+  return rows.findLast((row, index) => index < last && isResult(row))?.key;
+}
+
+const isResult = ({ kind }: TimelineRow) => kind === 'result';
+
 function finishedEdits(row: TimelineRow): number {
-  if (row.kind !== 'actionGroup') return 0;
-  return row.tools.filter((tool) => tool.phase === 'finished' && toolKindOf(tool) === 'edit')
-    .length;
+  return row.kind === 'actionGroup' ? row.tools.filter(isFinishedEdit).length : 0;
 }

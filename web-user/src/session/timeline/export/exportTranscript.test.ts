@@ -73,6 +73,8 @@ it('counts the lines that the last turn has changed', () => {
   expect(exportTranscriptMarkdown(changed, { ...options, lastTurnFiles })).toMatch(
     /\n### Changes \(\+3 −1\)\n- `a\.ts` \+2 −1\n- `b\.ts` \+1 −0\n$/,
   );
+  const going = [...changed, tool('Edit')] as TimelineItem[];
+  expect(exportTranscriptMarkdown(going, { ...options, lastTurnFiles })).toContain('(1 file)');
   expect(exportTranscriptMarkdown([], options)).toBe('# Uploads\n\n> Claude\n');
 });
 

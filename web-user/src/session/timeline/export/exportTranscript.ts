@@ -11,6 +11,7 @@ import { diffLineCounts } from '#app/sessions/index.ts';
 import { currentLang, translate } from '#kit/text/language.ts';
 import type { FileDiff } from '../rows/rowContexts.ts';
 import { spawnNoteText } from '../spawnNoteText.ts';
+import { isFinishedEdit } from '../tools/index.ts';
 import { isFailedTool } from '../toolState.ts';
 import { transcriptExportTexts as texts } from './transcriptExportTexts.ts';
 
@@ -31,7 +32,10 @@ export function exportTranscriptMarkdown(
   items: readonly TimelineItem[],
   { title, project, agent, model, stepLabel, lastTurnFiles = [] }: TranscriptExportOptions,
 ): string {
-  const lastResult = items.findLast(({ kind }) => kind === 'result');
+  // A turn that goes on may have changed them since the last result.
+  const lastChange = items.findLast(
+    (item) => item.kind === 'result' || (item.kind === 'tool' && isFinishedEdit(item.tool)),
+  );
   const source = [project, agent, model].filter(Boolean).join(' · ');
   const lines = [`# ${title}`, '', `> ${source}`, ''];
 
@@ -41,7 +45,7 @@ export function exportTranscriptMarkdown(
       if (items[position + 1]?.kind !== 'tool') lines.push('');
       continue;
     }
-    const block = blockOf(item, agent, item === lastResult ? lastTurnFiles : []);
+    const block = blockOf(item, agent, item === lastChange ? lastTurnFiles : []);
     if (block) lines.push(block, '');
   }
   return `${lines.join('\n').trim()}\n`;

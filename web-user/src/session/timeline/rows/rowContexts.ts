@@ -68,7 +68,7 @@ export interface AnswerEnv {
 }
 export interface AnswerContextValue {
   env: AnswerEnv;
-  /** The key of the last result. */
+  /** The key of the last result, until a later turn changes files. */
   lastResult?: string;
   /** The answer above a result. */
   summaryOf: (rowKey: string) => string;

@@ -4,7 +4,7 @@ import { PlanRow } from './PlanRow.tsx';
 
 // What the agent did: its tool calls, its plan, and the sub-sessions that it started.
 
-export { toolKindOf } from './toolKind.ts';
+export { isFinishedEdit } from './toolKind.ts';
 export { toolActivitySummary } from './toolText.ts';
 
 /** Draws the rows of kind `actionGroup` and `plan`. */

@@ -67,6 +67,11 @@ export function toolKindOf(tool: Named): ToolKind {
   }
 }
 
+/** Whether a call may have changed a file. */
+export function isFinishedEdit(tool: Named & Pick<ToolPayload, 'phase'>): boolean {
+  return tool.phase === 'finished' && toolKindOf(tool) === 'edit';
+}
+
 /** The kind that stands for a whole group. */
 export function dominantToolKind(kinds: readonly ToolKind[]): ToolKind {
   return KINDS.find((kind) => kinds.includes(kind)) ?? 'other';

@@ -2,6 +2,7 @@ import type { TimelineRow } from '@qd/core/timeline/rows.ts';
 import { useMemo } from 'react';
 import { answerTextBefore } from '../results/answerTextBefore.ts';
 import type { AnswerContextValue, AnswerEnv } from '../rows/rowContexts.ts';
+import { isFinishedEdit } from '../tools/index.ts';
 
 /** What the results of turns need: the answers above them, and what the page lends. */
 export function useAnswers(
@@ -17,12 +18,17 @@ export function useAnswers(
       env,
       // Only a result asks, so the search ends soon.
       get lastResult() {
-        return rows.findLast(({ kind }) => kind === 'result')?.key;
+        const last = rows.findLast((row) => row.kind === 'result' || hasEdited(row));
+        return last?.kind === 'result' ? last.key : undefined;
       },
       summaryOf: (rowKey) => answerTextBefore(rows, rowKey, indexOf(rowKey)),
       standalone: (rowKey) => hasNoRun(rows, isCut, indexOf(rowKey)),
     };
   }, [rows, isCut, env]);
+}
+
+function hasEdited(row: TimelineRow): boolean {
+  return row.kind === 'actionGroup' && row.tools.some(isFinishedEdit);
 }
 
 /** Whether a row stands in a turn without a run above it. */
