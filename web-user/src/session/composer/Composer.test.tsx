@@ -42,6 +42,18 @@ it('sends with Enter, but neither while composing nor with Shift, and empties it
   expect(field().value).toBe('');
 });
 
+it('doesn’t stop the turn with the next key after its button has sent the message', async () => {
+  const onStop = vi.fn();
+  const { sent, show } = open({ onStop });
+  await userEvent.fill(field(), 'go');
+  await userEvent.click(screen.getByRole('button', { name: 'Send' }));
+  await settle();
+  expect(sent).toEqual([{ text: 'go' }]);
+  show({ canStop: true });
+  await userEvent.keyboard('{Enter}');
+  expect(onStop).not.toHaveBeenCalled();
+});
+
 it('keeps the text when the page doesn’t take the message, and what is typed meanwhile', async () => {
   const answers = [async () => false, () => Promise.reject(new Error('down'))];
   const { promise, resolve } = Promise.withResolvers<void>();

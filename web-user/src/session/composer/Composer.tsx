@@ -185,7 +185,11 @@ export function Composer(props: ComposerProps) {
             data-tip={isUnready ? t(texts.sendWhenReady) : sendTip}
             disabled={disabled || busy || isSending || !hasContent || attachments.isBlocking}
             aria-busy={isWaiting}
-            onClick={() => void send()}
+            onClick={() => {
+              // The button that stops the turn takes this one's place, and must not get the next key.
+              field.current?.focus();
+              void send();
+            }}
           />
         )}
       </div>
