@@ -185,6 +185,7 @@ export class Outbox {
       text,
       ...(attachments.length > 0 && { attachments: attachments.map(withoutPreview) }),
       ...(delivery && { delivery }),
+      ...(delivery === 'queue' && { joinsQueue: true }),
       ...(opts && { opts }),
       status: 'sending',
       createdAt: this.#items.find(sessionId, clientMsgId)?.createdAt ?? now(),
@@ -216,6 +217,8 @@ export class Outbox {
       if (isCurrent() && !isHeld()) throw new ZhEnError(texts.withdrawn);
       const answer = await this.#sendTwice(item, generation);
       if (answer.queued && isHeld()) this.remove(sessionId, clientMsgId);
+      // The turn has ended meanwhile, and the message begins the next one.
+      else if (item.joinsQueue && isHeld()) this.upsert({ ...item, joinsQueue: undefined });
       const { delivery, queued = false, delivery_state: deliveryState, gate } = answer;
       return { ok: true, clientMsgId, delivery, queued, deliveryState, gate };
     } catch (error) {

@@ -16,6 +16,8 @@ export interface OutboxItem {
   readonly status: 'sending' | 'failed';
   /** Nobody has tried to send it yet. */
   readonly waitsForServer?: true;
+  /** On its first way to the session's queue. It shows there already, and not in the transcript. */
+  readonly joinsQueue?: true;
   /** Epoch milliseconds of the first attempt. */
   readonly createdAt: number;
   /** The code of an `ApiError`, `NETWORK` or `TIMEOUT`. */
@@ -43,7 +45,7 @@ export function isWorthResending(error: unknown): boolean {
 }
 
 export function failed(
-  { waitsForServer: _waits, ...item }: OutboxItem,
+  { waitsForServer: _waits, joinsQueue: _joins, ...item }: OutboxItem,
   error: unknown,
 ): OutboxItem {
   return { ...item, status: 'failed', ...failureOf(error) };
@@ -51,7 +53,7 @@ export function failed(
 
 /** An item that an earlier page left behind. Whether its last attempt arrived is unknown. */
 export function restored(
-  { waitsForServer: _waits, ...item }: OutboxItem,
+  { waitsForServer: _waits, joinsQueue: _joins, ...item }: OutboxItem,
   sessionId: string,
 ): OutboxItem {
   const failure = item.errorText ? {} : failureWith(texts.unconfirmed);

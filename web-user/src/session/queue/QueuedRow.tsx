@@ -16,6 +16,7 @@ import {
   MenuSection,
   MenuSeparator,
   MoveItems,
+  Spinner,
   type Moves,
 } from '#kit/ui/index.ts';
 import type { QueueActions, QueueOpResult } from './queueActions.ts';
@@ -172,6 +173,25 @@ export function QueuedRow({
   );
 }
 
+export interface JoiningMessage {
+  clientMsgId: string;
+  text?: string;
+  attachments?: readonly unknown[];
+}
+
+/** A message that the service has yet to take. Nothing can be done with it until then. */
+export function JoiningRow({ message }: { message: JoiningMessage }) {
+  const summary = summaryOf(message, useT());
+  return (
+    <li className="queue-row is-joining" aria-busy>
+      <span className="queue-text" title={summary}>
+        <AnyText>{summary}</AnyText>
+      </span>
+      <Spinner size={12} />
+    </li>
+  );
+}
+
 /** The message waits for the user, and not for the turn. */
 export function isPaused({ state }: QueuedMessage): boolean {
   return state === 'paused';
@@ -197,7 +217,7 @@ function focusAfterRemoval(): HTMLElement | null | undefined {
 
 const MAX_SUMMARY_LENGTH = 500;
 
-function summaryOf({ text = '', attachments = [] }: QueuedMessage, t: Translate): string {
+function summaryOf({ text = '', attachments = [] }: JoiningMessage, t: Translate): string {
   const words = cutText(text.trim(), MAX_SUMMARY_LENGTH);
   const files = attachments.length > 0 && t(queueTexts.attachments, { n: attachments.length });
   return [words, files].filter(Boolean).join(' · ') || t(queueTexts.attachment);

@@ -193,17 +193,12 @@ function useTail(
   notice: ReactNode,
 ): ReactNode {
   const isWriting = useStreamed(stream, (state) => state !== undefined && hasTopLevelStream(state));
-  const isPlanning =
-    hasLiveSteps &&
-    last.head !== undefined &&
-    last.atEnd &&
-    !last.toolRunning &&
-    !isWriting &&
-    fold.isOpen(last.head);
-  if (!isPlanning) return notice;
+  const isAtWork =
+    hasLiveSteps && last.head !== undefined && last.atEnd && fold.isOpen(last.head);
+  if (!isAtWork) return notice;
   return (
     <>
-      <PlanningLine />
+      <div className="tl-now">{!last.toolRunning && !isWriting && <PlanningLine />}</div>
       {notice}
     </>
   );

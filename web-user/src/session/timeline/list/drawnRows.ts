@@ -45,12 +45,19 @@ export function createDrawnRows(): DrawnRows {
   };
 }
 
+/** As many rows as arrive at once, mostly. */
+const NEAR_END = 12;
+
 /**
  * The rows around the view and the pinned ones. Those drawn last time stay while they cover these and
  * don't reach too far.
  */
 function rowsToDraw(range: Range, pinned: readonly number[], drawn: readonly number[]): number[] {
   const around = defaultRangeExtractor(range);
+  // The list follows its end at once, and needs to know how high that is.
+  if (range.count - range.endIndex <= NEAR_END) {
+    for (let index = around.at(-1)! + 1; index < range.count; index += 1) around.push(index);
+  }
   const others = pinned.filter((index) => index < range.count && !around.includes(index));
   const wanted = [...around, ...others].toSorted((a, b) => a - b);
 

@@ -30,7 +30,7 @@ export function createEndKeeper(
     RowVirtualizer,
     'range' | 'getOffsetForIndex' | 'scrollToIndex' | 'scrollToEnd'
   >,
-  element: Pick<HTMLElement, 'scrollTop' | 'scrollHeight' | 'clientHeight'>,
+  element: Pick<HTMLElement, 'scrollTop' | 'scrollHeight' | 'clientHeight' | 'offsetTop'>,
 ): EndKeeper {
   let isFollowing = true;
   /** The very end is in view, and stays there. Else the list keeps its distance. */
@@ -43,6 +43,8 @@ export function createEndKeeper(
   let topKey: string | undefined;
   let lastTop = element.scrollTop;
   let lastHeight = element.clientHeight;
+  /** Where the list begins in its page. */
+  let lastPlace = element.offsetTop;
 
   const maxTop = () => element.scrollHeight - element.clientHeight;
   const distance = () => maxTop() - element.scrollTop;
@@ -120,10 +122,18 @@ export function createEndKeeper(
     },
 
     onResized() {
-      const { scrollTop, clientHeight } = element;
+      const { scrollTop, clientHeight, offsetTop } = element;
       const wasNear = element.scrollHeight - scrollTop - lastHeight < RESIZE_THRESHOLD;
       lastHeight = clientHeight;
-      if (clientHeight > 0 && (isFollowing || wasNear) && distance() > 1) toEnd();
+      if (clientHeight === 0) return;
+      const moved = offsetTop - lastPlace;
+      lastPlace = offsetTop;
+      if (isFollowing || wasNear) {
+        if (distance() > 1) toEnd();
+      } else if (moved !== 0) {
+        // Something came or went above the list. The lines stay where they are on the screen.
+        element.scrollTop = scrollTop + moved;
+      }
     },
   };
 }

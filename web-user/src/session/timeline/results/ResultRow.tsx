@@ -1,3 +1,4 @@
+import type { ResultRow as Row } from '@qd/core/timeline/rows.ts';
 import { parseTimeMs } from '@qd/core/time.ts';
 import { use, useMemo, useState } from 'react';
 import { plainTextOf } from '#kit/markdown/index.ts';
@@ -21,9 +22,10 @@ export function ResultRow({ row }: RowProps<'result'>) {
 }
 
 function ResultCardRow({ row }: RowProps<'result'>) {
-  const { env, lastResult } = use(AnswerContext);
+  const { env } = use(AnswerContext);
+  const ownDiffs = useDiffs(row);
   // Without any changes at hand, the row still knows its files.
-  const diffs = row.key === lastResult && env.lastTurnFiles?.length ? env.lastTurnFiles : undefined;
+  const diffs = ownDiffs.length > 0 ? ownDiffs : undefined;
   if (env.standalone || !(diffs ?? row.files)?.length) return null;
 
   return (
@@ -39,10 +41,10 @@ function ResultCardRow({ row }: RowProps<'result'>) {
 }
 
 function ResultFooterRow({ row }: RowProps<'result'>) {
-  const { env, lastResult, summaryOf } = use(AnswerContext);
+  const { env, summaryOf } = use(AnswerContext);
   const [enter] = useState(() => Date.now() - (parseTimeMs(row.at) ?? -Infinity) < FRESH_MS);
 
-  const diffs = (row.key === lastResult && env.lastTurnFiles) || NO_FILES;
+  const diffs = useDiffs(row);
   const files = useMemo(() => diffs.map(countedDiff), [diffs]);
   const answer = summaryOf(row.key);
   const fork = forkAfter(row.turn, env.fork);
@@ -65,4 +67,13 @@ function ResultFooterRow({ row }: RowProps<'result'>) {
       </div>
     </div>
   );
+}
+
+/** What a turn has changed, if it is the last one that ended. It stays while the next turn works. */
+function useDiffs(row: Row): readonly FileDiff[] {
+  const { env, lastResult, isInNextTurn = false } = use(AnswerContext);
+  const { lastTurnFiles = NO_FILES } = env;
+  const [own, setOwn] = useState(isInNextTurn ? NO_FILES : lastTurnFiles);
+  if (!isInNextTurn && own !== lastTurnFiles) setOwn(lastTurnFiles);
+  return row.key === lastResult ? own : NO_FILES;
 }

@@ -70,6 +70,8 @@ export interface AnswerContextValue {
   env: AnswerEnv;
   /** The key of the last result, until a later turn changes files. */
   lastResult?: string;
+  /** The turn after the last result has begun: what the last turn changed isn't that result's. */
+  isInNextTurn?: boolean;
   /** The answer above a result. */
   summaryOf: (rowKey: string) => string;
   /** Whether a result has no run above it. */

@@ -35,8 +35,13 @@ export function UserMessage({ row }: RowProps<'user'>) {
       </span>
       {attachmentList}
       {row.text && <UserText text={row.text} id={`${sessionId}:${row.key}`} />}
-      {row.text && !row.outbox && (
-        <MessageTools row={row} onEdit={canEdit ? () => setIsEditing(true) : undefined} />
+      {row.text && (
+        // Has its place from the start: what stands above doesn't move when the message arrives.
+        <div className="tl-me-tools">
+          {!row.outbox && (
+            <MessageTools row={row} onEdit={canEdit ? () => setIsEditing(true) : undefined} />
+          )}
+        </div>
       )}
       <SendState row={row} />
     </div>
@@ -56,7 +61,7 @@ function MessageTools({ row, onEdit }: MessageToolsProps) {
   const t = useT();
   const writeClipboard = useWriteClipboard();
   return (
-    <div className="tl-me-tools">
+    <>
       {row.edited && <span className="tl-me-tag qd-badge">{t(texts.edited)}</span>}
       <TimeStamp at={row.at} className="tl-me-time" />
       <CopyButton text={row.text} copy={writeClipboard} size="sm" className="tl-me-ib" />
@@ -70,7 +75,7 @@ function MessageTools({ row, onEdit }: MessageToolsProps) {
           onClick={onEdit}
         />
       )}
-    </div>
+    </>
   );
 }
 

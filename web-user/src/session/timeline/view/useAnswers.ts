@@ -21,6 +21,9 @@ export function useAnswers(
         const last = rows.findLast((row) => row.kind === 'result' || hasEdited(row));
         return last?.kind === 'result' ? last.key : undefined;
       },
+      get isInNextTurn() {
+        return rows.findLast(({ kind }) => kind === 'result')?.turnId !== rows.at(-1)?.turnId;
+      },
       summaryOf: (rowKey) => answerTextBefore(rows, rowKey, indexOf(rowKey)),
       standalone: (rowKey) => hasNoRun(rows, isCut, indexOf(rowKey)),
     };

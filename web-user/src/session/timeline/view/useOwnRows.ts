@@ -22,7 +22,14 @@ export interface OwnRowsOptions {
 export function useOwnRows({ sessionId, allRows, rows, localRows }: OwnRowsOptions) {
   const { stores, outbox } = useAppServices();
   const unsent = useStore(outbox.store, selectOutbox(sessionId));
-  const pending = useMemo(() => pendingOutboxRows(allRows, unsent), [allRows, unsent]);
+  const pending = useMemo(
+    () =>
+      pendingOutboxRows(
+        allRows,
+        unsent.filter(({ joinsQueue }) => !joinsQueue),
+      ),
+    [allRows, unsent],
+  );
   const notes = useStore(stores.approvals, selectLocalNotes(sessionId));
   const placed = useWakeNote({ rows, pending, local: localRows });
   const [withLocalNotes] = useState(createLocalNotes);
