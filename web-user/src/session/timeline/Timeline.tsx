@@ -28,7 +28,7 @@ import { useRunFold } from './rows/useRunFold.ts';
 import { PlanningLine } from './stream/PlanningLine.tsx';
 import { RunStatus } from './stream/RunStatus.tsx';
 import { sessionStream, useStreamed, type StreamSource } from './stream/streamSource.ts';
-import { hasTopLevelStream } from './transcriptEnd.ts';
+import { hasOpenThought, hasTopLevelStream } from './transcriptEnd.ts';
 import { CLAMP_LINES, createClampMeasurer } from './user/clampMeasurer.ts';
 import { withoutCutSteps } from './view/cutTurn.ts';
 import { RowContexts } from './view/RowContexts.tsx';
@@ -193,9 +193,11 @@ function useTail(
   notice: ReactNode,
 ): ReactNode {
   const isWriting = useStreamed(stream, (state) => state !== undefined && hasTopLevelStream(state));
+  const isThinking = useStreamed(stream, hasOpenThought);
   const isAtWork =
     hasLiveSteps && last.head !== undefined && last.atEnd && fold.isOpen(last.head);
-  if (!isAtWork) return notice;
+  // A thought has its own line in this place.
+  if (!isAtWork || isThinking) return notice;
   return (
     <>
       <div className="tl-now">{!last.toolRunning && !isWriting && <PlanningLine />}</div>

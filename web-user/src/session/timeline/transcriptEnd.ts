@@ -24,3 +24,8 @@ export function hasTopLevelStream({ order, answers, thinking }: StreamingState):
     return (thought && !thought.parent) || (answer?.text && !answer.parent);
   });
 }
+
+/** Whether the agent itself is thinking at this moment. */
+export function hasOpenThought(state: StreamingState | undefined): boolean {
+  return Object.values(state?.thinking ?? {}).some(({ ended, parent }) => !ended && !parent);
+}

@@ -28,7 +28,14 @@ export interface EndKeeper {
 export function createEndKeeper(
   virtualizer: Pick<
     RowVirtualizer,
-    'range' | 'getOffsetForIndex' | 'scrollToIndex' | 'scrollToEnd'
+    | 'range'
+    | 'getOffsetForIndex'
+    | 'scrollToIndex'
+    | 'scrollToEnd'
+    | 'elementsCache'
+    | 'itemSizeCache'
+    | 'indexFromElement'
+    | 'resizeItem'
   >,
   element: Pick<HTMLElement, 'scrollTop' | 'scrollHeight' | 'clientHeight' | 'offsetTop'>,
 ): EndKeeper {
@@ -57,6 +64,14 @@ export function createEndKeeper(
     virtualizer.scrollToEnd();
   }
 
+  /** The virtualizer doesn't while the view scrolls. The end would be a guess for one frame. */
+  function measureNewRows(): void {
+    for (const [key, row] of virtualizer.elementsCache) {
+      if (virtualizer.itemSizeCache.has(key) || !row.isConnected) continue;
+      virtualizer.resizeItem(virtualizer.indexFromElement(row), row.offsetHeight);
+    }
+  }
+
   function jumpTo(index: number, align: RowAlign): void {
     // A row on the last screen is in view already.
     const [top = -Infinity] = virtualizer.getOffsetForIndex(index, align) ?? [];
@@ -83,6 +98,7 @@ export function createEndKeeper(
       keys = newKeys;
       const target = jump?.key === undefined ? -1 : keys.indexOf(jump.key);
       if (isFollowing) {
+        measureNewRows();
         toEnd();
       } else if (jump && target !== -1) {
         // Older rows that arrive on the way would leave the list at one of them.

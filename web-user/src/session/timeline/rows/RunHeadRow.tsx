@@ -1,4 +1,3 @@
-import type { StreamingState } from '@qd/core/stores/streaming.ts';
 import { use, useEffect, useState } from 'react';
 import { turnDurationMs, turnPhase, turnStatusText } from '#app/sessions/index.ts';
 import { useT } from '#kit/text/useT.ts';
@@ -6,6 +5,7 @@ import { classNames } from '#kit/ui/index.ts';
 import { LiveLabel } from '../stream/LiveLabel.tsx';
 import { useStreamed } from '../stream/streamSource.ts';
 import { timelineTexts } from '../timelineTexts.ts';
+import { hasOpenThought } from '../transcriptEnd.ts';
 import { LiveRunContext, RunFoldContext, StreamContext } from './rowContexts.ts';
 import type { RowProps } from './rowRenderer.ts';
 import { RunHead } from './RunHead.tsx';
@@ -89,8 +89,4 @@ function useClock(runs: boolean): number {
     };
   }, [runs]);
   return nowMs;
-}
-
-function hasOpenThought(state: StreamingState | undefined): boolean {
-  return Object.values(state?.thinking ?? {}).some(({ ended, parent }) => !ended && !parent);
 }
