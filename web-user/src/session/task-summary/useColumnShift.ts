@@ -35,7 +35,8 @@ export function useColumnShift(card: RefObject<HTMLElement | null>, isTaking: bo
       const side = (width - Math.min(COLUMN, width)) / 2;
       const wanted = CARD + CARD_MARGIN + GAP - side;
       const shift = isTaking ? Math.max(0, Math.min(wanted, side)) : 0;
-      const moved = lastShift.current - shift;
+      // The column moves to the left, so it comes from the right.
+      const moved = shift - lastShift.current;
       lastShift.current = shift;
 
       page.toggleAttribute('data-ts-shift', shift > 0);

@@ -1,0 +1,142 @@
+import type { PersistedEvent } from '@qd/contracts/events.ts';
+import { chromium, type Browser, type Page } from 'playwright';
+import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest';
+import { chromiumOptions } from '../tools/chromium.ts';
+import { openWebApp, type WebApp } from './openWebApp.ts';
+
+// Nobody can read a line that moves. Its place is taken from each frame as it was painted.
+
+let web: WebApp;
+let browser: Browser;
+let page: Page;
+
+beforeAll(async () => {
+  web = await openWebApp({ withSamples: true, pace: 0.3 });
+  // As in the app's own window.
+  browser = await chromium.launch({
+    ...chromiumOptions,
+    ignoreDefaultArgs: ['--hide-scrollbars'],
+  });
+});
+afterAll(async () => {
+  await browser.close();
+  await web.close();
+});
+
+beforeEach(async () => {
+  const { session } = web.service.state.sessions.get('s_review')!;
+  web.service.state.addSession({ ...session, session_id: 's_still', title: 'Still' }, answers(20));
+  page = await browser.newPage({ locale: 'en', viewport: { width: 1280, height: 800 } });
+  await page.goto(`${web.url}#/sessions/s_still`);
+  await page.getByRole('button', { name: 'Continue with Tolvenar' }).click();
+  await page.getByText('Line 20.12').waitFor();
+  return () => page.close();
+});
+
+const composer = () => page.getByRole('textbox', { name: 'Message', exact: true });
+const button = (name: string) => page.getByRole('button', { name, exact: true });
+const rowsInQueue = (count: number) =>
+  expect.poll(() => page.locator('.queue-row:not([aria-busy])').count()).toBe(count);
+
+/** As if the user came back to the window, which then looks after the server. */
+const comeBack = () =>
+  page.evaluate(() => {
+    document.dispatchEvent(new Event('visibilitychange'));
+    window.dispatchEvent(new Event('focus'));
+  });
+
+async function write(text: string): Promise<void> {
+  await composer().fill(text);
+  await composer().press('Enter');
+}
+
+it('moves no line for a reader who has scrolled up, whatever comes and goes around the chat', async () => {
+  await write('Go on #permission');
+  await button('Allow').waitFor();
+  await page.getByRole('region', { name: 'Chat' }).hover();
+  await page.mouse.wheel(0, -1500);
+  await expect.poll(() => page.getByText('Line 19.6').isVisible()).toBe(true);
+  const places = await watch('Line 19.6');
+
+  await write('First\nof two');
+  await rowsInQueue(1);
+  await write('Second');
+  await rowsInQueue(2);
+  await button('Respond later').click();
+
+  // A banner above the chat.
+  const { workspace_id: id = '' } = web.service.state.sessions.get('s_still')!.session;
+  const { switches } = web.service;
+  const setServer = (row: object) => switches.put({ table: 'environments', id, row });
+  const setSession = (fields: object) => switches.updateSession({ session_id: 's_still', fields });
+  const banner = page.locator('.session-status');
+  setServer({ state: 'retained', pending_operation: { kind: 'resume' } });
+  setSession({ state: 'suspended', suspend_reason: 'expired_stop' });
+  await comeBack();
+  await banner.waitFor();
+  setServer({ state: 'running' });
+  setSession({ state: 'waiting_user', suspend_reason: undefined });
+  await comeBack();
+  await banner.waitFor({ state: 'detached' });
+
+  await page.getByRole('button', { name: /needs your input/i }).click();
+  await button('Allow').click();
+  await button('Stop this turn').waitFor({ state: 'detached' });
+  expect(new Set(await places())).toHaveLength(1);
+});
+
+it('follows the end in one direction while the agent works and messages wait', async () => {
+  await write('Take your time #thinking');
+  await button('Stop this turn').waitFor();
+  const places = await watch('Line 20.12', '.cp-send.stop');
+  await write('And then');
+  await page.getByText('And then', { exact: true }).last().waitFor();
+  await button('Stop this turn').waitFor({ state: 'detached' });
+  const tops = (await places()).map((place) => Number(place.split(' ')[1]));
+  expect(tops.length).toBeGreaterThan(1);
+  expect(tops).toEqual(tops.toSorted((a, b) => b - a));
+});
+
+/**
+ * Follows the line that begins with `text`, only in frames that show `during` if that is given. Returns
+ * what ends it with all places, as `left top`, each once in a row.
+ */
+async function watch(text: string, during = 'body'): Promise<() => Promise<string[]>> {
+  const line = await page.getByText(text, { exact: true }).elementHandle();
+  const log = await line!.evaluateHandle((element, selector) => {
+    const places: string[] = [];
+    function look(): void {
+      // What an observer tells first is how the frame was painted.
+      const observer = new IntersectionObserver(([entry]) => {
+        observer.disconnect();
+        const { left, top } = entry!.boundingClientRect;
+        const place = `${Math.round(left)} ${Math.round(top)}`;
+        if (element.isConnected && place !== places.at(-1)) places.push(place);
+      });
+      if (document.querySelector(selector)) observer.observe(element as Element);
+      requestAnimationFrame(look);
+    }
+    look();
+    return places;
+  }, during);
+  return () => log.jsonValue();
+}
+
+/** Turns with twelve lines each. */
+function answers(count: number): PersistedEvent[] {
+  return Array.from({ length: count }, (_, index) => {
+    const turn = index + 1;
+    const lines = Array.from({ length: 12 }, (_line, at) => `Line ${turn}.${at + 1}`);
+    return [
+      ['message', { role: 'user', text: `Question ${turn}`, clientMsgId: `c${turn}` }],
+      ['status', { status: 'turn_started', turn }],
+      ['message', { role: 'assistant', message_id: `m${turn}`, text: lines.join('\n\n') }],
+      ['status', { status: 'turn_completed', turn }],
+    ] as const;
+  })
+    .flat()
+    .map(([type, payload], index) => {
+      const created_at = new Date(Date.UTC(2026, 0, 1) + index * 1000).toISOString();
+      return { session_id: 's_still', seq: index + 1, type, payload, created_at };
+    });
+}
