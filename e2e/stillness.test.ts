@@ -85,16 +85,26 @@ it('moves no line for a reader who has scrolled up, whatever comes and goes arou
   expect(new Set(await places())).toHaveLength(1);
 });
 
-it('follows the end in one direction while the agent works and messages wait', async () => {
+it('follows the end in one direction while the agent works, and while messages join the queue', async () => {
+  const topsOf = (places: string[]) => places.map((place) => Number(place.split(' ')[1]));
+  const upwards = (tops: number[]) => tops.toSorted((a, b) => b - a);
+
   await write('Take your time #thinking');
   await button('Stop this turn').waitFor();
-  const places = await watch('Line 20.12', '.cp-send.stop');
-  await write('And then');
-  await page.getByText('And then', { exact: true }).last().waitFor();
+  const atWork = await watch('Line 20.12', '.cp-send.stop');
   await button('Stop this turn').waitFor({ state: 'detached' });
-  const tops = (await places()).map((place) => Number(place.split(' ')[1]));
+  const tops = topsOf(await atWork());
   expect(tops.length).toBeGreaterThan(1);
-  expect(tops).toEqual(tops.toSorted((a, b) => b - a));
+  expect(tops).toEqual(upwards(tops));
+
+  await write('Go on #permission');
+  await button('Allow').waitFor();
+  const whileQueued = await watch('Go on #permission');
+  await write('First');
+  await write('Second');
+  await rowsInQueue(2);
+  const queuedTops = topsOf(await whileQueued());
+  expect(queuedTops).toEqual(upwards(queuedTops));
 });
 
 /**

@@ -2,17 +2,32 @@ import { isFocusLost } from './isFocusLost.ts';
 
 const STOPS = ':is(button, input, select, textarea):enabled, a[href]';
 
-/** Call it when an element with the focus is about to go: what stands beside it gets the focus. */
-export function leaveFocusBeside(element: Element): void {
-  let stops: HTMLElement[] = [];
-  for (let group = element.parentElement; group && !stops.length; group = group.parentElement) {
-    stops = [...group.querySelectorAll<HTMLElement>(STOPS)].filter((one) => !element.contains(one));
+/**
+ * Call it when an element with the focus is about to go: what stands beside it gets the focus, and if
+ * that goes too, as with a whole row, what stands beside the row. Another page finds its own place for
+ * it.
+ */
+export function leaveFocusBeside(element: Element, isLost = isFocusLost): void {
+  const groups: Element[] = [];
+  for (let group = element.parentElement; group; group = group.parentElement) {
+    if (group.tagName === 'MAIN') break;
+    groups.push(group);
   }
-  const isAfter = (stop: HTMLElement) =>
-    (element.compareDocumentPosition(stop) & Node.DOCUMENT_POSITION_FOLLOWING) !== 0;
-  const next = stops.find(isAfter) ?? stops.at(-1);
+  const stops = [...(groups.at(-1)?.querySelectorAll<HTMLElement>(STOPS) ?? [])].filter(
+    (stop) => !element.contains(stop),
+  );
+  const following = stops.filter(
+    (stop) => element.compareDocumentPosition(stop) & Node.DOCUMENT_POSITION_FOLLOWING,
+  );
+  const nearest = [...following, ...stops.slice(0, stops.length - following.length).toReversed()];
+
   // Whoever has a better place for the focus comes first.
   setTimeout(() => {
-    if (next?.isConnected && isFocusLost()) next.focus({ preventScroll: true });
+    if (!isLost()) return;
+    const left = nearest.filter((stop) => stop.isConnected && stop.matches(STOPS));
+    for (const group of groups) {
+      const next = group.isConnected && left.find((stop) => group.contains(stop));
+      if (next) return next.focus({ preventScroll: true });
+    }
   }, 0);
 }

@@ -4,9 +4,8 @@ import { leaveFocusBeside } from './leaveFocusBeside.ts';
 
 /**
  * A button loses the focus while its work disables it. It gets the focus back when the work is done,
- * unless the user has gone on to something else. A button that goes with its work, as the one that
- * loads the last part of a list, leaves the focus to what stands beside it. Returns the ref for the
- * button.
+ * unless the user has gone on to something else. A button that goes, with its work or its row, leaves
+ * the focus to what stands beside it. Returns the ref for the button.
  */
 export function useFocusAfterWork(
   isWorking: boolean,
@@ -29,9 +28,17 @@ export function useFocusAfterWork(
   useLayoutEffect(() => {
     const element = button.current;
     return () => {
-      if (hadFocus.current && element) leaveFocusBeside(element);
+      if (!element) return;
+      if (hadFocus.current) leaveFocusBeside(element);
+      // For the keyboard. After a click, the next key is for the page.
+      else if (element.matches(':focus-visible')) leaveFocusBeside(element, hasNoFocus);
     };
   }, []);
 
   return button;
+}
+
+/** The page as a whole may have got the focus on purpose. */
+function hasNoFocus(): boolean {
+  return document.activeElement === document.body;
 }

@@ -194,8 +194,7 @@ function useTail(
 ): ReactNode {
   const isWriting = useStreamed(stream, (state) => state !== undefined && hasTopLevelStream(state));
   const isThinking = useStreamed(stream, hasOpenThought);
-  const isAtWork =
-    hasLiveSteps && last.head !== undefined && last.atEnd && fold.isOpen(last.head);
+  const isAtWork = hasLiveSteps && last.head !== undefined && last.atEnd && fold.isOpen(last.head);
   // A thought has its own line in this place.
   if (!isAtWork || isThinking) return notice;
   return (
