@@ -84,6 +84,16 @@ describe('a load', () => {
   });
 });
 
+it('keeps what was queued last through news that are older', async () => {
+  const queue = await openQueue('a');
+  queue.add({ clientMsgId: 'b', text: '' });
+  queue.hear('a');
+  expect(queue.shown()).toEqual(['a', 'b']);
+  queue.hear('a', 'b');
+  queue.hear('a');
+  expect(queue.shown()).toEqual(['a']);
+});
+
 it('never shows a message that the transcript shows', async () => {
   const queue = await openQueue('a', 'b');
   const message = { role: 'user', clientMsgId: 'a' };

@@ -62,6 +62,8 @@ export function createQueuedMessages(app: AppServices, sessionId: string): Queue
   let taken = 0;
   /** How many had been asked when a message was added here, by the message. */
   const askedAtAdding = new Map<string, number>();
+  /** Added here, and not yet in anything that the service has told. Its older news lack them. */
+  const unheard = new Set<string>();
   /** Rises with everything that makes an answer on its way outdated. */
   let version = 0;
   let isOpen = false;
@@ -86,7 +88,12 @@ export function createQueuedMessages(app: AppServices, sessionId: string): Queue
   function replace(next: readonly QueuedMessage[] = []): void {
     version += 1;
     askedAtAdding.clear();
-    set(next);
+    noteHeard(next);
+    set([...next, ...items.filter(({ clientMsgId }) => unheard.has(clientMsgId))]);
+  }
+
+  function noteHeard(told: readonly QueuedMessage[]): void {
+    for (const { clientMsgId } of told) unheard.delete(clientMsgId);
   }
 
   function remove(clientMsgId: string): void {
@@ -103,6 +110,7 @@ export function createQueuedMessages(app: AppServices, sessionId: string): Queue
       if (own < taken) return;
       if (versionBefore !== version) return void load();
       taken = own;
+      noteHeard(answered);
       const known = new Set(answered.map(({ clientMsgId }) => clientMsgId));
       const addedSince = items.filter(
         ({ clientMsgId }) =>
@@ -168,6 +176,7 @@ export function createQueuedMessages(app: AppServices, sessionId: string): Queue
     add({ clientMsgId, text, attachments = [] }) {
       askedAtAdding.set(clientMsgId, asked);
       if (items.some((item) => item.clientMsgId === clientMsgId)) return show();
+      unheard.add(clientMsgId);
       const files = attachments.map(({ previewUrl: _preview, ...attachment }) => attachment);
       const message: QueuedMessage = {
         clientMsgId,
