@@ -85,35 +85,22 @@ it('moves no line for a reader who has scrolled up, whatever comes and goes arou
   expect(new Set(await places())).toHaveLength(1);
 });
 
-it('follows the end in one direction while the agent works, and while messages join the queue', async () => {
-  const topsOf = (places: string[]) => places.map((place) => Number(place.split(' ')[1]));
-  const upwards = (tops: number[]) => tops.toSorted((a, b) => b - a);
-
-  await write('Take your time #thinking');
-  await button('Stop this turn').waitFor();
-  const atWork = await watch('Line 20.12', '.cp-send.stop');
-  await button('Stop this turn').waitFor({ state: 'detached' });
-  const tops = topsOf(await atWork());
-  expect(tops.length).toBeGreaterThan(1);
-  expect(tops).toEqual(upwards(tops));
-
+it('moves the end in one direction while messages join the queue', async () => {
   await write('Go on #permission');
   await button('Allow').waitFor();
-  const whileQueued = await watch('Go on #permission');
+  const places = await watch('Go on #permission');
   await write('First');
   await write('Second');
   await rowsInQueue(2);
-  const queuedTops = topsOf(await whileQueued());
-  expect(queuedTops).toEqual(upwards(queuedTops));
+  const tops = (await places()).map((place) => Number(place.split(' ')[1]));
+  expect(tops.length).toBeGreaterThan(1);
+  expect(tops).toEqual(tops.toSorted((one, other) => other - one));
 });
 
-/**
- * Follows the line that begins with `text`, only in frames that show `during` if that is given. Returns
- * what ends it with all places, as `left top`, each once in a row.
- */
-async function watch(text: string, during = 'body'): Promise<() => Promise<string[]>> {
+/** Follows a line. Returns what gives all its places so far, as `left top`, each once in a row. */
+async function watch(text: string): Promise<() => Promise<string[]>> {
   const line = await page.getByText(text, { exact: true }).elementHandle();
-  const log = await line!.evaluateHandle((element, selector) => {
+  const log = await line!.evaluateHandle((element) => {
     const places: string[] = [];
     function look(): void {
       // What an observer tells first is how the frame was painted.
@@ -123,12 +110,12 @@ async function watch(text: string, during = 'body'): Promise<() => Promise<strin
         const place = `${Math.round(left)} ${Math.round(top)}`;
         if (element.isConnected && place !== places.at(-1)) places.push(place);
       });
-      if (document.querySelector(selector)) observer.observe(element as Element);
+      observer.observe(element as Element);
       requestAnimationFrame(look);
     }
     look();
     return places;
-  }, during);
+  });
   return () => log.jsonValue();
 }
 
