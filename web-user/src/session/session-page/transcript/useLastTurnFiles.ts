@@ -20,8 +20,14 @@ export function useLastTurnFiles(options: LastTurnFilesOptions): readonly FileDi
   const { session, historyReady, turnEnds } = options;
   const { api, stores } = useAppServices();
   const sessionId = session?.session_id ?? '';
-  const editCount = useStore(stores.rows, (state) => newEdits(selectRows(sessionId)(state)));
-  const turnBefore = useStore(stores.rows, (state) => resultBefore(selectRows(sessionId)(state)));
+  const editCount = useStore(
+    stores.rows,
+    (state) => latestEdits(selectRows(sessionId)(state)).count,
+  );
+  const turnBefore = useStore(
+    stores.rows,
+    (state) => latestEdits(selectRows(sessionId)(state)).before,
+  );
   const hasEdited = useMemo(
     () => historyReady && selectRows(sessionId)(stores.rows.getState()).some(finishedEdits),
     [historyReady, sessionId, stores],
@@ -39,20 +45,15 @@ export function useLastTurnFiles(options: LastTurnFilesOptions): readonly FileDi
   return data?.turnBefore === turnBefore ? data?.files : undefined;
 }
 
-/** Those since the last result: a turn that has just begun takes nothing from the one before. */
-function newEdits(rows: readonly TimelineRow[]): number {
+/** Of the last turn that has changed files: its changes, and the result above them, which names it. */
+function latestEdits(rows: readonly TimelineRow[]): { count: number; before: string | undefined } {
   let count = 0;
-  for (let index = rows.length - 1; index >= 0 && !isResult(rows[index]!); index -= 1) {
-    count += finishedEdits(rows[index]!);
-  }
-  return count;
-}
-
-/** The result above the latest changes. Tells one turn from the next, also before it has a result. */
-function resultBefore(rows: readonly TimelineRow[]): string | undefined {
-  const last = rows.findLastIndex(isResult);
-  if (newEdits(rows) > 0) return rows[last]?.key;
-  return rows.findLast((row, index) => index < last && isResult(row))?.key;
+  let at = rows.length - 1;
+  for (; at >= 0 && !isResult(rows[at]!); at -= 1) count += finishedEdits(rows[at]!);
+  // A turn that has just begun takes nothing from the one before.
+  if (count === 0) at -= 1;
+  while (at >= 0 && !isResult(rows[at]!)) at -= 1;
+  return { count, before: rows[at]?.key };
 }
 
 const isResult = ({ kind }: TimelineRow) => kind === 'result';
