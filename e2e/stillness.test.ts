@@ -51,6 +51,13 @@ async function write(text: string): Promise<void> {
 }
 
 it('moves no line for a reader who has scrolled up, whatever comes and goes around the chat', async () => {
+  // Its lines stand over the user's own.
+  const [text, field] = await Promise.all([
+    page.getByText('Line 20.12').boundingBox(),
+    composer().boundingBox(),
+  ]);
+  expect(text!.x).toBe(field!.x + 16);
+
   await write('Go on #permission');
   await button('Allow').waitFor();
   await page.getByRole('region', { name: 'Chat' }).hover();
