@@ -131,9 +131,12 @@ async function invoke(channel: string): Promise<unknown> {
   return result.value;
 }
 
+/** The first start, with nothing compiled yet, may take minutes on a busy machine. */
+const START_MS = 180_000;
+
 const eventually = (channel: string, answer: object) =>
   vi.waitFor(async () => expect(await invoke(channel)).toMatchObject(answer), {
-    interval: 200,
+    ...{ interval: 200, timeout: START_MS },
   });
 
 // Other systems have no package.
