@@ -21,7 +21,7 @@ beforeAll(async () => {
 afterAll(() => Promise.all([browser.close(), service.close()]));
 
 /** The desktop app's page in an ordinary browser. What the host would answer, this answers. */
-async function openPage({ isSignedIn = false, isHostDown = false } = {}) {
+async function openPage({ isSignedIn = false, isHostDown = false, leavesAtStart = false } = {}) {
   const host = { isSignedIn, deviceId: `d-${crypto.randomUUID()}` };
   const legal = { terms: 'https://example.test/terms', privacy: 'https://example.test/privacy' };
   const token = () =>
@@ -40,7 +40,11 @@ async function openPage({ isSignedIn = false, isHostDown = false } = {}) {
       host.deviceId = `d-${crypto.randomUUID()}`;
       return host.deviceId;
     },
-    'auth:isSignedIn': () => host.isSignedIn,
+    async 'auth:isSignedIn'() {
+      const answer = host.isSignedIn;
+      if (leavesAtStart) await changeSignIn(false);
+      return answer;
+    },
     'auth:getToken': () => (host.isSignedIn ? token() : null),
     async 'auth:startLogin'() {
       await changeSignIn(true);
@@ -160,6 +164,14 @@ it('says once that this device was removed, and signs in as a new one', async ()
   await changeSignIn(false);
   await signIn.waitFor();
   expect(await page.getByRole('status').textContent()).toBe('');
+});
+
+it('shows the gate when the user has signed out while the page still asked', async () => {
+  const { page, signIn } = await openPage({ isSignedIn: true, leavesAtStart: true });
+  await signIn.waitFor();
+  // The host's answer, which is older, arrives last.
+  await page.waitForTimeout(500);
+  expect(await signIn.count()).toBe(1);
 });
 
 it('offers to start again when the host doesn’t answer', async () => {

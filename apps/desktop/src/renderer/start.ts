@@ -125,9 +125,16 @@ export async function start(root: Element): Promise<void> {
     return deviceId;
   }
 
-  bridge.on('auth:changed', ({ signedIn }) => (signedIn ? showWeb() : showLogin()));
+  let hasChanged = false;
+  bridge.on('auth:changed', ({ signedIn }) => {
+    hasChanged = true;
+    if (signedIn) showWeb();
+    else showLogin();
+  });
   // Signed in at a host that can't say: the interface asks for a token and tells what is wrong.
   const isSignedIn = await bridge.invoke('auth:isSignedIn').catch(() => true);
+  // What the host has told meanwhile is newer than its answer.
+  if (hasChanged) return;
   if (isSignedIn) showWeb();
   else showLogin();
 }
