@@ -66,6 +66,25 @@ it('leaves the focus beside it when it goes with its work', async () => {
   await vi.waitFor(() => expect(document.activeElement?.textContent).toBe('Last'));
 });
 
+it('leaves the focus to the next row when it goes with its own', async () => {
+  const page = (...names: string[]) => (
+    <ul>
+      {names.map((name) => (
+        <li key={name}>
+          <Button>{name}</Button>
+          <Button>{`Delete ${name}`}</Button>
+        </li>
+      ))}
+    </ul>
+  );
+  const { rerender } = render(page('a', 'b', 'c'));
+  screen.getByRole('button', { name: 'Delete b' }).focus();
+  rerender(page('a', 'c'));
+  await vi.waitFor(() => expect(document.activeElement?.textContent).toBe('c'));
+  rerender(page('a'));
+  await vi.waitFor(() => expect(document.activeElement?.textContent).toBe('Delete a'));
+});
+
 it('keeps a button focusable while it does nothing', () => {
   const action = vi.fn();
   const { rerender } = render(<button {...disabledClickProps(true, action)}>Send</button>);
