@@ -2,7 +2,6 @@ import type { TextPair } from '@qd/core/text.ts';
 
 /** Words of the session view. */
 export const sessionViewTexts = {
-  /** Of an account whose own name isn't known. */
   steerFellBack: {
     zh: '当前 Agent 暂不支持插话，已改为排队，本轮结束后发出',
     en: 'This agent can’t steer, so your message is queued and will be sent when this turn ends',

@@ -68,7 +68,7 @@ export function ShortcutsProvider({ children, ...options }: ShortcutsProviderPro
 
   function openSettings(): void {
     overlay.close();
-    void app?.bus.call('settings.open', { paneId: 'shortcuts' });
+    app?.bus.call('settings.open', { paneId: 'shortcuts' }).catch(() => {});
   }
 
   function runCommand({ run }: PaletteItem): void {
