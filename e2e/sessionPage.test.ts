@@ -33,6 +33,13 @@ const stored = (sessionId: string) =>
     return type === 'message' && role === 'user' ? [text] : [];
   });
 
+/** Until the page knows how the cloud server is now, not how it was at the last visit. */
+async function reloadWithServer(): Promise<void> {
+  const answer = page.waitForResponse((response) => response.url().endsWith('/environment'));
+  await page.reload();
+  await answer;
+}
+
 async function startChat(text: string, { isFirst = true } = {}): Promise<string> {
   await write(text);
   if (isFirst) await agreeToTasks(page);
@@ -76,12 +83,12 @@ it('sends what was written while the server slept, whatever page is open by then
 
   // Nobody wakes it: the words stay where they are, also for the next page.
   putServer({ state: 'retained' });
-  await page.reload();
+  await reloadWithServer();
   await write('When you are awake');
   await page.getByRole('dialog', { name: 'Restoring your cloud server' }).waitFor();
   await page.keyboard.press('Escape');
   putServer({ state: 'retained', pending_operation });
-  await page.reload();
+  await reloadWithServer();
   await expect.poll(() => composer().inputValue()).toBe('When you are awake');
 
   // It wakes up, and the user looks at another chat meanwhile.
@@ -97,7 +104,7 @@ it('sends what was written while the server slept, whatever page is open by then
 
   // A page that is loaded anew has the message, and leaves it to the user when it goes out.
   putServer({ state: 'retained', pending_operation });
-  await page.reload();
+  await reloadWithServer();
   await write('Through a reload');
   await page.getByText('Wake environment').waitFor();
   await page.reload();
