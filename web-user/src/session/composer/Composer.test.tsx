@@ -54,6 +54,12 @@ it('doesn’t stop the turn with the next key after its button has sent the mess
   expect(onStop).not.toHaveBeenCalled();
 });
 
+it('goes on behind the text that it appears with', async () => {
+  open({ initialText: 'one', autoFocus: true });
+  await userEvent.keyboard(' two');
+  expect(field().value).toBe('one two');
+});
+
 it('keeps the text when the page doesn’t take the message, and what is typed meanwhile', async () => {
   const answers = [async () => false, () => Promise.reject(new Error('down'))];
   const { promise, resolve } = Promise.withResolvers<void>();

@@ -25,6 +25,12 @@ export function useCaret(field: RefObject<HTMLTextAreaElement | null>): Caret {
     return () => document.removeEventListener('selectionchange', read);
   }, [read]);
 
+  // The browser puts it before a text that the field appears with.
+  useLayoutEffect(() => {
+    const length = field.current?.value.length ?? 0;
+    field.current?.setSelectionRange(length, length);
+  }, [field]);
+
   useLayoutEffect(() => {
     if (wanted.current === undefined) return;
     field.current?.setSelectionRange(wanted.current, wanted.current);
