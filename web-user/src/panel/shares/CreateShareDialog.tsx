@@ -81,13 +81,17 @@ function FormDialog({ target, label, onClose, onCreated }: FormDialogProps) {
     }
   }
 
+  // The link can be seen only once, in the answer.
+  const close = () => {
+    if (!isBusy) onClose();
+  };
   return (
     <Dialog
       title={t(texts.share)}
       desc={<b>{label}</b>}
-      onClose={onClose}
+      onClose={close}
       footer={
-        <DialogActions onCancel={onClose}>
+        <DialogActions isBusy={isBusy} onCancel={close}>
           <Button variant="primary" type="submit" form={formId} busy={isBusy}>
             {t(texts.createLink)}
           </Button>

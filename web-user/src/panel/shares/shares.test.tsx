@@ -3,6 +3,7 @@ import { ApiError } from '@qd/core/api/errors.ts';
 import { act, fireEvent, render, screen, waitFor, within } from '@testing-library/react';
 import type { ReactNode } from 'react';
 import { expect, it, vi } from 'vitest';
+import { userEvent } from 'vitest/browser';
 import { AppServicesProvider } from '#app/AppServicesProvider.tsx';
 import { PlatformProvider } from '#app/platform/PlatformProvider.tsx';
 import { initI18n } from '#kit/text/language.ts';
@@ -66,6 +67,21 @@ it('shares a site, and marks a link for the owner alone', async () => {
   expect(bodiesOf('preview.CreateShare')).toEqual([
     { ...target, scope: 'self', expires_in_days: 30 },
   ]);
+});
+
+it('stays open while a link is made: it can be seen only once', async () => {
+  const answer = Promise.withResolvers<Partial<Share>>();
+  draw(<SitePreviewCard projectId="p1" />, {
+    'preview.ListPorts': () => ({ ports }),
+    'preview.CreateShare': () => answer.promise,
+  });
+  await press('Share port 5173');
+  await press('Create link');
+  await userEvent.keyboard('{Escape}');
+  await press('Cancel');
+  await act(async () => answer.resolve({ scope: 'link', share_url: 'https://s-1.example/' }));
+  const link = await screen.findByRole<HTMLInputElement>('textbox', { name: 'Share link' });
+  expect(link.value).toBe('https://s-1.example/');
 });
 
 it('ends a share once the user agrees, and offers another for one that is over', async () => {
