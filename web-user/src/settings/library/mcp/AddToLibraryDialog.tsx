@@ -21,6 +21,7 @@ import { addTexts as texts } from './addTexts.ts';
 import { listServerNames } from './listServerNames.ts';
 import './mcp.css';
 import { MCP_IMPORT_MAX_FILES, readMcpImportFiles, type ImportedMcpServer } from './mcpImport.ts';
+import { McpImportError } from './mcpRules.ts';
 
 /** What each kind is read from. */
 const FILES: Record<PluginKind, { accept: string; format: TextPair }> = {
@@ -151,6 +152,9 @@ export function AddToLibraryDialog(props: AddToLibraryDialogProps) {
             {work === 'reading' && <p>{t(texts.reading)}</p>}
             {error !== undefined && (
               <Banner tone="danger">
+                {error instanceof McpImportError && error.fileName && (
+                  <b className="ad-file">{error.fileName}</b>
+                )}
                 {servers.length > 0
                   ? t(texts.importFailed, { why: errorMessage(error) })
                   : errorMessage(error)}

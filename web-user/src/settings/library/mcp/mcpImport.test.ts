@@ -113,6 +113,8 @@ it('reads all files or none, and replaces no server', async () => {
   expect(await read([tea, tea])).toMatch(/“tea” already exists/);
   expect(await read([tea, file('a.txt', 'a')])).toMatch(/Import a JSON/);
   expect(await read([file('b.json', '{'), file('a.txt', 'a')])).toMatch(/Invalid JSON/);
+  const failure = readMcpImportFiles([tea, file('b.json', '{')], async () => []);
+  await expect(failure).rejects.toMatchObject({ fileName: 'b.json' });
   expect(await read([file('a.json', '')])).toMatch(/empty/);
   expect(await read(Array.from({ length: 21 }, () => tea))).toMatch(/up to 20 files/);
   const here = file('here.json', { mcpServers: { a: { command: '/usr/bin/a' } } });

@@ -38,7 +38,14 @@ export async function readMcpImportFiles(
     throw new McpImportError(formatPair(texts.tooManyFiles, { n: MCP_IMPORT_MAX_FILES }));
   }
   const servers: ImportedMcpServer[] = [];
-  for (const file of files) servers.push(...parseMcpJson(await readFile(file)));
+  for (const file of files) {
+    try {
+      servers.push(...parseMcpJson(await readFile(file)));
+    } catch (error) {
+      if (error instanceof McpImportError && files.length > 1) error.fileName = file.name;
+      throw error;
+    }
+  }
 
   if (servers.some(({ localOnly }) => localOnly)) throw new McpImportError(texts.localOnly);
   const taken = new Set(await listTakenNames());

@@ -7,6 +7,8 @@ import { mcpRuleTexts as texts } from './mcpRuleTexts.ts';
 /** A configuration can't be taken as it is. The message tells the user why. */
 export class McpImportError extends ZhEnError {
   override name = 'McpImportError';
+  /** The file at fault, when it was one of several. */
+  fileName?: string;
 }
 
 const REFERENCE = String.raw`\$\{[A-Za-z_]\w*\}`;
