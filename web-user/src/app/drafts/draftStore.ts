@@ -204,6 +204,20 @@ export function sentDraft(
   return bookOf(storage).sending.get(sendingId(key, text));
 }
 
+/** The draft of the side chat that stands beside a session. */
+export function sideChatDraftKey(sessionId: string): string {
+  return `side:${sessionId}`;
+}
+
+/** Removes what was written to a session that is gone, and beside it. */
+export async function removeSessionDrafts(
+  storage: PlatformStorage,
+  sessionId: string,
+): Promise<void> {
+  const keys = [sessionId, sideChatDraftKey(sessionId)];
+  await Promise.all(keys.map((key) => saveDraft(storage, key, '')));
+}
+
 /** Removes every draft, with those that were about to be saved. */
 export async function clearAllDrafts(storage: PlatformStorage): Promise<void> {
   const { writers, chains } = bookOf(storage);

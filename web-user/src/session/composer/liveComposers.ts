@@ -50,11 +50,6 @@ export function findLiveComposer(
     );
 }
 
-/** The draft of the side chat that stands beside a session. */
-export function sideChatDraftKey(sessionId: string): string {
-  return `side:${sessionId}`;
-}
-
 /** Puts the focus into the composer of a draft, if that is on the page and can be written in. */
 export function focusDraft(key: string): void {
   [...live].find(({ draftKey, disabled }) => draftKey === key && !disabled)?.focus();

@@ -139,13 +139,15 @@ describe('news of chats', () => {
     const ids = ['here', 'elsewhere', 'unseen', 'kept'];
     const record = { v: 1, events: [] };
     const sessionCache = Object.fromEntries(ids.map((id) => [id, record]));
-    const storage = createFakeStorage({ sessionCache });
+    const drafts = { here: 'a', 'side:here': 'b', kept: 'c', 'side:kept': 'd' };
+    const storage = createFakeStorage({ sessionCache, drafts });
     const sessions = ids.map((id) => chat(id, 1));
     const { sync, tell, service, loseConnection } = await startFakeSidebar({ storage, sessions });
     sync.removeSession('here');
     await tell(chat('elsewhere', 2, { state: 'deleted' }));
     await loseConnection(() => service.sessions.push(chat('unseen', 3, { state: 'deleted' })));
     expect(storage.dump('sessionCache')).toEqual({ kept: record });
+    expect(storage.dump('drafts')).toEqual({ kept: 'c', 'side:kept': 'd' });
   });
 
   it('lead to a project that was made elsewhere, asked for once', async () => {

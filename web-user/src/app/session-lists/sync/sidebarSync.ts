@@ -15,6 +15,7 @@ import type { Scheduler } from '@qd/core/runtime.ts';
 import type { AppStores } from '@qd/core/stores/index.ts';
 import { createStore } from '@qd/core/stores/store.ts';
 import type { AppServices } from '../../appServices.ts';
+import { removeSessionDrafts } from '../../drafts/index.ts';
 import { activeRunStates } from '../../sessions/sessionState.ts';
 import type { ShellSessionsReader } from '../../shell/sessionLists.ts';
 import { projectSessions } from '../model/chatRules.ts';
@@ -119,7 +120,10 @@ export function createSidebarSync(options: SidebarSyncOptions): SidebarSync {
   const chats = createChatLists();
   const stored = createStoredPrefs(platform.storage);
   const marks = createSeenMarks({ data, stored, legacySeen: options.legacySeen ?? (() => ({})) });
-  const forget = (sessionId: string) => void options.sessionCache.remove(sessionId);
+  const forget = (sessionId: string) => {
+    void options.sessionCache.remove(sessionId);
+    void removeSessionDrafts(platform.storage, sessionId);
+  };
   const known = createKnownSessions({ sessions: stores.sessions, marks, onDeleted: forget });
   const projects = createProjectList({ call, workspaceId, data });
   const arrangement = createArrangement({ call, workspaceId, data, stored, isKnown: known.has });
