@@ -114,6 +114,8 @@ export function SidebarSearch({ anchor, onClose, onOpen }: SidebarSearchProps) {
       <div
         id={id}
         className="sr-ls"
+        // Tab leads on, and doesn't stop at what scrolls.
+        tabIndex={-1}
         role="listbox"
         aria-label={t(texts.searchTitle)}
         // A press leaves the focus in the search field.

@@ -70,6 +70,13 @@ it('walks with the arrow keys over what can be chosen', async () => {
   expect(visited).toEqual(['Rename', 'Pin', 'Delete', 'Rename', 'Delete', 'Rename', 'Delete']);
 });
 
+it('closes when Tab leads on from its trigger', async () => {
+  render(<WithMenu autoFocus={false} />);
+  await open();
+  await userEvent.keyboard('{Tab}');
+  expect(menu()).toBeNull();
+});
+
 it('moves its highlight to the item with the focus or the pointer, if that can be chosen', async () => {
   render(<WithMenu />);
   await open();

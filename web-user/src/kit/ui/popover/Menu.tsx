@@ -84,6 +84,8 @@ function OpenMenu({
     if (!box) return undefined;
 
     function enterByKey(event: globalThis.KeyboardEvent): void {
+      // Whoever goes on from here doesn't want the menu.
+      if (event.key === 'Tab') latestClose.current();
       if (event.key !== 'ArrowDown' && event.key !== 'ArrowUp') return;
       const item = menuItemsOf(box).at(event.key === 'ArrowDown' ? 0 : -1);
       if (!item) return;

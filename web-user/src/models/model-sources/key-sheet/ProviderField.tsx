@@ -126,6 +126,8 @@ export function ProviderField({ value, fixedReason, onPick }: ProviderFieldProps
             role="listbox"
             aria-label={t(modelsTexts.providerList)}
             className="pf-l"
+            // Tab leads on, and doesn't stop at what scrolls.
+            tabIndex={-1}
             // The focus stays in the field.
             onMouseDown={(event) => event.preventDefault()}
           >
