@@ -2,6 +2,7 @@ import { useEffect, useRef } from 'react';
 import { useT } from '#kit/text/useT.ts';
 import { Button, useToast } from '#kit/ui/index.ts';
 import { sidebarTexts, useSidebarSync } from '../session-lists/index.ts';
+import { isEditable } from '../shortcuts/index.ts';
 import { useStore } from '../useStore.ts';
 import './UndoBar.css';
 import { offerUndo, undoNoticeStore } from './undoNotices.ts';
@@ -37,6 +38,21 @@ export function UndoBar() {
     return () => clearInterval(timer);
   }, [notices, cur]);
 
+  // From the chat's row the button is too far for the Tab key, as long as it is there.
+  useEffect(() => {
+    if (!cur) return undefined;
+    function undoByKey(event: KeyboardEvent): void {
+      const { key, target, ctrlKey, metaKey, shiftKey, altKey } = event;
+      if (key.toLowerCase() !== 'z' || !(ctrlKey || metaKey) || shiftKey || altKey) return;
+      if (event.defaultPrevented || isEditable(target)) return;
+      event.preventDefault();
+      notices.setState({ cur: null });
+      cur?.undo();
+    }
+    window.addEventListener('keydown', undoByKey);
+    return () => window.removeEventListener('keydown', undoByKey);
+  }, [notices, cur]);
+
   return (
     <div ref={bar} role="status" className="sb-undo-at">
       {cur && (
@@ -46,6 +62,7 @@ export function UndoBar() {
             size="sm"
             variant="ghost"
             className="toast-act"
+            aria-keyshortcuts="Control+Z Meta+Z"
             onFocus={({ relatedTarget }) => {
               focusBefore.current = relatedTarget;
             }}

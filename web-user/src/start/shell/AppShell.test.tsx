@@ -238,6 +238,18 @@ it('gives the focus back to where it was when the archive is undone', async () =
   expect(document.activeElement).toBe(before);
 });
 
+it('undoes the archive with the usual keys, which stay with a text that is being written', async () => {
+  await openShell('/sessions/s1', [fakeSession({ last_activity_at: '2026-01-01T00:00:00Z' })]);
+  await act(async () => void press('KeyA', { ctrlKey: true, shiftKey: true }));
+  const undoButton = screen.getByRole('button', { name: 'Undo' });
+  const keys = { key: 'z', ctrlKey: true };
+  fireEvent.keyDown(screen.getByLabelText('Message'), keys);
+  expect(undoButton.isConnected).toBe(true);
+  await act(async () => void fireEvent.keyDown(document.body, keys));
+  expect(undoButton.isConnected).toBe(false);
+  await screen.findByRole('button', { name: 'Session' });
+});
+
 it('goes through the chats by keyboard, the newest first', async () => {
   const chat = (id: string, day: number, fields: Partial<Session> = {}) =>
     fakeSession({ session_id: id, updated_at: `2026-01-0${day}T00:00:00Z`, ...fields });
