@@ -52,7 +52,7 @@ it('brings back what was typed when its page went away, but not what was discard
   first.unmount();
   const second = open();
   expect(box().value).toBe('Go on');
-  await userEvent.keyboard('{Escape}');
+  await userEvent.keyboard('{Tab}{Escape}');
   expect(second.calls).toEqual(['close', 'leave']);
   second.unmount();
   open();

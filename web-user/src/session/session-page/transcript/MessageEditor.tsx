@@ -70,17 +70,21 @@ export function MessageEditor(props: MessageEditorProps) {
     }
   }
 
-  function onKeyDown(event: KeyboardEvent): void {
-    if (isComposing(event.nativeEvent)) return;
-    const isSubmit = event.key === 'Enter' && !event.shiftKey;
-    if (!isSubmit && event.key !== 'Escape') return;
+  function submitByKey(event: KeyboardEvent): void {
+    if (isComposing(event.nativeEvent) || event.key !== 'Enter' || event.shiftKey) return;
     event.preventDefault();
-    if (isSubmit) void submit();
-    else if (!isBusy) close();
+    void submit();
+  }
+
+  function closeByKey(event: KeyboardEvent): void {
+    if (isComposing(event.nativeEvent) || event.key !== 'Escape') return;
+    event.preventDefault();
+    if (!isBusy) close();
   }
 
   return (
-    <div ref={box} className="msg-edit">
+    // oxlint-disable-next-line jsx-a11y/no-static-element-interactions -- for the controls inside
+    <div ref={box} className="msg-edit" onKeyDown={closeByKey}>
       <textarea
         ref={field}
         // oxlint-disable-next-line jsx_a11y/no-autofocus -- the user has just asked for it
@@ -94,7 +98,7 @@ export function MessageEditor(props: MessageEditorProps) {
           setText(event.target.value);
           drafts.set(draftKey, event.target.value);
         }}
-        onKeyDown={onKeyDown}
+        onKeyDown={submitByKey}
       />
       {error && (
         <p className="msg-edit-err" role="alert">
