@@ -141,8 +141,7 @@ export const CHANGES_LIMITS = {
 } satisfies Record<string, Limit>;
 
 export const PANES_LIMITS = {
-  frame: { what: 'longest frame while scrolling beside an answer', limit: 34, unit: 'ms' },
-  late: { what: 'frames of more than 20 ms in 2 s of it', limit: 3, unit: '' },
+  frame: { what: 'longest frame while scrolling beside an answer', limit: 20, unit: 'ms' },
   // What they have said and done, which the user can scroll back to, takes half a megabyte.
   heap: { what: 'memory that 20 more turns of work leave behind', limit: 2, unit: 'MB' },
 } satisfies Record<string, Limit>;

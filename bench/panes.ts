@@ -2,7 +2,7 @@ import type { Page } from 'playwright';
 import { agreeToTasks } from '../e2e/agreeToTasks.ts';
 import { openWebApp } from '../e2e/openWebApp.ts';
 import { build } from '../tools/build.ts';
-import { byName, type Figure, figures } from './figure.ts';
+import { type Figure, figures } from './figure.ts';
 import { PANES_LIMITS } from './limits.ts';
 
 /**
@@ -23,11 +23,11 @@ const WRITES_AFTER_MS = 2500;
 
 export default async function measurePanes(): Promise<Figure[]> {
   await build(['web']);
-  const scrolls = await inFourPanes(1, scrollBesideAnswer);
+  const frame = await inFourPanes(1, scrollBesideAnswer);
   const work = await inFourPanes(0.01, workOn);
   // The first minutes load and compile what the later ones use.
   const heap = work.slice(2);
-  return figures(`${PANES} chats`, PANES_LIMITS, { ...byName(scrolls), heap });
+  return figures(`${PANES} chats`, PANES_LIMITS, { frame, heap });
 }
 
 /** Measures a few times in one page, with agents that pause as long as the pace says. */
@@ -65,7 +65,8 @@ async function openFour(page: Page): Promise<void> {
   await page.getByRole('button', { name: 'Rename chat: Hello' }).waitFor();
 }
 
-async function scrollBesideAnswer(page: Page): Promise<{ frame: number; late: number }> {
+/** The longest frame, in milliseconds. */
+async function scrollBesideAnswer(page: Page): Promise<number> {
   await page.getByRole('textbox', { name: 'Message' }).fill('#markdown');
   await page.keyboard.press('Enter');
   await page.waitForTimeout(WRITES_AFTER_MS);
@@ -75,6 +76,8 @@ async function scrollBesideAnswer(page: Page): Promise<{ frame: number; late: nu
     .filter({ hasText: LONG_CHAT });
   const box = await pane.boundingBox();
   if (!box) throw new Error('The long chat is not in view.');
+  const list = pane.locator('.tl-scroll');
+  const placeBefore = await list.evaluate((element) => element.scrollTop);
   const devtools = await page.context().newCDPSession(page);
   const frames = page.evaluate(watchFrames, (1000 * WHEEL_PX) / WHEEL_PX_PER_S);
   await devtools.send('Input.synthesizeScrollGesture', {
@@ -85,8 +88,10 @@ async function scrollBesideAnswer(page: Page): Promise<{ frame: number; late: nu
     gestureSourceType: 'mouse',
   });
   const times = await frames;
+  const place = await list.evaluate((element) => element.scrollTop);
+  if (place === placeBefore) throw new Error('The long chat did not scroll.');
   await page.getByRole('button', { name: 'Stop this turn' }).waitFor({ state: 'detached' });
-  return { frame: Math.max(...times), late: times.filter((ms) => ms > 20).length };
+  return Math.max(...times);
 }
 
 const WORK = ['#markdown', '#thinking', '#subagents', 'What does this project do?'];
