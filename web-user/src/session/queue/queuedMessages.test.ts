@@ -84,6 +84,15 @@ describe('a load', () => {
   });
 });
 
+it('takes a message over in the moment in which the outbox lets go of it', async () => {
+  const { app, shown } = await openQueue('a');
+  const message = { sessionId: 's1', clientMsgId: 'b', text: 'b', createdAt: 0 };
+  app.outbox.upsert({ ...message, status: 'sending', joinsQueue: true });
+  expect(shown()).toEqual(['a']);
+  app.outbox.remove('s1', 'b');
+  expect(shown()).toEqual(['a', 'b']);
+});
+
 it('keeps what was queued last through news that are older', async () => {
   const queue = await openQueue('a');
   queue.add({ clientMsgId: 'b', text: '' });

@@ -4,6 +4,7 @@ import { isApiErrorCode } from '@qd/core/api/errors.ts';
 import { deepEqual } from '@qd/core/deepEqual.ts';
 import { lookUp } from '@qd/core/lookUp.ts';
 import { userMessageId } from '@qd/core/realtime/outbox.ts';
+import { selectOutbox, type OutboxState } from '@qd/core/realtime/outboxItems.ts';
 import { eventsAfter } from '@qd/core/stores/events.ts';
 import { createStore, type Store } from '@qd/core/stores/store.ts';
 import { selectQueue, type QueueSnapshot } from '@qd/core/stores/streaming.ts';
@@ -242,6 +243,18 @@ export function createQueuedMessages(app: AppServices, sessionId: string): Queue
     },
   };
 
+  /**
+   * What the outbox lets go of on its way here has been queued. It takes its place in the same moment:
+   * without it, even if nobody saw that, the chat above would lose its end.
+   */
+  function followOutbox(now: OutboxState, before: OutboxState): void {
+    const held = new Set(selectOutbox(sessionId)(now).map(({ clientMsgId }) => clientMsgId));
+    for (const item of selectOutbox(sessionId)(before)) {
+      if (item.joinsQueue && !held.has(item.clientMsgId)) operations.add(item);
+    }
+    show();
+  }
+
   function open(): () => void {
     const stateIn = (state: ReturnType<typeof stores.sessions.getState>) =>
       state.byId.get(sessionId)?.state;
@@ -261,7 +274,7 @@ export function createQueuedMessages(app: AppServices, sessionId: string): Queue
         if (snapshotIn(now) !== snapshotIn(before)) takeSnapshot(snapshotIn(now));
       }),
       stores.events.subscribe(noteDelivered),
-      outbox.store.subscribe(show),
+      outbox.store.subscribe(followOutbox),
       realtime.onStatusChange((status) => {
         if (status === 'open') void load();
       }),
