@@ -95,6 +95,8 @@ it('moves no line for a reader who has scrolled up, whatever comes and goes arou
 it('moves the end in one direction while messages join the queue', async () => {
   await write('Go on #permission');
   await button('Allow').waitFor();
+  // Only now does the page know that messages have to wait.
+  await button('Stop this turn').waitFor();
   const places = await watch('Go on #permission');
   await write('First');
   await write('Second');

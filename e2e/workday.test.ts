@@ -127,6 +127,7 @@ it('finds, copies, edits and forks in a chat of 50,000 rows', async () => {
   await page.getByText('Answer 25000').waitFor();
 
   await page.keyboard.press('Control+F');
+  await page.locator('[role=search] input:focus').waitFor();
   await page.keyboard.type('answer 24950');
   await page.getByText('1/1').waitFor();
   await page.keyboard.press('Escape');
