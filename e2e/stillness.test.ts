@@ -9,6 +9,9 @@ import { openWebApp, type WebApp } from './openWebApp.ts';
 let web: WebApp;
 let browser: Browser;
 let page: Page;
+/** Each try has one of its own: what a failed one left in the queue would count. */
+let sessionId: string;
+let tries = 0;
 
 beforeAll(async () => {
   web = await openWebApp({ withSamples: true, pace: 0.3 });
@@ -25,9 +28,13 @@ afterAll(async () => {
 
 beforeEach(async () => {
   const { session } = web.service.state.sessions.get('s_review')!;
-  web.service.state.addSession({ ...session, session_id: 's_still', title: 'Still' }, answers(20));
+  sessionId = `s_still_${(tries += 1)}`;
+  web.service.state.addSession(
+    { ...session, session_id: sessionId, title: 'Still' },
+    answers(sessionId, 20),
+  );
   page = await browser.newPage({ locale: 'en', viewport: { width: 1280, height: 800 } });
-  await page.goto(`${web.url}#/sessions/s_still`);
+  await page.goto(`${web.url}#/sessions/${sessionId}`);
   await page.getByRole('button', { name: 'Continue with Tolvenar' }).click();
   await page.getByText('Line 20.12').waitFor();
   return () => page.close();
@@ -72,10 +79,10 @@ it('moves no line for a reader who has scrolled up, whatever comes and goes arou
   await button('Respond later').click();
 
   // A banner above the chat.
-  const { workspace_id: id = '' } = web.service.state.sessions.get('s_still')!.session;
+  const { workspace_id: id = '' } = web.service.state.sessions.get(sessionId)!.session;
   const { switches } = web.service;
   const setServer = (row: object) => switches.put({ table: 'environments', id, row });
-  const setSession = (fields: object) => switches.updateSession({ session_id: 's_still', fields });
+  const setSession = (fields: object) => switches.updateSession({ session_id: sessionId, fields });
   const banner = page.locator('.session-status');
   setServer({ state: 'retained', pending_operation: { kind: 'resume' } });
   setSession({ state: 'suspended', suspend_reason: 'expired_stop' });
@@ -110,26 +117,31 @@ it('moves the end in one direction while messages join the queue', async () => {
 async function watch(text: string): Promise<() => Promise<string[]>> {
   const line = await page.getByText(text, { exact: true }).elementHandle();
   const log = await line!.evaluateHandle((element) => {
-    const places: string[] = [];
+    const frames: { time: number; place: string }[] = [];
     function look(): void {
       // What an observer tells first is how the frame was painted.
       const observer = new IntersectionObserver(([entry]) => {
         observer.disconnect();
         const { left, top } = entry!.boundingClientRect;
         const place = `${Math.round(left)} ${Math.round(top)}`;
-        if (element.isConnected && place !== places.at(-1)) places.push(place);
+        if (element.isConnected) frames.push({ time: entry!.time, place });
       });
       observer.observe(element as Element);
       requestAnimationFrame(look);
     }
     look();
-    return places;
+    return frames;
   });
-  return () => log.jsonValue();
+  return async () => {
+    // On a busy machine several frames are told of at once, in any order.
+    const frames = (await log.jsonValue()).toSorted((one, other) => one.time - other.time);
+    const places = frames.map(({ place }) => place);
+    return places.filter((place, index) => place !== places[index - 1]);
+  };
 }
 
 /** Turns with twelve lines each. */
-function answers(count: number): PersistedEvent[] {
+function answers(session_id: string, count: number): PersistedEvent[] {
   return Array.from({ length: count }, (_, index) => {
     const turn = index + 1;
     const lines = Array.from({ length: 12 }, (_line, at) => `Line ${turn}.${at + 1}`);
@@ -143,6 +155,6 @@ function answers(count: number): PersistedEvent[] {
     .flat()
     .map(([type, payload], index) => {
       const created_at = new Date(Date.UTC(2026, 0, 1) + index * 1000).toISOString();
-      return { session_id: 's_still', seq: index + 1, type, payload, created_at };
+      return { session_id, seq: index + 1, type, payload, created_at };
     });
 }
