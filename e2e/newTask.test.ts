@@ -41,6 +41,33 @@ it('keeps a message that the connection has lost, and makes one session of all t
   expect(await composer.evaluate((field) => field === document.activeElement)).toBe(true);
 });
 
+it('keeps what is typed while the page of chats loads, and takes it along to the new chat', async () => {
+  const page = await openHome();
+  const pageOfChats = Promise.withResolvers<void>();
+  await page.route(/SessionPage-.*\.js$/, async (route) => {
+    await pageOfChats.promise;
+    await route.continue();
+  });
+  await page.reload();
+  const composer = page.getByRole('textbox', { name: 'Message', exact: true });
+  await composer.waitFor();
+  await page.keyboard.type('Say hello');
+  await page.keyboard.press('Enter');
+  await agreeToTasks(page);
+  await bubble(page, 'Say hello').waitFor();
+
+  const letters = Array.from({ length: 100 }, (_, index) => String.fromCharCode(97 + (index % 26)));
+  for (const [index, letter] of letters.entries()) {
+    if (index === 20) pageOfChats.resolve();
+    await page.keyboard.type(letter, { delay: 10 });
+  }
+  await page.waitForURL('**/#/sessions/*');
+  await expect.poll(() => composer.inputValue()).toBe(letters.join(''));
+  await page.goto(`${app.url}#/`);
+  await page.getByPlaceholder('Do anything').waitFor();
+  expect(await composer.inputValue()).toBe('');
+});
+
 it('asks a new user before the first task, also after an Enter too many', async () => {
   const page = await openHome();
   await page.evaluate(() => {

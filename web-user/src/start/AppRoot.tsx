@@ -1,9 +1,10 @@
 import type { Platform } from '@qd/core/platform/platform.ts';
-import { HashRouter, useLocation } from 'react-router';
+import { useLocation } from 'react-router';
 import { FeatureProviders } from './features/nesting.tsx';
 import { PlatformProvider } from '#app/platform/PlatformProvider.tsx';
 import type { Services } from '#app/services/services.ts';
 import { ServicesProvider } from '#app/services/ServicesProvider.tsx';
+import { AppRouter } from './AppRouter.tsx';
 import { AppRoutes } from './AppRoutes.tsx';
 import type { AppServices } from '#app/appServices.ts';
 import { AppServicesProvider } from '#app/AppServicesProvider.tsx';
@@ -24,10 +25,10 @@ export function AppRoot({ services, platform, app }: AppRootProps) {
       <ServicesProvider services={services}>
         <AppServicesProvider value={app}>
           <FeatureProviders app={app}>
-            <HashRouter>
+            <AppRouter>
               <RoutedApp />
               <QuestionHost app={app} />
-            </HashRouter>
+            </AppRouter>
           </FeatureProviders>
         </AppServicesProvider>
       </ServicesProvider>

@@ -34,6 +34,8 @@ export interface NewTaskFlowHost {
     file: File,
     execMachineId: string | undefined,
   ) => Promise<Attachment>;
+  /** Settles once the page of sessions can be drawn, or never will be. */
+  loadSessionPage: () => Promise<unknown>;
   /** What the user has written below the message since. It goes on with them. */
   takeLaterDraft: () => Pick<HandoffDraft, 'text' | 'files'> | undefined;
   /** Sends what the session's page has not taken. */

@@ -65,6 +65,7 @@ function openPage(fields: Partial<NewTaskFlowHost> = {}) {
       if (name.startsWith('bad')) throw new Error('No room');
       return { kind: 'attached_file', ref: name };
     },
+    loadSessionPage: async () => {},
     takeLaterDraft: () => undefined,
     sendFirst: () => {},
     navigate(path, state) {

@@ -213,7 +213,7 @@ export function createNewTaskFlow(latest: () => NewTaskFlowInputs): NewTaskFlow 
       }
     }
     // The message has gone to this computer already.
-    if (isLocal) openSession(pending, sessionId);
+    if (isLocal) await openSession(pending, sessionId);
     else await deliver(pending, { sessionId, form, sentAt });
   }
 
@@ -272,7 +272,7 @@ export function createNewTaskFlow(latest: () => NewTaskFlowInputs): NewTaskFlow 
     const { text, staged } = pending;
     const notice = translate(texts.notSent, { why: uiErrorText(error) });
     handoffDraft(sessionId, { text, files: staged, notice });
-    openSession(pending, sessionId);
+    await openSession(pending, sessionId);
   }
 
   function fail(pending: PendingNewTask, errorMsg: TextPair, keepsKey = false): void {
@@ -296,7 +296,7 @@ export function createNewTaskFlow(latest: () => NewTaskFlowInputs): NewTaskFlow 
       latest().host.uploadAttachment(sessionId, file, form.execMachineId);
     try {
       const message = { text, clientMsgId, sentAt, ...(await uploadMessages(pending, upload)) };
-      openSession(pending, sessionId, stashFirstMessage(sessionId, message));
+      await openSession(pending, sessionId, stashFirstMessage(sessionId, message));
     } catch (error) {
       const all = [pending, ...followUps];
       const files = all.flatMap(({ staged }) => staged);
@@ -305,13 +305,25 @@ export function createNewTaskFlow(latest: () => NewTaskFlowInputs): NewTaskFlow 
         files: files.map(({ file }) => ({ file, previewUrl: '' })),
         notice: translate(texts.uploadFailed, { msg: uiErrorText(error) }),
       });
-      openSession(pending, sessionId);
+      await openSession(pending, sessionId);
       // The composer there makes its own.
       for (const { previewUrl } of files) URL.revokeObjectURL(previewUrl);
     }
   }
 
-  function openSession({ home }: PendingNewTask, sessionId: string, firstToken?: string): void {
+  async function openSession(
+    { home }: PendingNewTask,
+    sessionId: string,
+    firstToken?: string,
+  ): Promise<void> {
+    // That page sends the message once it is drawn. Whoever goes elsewhere before must not lose it.
+    setTimeout(() => {
+      const message = takeFirstMessage(firstToken, sessionId);
+      if (message) latest().host.sendFirst(sessionId, message);
+    }, OPENING_MS);
+    // Until then the user writes on in this one.
+    await latest().host.loadSessionPage();
+
     const { host, form } = latest();
     const draft = form.home === home ? host.takeLaterDraft() : undefined;
     if (draft) {
@@ -324,11 +336,6 @@ export function createNewTaskFlow(latest: () => NewTaskFlowInputs): NewTaskFlow 
     }
     isOpening = true;
     host.navigate(`/sessions/${sessionId}`, { firstToken, focusComposer: true });
-    // That page sends the message once it is drawn. Whoever goes elsewhere before must not lose it.
-    setTimeout(() => {
-      const message = takeFirstMessage(firstToken, sessionId);
-      if (message) host.sendFirst(sessionId, message);
-    }, OPENING_MS);
   }
 
   function comeBack(): void {
