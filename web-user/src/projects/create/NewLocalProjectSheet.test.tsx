@@ -1,3 +1,4 @@
+import type { Project } from '@qd/contracts/project.ts';
 import type { LocalFolderPick } from '@qd/core/ipc/records.ts';
 import { render, screen } from '@testing-library/react';
 import { beforeEach, expect, it, vi } from 'vitest';
@@ -7,9 +8,12 @@ import { initI18n } from '#kit/text/language.ts';
 import { startFakeSessionApp } from '#testing/fakeSessionApp.ts';
 import { NewLocalProjectSheet } from './NewLocalProjectSheet.tsx';
 
-function openSheet({ deviceId = 'd1' as string | null } = {}) {
+function openSheet({ deviceId = 'd1' as string | null, projects = [] as Project[] } = {}) {
   const { app, bodiesOf } = startFakeSessionApp({
-    answers: { 'project.CreateProject': ({ name }) => ({ project_id: 'p1', name }) },
+    answers: {
+      'project.ListProjects': () => ({ projects }),
+      'project.CreateProject': ({ name }) => ({ project_id: 'p1', name }),
+    },
   });
   const platform = {
     ...app.platform,
@@ -62,6 +66,21 @@ it('makes a project of a folder, and has the host bind the two', async () => {
   expect(created()).toEqual([expect.objectContaining({ name: 'tea-shop', local_device_id: 'd1' })]);
   expect(localProjects.bindFolder.mock.calls).toEqual([[{ token: 't1', projectId: 'p1' }]]);
   expect(host.toast.mock.calls).toEqual([['Created project tea-shop']]);
+});
+
+it('opens the project that a folder has already, in place of a second one', async () => {
+  const folder = { run_location: 'local', local_device_id: 'd1', local_path_hash: 'hash' };
+  const { host, created } = openSheet({
+    projects: [
+      { ...folder, project_id: 'p7', name: 'Teas' },
+      { ...folder, project_id: 'p8', name: 'Elsewhere', local_device_id: 'd2' },
+    ],
+  });
+  await press('Add');
+  await press('Create project');
+  await vi.waitFor(() => expect(host.onCreated).toHaveBeenCalledWith('p7', { stay: false }));
+  expect(host.toast.mock.calls).toEqual([['This folder is already the project “Teas”.']]);
+  expect(created()).toEqual([]);
 });
 
 it('keeps the project when the folder can’t be bound, and says that it will be asked for', async () => {

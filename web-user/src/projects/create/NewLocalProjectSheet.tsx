@@ -43,7 +43,13 @@ export function NewLocalProjectSheet(props: NewLocalProjectSheetProps) {
     if (!deviceId) throw new ZhEnError(texts.deviceNotReady);
     const wish = { workspaceId: host.workspaceId, name, folder: folder!, deviceId };
     const ports = { localProjects, localRun: platform.localRun };
-    const { project, isBound } = await createLocalFolderProject(api.call, ports, wish, keyFor);
+    const { project, isNew, isBound } = await createLocalFolderProject(
+      api.call,
+      ports,
+      wish,
+      keyFor,
+    );
+    if (!isNew) return { project, news: texts.knownFolder };
     return { project, news: isBound ? createTexts.created : texts.createdUnbound };
   }
 

@@ -4,6 +4,7 @@ import type { LocalFolderPick } from '@qd/core/ipc/records.ts';
 import type { LocalProjectsPort } from '@qd/core/platform/ports.ts';
 import type { Platform } from '@qd/core/platform/platform.ts';
 import type { TextPair } from '@qd/core/text.ts';
+import { projectsByFolder } from '#app/folderProjects.ts';
 import { localTexts as texts } from './texts.ts';
 import { folderTexts } from '../folderTexts.ts';
 
@@ -44,19 +45,21 @@ export interface LocalPorts extends Pick<Platform, 'localRun'> {
 }
 
 /**
- * Makes a project of a folder on this computer. If only the last step fails, the project is there, and
- * the folder is asked for again when it first runs here.
+ * Makes a project of a folder on this computer, unless there is one already. If only the last step
+ * fails, the project is there, and the folder is asked for again when it first runs here.
  */
 export async function createLocalFolderProject(
   call: ApiClient['call'],
   { localProjects, localRun }: LocalPorts,
   wish: LocalProjectWish,
   keyFor: (request: object) => string,
-): Promise<{ project: Project; isBound: boolean }> {
+): Promise<{ project: Project; isNew: boolean; isBound: boolean }> {
+  const { projects = [] } = await call<{ projects?: Project[] }>('project.ListProjects', {});
+  const known = projectsByFolder(projects, wish.deviceId).get(wish.folder.pathHash);
   const request = localFolderProjectRequest(wish);
-  const project = await call<Project>('project.CreateProject', request, {
-    idempotencyKey: keyFor(request),
-  });
+  const project =
+    known ??
+    (await call<Project>('project.CreateProject', request, { idempotencyKey: keyFor(request) }));
   const isBound = await localProjects
     .bindFolder({ token: wish.folder.token, projectId: project.project_id })
     .then(
@@ -64,7 +67,7 @@ export async function createLocalFolderProject(
       () => false,
     );
   localRun?.setRunLocationChoice?.('local');
-  return { project, isBound };
+  return { project, isNew: known === undefined, isBound };
 }
 
 /** Why no folder could be picked. The host's errors reach the page as text alone. */

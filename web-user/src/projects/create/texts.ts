@@ -82,6 +82,10 @@ export const localTexts = {
     zh: '这台电脑还没有登记成功，请稍后重试',
     en: 'This computer isn’t registered yet. Try again later.',
   },
+  knownFolder: {
+    zh: '这个文件夹已经是项目「{name}」',
+    en: 'This folder is already the project “{name}”.',
+  },
   createdUnbound: {
     zh: '已创建项目 {name}；文件夹还没登记到这台电脑，首次在本机运行时会请你再选一次',
     en: 'Created project {name}. The folder isn’t linked to this computer yet — you’ll be asked to choose it again the first time it runs here.',
