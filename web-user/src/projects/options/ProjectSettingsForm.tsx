@@ -17,6 +17,7 @@ import { ProjectSourcesRows, type ProjectSourcesRowsProps } from './ProjectSourc
 import { ProjectVariablesSection } from './ProjectVariablesSection.tsx';
 import { projectSettingsTexts as texts } from './settingsTexts.ts';
 import { useSettingsEdits } from './useSettingsEdits.ts';
+import { useUnsaved } from './useUnsaved.ts';
 
 const MAX_NAME_LENGTH = 64;
 const MAX_DESCRIPTION_LENGTH = 500;
@@ -38,7 +39,7 @@ export function ProjectSettingsForm(props: ProjectSettingsFormProps) {
   const { call } = useAppServices().api;
   const { values, patch, change, discard, trim } = useSettingsEdits(project);
   const deletion = useDeleteProject();
-  const [marked, setMarked] = useState<readonly string[]>([]);
+  const [marked, setMarked] = useUnsaved<readonly string[]>(projectId, 'marked', []);
   const [isSaving, setSaving] = useState(false);
   const [error, setError] = useState<unknown>();
 

@@ -32,14 +32,22 @@ async function openSettings(answers: FakeSessionAppOptions['answers'] = {}) {
   async function reload(): Promise<void> {
     rerender(draw());
   }
-  const draw = () => (
+  const draw = (project: Project | null = service.project) => (
     <SidebarStage app={fake.app}>
-      <ProjectSettingsForm project={service.project} onChanged={reload} onSaved={reload} />
+      {project && (
+        <ProjectSettingsForm
+          key={project.project_id}
+          project={project}
+          onChanged={reload}
+          onSaved={reload}
+        />
+      )}
     </SidebarStage>
   );
   const { rerender } = render(draw());
   await settle();
-  return { ...fake, service, detach, reload: () => act(reload) };
+  const show = (project: Project | null) => act(async () => rerender(draw(project)));
+  return { ...fake, service, detach, show, reload: () => act(reload) };
 }
 
 const settle = () => act(async () => {});
@@ -71,6 +79,23 @@ it('writes only what the user changed, whatever others change meanwhile', async 
   await reload();
   expect(valueOf('Project name')).toBe('Cups');
   expect(screen.getByRole<HTMLButtonElement>('button', { name: 'Save' }).disabled).toBe(true);
+});
+
+it('keeps what isn’t saved while the user looks at something else, but not at another project', async () => {
+  const { show } = await openSettings();
+  type('Project name', 'Tea');
+  await press('Remove mei/icons');
+  await show(null);
+  await show(shop);
+  expect([valueOf('Project name'), repositories()]).toEqual(['Tea', ['mei/shop', 'mei/docs']]);
+
+  await show({ ...shop, project_id: 'p2' });
+  expect(valueOf('Project name')).toBe('Shop');
+  await show(shop);
+  expect([valueOf('Project name'), repositories()]).toEqual([
+    'Shop',
+    ['mei/shop', 'mei/docs', 'mei/icons'],
+  ]);
 });
 
 it('keeps the prompt for shipping when another way is chosen', async () => {

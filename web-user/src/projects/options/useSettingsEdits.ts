@@ -1,5 +1,5 @@
 import type { Project } from '@qd/contracts/project.ts';
-import { useMemo, useState } from 'react';
+import { useMemo } from 'react';
 import {
   openEdits,
   settingsFormOf,
@@ -8,6 +8,7 @@ import {
   type ProjectSettingsValues,
   type SettingsEdits,
 } from './settingsValues.ts';
+import { useUnsaved } from './useUnsaved.ts';
 
 /**
  * The settings as the user sees them: the project as it is now, and over it only what they changed
@@ -15,7 +16,7 @@ import {
  */
 export function useSettingsEdits(project: Project) {
   const stored = useMemo(() => settingsFormOf(project), [project]);
-  const [edits, setEdits] = useState<SettingsEdits>({});
+  const [edits, setEdits] = useUnsaved<SettingsEdits>(project.project_id, 'edits', {});
   // An edit ends when the project has its value: it was saved, or typed back.
   const open = openEdits(stored, edits);
   if (open !== edits) setEdits(open);
