@@ -16,6 +16,7 @@ import {
 } from '#kit/ui/index.ts';
 import type { ProjectImportHost } from '../../create/projectImportHost.ts';
 import { projectTexts } from '../../texts.ts';
+import { noteUpload } from '../uploadNotes.ts';
 import { excludedSummary } from '../uploadSelection.ts';
 import { ChosenFolderTile } from './ChosenFolderTile.tsx';
 import { createFolderUpload } from './folderUpload.ts';
@@ -41,7 +42,7 @@ export interface UploadProjectProps {
  */
 export function UploadProject({ host, footer, onDone, onCancel, onRunning }: UploadProjectProps) {
   const t = useT();
-  const { api } = useAppServices();
+  const { api, stores } = useAppServices();
   const latest = useLatest({ host, onDone, onRunning });
   const [upload] = useState(() =>
     createFolderUpload({
@@ -49,6 +50,7 @@ export function UploadProject({ host, footer, onDone, onCancel, onRunning }: Upl
       scheduler: sharedScheduler(),
       host: () => latest.current.host,
       onDone: (projectId) => latest.current.onDone(projectId),
+      noteProject: (projectId) => noteUpload(stores.account.getState().userId ?? '', projectId),
     }),
   );
   useEffect(() => upload.open(), [upload]);
