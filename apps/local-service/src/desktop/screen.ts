@@ -1,10 +1,10 @@
 import { fork, spawn, type ChildProcess } from 'node:child_process';
 import { randomBytes } from 'node:crypto';
 import { once } from 'node:events';
-import { accessSync, constants, existsSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
-import { tmpdir } from 'node:os';
+import { accessSync, constants, existsSync, rmSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import type { Readable } from 'node:stream';
+import { makeTemporaryFolder } from '../temporaryFolder.ts';
 
 /** What a screen is made of. */
 export interface ScreenPrograms {
@@ -49,7 +49,7 @@ export function findPrograms(env: NodeJS.ProcessEnv): ScreenPrograms | { missing
  */
 export function openScreen({ programs, onLost, ...options }: ScreenOptions) {
   let { page } = options;
-  const folder = mkdtempSync(path.join(tmpdir(), 'desktop-'));
+  const folder = makeTemporaryFolder('desktop');
   const streamFile = path.join(folder, 'stream');
   const keyFile = path.join(folder, 'key');
   writeFileSync(keyFile, accessKey(), { mode: 0o600 });
