@@ -64,7 +64,6 @@ export function ConnectDialog(props: ConnectDialogProps) {
           {provider === 'chatgpt' && !isByDevice && (step === 'waiting' || step === 'ended') && (
             <Button
               variant="ghost"
-              className="sub-way"
               disabled={isStarting}
               onClick={() => void session.switchToDeviceCode()}
             >

@@ -78,7 +78,7 @@ export function AddToLibraryDialog(props: AddToLibraryDialogProps) {
       footer={
         <>
           {cloud && kind === 'mcp' && (
-            <Button variant="ghost" className="ad-manual" disabled={isSaving} onClick={onManual}>
+            <Button variant="ghost" disabled={isSaving} onClick={onManual}>
               {t(texts.manual)}
             </Button>
           )}
