@@ -16,7 +16,7 @@ import { deviceUnavailableReason } from '#app/services/deviceUnavailable.ts';
 import { uiErrorText } from '#app/services/errorText.ts';
 import { fileIconName } from '#kit/code-view/index.ts';
 import { useT } from '#kit/text/useT.ts';
-import { Chevron, Icon, Spinner } from '#kit/ui/index.ts';
+import { Chevron, Icon, Spinner, useMediaQuery } from '#kit/ui/index.ts';
 import './fileTree.css';
 import type { Folders } from './folderTree.ts';
 import { foldersAbove, treeRows, type TreeRow } from './treeRows.ts';
@@ -27,6 +27,7 @@ const texts = {
 } satisfies Record<string, TextPair>;
 
 const ROW_HEIGHT = 26;
+const FINGER_ROW_HEIGHT = 36;
 const OVERSCAN = 20;
 /** The usual size of the view, until it has been measured. */
 const FIRST_VIEW = { width: 0, height: 600 };
@@ -64,12 +65,13 @@ export function FileTree(props: FileTreeProps) {
   const [focused, setFocused] = useState<string>();
   const stops = [focused, selected].map((path) => indexOfPath(rows, path));
   const tabStop = stops.find((index) => index !== -1) ?? 0;
+  const height = useMediaQuery('(pointer: coarse)') ? FINGER_ROW_HEIGHT : ROW_HEIGHT;
 
   // oxlint-disable-next-line react/incompatible-library -- nothing memoizes what this hook returns
   const virtualizer = useVirtualizer({
     count: rows.length,
     getScrollElement: () => box.current,
-    estimateSize: () => ROW_HEIGHT,
+    estimateSize: () => height,
     overscan: OVERSCAN,
     initialRect: FIRST_VIEW,
     // The row that the Tab key leads to stays in the page wherever the user scrolls.
@@ -110,7 +112,7 @@ export function FileTree(props: FileTreeProps) {
         {virtualizer.getVirtualIndexes().map((index) => {
           const row = rows[index];
           if (!row) return null;
-          const style = { '--ft-depth': row.depth, top: index * ROW_HEIGHT } as CSSProperties;
+          const style = { '--ft-depth': row.depth, top: index * height, height } as CSSProperties;
           if (row.kind !== 'entry') {
             return <FolderNote key={`${row.folder}/`} row={row} style={style} />;
           }
