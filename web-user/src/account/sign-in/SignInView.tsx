@@ -1,11 +1,12 @@
 import googleLogo from '@lobehub/icons-static-svg/icons/google-color.svg?inline';
+import { useEffect, useRef } from 'react';
 import { legalLinks } from '#app/pageLinks.ts';
 import { webLoginErrorText } from '#app/platform/auth/webLogin.ts';
 import { ExternalLink } from '#app/platform/ExternalLink.tsx';
 import { uiErrorText } from '#app/services/errorText.ts';
 import { BRAND_TEXT } from '#kit/text/brand.ts';
 import { useT } from '#kit/text/useT.ts';
-import { Banner, BrandMark } from '#kit/ui/index.ts';
+import { Banner, BrandMark, isFocusLost, lendFocus } from '#kit/ui/index.ts';
 import './signIn.css';
 import { googleSignInTexts, SIGN_IN_TEXT } from './signInTexts.ts';
 
@@ -28,8 +29,14 @@ export function SignInView({ provider, loginError, start, onSignIn }: SignInView
   const isBusy = start.state === 'busy';
   const links = legalLinks();
 
+  const page = useRef<HTMLElement>(null);
+  // What the user has signed out with is gone.
+  useEffect(() => {
+    if (page.current && isFocusLost()) lendFocus(page.current);
+  }, []);
+
   return (
-    <main className="gate">
+    <main ref={page} className="gate">
       <div className="gate-in">
         <BrandMark size={52} alt={BRAND_TEXT.title} />
         <h1 className="gate-h">{t(SIGN_IN_TEXT.title)}</h1>

@@ -40,6 +40,11 @@ describe('the sign-in page', () => {
     );
   }
 
+  it('takes over the focus of what the user has signed out with', () => {
+    openPage(vi.fn());
+    expect(document.activeElement).toBe(screen.getByRole('main'));
+  });
+
   it('says why the last sign-in failed, and this one, too', () => {
     goTo('/?login_error=expired#/login');
     openPage(
