@@ -29,7 +29,7 @@ export function ChoiceDropdown<Value extends string>(props: ChoiceDropdownProps<
         ref={button}
         type="button"
         className="core-select-trigger"
-        aria-label={`${label}：${title}`}
+        aria-label={`${label}: ${title}`}
         aria-haspopup="menu"
         disabled={disabled}
         onClick={() => setIsOpen(!isOpen)}

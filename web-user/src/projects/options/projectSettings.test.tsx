@@ -101,7 +101,7 @@ it('keeps what isn’t saved while the user looks at something else, but not at 
 it('keeps the prompt for shipping when another way is chosen', async () => {
   const { bodiesOf } = await openSettings();
   const choose = async (before: string, after: RegExp) => {
-    await press(`Ship behavior：${before}`);
+    await press(`Ship behavior: ${before}`);
     await act(async () => screen.getByRole('menuitemradio', { name: after }).click());
   };
   await choose('Open a PR', /^Custom/);

@@ -49,7 +49,7 @@ export function MessageDeliverySection() {
     <>
       <SettingsSection
         title={t(texts.chat)}
-        hint={<InfoTip label={t(texts.aboutChat)}>{t(texts.chatInfo)}</InfoTip>}
+        info={<InfoTip label={t(texts.aboutChat)}>{t(texts.chatInfo)}</InfoTip>}
       />
       <ErrorBanner
         error={loaded.error}
