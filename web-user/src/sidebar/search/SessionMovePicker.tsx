@@ -7,6 +7,7 @@ import {
   moveCheck,
   moveContext,
   projectSourceLine,
+  sessionFamily,
   sessionHomeGroup,
   sidebarTexts as texts,
   useSidebarSync,
@@ -60,7 +61,9 @@ export function SessionMovePicker(props: SessionMovePickerProps) {
   const firstUsable = useRef<HTMLButtonElement>(null);
 
   function listChoices() {
-    const context = moveContext(sync, stores);
+    const all = moveContext(sync, stores);
+    // The rules look at a chat's family only: found once, not among all chats for each project.
+    const context = { ...all, sessions: sessionFamily(all.sessions, id) };
     const homeGroup = sessionHomeGroup(session, context.groups);
     const projects = sync.model().parts.flatMap((part) => part.projects);
     return {

@@ -1,4 +1,10 @@
-import { useLayoutEffect, useRef, type KeyboardEvent, type ReactNode } from 'react';
+import {
+  useDeferredValue,
+  useLayoutEffect,
+  useRef,
+  type KeyboardEvent,
+  type ReactNode,
+} from 'react';
 import { isComposing } from '../../text/composing.ts';
 import { SearchInput } from '../SearchInput.tsx';
 import './MenuSearch.css';
@@ -38,9 +44,14 @@ export interface MenuListProps {
   children: readonly ReactNode[] | undefined;
 }
 
+/** More items than are in view. */
+const AT_FIRST = 20;
+
 /** The items that a `MenuSearch` finds, however many. */
 export function MenuList({ label, emptyText, children }: MenuListProps) {
   const list = useRef<HTMLDivElement>(null);
+  // The menu opens with what is in view, and the rest follows.
+  const isWhole = useDeferredValue(true, false);
   // It never gets lower again: a menu that shrinks moves, and its field with it, while the user types.
   useLayoutEffect(() => {
     const box = list.current;
@@ -48,7 +59,11 @@ export function MenuList({ label, emptyText, children }: MenuListProps) {
   }, [children]);
   return (
     <div ref={list} role="group" aria-label={label} className="qd-menu-list">
-      {children?.length ? children : <p className="qd-menu-none">{emptyText}</p>}
+      {children?.length ? (
+        children.slice(0, isWhole ? undefined : AT_FIRST)
+      ) : (
+        <p className="qd-menu-none">{emptyText}</p>
+      )}
     </div>
   );
 }
