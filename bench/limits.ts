@@ -76,6 +76,15 @@ export const SIDEBAR_VIEW_LIMITS = {
   unfold: { what: 'open a project of 300 chats', limit: 50, unit: 'ms' },
 } satisfies Record<string, Limit>;
 
+export const FULL_ACCOUNT_LIMITS = {
+  search: { what: 'key until the search for chats shows', limit: 60, unit: 'ms' },
+  find: { what: 'letter until the chat is found', limit: 60, unit: 'ms' },
+  places: { what: 'click until the places for a chat show', limit: 60, unit: 'ms' },
+  move: { what: 'key until it stands in another project', limit: 60, unit: 'ms' },
+  archive: { what: 'click until it is archived', limit: 60, unit: 'ms' },
+  undo: { what: 'key until it is back', limit: 60, unit: 'ms' },
+} satisfies Record<string, Limit>;
+
 export const PROJECTS_LIMITS = {
   open: { what: 'first paint of the list after the data', limit: 100, unit: 'ms' },
   search: { what: 'longest task while typing in its search', limit: 16, unit: 'ms' },

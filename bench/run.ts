@@ -15,6 +15,7 @@ const BENCHES: Record<string, () => Promise<{ default: () => Promise<Figure[]> }
   fold: () => import('./timeline.ts'),
   sidebar: () => import('./sidebar.ts'),
   sidebarView: () => import('./sidebarView.ts'),
+  fullAccount: () => import('./fullAccount.ts'),
   projects: () => import('./projects.ts'),
   schedules: () => import('./schedules.ts'),
   account: () => import('./account.ts'),
