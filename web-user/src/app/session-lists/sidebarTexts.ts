@@ -21,6 +21,7 @@ export const sidebarTexts = {
   projectNew: { zh: '新建项目', en: 'New project' },
   recent: { zh: '最近', en: 'Recents' },
   recentEmpty: { zh: '不在项目里的对话会显示在这里', en: 'Chats outside projects show up here' },
+  loadingChats: { zh: '正在加载对话…', en: 'Loading chats…' },
   noChats: { zh: '还没有对话', en: 'No chats yet' },
   navLabel: { zh: '会话', en: 'Sessions' },
 

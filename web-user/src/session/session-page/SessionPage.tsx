@@ -16,7 +16,7 @@ import { useShellActions } from '#app/shell/index.ts';
 import { useStore } from '#app/useStore.ts';
 import { useWorkspace } from '#app/workspace/index.ts';
 import { useT } from '#kit/text/useT.ts';
-import { ErrorBanner, LoadingIndicator, useDelayedFlag } from '#kit/ui/index.ts';
+import { ErrorBanner } from '#kit/ui/index.ts';
 import { useAgentCapabilities } from '#models/agent-capabilities/index.ts';
 import { PreviewOpenProvider } from '#panel/preview-links/index.ts';
 import { ChatMapHost } from '../chat-map/index.ts';
@@ -47,6 +47,7 @@ import { SessionTranscript } from './transcript/SessionTranscript.tsx';
 import { useLastTurnFiles } from './transcript/useLastTurnFiles.ts';
 import { useTranscriptExport } from './transcript/useTranscriptExport.ts';
 import { useTranscriptNotes } from './transcript/useTranscriptNotes.ts';
+import { Opening } from './Opening.tsx';
 import { useOpening } from './useOpening.ts';
 import { useSessionForks } from './useSessionForks.ts';
 import { useSessionLists } from './useSessionLists.ts';
@@ -197,17 +198,6 @@ export function SessionPage({ sessionId, pane }: SessionPageProps) {
         )}
       </div>
     </PreviewOpenProvider>
-  );
-}
-
-/** Fills the place of the chat until something is known of it. */
-function Opening({ isLoading }: { isLoading: boolean }) {
-  const t = useT();
-  const isSlow = useDelayedFlag(isLoading, 300);
-  return (
-    <div className="session-opening">
-      {isSlow && <LoadingIndicator fill label={t(texts.opening)} />}
-    </div>
   );
 }
 

@@ -1,5 +1,6 @@
 import { lazy, Suspense, useState, type ComponentType, type ReactElement } from 'react';
 import { IdleMount, type SessionPane } from '../split/index.ts';
+import { Opening } from './Opening.tsx';
 import type { SessionPageProps } from './SessionPage.tsx';
 
 let loadedPage: ComponentType<SessionPageProps> | undefined;
@@ -16,10 +17,18 @@ export async function loadSessionPage() {
 export function renderSessionPane(sessionId: string, pane?: SessionPane): ReactElement {
   return (
     <IdleMount now={pane?.active !== false}>
-      <Suspense fallback={<div className="page-main" />}>
+      <Suspense fallback={<PageOnItsWay />}>
         <Page sessionId={sessionId} pane={pane} />
       </Suspense>
     </IdleMount>
+  );
+}
+
+function PageOnItsWay() {
+  return (
+    <div className="page-main">
+      <Opening isLoading />
+    </div>
   );
 }
 

@@ -8,7 +8,7 @@ import {
 } from '#app/session-lists/index.ts';
 import { useStore } from '#app/useStore.ts';
 import { useT } from '#kit/text/useT.ts';
-import { ErrorBanner, useRefElement } from '#kit/ui/index.ts';
+import { ErrorBanner, LoadingIndicator, useDelayedFlag, useRefElement } from '#kit/ui/index.ts';
 import { useSidebarDragDrop } from '../drag/index.ts';
 import { AddProjectRow } from './AddProjectRow.tsx';
 import { partFoldKey } from './foldStore.ts';
@@ -26,6 +26,9 @@ export interface SidebarProps extends AddProject {
 /** As many as a window shows when most are open. The others follow a moment later. */
 const FIRST_SECTIONS = 6;
 
+/** An account without chats looks the same as one whose chats are on their way. */
+const QUIET_MS = 1000;
+
 /** Every chat: the pinned ones, those of each project, and the others. */
 export const Sidebar = memo(function Sidebar(props: SidebarProps) {
   const { isCloudLocked = false, ...adding } = props;
@@ -38,6 +41,7 @@ export const Sidebar = memo(function Sidebar(props: SidebarProps) {
 
   const { data, reload } = useSidebarSync();
   const isLoaded = useStore(data, ({ loaded }) => loaded);
+  const isSlow = useDelayedFlag(!isLoaded, QUIET_MS);
   const error = useStore(data, (state) => state.error);
   const projects = useStore(data, (state) => state.projects);
   const here = useStore(data, (state) => state.here);
@@ -109,6 +113,7 @@ export const Sidebar = memo(function Sidebar(props: SidebarProps) {
       <nav ref={list} className="sb" aria-label={t(sidebarTexts.navLabel)}>
         {sections.map(draw)}
       </nav>
+      {isSlow && <LoadingIndicator className="sb-wait" label={t(sidebarTexts.loadingChats)} />}
     </>
   );
 });

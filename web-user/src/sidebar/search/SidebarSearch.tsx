@@ -43,6 +43,7 @@ export function SidebarSearch({ anchor, onClose, onOpen }: SidebarSearchProps) {
   const listedQuery = useDeferredValue(query);
   const older = useOlderChats(listedQuery);
   const { find, projectNames } = useSearch(older.chats);
+  const isLoaded = useStore(useSidebarSync().data, ({ loaded }) => loaded);
   const results = useMemo(() => find(listedQuery), [find, listedQuery]);
 
   const selectedOption = useRef<HTMLDivElement>(null);
@@ -85,7 +86,7 @@ export function SidebarSearch({ anchor, onClose, onOpen }: SidebarSearchProps) {
   }
 
   function emptyText(): string {
-    if (older.isAsking) return t(commonWords.loadingEllipsis);
+    if (older.isAsking || !isLoaded) return t(commonWords.loadingEllipsis);
     if (older.error !== undefined) return uiErrorText(older.error);
     return t(listedQuery.trim() === '' ? texts.noChats : texts.searchNone);
   }
