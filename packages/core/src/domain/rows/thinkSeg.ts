@@ -1,4 +1,4 @@
-import type { ThinkingRow } from '../../timeline/rows.ts';
+import type { ThinkingRow, TimelineRow } from '../../timeline/rows.ts';
 import type { ThinkingItem, TimelineItem } from '../fold/timelineItem.ts';
 
 /** Thinking shorter than this is not shown and does not part the tool calls around it. */
@@ -27,6 +27,14 @@ export function mergeThinkingSegment(rows: readonly ThinkingRow[]): ThinkingRow[
   return rows.map((row, position) =>
     position === 0 ? { ...row, segment } : { ...row, merged: true },
   );
+}
+
+/** The rows end with a thought that shows, and that takes in the next one as soon as it is stored. */
+export function endsWithThought(rows: readonly TimelineRow[]): boolean {
+  const first = rows.findLast((row) => !(row.kind === 'thinking' && row.merged));
+  if (first?.kind !== 'thinking' || first.parent) return false;
+  const { text, durationMs = 0 } = first.segment ?? first;
+  return durationMs >= THINKING_MIN_MS && text.trim() !== '';
 }
 
 function totalMs(parts: readonly { durationMs?: number }[]): number {

@@ -1,3 +1,4 @@
+import { endsWithThought } from '@qd/core/domain/rows/thinkSeg.ts';
 import type { TimelineRow } from '@qd/core/timeline/rows.ts';
 import {
   useEffect,
@@ -212,7 +213,11 @@ export function ListBody({
                   {slot.kind === 'answerChunk' ? (
                     <AnswerChunkView stream={stream} chunk={slot} cache={chunks} />
                   ) : (
-                    <StreamSlotView stream={stream} slot={slot} cache={chunks} />
+                    <StreamSlotView
+                      {...{ stream, slot }}
+                      cache={chunks}
+                      isAfterThought={index === rows.length && endsWithThought(rows)}
+                    />
                   )}
                 </ListItem>
               );

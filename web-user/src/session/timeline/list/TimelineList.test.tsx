@@ -289,3 +289,36 @@ it('keeps the elements of an answer when it is stored', async () => {
   expect([...list.element().querySelectorAll('.tl-answer, .tl-answer *')]).toEqual(elements);
   expect(elements[0]?.textContent).toBe('All is well.See the report.');
 });
+
+it('shows no line of its own for a thought that the one before it is about to take in', async () => {
+  const streaming = createStreamingStore();
+  const stream = sessionStream(streaming, 's1');
+  const think = (messageId: string, ended?: { ended: true }) => {
+    const thinking = { messageId, text: 'Why?', startedAt: 0, durationMs: 4000, ...ended };
+    const state = {
+      turnId: '1',
+      answers: {},
+      thinking: { [messageId]: thinking },
+      order: [messageId],
+    };
+    act(() => streaming.setState({ bySession: { s1: state } }));
+  };
+  const thought = {
+    ...{ key: '1:thinking:m1', kind: 'thinking', turnId: '1', messageId: 'm1' },
+    ...{ text: 'How?', durationMs: 5000 },
+  } as TimelineRow;
+  const list = openList({ rows: [...rowsFrom(0, 3), thought], stream });
+  const rowOf = (id: string) =>
+    list.element().querySelector<HTMLElement>(`[data-key="1:thinking:${id}"]`)!;
+
+  think('m2');
+  await frames(3);
+  expect(rowOf('m2').textContent).toBe('Why?');
+  think('m2', { ended: true });
+  await frames(3);
+  expect(rowOf('m2').offsetHeight).toBe(0);
+
+  list.show({ rows: rowsFrom(0, 3), stream });
+  await frames(3);
+  expect(rowOf('m2').offsetHeight).toBeGreaterThan(0);
+});

@@ -12,6 +12,8 @@ export interface StreamSlotViewProps extends Pick<
   stream: StreamSource;
   slot: StreamSlot;
   cache: StreamChunkCache;
+  /** The slot follows a thought, which takes in another one. */
+  isAfterThought?: boolean;
 }
 
 /** What is being written in one slot. It follows the stream by itself, so that the list needn't. */
@@ -21,9 +23,12 @@ export const StreamSlotView = memo(function StreamSlotView({
   cache,
   stored,
   storedRefs,
+  isAfterThought,
 }: StreamSlotViewProps) {
   const { messageId } = slot;
-  if (slot.kind === 'thinking') return <StreamedThinking stream={stream} messageId={messageId} />;
+  if (slot.kind === 'thinking') {
+    return <StreamedThinking {...{ stream, messageId }} isJoining={isAfterThought} />;
+  }
   return (
     <StreamedAnswerChunk {...{ stream, messageId, cache, stored, storedRefs }} index={slot.index} />
   );

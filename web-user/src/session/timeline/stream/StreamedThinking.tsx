@@ -11,10 +11,12 @@ import { splitThinkingTitle, thinkingLines } from './thinkingText.ts';
 export interface StreamedThinkingProps {
   stream: StreamSource;
   messageId: string;
+  /** It follows a thought that will take it in. */
+  isJoining?: boolean;
 }
 
 /** What the agent is thinking, or has just thought. Short thoughts leave nothing behind. */
-export function StreamedThinking({ stream, messageId }: StreamedThinkingProps) {
+export function StreamedThinking({ stream, messageId, isJoining = false }: StreamedThinkingProps) {
   const t = useT();
   const { label } = use(LiveRunContext);
   const thinking = useStreamed(stream, (state) => state?.thinking[messageId]);
@@ -22,6 +24,8 @@ export function StreamedThinking({ stream, messageId }: StreamedThinkingProps) {
 
   const { text, ended, durationMs = 0 } = thinking;
   if (ended) {
+    // A line of its own would come and go within a moment.
+    if (isJoining) return null;
     if (durationMs < THINKING_MIN_MS || thinkingLines(text).length === 0) return null;
     return (
       <RunPart kind="think" streaming>
