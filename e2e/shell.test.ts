@@ -81,7 +81,10 @@ describe('the window’s page', () => {
   });
 
   it('hears events in the order sent', async () => {
-    await app.evaluate(`window.heard = []; host.on('count', (n) => heard.push(n)); 0`);
+    await app.evaluate(`{
+      const heard = (window.heard = []);
+      host.on('count', (n) => heard.push(n));
+    }`);
     await app.run(({ window }) => {
       for (let n = 0; n < 50; n += 1) window.page.send('count', n);
     });
@@ -433,6 +436,7 @@ describe('Chinese typed by composition', () => {
       await evaluate(`{
         window.heard = [];
         const field = document.querySelector('textarea');
+        field.value = '';
         field.onkeydown = ({ key, isComposing, keyCode }) => heard.push([key, isComposing, keyCode]);
       }`);
       const [x, y] = (await evaluate(`{

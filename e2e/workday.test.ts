@@ -1,17 +1,17 @@
 import type { PersistedEvent } from '@qd/contracts/events.ts';
 import type { Page } from 'playwright';
-import { afterAll, beforeAll, expect, it } from 'vitest';
+import { beforeEach, expect, it } from 'vitest';
 import { agreeToTasks } from './agreeToTasks.ts';
 import { openWebApp, type WebApp } from './openWebApp.ts';
 
 // The roads that people walk all day, from end to end.
 
 let web: WebApp;
-beforeAll(async () => {
+beforeEach(async () => {
   // Slow enough for agents to be at work still when the user has gone elsewhere.
   web = await openWebApp({ withSamples: true, pace: 2 });
+  return () => web.close();
 });
-afterAll(() => web.close());
 
 const WINDOW = { locale: 'en', viewport: { width: 1280, height: 800 } };
 const composer = (page: Page) => page.getByRole('textbox', { name: 'Message' });
@@ -79,7 +79,6 @@ it('tells apart three tasks in three projects: one asks, one fails, one goes on'
   await page.locator('[data-cu-dock]').getByRole('button', { name: 'Allow', exact: true }).click();
   await page.getByText('The migration is done').waitFor();
   expect(stored(asks)).toEqual(['Migrate #permission']);
-  await page.context().close();
 });
 
 it('loses and repeats nothing when the line drops and the window is closed', async () => {
@@ -114,7 +113,6 @@ it('loses and repeats nothing when the line drops and the window is closed', asy
   await expect
     .poll(() => stored(id))
     .toEqual([...['Take your time #long', 'Sent without a line', 'Half a sentence']]);
-  await context.close();
 });
 
 it('finds, copies, edits and forks in a chat of 50,000 rows', async () => {
@@ -153,7 +151,6 @@ it('finds, copies, edits and forks in a chat of 50,000 rows', async () => {
   await page.keyboard.type('Another way');
   await page.keyboard.press('Enter');
   await expect.poll(() => stored(openId(page)).at(-1)).toBe('Another way');
-  await page.context().close();
 });
 
 /** Each with its answer. */
@@ -193,5 +190,4 @@ it('shows in two windows the same at once, and answers each request once', async
     await window.getByText('The migration is done').waitFor();
   }
   expect(stored(id)).toEqual(['Both see this #permission']);
-  await Promise.all([page.context().close(), other.context().close()]);
 });
