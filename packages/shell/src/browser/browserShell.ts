@@ -10,7 +10,7 @@ import type { Shell } from '../shell.ts';
 import { appDataFolder, createAppPlace } from './appPlace.ts';
 import { createBrowserHost } from './browser.ts';
 import { createBrowserSystem } from './browserSystem.ts';
-import { BrowserStartError, findBrowser } from './engine/findBrowser.ts';
+import { BrowserStartError, findEngine } from './engine/findBrowser.ts';
 import { handOverArguments, lockFolder, publishAddress } from './engine/instance.ts';
 import { isolatedApp } from './engine/isolatedApp.ts';
 import { countryCode, preferredLanguages } from './locale.ts';
@@ -120,7 +120,7 @@ export function createBrowserShell(options: BrowserShellOptions): Shell {
   async function start(): Promise<void> {
     const { name, userData } = place;
     const profile = path.join(userData, 'browser');
-    const argumentsUrl = await browser.start({ program: findBrowser(), profile, name });
+    const argumentsUrl = await browser.start({ program: findEngine(), profile, name });
     if (hasLock) publishAddress(userData, { url: argumentsUrl });
     isReady = true;
   }

@@ -17,6 +17,8 @@ const WINDOWS_PROGRAMS = [
   'Microsoft\\Edge\\Application\\msedge.exe',
 ];
 
+const DEBIAN_PROGRAM = '/usr/lib/chromium/chromium';
+
 /** There is no browser that the app could run on. The message tells its user what to do. */
 export class BrowserStartError extends Error {
   override name = 'BrowserStartError';
@@ -32,6 +34,16 @@ export function findBrowser(env: NodeJS.ProcessEnv = process.env): string {
     );
   }
   return found;
+}
+
+/**
+ * The same for the app's own windows. Debian's launcher is a script that first runs some twenty others,
+ * to gather settings that only matter to the user's own browser.
+ */
+export function findEngine(env: NodeJS.ProcessEnv = process.env): string {
+  const program = findBrowser(env);
+  const isLauncher = !env.CHROMIUM && program === '/usr/bin/chromium' && isProgram(DEBIAN_PROGRAM);
+  return isLauncher ? DEBIAN_PROGRAM : program;
 }
 
 function candidates(env: NodeJS.ProcessEnv): string[] {
