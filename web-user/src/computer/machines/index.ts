@@ -3,6 +3,7 @@
 export { canExecOnDevice, harnessExecText, localOnlyHarnessText } from './execTexts.ts';
 export { listMachinesCached } from './machineLists.ts';
 export { canExecute, isCloudVm, isRevokedMachine, machineOfDevice } from './machineRules.ts';
+export { machineDisplayName } from './placeTexts.ts';
 export { useLocalRunReady } from './useHarnessDetect.ts';
 export {
   useMachinePolicies,

@@ -59,6 +59,11 @@ const PLATFORMS: Readonly<Record<string, string>> = {
   windows: 'Windows',
 };
 
+/** A device has its name. The cloud server is named the same everywhere. */
+export function machineDisplayName(machine: Machine): TextPair {
+  return isCloudVm(machine) ? placeTexts.cloudServer : plain(machine.name);
+}
+
 /** What a device lets tasks do. Without a policy, and for the cloud server: its system. */
 export function machineDetailText(machine: Machine, policy?: MachinePolicy): TextPair {
   const { exec_scope, permission_cap } = policy ?? {};

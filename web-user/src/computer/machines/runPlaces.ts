@@ -3,7 +3,7 @@ import type { Session } from '@qd/contracts/session.ts';
 import type { TextPair } from '@qd/core/text.ts';
 import type { IconName } from '#kit/ui/index.ts';
 import { isCloudVm } from './machineRules.ts';
-import { placeTexts as texts } from './placeTexts.ts';
+import { machineDisplayName, placeTexts as texts } from './placeTexts.ts';
 
 /**
  * Where a task runs: all of it on this computer, or in the cloud. There its tools may work on one of
@@ -54,7 +54,7 @@ export function runLocationLabel(
   if (machines.length === 0) return texts.yourDevice;
   const machine = machines.find(({ machine_id }) => machine_id === machineId);
   if (!machine) return texts.deviceRemoved;
-  return isCloudVm(machine) ? texts.cloudServer : { zh: machine.name, en: machine.name };
+  return machineDisplayName(machine);
 }
 
 /** In menus and buttons. A phone is a computer there. */

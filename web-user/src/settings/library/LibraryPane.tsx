@@ -2,6 +2,7 @@ import type { InventoryRecord, Plugin } from '@qd/contracts/plugin.ts';
 import { useRef, useState } from 'react';
 import { flushSync } from 'react-dom';
 import { useSettingsEnv } from '#app/settingsEnv.ts';
+import { machineDisplayName } from '#computer/machines/index.ts';
 import { commonWords } from '#kit/text/commonWords.ts';
 import { useT } from '#kit/text/useT.ts';
 import {
@@ -83,7 +84,7 @@ export function LibraryPane({ device }: LibraryPaneProps) {
   const scope = machine ? machineLabel(machine, t) : t(texts.cloudTasks);
 
   const machineNames = Object.fromEntries(
-    (machines.data ?? []).map(({ machine_id, name }) => [machine_id, name]),
+    (machines.data ?? []).map((one) => [one.machine_id, t(machineDisplayName(one))]),
   );
   const rows = isCloud
     ? plugins.data && cloudRows(plugins.data, machineNames, t)

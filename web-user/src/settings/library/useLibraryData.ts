@@ -2,7 +2,7 @@ import type { ListMachinesResponse, Machine } from '@qd/contracts/machine.ts';
 import type { InventoryRecord, ListPluginsResponse, Plugin } from '@qd/contracts/plugin.ts';
 import { useSettingsEnv } from '#app/settingsEnv.ts';
 import { useAsyncData } from '#app/useAsyncData.ts';
-import { isRevokedMachine } from '#computer/machines/index.ts';
+import { isRevokedMachine, machineDisplayName } from '#computer/machines/index.ts';
 import type { Translate } from '#kit/text/useT.ts';
 import { libraryTexts as texts } from './libraryTexts.ts';
 import { listInventory } from './listInventory.ts';
@@ -40,8 +40,9 @@ export function useLibraryMachines() {
   }, [call, workspace_id, deviceInventory]);
 }
 
-export function machineLabel({ name, isHere }: LibraryMachine, t: Translate): string {
-  return isHere ? t(texts.thisDevice, { name }) : name;
+export function machineLabel(machine: LibraryMachine, t: Translate): string {
+  const name = t(machineDisplayName(machine));
+  return machine.isHere ? t(texts.thisDevice, { name }) : name;
 }
 
 /** What one machine has reported. Never that of the machine that was looked at before. */

@@ -17,9 +17,10 @@ import {
   useConfirmDialog,
 } from '#kit/ui/index.ts';
 import { isCloudVm } from '../machineRules.ts';
+import { machineDisplayName } from '../placeTexts.ts';
 import { AccessSection } from './AccessSection.tsx';
 import { EnvSection } from './EnvSection.tsx';
-import { machineDisplayName, machineKindIcon, machineSummaryText } from './machineFacts.ts';
+import { machineKindIcon, machineSummaryText } from './machineFacts.ts';
 import { MachineStatus } from './MachineRow.tsx';
 import { paneTexts as texts } from './paneTexts.ts';
 import { PermissionsSection } from './PermissionsSection.tsx';

@@ -1,13 +1,8 @@
 import type { Machine } from '@qd/contracts/machine.ts';
 import { useT } from '#kit/text/useT.ts';
 import { Badge, classNames, Icon } from '#kit/ui/index.ts';
-import { placeTexts } from '../placeTexts.ts';
-import {
-  machineDisplayName,
-  machineKindIcon,
-  machineStatusText,
-  machineSummaryText,
-} from './machineFacts.ts';
+import { machineDisplayName, placeTexts } from '../placeTexts.ts';
+import { machineKindIcon, machineStatusText, machineSummaryText } from './machineFacts.ts';
 
 export interface MachineRowProps {
   machine: Machine;

@@ -4,7 +4,6 @@ import { lookUp } from '@qd/core/lookUp.ts';
 import { formatPair, type TextPair } from '@qd/core/text.ts';
 import { commonWords } from '#kit/text/commonWords.ts';
 import type { IconName } from '#kit/ui/index.ts';
-import { isCloudVm } from '../machineRules.ts';
 import { joinTexts, placeTexts, plain } from '../placeTexts.ts';
 
 // What the settings say of a machine.
@@ -38,10 +37,6 @@ const PLATFORMS: Readonly<Record<string, string>> = {
   linux: 'Linux',
   windows: 'Windows',
 };
-
-export function machineDisplayName(machine: Machine): TextPair {
-  return isCloudVm(machine) ? placeTexts.cloudServer : plain(machine.name);
-}
 
 export function machineKindIcon({ kind }: Machine): IconName {
   if (kind === 'cloud_vm') return 'cloud';
