@@ -41,7 +41,7 @@ export function GithubConnector({ entry, grants, authorization, isWanted }: Gith
   const why = flow?.step === 'failed' ? flow.why : undefined;
   return (
     <>
-      <SettingsSection title={t(texts.code)} />
+      {(grants.data || grants.loading) && <SettingsSection title={t(texts.code)} />}
       {!grants.data && grants.loading && <LoadingRow card />}
       {grants.data && (
         <div className="sgroup">

@@ -54,7 +54,9 @@ export function GmailConnectorSection({ grants, authorization }: GmailConnectorS
   const why = (flow?.step === 'failed' && flow.why) || texts.googleNotCompleted;
   return (
     <>
-      <SettingsSection title={t(texts.email)} />
+      {(grants.data || grants.loading || isUnavailable) && (
+        <SettingsSection title={t(texts.email)} />
+      )}
       {isUnavailable && <Banner>{t(commonWords.comingSoon)}</Banner>}
       {!grants.data && grants.loading && <LoadingRow card />}
       {grants.data && (

@@ -70,28 +70,30 @@ export function SecretsPane() {
             reload={reloadProject}
           />
         ))}
-      <SettingsSection title={t(texts.allProjects)} hint={t(texts.allProjectsHint)} />
       {isLoaded && (
-        <SecretGroup
-          scope={workspaceScope}
-          title={workspaceName || t(texts.workspace)}
-          label={t(texts.allProjects)}
-          tile={
-            <span className="sv-tile">
-              <Icon name="grid" />
-            </span>
-          }
-          sub={t(texts.everyProject)}
-          secrets={shared.data}
-          error={shared.error}
-          startsOpen
-          bar={<span>{t(texts.items, { n: shared.data?.length ?? 0 })}</span>}
-          tagOf={({ name }) => {
-            const n = overridesOf(name);
-            return n > 0 && <Badge>{t(texts.overridden, { n })}</Badge>;
-          }}
-          onChanged={shared.reload}
-        />
+        <>
+          <SettingsSection title={t(texts.allProjects)} hint={t(texts.allProjectsHint)} />
+          <SecretGroup
+            scope={workspaceScope}
+            title={workspaceName || t(texts.workspace)}
+            label={t(texts.allProjects)}
+            tile={
+              <span className="sv-tile">
+                <Icon name="grid" />
+              </span>
+            }
+            sub={t(texts.everyProject)}
+            secrets={shared.data}
+            error={shared.error}
+            startsOpen
+            bar={<span>{t(texts.items, { n: shared.data?.length ?? 0 })}</span>}
+            tagOf={({ name }) => {
+              const n = overridesOf(name);
+              return n > 0 && <Badge>{t(texts.overridden, { n })}</Badge>;
+            }}
+            onChanged={shared.reload}
+          />
+        </>
       )}
     </>
   );
