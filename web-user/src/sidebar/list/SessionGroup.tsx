@@ -84,7 +84,7 @@ export const SessionGroup = memo(function SessionGroup(props: SessionGroupProps)
       data-open={isOpen ? '1' : '0'}
       data-ro={elsewhere === undefined ? undefined : ''}
       hidden={isHidden}
-      style={isDrawn ? undefined : roomFor(isOpen ? Math.min(ids.length, SHOWN_ROOTS) : 0)}
+      style={isDrawn ? undefined : roomFor(isOpen ? ids.length : 0)}
     >
       {isDrawn && head()}
       {isDrawn && isOpen && (
@@ -106,9 +106,13 @@ export const SessionGroup = memo(function SessionGroup(props: SessionGroupProps)
   );
 });
 
-/** About as much as the group takes once it is drawn, so that the list is as long as it will be. */
-function roomFor(rows: number): CSSProperties {
-  return { height: `calc(${rows + 1} * var(--h-row))` };
+/**
+ * As much as a project takes once it is drawn, unless it has sub-chats. Else a chat that is brought
+ * into view would leave it again while those above it are drawn.
+ */
+function roomFor(chats: number): CSSProperties {
+  const rows = `${Math.min(chats, SHOWN_ROOTS) + 1} * var(--h-row)`;
+  return { height: `calc(${rows}${chats > SHOWN_ROOTS ? ' + var(--h-md)' : ''})` };
 }
 
 function EmptyLine({ id }: { id: string }) {
