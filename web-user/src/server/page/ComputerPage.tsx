@@ -27,6 +27,7 @@ import {
   Banner,
   Button,
   copyResultTexts,
+  ErrorBanner,
   Fact,
   IconButton,
   PageTitle,
@@ -119,9 +120,11 @@ function ServerView(props: ComputerPageProps) {
         children: <ServerSummary {...props} desktop={desktop} />,
       })}
       <Banner tone="warning">{renderWithElements(t(texts.secretsWarning), { secrets })}</Banner>
-      {Boolean(error) && (
-        <Banner tone="danger">{t(texts.subscriptionFailed, { error: uiErrorText(error) })}</Banner>
-      )}
+      <ErrorBanner
+        error={error}
+        format={(cause) => t(texts.subscriptionFailed, { error: uiErrorText(cause) })}
+        onRetry={() => void reload()}
+      />
       {plus?.state === 'past_due' && <PastDueBanner detail={detail} manage={manage} />}
       <dl className="sgroup cs-facts">
         <Fact label={t(texts.region)}>

@@ -5,7 +5,7 @@ import { useProgramDeviceId, useThisDeviceId } from '#app/platformHooks.ts';
 import { useSettingsEnv } from '#app/settingsEnv.ts';
 import { useAsyncData } from '#app/useAsyncData.ts';
 import { useT } from '#kit/text/useT.ts';
-import { Banner, Button, errorMessage, Icon, LoadingRow, PageTitle } from '#kit/ui/index.ts';
+import { Button, ErrorBanner, errorMessage, Icon, LoadingRow, PageTitle } from '#kit/ui/index.ts';
 import { listMachinesCached } from '../machineLists.ts';
 import { groupMachineRecords } from './machineFacts.ts';
 import { MachineDetail } from './MachineDetail.tsx';
@@ -58,6 +58,7 @@ export function MachinesPane({ exec, anchor }: MachinesPaneProps) {
     <MachineList
       machines={data}
       error={error}
+      onRetry={() => void reload()}
       isThisDevice={(machine) => isDevice(machine, thisDeviceId)}
       onOpen={({ machine_id }) => navigate({ pane: 'machines', anchor: machine_id })}
     />
@@ -67,11 +68,12 @@ export function MachinesPane({ exec, anchor }: MachinesPaneProps) {
 interface MachineListProps {
   machines: readonly Machine[] | undefined;
   error: unknown;
+  onRetry: () => void;
   isThisDevice: (machine: Machine) => boolean;
   onOpen: (machine: Machine) => void;
 }
 
-function MachineList({ machines, error, isThisDevice, onOpen }: MachineListProps) {
+function MachineList({ machines, error, onRetry, isThisDevice, onOpen }: MachineListProps) {
   const t = useT();
   const { name } = useSettingsEnv().me.workspace;
   const [nowMs] = useState(Date.now);
@@ -91,8 +93,12 @@ function MachineList({ machines, error, isThisDevice, onOpen }: MachineListProps
           )
         }
       />
-      {!machines && error !== undefined && (
-        <Banner tone="danger">{t(texts.loadFailed, { err: errorMessage(error) })}</Banner>
+      {!machines && (
+        <ErrorBanner
+          error={error}
+          format={(cause) => t(texts.loadFailed, { err: errorMessage(cause) })}
+          onRetry={onRetry}
+        />
       )}
       {!machines && error === undefined && <LoadingRow card />}
       {machines?.length === 0 && (
