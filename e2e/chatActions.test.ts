@@ -47,6 +47,7 @@ it('shows in every window at once where a chat goes, and brings it back', async 
   await page.keyboard.press('Control+Shift+A');
   await expectInBoth(undefined);
   await page.getByPlaceholder('Do anything').waitFor();
-  await page.getByRole('button', { name: 'Undo' }).press('Enter');
+  await page.getByRole('button', { name: 'Undo' }).waitFor();
+  await page.keyboard.press('Control+Z');
   await expectInBoth('cloud:p_status_page');
 });

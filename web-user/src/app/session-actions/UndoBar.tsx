@@ -38,19 +38,27 @@ export function UndoBar() {
     return () => clearInterval(timer);
   }, [notices, cur]);
 
-  // From the chat's row the button is too far for the Tab key, as long as it is there.
+  // From the chat's row the button is too far for the Tab key, as long as it is there. When the open
+  // chat goes, the user stands in the composer of the next page.
   useEffect(() => {
     if (!cur) return undefined;
+    let hasTyped = false;
+    const noteInput = () => void (hasTyped = true);
     function undoByKey(event: KeyboardEvent): void {
       const { key, target, ctrlKey, metaKey, shiftKey, altKey } = event;
       if (key.toLowerCase() !== 'z' || !(ctrlKey || metaKey) || shiftKey || altKey) return;
-      if (event.defaultPrevented || isEditable(target)) return;
+      const isOfText = isEditable(target) && (hasTyped || !isEmptyField(target));
+      if (event.defaultPrevented || isOfText) return;
       event.preventDefault();
       notices.setState({ cur: null });
       cur?.undo();
     }
+    window.addEventListener('input', noteInput);
     window.addEventListener('keydown', undoByKey);
-    return () => window.removeEventListener('keydown', undoByKey);
+    return () => {
+      window.removeEventListener('input', noteInput);
+      window.removeEventListener('keydown', undoByKey);
+    };
   }, [notices, cur]);
 
   return (
@@ -79,5 +87,12 @@ export function UndoBar() {
         </div>
       )}
     </div>
+  );
+}
+
+function isEmptyField(target: EventTarget | null): boolean {
+  return (
+    (target instanceof HTMLTextAreaElement || target instanceof HTMLInputElement) &&
+    target.value === ''
   );
 }
