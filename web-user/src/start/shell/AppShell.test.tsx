@@ -243,7 +243,9 @@ it('undoes the archive with the usual keys, which stay with a text that is being
   await act(async () => void press('KeyA', { ctrlKey: true, shiftKey: true }));
   const undoButton = screen.getByRole('button', { name: 'Undo' });
   const keys = { key: 'z', ctrlKey: true };
-  fireEvent.keyDown(screen.getByLabelText('Message'), keys);
+  const field = screen.getByLabelText('Message');
+  fireEvent.input(field, { target: { value: 'Half a sentence' } });
+  fireEvent.keyDown(field, keys);
   expect(undoButton.isConnected).toBe(true);
   await act(async () => void fireEvent.keyDown(document.body, keys));
   expect(undoButton.isConnected).toBe(false);
