@@ -56,11 +56,11 @@ export async function startEngine(options: EngineOptions): Promise<Engine> {
   };
   const connectingX11 = options.isHeadless ? null : connectX11();
   const claimed = new Set<number>();
-  const watching = watchTargets(connection, ({ targetId, url }) => {
+  const targets = await watchTargets(connection, ({ targetId, url }) => {
     // A shortcut or a menu of the browser's own has opened it.
     if (!isOwnPage(url)) closeTarget(targetId);
   });
-  const [targets] = await Promise.all([watching, options.prepare(connection)]);
+  await options.prepare(connection);
 
   const knownMode = readMode(modeFile);
   let mode: Mode = knownMode ?? 'isolated';

@@ -51,11 +51,7 @@ export async function openIsolatedWindow(options: IsolatedWindowOptions): Promis
   }
 
   async function frameTarget(name: string, startUrl: string): Promise<PageTarget> {
-    // The browser tells an address once its document is there, but the interface's frame asks the host
-    // for it: so that page is set up while its process still starts.
-    const targetId = startUrl.startsWith(EMPTY_APP_PAGE)
-      ? await frameAskingFor(startUrl, connection)
-      : await targets.withUrl(startUrl);
+    const targetId = await targets.withUrl(startUrl);
     targetIds.set(name, targetId);
     const session = await targets.attach(targetId);
     return {
@@ -115,17 +111,6 @@ export async function openIsolatedWindow(options: IsolatedWindowOptions): Promis
       onResponding = listener;
     },
   };
-}
-
-/** The id of a frame, and of the page whose main frame it is. */
-function frameAskingFor(url: string, connection: Connection): Promise<string> {
-  return new Promise((resolve) => {
-    const remove = connection.on('Fetch.requestPaused', ({ request, frameId }) => {
-      if (request.url + (request.urlFragment ?? '') !== url) return;
-      remove();
-      resolve(frameId);
-    });
-  });
 }
 
 async function launch(
