@@ -60,7 +60,9 @@ async function openPage({ isSignedIn = false, isHostDown = false, leavesAtStart 
   const problems: string[] = [];
   page.on('pageerror', ({ message }) => problems.push(message));
   page.on('console', (line) => {
-    if (line.type() === 'error') problems.push(line.text());
+    // After a sign-out the service refuses what was still under way.
+    const isRefused = !host.isSignedIn && line.text().includes('401');
+    if (line.type() === 'error' && !isRefused) problems.push(line.text());
   });
 
   await page.exposeFunction('askHost', (channel: 'app:getInfo', args: []) =>
