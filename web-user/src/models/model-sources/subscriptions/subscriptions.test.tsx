@@ -4,6 +4,7 @@ import { ApiError } from '@qd/core/api/errors.ts';
 import { act, fireEvent, render, screen, within } from '@testing-library/react';
 import { useState } from 'react';
 import { beforeEach, expect, it, vi } from 'vitest';
+import { page } from 'vitest/browser';
 import { PlatformProvider } from '#app/platform/PlatformProvider.tsx';
 import { SettingsEnvProvider, type SettingsEnv } from '#app/settingsEnv.ts';
 import { initI18n } from '#kit/text/language.ts';
@@ -127,6 +128,8 @@ it('gives the model chosen for one account to no other whose sign-in was under w
 });
 
 it('offers each account what its state asks for', async () => {
+  // Narrow windows leave out what can't be pressed.
+  await page.viewport(1200, 800);
   const active = { ...HOME, state: 'active' };
   const { changes } = show([WORK, active, { ...active, account_id: 'sa_3', disconnecting: true }], {
     'account.SetDefaultSubscription': () => ({ subscriptions: [{ ...active, is_default: true }] }),
