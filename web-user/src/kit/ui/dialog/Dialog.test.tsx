@@ -152,9 +152,12 @@ it('leaves a copy to fade out that has no life, no ids and no password', async (
   await userEvent.fill(screen.getByLabelText('Name'), 'lin');
   await userEvent.fill(screen.getByLabelText('Password'), 'secret');
   unmount();
-  await vi.waitFor(() => expect(document.querySelector('.sheet[data-state=closed]')).toBeTruthy());
+  // The copy of another test's dialog may still be fading.
+  const findCopy = () =>
+    document.querySelector<HTMLElement>('.sheet[data-state=closed]:has(input)');
+  await vi.waitFor(() => expect(findCopy()).toBeTruthy());
 
-  const copy = document.querySelector<HTMLElement>('.sheet[data-state=closed]');
+  const copy = findCopy();
   expect(copy).toMatchObject({ inert: true, ariaHidden: 'true', textContent: '' });
   expect(copy?.querySelectorAll('[id], [aria-label], [name]')).toHaveLength(0);
   const values = Array.from(copy?.querySelectorAll('input') ?? [], (input) => input.value);
