@@ -45,6 +45,7 @@ function openSettings(path: string, { isClient = false, slots = {} }: OpenOption
   settingsFeature.register?.({ ...app, registries: createRegistries() });
   for (const [id, group, order] of [
     ['appearance', 'personal', 40],
+    ['shortcuts', 'personal', 50],
     ['connectors', 'integrations', 110],
     ['projects', 'workspace', 230],
   ] as const) {
@@ -155,10 +156,19 @@ it('puts the list below a pane that a link opens on a phone, once', async () => 
   await userEvent.click(screen.getByRole('button', { name: 'Back to settings' }));
   await waitFor(() => expect(screen.getByRole('link', { name: 'Pane projects' })).toHaveFocus());
   expect(address).toBe('/settings');
-  expect(screen.queryByRole('link', { name: 'Keyboard shortcuts' })).toBeNull();
+  expect(screen.queryByRole('link', { name: 'Pane shortcuts' })).toBeNull();
 
   act(() => void navigate(-1));
   await waitFor(() => expect(address).toBe('/work'));
+});
+
+it('shows one at a time in an enlarged window of the desktop app, with its shortcuts', async () => {
+  await page.viewport(640, 700);
+  openSettings('/settings/projects', { isClient: true });
+  await userEvent.click(screen.getByRole('button', { name: 'Back to settings' }));
+  await userEvent.click(await screen.findByRole('link', { name: 'Pane shortcuts' }));
+  expect(heading()).toBe('Pane shortcuts');
+  expect(screen.queryByRole('navigation', { name: 'Settings categories' })).toBeNull();
 });
 
 it('lets the host draw panes and sections, and outlives what they do wrong', async () => {

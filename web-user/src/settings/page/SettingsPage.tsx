@@ -23,13 +23,14 @@ import { useListBelow } from './useListBelow.ts';
 export function SettingsPage() {
   const t = useT();
   const { isClient } = useCaps();
-  const isNarrow = !useWideLayout() && !isClient;
+  const isNarrow = !useWideLayout();
   const { settingsWeb } = useShellActions();
   const { tab } = useParams();
   const { search: query } = useLocation();
 
   const target = tab === undefined ? undefined : settingsTarget({ paneId: tab });
-  const items = useNavItems(isNarrow);
+  // A window that is narrow because its page is enlarged still has a keyboard.
+  const items = useNavItems(isNarrow && !isClient);
   const isListAlone = isNarrow && !target;
   const wantedId = target?.paneId ?? readLastPane();
   const active = isListAlone ? undefined : (items.find(({ id }) => id === wantedId) ?? items[0]);
@@ -87,14 +88,14 @@ function anchorOf(query: string, target: { anchor?: string } | undefined): strin
   return params.get('anchor') || (byok === null ? target?.anchor : `byok:${byok}`);
 }
 
-function useNavItems(isNarrow: boolean): readonly SettingsNavItem[] {
+function useNavItems(isPhone: boolean): readonly SettingsNavItem[] {
   const panes = useSettingsPanes();
   const { hostPanes } = useSettingsHost();
   const lang = useLang();
   return useMemo(
-    () => mergeSettingsNav(panes, hostPanes?.() ?? [], isNarrow),
+    () => mergeSettingsNav(panes, hostPanes?.() ?? [], isPhone),
     // oxlint-disable-next-line react/exhaustive-deps -- labels are read in the current language
-    [panes, hostPanes, isNarrow, lang],
+    [panes, hostPanes, isPhone, lang],
   );
 }
 
