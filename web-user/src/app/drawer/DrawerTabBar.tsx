@@ -37,11 +37,17 @@ export function DrawerTabBar({
   const isClosingByKey = useRef(false);
 
   useLayoutEffect(() => {
-    const active = list.current?.querySelector<HTMLElement>('[aria-selected="true"]');
-    active?.scrollIntoView({ block: 'nearest', inline: 'nearest' });
+    const active = showActive(list.current);
     if (isClosingByKey.current) active?.focus();
     isClosingByKey.current = false;
   }, [activeTabId, tabs.length]);
+
+  // A narrower panel would cut it off.
+  useEffect(() => {
+    const observer = new ResizeObserver(() => void showActive(list.current));
+    observer.observe(list.current!);
+    return () => observer.disconnect();
+  }, []);
 
   function moveFocus(from: HTMLElement, step: 1 | -1): void {
     const elements = [...(list.current?.querySelectorAll<HTMLElement>('[role="tab"]') ?? [])];
@@ -148,6 +154,12 @@ function FullScreenButton({ isOn, disabled, onToggle }: FullScreenButtonProps) {
       onClick={onToggle}
     />
   );
+}
+
+function showActive(list: HTMLElement | null): HTMLElement | null | undefined {
+  const active = list?.querySelector<HTMLElement>('[aria-selected="true"]');
+  active?.scrollIntoView({ block: 'nearest', inline: 'nearest' });
+  return active;
 }
 
 /** The ids that came while the bar was there, each for a moment. */
