@@ -4,7 +4,7 @@ import { useSettingsEnv } from '#app/settingsEnv.ts';
 import { useAsyncData } from '#app/useAsyncData.ts';
 import { commonWords } from '#kit/text/commonWords.ts';
 import { useLang, useT } from '#kit/text/useT.ts';
-import { InfoTip, PageTitle, SegmentedControl, Select } from '#kit/ui/index.ts';
+import { classNames, InfoTip, PageTitle, SegmentedControl, Select } from '#kit/ui/index.ts';
 import { loadRateWindows, rateWindowRows } from './rateWindows.ts';
 import './usage.css';
 import { UsageChart } from './UsageChart.tsx';
@@ -36,7 +36,7 @@ export function UsagePane() {
   const valueColumn = t(metric === 'tokens' ? texts.tokens : texts.costColumn);
 
   return (
-    <div className="us" aria-busy={days.loading}>
+    <div className={classNames('us', days.loading && usage && 'is-old')} aria-busy={days.loading}>
       <PageTitle
         title={t(texts.title)}
         info={<InfoTip label={t(texts.infoLabel)}>{t(texts.info)}</InfoTip>}
