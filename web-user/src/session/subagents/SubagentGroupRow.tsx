@@ -34,19 +34,21 @@ export function SubagentGroupRow({ env: { sessionId, open }, ids }: SubagentGrou
         <span className={classNames('ar-lb', !allDone && 'qd-shim')}>
           {allDone ? label : <Shimmer text={label} />}
         </span>
-        {views.map(({ id, pal, name, status, task }) => (
-          <button
-            key={id}
-            type="button"
-            data-agent={id}
-            data-tip={`${name} · ${task}`}
-            aria-label={t(texts.openSubagentName, { name, task })}
-            disabled={!open}
-            onClick={() => open?.(id)}
-          >
-            <SubagentAvatar pal={pal} size={14} run={status === 'run'} />
-          </button>
-        ))}
+        <span className="sa-all">
+          {views.map(({ id, pal, name, status, task }) => (
+            <button
+              key={id}
+              type="button"
+              data-agent={id}
+              data-tip={`${name} · ${task}`}
+              aria-label={t(texts.openSubagentName, { name, task })}
+              disabled={!open}
+              onClick={() => open?.(id)}
+            >
+              <SubagentAvatar pal={pal} size={14} run={status === 'run'} />
+            </button>
+          ))}
+        </span>
         {count && <span className="ar-mt">{count}</span>}
       </div>
     </RunPart>
