@@ -44,15 +44,11 @@ it('focuses its first field, else its main button, and gives the focus back', ()
   expect(document.activeElement?.textContent).toBe('Don’t');
 });
 
-it('begins at its top, not on the way out, while the main button waits for a choice', () => {
-  const footer = (
-    <>
-      <Button>Cancel</Button>
-      <Button variant="primary" disabled>
-        Go on
-      </Button>
-    </>
-  );
+it.each([
+  ['waits for a choice', <Button key="on" variant="primary" disabled />],
+  ['isn’t there', null],
+])('begins at its top, not on the way out, where a main button %s', (_, mainButton) => {
+  const footer = [<Button key="out">Close</Button>, mainButton];
   render(<Dialog title="Which?" onClose={() => undefined} footer={footer} />);
   expect(document.activeElement).toBe(screen.getByRole('dialog', { name: 'Which?' }));
 });

@@ -158,7 +158,7 @@ function focusFirst(dialog: HTMLElement): void {
   }
   // The way out is no beginning. A main button that waits for a choice has it further up.
   const isChoiceLeft = dialog.querySelector('.qd-btn--primary:disabled');
-  if (isChoiceLeft || document.activeElement?.matches('.sheet-x')) dialog.focus();
+  if (isChoiceLeft || document.activeElement?.closest('.sheet-x, .sheet-ft')) dialog.focus();
 }
 
 /** Enter may still be held from the button that opened the dialog: it must not answer it, too. */
