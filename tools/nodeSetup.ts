@@ -4,5 +4,7 @@ import { afterEach, vi } from 'vitest';
 // Files share their modules, so what a test changes there would reach the next.
 afterEach(() => {
   vi.useRealTimers();
+  vi.unstubAllEnvs();
+  vi.unstubAllGlobals();
   initI18n({ initial: 'zh' });
 });

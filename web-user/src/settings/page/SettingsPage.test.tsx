@@ -167,7 +167,7 @@ it('shows one at a time in an enlarged window of the desktop app, with its short
   openSettings('/settings/projects', { isClient: true });
   await userEvent.click(screen.getByRole('button', { name: 'Back to settings' }));
   await userEvent.click(await screen.findByRole('link', { name: 'Pane shortcuts' }));
-  expect(heading()).toBe('Pane shortcuts');
+  await waitFor(() => expect(heading()).toBe('Pane shortcuts'));
   expect(screen.queryByRole('navigation', { name: 'Settings categories' })).toBeNull();
 });
 
