@@ -178,6 +178,16 @@ describe('the session’s record', () => {
     expect(facts().session).toEqual({ ...fakeSession(), ...news, state: 'running' });
   });
 
+  it('follows a turn that began before the service knew that somebody watches', async () => {
+    let record = fakeSession({ revision: 1, state: 'idle' });
+    const page = startPage({ answers: { 'session.GetSession': () => record } });
+    const { facts } = await page.open();
+    await page.backfill();
+    record = fakeSession({ revision: 2, state: 'running' });
+    await page.deliver([fakeEvent(1, 'status', { status: 'turn_started' })]);
+    expect(facts().session?.state).toBe('running');
+  });
+
   it('shows a failed first load, and later ones as a banner with another try', async () => {
     let answer = (): unknown => Promise.reject(refusal('NOT_FOUND', 404));
     const page = startPage({ answers: { 'session.GetSession': () => answer() } });

@@ -37,6 +37,8 @@ export function feedEvents(options: EventFeedOptions): () => void {
   let hasMissedTurnEnd = false;
   /** The last attempt to get the history has failed. */
   let isIncomplete = false;
+  /** Something has come over the subscription. */
+  let hasNews = false;
 
   // History shows all at once and not page by page.
   let held: PersistedEvent[] = [];
@@ -47,6 +49,12 @@ export function feedEvents(options: EventFeedOptions): () => void {
       held.push(...events);
       if (backfill) holdTimer ??= scheduler.setTimeout(release, BACKFILL_HOLD_MS);
       else release();
+      if (!backfill && !hasNews) {
+        // It may be from just before the service took the subscription, which brings such events along,
+        // but not what they changed in the record.
+        hasNews = true;
+        void reloadSession();
+      }
       for (const event of events.filter(isTurnEnd)) {
         takeTurnEnd(event, liveSeqs.includes(event.seq));
       }
