@@ -203,19 +203,4 @@ it('shows where a new chat stands, among hundreds of projects', async () => {
   await page.getByText('tests 200', { exact: true }).waitFor();
   const row = await page.locator(`.sb [data-sid="${id}"]`).boundingBox();
   expect(row!.y + row!.height).toBeLessThan(WINDOW.viewport.height);
-  await page.context().close();
-});
-
-it('shows where a new chat stands, among hundreds of projects', async () => {
-  web.service.switches.addManyChats();
-  const page = await web.signIn('/', WINDOW);
-  await composer(page).fill('Find me');
-  await page.keyboard.press('Enter');
-  await agreeToTasks(page);
-  const id = await opened(page, 'Find me');
-  // The last projects stand above it. They are drawn once the list is there.
-  await page.getByText('tests 200', { exact: true }).waitFor();
-  const row = await page.locator(`.sb [data-sid="${id}"]`).boundingBox();
-  expect(row!.y + row!.height).toBeLessThan(WINDOW.viewport.height);
-  await page.context().close();
 });

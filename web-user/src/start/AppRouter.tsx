@@ -1,13 +1,11 @@
 import { startTransition, useLayoutEffect, useState, type ReactNode } from 'react';
 import { Router, UNSAFE_createHashHistory as createHashHistory } from 'react-router';
-
-/** Chats, and where they begin. */
-const PAGES_TO_WRITE_ON = /^\/($|new\/|held$|sessions\/)/;
+import { isChatPage } from './shell/shellNav.ts';
 
 /**
  * Keeps the page's path in the address. A page may still load, and until it is there the last one
- * stays in view and works. Not so before a page on which the user writes: it comes at once, or what
- * is typed next would land in the composer of the last one.
+ * stays in view and works. Not so before a chat: it comes at once, or what is typed next would land
+ * in the composer of the last one.
  */
 export function AppRouter({ children }: { children: ReactNode }) {
   const [history] = useState(() => createHashHistory({ v5Compat: true }));
@@ -18,7 +16,7 @@ export function AppRouter({ children }: { children: ReactNode }) {
   useLayoutEffect(
     () =>
       history.listen((place) => {
-        if (PAGES_TO_WRITE_ON.test(place.location.pathname)) setPlace(place);
+        if (isChatPage(place.location.pathname)) setPlace(place);
         else startTransition(() => setPlace(place));
       }),
     [history],

@@ -1,5 +1,7 @@
 import { useRef, useState } from 'react';
+import { useT } from '#kit/text/useT.ts';
 import { Icon, Menu, MenuItem } from '#kit/ui/index.ts';
+import { projectTexts } from '../texts.ts';
 
 export interface ChoiceDropdownProps<Value extends string> {
   label: string;
@@ -19,6 +21,7 @@ interface Choice<Value extends string> {
 /** A choice among few that need a word of explanation each. */
 export function ChoiceDropdown<Value extends string>(props: ChoiceDropdownProps<Value>) {
   const { label, value, options, onChange, disabled = false } = props;
+  const t = useT();
   const button = useRef<HTMLButtonElement>(null);
   const [isOpen, setIsOpen] = useState(false);
   const { title } = options.find((option) => option.value === value) ?? options[0];
@@ -29,7 +32,7 @@ export function ChoiceDropdown<Value extends string>(props: ChoiceDropdownProps<
         ref={button}
         type="button"
         className="core-select-trigger"
-        aria-label={`${label}: ${title}`}
+        aria-label={t(projectTexts.labelHint, { label, hint: title })}
         aria-haspopup="menu"
         disabled={disabled}
         onClick={() => setIsOpen(!isOpen)}

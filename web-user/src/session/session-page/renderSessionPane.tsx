@@ -41,7 +41,7 @@ function Page(props: SessionPageProps) {
 /** By then the app has started, which this page, the largest of all, must not slow down. */
 const PRELOAD_AFTER_MS = 1000;
 
-/** Does so before somebody opens one. Returns the undo. */
+/** Fetches the page of chats before somebody opens one. Returns the undo. */
 export function preloadSessionPage(): () => void {
   const timer = setTimeout(() => {
     // Whoever opens a chat tries again, and sees the failure.
