@@ -14,6 +14,8 @@ export interface FakeLibraryOptions {
   found?: InventoryItem[];
   syncOn?: boolean;
   secretNames?: string[];
+  /** Ends when this computer knows which machine it is. */
+  recognition?: Promise<void>;
   /** Refuses a request of the service or the computer by throwing. */
   guard?: (operation: string, body: Body) => void;
 }
@@ -79,7 +81,10 @@ export function fakeLibrary(options: FakeLibraryOptions = {}) {
   }
 
   const deviceInventory: DeviceInventory = {
-    thisDeviceId: async () => 'd1',
+    async thisDeviceId() {
+      await options.recognition;
+      return 'd1';
+    },
     async setSync(enabled) {
       await ask('setSync', { enabled });
       syncOn = enabled;

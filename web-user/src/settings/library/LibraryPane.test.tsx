@@ -185,7 +185,8 @@ it('imports servers from files, and goes on after a failure with what is left', 
     },
   });
   const choose = async (text: string) => {
-    const input = document.querySelector('input[type=file]')!;
+    // A dialog that has just closed may still be fading out.
+    const input = screen.getByRole('dialog').querySelector('input[type=file]')!;
     fireEvent.change(input, { target: { files: [new File([text], 'a.json')] } });
   };
   await press('Add');
@@ -207,7 +208,9 @@ it('imports servers from files, and goes on after a failure with what is left', 
 it('shares items of this computer, and tries again only what has failed', async () => {
   // What the user declines in the host's questions, once each.
   const declined = new Set(['setSync', 'promote item pots']);
+  const { promise: recognition, resolve: recognise } = Promise.withResolvers<void>();
   const { takeCalls } = await openPane({
+    recognition,
     syncOn: false,
     found: [tea, foundItem('cups', 'skill', { hasHooks: true }), foundItem('pots')],
     guard(operation, { itemId }) {
@@ -216,6 +219,8 @@ it('shares items of this computer, and tries again only what has failed', async 
     },
   });
   await press('Sync from device');
+  dialog().getByText('Device offline');
+  await act(async () => recognise());
   await press('Scan device');
   // Back at the start, without a word of failure.
   expect(dialog().queryByRole('alert')).toBeNull();

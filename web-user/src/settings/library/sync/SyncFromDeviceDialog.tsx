@@ -33,9 +33,9 @@ export function SyncFromDeviceDialog(props: SyncFromDeviceDialogProps) {
   const { initial, preselect, machines, cloud, onClose, onSynced, onViewCloud } = props;
   const t = useT();
   const { me } = useSettingsEnv();
-  const [machineId, setMachineId] = useState(
-    () => initial ?? (machines.find(({ isHere }) => isHere) ?? machines[0])?.machine_id,
-  );
+  const [chosenId, setChosenId] = useState(initial);
+  // This computer may be recognised only after the dialog has opened.
+  const machineId = chosenId ?? (machines.find(({ isHere }) => isHere) ?? machines[0])?.machine_id;
   const machine = machines.find(({ machine_id }) => machine_id === machineId);
   const sync = useDeviceSync({ machineId, cloud, preselect, onSynced });
   const { phase, wanted, failed, acknowledgeHooks } = sync;
@@ -44,12 +44,17 @@ export function SyncFromDeviceDialog(props: SyncFromDeviceDialogProps) {
   const canScan = machine?.isHere === true && sync.canScan;
   const needsConsent = wanted.some(({ hooks }) => hooks) && !acknowledgeHooks;
 
+  function scan(): void {
+    setChosenId(machineId);
+    void sync.scan();
+  }
+
   const main = mainAction();
   /** What the main button does now. */
   function mainAction(): { text: string; disabled?: boolean; run: () => void } {
     switch (phase) {
       case 'choose':
-        return { text: t(texts.scanDevice), disabled: !canScan, run: () => void sync.scan() };
+        return { text: t(texts.scanDevice), disabled: !canScan, run: scan };
       case 'select':
         return {
           text: t(texts.syncSelected),
@@ -106,7 +111,7 @@ export function SyncFromDeviceDialog(props: SyncFromDeviceDialogProps) {
           }))}
           disabled={isWorking || phase === 'done' || machines.length === 0}
           onChange={(id) => {
-            setMachineId(id);
+            setChosenId(id);
             sync.reset();
           }}
         />
