@@ -1,5 +1,10 @@
-import { startTransition, useLayoutEffect, useState, type ReactNode } from 'react';
-import { Router, UNSAFE_createHashHistory as createHashHistory } from 'react-router';
+import { startTransition, useLayoutEffect, useRef, useState, type ReactNode } from 'react';
+import {
+  Router,
+  UNSAFE_createHashHistory as createHashHistory,
+  type Navigator,
+  type To,
+} from 'react-router';
 import { isChatPage } from './shell/shellNav.ts';
 
 /**
@@ -13,16 +18,31 @@ export function AppRouter({ children }: { children: ReactNode }) {
     action: history.action,
     location: history.location,
   }));
+  /** The address is already that of a page which isn't in view yet. */
+  const isLeaving = useRef(false);
+
+  useLayoutEffect(() => {
+    if (location.key === history.location.key) isLeaving.current = false;
+  }, [history, location]);
   useLayoutEffect(
     () =>
       history.listen((place) => {
+        if (place.action !== 'REPLACE') isLeaving.current = true;
         if (isChatPage(place.location.pathname)) setPlace(place);
         else startTransition(() => setPlace(place));
       }),
     [history],
   );
+
+  const [navigator] = useState<Navigator>(() => ({
+    ...history,
+    // A page that tidies up its own address must not lead back whoever has gone on.
+    replace(to: To, state?: unknown) {
+      if (!isLeaving.current) history.replace(to, state);
+    },
+  }));
   return (
-    <Router navigator={history} location={location} navigationType={action}>
+    <Router navigator={navigator} location={location} navigationType={action}>
       {children}
     </Router>
   );
