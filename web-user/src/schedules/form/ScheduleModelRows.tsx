@@ -1,5 +1,5 @@
 import type { TextPair } from '@qd/core/text.ts';
-import { useEffect } from 'react';
+import { useLayoutEffect } from 'react';
 import { useT } from '#kit/text/useT.ts';
 import { harnessDisplayName, useLatest } from '#kit/ui/index.ts';
 import {
@@ -47,7 +47,8 @@ export function ScheduleModelRows({
 
   const isStale = Boolean(chosen && effort && !efforts.includes(effort));
   const latestChange = useLatest(() => onChange({ harness, model }));
-  useEffect(() => {
+  // Before it is seen: who then saves the task must not save the old one.
+  useLayoutEffect(() => {
     if (dropStaleEffort && isStale) latestChange.current();
   }, [dropStaleEffort, isStale, latestChange]);
 
