@@ -8,6 +8,7 @@ it.each<[string, (count: number) => string]>([
   ['open instructions', (count) => 'a ' + '<?'.repeat(3 * count)],
   ['open character data', (count) => 'a ' + '<![CDATA['.repeat(count)],
   ['underlined headings', (count) => 'a\n=\n'.repeat(count)],
+  ['lines behind a bracket', (count) => 'a [ ' + 'a b c\n'.repeat(count)],
   ['words behind brackets', (count) => '!['.repeat(2 * count) + '](a)'.repeat(2 * count)],
 ])('reads thousands of %s at once', (_, text) => {
   expect(growth((count) => buildMarkdownTree(text(count)), 4_000)).toBeLessThan(25);

@@ -6,7 +6,10 @@ import type { MarkdownNode, MarkdownTree } from './trees.ts';
 
 /** How many of each mark a paragraph, heading or cell may have. The rest of them is text. */
 const MAX_MARKS = { '*': 500, _: 500, '~': 500, '!': 200, '[': 1_000, ']': 1_000, '<': 200 };
-const CLOSING_BRACKET = ']'.charCodeAt(0);
+/** Further characters behind which the parser keeps more than the words: ends of lines first. */
+const OTHER_MARKS = [-5, -4, -3, ...Array.from('`&\\', (mark) => mark.charCodeAt(0))];
+/** After an open bracket each word looks back for it, past all that was read. No further than this. */
+const MAX_LOOK_BACK = 1_000;
 /** Longer code stays plain: with an element for each word it would hold up the page for a second. */
 const MAX_COLORED_CODE = 100_000;
 /** Cells of a table whose rows are filled up to the width of its head. */
@@ -29,9 +32,10 @@ export function isTooCostly(text: string): boolean {
 /** A plugin for the parser, whose work grows with the square of these marks. */
 export function limitMarks(this: Processor): void {
   const data = this.data();
-  const text = Object.fromEntries(
-    Object.entries(MAX_MARKS).map(([mark, max]) => [mark.charCodeAt(0), textBeyond(max)]),
-  );
+  const text = Object.fromEntries([
+    ...OTHER_MARKS.map((mark) => [mark, textBeyond(Infinity)]),
+    ...Object.entries(MAX_MARKS).map(([mark, max]) => [mark.charCodeAt(0), textBeyond(max)]),
+  ]);
   data.micromarkExtensions = [...(data.micromarkExtensions ?? []), { text }];
 }
 
@@ -40,15 +44,14 @@ function textBeyond(max: number): Construct {
   return {
     name: 'surplusMark',
     tokenize(effects, ok, nok) {
+      limitLookBack(this);
       const count = (counts.get(this) ?? 0) + 1;
       counts.set(this, count);
       // Leaves the mark to the constructs behind this one.
       if (count <= max) return nok;
 
       return (mark) => {
-        const data = effects.enter('data');
-        // Nothing behind it ends a link any more. Otherwise each word there looks back for its beginning.
-        if (mark === CLOSING_BRACKET) Object.assign(data, { _gfmAutolinkLiteralWalkedInto: true });
+        effects.enter('data');
         effects.consume(mark);
         return (next) => {
           effects.exit('data');
@@ -57,6 +60,17 @@ function textBeyond(max: number): Construct {
       };
     },
   };
+}
+
+/** Where the last look back ended for good, as a number of events. */
+const lookBackEnds = new WeakMap<object, number>();
+
+function limitLookBack(reader: ThisParameterType<Construct['tokenize']>): void {
+  const count = reader.events.length;
+  if (count - (lookBackEnds.get(reader) ?? 0) < MAX_LOOK_BACK) return;
+  lookBackEnds.set(reader, count);
+  // A word that comes to this token stops there.
+  Object.assign(reader.events[count - 1]![1], { _gfmAutolinkLiteralWalkedInto: true });
 }
 
 /** Keeps large blocks from growing into more elements than a page can show at once. */
