@@ -37,7 +37,9 @@ const stored = (sessionId: string) =>
 async function reloadWithServer(): Promise<void> {
   const answer = page.waitForResponse((response) => response.url().endsWith('/environment'));
   await page.reload();
-  await answer;
+  await (await answer).finished();
+  // By then it has drawn what it has got.
+  await page.evaluate(() => new Promise((resolve) => requestIdleCallback(resolve)));
 }
 
 async function startChat(text: string, { isFirst = true } = {}): Promise<string> {
