@@ -485,6 +485,23 @@ describe('the program', () => {
     expect(await arrived).toContain('deep:link');
   });
 
+  it('opens again when it is started while it still ends', async () => {
+    const userData = path.join(folder, 'reopened');
+    const first = await startShellApp({ userData });
+    await first.evaluate(`localStorage.draft = 'kept'`);
+    await first.run(({ shell }) => {
+      shell.app.on('will-quit', ({ prevent }) => {
+        prevent();
+        setTimeout(() => shell.app.exit(0), 2_000);
+      });
+      shell.app.quit();
+    });
+
+    const second = await startShellApp({ userData });
+    expect(await second.evaluate('localStorage.draft')).toBe('kept');
+    await second.stop();
+  });
+
   it('quits with nothing left behind, and opens again with its storage', async () => {
     const userData = path.join(folder, 'quits');
     const first = await startShellApp({ userData });

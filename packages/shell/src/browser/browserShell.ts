@@ -11,7 +11,7 @@ import { appDataFolder, createAppPlace } from './appPlace.ts';
 import { createBrowserHost } from './browser.ts';
 import { createBrowserSystem } from './browserSystem.ts';
 import { BrowserStartError, findEngine } from './engine/findBrowser.ts';
-import { handOverArguments, lockFolder, publishAddress } from './engine/instance.ts';
+import { handOverArguments, lockFolder, publishNote } from './engine/instance.ts';
 import { isolatedApp } from './engine/isolatedApp.ts';
 import { countryCode, preferredLanguages } from './locale.ts';
 import type { Connection } from './protocol.ts';
@@ -51,6 +51,7 @@ export function createBrowserShell(options: BrowserShellOptions): Shell {
   let handingOver: Promise<void> = Promise.resolve();
   let ready: Promise<void> | null = null;
   let isReady = false;
+  let isEnding = false;
   let isExiting = false;
   let menu: readonly MenuItem[] = [];
   const platform = startOnce(() =>
@@ -63,10 +64,17 @@ export function createBrowserShell(options: BrowserShellOptions): Shell {
     }),
   );
 
+  /** Another start from here on can't be answered any more. It waits, and then opens the app anew. */
+  function announceEnd(): void {
+    isEnding = true;
+    if (hasLock) publishNote(place.userData, { url: null });
+  }
+
   function exit(code: number): void {
     if (isExiting) return;
     isExiting = true;
     events.end();
+    announceEnd();
     const done = () => process.exit(code);
     Promise.all([browser.close(), handingOver]).then(done, done);
   }
@@ -77,6 +85,7 @@ export function createBrowserShell(options: BrowserShellOptions): Shell {
     exit(1);
   }
 
+  events.on('will-quit', announceEnd);
   const lifecycle = createLifecycle({ events, exit });
   const browser = createBrowserHost({
     app: installed,
@@ -121,7 +130,7 @@ export function createBrowserShell(options: BrowserShellOptions): Shell {
     const { name, userData } = place;
     const profile = path.join(userData, 'browser');
     const argumentsUrl = await browser.start({ program: findEngine(), profile, name });
-    if (hasLock) publishAddress(userData, { url: argumentsUrl });
+    if (hasLock && !isEnding) publishNote(userData, { url: argumentsUrl });
     isReady = true;
   }
 

@@ -3,41 +3,62 @@ import path from 'node:path';
 import { DatabaseSync } from 'node:sqlite';
 import { setTimeout as delay } from 'node:timers/promises';
 
-/** Where the first instance takes the arguments of later ones. */
-export interface InstanceAddress {
-  url: string;
+/** What the instance that holds a folder tells later ones. */
+export interface InstanceNote {
+  /** Takes their arguments. Null: it is ending and takes none. */
+  url: string | null;
 }
 
 const SQLITE_BUSY = 5;
+const LOCK_DELAY_MS = 50;
 const HAND_OVER_TRIES = 50;
 const HAND_OVER_DELAY_MS = 100;
 const ANSWER_TIMEOUT_MS = 2_000;
 
 /**
  * Holds a folder for one process. The system itself drops the lock when the process ends, however it
- * ends, so nothing left behind can keep the app from starting.
+ * ends, so nothing left behind can keep the app from starting. An instance that is ending is waited
+ * for: who quits the app and opens it again at once wants it open.
  */
 export function lockFolder(folder: string): boolean {
   mkdirSync(folder, { recursive: true, mode: 0o700 });
-  const database = new DatabaseSync(path.join(folder, 'instance.lock'));
-  try {
-    database.exec('BEGIN EXCLUSIVE');
-  } catch (error) {
+  const database = new DatabaseSync(path.join(folder, 'instance.lock'), { timeout: LOCK_DELAY_MS });
+  while (!takeLock(database)) {
+    if (readNote(folder)?.url === null) continue;
     database.close();
-    if ((error as { errcode?: number }).errcode === SQLITE_BUSY) return false;
-    throw error;
+    return false;
   }
   held.add(database);
   // An address from the instance before would lead to whoever has its port now.
-  rmSync(addressFile(folder), { force: true });
+  rmSync(noteFile(folder), { force: true });
   return true;
+}
+
+function takeLock(database: DatabaseSync): boolean {
+  try {
+    database.exec('BEGIN EXCLUSIVE');
+    return true;
+  } catch (error) {
+    if ((error as { errcode?: number }).errcode === SQLITE_BUSY) return false;
+    database.close();
+    throw error;
+  }
 }
 
 /** Collected, a database would give its lock away. */
 const held = new Set<DatabaseSync>();
 
-export function publishAddress(folder: string, address: InstanceAddress): void {
-  writeFileSync(addressFile(folder), JSON.stringify(address), { mode: 0o600 });
+export function publishNote(folder: string, note: InstanceNote): void {
+  writeFileSync(noteFile(folder), JSON.stringify(note), { mode: 0o600 });
+}
+
+/** Null while there is none. */
+function readNote(folder: string): InstanceNote | null {
+  try {
+    return JSON.parse(readFileSync(noteFile(folder), 'utf8')) as InstanceNote;
+  } catch {
+    return null;
+  }
 }
 
 /** Gives this process's arguments to the instance that holds the folder. It may only just start. */
@@ -50,8 +71,9 @@ export async function handOverArguments(folder: string, argv: readonly string[])
 
 /** False while no instance takes any arguments. */
 export async function tellInstance(folder: string, argv: readonly string[]): Promise<boolean> {
+  const url = readNote(folder)?.url;
+  if (!url) return false;
   try {
-    const { url } = JSON.parse(readFileSync(addressFile(folder), 'utf8')) as InstanceAddress;
     // After a crash the address may be another program's, who need not answer.
     const signal = AbortSignal.timeout(ANSWER_TIMEOUT_MS);
     const { ok } = await fetch(url, { method: 'POST', body: JSON.stringify(argv), signal });
@@ -61,6 +83,6 @@ export async function tellInstance(folder: string, argv: readonly string[]): Pro
   }
 }
 
-function addressFile(folder: string): string {
+function noteFile(folder: string): string {
   return path.join(folder, 'instance.json');
 }
