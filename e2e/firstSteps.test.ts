@@ -39,7 +39,7 @@ it('leads from a new address to the first task, also when the app is quit on the
     vi.waitFor(async () => {
       const buttons = `[...document.querySelectorAll('button:enabled')]`;
       const button = `${buttons}.findLast(({ textContent }) => textContent === '${label}')`;
-      await app.evaluate(`${button}.focus()`);
+      await app.evaluate(`${button}?.focus()`);
       expect(await app.evaluate('document.activeElement.textContent')).toBe(label);
       await pressEnter();
     });

@@ -31,8 +31,8 @@ export interface BrowserProcess {
   readonly connection: Connection;
   readonly pid: number;
   readonly exited: Promise<BrowserExit>;
-  /** Lets it write its storage, or ends it by force. */
-  close: () => Promise<void>;
+  /** Lets it write its storage. One that hangs is ended by force, and what it hadn't written is lost. */
+  close: () => Promise<BrowserExit>;
 }
 
 /** As Node tells of a child's end. */
@@ -85,7 +85,8 @@ const ENOUGH_MEMORY = 3.8 * 1024 ** 3;
 
 const START_TRIES = 20;
 const START_DELAY_MS = 250;
-const CLOSE_TIMEOUT_MS = 5_000;
+/** It takes a tenth of a second, and several on a machine that is busy. */
+const CLOSE_TIMEOUT_MS = 30_000;
 
 /** Root has no sandbox to enter. Everybody else keeps it. */
 export const sandboxFlags = process.getuid?.() === 0 ? ['--no-sandbox'] : [];
@@ -157,8 +158,9 @@ function launch(options: BrowserOptions): BrowserProcess {
     async close() {
       connection.tell('Browser.close');
       const timer = setTimeout(() => child.kill('SIGKILL'), CLOSE_TIMEOUT_MS);
-      await exited;
+      const exit = await exited;
       clearTimeout(timer);
+      return exit;
     },
   };
 }

@@ -144,9 +144,11 @@ export async function startEngine(options: EngineOptions): Promise<Engine> {
     },
     exited: browser.exited,
     async close() {
-      await browser.close();
+      const { signal } = await browser.close();
+      // Ended by force, it may have been clearing away after its uninstalled page without a note of it.
+      if (mode !== 'isolated' || signal) return;
       // The copy from before stays when this one fails.
-      if (mode === 'isolated') await storageCopy.save().catch(() => {});
+      await storageCopy.save().catch(() => {});
     },
     get mode() {
       return mode;
