@@ -67,7 +67,12 @@ export function createBrowserShell(options: BrowserShellOptions): Shell {
   /** Another start from here on can't be answered any more. It waits, and then opens the app anew. */
   function announceEnd(): void {
     isEnding = true;
-    if (hasLock) publishNote(place.userData, { url: null });
+    if (!hasLock) return;
+    try {
+      publishNote(place.userData, { url: null });
+    } catch {
+      // The disk is full, or the app has just been removed. It ends all the same.
+    }
   }
 
   function exit(code: number): void {
