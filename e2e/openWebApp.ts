@@ -1,3 +1,4 @@
+import { randomInt } from 'node:crypto';
 import { startLocalService, type LocalService, type LocalServiceOptions } from '@qd/local-service';
 import { chromium, type Browser, type BrowserContextOptions, type Page } from 'playwright';
 import { chromiumOptions } from '../tools/chromium.ts';
@@ -14,7 +15,9 @@ export interface WebApp {
 }
 
 export async function openWebApp(options: LocalServiceOptions = {}): Promise<WebApp> {
-  const service = await startLocalService({ log: () => {}, ...options });
+  // Other tests start sites, too, and would take the port of one that has just ended.
+  const firstSitePort = randomInt(20_000, 30_000);
+  const service = await startLocalService({ log: () => {}, firstSitePort, ...options });
   const server = await serveWeb({ serviceUrl: service.url, port: 0 });
   const browser = await chromium.launch(chromiumOptions);
   return {

@@ -52,6 +52,8 @@ export interface ServiceOptions {
   /** Wall-clock time in milliseconds. */
   now?: () => number;
   log?: (line: string) => void;
+  /** Where the search for a free port begins for a project's site: 3000, as people expect. */
+  firstSitePort?: number;
   /** The scheme of links that open the desktop app. */
   appScheme?: string;
 }
@@ -106,7 +108,7 @@ export async function createService(options: ServiceOptions = {}) {
     machines.revoke(machineId);
     if (clientDeviceId !== undefined) sockets.refuseDevice(clientDeviceId);
   }
-  const previews = startPreviews({ state, log });
+  const previews = startPreviews({ state, log, firstSitePort: options.firstSitePort });
   const desktops = startDesktops({ state, findPage: previews.findPage, log });
   const player = startAgent({
     state,

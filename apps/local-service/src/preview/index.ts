@@ -20,6 +20,7 @@ import { findSiteWork, startScript } from './siteWork.ts';
 export interface PreviewsOptions {
   state: ServiceState;
   log: (line: string) => void;
+  firstSitePort?: number;
 }
 
 const SAMPLE_SITE = 'p_status_page';
@@ -34,8 +35,8 @@ export type Previews = ReturnType<typeof startPreviews>;
  *   client ─ OpenSite ─→ previewNames ──────→ gateway ←─ browser, on a host name per site
  *          └ CreateShare ─→ shares ───────────┘
  */
-export function startPreviews({ state, log }: PreviewsOptions) {
-  const servers = createSiteServers({ onChange: tellPorts });
+export function startPreviews({ state, log, firstSitePort }: PreviewsOptions) {
+  const servers = createSiteServers({ onChange: tellPorts, firstPort: firstSitePort });
   const names = createPreviewNames(state);
   const marks = createOwnerMarks(state);
   const shares = createShares(state);

@@ -1,3 +1,4 @@
+import { randomInt } from 'node:crypto';
 import { once } from 'node:events';
 import { mkdtemp, rm, writeFile } from 'node:fs/promises';
 import { createServer, request, type IncomingMessage, type RequestListener } from 'node:http';
@@ -15,7 +16,9 @@ let service: LocalService;
 let client: TestClient;
 
 beforeAll(async () => {
-  service = await startLocalService({ withSamples: true, pace: 0 });
+  // Other tests start sites, too, and would take the port of one that has just ended.
+  const firstSitePort = randomInt(20_000, 30_000);
+  service = await startLocalService({ withSamples: true, pace: 0, firstSitePort });
   client = await createTestClient(service);
 });
 afterAll(() => service.close());

@@ -28,13 +28,15 @@ export type LaunchResult = { port: number } | { output: string };
 export interface SiteServersOptions {
   /** Hears of each project in which a port opened or closed. */
   onChange: (projectId: string, added: number[]) => void;
+  /** Where the search for a free port begins. */
+  firstPort?: number;
   /** How often the ports are looked at that no child process tells about. */
   watchMs?: number;
 }
 
 export type SiteServers = ReturnType<typeof createSiteServers>;
 
-/** Where the search for a free port begins: people expect a development server there. */
+/** People expect a development server there. */
 const FIRST_PORT = 3000;
 const PORT_COUNT = 1_000;
 /** A site may compile for long before it listens. */
@@ -47,7 +49,8 @@ const BEFORE_SCRIPT = ['--import', new URL('endWithService.ts', import.meta.url)
  * that somebody runs by themselves and has declared. No port is here twice, since all projects share
  * this machine.
  */
-export function createSiteServers({ onChange, watchMs = 1_000 }: SiteServersOptions) {
+export function createSiteServers(options: SiteServersOptions) {
+  const { onChange, firstPort = FIRST_PORT, watchMs = 1_000 } = options;
   const open = new Map<number, SiteServer>();
   const children = new Map<ChildProcess, number | undefined>();
   const projectIds = new WeakMap<ChildProcess, string>();
@@ -69,11 +72,11 @@ export function createSiteServers({ onChange, watchMs = 1_000 }: SiteServersOpti
   async function start(
     launch: Launch,
     port?: number,
-    firstPort = FIRST_PORT,
+    searchFrom = firstPort,
   ): Promise<LaunchResult> {
     const { projectId, sessionId, folder, script } = launch;
     const [file = '', ...args] = script;
-    const usedPort = port ?? (await freePort(firstPort));
+    const usedPort = port ?? (await freePort(searchFrom));
     if (isClosed) return { output: '' };
     const child = fork(file, args, {
       cwd: folder,
@@ -114,7 +117,7 @@ export function createSiteServers({ onChange, watchMs = 1_000 }: SiteServersOpti
     // Somebody else was quicker to take the port. Several that try again must not meet at the next one.
     const isTaken = 'output' in started && started.output.includes('EADDRINUSE');
     return isTaken && port === undefined
-      ? start(launch, undefined, FIRST_PORT + randomInt(PORT_COUNT))
+      ? start(launch, undefined, firstPort + randomInt(PORT_COUNT))
       : started;
   }
 
