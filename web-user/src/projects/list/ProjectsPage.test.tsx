@@ -100,3 +100,15 @@ it('deletes a project from its menu and goes on in the row beside it', async () 
   expect(bodiesOf('project.DeleteProject')).toEqual([{ project_id: 'p2' }]);
   expect(rows()).toHaveLength(1);
 });
+
+it('archives the chats of the project whose menu was opened last', async () => {
+  const { bodiesOf } = await open({ data: [harbor, shop] });
+  const [ofHarbor, ofShop] = screen.getAllByRole('button', { name: 'More actions' });
+  fireEvent.click(ofHarbor!);
+  // A screen reader presses the next button without the pointer that would close the first menu.
+  fireEvent.click(ofShop!);
+  await act(async () => {});
+  fireEvent.click(screen.getByRole('menuitem', { name: /Archive chats/ }));
+  await act(async () => {});
+  expect(bodiesOf('session.Archive')).toEqual([]);
+});

@@ -41,6 +41,8 @@ export function ProjectsPage() {
           const { pinned = false } = listed.find(({ project_id }) => project_id === id) ?? project;
           return (
             <ProjectMenu
+              // What one project's menu knows must not be done to another's chats.
+              key={id}
               {...menu}
               project={{ ...project, pinned }}
               isHere={projectElsewhere(project, here) === null}
