@@ -3,7 +3,7 @@ import { act, fireEvent, screen } from '@testing-library/react';
 import { beforeEach, expect, it, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { initI18n } from '#kit/text/language.ts';
-import { chat } from '#testing/fakeSidebar.ts';
+import { at, chat } from '#testing/fakeSidebar.ts';
 import { openSidebar } from '#testing/openSidebar.tsx';
 import { SidebarSearch } from './SidebarSearch.tsx';
 
@@ -26,7 +26,7 @@ async function openSearch() {
   const onClose = vi.fn();
   const anchor = { current: null };
   const connection = { isDown: false };
-  const { show, bodiesOf } = await openSidebar({
+  const { show, app, bodiesOf } = await openSidebar({
     answers: {
       'session.ListRecentSessions'({ q }) {
         if (connection.isDown) throw new NetworkError();
@@ -37,7 +37,7 @@ async function openSearch() {
   });
   await show(<SidebarSearch {...{ anchor, onOpen, onClose }} />);
   const asked = () => bodiesOf('session.ListRecentSessions').flatMap(({ q }) => q ?? []);
-  return { onOpen, onClose, connection, asked };
+  return { app, onOpen, onClose, connection, asked };
 }
 const options = () =>
   screen.queryAllByRole('option').map((option) => {
@@ -58,6 +58,21 @@ it('finds chats by their title or their project, and opens the chosen one by key
   );
   await userEvent.keyboard('{ArrowDown}{Enter}');
   expect([onClose.mock.calls.length, onOpen.mock.calls]).toEqual([1, [['old']]]);
+});
+
+it('opens the chat that the user has gone to, also when a busy one has moved above it', async () => {
+  const { app, onOpen } = await openSearch();
+  await userEvent.keyboard('{ArrowDown}{ArrowDown}');
+  expect(options()[1]).toBe('New chat (Running) <');
+  const busy = { ...sessions[0]!, last_activity_at: at(10) };
+  await act(async () => app.stores.sessions.upsertSessions([busy]));
+  expect(options()).toEqual([
+    'Fix the map (Harbor · Waiting for your approval)',
+    'Harbor lights (Done)',
+    'New chat (Running) <',
+  ]);
+  await userEvent.keyboard('{Enter}');
+  expect(onOpen.mock.calls).toEqual([['bare']]);
 });
 
 it('opens what was typed last, even before the list shows it', async () => {

@@ -38,22 +38,30 @@ export function SidebarSearch({ anchor, onClose, onOpen }: SidebarSearchProps) {
   const t = useT();
   const id = useId();
   const [query, setQuery] = useState('');
-  const [selected, setSelected] = useState(-1);
+  /** The chat that the user has gone to by key or pointer. The list may change around it. */
+  const [chosenId, setChosenId] = useState<string>();
   // The list may come after the letters: with thousands of chats, typing goes first.
   const listedQuery = useDeferredValue(query);
   const older = useOlderChats(listedQuery);
   const { find, projectNames } = useSearch(older.chats);
   const isLoaded = useStore(useSidebarSync().data, ({ loaded }) => loaded);
   const results = useMemo(() => find(listedQuery), [find, listedQuery]);
+  const selected = selectedIn(results);
 
   const selectedOption = useRef<HTMLDivElement>(null);
   useLayoutEffect(() => {
     selectedOption.current?.scrollIntoView({ block: 'nearest' });
   }, [selected]);
 
+  /** The first one counts as selected while the user has only searched. */
+  function selectedIn(list: readonly Session[]): number {
+    const index = list.findIndex(({ session_id }) => session_id === chosenId);
+    return index === -1 && query.trim() !== '' ? 0 : index;
+  }
+
   function search(text: string): void {
     setQuery(text);
-    setSelected(text.trim() === '' ? -1 : 0);
+    setChosenId(undefined);
   }
 
   function open(session: Session | undefined): void {
@@ -67,15 +75,16 @@ export function SidebarSearch({ anchor, onClose, onOpen }: SidebarSearchProps) {
     // Whoever types fast and presses Enter means what stands in the field.
     const found = query === listedQuery ? results : find(query);
     const { length } = found;
+    const index = selectedIn(found);
     if (event.key === 'Enter') {
       event.preventDefault();
-      open(found[selected] ?? found[0]);
+      open(found[index] ?? found[0]);
     } else if (event.key === 'ArrowDown' && length > 0) {
       event.preventDefault();
-      setSelected((selected + 1) % length);
+      setChosenId(found[(index + 1) % length]?.session_id);
     } else if (event.key === 'ArrowUp' && length > 0) {
       event.preventDefault();
-      setSelected(selected > 0 ? selected - 1 : length - 1);
+      setChosenId(found.at(index > 0 ? index - 1 : -1)?.session_id);
     }
   }
 
@@ -130,7 +139,7 @@ export function SidebarSearch({ anchor, onClose, onOpen }: SidebarSearchProps) {
             className="sr-it"
             role="option"
             aria-selected={index === selected}
-            onPointerMove={() => setSelected(index)}
+            onPointerMove={() => setChosenId(session.session_id)}
             onClick={() => open(session)}
           >
             <Icon name="chat" />
