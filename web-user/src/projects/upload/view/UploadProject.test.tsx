@@ -85,3 +85,15 @@ it('starts nothing without a file that may be uploaded', async () => {
   await screen.findByText('Nothing left to upload after filtering.');
   expect((await startButton()).disabled).toBe(true);
 });
+
+it('keeps the chosen folder when a file is dropped while that is still being read', async () => {
+  const { host, choose } = open();
+  const dropped = new DataTransfer();
+  dropped.items.add(new File(['Steep for 3 minutes'], 'notes.txt'));
+  choose({ 'package.json': '{}' });
+  const place = screen.getByText('Drop a project folder here');
+  place.dispatchEvent(new DragEvent('drop', { dataTransfer: dropped, bubbles: true }));
+
+  await vi.waitFor(() => expect(host.toast).toHaveBeenCalledWith('Drop a folder'));
+  await vi.waitFor(async () => expect((await startButton()).disabled).toBe(false));
+});

@@ -21,30 +21,39 @@ export interface FolderChoice extends UploadSelection {
 export function useFolderChoice(toast: (message: string) => void) {
   const [choice, setChoice] = useState<FolderChoice>();
   const [isReading, setReading] = useState(false);
-  const latest = useRef<object>(undefined);
+  /** The reads that may still bring the folder to show, the oldest first. */
+  const reads = useRef(new Set<object>());
 
   async function take(read: Promise<ChosenFolder | undefined>): Promise<void> {
-    const turn = {};
-    latest.current = turn;
-    const isLatest = () => latest.current === turn;
+    const own = {};
+    const isWanted = () => reads.current.has(own);
+    reads.current.add(own);
     setReading(true);
     try {
       const folder = await read;
       if (!folder) toast(translate(texts.dropAFolder));
-      else if (folder.files.length > 0) await show(folder, isLatest);
+      else if (folder.files.length > 0 && isWanted()) {
+        // Only a folder takes the place of an earlier one.
+        for (const earlier of reads.current) {
+          if (earlier === own) break;
+          reads.current.delete(earlier);
+        }
+        await show(folder, isWanted);
+      }
     } catch (error) {
       toast(translate(texts.readFolderFailed, { error: errorMessage(error) }));
     }
-    if (isLatest()) setReading(false);
+    reads.current.delete(own);
+    setReading(reads.current.size > 0);
   }
 
-  async function show({ name, files }: ChosenFolder, isLatest: () => boolean): Promise<void> {
+  async function show({ name, files }: ChosenFolder, isWanted: () => boolean): Promise<void> {
     const gitignore = files.find(({ path }) => path === '.gitignore');
     const selection = await filterUploadFiles(files, await gitignore?.file.text());
     const found = { ...selection, name };
-    if (isLatest()) setChoice(found);
+    if (isWanted()) setChoice(found);
     const weight = await weighUpload(selection.included);
-    if (isLatest()) setChoice({ ...found, weight });
+    if (isWanted()) setChoice({ ...found, weight });
   }
 
   function chooseFrom(input: HTMLInputElement): void {
