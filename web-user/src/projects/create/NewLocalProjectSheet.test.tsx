@@ -31,7 +31,7 @@ function openSheet({ deviceId = 'd1' as string | null, projects = [] as Project[
     ...{ workspaceId: 'w1', requireVm: () => false, onPlanRequired: () => {} },
     ...{
       guidanceOf: () => null,
-      onCreated: vi.fn(async () => {}),
+      openProject: vi.fn(async () => {}),
       toast: vi.fn(),
       reloadProjects: async () => {},
     },
@@ -78,7 +78,7 @@ it('opens the project that a folder has already, in place of a second one', asyn
   });
   await press('Add');
   await press('Create project');
-  await vi.waitFor(() => expect(host.onCreated).toHaveBeenCalledWith('p7', { stay: false }));
+  await vi.waitFor(() => expect(host.openProject).toHaveBeenCalledWith('p7'));
   expect(host.toast.mock.calls).toEqual([['This folder is already the project “Teas”.']]);
   expect(created()).toEqual([]);
 });
@@ -93,7 +93,7 @@ it('keeps the project when the folder can’t be bound, and says that it will be
   await vi.waitFor(() =>
     expect(host.toast).toHaveBeenCalledWith(expect.stringContaining('Created project Shop. The')),
   );
-  expect(host.onCreated).toHaveBeenCalledWith('p1', { stay: false });
+  expect(host.openProject).toHaveBeenCalledWith('p1');
 });
 
 it('creates nothing before this computer is registered', async () => {

@@ -32,8 +32,8 @@ function openSheet(props: Partial<NewProjectSheetProps> = {}, grants: object[] =
     requireVm: vi.fn<ProjectImportHost['requireVm']>(() => true),
     onPlanRequired: vi.fn(),
     guidanceOf: () => null,
-    onCreated: vi.fn(async () => {}),
-    reloadProjects: async () => {},
+    reloadProjects: vi.fn(async () => {}),
+    openProject: vi.fn(async () => {}),
     toast: vi.fn(),
   };
   const onClose = vi.fn();
@@ -80,7 +80,7 @@ it('imports the chosen repositories, once even if the answer gets lost', async (
   expect(again).toEqual(first);
   // The service would answer the old key with the project of the first try.
   expect(other!.key).not.toBe(first!.key);
-  expect(host.onCreated.mock.calls).toEqual([['p1', { stay: false }]]);
+  expect(host.openProject.mock.calls).toEqual([['p1']]);
 });
 
 it('creates the repository of a new project once, however often the project fails', async () => {
@@ -138,7 +138,8 @@ it('leaves whoever closes it early where they are, and says that the project is 
   unmount();
   answer.resolve(project);
   await vi.waitFor(() => expect(host.toast).toHaveBeenCalledWith('Created project shop'));
-  expect(host.onCreated.mock.calls).toEqual([['p1', { stay: true }]]);
+  expect(host.reloadProjects).toHaveBeenCalledOnce();
+  expect(host.openProject).not.toHaveBeenCalled();
 });
 
 it('keeps the import for the time after the payment when the service wants a plan', async () => {

@@ -9,10 +9,10 @@ export interface ProjectImportHost {
   onPlanRequired: (intent: NonNullable<PlanPurpose['intent']>) => void;
   /** A card that says what the user can do about a refusal; null where there is none. */
   guidanceOf: (error: unknown) => ReactNode;
-  /** The project is there: its new-task page opens, unless the user is to `stay` where they are. */
-  onCreated: (projectId: string, options?: { stay?: boolean }) => Promise<void>;
-  /** Brings the lists up to date when a project was left half made, or removed again. */
+  /** Brings the lists up to date when a project was made, left half made, or removed again. */
   reloadProjects: () => Promise<void>;
+  /** Leads to the new-task page of a project that is in the lists. */
+  openProject: (projectId: string) => Promise<void>;
   /** Leads to the settings of GitHub, and back here; undefined where there are none. */
   onConnectGithub?: () => void;
   toast: (message: string) => void;

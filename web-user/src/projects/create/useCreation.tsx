@@ -18,7 +18,7 @@ export interface Created {
 export interface CreationOptions {
   host: Pick<
     ProjectImportHost,
-    'requireVm' | 'onPlanRequired' | 'guidanceOf' | 'onCreated' | 'toast'
+    'requireVm' | 'onPlanRequired' | 'guidanceOf' | 'reloadProjects' | 'openProject' | 'toast'
   >;
   onClose: () => void;
   create: () => Promise<Created>;
@@ -28,8 +28,8 @@ export interface CreationOptions {
 
 export interface Creation {
   start: () => void;
-  /** Goes on to a project that is there, and closes the sheet. */
-  finish: (projectId: string) => Promise<void>;
+  /** Goes on to a project that is there, and closes the sheet: false if the user had closed it. */
+  finish: (projectId: string) => Promise<boolean>;
   isBusy: boolean;
   /** Why there is no project yet, and what the user can do about it. */
   notice: ReactNode;
@@ -60,8 +60,8 @@ export function useCreation(options: CreationOptions): Creation {
     setError(undefined);
     try {
       const { project, news } = await create();
-      const text = news ?? (isOpen.current ? undefined : texts.created);
-      await finish(project.project_id);
+      const hasOpened = await finish(project.project_id);
+      const text = news ?? (hasOpened ? undefined : texts.created);
       if (text) host.toast(t(text, { name: project.name ?? '' }));
     } catch (failure) {
       const intent = purpose?.intent;
@@ -71,10 +71,13 @@ export function useCreation(options: CreationOptions): Creation {
     setBusy(false);
   }
 
-  async function finish(projectId: string): Promise<void> {
-    // Whoever has closed the sheet meanwhile is somewhere else by now.
-    await latest.current.host.onCreated(projectId, { stay: !isOpen.current });
+  async function finish(projectId: string): Promise<boolean> {
+    await latest.current.host.reloadProjects();
+    // Whoever has closed the sheet by now is somewhere else, and stays there.
+    if (!isOpen.current) return false;
+    await latest.current.host.openProject(projectId);
     if (isOpen.current) latest.current.onClose();
+    return true;
   }
 
   const guidance = error !== undefined && options.host.guidanceOf(error);

@@ -1,4 +1,4 @@
-import { act, render, screen } from '@testing-library/react';
+import { act, fireEvent, render, screen } from '@testing-library/react';
 import { MemoryRouter, useLocation } from 'react-router';
 import { beforeEach, expect, it, vi } from 'vitest';
 import { AppServicesProvider } from '#app/AppServicesProvider.tsx';
@@ -24,6 +24,7 @@ function openShell({ gated = false, canLocal = false, state, grants = [GRANT] }:
     answers: {
       'connector.ListGrants': () => ({ grants }),
       'connector.ListGithubRepos': () => ({ repos: [] }),
+      'project.CreateProject': () => ({ project_id: 'p1', name: 'shop' }),
     },
   });
   const caps = { ...app.platform.caps, canLocalFiles: canLocal };
@@ -32,9 +33,12 @@ function openShell({ gated = false, canLocal = false, state, grants = [GRANT] }:
   const openPlan = vi.fn<WorkspaceState['plan']['open']>();
   const workspace = {
     workspace: { workspace_id: 'w1' },
+    requireVm: () => true,
     plan: { gated, open: openPlan },
   } as unknown as WorkspaceState;
-  const shell = { projects: {}, hasPage: () => true } as unknown as ShellValue;
+  const reload = vi.fn(async () => {});
+  const showToast = vi.fn();
+  const shell = { projects: { reload }, showToast, hasPage: () => true } as unknown as ShellValue;
 
   const now: { open?: ShellValue['openNewProject']; location?: ReturnType<typeof useLocation> } =
     {};
@@ -55,7 +59,7 @@ function openShell({ gated = false, canLocal = false, state, grants = [GRANT] }:
       </AppServicesProvider>
     </MemoryRouter>,
   );
-  return { now, openPlan };
+  return { now, openPlan, reload, showToast };
 }
 
 /** Which sheet is open: by what only it has. */
@@ -103,6 +107,19 @@ it('keeps the open sheet, and with it an upload, when another one is asked for',
   expect(await openSheet()).toBe('New');
   act(() => now.open!('local'));
   expect(await openSheet()).toBe('New');
+});
+
+it('leaves whoever closes the sheet where they are, also while the new project is being listed', async () => {
+  const { now, reload, showToast } = openShell({ grants: [] });
+  const listed = Promise.withResolvers<void>();
+  reload.mockReturnValue(listed.promise);
+  act(() => now.open!('new'));
+  fireEvent.click(await screen.findByRole('button', { name: 'Create project' }));
+  await vi.waitFor(() => expect(reload).toHaveBeenCalled());
+  fireEvent.click(screen.getByRole('button', { name: 'Cancel' }));
+  await act(async () => listed.resolve());
+  await vi.waitFor(() => expect(showToast).toHaveBeenCalledWith('Created project shop'));
+  expect(now.location?.pathname).toBe('/activity');
 });
 
 it('goes on with the import for which the user has paid, once', async () => {

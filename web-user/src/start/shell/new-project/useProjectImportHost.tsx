@@ -33,11 +33,10 @@ export function useProjectImportHost(): ProjectImportHost {
         const guide = planGuideForError(error);
         return guide && <PlanGuideCard guide={guide} />;
       },
-      async onCreated(projectId, { stay } = {}) {
-        await reload();
-        if (!stay) await navigate(`/new/${encodeURIComponent(projectId)}`);
-      },
       reloadProjects: reload,
+      async openProject(projectId) {
+        await navigate(`/new/${encodeURIComponent(projectId)}`);
+      },
       onConnectGithub: hasPage(GITHUB_SETTINGS)
         ? () => {
             markGithubReturn();
