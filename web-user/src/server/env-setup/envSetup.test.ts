@@ -109,3 +109,19 @@ it('follows a setup to its end, and asks for nothing once the page has closed', 
   await scheduler.advance(60_000);
   expect(scheduler.pendingCount()).toBe(0);
 });
+
+it('follows a setup that has begun, also when the project can’t be read right then', async () => {
+  const { setup, scheduler, project, answers, state } = openPage({ env_status: 'failed' });
+  setup.open();
+  await scheduler.advance(0);
+  const { 'project.GetProject': read } = answers;
+  answers['project.GetProject'] = () => Promise.reject(new Error('cut off'));
+  await setup.retry();
+  answers['project.GetProject'] = read!;
+  await scheduler.advance(3_000);
+  expect(state().project?.env_status).toBe('running');
+  project.env_status = 'ready';
+  await scheduler.advance(3_000);
+  expect(state().project?.env_status).toBe('ready');
+  expect(scheduler.pendingCount()).toBe(0);
+});

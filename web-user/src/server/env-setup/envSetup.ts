@@ -117,11 +117,12 @@ export function createEnvSetup(options: EnvSetupOptions) {
     poll();
   }
 
-  /** Follows a setup that runs, until it doesn't or the page closes. */
+  /** Follows a setup that runs, or may run by now, until it doesn't or the page closes. */
   function poll(): void {
     scheduler.clearTimeout(pollTimer);
-    const { project } = getState();
-    if (!isOpen || !project || envWizardState(project) !== 'running') return;
+    const { project, loadError } = getState();
+    if (!isOpen || !project) return;
+    if (envWizardState(project) !== 'running' && loadError === undefined) return;
     pollTimer = scheduler.setTimeout(() => {
       void Promise.all([readProject(), readLog()]).then(poll);
     }, POLL_MS);
