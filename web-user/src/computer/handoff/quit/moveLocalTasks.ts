@@ -24,10 +24,10 @@ export interface QuitMoveDeps {
 /**
  * How far a task has come. A second attempt begins there.
  *
- *   stopped → started → moved → done
+ *   stopping → stopped → started → moved → done
  */
 interface TaskProgress {
-  step: 'stopped' | 'started' | 'moved' | 'done';
+  step: 'stopping' | 'stopped' | 'started' | 'moved' | 'done';
   messageId: string;
   /** The moves that the task had behind it. Null: nobody knows. */
   earlierIds?: readonly string[] | null;
@@ -75,7 +75,7 @@ export async function moveLocalTasksToCloud(
     }
   }
   for (const id of sessionIds) {
-    const task = progress.get(id) ?? (await stopTask(deps, id, progress));
+    const task = await stopTask(deps, id, progress);
     if (!task || task.step === 'done') continue;
     if (task.step !== 'moved') await moveTask(deps, id, task);
     task.step = 'moved';
@@ -86,11 +86,12 @@ export async function moveLocalTasksToCloud(
 
 /** Has the tasks go on that were stopped for a move that failed. */
 export async function continueStoppedTasks(
-  { sendContinue }: QuitMoveDeps,
+  { helper, sendContinue }: QuitMoveDeps,
   progress: MoveProgress,
 ): Promise<void> {
   for (const [id, task] of progress) {
     if (task.step === 'done') continue;
+    if (task.step === 'stopping' && (await isBusy(helper, id))) continue;
     await sendContinue(id, task.messageId);
     task.step = 'done';
   }
@@ -102,10 +103,15 @@ async function stopTask(
   id: string,
   progress: MoveProgress,
 ): Promise<TaskProgress | undefined> {
-  if (!(await isBusy(helper, id))) return undefined;
-  await stopTurn(id);
-  const task: TaskProgress = { step: 'stopped', messageId: crypto.randomUUID() };
+  const known = progress.get(id);
+  if (known && known.step !== 'stopping') return known;
+  const isRunning = await isBusy(helper, id);
+  if (!known && !isRunning) return undefined;
+  const task: TaskProgress = known ?? { step: 'stopping', messageId: crypto.randomUUID() };
+  // Noted first: it may stop although the answer gets lost.
   progress.set(id, task);
+  if (isRunning) await stopTurn(id);
+  task.step = 'stopped';
   return task;
 }
 

@@ -19,10 +19,15 @@ function open(projects: Record<string, object> = {}) {
   const busy = new Set<string>();
   const handoffs: object[] = [];
   const refused = new Set<string>();
+  /** What the next request to stop a task does, in place of an answer. */
+  const cutOff = vi.fn<(sessionId: string) => void>();
   const { app: webApp } = startFakeSessionApp({
     answers: {
       'project.GetProject': ({ project_id }) => projects[project_id as string],
-      'session.StopTurn': ({ session_id }) => log.push(`stop ${session_id as string}`),
+      'session.StopTurn'({ session_id }) {
+        log.push(`stop ${session_id as string}`);
+        cutOff(session_id as string);
+      },
       'session.SendMessage': ({ session_id }) => log.push(`go on ${session_id as string}`),
     },
   });
@@ -61,6 +66,7 @@ function open(projects: Record<string, object> = {}) {
     busy,
     handoffs,
     refused,
+    cutOff,
     replyQuit,
     ask: (...sessionIds: string[]) => {
       for (const id of sessionIds) {
@@ -133,6 +139,40 @@ it.each([
   expect(log).toEqual(['stop a', 'go on a']);
   expect(replyQuit.mock.calls).toEqual([[reply]]);
 });
+
+it('moves a task that has stopped although the answer got lost', async () => {
+  const { ask, log, busy, cutOff, tell, replyQuit } = open();
+  cutOff.mockImplementationOnce((id) => {
+    busy.delete(id);
+    throw new Error('cut off');
+  });
+  await ask('a');
+  await press(MOVE);
+  await screen.findByRole('alert');
+  await press(MOVE);
+  await tell('a', 'resumed');
+  expect(log).toEqual(['stop a', 'move a', 'go on a']);
+  expect(replyQuit.mock.calls).toEqual([['whenDone']]);
+});
+
+it.each([
+  { hasStopped: true, log: ['stop a', 'go on a'] },
+  { hasStopped: false, log: ['stop a'] },
+])(
+  'has a task go on only if it has stopped: $hasStopped',
+  async ({ hasStopped, log: expected }) => {
+    const { ask, log, busy, cutOff } = open();
+    cutOff.mockImplementationOnce((id) => {
+      if (hasStopped) busy.delete(id);
+      throw new Error('cut off');
+    });
+    await ask('a');
+    await press(MOVE);
+    await screen.findByRole('alert');
+    await press('Quit when done');
+    expect(log).toEqual(expected);
+  },
+);
 
 it('stops nothing for a project that is only on this computer', async () => {
   const { ask, log } = open({ b: { run_location: 'local' } });
