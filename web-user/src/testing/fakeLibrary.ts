@@ -16,8 +16,8 @@ export interface FakeLibraryOptions {
   secretNames?: string[];
   /** Ends when this computer knows which machine it is. */
   recognition?: Promise<void>;
-  /** Refuses a request of the service or the computer by throwing. */
-  guard?: (operation: string, body: Body) => void;
+  /** Holds a request of the service or the computer back, or refuses it by throwing. */
+  guard?: (operation: string, body: Body) => void | Promise<void>;
 }
 
 export const hereMachine: Machine = {
@@ -77,7 +77,7 @@ export function fakeLibrary(options: FakeLibraryOptions = {}) {
   async function ask(operation: string, body: Body = {}): Promise<void> {
     calls.push({ operation, ...body });
     await Promise.resolve();
-    guard?.(operation, body);
+    await guard?.(operation, body);
   }
 
   const deviceInventory: DeviceInventory = {

@@ -177,6 +177,23 @@ it('adds no server over one that is there, and changes one under its name', asyn
   });
 });
 
+it('stays in the form of a server until that is saved', async () => {
+  const { promise: answer, resolve: answerSave } = Promise.withResolvers<void>();
+  await openPane({
+    guard: (operation) => (operation === 'plugin.SavePlugin' ? answer : undefined),
+  });
+  await press(/^MCP/, 'tab');
+  await press('Manage rates');
+  await press('Edit configuration');
+  await press('Save');
+  // From the list the user could open another form, which the late answer would close.
+  await press('← Back');
+  screen.getByLabelText('Name');
+  answerSave();
+  await screen.findByText('Saved');
+  expect(screen.queryByLabelText('Name')).toBeNull();
+});
+
 it('imports servers from files, and goes on after a failure with what is left', async () => {
   let isDown = true;
   const { pluginNames } = await openPane({

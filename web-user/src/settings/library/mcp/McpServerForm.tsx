@@ -86,7 +86,13 @@ export function McpServerForm({ plugin, onExit, onDone }: McpServerFormProps) {
 
   return (
     <form className="mf" onSubmit={submit}>
-      <Button variant="bare" autoFocus={plugin !== undefined} className="mf-back" onClick={onExit}>
+      <Button
+        variant="bare"
+        autoFocus={plugin !== undefined}
+        className="mf-back"
+        disabled={work !== undefined}
+        onClick={onExit}
+      >
         ← {t(commonWords.back)}
       </Button>
       <PageTitle
