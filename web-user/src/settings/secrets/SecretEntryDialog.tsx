@@ -30,7 +30,8 @@ export interface SecretEntryDialogProps {
   edit?: SecretMeta;
   /** What is there: a new value must not replace one of them. */
   taken: readonly SecretMeta[];
-  onClose: () => void;
+  /** `isGone`: the old value went before a new one could be saved. */
+  onClose: (isGone: boolean) => void;
   onDone: (name: string) => void;
 }
 
@@ -71,7 +72,7 @@ export function SecretEntryDialog({ scope, edit, taken, onClose, onDone }: Secre
   }
 
   const close = () => {
-    if (!isSaving) onClose();
+    if (!isSaving) onClose(existing !== edit);
   };
   return (
     <Dialog

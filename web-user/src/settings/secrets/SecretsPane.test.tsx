@@ -13,10 +13,13 @@ interface ServiceOptions {
   projectIds?: string[];
   /** Refuses a request by throwing. */
   guard?: (operation: string, body: Body) => void;
+  /** In place of the usual ones. */
+  answers?: Record<string, (body: Body) => unknown>;
 }
 
 /** The pane over a service that keeps values as the real one does. */
-async function openPane({ stored = [], projectIds = ['tea'], guard }: ServiceOptions = {}) {
+async function openPane(options: ServiceOptions = {}) {
+  const { stored = [], projectIds = ['tea'], guard } = options;
   const calls: [string, Body][] = [];
   const waits = { now: 0, most: 0 };
   let secrets = stored.map((secret, index) => ({ secret_id: `s${index}`, ...secret }));
@@ -36,6 +39,7 @@ async function openPane({ stored = [], projectIds = ['tea'], guard }: ServiceOpt
     'secrets.DeleteSecret': ({ secret_id }) => {
       secrets = secrets.filter((secret) => secret.secret_id !== secret_id);
     },
+    ...options.answers,
   };
   const call = async (operation: string, body: Body) => {
     calls.push([operation, body]);
@@ -144,6 +148,30 @@ it('keeps a typed secret in its field alone, until it is saved', async () => {
   expect(screen.queryByRole('dialog')).toBeNull();
   expect(rowsOf('Leaf')).toEqual(['DB_PASS••••••••Secret']);
   expectHidden();
+});
+
+it('shows no value any more that went before its new one could be saved', async () => {
+  const stored = { secret_id: 's0', name: 'TZ', ...inTea, sensitive: false };
+  let puts = 0;
+  await openPane({
+    stored: [stored],
+    answers: {
+      // This service changes the value alone, not its kind.
+      'secrets.PutSecret': () => {
+        puts += 1;
+        if (puts > 1) throw refuse('Down');
+        return stored;
+      },
+    },
+  });
+  await press('Edit TZ');
+  type('Value', 'CET');
+  await act(async () => screen.getByRole('radio', { name: 'Secret' }).click());
+  await press('Save');
+  screen.getByText('Down');
+  await press('Cancel');
+  expect(rowsOf('tea')).toEqual([]);
+  expect(document.activeElement?.textContent).toContain('tea');
 });
 
 it('saves the lines of a file that it can, and leaves the others to be mended', async () => {
