@@ -40,6 +40,20 @@ it.each([{ text: 'text' }, { text: Promise.resolve('text') }])(
   },
 );
 
+it('copies by the older way from an open dialog too, and leaves the focus there', async () => {
+  clipboard.writeText.mockRejectedValue(new DOMException('no', 'NotAllowedError'));
+  const dialog = document.createElement('dialog');
+  const button = document.createElement('button');
+  dialog.append(button);
+  document.body.append(dialog);
+  dialog.showModal();
+  button.focus();
+
+  expect(await copyText('text')).toBe(true);
+  expect(document.activeElement).toBe(button);
+  dialog.remove();
+});
+
 it('fails in words that the user can read', async () => {
   clipboard.write.mockRejectedValue(new Error('no'));
   await expect(webClipboard.writeText(Promise.reject(new Error('lost')))).rejects.toThrow(

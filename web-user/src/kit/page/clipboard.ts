@@ -66,11 +66,14 @@ async function writeLater(text: Promise<string>): Promise<boolean> {
 
 /** Copies with the document's own command, which also works on pages without TLS. */
 function copyTextFallback(text: string): boolean {
+  const focused = document.activeElement;
   const area = document.createElement('textarea');
   area.value = text;
   area.readOnly = true;
   Object.assign(area.style, { position: 'fixed', top: '0', left: '0', opacity: '0' });
-  document.body.append(area);
+  // Outside an open dialog nothing can be selected.
+  const dialog = [...document.querySelectorAll('dialog:modal')].at(-1);
+  (dialog ?? document.body).append(area);
   area.select();
   try {
     return document.execCommand('copy');
@@ -78,6 +81,7 @@ function copyTextFallback(text: string): boolean {
     return false;
   } finally {
     area.remove();
+    if (focused instanceof HTMLElement) focused.focus({ preventScroll: true });
   }
 }
 
