@@ -179,6 +179,21 @@ it('connects several apps at a time, each in its row', async () => {
   expect(screen.queryByText('Waiting…')).toBeNull();
 });
 
+it('opens no page any more after the user has cancelled', async () => {
+  const page = Promise.withResolvers<object>();
+  const { opened } = await openPane({
+    answers: { 'connector.StartGmailConnect': () => page.promise },
+  });
+  await press('Connect', 1);
+  await press('Authorize with Google');
+  await press('Cancel');
+  expect(dialog()).toBe('');
+  await press('Connect', 1);
+  await act(async () => page.resolve({ authorize_url: PAGE, expires_at: 'soon' }));
+  expect([opened, dialog()]).toEqual([[], expect.stringContaining('Connect Gmail')]);
+  expect(screen.getByRole('button', { name: 'Authorize with Google' })).toBeEnabled();
+});
+
 it('lets the user choose what Gmail may be used for', async () => {
   const { service, takeCalls } = await openPane({ grants: [github()] });
   takeCalls();

@@ -37,7 +37,7 @@ export function GmailConnectorSection({ grants, authorization }: GmailConnectorS
   const [isManaging, setIsManaging] = useState(false);
   const [picked, setPicked] = useState<GmailTier>();
 
-  const { flow, isStarting, isUnavailable, start } = authorization;
+  const { flow, isStarting, isUnavailable, start, cancel } = authorization;
   const grant = grants.data && grantOf(grants.data, 'gmail');
   const expired = grant && isExpired(grant);
   const sendingOnly = grant && isSendingOnly(grant);
@@ -46,8 +46,7 @@ export function GmailConnectorSection({ grants, authorization }: GmailConnectorS
   const reconnect = () => void start({ scope_tier: tier });
 
   async function authorize(scope_tier: GmailTier): Promise<void> {
-    await start({ scope_tier });
-    setPicked(undefined);
+    if (await start({ scope_tier })) setPicked(undefined);
   }
 
   const warning = expired ? texts.gmailExpired : sendingOnly && texts.gmailPartial;
@@ -103,7 +102,10 @@ export function GmailConnectorSection({ grants, authorization }: GmailConnectorS
           isUnchanged={grant !== undefined && !sendingOnly && picked === grant.scope_tier}
           isStarting={isStarting}
           onAuthorize={() => void authorize(picked)}
-          onClose={() => setPicked(undefined)}
+          onClose={() => {
+            cancel();
+            setPicked(undefined);
+          }}
         />
       )}
       {flow && (

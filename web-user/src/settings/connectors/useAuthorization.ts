@@ -45,11 +45,12 @@ export interface Authorization extends ConnectorWaiter {
   isStarting: boolean;
   /** The service doesn't offer it yet. */
   isUnavailable: boolean;
-  start: (params?: StartParams) => Promise<void>;
+  /** Answers whether the user waited for it. */
+  start: (params?: StartParams) => Promise<boolean>;
   /** Starts again as the last time. */
-  retry: () => Promise<void>;
+  retry: () => Promise<boolean>;
   reopen: () => void;
-  /** Stops waiting first, then closes the dialog. */
+  /** Stops starting or waiting first, then closes the dialog. */
   cancel: () => void;
 }
 
@@ -62,22 +63,27 @@ export function useAuthorization(options: AuthorizationOptions, grants: Grants):
   const [isStarting, setIsStarting] = useState(false);
   const [isUnavailable, setIsUnavailable] = useState(false);
   const lastParams = useRef<StartParams>(undefined);
+  const latestStart = useRef<symbol>(undefined);
   const latestGrants = useLatest(grants.data);
 
-  async function start(params?: StartParams): Promise<void> {
+  async function start(params?: StartParams): Promise<boolean> {
+    const ticket = Symbol(provider);
+    latestStart.current = ticket;
     lastParams.current = params;
     setIsStarting(true);
     setIsUnavailable(false);
     try {
       const { url, expiresAt } = await startConnect(env, operation, params);
+      if (latestStart.current !== ticket) return false;
       const grantBefore = fingerprint(grantOf(latestGrants.current ?? [], provider));
       setFlow({ step: 'waiting', url, expiresAt, grantBefore });
       env.openExternal(url);
     } catch (error) {
+      if (latestStart.current !== ticket) return false;
       showFailedStart(error);
-    } finally {
-      setIsStarting(false);
     }
+    setIsStarting(false);
+    return true;
   }
 
   function showFailedStart(error: unknown): void {
@@ -133,7 +139,11 @@ export function useAuthorization(options: AuthorizationOptions, grants: Grants):
       const open = readFlow();
       if (open?.step === 'waiting') env.openExternal(open.url);
     },
-    cancel: () => setFlow(readFlow()?.step === 'waiting' ? { step: 'failed' } : undefined),
+    cancel() {
+      latestStart.current = undefined;
+      setIsStarting(false);
+      setFlow(readFlow()?.step === 'waiting' ? { step: 'failed' } : undefined);
+    },
   };
 }
 
