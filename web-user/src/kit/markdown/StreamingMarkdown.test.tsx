@@ -75,3 +75,16 @@ it('ends up as the same text would look at once', () => {
   const atOnce = render(<MarkdownBlocks raw={elements} refs={refs} />);
   expect(streamed.container.innerHTML).toBe(atOnce.container.innerHTML);
 });
+
+it('gives every task one box while the list grows, and other lines none', () => {
+  const { container, rerender } = render(<StreamingMarkdown text="" />);
+  const show = (text: string) => {
+    rerender(<StreamingMarkdown text={text} />);
+    return Array.from(container.querySelectorAll('li'), (item) => item.querySelectorAll('input'));
+  };
+  const tasks = '- [ ] Test it\n\n- [x] Build it\n\n- [ ] Ship it';
+  for (let length = 9; length <= tasks.length; length += 1) {
+    for (const boxes of show(tasks.slice(0, length)).slice(0, -1)) expect(boxes).toHaveLength(1);
+  }
+  expect(show('1. Test it\n2. Build it\n3. Ship').map(({ length }) => length)).toEqual([0, 0, 0]);
+});

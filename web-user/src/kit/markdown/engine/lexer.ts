@@ -74,8 +74,10 @@ function lex(text: string, refs: MarkdownRefs, isGrowing: boolean): Token[] {
         for (const token of known) line.tokens.push(token);
         continue;
       }
+      // The box of a task may be there already, and isn't part of the line.
+      const start = line.tokens.length;
       lexWithinBudget(lexer, line.src, line.tokens, { isCjk, usesPlans: isGrowing });
-      if (key) recentLines.set(key, line.tokens);
+      if (key) recentLines.set(key, line.tokens.slice(start));
     }
     return lexer.tokens;
   });
