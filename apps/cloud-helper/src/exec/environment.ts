@@ -21,10 +21,20 @@ export function commandEnv(
  * An app that macOS opens from the Dock gets a short PATH, on which neither `npm` nor the agents are
  * found. The user's shell knows the whole one.
  */
-export async function pathOfLoginShell(shell = '/bin/zsh'): Promise<string | undefined> {
+export async function pathOfLoginShell(
+  shell = '/bin/zsh',
+  timeoutMs = 5_000,
+): Promise<string | undefined> {
   try {
     const print = `printf '${MARK}%s${MARK}' "$PATH"`;
-    const { stdout } = await promisify(execFile)(shell, ['-ilc', print], { timeout: 5_000 });
+    const printed = promisify(execFile)(shell, ['-ilc', print], {
+      timeout: timeoutMs,
+      // An interactive shell ignores the polite one.
+      killSignal: 'SIGKILL',
+    });
+    // Start-up files may ask something, and nobody is there to answer.
+    printed.child.stdin?.end();
+    const { stdout } = await printed;
     // Start-up files may print things of their own.
     return stdout.split(MARK)[1];
   } catch {
