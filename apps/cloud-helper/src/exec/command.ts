@@ -39,6 +39,7 @@ export function startCommand({ command, cwd, env, onOutput }: CommandOptions): C
   });
   const { promise: ended, resolve, reject } = Promise.withResolvers<number | null>();
   const output = child.stdout!;
+  let isStopped = false;
   output.setEncoding('utf8').on('data', onOutput);
   child.on('error', reject);
   child.on('exit', (code) => {
@@ -53,6 +54,9 @@ export function startCommand({ command, cwd, env, onOutput }: CommandOptions): C
   });
 
   function stop(): void {
+    // Once only: a later signal could meet a group that has got the same number by then.
+    if (isStopped) return;
+    isStopped = true;
     if (signalGroup('SIGTERM')) setTimeout(signalGroup, KILL_GRACE_MS, 'SIGKILL').unref();
   }
 
