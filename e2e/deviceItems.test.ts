@@ -105,6 +105,24 @@ it('reports of this computer what the user has picked, and nothing once sync is 
   expect(await program.request('inventory.status')).toEqual({ sync_enabled: false, count: 2 });
 });
 
+it('keeps each change of its reports when several are made at once', async () => {
+  const { program, inventory } = await start();
+  const { items } = await program.request<{ items: any[] }>('inventory.scan_results');
+  await program.request('inventory.sync_set', { enabled: true });
+  await program.request('inventory.sync_selected', { add: items.slice(0, 3) });
+  const turnedOff = (await inventory()).map(({ item_id }) =>
+    program.request('inventory.item_set_enabled', { item_id, enabled: false }),
+  );
+  await Promise.all(turnedOff);
+  expect((await inventory()).map(({ enabled }) => enabled)).toEqual([false, false, false]);
+
+  const off = program.request('inventory.sync_set', { enabled: false });
+  const late = program.request('inventory.sync_selected', { add: items });
+  await expect(late).rejects.toMatchObject({ code: 'CONFLICT' });
+  await off;
+  expect(await inventory()).toEqual([]);
+});
+
 it('shares an item with the workspace only without a secret in clear', async () => {
   const { program, inventory } = await start();
   const { items } = await program.request<{ items: any[] }>('inventory.scan_results');

@@ -1,3 +1,4 @@
+import { createOrder } from '@qd/core/inOrder.ts';
 import { lookUp } from '@qd/core/lookUp.ts';
 import type { Account } from './account.ts';
 import { readConfig, type HelperConfig } from './config.ts';
@@ -32,14 +33,8 @@ const REFUSED: Readonly<Record<string, readonly [code: string, message: string]>
 export function createHelper({ version, emit, onShutdown }: HelperOptions): Helper {
   let config: HelperConfig | undefined;
   let account: Account | undefined;
-  let lastChange: Promise<unknown> = Promise.resolve();
-
-  /** Sign-ins change one after another, in the order of the requests. */
-  function inOrder(change: () => Promise<void>): Promise<void> {
-    const done = lastChange.then(change);
-    lastChange = done.catch(() => {});
-    return done;
-  }
+  /** Sign-ins change one after another. */
+  const inOrder = createOrder();
 
   function closeAccount(reason: string): void {
     account?.close(reason);

@@ -6,6 +6,7 @@ import type {
   SharedPlugin,
 } from '@qd/contracts/machineSocket.ts';
 import type { InventoryRecord, InventoryRecordItem } from '@qd/contracts/plugin.ts';
+import { createOrder } from '@qd/core/inOrder.ts';
 import { isRecord, recordOf } from '@qd/core/json.ts';
 import type { AccountFile } from '../accountFile.ts';
 import { HelperFailure, requireText } from '../failure.ts';
@@ -51,6 +52,8 @@ export function createInventory({ home, file, send }: InventoryOptions): Invento
   // Whole folders go up.
   const sharing = createServiceAnswers<SharedPlugin>({ timeoutMs: 100_000 });
 
+  const inOrder = createOrder();
+
   const choice = () => file.record.inventory;
 
   /** The chosen items that are still installed, with their ids. */
@@ -62,16 +65,21 @@ export function createInventory({ home, file, send }: InventoryOptions): Invento
     });
   }
 
-  /** A new choice counts once the service has it. */
-  async function report(next: InventoryChoice): Promise<InventoryRecord[]> {
-    const { sync_enabled } = next;
-    const chosen = sync_enabled ? await findChosen(next) : [];
-    const items = chosen.map(({ found: { item }, ...record }) => ({ ...record, item }));
-    const answer = await keeping.ask((request_id) =>
-      send({ type: 'inventory', data: { request_id, sync_enabled, items } }),
-    );
-    await file.change(() => ({ inventory: next }));
-    return answer.items;
+  /** A new choice counts once the service has it. The next change begins with it. */
+  function report(
+    change: (choice: InventoryChoice) => InventoryChoice,
+  ): Promise<InventoryRecord[]> {
+    return inOrder(async () => {
+      const next = change(choice());
+      const { sync_enabled } = next;
+      const chosen = sync_enabled ? await findChosen(next) : [];
+      const items = chosen.map(({ found: { item }, ...record }) => ({ ...record, item }));
+      const answer = await keeping.ask((request_id) =>
+        send({ type: 'inventory', data: { request_id, sync_enabled, items } }),
+      );
+      await file.change(() => ({ inventory: next }));
+      return answer.items;
+    });
   }
 
   const methods: Methods = {
@@ -94,36 +102,37 @@ export function createInventory({ home, file, send }: InventoryOptions): Invento
     },
 
     async 'inventory.sync_set'(params) {
-      await report({ ...choice(), sync_enabled: params?.enabled === true });
+      await report((now) => ({ ...now, sync_enabled: params?.enabled === true }));
       return {};
     },
 
     async 'inventory.sync_selected'(params) {
-      if (!choice().sync_enabled) throw new HelperFailure('CONFLICT', '同步没有打开');
       const installed = new Set((await findInstalledItems(home)).map(({ item }) => keyOf(item)));
       const add = keysIn(params?.add);
       const removed = new Set(keysIn(params?.remove).map(keyOf));
-      const items = Object.entries(choice().items).filter(([, key]) => !removed.has(keyOf(key)));
-      const known = new Set(items.map(([, key]) => keyOf(key)));
-      for (const key of add) {
-        if (!installed.has(keyOf(key)) || known.has(keyOf(key))) continue;
-        known.add(keyOf(key));
-        items.push([`inv_${crypto.randomUUID()}`, { ...key, enabled: true }]);
-      }
-      await report({ ...choice(), items: Object.fromEntries(items) });
+      await report((now) => {
+        if (!now.sync_enabled) throw new HelperFailure('CONFLICT', '同步没有打开');
+        const items = Object.entries(now.items).filter(([, key]) => !removed.has(keyOf(key)));
+        const known = new Set(items.map(([, key]) => keyOf(key)));
+        for (const key of add) {
+          if (!installed.has(keyOf(key)) || known.has(keyOf(key))) continue;
+          known.add(keyOf(key));
+          items.push([`inv_${crypto.randomUUID()}`, { ...key, enabled: true }]);
+        }
+        return { ...now, items: Object.fromEntries(items) };
+      });
       return { skipped: add.filter((key) => !installed.has(keyOf(key))) };
     },
 
     async 'inventory.item_set_enabled'(params) {
       const itemId = requireText(params, 'item_id');
-      const { items } = choice();
-      const item = Object.hasOwn(items, itemId) ? items[itemId] : undefined;
-      const changed = item && {
-        ...items,
-        [itemId]: { ...item, enabled: params?.enabled === true },
-      };
-      const records = changed && (await report({ ...choice(), items: changed }));
-      const record = records?.find(({ item_id }) => item_id === itemId);
+      const records = await report(({ items, ...now }) => {
+        const item = Object.hasOwn(items, itemId) ? items[itemId] : undefined;
+        if (!item) throw notFound();
+        const changed = { ...item, enabled: params?.enabled === true };
+        return { ...now, items: { ...items, [itemId]: changed } };
+      });
+      const record = records.find(({ item_id }) => item_id === itemId);
       if (!record) throw notFound();
       return record;
     },
@@ -148,7 +157,7 @@ export function createInventory({ home, file, send }: InventoryOptions): Invento
   return {
     methods,
     async reportAll() {
-      if (choice().sync_enabled) await report(choice());
+      if (choice().sync_enabled) await report((now) => now);
     },
     receive(frame) {
       if (frame.type === 'inventory_kept') keeping.settle(frame.data);

@@ -1,7 +1,7 @@
 import { mkdir, readFile, rename, writeFile } from 'node:fs/promises';
 import path from 'node:path';
+import { createOrder } from '@qd/core/inOrder.ts';
 import { parseJson } from '@qd/core/json.ts';
-import { createOrder } from './inOrder.ts';
 
 const orders = new Map<string, ReturnType<typeof createOrder>>();
 

@@ -1,8 +1,8 @@
 import { randomBytes } from 'node:crypto';
 import { chmod, mkdir, readFile, rename, rm, writeFile } from 'node:fs/promises';
 import path from 'node:path';
+import { createOrder } from '@qd/core/inOrder.ts';
 import type { Secrets } from '@qd/shell/system.ts';
-import { createOrder } from '../inOrder.ts';
 
 export interface SecretStore {
   /** Null without a file. Fails with `SecretUnreadable` or `SecretUnavailable`. */

@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { access, readFile } from 'node:fs/promises';
 import path from 'node:path';
-import { createOrder } from '../inOrder.ts';
+import { createOrder } from '@qd/core/inOrder.ts';
 import { runTool, type RunTool } from '../system/runTool.ts';
 import { writeStateFile } from '../stateFile.ts';
 

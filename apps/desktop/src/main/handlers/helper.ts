@@ -1,5 +1,5 @@
+import { createOrder } from '@qd/core/inOrder.ts';
 import { isRecord } from '@qd/core/json.ts';
-import { createOrder } from '../inOrder.ts';
 import type { LocalServices } from '../localServices.ts';
 import type { HandlersOf } from './handlersOf.ts';
 

@@ -1,7 +1,7 @@
+import { createOrder } from '@qd/core/inOrder.ts';
 import type { KelvaneToken } from '@qd/core/platform/auth.ts';
 import type { TimerHandle } from '@qd/core/runtime.ts';
 import { withTimeout } from '@qd/core/timeout.ts';
-import { createOrder } from '../inOrder.ts';
 import type { Log } from '../log/fileLog.ts';
 import { timers } from '../timers.ts';
 import type { Connection } from './connection.ts';
