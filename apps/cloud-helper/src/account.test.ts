@@ -178,3 +178,22 @@ it('stops what runs for a session without ending its link', async () => {
   expect(await call.result).toMatchObject({ status: 'cancelled' });
   expect(await service.call('s_1', 'ls', { path: '.' })).toMatchObject({ status: 'succeeded' });
 });
+
+it('tells of its links in a line that the host takes, however much the chats have done', async () => {
+  const service = await startFakeService();
+  const { program } = await startLinked(service);
+  const ids = Array.from({ length: 10 }, (_, index) => `s_${index + 1}`);
+  for (const id of ids) {
+    service.sessions.set(id, { project_id: 'p_1' });
+    await program.request('local_exec.start', { session_id: id });
+    await program.link(id, 'connected');
+    const calls = Array.from({ length: 200 }, () =>
+      service.call(id, 'read', { path: '\n'.repeat(1_000) }),
+    );
+    await Promise.all(calls);
+  }
+  const { sessions } = await program.request<{ sessions: any[] }>('local_exec.status');
+  expect(sessions.map(({ session_id }) => session_id)).toEqual(ids);
+  expect(sessions.at(-1).requests).toHaveLength(200);
+  expect(JSON.stringify(sessions).length).toBeLessThan(4 * 1024 * 1024);
+});

@@ -31,6 +31,8 @@ export interface Execution {
 }
 
 const RESTART_DELAY_MS = 2_000;
+/** Of all links together: the host takes no answer of more than 4 MiB. */
+const MAX_LISTED_REQUESTS = 1_500;
 /** Why a link stopped that the user wants back only by starting its session anew. */
 const FINAL_REASONS: ReadonlySet<string | null> = new Set(['session_gone', 'exec_site_changed']);
 
@@ -165,6 +167,19 @@ export function createExecution(options: ExecutionOptions): Execution {
     return { ...link.view(), scope: file.record.policy.exec_scope };
   }
 
+  /** All links, with what they do now and did last. */
+  function listLinks() {
+    const views = [...links.values()].map(viewOf);
+    const starts = views.flatMap(({ requests }) => requests.map(({ started_at }) => started_at));
+    const since = starts.toSorted((a, b) => b - a)[MAX_LISTED_REQUESTS] ?? 0;
+    return views.map((view) => ({
+      ...view,
+      requests: view.requests.filter(
+        ({ status, started_at }) => status === 'running' || started_at > since,
+      ),
+    }));
+  }
+
   const methods: Methods = {
     async 'local_exec.prepare'(params) {
       const prepared = await preparation.prepare(requireText(params, 'session_id'));
@@ -172,7 +187,7 @@ export function createExecution(options: ExecutionOptions): Execution {
       return { ...prepared, granted: prepared.granted && links.has(prepared.session_id) };
     },
     'local_exec.start': (params) => start(requireText(params, 'session_id')),
-    'local_exec.status': () => ({ sessions: [...links.values()].map(viewOf) }),
+    'local_exec.status': () => ({ sessions: listLinks() }),
 
     async 'local_exec.revoke'(params) {
       const sessionId = requireText(params, 'session_id');
