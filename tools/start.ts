@@ -2,7 +2,12 @@ import { spawn } from 'node:child_process';
 import path from 'node:path';
 import { createInterface } from 'node:readline';
 import { BRAND } from '@qd/brand/brand.ts';
-import { FolderInUseError, startLocalService, type LocalService } from '@qd/local-service';
+import {
+  FolderInUseError,
+  joinLocalService,
+  startLocalService,
+  type LocalService,
+} from '@qd/local-service';
 import { tellInstance } from '@qd/shell/browser/engine/instance.ts';
 import { build } from './build.ts';
 import { serveWeb } from './serveWeb.ts';
@@ -94,8 +99,11 @@ async function useService(): Promise<Pick<LocalService, 'url' | 'close'>> {
     return service;
   } catch (error) {
     if (!(error instanceof FolderInUseError) || !error.url) throw error;
-    console.log(`The local service runs already at ${error.url}`);
-    return { url: error.url, close: async () => {} };
+    const { url } = error;
+    console.log(`The local service runs already at ${url}`);
+    // A development server has a port of its own, to which it comes back.
+    const isDevelopment = new URL(url).port !== String(SERVICE_PORT);
+    return isDevelopment ? { url, close: async () => {} } : joinLocalService(url, options);
   }
 }
 

@@ -1,5 +1,6 @@
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http';
 import type { AddressInfo, Server } from 'node:net';
+import { setTimeout as sleep } from 'node:timers/promises';
 import { FolderInUseError, lockFolder } from './folderLock.ts';
 import { createService, type Service, type ServiceOptions } from './service.ts';
 
@@ -49,6 +50,43 @@ export async function startLocalService(options: LocalServiceOptions = {}): Prom
       server.closeAllConnections();
       await service.stop();
       await closed;
+    },
+  };
+}
+
+const SUCCESSION_MS = 1_000;
+
+/**
+ * Uses the service of another process, which has the folder and answers at `url`. When that ends, this
+ * process goes on in its place.
+ */
+export function joinLocalService(
+  url: string,
+  options: LocalServiceOptions,
+): Pick<LocalService, 'url' | 'close'> {
+  const port = Number(new URL(url).port);
+  const left = new AbortController();
+
+  async function succeed(): Promise<LocalService | undefined> {
+    while (!left.signal.aborted) {
+      try {
+        return await startLocalService({ ...options, port });
+      } catch (error) {
+        if (!(error instanceof FolderInUseError)) throw error;
+      }
+      await sleep(SUCCESSION_MS, undefined, left).catch(() => {});
+    }
+    return undefined;
+  }
+
+  const successor = succeed().catch((error: Error) => {
+    console.error(`The local service has ended. ${error.message}`);
+  });
+  return {
+    url,
+    async close() {
+      left.abort();
+      await (await successor)?.close();
     },
   };
 }

@@ -6,7 +6,7 @@ import type { Session } from '@qd/contracts/session.ts';
 import * as fc from 'fast-check';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { WebSocket } from 'ws';
-import { FolderInUseError, startLocalService } from './index.ts';
+import { FolderInUseError, joinLocalService, startLocalService } from './index.ts';
 import { createState } from './state.ts';
 import { createStateSaver, loadSnapshot } from './stateFile.ts';
 import { callOperation, createTestClient } from './testing/client.ts';
@@ -175,4 +175,18 @@ it('leaves a folder to the service that has it, and says where that one answers'
   await first.close();
   const third = await startLocalService({ folder });
   await third.close();
+});
+
+it('goes on at the same address when the service that it has joined ends', async () => {
+  const first = await startLocalService({ folder });
+  const client = await createTestClient(first);
+  const { session_id } = await client.call('session.CreateSession');
+  const joined = joinLocalService(first.url, { folder });
+  await first.close();
+  await vi.waitUntil(() => client.call('session.GetSession', { session_id }).catch(() => false), {
+    interval: 200,
+  });
+  await joined.close();
+  const next = await startLocalService({ folder });
+  await next.close();
 });
