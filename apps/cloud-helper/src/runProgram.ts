@@ -1,4 +1,5 @@
 import pkg from '../package.json' with { type: 'json' };
+import { allEnded } from './exec/command.ts';
 import type { Helper, HelperOptions } from './helper.ts';
 import { serveLines } from './protocol.ts';
 
@@ -14,8 +15,8 @@ export function runProgram(create: (options: HelperOptions) => Helper): void {
 
   function end(): void {
     helper.close();
-    // Commands that are still running end with this process.
-    process.exit();
+    // Commands may have something to save first.
+    void allEnded().then(() => process.exit());
   }
 
   serveLines({ input: process.stdin, write, call: helper.call });

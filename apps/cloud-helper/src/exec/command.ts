@@ -28,6 +28,13 @@ const KILL_GRACE_MS = 2_000;
 /** A process that has left the group may hold the output open for ever. */
 const LAST_OUTPUT_MS = 500;
 
+const running = new Set<Promise<unknown>>();
+
+/** Settles once no command runs any more. */
+export async function allEnded(): Promise<void> {
+  await Promise.allSettled(running);
+}
+
 /** Starts a command in a process group of its own. */
 export function startCommand({ command, cwd, env, onOutput }: CommandOptions): Command {
   const child = spawn('/bin/sh', ['-c', KEEPER, SHELL, command], {
@@ -38,6 +45,9 @@ export function startCommand({ command, cwd, env, onOutput }: CommandOptions): C
     stdio: ['ignore', 'pipe', 'ignore', 'pipe'],
   });
   const { promise: ended, resolve, reject } = Promise.withResolvers<number | null>();
+  const forget = () => running.delete(ended);
+  running.add(ended);
+  ended.then(forget, forget);
   const output = child.stdout!;
   let isStopped = false;
   output.setEncoding('utf8').on('data', onOutput);

@@ -203,6 +203,16 @@ it.each(['SIGTERM', 'SIGKILL'] as const)(
   },
 );
 
+it('lets commands save their work before it ends', async () => {
+  const service = await startFakeService();
+  const { project, program } = await startLinked(service);
+  const command = 'trap "sleep 1; touch saved; exit" TERM; touch up; while :; do sleep 0.1; done';
+  await service.call('s_1', 'exec', { command, background: true });
+  await vi.waitUntil(async () => (await readdir(project)).includes('up'));
+  await program.kill('SIGTERM');
+  expect(await readdir(project)).toContain('saved');
+});
+
 it('waits for no process that has left its command and holds the output open', async () => {
   const service = await startFakeService();
   await startLinked(service);
