@@ -4,9 +4,10 @@ import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { expect, it, onTestFinished } from 'vitest';
 import { startLocalService } from './index.ts';
+import { execRecords } from './machines/execRecords.ts';
 import { callOperation, createTestClient } from './testing/client.ts';
 
-it('ends the transfers of a service that was killed, and leaves nothing of them on the disk', async () => {
+it('ends the calls and transfers of a service that was killed, and leaves nothing of them on the disk', async () => {
   const folder = mkdtempSync(path.join(tmpdir(), 'leftovers-'));
   onTestFinished(() => rmSync(folder, { recursive: true }));
   const before = await startLocalService({ folder, pace: 0 });
@@ -28,6 +29,9 @@ it('ends the transfers of a service that was killed, and leaves nothing of them 
   // As a kill leaves them.
   Object.assign(before.state.table('project-uploads').get(upload_id)!, { status: 'importing' });
   Object.assign(before.state.table('session-imports').get(import_id)!, { status: 'processing' });
+  execRecords(before.state).set('call_1', {
+    ...{ record_id: 'call_1', machine_id: 'm_1', session_id, op: 'exec', result: 'running' },
+  });
   const projects = path.join(folder, 'projects');
   mkdirSync(path.join(projects, `${project_id}.${upload_id}`));
   mkdirSync(path.join(projects, `p_${randomUUID()}`));
@@ -41,6 +45,7 @@ it('ends the transfers of a service that was killed, and leaves nothing of them 
   expect(await call('session.GetSessionImport', { import_id })).toMatchObject({
     ...{ status: 'failed', error: { details: { reason: 'interrupted' } } },
   });
+  expect(execRecords(after.state).get('call_1')).toMatchObject({ result: 'interrupted' });
   expect(readdirSync(projects)).toEqual([project_id]);
   expect(readdirSync(path.join(folder, 'uploads'))).toEqual([path.basename(kept.upload_url)]);
 });

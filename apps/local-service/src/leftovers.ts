@@ -1,5 +1,6 @@
 import { globSync, rmSync } from 'node:fs';
 import path from 'node:path';
+import { endLeftCalls } from './machines/execRecords.ts';
 import { endLeftImports } from './operations/imports.ts';
 import { endLeftUploads } from './operations/projectUploads.ts';
 import type { ServiceState } from './state.ts';
@@ -8,10 +9,11 @@ import type { ServiceState } from './state.ts';
 const MADE_HERE = /^p_[\da-f-]{36}$|\.upl_[\da-f-]{36}$/;
 
 /**
- * Settles what a service has left that was killed in the middle: transfers that nobody goes on with,
- * and folders of projects that aren't there yet or any more.
+ * Settles what a service has left that was killed in the middle: tool calls that nobody will answer,
+ * transfers that nobody goes on with, and folders of projects that aren't there yet or any more.
  */
 export function settleLeftovers(state: ServiceState, projectsFolder: string): void {
+  endLeftCalls(state);
   endLeftImports(state);
   endLeftUploads(state);
   const known = new Set(

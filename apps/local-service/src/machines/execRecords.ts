@@ -39,6 +39,13 @@ export function noteResult(
   execRecords(state).set(callId, { ...record, result, ended_at });
 }
 
+/** Ends what was under way in a service that was killed. */
+export function endLeftCalls(state: ServiceState): void {
+  for (const { record_id } of execRecords(state).values()) {
+    noteResult(state, record_id, 'interrupted');
+  }
+}
+
 /** A command line, a pattern or a path. */
 function summaryOf({ input }: MachineCall): string {
   const { command, pattern, path, shell_id } = input as Readonly<Record<string, string>>;
