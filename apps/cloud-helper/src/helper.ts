@@ -2,7 +2,7 @@ import { createOrder } from '@qd/core/inOrder.ts';
 import { lookUp } from '@qd/core/lookUp.ts';
 import type { Account } from './account.ts';
 import { readConfig, type HelperConfig } from './config.ts';
-import { pathOfLoginShell } from './exec/environment.ts';
+import { pathOfLoginShell, pathWithoutNpm } from './exec/environment.ts';
 import { HelperFailure, requireText } from './failure.ts';
 import { detectHarnesses } from './harnesses.ts';
 import type { Emit, Methods, Params } from './protocol.ts';
@@ -44,6 +44,7 @@ export function createHelper({ version, emit, onShutdown }: HelperOptions): Help
   const methods: Methods = {
     async 'helper.init'(params) {
       config = await readConfig(params);
+      process.env.PATH = pathWithoutNpm(process.env.PATH);
       if (config.platform === 'macos') {
         process.env.PATH = (await pathOfLoginShell(process.env.SHELL)) ?? process.env.PATH;
       }

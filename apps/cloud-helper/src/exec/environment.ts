@@ -18,6 +18,14 @@ export function commandEnv(
 }
 
 /**
+ * The user's own PATH. npm, when it has started the app, puts the app's programs before it, such as
+ * another version of Node than the user works with.
+ */
+export function pathWithoutNpm(searchPath = ''): string {
+  return searchPath.replace(/^.*\/node-gyp-bin:/, '');
+}
+
+/**
  * An app that macOS opens from the Dock gets a short PATH, on which neither `npm` nor the agents are
  * found. The user's shell knows the whole one.
  */

@@ -14,7 +14,7 @@ import { promisify } from 'node:util';
 import type { MachineOp } from '@qd/contracts/machineSocket.ts';
 import { expect, it, vi } from 'vitest';
 import { startFakeService } from '../testing/fakeService.ts';
-import { startLinked } from '../testing/startProgram.ts';
+import { makeHome, startLinked } from '../testing/startProgram.ts';
 
 const base64 = (text: string) => Buffer.from(text).toString('base64');
 
@@ -162,6 +162,19 @@ it('asks before a command touches a sensitive place, each time', async () => {
   service.send({ type: 'cancel', data: { call_id: call.id } });
   expect(await call.result).toMatchObject({ status: 'cancelled' });
   await program.event('local_exec.confirm', { id: data.id, expired: true });
+});
+
+it('runs the user’s own programs, not those of the app', async () => {
+  const app = await makeHome();
+  const programs = path.join(app.home, 'node_modules/.bin');
+  await mkdir(programs, { recursive: true });
+  await writeFile(path.join(programs, 'node'), '#!/bin/sh\necho own', { mode: 0o755 });
+  // As npm sets it.
+  vi.stubEnv('PATH', `${programs}:/npm/lib/node-gyp-bin:${process.env.PATH}`);
+  const service = await startFakeService();
+  await startLinked(service);
+  const { output } = await service.call('s_1', 'exec', { command: 'node --version' });
+  expect(output?.text).toMatch(/^v\d/);
 });
 
 it('leaves nothing running behind a command, however it ends', async () => {
