@@ -44,6 +44,8 @@ export async function openAccount({ config, token, emit }: AccountOptions): Prom
   const devices = createDevices({ config, file, api, emit, onRegistered: connect });
   const folders = createFolders({ file });
   const addedFolders = createServiceAnswers<AddedFolder>();
+  /** Of the folders that are to be added. One whose answer got lost is asked for under the same id. */
+  const folderRequests = new Map<string, string>();
   let socket: ServiceSocket | undefined;
   let isClosed = false;
 
@@ -163,10 +165,16 @@ export async function openAccount({ config, token, emit }: AccountOptions): Prom
         throw new HelperFailure('CONFLICT', '这个文件夹已经添加过了');
       }
       const name = path.basename(folder);
-      const added = await addedFolders.ask((request_id) =>
-        socket?.send({ type: 'add_folder', data: { request_id, project_id, name } }),
+      const key = JSON.stringify([project_id, folder]);
+      const id = folderRequests.get(key) ?? crypto.randomUUID();
+      folderRequests.set(key, id);
+      const added = await addedFolders.ask(
+        (request_id) =>
+          socket?.send({ type: 'add_folder', data: { request_id, project_id, name } }),
+        id,
       );
       await folders.add(project_id, folder, added.source_id);
+      folderRequests.delete(key);
       execution.refresh();
       return { source_id: added.source_id, name: added.name ?? name };
     },

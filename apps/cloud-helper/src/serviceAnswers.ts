@@ -6,8 +6,10 @@ export function createServiceAnswers<Answer extends object>({ timeoutMs = 20_000
   const waiting = new Map<string, (answer: Answer | { error: MachineError } | undefined) => void>();
 
   return {
-    async ask(send: (requestId: string) => boolean | undefined): Promise<Answer> {
-      const id = crypto.randomUUID();
+    async ask(
+      send: (requestId: string) => boolean | undefined,
+      id: string = crypto.randomUUID(),
+    ): Promise<Answer> {
       const { promise, resolve } = Promise.withResolvers<
         Answer | { error: MachineError } | undefined
       >();

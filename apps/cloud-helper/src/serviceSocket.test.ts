@@ -114,6 +114,17 @@ it('names a further folder of a project as the service has registered it', async
   await program.request('local_exec.add_dir', added);
 });
 
+it('adds a folder only once, also when the first answer got lost', async () => {
+  const service = await startFakeService();
+  const { home, program } = await startLinked(service);
+  const add = () => program.request('local_exec.add_dir', { project_id: 'p_1', path: home });
+  service.loseAnswer();
+  await expect(add()).rejects.toMatchObject({ code: 'UNAVAILABLE' });
+  await vi.waitFor(add);
+  const [first, ...others] = service.frames.filter(({ type }) => type === 'add_folder');
+  expect(others).toEqual([first]);
+});
+
 it('never takes a further folder for the project’s own', async () => {
   const service = await startFakeService();
   const { home, project, program } = await startLinked(service);

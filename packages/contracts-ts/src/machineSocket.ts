@@ -42,7 +42,10 @@ export type MachineFrame =
   | { type: 'result'; data: MachineResult }
   /** How many commands run on in the background, whenever that changes. */
   | { type: 'background'; data: { processes: number } }
-  /** A further folder of a project. Answered by `folder_added` with the same `request_id`. */
+  /**
+   * A further folder of a project. Answered by `folder_added` with the same `request_id`, under which
+   * it is added only once.
+   */
   | { type: 'add_folder'; data: { request_id: string; project_id: string; name: string } }
   /** All that it reports of its skills, plugins and servers. Answered by `inventory_kept`. */
   | { type: 'inventory'; data: { request_id: string } & MachineInventory }

@@ -22,6 +22,7 @@ export async function startMachineService({ heartbeatMs = 25_000 } = {}) {
   let socket: WebSocket | undefined;
   let calls = 0;
   let isSilent = false;
+  let losesAnswer = false;
   let deviceId = 'dev_1';
 
   function isSignedIn(authorization = ''): boolean {
@@ -69,6 +70,10 @@ export async function startMachineService({ heartbeatMs = 25_000 } = {}) {
       case 'link_open':
         return send({ type: 'link_opened', data: { session_id: frame.data.session_id } });
       case 'add_folder':
+        if (losesAnswer) {
+          losesAnswer = false;
+          return socket?.terminate();
+        }
         return send({
           type: 'folder_added',
           data: { request_id: frame.data.request_id, source_id: 'src_1' },
@@ -116,6 +121,10 @@ export async function startMachineService({ heartbeatMs = 25_000 } = {}) {
     closeLink: (session_id: string, reason: LinkEndReason) =>
       send({ type: 'link_closed', data: { session_id, reason } }),
     cut: () => socket?.terminate(),
+    /** The connection breaks after the next folder is added, before the answer. */
+    loseAnswer(): void {
+      losesAnswer = true;
+    },
     /** From now on it knows this computer by another id alone. */
     renameDevice(id: string): void {
       deviceId = id;

@@ -181,8 +181,8 @@ export function createMachineLinks({ state, uploads, onOpen }: MachineLinksOptio
       case 'background':
         return updateMachine(state, machineId, { background_processes: frame.data.processes });
       case 'add_folder': {
-        const { request_id, ...folder } = frame.data;
-        const answer = addLocalFolder(folder, { state, user });
+        const { request_id } = frame.data;
+        const answer = addLocalFolder(frame.data, { state, user });
         return send({ type: 'folder_added', data: { request_id, ...answer } });
       }
       case 'inventory': {

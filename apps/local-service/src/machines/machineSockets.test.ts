@@ -153,7 +153,8 @@ describe('a link', () => {
   it('gives a project another folder of the machine, until the user takes it out', async () => {
     const { project_id } = await client.call('project.CreateProject', { name: 'Shop' });
     const program = await connect(client, 'folders');
-    program.send({ type: 'add_folder', data: { request_id: 'r1', project_id, name: 'assets' } });
+    const asked = { request_id: 'r1', project_id, name: 'assets' };
+    program.send({ type: 'add_folder', data: asked });
     const { data } = await program.frame('folder_added');
     expect(data).toEqual({ request_id: 'r1', source_id: expect.any(String), name: 'assets' });
     const { sources } = await client.call('project.GetProject', { project_id });
@@ -164,6 +165,10 @@ describe('a link', () => {
     const { source_id } = data as AddedFolder;
     const again = await connect(client, 'folders');
     expect((await again.frame('folders')).data.source_ids).toContain(source_id);
+    // As a program does that has missed the answer.
+    again.send({ type: 'add_folder', data: asked });
+    expect((await again.frame('folder_added')).data).toEqual(data);
+    expect((await client.call('project.GetProject', { project_id })).sources).toEqual(sources);
     again.frames.length = 0;
     // Its folder is there still, as the program says whenever that changes.
     again.send({ type: 'projects', data: { project_ids: [project_id] } });

@@ -168,14 +168,16 @@ export function localFolderIds(owner: Owner): string[] {
 
 /** Another folder of the project, on one of the user's machines. Its files stay there. */
 export function addLocalFolder(
-  { project_id, name }: { project_id: string; name: string },
+  { request_id, project_id, name }: { request_id: string; project_id: string; name: string },
   owner: Owner,
 ): AddedFolder | { error: MachineError } {
   try {
     const project = projectOf({ project_id }, owner);
-    const source_id = newSourceId();
+    // A machine that has missed the answer asks again.
+    const source_id = `src_${request_id}`;
+    const others = sourcesOf(project).filter((source) => source.source_id !== source_id);
     const source: ProjectSource = { source_id, kind: 'local_folder', local_display_name: name };
-    owner.state.projects.set(project_id, { ...project, sources: [...sourcesOf(project), source] });
+    owner.state.projects.set(project_id, { ...project, sources: [...others, source] });
     return { source_id, name };
   } catch (error) {
     if (!(error instanceof ServiceError)) throw error;
