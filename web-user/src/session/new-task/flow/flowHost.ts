@@ -36,6 +36,8 @@ export interface NewTaskFlowHost {
   ) => Promise<Attachment>;
   /** Settles once the page of sessions can be drawn, or never will be. */
   loadSessionPage: () => Promise<unknown>;
+  /** Whether the user still looks at the page with this path. */
+  isInView: (path: string) => boolean;
   /** What the user has written below the message since. It goes on with them. */
   takeLaterDraft: () => Pick<HandoffDraft, 'text' | 'files'> | undefined;
   /** Sends what the session's page has not taken. */

@@ -66,6 +66,7 @@ function openPage(fields: Partial<NewTaskFlowHost> = {}) {
       return { kind: 'attached_file', ref: name };
     },
     loadSessionPage: async () => {},
+    isInView: (path) => path === page.form.home,
     takeLaterDraft: () => undefined,
     sendFirst: () => {},
     navigate(path, state) {
@@ -257,6 +258,27 @@ it('keeps a message that this computer didn’t take', async () => {
     noSession: true,
   });
   expect(page.pending?.sessionId).toBeUndefined();
+});
+
+it('leaves whoever has gone on where they are, unless the message needs them', async () => {
+  const created = Promise.withResolvers<string>();
+  const sendFirst = vi.fn<NewTaskFlowHost['sendFirst']>();
+  const takeLaterDraft = vi.fn(() => ({ text: 'Another task', files: [] }));
+  const { page, flow, start, createSession, openedId } = openPage({ sendFirst, takeLaterDraft });
+  createSession.mockReturnValueOnce(created.promise);
+  await start({ text: 'Hello' });
+  page.form = { ...page.form, home: '/new/p1' };
+  created.resolve('away');
+  await settlePromises();
+  expect(page.paths).toEqual([]);
+  expect(sendFirst.mock.calls).toEqual([['away', expect.objectContaining({ text: 'Hello' })]]);
+  expect(takeLaterDraft).not.toHaveBeenCalled();
+  expect(flow.getState().busy).toBe(false);
+
+  const uploaded = start({ text: 'Look', staged: [file('bad.md')] });
+  page.form = { ...page.form, home: '/' };
+  await uploaded;
+  expect(getHandoffDraft(openedId())).toMatchObject({ text: 'Look' });
 });
 
 it('takes the next message of whoever turns back at once, and loses neither', async () => {

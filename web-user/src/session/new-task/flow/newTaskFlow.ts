@@ -317,17 +317,26 @@ export function createNewTaskFlow(latest: () => NewTaskFlowInputs): NewTaskFlow 
     firstToken?: string,
   ): Promise<void> {
     // That page sends the message once it is drawn. Whoever goes elsewhere before must not lose it.
-    setTimeout(() => {
+    const sendUntaken = () => {
       const message = takeFirstMessage(firstToken, sessionId);
       if (message) latest().host.sendFirst(sessionId, message);
-    }, OPENING_MS);
+    };
+    setTimeout(sendUntaken, OPENING_MS);
     // Until then the user writes on in this one.
     await latest().host.loadSessionPage();
 
-    const { host, form } = latest();
-    const draft = form.home === home ? host.takeLaterDraft() : undefined;
+    const { host } = latest();
+    const isHere = host.isInView(home);
+    const unsent = getHandoffDraft(sessionId);
+    if (!isHere && !unsent) {
+      // The user has gone on to something else, perhaps to write there. The list leads to the chat.
+      sendUntaken();
+      store.setState({ busy: false });
+      return;
+    }
+    const draft = isHere ? host.takeLaterDraft() : undefined;
     if (draft) {
-      const { text = '', files = [], notice } = getHandoffDraft(sessionId) ?? {};
+      const { text = '', files = [], notice } = unsent ?? {};
       handoffDraft(sessionId, {
         text: joinTexts([text, draft.text]),
         files: [...files, ...draft.files],
