@@ -8,7 +8,7 @@ import { beforeEach, expect, it, vi } from 'vitest';
 import { initI18n } from '#kit/text/language.ts';
 import { Composer, type ComposerProps } from './Composer.tsx';
 import type { ComposerMessage } from './composerMessage.ts';
-import { registerComposerCommands } from './liveComposers.ts';
+import { appendToDraft, registerComposerCommands } from './liveComposers.ts';
 
 beforeEach(() => void initI18n({ initial: 'en' }));
 
@@ -159,6 +159,18 @@ it('lets other features write in it, and in the drafts of composers that are awa
   await act(async () => sendOther?.run());
   expect(sent).toEqual([{ text: 'stored\nadded', delivery: 'queue' }]);
   undo();
+});
+
+it('keeps a text that comes while nobody can write in it', async () => {
+  const storage = createFakeStorage({ drafts: { s1: 'stored' } });
+  const { show, unmount } = open({ storage, disabled: true });
+  await settle();
+  await act(() => appendToDraft(storage, 's1', 'moved here'));
+  show({ disabled: false });
+  expect(field().value).toBe('stored\nmoved here');
+  unmount();
+  await settle();
+  expect(storage.dump('drafts')).toEqual({ s1: 'stored\nmoved here' });
 });
 
 const command = (name: string, fields: Partial<SlashCommand> = {}): SlashCommand => ({

@@ -62,7 +62,8 @@ export async function appendToDraft(
   text: string,
 ): Promise<void> {
   if (!text) return;
-  const composer = [...live].find(({ draftKey, disabled }) => draftKey === key && !disabled);
+  // Also one that is disabled for now: it doesn't read again what is stored, but writes over it.
+  const composer = [...live].find(({ draftKey }) => draftKey === key);
   if (composer) composer.insert(text, 'append');
   else await joinStoredDraft(storage, key, text, 'append');
 }
