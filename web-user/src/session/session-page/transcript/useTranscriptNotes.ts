@@ -35,26 +35,30 @@ export function useTranscriptNotes(options: TranscriptNotesOptions): NotesEnv {
   const latest = useLatest(options.messageOptions);
   const sessionId = session?.session_id ?? '';
 
-  const actions = useMemo(
-    () => ({
+  const actions = useMemo(() => {
+    // On a slow line, the button offers itself again before the message has arrived.
+    const isOnItsWay = (words: string) =>
+      outbox.list(sessionId).some(({ status, text }) => status === 'sending' && text === words);
+    return {
       /** Sends the user's last words again. */
       resend(): void {
         const last = selectRows(sessionId)(stores.rows.getState()).findLast(isOwnMessage);
-        if (last) void send(last.text, last.attachments?.map(attachmentToWire), latest.current);
+        if (!last || isOnItsWay(last.text)) return;
+        void send(last.text, last.attachments?.map(attachmentToWire), latest.current);
       },
       /** Goes on after a usage limit, without the prompt that began the turn. */
       async resume(): Promise<void> {
-        const clientMsgId = limitContinueId();
         const text = translate(LIMIT_CONTINUE_PROMPT_MSG);
+        if (isOnItsWay(text)) return;
+        const clientMsgId = limitContinueId();
         const sent = await send(text, [], { ...latest.current, clientMsgId });
         if (sent.ok) return;
         // The transcript doesn't show this message, so nobody could send it again there.
         outbox.remove(sessionId, clientMsgId);
         if (sent.error) showToast(sent.error);
       },
-    }),
-    [sessionId, stores, outbox, send, showToast, latest],
-  );
+    };
+  }, [sessionId, stores, outbox, send, showToast, latest]);
 
   return useMemo(
     () => ({
