@@ -1,5 +1,6 @@
 import type { Attachment, QueuedMessage } from '@qd/contracts/events.ts';
 import type { OperationId } from '@qd/contracts/operations.ts';
+import type { CallOptions } from '@qd/core/api/client.ts';
 import { isApiErrorCode } from '@qd/core/api/errors.ts';
 import { deepEqual } from '@qd/core/deepEqual.ts';
 import { lookUp } from '@qd/core/lookUp.ts';
@@ -65,6 +66,8 @@ export function createQueuedMessages(app: AppServices, sessionId: string): Queue
   const askedAtAdding = new Map<string, number>();
   /** Added here, and not yet in anything that the service has told. Its older news lack them. */
   const unheard = new Set<string>();
+  /** Their text is to move elsewhere. They may have left the queue although the answer got lost. */
+  const moving = new Map<string, QueuedMessage>();
   /** Rises with everything that makes an answer on its way outdated. */
   let version = 0;
   let isOpen = false;
@@ -153,9 +156,10 @@ export function createQueuedMessages(app: AppServices, sessionId: string): Queue
     operation: OperationId,
     params: { clientMsgId?: string; [name: string]: unknown },
     apply: (answer: Answer) => void,
+    options?: CallOptions,
   ): Promise<QueueOpResult> {
     try {
-      apply(await api.call<Answer>(operation, { session_id: sessionId, ...params }));
+      apply(await api.call<Answer>(operation, { session_id: sessionId, ...params }, options));
       return { ok: true };
     } catch (cause) {
       const gone = isApiErrorCode(cause, 'NOT_FOUND');
@@ -170,8 +174,11 @@ export function createQueuedMessages(app: AppServices, sessionId: string): Queue
     return run<QueueAnswer>(operation, params, (answer) => take(answer.items));
   }
 
+  // Under one key, since a message that was withdrawn before its answer got lost can't be found again.
   const withdraw: QueueOperations['withdraw'] = (clientMsgId) =>
-    run('session.WithdrawQueuedMessage', { clientMsgId }, () => remove(clientMsgId));
+    run('session.WithdrawQueuedMessage', { clientMsgId }, () => remove(clientMsgId), {
+      idempotencyKey: `withdraw:${clientMsgId}`,
+    });
 
   const operations: QueueOperations = {
     add({ clientMsgId, text, attachments = [] }) {
@@ -235,9 +242,12 @@ export function createQueuedMessages(app: AppServices, sessionId: string): Queue
     },
 
     async moveText(clientMsgId, take) {
-      const message = items.find((item) => item.clientMsgId === clientMsgId);
+      const message =
+        items.find((item) => item.clientMsgId === clientMsgId) ?? moving.get(clientMsgId);
       if (!message) return { ok: true };
+      moving.set(clientMsgId, message);
       const result = await withdraw(clientMsgId);
+      if (result.ok || result.gone) moving.delete(clientMsgId);
       if (result.ok) await take(message.text ?? '');
       return result;
     },
