@@ -20,6 +20,9 @@ import { markSessionTitlePending } from '#app/sessions/index.ts';
 import { useShellActions } from '#app/shell/index.ts';
 import { useWorkspace, type WorkspaceState } from '#app/workspace/index.ts';
 import { sharedScheduler } from '#kit/page/sharedScheduler.ts';
+import { commonWords } from '#kit/text/commonWords.ts';
+import { translate } from '#kit/text/language.ts';
+import { useToast } from '#kit/ui/index.ts';
 import { saveLastNewTaskChoice } from '#models/model-choice/remembered/index.ts';
 import { uploadAttachment } from '../attachments/index.ts';
 import type { ComposerMemory } from '../composer/index.ts';
@@ -50,6 +53,7 @@ export function useFlowHost({ path, held, setup, draft }: FlowHostOptions): NewT
   const { user_id: userId } = user;
   const { pendingNew, reloadSessions } = useShellActions();
   const navigate = useNavigate();
+  const toast = useToast();
   useEffect(() => {
     pathsInView.set(app, path);
     return () => void pathsInView.delete(app);
@@ -102,6 +106,10 @@ export function useFlowHost({ path, held, setup, draft }: FlowHostOptions): NewT
       return uploadAttachment({ api, files, sessionId, localRef }, file);
     },
     isInView: (sentFrom) => pathsInView.get(app) === sentFrom,
+    tellElsewhere(text, sentFrom) {
+      const open = { label: translate(commonWords.view), onClick: () => void navigate(sentFrom) };
+      toast(text, { error: true, action: open });
+    },
     takeLaterDraft() {
       const { text, files } = draft;
       if (!text.trim() && files.length === 0) return undefined;

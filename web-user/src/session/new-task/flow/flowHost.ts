@@ -38,6 +38,8 @@ export interface NewTaskFlowHost {
   loadSessionPage: () => Promise<unknown>;
   /** Whether the user still looks at the page with this path. */
   isInView: (path: string) => boolean;
+  /** Tells a user who looks at something else of a failure, and offers the page that shows it. */
+  tellElsewhere: (text: string, path: string) => void;
   /** What the user has written below the message since. It goes on with them. */
   takeLaterDraft: () => Pick<HandoffDraft, 'text' | 'files'> | undefined;
   /** Sends what the session's page has not taken. */

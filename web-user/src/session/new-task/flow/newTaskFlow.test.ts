@@ -67,6 +67,7 @@ function openPage(fields: Partial<NewTaskFlowHost> = {}) {
     },
     loadSessionPage: async () => {},
     isInView: (path) => path === page.form.home,
+    tellElsewhere: () => {},
     takeLaterDraft: () => undefined,
     sendFirst: () => {},
     navigate(path, state) {
@@ -165,6 +166,19 @@ it('makes one session of a message that is sent again, unless something else is 
   expect(again).toBe(first);
   expect(other).not.toBe(first);
   expect(page.pending?.noSession).toBeUndefined();
+});
+
+it('tells whoever has gone on that their task didn’t begin: no list shows it', async () => {
+  const created = Promise.withResolvers<string>();
+  const tellElsewhere = vi.fn();
+  const { page, createSession, start } = openPage({ tellElsewhere });
+  createSession.mockReturnValueOnce(created.promise);
+  await start({ text: 'Hello' });
+  page.form = { ...page.form, home: '/new/p1' };
+  created.reject(toApiError(400, { code: 'INVALID_ARGUMENT', message: 'No such agent' }));
+  await settlePromises();
+  expect(page.pending).toMatchObject({ status: 'failed', noSession: true });
+  expect(tellElsewhere.mock.calls).toEqual([[expect.stringMatching('^Not sent: '), '/']]);
 });
 
 it('says that the source can’t be used, and asks anew with the next try', async () => {

@@ -284,6 +284,8 @@ export function createNewTaskFlow(latest: () => NewTaskFlowInputs): NewTaskFlow 
       ...(!keepsKey && { createKey: randomUuid(), asked: undefined, noSession: true }),
     }));
     store.setState({ busy: false });
+    const { host } = latest();
+    if (!host.isInView(pending.home)) host.tellElsewhere(translate(errorMsg), pending.home);
   }
 
   /** Leaves the messages for the session's page, which sends them. */
