@@ -41,6 +41,10 @@ export function markSessionOpen(stores: AppStores, sessionId: string): void {
   closed.delete(sessionId);
 }
 
+export function isSessionOpen(stores: AppStores, sessionId: string): boolean {
+  return memoryOf(stores).openCounts.has(sessionId);
+}
+
 /** A view has closed. The last one of a session makes it a closed session. */
 export function releaseSession(stores: AppStores, sessionId: string): void {
   const { openCounts, closed, synced } = memoryOf(stores);

@@ -4,8 +4,10 @@ import { act, render } from '@testing-library/react';
 import { expect, it, vi } from 'vitest';
 import { AppServicesProvider } from '#app/AppServicesProvider.tsx';
 import { readDraft } from '#app/drafts/index.ts';
+import { markSessionOpen } from '#app/sessionMemory.ts';
 import { WorkspaceContext, type WorkspaceState } from '#app/workspace/workspaceContext.ts';
-import { startFakeSessionApp } from '#testing/fakeSessionApp.ts';
+import { ToastBridge, type PushToast } from '#kit/ui/index.ts';
+import { startFakeSessionApp, type FakeSessionAppOptions } from '#testing/fakeSessionApp.ts';
 import { WaitingMessages } from './WaitingMessages.tsx';
 
 const RUNNING: Environment = { state: 'running' };
@@ -13,8 +15,9 @@ const RESUMING: Environment = { state: 'retained', pending_operation: { kind: 'r
 const STOPPED: Environment = { state: 'retained' };
 
 /** Two messages wait, each in a chat of its own, and no chat is open. */
-function start() {
-  const { app, bodiesOf } = startFakeSessionApp();
+function start(answers?: FakeSessionAppOptions['answers']) {
+  const { app, bodiesOf } = startFakeSessionApp({ answers });
+  const toast = vi.fn<PushToast>();
   const requireVm = vi.fn<WorkspaceState['requireVm']>(() => false);
   const view = render(null);
   async function show(env: Environment): Promise<void> {
@@ -24,7 +27,9 @@ function start() {
       view.rerender(
         <WorkspaceContext value={workspace as unknown as WorkspaceState}>
           <AppServicesProvider value={app}>
-            <WaitingMessages>page</WaitingMessages>
+            <ToastBridge push={toast}>
+              <WaitingMessages>page</WaitingMessages>
+            </ToastBridge>
           </AppServicesProvider>
         </WorkspaceContext>,
       ),
@@ -33,7 +38,7 @@ function start() {
   app.outbox.hold('s1', 'm1', 'Words alone');
   app.outbox.hold('s2', 'm2', 'With a file', { attachments: [{ ref: 'a1' }] });
   const sent = () => bodiesOf('session.SendMessage').map(({ clientMsgId }) => clientMsgId);
-  return { app, requireVm, show, sent };
+  return { app, requireVm, toast, show, sent };
 }
 
 it('sends what waits once the server runs, each message once', async () => {
@@ -64,4 +69,19 @@ it('gives the words back when the user doesn’t wait, and keeps what no compose
   expect(left).toMatchObject([[], [{ text: 'With a file', status: 'failed' }]]);
   expect(await readDraft(app.platform.storage, 's1')).toBe('Words alone');
   expect(sent()).toEqual([]);
+});
+
+it('tells of a message that couldn’t be sent, unless its chat shows it', async () => {
+  const { app, show, toast } = start({
+    'session.SendMessage': () => Promise.reject(new Error('refused')),
+  });
+  markSessionOpen(app.stores, 's2');
+  await show(RUNNING);
+  await vi.waitFor(() => expect(app.outbox.list('s2')).toMatchObject([{ status: 'failed' }]));
+  expect(toast.mock.calls).toEqual([
+    [expect.stringContaining('refused'), expect.objectContaining({ error: true })],
+  ]);
+  const goTo = vi.spyOn(app.navigation, 'goTo').mockReturnValue();
+  toast.mock.calls[0]![1]?.action?.onClick();
+  expect(goTo).toHaveBeenCalledWith('/sessions/s1');
 });

@@ -2,6 +2,7 @@ import { useEffect, useRef, type ReactNode } from 'react';
 import { useAppServices } from '#app/AppServicesProvider.tsx';
 import { useStore } from '#app/useStore.ts';
 import { isProvisioning, useWorkspace } from '#app/workspace/index.ts';
+import { useUnsentNotice } from './useUnsentNotice.ts';
 import {
   hasWaitingMessage,
   returnWaitingMessages,
@@ -10,9 +11,10 @@ import {
 
 /**
  * Sends the messages that wait for the cloud server as soon as it runs, whichever page is open. When it
- * stops coming up, the user decides whether to wait on.
+ * stops coming up, the user decides whether to wait on. Also tells of messages that fail out of sight.
  */
 export function WaitingMessages({ children }: { children: ReactNode }) {
+  useUnsentNotice();
   const app = useAppServices();
   const { env, ready, plan, requireVm } = useWorkspace();
   const isAnyWaiting = useStore(app.outbox.store, hasWaitingMessage);
