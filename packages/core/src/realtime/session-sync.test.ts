@@ -114,6 +114,25 @@ describe('what a frame delivers', () => {
     ]);
   });
 
+  it('shows an answer without an id once, also when its last words come with the stored one', async () => {
+    const { stores, told, deliver, frame } = setUp();
+    const answer = { role: 'assistant', turn: 1 };
+    const written = (text: string): SocketEvent => ({
+      type: 'message',
+      payload: { ...answer, text, delta: true },
+    });
+    const streamed = () => stores.streaming.getState().bySession.s1?.answers;
+    deliver(turn(1).slice(0, 2));
+    told.onEphemeral?.(written('First'));
+    deliver([fakeEvent(3, 'message', { ...answer, text: 'First' })]);
+    await frame();
+    expect(streamed()).toBeUndefined();
+
+    told.onEphemeral?.(written('Second'));
+    await frame();
+    expect(streamed()).toMatchObject({ 'turn-1-assistant': { text: 'Second' } });
+  });
+
   it('loses the deltas of a turn that ends in it, and keeps those after', async () => {
     const { told, deliver, frame, streamed } = setUp();
     deliver(turn(1).slice(0, 2));

@@ -1,6 +1,7 @@
 import type { PersistedEvent } from '@qd/contracts/events.ts';
 import type { SocketEvent } from '@qd/contracts/realtime.ts';
 import type { SessionEvent } from '../../domain/events/sessionEvent.ts';
+import { answerKey } from '../../domain/events/streamEvent.ts';
 import { isTurnEndStatus } from '../../domain/events/turnEnd.ts';
 import type { HistoryWindowInfo } from '../subscription/historyWindow.ts';
 
@@ -40,8 +41,7 @@ export function sortOut(items: readonly SyncItem[]): SyncBatch {
       case 'persistent':
         batch.persisted.push(item.msg);
         if (!item.meta.backfill) batch.liveSeqs.add(item.msg.seq);
-        // What streamed before the end of its turn is stored by now.
-        if (isTurnEnd(item.msg)) batch.ephemeral = batch.ephemeral.filter(isNoText);
+        batch.ephemeral = withoutStored(batch.ephemeral, item.msg);
         break;
       case 'ephemeral':
         batch.ephemeral.push(item.ev);
@@ -56,9 +56,15 @@ export function sortOut(items: readonly SyncItem[]): SyncBatch {
   return batch;
 }
 
-function isTurnEnd(event: PersistedEvent): boolean {
-  const { type, payload } = event as SessionEvent;
-  return type === 'status' && isTurnEndStatus(payload?.status);
+/** What streamed before a stored event takes its place: an answer, or all texts of a turn that ends. */
+function withoutStored(streamed: SocketEvent[], stored: PersistedEvent): SocketEvent[] {
+  const { type, payload } = stored as SessionEvent;
+  if (type === 'status' && isTurnEndStatus(payload?.status)) return streamed.filter(isNoText);
+  if (type !== 'message' || !payload) return streamed;
+  const key = answerKey(payload);
+  return streamed.filter(
+    (event) => event.type !== 'message' || answerKey(event.payload ?? {}) !== key,
+  );
 }
 
 function isNoText({ type }: SocketEvent): boolean {
