@@ -158,6 +158,14 @@ it('lets an action wait for the plan, and then for the cloud server', async () =
   expect(run).toHaveBeenCalledTimes(1);
 });
 
+it('knows the plan as soon as the service can be reached', async () => {
+  const { service, workspace } = await openWorkspace({ down: ['billing.GetSubscription'] });
+  expect(workspace().plan.loaded).toBe(false);
+  service.down = [];
+  await pass(5000);
+  expect(workspace().plan).toMatchObject({ loaded: true, unpaid: false });
+});
+
 it('learns of a payment made elsewhere when the user comes back', async () => {
   const { service, workspace } = await openWorkspace({ subscription: unpaid });
   const [kept, dropped] = [vi.fn(), vi.fn()];

@@ -1,5 +1,5 @@
 import type { PlusSummary, SubscriptionDetail } from '@qd/contracts/billing.ts';
-import type { ApiClient } from '@qd/core/api/client.ts';
+import { isRetryable, type ApiClient } from '@qd/core/api/client.ts';
 import type { PlanRequiredEvent } from '@qd/core/api/planGate.ts';
 import { useCallback, useEffect, useMemo, useRef, useState } from 'react';
 import { useAsyncData } from '../useAsyncData.ts';
@@ -26,7 +26,7 @@ export interface PlanOptions {
 }
 
 export function usePlan({ call, workspaceId, planRequired, onResume }: PlanOptions): PlanState {
-  const { data, loading, reload } = useAsyncData(
+  const { data, error, loading, reload } = useAsyncData(
     () => call<SubscriptionDetail>('billing.GetSubscription', { workspace_id: workspaceId }),
     [call, workspaceId],
   );
@@ -62,7 +62,12 @@ export function usePlan({ call, workspaceId, planRequired, onResume }: PlanOptio
 
   // A payment is made on another page, or in another window.
   const mayChange = gated || unpaid;
-  useInterval(() => void reload(), PLAN_POLL_MS, mayChange && sheet && !loading);
+  const isUnanswered = !loaded && isRetryable(error);
+  useInterval(
+    () => void reload(),
+    PLAN_POLL_MS,
+    !loading && (isUnanswered || (mayChange && sheet)),
+  );
   useEffect(() => {
     if (!mayChange) return undefined;
     const reloadNow = () => void reload();
