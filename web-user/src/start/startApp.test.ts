@@ -1,5 +1,6 @@
 import type { PlatformStorage } from '@qd/core/platform/storage.ts';
 import { SESSION_DATA_OWNER_KEY } from '@qd/core/realtime/local-data.ts';
+import { RealtimeClient } from '@qd/core/realtime/client.ts';
 import { createFakeScheduler } from '@qd/core/testing/fakeScheduler.ts';
 import { createFakeStorage } from '@qd/core/testing/fakeStorage.ts';
 import { fakeEvent, fakeSession } from '@qd/core/testing/fixtures.ts';
@@ -19,7 +20,7 @@ function signIn(user_id: string, access_token = user_id): void {
 }
 
 function start(storage: PlatformStorage = createFakeStorage(), features: Feature[] = []) {
-  const fetchImpl = vi.fn(() => Promise.reject(new TypeError('Failed to fetch')));
+  const fetchImpl = vi.fn<typeof fetch>().mockRejectedValue(new TypeError('Failed to fetch'));
   const services = createServices({ wsUrl: 'ws://localhost', deviceId: () => 'd1', fetchImpl });
   const scheduler = createFakeScheduler();
   const started = startApp({
@@ -102,6 +103,30 @@ it('leaves nothing of a user in memory or storage for the next one', async () =>
   fill();
   signIn('u3');
   expect(hasEvents()).toBe(true);
+});
+
+it('asks again for the agents that a service out of reach couldn’t tell', async () => {
+  const onStatusChange = vi.spyOn(RealtimeClient.prototype, 'onStatusChange');
+  signIn('u1');
+  const { app, fetchImpl } = start();
+  const answer = (status: number, body: object) => async () =>
+    // Told to come back that late, the client doesn't try again by itself.
+    new Response(JSON.stringify(body), { status, headers: { 'Retry-After': '60' } });
+
+  fetchImpl.mockImplementation(answer(503, {}));
+  expect(await app.account.ensureManifests()).toBeNull();
+  fetchImpl.mockImplementation(answer(200, { items: [{ harness: 'codex', status: 'published' }] }));
+  const { revision } = app.stores.account.getState();
+  const reconnect = () => {
+    for (const status of ['reconnecting', 'open'] as const)
+      for (const [listener] of onStatusChange.mock.calls) listener(status);
+  };
+  reconnect();
+  expect(app.stores.account.getState().revision, 'views ask again').toBe(revision + 1);
+  expect(await app.account.ensureManifests()).toMatchObject([{ harness: 'codex' }]);
+
+  reconnect();
+  expect(app.stores.account.getState().revision, 'all is known').toBe(revision + 1);
 });
 
 it('sends nothing for a user whose interface is gone', async () => {

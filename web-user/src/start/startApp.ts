@@ -1,6 +1,7 @@
 import type { Platform } from '@qd/core/platform/platform.ts';
 import { registerFeatures } from './features/registerFeatures.ts';
 import { currentWebUserId, onWebAuthChange } from '#app/platform/auth/webAuthStore.ts';
+import { onReconnect } from '#app/services/onReconnect.ts';
 import type { Services } from '#app/services/services.ts';
 import type { AppServices } from '#app/appServices.ts';
 import {
@@ -35,9 +36,11 @@ export function startApp({ services, platform, features, ...options }: StartAppO
   const unfollowModels = services.modelChoiceRejected.subscribe((harness) =>
     app.account.invalidate({ harness }),
   );
+  const unfollowConnection = onReconnect(app.realtime, app.account.retryFailed);
   return {
     app,
     stop() {
+      unfollowConnection();
       unfollowModels();
       unfollow();
       unregister();

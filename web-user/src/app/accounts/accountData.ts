@@ -5,6 +5,7 @@ import type {
   ModelChoices,
   ModelConfig,
 } from '@qd/contracts/models.ts';
+import { isRetryable } from '@qd/core/api/client.ts';
 import { isApiErrorCode } from '@qd/core/api/errors.ts';
 import {
   catalogKey,
@@ -43,6 +44,8 @@ export interface AccountData {
   applyModelConfig: (config: ModelConfig) => void;
   /** Something was changed elsewhere: all of it is asked again, or one agent's choices. */
   invalidate: (options?: { harness?: string }) => void;
+  /** The service can be reached again: asks for all anew if it has left something unanswered. */
+  retryFailed: () => void;
   dispose: () => void;
 }
 
@@ -58,9 +61,24 @@ export interface AccountDataOptions {
   store: AccountStore;
 }
 
-export function createAccountDataService({ call, now, store }: AccountDataOptions): AccountData {
+export function createAccountDataService({
+  call: callService,
+  now,
+  store,
+}: AccountDataOptions): AccountData {
   const { getState } = store;
   const loads = createKeyedLoads({ isSignedOut: () => getState().status === 'signedOut' });
+  /** What couldn't be loaded is kept as such, and serves like an answer. */
+  let isIncomplete = false;
+
+  const call: Services['call'] = async (operation, params) => {
+    try {
+      return await callService(operation, params);
+    } catch (error) {
+      if (isRetryable(error)) isIncomplete = true;
+      throw error;
+    }
+  };
 
   function ifFresh<Entry extends { fetchedAt: number }>(
     entry: Entry | undefined,
@@ -117,6 +135,11 @@ export function createAccountDataService({ call, now, store }: AccountDataOption
     loads.confirm('modelConfig');
     loads.expire((key) => key.startsWith(CHOICES_PREFIX));
     store.applyModelConfig(config);
+  }
+
+  function invalidate({ harness }: { harness?: string } = {}): void {
+    loads.expire((key) => !harness || key === CHOICES_PREFIX + harness);
+    store.invalidate({ harness });
   }
 
   const unfollow = store.subscribe((state, previous) => {
@@ -184,9 +207,11 @@ export function createAccountDataService({ call, now, store }: AccountDataOption
       return config;
     },
     applyModelConfig,
-    invalidate({ harness } = {}) {
-      loads.expire((key) => !harness || key === CHOICES_PREFIX + harness);
-      store.invalidate({ harness });
+    invalidate,
+    retryFailed() {
+      if (!isIncomplete) return;
+      isIncomplete = false;
+      invalidate();
     },
     dispose: unfollow,
   };
