@@ -2,6 +2,7 @@ import type { PersistedEvent } from '@qd/contracts/events.ts';
 import type { SocketEvent } from '@qd/contracts/realtime.ts';
 import { createListeners } from '@qd/core/listeners.ts';
 import type { RealtimeClient } from '@qd/core/realtime/client.ts';
+import type { ConnectionStatus } from '@qd/core/realtime/connection/connectionInfo.ts';
 import type { SessionSubscriptionHandlers } from '@qd/core/realtime/subscription/subscription.ts';
 import { createFakeScheduler } from '@qd/core/testing/fakeScheduler.ts';
 import { createFakeStorage } from '@qd/core/testing/fakeStorage.ts';
@@ -22,13 +23,14 @@ export interface FakeSessionAppOptions {
 export function startFakeSessionApp({ answers = {}, cached = [] }: FakeSessionAppOptions = {}) {
   const scheduler = createFakeScheduler();
   const states = createListeners<SocketEvent>();
+  const statuses = createListeners<ConnectionStatus>();
   const followed = new Map<string, SessionSubscriptionHandlers>();
 
   const realtime = {
     connectionStatus: 'open',
     open: () => {},
     subscribeProjects: () => {},
-    onStatusChange: () => () => {},
+    onStatusChange: statuses.add,
     onAnySessionState: states.add,
     onUserEvent: () => () => {},
     historyWindow: () => ({ minSeq: null, hasMoreBefore: false }),
@@ -67,6 +69,8 @@ export function startFakeSessionApp({ answers = {}, cached = [] }: FakeSessionAp
     realtime,
     /** Tells of a session's state. */
     emitState: states.emit,
+    /** Tells of the realtime connection. */
+    emitStatus: statuses.emit,
     /** The ids of the sessions that are followed now. */
     followedIds: () => [...followed.keys()],
     deliver,

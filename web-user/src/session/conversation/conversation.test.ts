@@ -188,6 +188,18 @@ describe('the session’s record', () => {
     expect(facts().session?.state).toBe('running');
   });
 
+  it('learns what happened to the session while there was no connection', async () => {
+    let record = fakeSession({ revision: 1, state: 'idle' });
+    const page = startPage({ answers: { 'session.GetSession': () => record } });
+    const { facts } = await page.open();
+    await page.backfill();
+    page.emitStatus('reconnecting');
+    record = fakeSession({ revision: 2, state: 'archived' });
+    page.emitStatus('open');
+    await page.backfill();
+    expect(facts().session?.state).toBe('archived');
+  });
+
   it('shows a failed first load, and later ones as a banner with another try', async () => {
     let answer = (): unknown => Promise.reject(refusal('NOT_FOUND', 404));
     const page = startPage({ answers: { 'session.GetSession': () => answer() } });

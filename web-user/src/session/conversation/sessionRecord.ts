@@ -4,6 +4,7 @@ import { deepEqual } from '@qd/core/deepEqual.ts';
 import { FrameBatcher } from '@qd/core/realtime/batcher.ts';
 import { isStaleSessionRecord, withSessionState } from '@qd/core/realtime/sync/sessionRecord.ts';
 import { uiErrorText } from '#app/services/errorText.ts';
+import { onReconnect } from '#app/services/onReconnect.ts';
 import { translate } from '#kit/text/language.ts';
 import { isQuiet } from '#app/sessions/sessionState.ts';
 import type { ConversationParts } from './board.ts';
@@ -86,12 +87,15 @@ export function createSessionRecord(parts: ConversationParts): SessionRecord {
     open() {
       isOpen = true;
       void reload();
-      const unfollow = realtime.onAnySessionState((event) => {
-        if (event.session_id === sessionId) changes.push(event);
-      });
+      const stops = [
+        realtime.onAnySessionState((event) => {
+          if (event.session_id === sessionId) changes.push(event);
+        }),
+        onReconnect(realtime, () => void reload()),
+      ];
       return () => {
         isOpen = false;
-        unfollow();
+        for (const stop of stops) stop();
       };
     },
   };
