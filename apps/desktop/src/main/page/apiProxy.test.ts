@@ -5,7 +5,7 @@ import { text } from 'node:stream/consumers';
 import { gzipSync } from 'node:zlib';
 import type { PageReply } from '@qd/shell/partition.ts';
 import { createFakeShell } from '@qd/shell/testing/fakeShell.ts';
-import { afterAll, beforeAll, expect, it } from 'vitest';
+import { afterAll, beforeAll, expect, it, vi } from 'vitest';
 import { guardProxyInitiator, proxyTarget, rewriteWsOrigin } from './apiProxy.ts';
 import { handleBundleProtocol } from './appScheme.ts';
 
@@ -116,6 +116,26 @@ it('streams the answer, and stops the service when the page gives up', async () 
   page.abort();
   await closed.promise;
   await expect(reader.read()).rejects.toThrow();
+});
+
+it('asks once more when a question gets lost, as over a connection from before a sleep', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  const asked: (string | undefined)[] = [];
+  answer = ({ method }, response) => {
+    asked.push(method);
+    if (asked.length > 2) response.end('here');
+  };
+  const written = partition.request('app://bundle/api/v1/x', { method: 'POST' });
+  await vi.waitFor(() => expect(asked).toHaveLength(1));
+  const reading = partition.request('app://bundle/api/v1/x');
+  await vi.waitFor(() => expect(asked).toHaveLength(2));
+  vi.advanceTimersByTime(5000);
+  expect(await textOf(await reading)).toBe('here');
+  expect(asked, 'nothing is written twice').toEqual(['POST', 'GET', 'GET']);
+
+  vi.useRealTimers();
+  service.closeAllConnections();
+  await expect(written).rejects.toThrow();
 });
 
 it.each([

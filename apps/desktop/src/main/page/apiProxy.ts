@@ -19,6 +19,9 @@ const PROXY_RESPONSE_HEADERS = {
   'X-Content-Type-Options': 'nosniff',
 };
 
+/** How long a read may first go without an answer. */
+const READ_PATIENCE_MS = 5000;
+
 /** Where the service has what a page asks for below `/api/`; null when the page asks for a file. */
 export function proxyTarget(url: string, apiBase: string): URL | null {
   const request = URL.parse(url);
@@ -43,19 +46,43 @@ export async function proxyApi(
   // `fetch` asks for the encodings that it can decode; the browser knows more.
   requestHeaders.delete('accept-encoding');
 
-  const hasBody = method !== 'GET' && method !== 'HEAD' && body !== null;
-  const answer = await fetch(target, {
-    method,
-    headers: requestHeaders,
-    ...(hasBody && { body, duplex: 'half' }),
-    redirect: 'manual',
-    signal,
-  });
+  const isRead = method === 'GET' || method === 'HEAD';
+  const send = (until: AbortSignal) =>
+    fetch(target, {
+      method,
+      headers: requestHeaders,
+      ...(!isRead && body !== null && { body, duplex: 'half' }),
+      redirect: 'manual',
+      signal: until,
+    });
+  const answer = await (isRead ? read(send, signal) : send(signal));
 
   const headers = new Headers(answer.headers);
   for (const name of DROP_RESPONSE_HEADERS) headers.delete(name);
   for (const [name, value] of Object.entries(PROXY_RESPONSE_HEADERS)) headers.set(name, value);
   return { status: answer.status, statusText: answer.statusText, headers, body: answer.body };
+}
+
+/**
+ * A connection that is kept open may be dead without a sign: the computer slept, or has gone to another
+ * network. What is sent over it gets no answer for minutes. So it is sent again, over another one, and
+ * that has more time: the service may just be slow.
+ */
+async function read(
+  send: (until: AbortSignal) => Promise<Response>,
+  signal: AbortSignal,
+  patienceMs = READ_PATIENCE_MS,
+): Promise<Response> {
+  const patience = new AbortController();
+  const timer = setTimeout(() => patience.abort(), patienceMs);
+  try {
+    return await send(AbortSignal.any([signal, patience.signal]));
+  } catch (error) {
+    if (signal.aborted || !patience.signal.aborted) throw error;
+    return await read(send, signal, 2 * patienceMs);
+  } finally {
+    clearTimeout(timer);
+  }
 }
 
 /** Lets only the interface itself call the service: no frame in it, whatever that shows. */
