@@ -234,6 +234,20 @@ describe('the stored messages', () => {
     expect(call).not.toHaveBeenCalled();
   });
 
+  it('come back without those that the service has taken, whether or not it has told of them', async () => {
+    const storage = createFakeStorage();
+    const { outbox, call } = setUp({ storage });
+    await outbox.restore();
+    await outbox.send('s1', 'taken', 'Hi');
+    call.mockRejectedValue(badGateway(504));
+    await outbox.send('s1', 'refused', 'Hi');
+    expect(outbox.list('s1').map(({ clientMsgId }) => clientMsgId)).toEqual(['taken', 'refused']);
+
+    const next = setUp({ storage });
+    await next.outbox.restore();
+    expect(next.outbox.list('s1').map(({ clientMsgId }) => clientMsgId)).toEqual(['refused']);
+  });
+
   it('survive messages that are sent before they are read', async () => {
     const storage = createFakeStorage({ outbox: { s1: [stored('m1')], s2: [stored('m2')] } });
     const { outbox } = setUp({ storage });

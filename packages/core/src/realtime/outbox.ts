@@ -217,8 +217,8 @@ export class Outbox {
       if (isCurrent() && !isHeld()) throw new ZhEnError(texts.withdrawn);
       const answer = await this.#sendTwice(item, generation);
       if (answer.queued && isHeld()) this.remove(sessionId, clientMsgId);
-      // The turn has ended meanwhile, and the message begins the next one.
-      else if (item.joinsQueue && isHeld()) this.upsert({ ...item, joinsQueue: undefined });
+      // If it was to join the queue, the turn has ended meanwhile, and it begins the next one.
+      else if (isHeld()) this.upsert({ ...item, joinsQueue: undefined, isTaken: true });
       const { delivery, queued = false, delivery_state: deliveryState, gate } = answer;
       return { ok: true, clientMsgId, delivery, queued, deliveryState, gate };
     } catch (error) {

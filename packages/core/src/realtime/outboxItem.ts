@@ -18,6 +18,8 @@ export interface OutboxItem {
   readonly waitsForServer?: true;
   /** On its first way to the session's queue. It shows there already, and not in the transcript. */
   readonly joinsQueue?: true;
+  /** The service has taken it, and will tell of it. */
+  readonly isTaken?: true;
   /** Epoch milliseconds of the first attempt. */
   readonly createdAt: number;
   /** The code of an `ApiError`, `NETWORK` or `TIMEOUT`. */

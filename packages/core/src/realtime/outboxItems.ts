@@ -86,6 +86,8 @@ export function createOutboxItems(storage: PlatformStorage | undefined): OutboxI
       if (stored.length === 0 && held.length === 0) continue;
       const unsent = stored
         .filter(isOutboxItem)
+        // Its chat may have gone on so far that this page loads no echo of it.
+        .filter(({ isTaken }) => !isTaken)
         .filter(({ clientMsgId }) => !find(sessionId, clientMsgId))
         .filter(({ clientMsgId }) => !isEchoed(sessionId, clientMsgId));
       put(sessionId, [...held, ...unsent.map((item) => restored(item, sessionId))]);
