@@ -1,4 +1,7 @@
 import type { Environment } from '@qd/contracts/workspace.ts';
+import { NetworkError } from '@qd/core/api/errors.ts';
+import { createListeners } from '@qd/core/listeners.ts';
+import type { ConnectionStatus } from '@qd/core/realtime/connection/connectionInfo.ts';
 import { createStores } from '@qd/core/stores/index.ts';
 import { act, renderHook } from '@testing-library/react';
 import type { ReactNode } from 'react';
@@ -56,4 +59,41 @@ it('looks again when the cloud server changes, and when a session begins or ends
   rerender({ sessionState: 'idle' });
   await pass(10_000);
   expect(capabilityCalls).toBe(4);
+});
+
+it('looks again after a failure, once the connection is back', async () => {
+  const statuses = createListeners<ConnectionStatus>();
+  let isDown = false;
+  const call = vi.fn(async () => {
+    if (isDown) throw new NetworkError();
+    return { items: [{ harness: 'codex', capabilities: { supports_images: true } }] };
+  });
+  const services = { call } as unknown as Services;
+  const realtime = { onStatusChange: statuses.add };
+  const app = { realtime } as unknown as AppServices;
+  const wrapper = ({ children }: { children: ReactNode }) => (
+    <ServicesProvider services={services}>
+      <AppServicesProvider value={app}>{children}</AppServicesProvider>
+    </ServicesProvider>
+  );
+  const pass = (ms: number) => act(async () => vi.advanceTimersByTimeAsync(ms));
+  const reconnect = async () => {
+    for (const status of ['reconnecting', 'open'] as const) statuses.emit(status);
+    await pass(0);
+  };
+  const { result, rerender } = renderHook(
+    ({ sessionState }) => useAgentCapabilities('w1', 'codex', { sessionState }),
+    { wrapper, initialProps: { sessionState: 'running' } },
+  );
+  await pass(5000);
+  isDown = true;
+  rerender({ sessionState: 'idle' });
+  await pass(0);
+  expect(result.current.supports_images).toBe(false);
+
+  isDown = false;
+  await reconnect();
+  expect(result.current.supports_images).toBe(true);
+  await reconnect();
+  expect(call, 'what is known stays').toHaveBeenCalledTimes(3);
 });

@@ -1,5 +1,7 @@
 import type { Environment } from '@qd/contracts/workspace.ts';
 import { useEffect, useMemo, useRef, useSyncExternalStore } from 'react';
+import { useOptionalAppServices } from '#app/AppServicesProvider.tsx';
+import { onReconnect } from '#app/services/onReconnect.ts';
 import { useServices } from '#app/services/ServicesProvider.tsx';
 import { useOptionalWorkspace } from '#app/workspace/index.ts';
 import { capabilityCache, EMPTY_CAPABILITY_SNAPSHOT } from './capabilityCache.ts';
@@ -33,7 +35,11 @@ export function useAgentCapabilities(
     cache?.subscribe ?? neverChanges,
     cache?.getSnapshot ?? emptySnapshot,
   );
-  useEffect(() => cache?.ensureFresh(), [cache]);
+  const realtime = useOptionalAppServices()?.realtime;
+  useEffect(() => {
+    cache?.ensureFresh();
+    return cache && realtime && onReconnect(realtime, cache.ensureFresh);
+  }, [cache, realtime]);
 
   const envKey = environmentKey(useOptionalWorkspace()?.env);
   const seen = useRef({ cache, envKey, sessionState });
