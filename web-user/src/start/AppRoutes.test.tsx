@@ -1,9 +1,16 @@
+import type { KelvaneToken } from '@qd/core/platform/auth.ts';
 import { act, render, screen } from '@testing-library/react';
 import { useState } from 'react';
 import { MemoryRouter, useLocation } from 'react-router';
 import { beforeEach, expect, it, onTestFinished, vi } from 'vitest';
 import { AppServicesProvider } from '#app/AppServicesProvider.tsx';
-import { clearWebAuth, setCookieSession } from '#app/platform/auth/webAuthStore.ts';
+import { createHostAuth } from '#app/platform/auth/hostAuth.ts';
+import {
+  clearWebAuth,
+  getWebToken,
+  setCookieSession,
+  setWebToken,
+} from '#app/platform/auth/webAuthStore.ts';
 import { definePlatform } from '#app/platform/definePlatform.ts';
 import { PlatformProvider } from '#app/platform/PlatformProvider.tsx';
 import { createServices } from '#app/services/createServices.ts';
@@ -46,6 +53,7 @@ function open(address: string, { platform = definePlatform(), check = async () =
       </ServicesProvider>
     </PlatformProvider>,
   );
+  return app;
 }
 
 beforeEach(() => {
@@ -88,4 +96,33 @@ it('begins afresh for another user, but not for a renewed sign-in', () => {
   screen.getByText('Inside 1');
   act(() => signInAs('u2'));
   screen.getByText('Inside 2');
+});
+
+it('stays as it is while the host replaces a token that expired in a sleep', async () => {
+  vi.useFakeTimers({ toFake: ['Date'] });
+  onTestFinished(() => void vi.useRealTimers());
+  const tokenFor = (ms: number) => ({
+    ...{ access_token: `${ms}`, user_id: 'u1' },
+    expires_at: Date.now() + ms,
+  });
+  let answer = Promise.withResolvers<KelvaneToken | null>();
+  const platform = fakePlatform({ auth: createHostAuth({ getToken: () => answer.promise }) });
+  async function sleepUntilAnswer(token: () => KelvaneToken | null): Promise<void> {
+    vi.setSystemTime(Date.now() + 3_600_000);
+    // Whatever asks for the token notices.
+    act(() => expect(getWebToken()).toBeNull());
+    screen.getByText('Inside 1');
+    await act(async () => answer.resolve(token()));
+    answer = Promise.withResolvers();
+  }
+
+  setWebToken(tokenFor(60_000));
+  const { realtime } = open('/', { platform });
+  realtime.open();
+  await sleepUntilAnswer(() => tokenFor(90_000));
+  screen.getByText('Inside 1');
+  expect(realtime.connectionStatus).not.toBe('closed');
+  await sleepUntilAnswer(() => null);
+  expect(realtime.connectionStatus).toBe('closed');
+  screen.getByText('Couldn’t get your sign-in from the app. Sign in again in the app');
 });

@@ -97,7 +97,8 @@ it('leaves nothing of a user in memory or storage for the next one', async () =>
   signIn('u2', 'renewed');
   expect(hasEvents()).toBe(true);
   clearWebAuth();
-  expect([hasEvents(), stores.account.getState().status]).toEqual([false, 'signedOut']);
+  await vi.waitFor(() => expect(stores.account.getState().status).toBe('signedOut'));
+  expect(hasEvents()).toBe(false);
 
   stop();
   fill();

@@ -53,9 +53,12 @@ export function startApp({ services, platform, features, ...options }: StartAppO
 
 /** Leaves nothing of a user in memory for the next one. */
 function followSignIn(app: AppServices): () => void {
+  const { auth } = app.platform;
   let userId = currentWebUserId();
-  return onWebAuthChange(() => {
-    const newUserId = currentWebUserId();
+  let isAsking = false;
+  let isOver = false;
+
+  function take(newUserId: string | null): void {
     syncAccountStatus(app);
     if (newUserId === userId) return;
 
@@ -63,5 +66,33 @@ function followSignIn(app: AppServices): () => void {
     // Views that close with a sign-out write once more, so a sign-in clears as well.
     clearSessionStores(app.stores);
     if (newUserId !== null) prepareAppData(app, () => switchSessionDataOwner(app));
+  }
+
+  /**
+   * A host replaces its tokens, also those that have expired while the computer slept. Until it says that
+   * nobody is signed in, the user stays, with all that they have open and are writing.
+   */
+  async function askHost(): Promise<void> {
+    if (isAsking) return;
+    isAsking = true;
+    // By then the host has heard of a token that was refused.
+    await Promise.resolve();
+    // It was closed with the old token, and waits for the next one.
+    if (!isOver) app.realtime.open();
+    await auth.getToken().catch(() => null);
+    isAsking = false;
+    if (isOver) return;
+    take(currentWebUserId());
+    if (userId === null) app.realtime.close();
+  }
+
+  const unfollow = onWebAuthChange(() => {
+    const newUserId = currentWebUserId();
+    if (newUserId === null && userId !== null && auth.mode === 'token') void askHost();
+    else take(newUserId);
   });
+  return () => {
+    isOver = true;
+    unfollow();
+  };
 }

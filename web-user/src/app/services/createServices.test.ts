@@ -16,7 +16,7 @@ function startServices(answer: () => Response, options: Partial<ServicesOptions>
   const stopAuth = vi.fn();
   const auth = {
     mode: 'token',
-    getToken: vi.fn(async () => token),
+    getToken: vi.fn(async (): Promise<KelvaneToken | null> => token),
     refresh: vi.fn(async () => false),
     onUnauthenticated: vi.fn(),
     onChange: () => stopAuth,
@@ -68,6 +68,7 @@ it('asks for the interface’s language and notes a failure once for all who ask
 
 it('refreshes once for failing calls and the realtime connection', async () => {
   const { services, auth, connect } = startServices(refusal(401, 'UNAUTHENTICATED'));
+  auth.getToken.mockResolvedValueOnce(null);
   const socket = await connect();
   const renewal = Promise.withResolvers<boolean>();
   auth.refresh.mockReturnValue(renewal.promise);

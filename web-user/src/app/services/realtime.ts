@@ -15,7 +15,7 @@ export interface PageRealtimeOptions {
   url: string;
   baseUrl: string;
   call: ApiClient['call'];
-  auth: Pick<ApiAuth, 'refresh'>;
+  auth: Pick<ApiAuth, 'mode' | 'getToken' | 'refresh'>;
   deviceId: string;
   clientVersion: string;
   fetchImpl?: Fetch;
@@ -50,8 +50,9 @@ export function createPageRealtime({
   const client = new RealtimeClient({
     ...options,
     runtime: { socket: socketFactory, scheduler },
-    token() {
-      handshakeToken = getWebToken();
+    async token() {
+      // A host may be about to replace one that has expired.
+      handshakeToken = auth.mode === 'token' ? await auth.getToken() : getWebToken();
       return handshakeToken?.access_token;
     },
     fetchSince: (sessionId, sinceSeq) =>
