@@ -6,7 +6,7 @@ import { chromiumOptions } from './tools/chromium.ts';
 const patience = {
   testTimeout: 120_000,
   hookTimeout: 120_000,
-  expect: { poll: { timeout: 60_000 } },
+  expect: { poll: { timeout: 90_000 } },
 };
 
 // *.test.ts runs in Node, *.test.tsx in Chromium, e2e/ drives the built pages.

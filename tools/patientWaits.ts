@@ -1,7 +1,7 @@
 import { vi } from 'vitest';
 
 // Waits end as soon as what they wait for is there; on a busy machine that may take its time.
-export const PATIENCE_MS = 60_000;
+export const PATIENCE_MS = 90_000;
 
 type WaitOptions = number | { timeout?: number; interval?: number };
 const patient = (options: WaitOptions = {}): WaitOptions =>
