@@ -1,5 +1,5 @@
 import { execFileSync } from 'node:child_process';
-import { mkdtemp, rm, writeFile } from 'node:fs/promises';
+import { mkdir, mkdtemp, rm, symlink, writeFile } from 'node:fs/promises';
 import http from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
@@ -540,6 +540,17 @@ describe('the program', () => {
     expect(await back).toEqual([false, 'app://bundle/index.html']);
     await survivor.stop();
     expect(browsersOf(userData)).toEqual([]);
+  });
+
+  it('starts when a killed browser has left its lock and the computer has another name since', async () => {
+    const userData = path.join(folder, 'renamed');
+    const profile = path.join(userData, 'browser');
+    await mkdir(profile, { recursive: true });
+    await symlink('former-name-1', path.join(profile, 'SingletonLock'));
+    await symlink(path.join(folder, 'gone/SingletonSocket'), path.join(profile, 'SingletonSocket'));
+    const renamed = await startShellApp({ userData });
+    expect(await renamed.evaluate('document.title')).toBe('Interface');
+    await renamed.stop();
   });
 
   it('installs its page anew when the user has uninstalled it, with what it had stored', async () => {

@@ -8,6 +8,7 @@ import {
   statfsSync,
   writeFileSync,
 } from 'node:fs';
+import { connect as connectSocket } from 'node:net';
 import path from 'node:path';
 import type { Readable, Writable } from 'node:stream';
 import { setTimeout as delay } from 'node:timers/promises';
@@ -94,7 +95,7 @@ export const sandboxFlags = process.getuid?.() === 0 ? ['--no-sandbox'] : [];
 /** Starts the browser without a window. It ends with this process, whichever way that ends. */
 export async function startBrowser(options: BrowserOptions): Promise<BrowserProcess> {
   preparePreferences(options.profile);
-  removeDeadSocket(options.profile);
+  await removeDeadLock(options.profile);
   for (let attempt = 1; ; attempt += 1) {
     const browser = launch(options);
     try {
@@ -202,12 +203,17 @@ function pathWithoutLaunchers(profile: string): string | undefined {
   return `${folder}:${PATH}`;
 }
 
-/** A browser that was killed leaves a folder with its socket among the temporary files. */
-function removeDeadSocket(profile: string): void {
+/**
+ * A browser that was killed leaves its lock, and a folder with its socket among the temporary files. The
+ * lock names the computer: as soon as that has another name, which many a network gives it, the browser
+ * takes the profile for another computer's and doesn't start.
+ */
+async function removeDeadLock(profile: string): Promise<void> {
   try {
-    const pid = Number(readlinkSync(path.join(profile, 'SingletonLock')).split('-').at(-1));
-    if (isRunning(pid)) return;
-    const folder = path.dirname(readlinkSync(path.join(profile, 'SingletonSocket')));
+    const socket = readlinkSync(path.join(profile, 'SingletonSocket'));
+    if (await isAnswered(socket)) return;
+    rmSync(path.join(profile, 'SingletonLock'), { force: true });
+    const folder = path.dirname(socket);
     for (const name of ['SingletonSocket', 'SingletonCookie']) {
       rmSync(path.join(folder, name), { force: true });
     }
@@ -217,10 +223,13 @@ function removeDeadSocket(profile: string): void {
   }
 }
 
-function isRunning(pid: number): boolean {
-  try {
-    return process.kill(pid, 0);
-  } catch {
-    return false;
-  }
+/** Whether a program listens there. */
+function isAnswered(socket: string): Promise<boolean> {
+  return new Promise((resolve) => {
+    const connection = connectSocket(socket, () => {
+      connection.destroy();
+      resolve(true);
+    });
+    connection.on('error', () => resolve(false));
+  });
 }
