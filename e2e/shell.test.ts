@@ -542,6 +542,36 @@ describe('the program', () => {
     expect(browsersOf(userData)).toEqual([]);
   });
 
+  it.each([
+    { what: 'its user closes it', isCrash: false, heard: 'closed' },
+    { what: 'the browser dies', isCrash: true, heard: 'show' },
+  ] as const)('leaves nothing waiting when $what while a window opens', async (end) => {
+    const opener = await startShellApp({ userData: path.join(folder, `opening-${end.heard}`) });
+    const answer = opener.run(async ({ shell, browser }, { isCrash, heard }) => {
+      let targetId = '';
+      const stop = browser.on('Target.targetCreated', ({ targetInfo }) => {
+        if (targetInfo.url.startsWith('isolated-app:')) targetId = targetInfo.targetId;
+        // The frame for its page: only the page itself is missing now.
+        if (targetInfo.type !== 'other') return;
+        stop();
+        if (isCrash) browser.tell('Browser.crash');
+        else browser.tell('Target.closeTarget', { targetId });
+      });
+      const window = shell.openWindow({ partition: 'persist:main', width: 800, height: 600 });
+      const done = new Promise<void>((resolve) => window.on(heard, resolve));
+      window.show();
+      const asked = window.ask({
+        ...{ kind: 'question', message: 'Still there?', buttons: ['Yes', 'No'] },
+        ...{ defaultButton: 0, cancelButton: 1 },
+      });
+      await done;
+      window.close();
+      return asked;
+    }, end);
+    expect(await answer).toBe(1);
+    await opener.stop();
+  });
+
   it('starts when a killed browser has left its lock and the computer has another name since', async () => {
     const userData = path.join(folder, 'renamed');
     const profile = path.join(userData, 'browser');

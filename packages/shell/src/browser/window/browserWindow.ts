@@ -158,9 +158,15 @@ export function createBrowserWindow(options: BrowserWindowOptions): BrowserWindo
     control.attach({ connection, windowId, session: top.session, setHidden });
   }
 
+  /** The window once a browser has it; nothing when it closes before. */
+  function whenOpen(): Promise<NativeWindow | void> {
+    return Promise.race([opened.promise, closed.promise]);
+  }
+
   async function close(): Promise<true> {
-    if (stage === 'taken') {
-      const { top, page } = await opened.promise;
+    const window = stage === 'taken' && (await whenOpen());
+    if (window) {
+      const { top, page } = window;
       page.connection.tell('Target.closeTarget', { targetId: top.targetId });
       await Promise.race([closed.promise, delay(CLOSE_TIMEOUT_MS, null, { ref: false })]);
     }
@@ -229,9 +235,9 @@ export function createBrowserWindow(options: BrowserWindowOptions): BrowserWindo
     addView: ({ partition }) => addView(partition),
     async ask(question) {
       assertOpen();
-      const opener = await opened.promise;
+      const opener = await whenOpen();
       // The window, and the box in it, may close before there is an answer.
-      return opener.ask(question).catch(() => question.cancelButton);
+      return opener?.ask(question).catch(() => question.cancelButton) ?? question.cancelButton;
     },
     async pickFolder(folderOptions = {}) {
       assertOpen();
@@ -254,7 +260,10 @@ export function createBrowserWindow(options: BrowserWindowOptions): BrowserWindo
     },
     lose(exitCode) {
       stage = 'unopened';
-      opened = Promise.withResolvers();
+      // Whoever still waits for the window gets the next one.
+      const next = Promise.withResolvers<NativeWindow>();
+      opened.resolve(next.promise);
+      opened = next;
       native = null;
       control.detach();
       for (const view of [...views]) view.destroy();

@@ -5,7 +5,7 @@ import { showQuestionBox } from '../page/questionBox.ts';
 import { createReportQueue } from '../page/reportQueue.ts';
 import { sourceOfCall } from '../page/source.ts';
 import { createStage, type Stage } from '../page/stage.ts';
-import type { Connection, Protocol, Session } from '../protocol.ts';
+import { type Connection, GoneError, type Protocol, type Session } from '../protocol.ts';
 import { EMPTY_APP_PAGE } from '../network/requests.ts';
 import { documentLoaded, type Targets } from '../engine/targets.ts';
 import type { Texts } from '../texts.ts';
@@ -83,7 +83,11 @@ export async function openIsolatedWindow(options: IsolatedWindowOptions): Promis
   command(readStage());
 
   const main = addFrame(options.partition, EMPTY_APP_PAGE);
-  const page = await main.target;
+  // The user may close the window before its page is there, which then never comes.
+  const closed = new Promise<never>((_, reject) => {
+    targets.onDestroyed(top.targetId, () => reject(new GoneError('The window is closed.')));
+  });
+  const page = await Promise.race([main.target, closed]);
   return {
     top,
     page,

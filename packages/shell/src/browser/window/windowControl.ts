@@ -144,7 +144,10 @@ export function createWindowControl(
     commands,
     attach: (window) => attached.resolve(window),
     detach() {
-      attached = Promise.withResolvers();
+      // Commands that still wait for this window are for the next one.
+      const next = Promise.withResolvers<ControlledWindow>();
+      attached.resolve(next.promise);
+      attached = next;
       focused.clear();
     },
     end() {
