@@ -1,4 +1,5 @@
 import { execFileSync } from 'node:child_process';
+import { once } from 'node:events';
 import { mkdir, mkdtemp, rm, symlink, writeFile } from 'node:fs/promises';
 import http from 'node:http';
 import type { AddressInfo } from 'node:net';
@@ -43,6 +44,9 @@ function answer(request: http.IncomingMessage, response: http.ServerResponse): v
     response.end(searchParams.get('html') ?? '<title>Outside</title><textarea></textarea>');
   } else if (pathname === '/redirect') {
     response.writeHead(302, { location: searchParams.get('to') ?? '/' }).end();
+  } else if (pathname === '/endless') {
+    response.write('The beginning');
+    response.on('close', () => service.emit('given-up'));
   } else {
     response.setHeader('content-type', 'application/json');
     response.end(JSON.stringify({ path: request.url, origin: request.headers.origin ?? null }));
@@ -97,6 +101,16 @@ describe('the window’s page', () => {
       path: '/v1/x',
       origin: null,
     });
+  });
+
+  it('ends an answer that still arrives when the page gives it up', async () => {
+    const isGivenUp = once(service, 'given-up');
+    await app.evaluate(`{
+      const giveUp = new AbortController();
+      fetch('/api/endless', { signal: giveUp.signal }).catch(() => {});
+      setTimeout(() => giveUp.abort(), 1_000);
+    }`);
+    await isGivenUp;
   });
 
   it('opens sockets that reach the service under the origin the host gives them', async () => {

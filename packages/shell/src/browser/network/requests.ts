@@ -101,7 +101,9 @@ export function hookRequests({ connection, pages, relay }: RequestHookOptions): 
         body: bodyOf(request),
         signal: abort.signal,
       };
-      return await page.rules.answer(info, pageRequest);
+      const reply = await page.rules.answer(info, pageRequest);
+      // All of it before the page counts as served: until then it may still give the request up.
+      return reply && { ...reply, body: await bytesOf(reply.body) };
     } finally {
       settled?.();
     }
