@@ -30,6 +30,10 @@ describe.skipIf(!hasMessageBus())('on a Linux desktop', () => {
     rmSync(folder, { recursive: true });
   });
 
+  function program(name: string, script: string): void {
+    writeFileSync(path.join(folder, name), `#!/bin/sh\n${script}\n`, { mode: 0o700 });
+  }
+
   it('shows notifications, plain text as it is, and hears the click', async () => {
     await vi.waitFor(() => expect(platform.notifications.supported).toBe(true));
     const note = platform.notifications.create({ title: '完成', body: 'a < b & c' });
@@ -61,8 +65,6 @@ describe.skipIf(!hasMessageBus())('on a Linux desktop', () => {
 
   it('opens links in the app’s browser where the desktop has none', async () => {
     const opened = path.join(folder, 'opened');
-    const program = (name: string, script: string) =>
-      writeFileSync(path.join(folder, name), `#!/bin/sh\n${script}\n`, { mode: 0o700 });
     program('xdg-open', 'exit 3');
     program('browser', `echo "$@" > ${opened}`);
     vi.stubEnv('PATH', folder);
@@ -70,6 +72,15 @@ describe.skipIf(!hasMessageBus())('on a Linux desktop', () => {
     await platform.openExternal('https://example.test/sign-in');
     expect(readFileSync(opened, 'utf8')).toMatch(/(^| )https:\/\/example\.test\/sign-in\n$/);
     await expect(platform.openExternal('mailto:me@example.test')).rejects.toThrow('xdg-open');
+  });
+
+  it('never runs the tool twice at once that rewrites the user’s default programs', async () => {
+    const runs = path.join(folder, 'runs');
+    program('xdg-mime', `echo begin >> ${runs}; sleep 0.2; echo end >> ${runs}`);
+    vi.stubEnv('PATH', `${folder}:${process.env.PATH}`);
+    vi.stubEnv('XDG_DATA_HOME', folder);
+    await Promise.all(['app', 'app-more'].map(platform.registerScheme));
+    expect(readFileSync(runs, 'utf8')).toMatch(/^(begin\nend\n){2,}$/);
   });
 
   it('lets the user pick a folder in the desktop’s own dialog', async () => {

@@ -28,6 +28,7 @@ const FILE_MANAGER: BusTarget = {
 export async function startLinux(options: PlatformOptions): Promise<Platform> {
   const bus = await connectBus();
   const schemes = new Set<string>();
+  let registering: Promise<void> = Promise.resolve();
 
   return {
     async openExternal(url) {
@@ -57,9 +58,13 @@ export async function startLinux(options: PlatformOptions): Promise<Platform> {
     createTray: (tray) => createLinuxTray(bus, options.appId, tray),
     captureScreen: async () =>
       bus && process.env.XDG_SESSION_TYPE === 'wayland' ? captureByPortal(bus) : undefined,
-    async registerScheme(scheme) {
+    registerScheme(scheme) {
       schemes.add(scheme);
-      await writeDesktopEntry([...schemes], options);
+      // One at a time: the desktop's tool writes the list of all the user's default programs anew, and two
+      // at once empty it.
+      const register = () => writeDesktopEntry([...schemes], options);
+      registering = registering.then(register, register);
+      return registering;
     },
   };
 }
