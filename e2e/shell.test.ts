@@ -557,19 +557,23 @@ describe('the program', () => {
   });
 
   it.each([
-    { what: 'its user closes it', isCrash: false, heard: 'closed' },
-    { what: 'the browser dies', isCrash: true, heard: 'show' },
+    { what: 'its user closes it', at: 'other', heard: 'closed' },
+    { what: 'a quick user closes it', at: 'page', heard: 'closed' },
+    { what: 'the browser dies', at: 'other', heard: 'show' },
   ] as const)('leaves nothing waiting when $what while a window opens', async (end) => {
-    const opener = await startShellApp({ userData: path.join(folder, `opening-${end.heard}`) });
-    const answer = opener.run(async ({ shell, browser }, { isCrash, heard }) => {
+    const userData = path.join(folder, `opening-${end.at}-${end.heard}`);
+    const opener = await startShellApp({ userData });
+    const answer = opener.run(async ({ shell, browser }, { at, heard }) => {
       let targetId = '';
       const stop = browser.on('Target.targetCreated', ({ targetInfo }) => {
         if (targetInfo.url.startsWith('isolated-app:')) targetId = targetInfo.targetId;
-        // The frame for its page: only the page itself is missing now.
-        if (targetInfo.type !== 'other') return;
+        // First comes the window's own document, and last the frame ("other") for its page.
+        if (targetInfo.type !== at) return;
         stop();
-        if (isCrash) browser.tell('Browser.crash');
+        if (heard === 'show') browser.tell('Browser.crash');
         else browser.tell('Target.closeTarget', { targetId });
+        const busyUntilMs = performance.now() + (at === 'page' ? 2_000 : 0);
+        while (performance.now() < busyUntilMs);
       });
       const window = shell.openWindow({ partition: 'persist:main', width: 800, height: 600 });
       const done = new Promise<void>((resolve) => window.on(heard, resolve));
@@ -649,14 +653,32 @@ describe('the program', () => {
     await next.stop();
   });
 
-  it('shows the interface alone, and stays with that, where the browser refuses its own page', async () => {
+  /** One that doesn't know the kind of page in which the app shows everything. */
+  async function refusingBrowser(): Promise<NodeJS.ProcessEnv> {
     const program = path.join(folder, 'refusing-browser');
     const script = `#!/bin/bash
 for flag; do [[ $flag == --enable-features=* ]] || flags+=("$flag"); done
 exec ${findBrowser()} "\${flags[@]}"`;
     await writeFile(program, script, { mode: 0o755 });
+    return { CHROMIUM: program };
+  }
+
+  it('comes back to its own page when the browser has refused that only once', async () => {
+    const userData = path.join(folder, 'refused-once');
+    await mkdir(path.join(userData, 'browser'), { recursive: true });
+    await writeFile(path.join(userData, 'browser', 'app-mode'), 'isolated');
+    const refused = await startShellApp({ userData, env: await refusingBrowser() });
+    expect(await refused.run(({ shell }) => shell.features.previewViews)).toBe(false);
+    await refused.stop();
+
+    const next = await startShellApp({ userData });
+    expect(await next.run(({ shell }) => shell.features.previewViews)).toBe(true);
+    await next.stop();
+  });
+
+  it('shows the interface alone, and stays with that, where the browser refuses its own page', async () => {
     const options = { userData: path.join(folder, 'plain'), service: serviceUrl };
-    const plain = await startShellApp({ ...options, env: { CHROMIUM: program } });
+    const plain = await startShellApp({ ...options, env: await refusingBrowser() });
     expect(await plain.run(({ shell }) => shell.features.previewViews)).toBe(false);
     expect(await plain.evaluate(`host.invoke('echo', 1)`)).toEqual([1]);
     const answer = await plain.evaluate(`fetch('/api/v1/x').then((answer) => answer.json())`);

@@ -62,7 +62,7 @@ export async function startEngine(options: EngineOptions): Promise<Engine> {
   });
   await options.prepare(connection);
 
-  const knownMode = readMode(modeFile);
+  let knownMode = readMode(modeFile);
   let mode: Mode = knownMode ?? 'isolated';
   const patienceMs = knownMode ? KNOWN_PAGE_PATIENCE_MS : (options.patienceMs ?? PATIENCE_MS);
   // The first start of all installs the page while the host is still busy with its own start.
@@ -117,6 +117,13 @@ export async function startEngine(options: EngineOptions): Promise<Engine> {
     closeTarget(targetId);
   }
 
+  /** For good: a page refused later may open next time, and it has all that the interface has stored. */
+  function settleMode(): void {
+    if (knownMode) return;
+    knownMode = mode;
+    writeFileSync(modeFile, mode);
+  }
+
   async function openIsolated(window: WindowOptions) {
     await installed;
     await installMissing();
@@ -158,13 +165,13 @@ export async function startEngine(options: EngineOptions): Promise<Engine> {
         const opening = openIsolated(window);
         try {
           const opened = await withTimeout(opening, patienceMs);
-          writeFileSync(modeFile, mode);
+          settleMode();
           return opened;
         } catch (error) {
           // Plain mode would fare no better, and the profile must stay as it is.
           if (error instanceof GoneError) throw error;
           mode = 'plain';
-          if (error instanceof ProtocolError) writeFileSync(modeFile, mode);
+          if (error instanceof ProtocolError) settleMode();
           // Merely slow today, it may still come, and do better next time.
           else opening.then(({ top }) => closeTarget(top.targetId)).catch(() => {});
         }

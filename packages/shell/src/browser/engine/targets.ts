@@ -43,11 +43,11 @@ export async function watchTargets(
         else awaited.set(url, resolve);
       }),
     async attach(targetId) {
-      const { sessionId } = await connection.send('Target.attachToTarget', {
-        targetId,
-        flatten: true,
+      const target = { targetId, flatten: true };
+      const attached = connection.send('Target.attachToTarget', target).catch((cause: unknown) => {
+        throw new GoneError('The page is gone.', { cause });
       });
-      return connection.session(sessionId);
+      return connection.session((await attached).sessionId);
     },
     onDestroyed(targetId, listener) {
       if (infos.has(targetId)) destroyed.set(targetId, listener);
