@@ -516,6 +516,18 @@ describe('the program', () => {
     await second.stop();
   });
 
+  it('ends in order when the system ends the user’s session, with two signals at once', async () => {
+    const ending = await startShellApp({ userData: path.join(folder, 'logout') });
+    await ending.run(({ shell }) => {
+      shell.app.on('will-quit', ({ prevent }) => {
+        prevent();
+        setTimeout(() => shell.app.exit(7), 500);
+      });
+    });
+    for (const signal of ['SIGTERM', 'SIGHUP'] as const) ending.process.kill(signal);
+    expect(await ending.exited).toBe(7);
+  });
+
   it('quits with nothing left behind, and opens again with its storage', async () => {
     const userData = path.join(folder, 'quits');
     const first = await startShellApp({ userData });

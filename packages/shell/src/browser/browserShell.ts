@@ -220,13 +220,11 @@ function keepAlive(): void {
 }
 
 function quitOnSignals(quit: () => void, exit: () => void): void {
-  let hasSignal = false;
   for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) {
-    process.on(signal, () => {
-      // Sent again, it allows no refusal.
-      if (hasSignal) exit();
-      else quit();
-      hasSignal = true;
+    process.once(signal, () => {
+      quit();
+      // Sent again, it allows no refusal. A system that ends the user's session sends two at once.
+      process.on(signal, exit);
     });
   }
 }
