@@ -503,13 +503,17 @@ describe('the program', () => {
     const userData = path.join(folder, 'reopened');
     const first = await startShellApp({ userData });
     await first.evaluate(`localStorage.draft = 'kept'`);
-    await first.run(({ shell }) => {
-      shell.app.on('will-quit', ({ prevent }) => {
-        prevent();
-        setTimeout(() => shell.app.exit(0), 2_000);
-      });
-      shell.app.quit();
-    });
+    await first.run(
+      ({ shell }) =>
+        new Promise<void>((resolve) => {
+          shell.app.on('will-quit', ({ prevent }) => {
+            prevent();
+            resolve();
+            setTimeout(() => shell.app.exit(0), 2_000);
+          });
+          shell.app.quit();
+        }),
+    );
 
     const second = await startShellApp({ userData });
     expect(await second.evaluate('localStorage.draft')).toBe('kept');
