@@ -18,5 +18,5 @@ it('starts without the transcript and Markdown, which load with their first use'
   // A class of the transcript, and the name that the cleaner of HTML gives itself.
   for (const late of ['tl-scroll', 'DOMPurify']) expect(scripts).not.toContain(late);
   // In kilobytes. What breaks this most likely has no need to be there at the start.
-  expect(gzipSync(scripts).length / 1024).toBeLessThan(400);
+  expect(gzipSync(scripts).length / 1024).toBeLessThan(385);
 });
