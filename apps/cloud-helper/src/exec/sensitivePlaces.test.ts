@@ -37,6 +37,11 @@ describe('sensitive places', () => {
     expect(found).toEqual(names.map((name) => path.join(home, name)));
   });
 
+  it('goes on after a word that is too long for a path', async () => {
+    const command = `echo ${'QUJD'.repeat(100)} | base64 -d > ~/.ssh/config`;
+    expect(await places.namedIn(command, project, [project])).toEqual([path.join(home, '.ssh')]);
+  });
+
   it('lets a folder be that the user has picked for the agent itself', () => {
     const fish = path.join(home, '.config/fish');
     const file = path.join(fish, 'config.fish');

@@ -69,7 +69,9 @@ export function createSensitivePlaces({ home, appData }: SensitivePlacesOptions)
       const places = new Set<string>();
       for (const word of new Set(text.split(/[\s;|&<>(){}=,`]+|:(?=[/~])/))) {
         if (word === '') continue;
-        const file = await realPathOf(path.resolve(cwd, word.replace(/^~(?=\/|$)/, home)));
+        const target = path.resolve(cwd, word.replace(/^~(?=\/|$)/, home));
+        // Not every word is a path, nor does every path let itself be followed.
+        const file = await realPathOf(target).catch(() => target);
         const place = find(named, file, roots) ?? (await placeAfterMove(word, file));
         if (place !== undefined) places.add(place);
       }
