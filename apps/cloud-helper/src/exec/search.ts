@@ -1,5 +1,6 @@
 import { open, readdir, stat } from 'node:fs/promises';
 import path from 'node:path';
+import { setImmediate } from 'node:timers/promises';
 import vm from 'node:vm';
 import { failed } from './toolFailure.ts';
 
@@ -34,10 +35,12 @@ const LEFT_OUT: ReadonlySet<string> = new Set([
 ]);
 const MAX_FILE_BYTES = 1024 * 1024;
 const MAX_LINE = 500;
-/** Read side by side, and searched in one go. */
+/** How many files are read side by side. */
 const BATCH = 64;
+/** How much text is searched in one go. */
+const PIECE_LENGTH = 256 * 1024;
 /** Some patterns take for ever on some lines. Meanwhile this program would answer nobody. */
-const BATCH_TIMEOUT_MS = 1_000;
+const PIECE_TIMEOUT_MS = 1_000;
 
 /** Looks for a regular expression in text files, case ignored. Links are not followed. */
 export async function search(options: SearchOptions): Promise<{ hits: Hit[]; truncated: boolean }> {
@@ -49,12 +52,12 @@ export async function search(options: SearchOptions): Promise<{ hits: Hit[]; tru
   async function searchBatch(): Promise<void> {
     const files = await Promise.all(batch.map(readText));
     batch = [];
-    hits.push(
-      ...findIn(
-        files.filter((file) => file !== undefined),
-        maxHits + 1 - hits.length,
-      ),
-    );
+    for (const piece of inPieces(files.filter((file) => file !== undefined))) {
+      hits.push(...findIn(piece, maxHits + 1 - hits.length));
+      // Others may have asked something meanwhile, or called this off.
+      await setImmediate();
+      signal.throwIfAborted();
+    }
   }
 
   for await (const file of filesBelow(target, options.skips)) {
@@ -67,6 +70,20 @@ export async function search(options: SearchOptions): Promise<{ hits: Hit[]; tru
   return { hits: hits.slice(0, maxHits), truncated: hits.length > maxHits };
 }
 
+function* inPieces(files: readonly TextFile[]): Generator<TextFile[]> {
+  let piece: TextFile[] = [];
+  let length = 0;
+  for (const file of files) {
+    piece.push(file);
+    length += file.text.length;
+    if (length < PIECE_LENGTH) continue;
+    yield piece;
+    piece = [];
+    length = 0;
+  }
+  yield piece;
+}
+
 function createFinder(pattern: string): (files: readonly TextFile[], maxHits: number) => Hit[] {
   let expression: RegExp;
   try {
@@ -74,9 +91,10 @@ function createFinder(pattern: string): (files: readonly TextFile[], maxHits: nu
   } catch (error) {
     throw failed('invalid_pattern', (error as Error).message);
   }
+  const context = vm.createContext();
   return (files, maxHits) => {
     const hits: Hit[] = [];
-    function find(): void {
+    context.find = (): void => {
       for (const { file, text } of files) {
         for (const [index, line] of text.split('\n').entries()) {
           if (hits.length >= maxHits) return;
@@ -84,9 +102,9 @@ function createFinder(pattern: string): (files: readonly TextFile[], maxHits: nu
           hits.push({ path: file, line: index + 1, text: line.slice(0, MAX_LINE).toWellFormed() });
         }
       }
-    }
+    };
     try {
-      vm.runInNewContext('find()', { find }, { timeout: BATCH_TIMEOUT_MS });
+      vm.runInContext('find()', context, { timeout: PIECE_TIMEOUT_MS });
     } catch (error) {
       if ((error as NodeJS.ErrnoException).code !== 'ERR_SCRIPT_EXECUTION_TIMEOUT') throw error;
       throw failed('pattern_too_slow', 'The pattern takes too long. Try a simpler one.');
