@@ -103,6 +103,27 @@ async function startWithSessions() {
   return { program, stage };
 }
 
+it('lists the newest of more sessions than the host takes at once', async () => {
+  const { home } = await makeHome();
+  const cwd = `/srv/${'shop/'.repeat(5_000)}`;
+  const places = Array.from({ length: 200 }, (_, index) => `2026/03/01/rollout-${index}.jsonl`);
+  for (const [index, place] of places.entries()) {
+    const file = path.join(home, '.codex/sessions', place);
+    await writeLines(file, [codexLine({ cwd }, 'session_meta'), codexMessage('user', 'Hello')]);
+    await utimes(file, index, index);
+  }
+  const program = await startProgram({ home });
+  await program.signIn();
+
+  const list = await program.request<{ sessions: { id: string }[] }>('session_import.list', {
+    source: 'codex',
+  });
+  expect(JSON.stringify(list).length).toBeLessThan(4 * 1024 * 1024);
+  const newest = places.toReversed().map((place) => `cx:${place}`);
+  expect(list.sessions.length).toBeGreaterThan(100);
+  expect(list.sessions.map(({ id }) => id)).toEqual(newest.slice(0, list.sessions.length));
+});
+
 it('lists what the user has said to other tools, without secrets and without their own tasks', async () => {
   const { program } = await startWithSessions();
   expect(await program.request('session_import.list')).toMatchObject({

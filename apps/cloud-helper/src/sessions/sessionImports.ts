@@ -18,6 +18,8 @@ import {
 } from './tools.ts';
 
 const MAX_BYTES = 50 * 1024 * 1024;
+/** The host takes no answer of more than 4 MiB. */
+const MAX_LIST_LENGTH = 3.5 * 1024 * 1024;
 
 /**
  * The sessions of other tools on this computer, on their way into the user's chats. No secret that
@@ -33,7 +35,7 @@ export function createSessionImports({ home }: { home: string }): Methods {
       const sessions = found.filter(({ isInternal }) => !isInternal);
       return {
         source,
-        sessions: sessions.map((session) => listed(session, tool)),
+        sessions: newestThatFit(sessions.map((session) => listed(session, tool))),
         max_bytes: MAX_BYTES,
         internal_count: found.length - sessions.length,
       };
@@ -105,6 +107,15 @@ function listed({ id, file, ...facts }: FoundSession, { source }: SessionTool) {
     byte_size: file.byteSize,
     too_large: file.byteSize > MAX_BYTES,
   };
+}
+
+/** Whoever has worked with a tool for years has thousands of sessions. */
+function newestThatFit<Entry extends object>(newestFirst: readonly Entry[]): Entry[] {
+  let length = 0;
+  return newestFirst.filter((entry) => {
+    length += JSON.stringify(entry).length + 1;
+    return length <= MAX_LIST_LENGTH;
+  });
 }
 
 /** Writes what the host uploads into the host's folder. The host removes it. */
