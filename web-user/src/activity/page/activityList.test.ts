@@ -71,3 +71,20 @@ it('keeps the list when a load fails, and begins anew where the next page is unk
   await loadActivityPage(all, false);
   expect([ids(), getState().error, getState().isLoading]).toEqual([['b'], undefined, false]);
 });
+
+it('goes on from the first page of filters that couldn’t be asked for when they were chosen', async () => {
+  let fault: Error | undefined;
+  const { loadActivityPage, ids, asked } = start(({ state }) => {
+    if (fault) throw fault;
+    return { sessions: [chat(state ?? 'any', 1)], page: { next_cursor: 'c1' } };
+  });
+  const waiting: ActivityFilters = { ...all, states: ['waiting'] };
+  await loadActivityPage(all, true);
+  fault = new Error('No connection');
+  await loadActivityPage(waiting, true);
+  fault = undefined;
+  asked();
+  await loadActivityPage(waiting, false);
+  expect(asked()).toEqual([{ state: 'waiting', page: { limit: 30 } }]);
+  expect(ids()).toEqual(['waiting']);
+});

@@ -37,8 +37,11 @@ export function createActivityList(call: ApiClient['call']): ActivityList {
   });
   /** Only the latest load counts. */
   let latest = 0;
+  /** What the sessions were found for. Their cursors are good for nothing else. */
+  let found: ActivityFilters | undefined;
 
-  async function loadActivityPage(filters: ActivityFilters, reset: boolean): Promise<void> {
+  async function loadActivityPage(filters: ActivityFilters, isAnew: boolean): Promise<void> {
+    const reset = isAnew || filters !== found;
     latest += 1;
     const load = latest;
     store.setState({ isLoading: true, error: undefined });
@@ -51,6 +54,7 @@ export function createActivityList(call: ApiClient['call']): ActivityList {
         wanted.map((state) => ask(state, reset ? undefined : cursors.get(state))),
       );
       if (load !== latest) return;
+      found = filters;
       store.setState(({ sessions }) => ({
         sessions: mergePages(reset ? [] : sessions, pages),
         cursors: new Map(pages.flatMap(({ state, next }) => (next ? [[state, next]] : []))),
