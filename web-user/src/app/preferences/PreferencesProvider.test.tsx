@@ -90,6 +90,20 @@ describe('the default permission', () => {
   });
 });
 
+it('follows the other windows, and takes back nothing that was chosen there', async () => {
+  const { value } = await openPreferences();
+  const changeInOther = (changes: object) => {
+    const newValue = JSON.stringify({ ...defaults, ...changes });
+    act(() => void window.dispatchEvent(new StorageEvent('storage', { key: KEY, newValue })));
+  };
+  changeInOther({ permission: 'ask', permissionUnsynced: true });
+  // Written by a window that doesn't know of the choice.
+  changeInOther({ permission: 'full', browser: false });
+  act(() => value().update({ done: false }));
+  const all = { ...defaults, permission: 'ask', browser: false, done: false };
+  expect(JSON.parse(localStorage.getItem(KEY)!)).toEqual(all);
+});
+
 it('says when a change can’t be kept', async () => {
   const { value } = await openPreferences();
   const setItem = vi.spyOn(Storage.prototype, 'setItem').mockImplementation(() => {

@@ -49,6 +49,7 @@ export function PreferencesProvider({ userId, call, children }: PreferencesProvi
   const app = useOptionalAppServices();
   const [store] = useState(() => createPreferencesStore(userId, call ?? app?.api.call));
   useEffect(() => void store.sync(), [store]);
+  useEffect(() => store.followOthers(), [store]);
 
   const { preferences, storageFailed, syncFailed } = useStore(store);
   const { appearance, change, storageFailed: isLookLost } = useAppearance();

@@ -33,6 +33,8 @@ export interface PreferencesStore extends Store<PreferencesState> {
   update: (changes: Partial<Preferences>) => void;
   /** Brings this page and the service to the same permission. Never rejects. */
   sync: () => Promise<void>;
+  /** Takes over what the user changes in other windows. Returns the end of it. */
+  followOthers: () => () => void;
 }
 
 /** The stored form. Its permission may not have reached the service yet. */
@@ -52,7 +54,7 @@ const SWITCHES = ['browser', 'done', 'attention', 'error'] as const;
 const keyOf = (userId: string) => `qd.preferences.${userId}`;
 
 export function readPreferences(userId: string): Preferences {
-  const { permissionUnsynced: _unsynced, ...preferences } = readStored(userId);
+  const { permissionUnsynced: _unsynced, ...preferences } = parseStored(readText(userId));
   return preferences;
 }
 
@@ -61,7 +63,7 @@ export function createPreferencesStore(
   userId: string,
   call: ApiClient['call'] | undefined,
 ): PreferencesStore {
-  const { permissionUnsynced, ...stored } = readStored(userId);
+  const { permissionUnsynced, ...stored } = parseStored(readText(userId));
   const store = createStore<PreferencesState>({
     preferences: stored,
     storageFailed: false,
@@ -121,11 +123,28 @@ export function createPreferencesStore(
     );
   }
 
-  return { ...store, update, sync };
+  function followOthers(): () => void {
+    function adopt({ key, newValue }: StorageEvent): void {
+      if (key !== keyOf(userId) || newValue === null) return;
+      const { permissionUnsynced: isChoice, permission, ...switches } = parseStored(newValue);
+      isUnsynced = isChoice === true;
+      hasChosen ||= isUnsynced;
+      store.setState(({ preferences }) => ({
+        // Unless it was chosen just now, the other window may know less of it than this one.
+        preferences: { ...preferences, ...switches, ...(isChoice && { permission }) },
+      }));
+    }
+    window.addEventListener('storage', adopt);
+    return () => window.removeEventListener('storage', adopt);
+  }
+
+  return { ...store, update, sync, followOthers };
 }
 
-function readStored(userId: string): StoredPreferences {
-  const stored = parseJson(readLocalStorage(pageLocalStorage(), keyOf(userId)) ?? '');
+const readText = (userId: string) => readLocalStorage(pageLocalStorage(), keyOf(userId)) ?? '';
+
+function parseStored(text: string): StoredPreferences {
+  const stored = parseJson(text);
   if (!isRecord(stored)) return DEFAULTS;
 
   const { permission, waiting, completed, permissionUnsynced } = stored;
