@@ -177,6 +177,28 @@ it('adds no server over one that is there, and changes one under its name', asyn
   });
 });
 
+it('adds a server at the second try, though the first had arrived and its answer got lost', async () => {
+  let isLost = true;
+  const { env, pluginNames } = fakeLibrary({ plugins });
+  const call = async (operation: string, body: object) => {
+    const answer = await env.call(operation as 'plugin.SavePlugin', body);
+    if (operation === 'plugin.SavePlugin' && isLost) throw new Error('Lost');
+    return answer;
+  };
+  await openPane({}, { env: { ...env, call: call as SettingsEnv['call'] } });
+  await press('Add');
+  await press('MCP', 'radio');
+  await press('Configure MCP manually');
+  type('Name', 'cups');
+  type('Start command', 'npx');
+  await press('Add');
+  screen.getByText('Lost');
+  isLost = false;
+  await press('Add');
+  screen.getByText('Added cups');
+  expect(pluginNames().filter((name) => name === 'cups')).toHaveLength(1);
+});
+
 it('stays in the form of a server until that is saved', async () => {
   const { promise: answer, resolve: answerSave } = Promise.withResolvers<void>();
   await openPane({

@@ -1,5 +1,5 @@
 import type { Plugin, SavePluginRequest } from '@qd/contracts/plugin.ts';
-import { useId, useState, type FormEvent } from 'react';
+import { useId, useRef, useState, type FormEvent } from 'react';
 import { listSecrets, secretKindTexts } from '#app/secrets/index.ts';
 import { useSettingsEnv } from '#app/settingsEnv.ts';
 import { useAsyncData } from '#app/useAsyncData.ts';
@@ -52,6 +52,8 @@ export function McpServerForm({ plugin, onExit, onDone }: McpServerFormProps) {
   const [form, setForm] = useState(() => (plugin ? mcpFormFromPlugin(plugin) : EMPTY_MCP_FORM));
   const [work, setWork] = useState<'save' | 'delete'>();
   const [error, setError] = useState<unknown>();
+  /** The name was free. It may be this server's since, if the answer got lost. */
+  const triedName = useRef(plugin?.name);
   const change = (fields: Partial<McpFormState>) => setForm((now) => ({ ...now, ...fields }));
 
   /** Leaves the form with the message of what was done. */
@@ -70,7 +72,10 @@ export function McpServerForm({ plugin, onExit, onDone }: McpServerFormProps) {
     const name = form.name.trim();
     const mcp = mcpSpecFromForm(form);
     // The service would take an existing name for a change of that server.
-    if (!plugin && (await listServerNames(call)).includes(name)) throw nameTaken(name);
+    if (name !== triedName.current) {
+      if ((await listServerNames(call)).includes(name)) throw nameTaken(name);
+      triedName.current = name;
+    }
     const request: SavePluginRequest = {
       ...{ kind: 'mcp', name, mcp },
       ...(plugin && { enabled: plugin.enabled }),
