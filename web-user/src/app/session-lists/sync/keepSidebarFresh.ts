@@ -10,7 +10,7 @@ const HIDDEN_MS = 60_000;
 const FRESH_MS = 10_000;
 
 export interface FreshnessOptions {
-  realtime: Pick<RealtimeClient, 'open' | 'onStatusChange'>;
+  realtime: Pick<RealtimeClient, 'open' | 'connectionStatus' | 'onStatusChange'>;
   scheduler: Pick<Scheduler, 'now' | 'setTimeout' | 'clearTimeout'>;
   page: PageActivity;
   /** Asks for the sessions that have changed. */

@@ -31,7 +31,11 @@ async function openInbox({ count = 0, answer }: { count?: number; answer?: Answe
   const inbox = createInbox({
     call: (async (operation, request, { signal } = {}) =>
       service[operation]!(request as Record<string, unknown>, signal!)) as ApiClient['call'],
-    realtime: { onUserEvent: events.add, onStatusChange: statuses.add },
+    realtime: {
+      connectionStatus: 'open',
+      onUserEvent: events.add,
+      onStatusChange: statuses.add,
+    },
     page: { isVisible: () => isVisible, onVisibilityChange: visibility.add },
     scheduler,
     deliver: ({ notification_id }) => delivered.push(notification_id),

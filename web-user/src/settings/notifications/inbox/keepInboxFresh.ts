@@ -6,7 +6,7 @@ import type { PageActivity } from '#app/session-lists/index.ts';
 const POLL_MS = 60_000;
 
 export interface InboxFreshnessOptions {
-  realtime: Pick<RealtimeClient, 'onStatusChange'>;
+  realtime: Pick<RealtimeClient, 'connectionStatus' | 'onStatusChange'>;
   scheduler: Pick<Scheduler, 'setTimeout' | 'clearTimeout'>;
   page: Pick<PageActivity, 'onVisibilityChange'>;
   refresh: () => void;
