@@ -30,7 +30,7 @@ interface ChatFacts {
 /** A chat whose menu, a button here, opens the timers. */
 function openChat({ tasks = [], answers }: ChatFacts) {
   const service = { tasks };
-  const { app, bodiesOf } = startFakeSessionApp({
+  const { app, bodiesOf, emitStatus } = startFakeSessionApp({
     answers: { 'schedule.ListSchedules': () => ({ items: service.tasks }), ...answers },
   });
   function Header() {
@@ -50,7 +50,7 @@ function openChat({ tasks = [], answers }: ChatFacts) {
       <Header />
     </AppServicesProvider>,
   );
-  return { app, service, bodiesOf };
+  return { app, service, bodiesOf, emitStatus };
 }
 const press = (name: string | RegExp) => userEvent.click(screen.getByRole('button', { name }));
 const popover = () => screen.queryByRole('dialog', { name: 'Session timers' });
@@ -175,4 +175,20 @@ it('loads again when the chat tells of a timer, and makes room for a dialog', as
   act(() => dialog.showModal());
   expect(popover()).toBeNull();
   dialog.remove();
+});
+
+it('shows the timers of a chat that was opened without a network once there is one', async () => {
+  let isOffline = true;
+  const { emitStatus } = openChat({
+    answers: {
+      'schedule.ListSchedules'() {
+        if (isOffline) throw new NetworkError();
+        return { items: [timer('Release')] };
+      },
+    },
+  });
+  await act(async () => emitStatus('reconnecting'));
+  isOffline = false;
+  await act(async () => emitStatus('open'));
+  await screen.findByRole('button', { name: /timer/i });
 });

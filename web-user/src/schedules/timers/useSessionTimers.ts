@@ -8,9 +8,10 @@ import {
 } from '@qd/core/domain/timers/sessionTimers.ts';
 import { SESSION_TIMER_PANEL_MSG as texts } from '@qd/core/domain/timers/sessionTimerTexts.ts';
 import type { TextPair } from '@qd/core/text.ts';
-import { useMemo, useRef } from 'react';
+import { useEffect, useMemo, useRef } from 'react';
 import { useAppServices } from '#app/AppServicesProvider.tsx';
 import { uiErrorText } from '#app/services/errorText.ts';
+import { onReconnect } from '#app/services/onReconnect.ts';
 import { createRequestKeys } from '#app/services/requestKeys.ts';
 import { useAsyncData, type AsyncData } from '#app/useAsyncData.ts';
 import { currentLang, translate } from '#kit/text/language.ts';
@@ -38,7 +39,8 @@ export interface SessionTimers {
 
 /** Another `reloadKey` loads the list again. */
 export function useSessionTimers(sessionId: string, reloadKey: number): SessionTimers {
-  const { call } = useAppServices().api;
+  const { api, realtime } = useAppServices();
+  const { call } = api;
   const list = useAsyncData(async () => {
     const request = { session_id: sessionId, limit: MAX_TIMERS };
     const { items } = await call<ListSchedulesResponse>('schedule.ListSchedules', request);
@@ -46,6 +48,9 @@ export function useSessionTimers(sessionId: string, reloadKey: number): SessionT
   }, [call, sessionId, reloadKey]);
 
   const { reload } = list;
+  // Without the list nothing shows that there are timers.
+  useEffect(() => onReconnect(realtime, () => void reload()), [realtime, reload]);
+
   const keyFor = useRef(createRequestKeys());
   const actions = useMemo(() => {
     async function perform(
