@@ -117,6 +117,16 @@ it('shows the task that the address names, each time that it is opened', async (
   screen.getByText('Schedule a task');
 });
 
+it('shows the first list also when that takes longer than the pause between two', async () => {
+  const afterTwentySeconds = async () => {
+    await new Promise((resolve) => setTimeout(resolve, 20_000));
+    return { items: [task] };
+  };
+  await openPage({ answers: { 'schedule.ListSchedules': afterTwentySeconds } });
+  await pass(20_000);
+  screen.getByRole('button', { name: /^Prices/ });
+});
+
 it('tells each timer’s end in the language that the user changes to', async () => {
   await openPage();
   screen.getByRole('button', { name: /Stops in 5 days/ });

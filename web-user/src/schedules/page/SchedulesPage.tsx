@@ -56,7 +56,8 @@ export function SchedulesPage({ host }: { host: SchedulesHost }) {
     await Promise.all([reload(), host.subscription.reload(), host.reloadEnv()]);
     setRefusal('');
   }
-  useRefresh(refresh, REFRESH_MS, !isBusy && !sheet);
+  // A first list that takes longer than that would be dropped, and begun anew.
+  useRefresh(refresh, REFRESH_MS, !isBusy && !sheet && !isFirstLoad);
 
   // The list still shows a run that has ended by now, and the next one isn't known.
   const isBehind = isRunActive(selected?.last_run) && !isRunActive(latest);
