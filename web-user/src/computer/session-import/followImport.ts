@@ -15,6 +15,8 @@ export interface FollowOptions {
 
 /** How long the service may give no answer at all. */
 const MAX_SILENCE_MS = 600_000;
+/** More time between two questions means that the computer slept, when nobody could answer. */
+const MAX_ROUND_MS = 60_000;
 
 const wait = (ms: number) =>
   new Promise<void>((resolve) => {
@@ -27,30 +29,41 @@ const wait = (ms: number) =>
  */
 export async function followImport(
   importId: string,
-  { call, signal, sleep = wait, now = Date.now, pollMs = 1500, timeoutMs }: FollowOptions,
+  {
+    call,
+    signal,
+    sleep = wait,
+    now = Date.now,
+    pollMs = 1500,
+    timeoutMs = Infinity,
+  }: FollowOptions,
 ): Promise<SessionImport | 'left' | 'late'> {
-  const deadline = timeoutMs === undefined ? Infinity : now() + timeoutMs;
   const params = { import_id: importId };
   let isCommitted = false;
-  let heardAt = now();
+  let followedMs = 0;
+  let silentMs = 0;
   let operation: 'session.CommitSessionImport' | 'session.GetSessionImport' =
     'session.CommitSessionImport';
 
   for (;;) {
+    const roundAt = now();
     try {
       const record: SessionImport = await call(operation, params);
       const { status } = record;
       if (status !== 'pending_upload' && status !== 'processing') return record;
-      heardAt = now();
+      silentMs = 0;
       isCommitted ||= operation === 'session.CommitSessionImport' || status === 'processing';
       operation = isCommitted ? 'session.GetSessionImport' : 'session.CommitSessionImport';
     } catch (error) {
-      if (!isRetryable(error) || now() - heardAt >= MAX_SILENCE_MS) throw error;
+      if (!isRetryable(error) || silentMs >= MAX_SILENCE_MS) throw error;
       // The commit may have arrived. The record tells.
       operation = 'session.GetSessionImport';
     }
     if (signal?.aborted) return 'left';
-    if (now() >= deadline) return 'late';
+    if (followedMs >= timeoutMs) return 'late';
     await sleep(pollMs);
+    const roundMs = Math.min(now() - roundAt, MAX_ROUND_MS);
+    followedMs += roundMs;
+    silentMs += roundMs;
   }
 }

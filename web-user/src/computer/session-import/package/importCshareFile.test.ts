@@ -65,6 +65,18 @@ describe('while the service can’t be reached', () => {
     expect(outcome).toMatchObject({ text: expect.stringMatching(/^Network error/) });
     expect(minutes).toBeCloseTo(10, 1);
   });
+
+  it('goes on after a sleep of the computer, which has no network for a moment', async () => {
+    let clock = 0;
+    const sleeps = [1_500, 3_600_000];
+    const { outcome } = await run([processing, processing, lost, done], {
+      now: () => clock,
+      async sleep(ms) {
+        clock += sleeps.shift() ?? ms;
+      },
+    });
+    expect(outcome).toMatchObject({ ok: true });
+  });
 });
 
 it('stops asking when the user has left', async () => {
