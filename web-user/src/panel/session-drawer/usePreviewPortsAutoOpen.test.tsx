@@ -104,6 +104,18 @@ it('only lists it while the user looks at something else', async () => {
   expect(sites()).toHaveLength(3);
 });
 
+it('only lists it while the user writes in the preview, whose text would be lost', async () => {
+  const { serve, setSide, page } = await renderPorts({ side: 'preview' });
+  page.innerHTML = '<div id="qd-preview-panel"><textarea></textarea></div>';
+  previewStore.open('s1', 'http://localhost:3000/a');
+  serve(4000);
+  expect(previewStore.get('s1').pv.cur).toBe('http://localhost:3000/a');
+  page.innerHTML = '';
+  serve(4000);
+  expect(previewStore.get('s1').pv.cur).toBe('http://localhost:4000/');
+  expect(setSide).toHaveBeenCalledTimes(1);
+});
+
 it('leaves sessions alone whose servers run elsewhere', async () => {
   const session = fakeSession({ session_id: 's1', project_id: 'p1', control_side: 'local' });
   const { serve } = await renderPorts({ session });

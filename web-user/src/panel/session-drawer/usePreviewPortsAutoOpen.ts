@@ -92,13 +92,18 @@ function receive(preview: PortPreview, options: PreviewPortsOptions, panelWidth:
     panelWidth,
     alreadyAuto: auto.has(key),
   });
-  if (!isWanted) {
+  if (!isWanted || isWritingInPreview()) {
     previewStore.note(sessionId, url, titleOf(preview));
     return;
   }
   previewStore.markAuto(sessionId, key);
   previewStore.open(sessionId, url, titleOf(preview));
   setSide('preview');
+}
+
+/** A note on a page or an address. It is lost when another tab comes to the front. */
+function isWritingInPreview(): boolean {
+  return document.querySelector('#qd-preview-panel :is(textarea, input:focus)') !== null;
 }
 
 /** Shows the preview that the way to this page asked for, once. */
