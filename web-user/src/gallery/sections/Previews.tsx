@@ -24,6 +24,7 @@ const SCREENS: readonly Screen[] = [
 
 const NOTE: EditedNote = {
   tabId: 1,
+  url: 'http://localhost:3000/',
   selector: 'h1',
   label: 'h1.title',
   snippet: 'Three teas of spring in one small box',

@@ -104,6 +104,20 @@ it('opens the page of a note that somebody asks to edit, and waits for its eleme
   expect([mode().editor?.text, mode().on]).toEqual(['Old', true]);
 });
 
+it('keeps what was written on a note that has been sent meanwhile, for the next message', () => {
+  annotationStore.add('s1', { url: PAGE, selector: 'h1', label: 'h1', text: 'Old' });
+  const { mode, open, hear } = start();
+  open();
+  const { id } = annotationStore.get('s1').draft[0]!;
+  hear({ kind: 'annotate_mark', n: 1 });
+  hear({ kind: 'annotate_rect', selector: 'h1', rect });
+  act(() => annotationStore.remove('s1', id));
+  act(() => mode().save('New'));
+  expect(annotationStore.get('s1').draft).toMatchObject([
+    { url: PAGE, selector: 'h1', label: 'h1', text: 'New' },
+  ]);
+});
+
 it('opens a page that leads elsewhere only once, and says that the element is gone', () => {
   annotationStore.add('s1', { url: 'http://localhost:4000/b', selector: 'h2', text: 'Old' });
   start();

@@ -23,13 +23,12 @@ import {
 /** The note that is being written, at its element. */
 export interface EditedNote extends Pick<
   PreviewAnnotation,
-  'selector' | 'label' | 'snippet' | 'text' | 'pos'
+  'url' | 'selector' | 'label' | 'snippet' | 'text' | 'pos'
 > {
   readonly tabId: number;
   /** Where the element is, in pixels of the frame. */
   readonly rect: PreviewRect;
-  /** The page of a new note; absent for one that there is already. */
-  readonly url?: string;
+  /** Absent for a new note. */
   readonly noteId?: string;
 }
 
@@ -144,9 +143,9 @@ export function useAnnotationMode(
         showToast.current(translate(previewTexts.elementGone));
         return;
       }
-      const { label, snippet, pos, text } = found;
+      const { id: noteId, url, label, snippet, pos, text } = found;
       setPickingTab(tabId);
-      setEditor({ tabId, noteId: found.id, selector, label, snippet, rect, pos, text });
+      setEditor({ tabId, noteId, url, selector, label, snippet, rect, pos, text });
       senders.get(tabId)?.(makePreviewShellMessage('annotate_track', { selector }));
     } else if (rect && editor?.selector === selector) {
       setEditor({ ...editor, rect });
@@ -203,9 +202,11 @@ export function useAnnotationMode(
     closeEditor,
     save(text) {
       if (!editor) return;
-      const { noteId, rect: _rect, url = '', ...fields } = editor;
-      if (noteId !== undefined) annotationStore.update(sessionId, noteId, text);
-      else if (annotationStore.add(sessionId, { ...fields, url, text }) === 'too_many') tellFull();
+      const { noteId, rect: _rect, ...fields } = editor;
+      // One that has gone with a message in the meantime is written anew, for the next.
+      const isKept = draft.some(({ id }) => id === noteId);
+      if (noteId !== undefined && isKept) annotationStore.update(sessionId, noteId, text);
+      else if (annotationStore.add(sessionId, { ...fields, text }) === 'too_many') tellFull();
       closeEditor();
     },
     remove() {
