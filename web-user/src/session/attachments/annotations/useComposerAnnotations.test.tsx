@@ -39,6 +39,16 @@ it('sends the notes as one attachment, and keeps those written meanwhile', () =>
   expect(texts()).toEqual(['bolder']);
 });
 
+it('keeps a sent note that was changed while its message was on the way', () => {
+  const { latest } = show();
+  for (const text of ['a', 'b']) act(() => void annotationStore.add('s1', note(text)));
+  const sent = latest();
+  const { id } = annotationStore.get('s1').draft[1]!;
+  act(() => annotationStore.update('s1', id, 'B, and bold'));
+  act(() => sent.onSent());
+  expect(texts()).toEqual(['B, and bold']);
+});
+
 it('lists, edits and removes notes from their chip', () => {
   const { onEdit } = show();
   for (const text of ['a', 'b', 'c']) act(() => void annotationStore.add('s1', note(text)));

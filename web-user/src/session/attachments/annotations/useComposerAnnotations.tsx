@@ -36,9 +36,12 @@ export function useComposerAnnotations(
           onClear={() => annotationStore.clear(sessionId)}
         />
       ),
-      // Notes that were written while the message was on its way belong to the next one.
+      // What was written or changed while the message was on its way belongs to the next one.
       onSent() {
-        for (const { id } of draft) annotationStore.remove(sessionId, id);
+        const now = annotationStore.get(sessionId).draft;
+        for (const note of draft) {
+          if (now.includes(note)) annotationStore.remove(sessionId, note.id);
+        }
       },
     };
   }, [draft, sessionId, canEdit, latestEdit]);
