@@ -102,7 +102,10 @@ export function FilesPanel(props: FilesPanelProps) {
               />
             )}
           </div>
-          {att && <AttachmentPreview key={att.ref} sessionId={sessionId} attachment={att} />}
+          {att && (
+            // Whoever asks again has it loaded again.
+            <AttachmentPreview key={view.reveal?.n} sessionId={sessionId} attachment={att} />
+          )}
           {path && (
             <FileViewer
               key={path}

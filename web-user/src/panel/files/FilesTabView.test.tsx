@@ -160,6 +160,29 @@ it('says that the files’ device is away, and tries again when asked', async ()
   await item('a.ts');
 });
 
+it('loads a sent file again when it is asked for again', async () => {
+  vi.spyOn(window, 'fetch').mockImplementation(async () => new Response('tea'));
+  let isAway = true;
+  const att = { ref: 'att_1', name: 'a.txt' };
+  const { tell } = renderDrawerTab(
+    'files',
+    FilesTabView,
+    {
+      ...answers,
+      'session.GetAttachmentURL': () => {
+        if (isAway) throw new ApiError('INTERNAL', 'No', 500);
+        return { url: 'https://store/a' };
+      },
+    },
+    { focusFile: { path: '', n: 1, att } },
+  );
+  await screen.findByText(/downloaded instead/);
+  isAway = false;
+  tell({ focusFile: { path: '', n: 2, att } });
+  await screen.findByLabelText('a.txt', { selector: '.code-source' });
+  vi.restoreAllMocks();
+});
+
 it('has nothing to show of a chat without a project', () => {
   const sess = fakeSession({ session_id: 's1', standalone: true });
   renderDrawerTab('files', FilesTabView, answers, { sess });
