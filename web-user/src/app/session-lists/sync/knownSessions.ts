@@ -20,7 +20,6 @@ export function createKnownSessions({ sessions, marks, onDeleted }: KnownSession
   const known = new Map<string, number>();
   const deleted = new Set<string>();
   let load = 0;
-  let newestUpdatedAt = '';
 
   function remove(sessionId: string): void {
     const isNews = !deleted.has(sessionId);
@@ -33,8 +32,6 @@ export function createKnownSessions({ sessions, marks, onDeleted }: KnownSession
   return {
     ids: () => known.keys(),
     has: (sessionId: string) => known.has(sessionId),
-    /** The newest change that the service has told of; empty before the first. */
-    newestUpdatedAt: () => newestUpdatedAt,
 
     records(): Session[] {
       const { byId } = sessions.getState();
@@ -54,8 +51,7 @@ export function createKnownSessions({ sessions, marks, onDeleted }: KnownSession
       const { byId } = sessions.getState();
       const taken: Session[] = [];
       for (const record of records) {
-        const { session_id: id, updated_at = '' } = record;
-        if (updated_at > newestUpdatedAt) newestUpdatedAt = updated_at;
+        const { session_id: id } = record;
         if (record.state === 'deleted') remove(id);
         if (deleted.has(id)) continue;
 

@@ -42,10 +42,10 @@ export function createSidebarLoads(options: SidebarLoadsOptions) {
   let changing: Promise<void> | undefined;
   let nextChanging: Promise<void> | undefined;
   /**
-   * From when on changes may be unknown: since a load, or since some were asked for that haven't
-   * come. News of later ones don't tell of those before them.
+   * The newest change that the service has told of when asked. What was changed later may be unknown,
+   * whatever news came since: they don't tell of the changes before them.
    */
-  let missingSince: string | undefined;
+  let knownUntil = '';
   /** Projects that chats named and the list lacked. One that stays missing is asked for once. */
   let missedProjects = new Set<string>();
 
@@ -55,6 +55,12 @@ export function createSidebarLoads(options: SidebarLoadsOptions) {
       ...filter,
     });
     return sessions;
+  }
+
+  function noteAnswered(sessions: readonly Session[]): void {
+    for (const { updated_at = '' } of sessions) {
+      if (updated_at > knownUntil) knownUntil = updated_at;
+    }
   }
 
   function reload(): Promise<void> {
@@ -86,12 +92,7 @@ export function createSidebarLoads(options: SidebarLoadsOptions) {
       if (load !== loadCount) return;
 
       const listed = firstOfEach([...recent, ...(ofEach ?? []), ...(pinned ?? [])]);
-      // The connection may have been lost since the service answered.
-      missingSince ??=
-        listed
-          .map(({ updated_at = '' }) => updated_at)
-          .toSorted()
-          .at(-1) || undefined;
+      noteAnswered(recent);
       atOnce(() => {
         marks.merge(storedMarks);
         known.ingest(listed);
@@ -114,8 +115,7 @@ export function createSidebarLoads(options: SidebarLoadsOptions) {
 
   /** One at a time: whoever asks meanwhile shares the next one. */
   function delta(): Promise<void> {
-    if (!hasAll || !known.newestUpdatedAt()) return loading ?? reload();
-    missingSince ??= known.newestUpdatedAt();
+    if (!hasAll || !knownUntil) return loading ?? reload();
     if (changing) {
       nextChanging ??= changing.then(() => {
         nextChanging = undefined;
@@ -131,17 +131,18 @@ export function createSidebarLoads(options: SidebarLoadsOptions) {
 
   async function loadChanges(): Promise<void> {
     lastLoadMs = scheduler.now();
-    const from = missingSince ?? known.newestUpdatedAt();
-    missingSince = undefined;
     try {
-      const since = new Date(Date.parse(from) - OVERLAP_MS);
+      const since = new Date(Date.parse(knownUntil) - OVERLAP_MS);
       const filter = { updated_after: since.toISOString(), include_archived: true };
       const sessions = await listSessions(filter);
-      if (sessions.length >= CHANGES_LIMIT) await reload();
-      else ingest(sessions);
+      if (sessions.length >= CHANGES_LIMIT) {
+        await reload();
+      } else {
+        noteAnswered(sessions);
+        ingest(sessions);
+      }
     } catch {
       // The next occasion asks from the same moment on.
-      missingSince = from;
     }
   }
 

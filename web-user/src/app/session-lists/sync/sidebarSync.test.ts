@@ -176,6 +176,19 @@ describe('following the service', () => {
     expect(service.prefs.session_groups).toEqual({ s1: 'p2', s2: 'none' });
   });
 
+  it('learns of changes that it couldn’t hear of, whatever later news came meanwhile', async () => {
+    const running = chat('s1', 1, { state: 'running' });
+    const { service, stores, sync, ...page } = await startFakeSidebar({ sessions: [running] });
+    await sync.delta();
+    await page.show(false);
+    await page.scheduler.advance(60_000);
+    const alone = chat('s2', 9, { project_id: '', standalone: true });
+    service.sessions = [chat('s1', 5, { state: 'waiting', revision: 2 }), alone];
+    await page.tell(alone);
+    await page.show(true);
+    expect(stores.sessions.getState().byId.get('s1')?.state).toBe('waiting');
+  });
+
   it('asks by itself only for what nobody would report', async () => {
     const projects = Array.from({ length: 21 }, (_, index) => ({ project_id: `p${index}` }));
     const alone = chat('s1', 1, { project_id: '', standalone: true, state: 'running' });
