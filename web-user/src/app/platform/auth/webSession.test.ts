@@ -132,3 +132,28 @@ it('signs out also without a connection, and tells the service only of a session
   await settlePromises();
   expect([isWebSignedIn(), requests]).toEqual([false, ['POST /auth/v1/logout']]);
 });
+
+it('ends a session that the user has left without a connection, and no later one', async () => {
+  const kept = new Map<string, string>();
+  vi.stubGlobal('localStorage', {
+    getItem: (key: string) => kept.get(key) ?? null,
+    setItem: (key: string, value: string) => kept.set(key, value),
+    removeItem: (key: string) => kept.delete(key),
+  });
+  const page = startClient(signedIn(HOUR_MS));
+  await page.client.check();
+  await page.client.logout();
+
+  const next = startClient(signedIn(HOUR_MS), status(502), signedOut(), status(204), signedOut());
+  expect(await next.client.check()).toBe(false);
+  expect(await next.client.check()).toBe(false);
+  expect(await next.client.check()).toBe(false);
+  const LOGOUT = 'POST /auth/v1/logout';
+  expect(next.requests).toEqual([SESSION, LOGOUT, SESSION, LOGOUT, SESSION, REFRESH]);
+
+  const again = startClient(signedIn(HOUR_MS), status(500), signedIn(2 * HOUR_MS), signedIn());
+  await again.client.check();
+  await again.client.logout();
+  expect(await again.client.check()).toBe(true);
+  expect(await again.client.check()).toBe(true);
+});

@@ -1,5 +1,6 @@
 import { pageFetch, type Fetch } from '@qd/browser/http.ts';
 import { isRecord, parseJson } from '@qd/core/json.ts';
+import { pageLocalStorage, readLocalStorage, writeLocalStorage } from '../storage/localStorage.ts';
 import {
   clearWebAuth,
   getCookieSession,
@@ -28,6 +29,8 @@ export interface WebSessionClientOptions {
 
 const REFRESH_MIN_MS = 5_000;
 const REFRESH_RETRY_MS = 30_000;
+/** Tells when the access of a session ends that the user has left, until the service knows of that. */
+const LEFT_SESSION_KEY = 'qd.leftSession';
 /** The page's timers hold 31 bits: a longer wait would end at once. */
 const WAIT_MAX_MS = 24 * 60 * 60_000;
 
@@ -51,7 +54,12 @@ export function createWebSessionClient({
     try {
       const answer = await request('GET', 'session');
       if (!answer.ok) return false;
-      if (apply(await sessionIn(answer))) return true;
+      const session = await sessionIn(answer);
+      if (isLeft(session)) {
+        await endSession();
+        return false;
+      }
+      if (apply(session)) return true;
       const refreshed = await request('POST', 'refresh');
       return refreshed.ok && apply(await sessionIn(refreshed));
     } catch {
@@ -112,14 +120,32 @@ export function createWebSessionClient({
 
   async function logout(): Promise<void> {
     clearTimeout(timer);
-    if (getCookieSession()) {
-      // The page forgets the user also when the service can't be told.
-      await request('POST', 'logout').catch(() => undefined);
+    const session = getCookieSession();
+    if (session) {
+      writeLocalStorage(pageLocalStorage(), LEFT_SESSION_KEY, String(session.access_expires_at));
+      await endSession();
     }
     clearWebAuth();
   }
 
+  /** The page forgets the user also when the service can't be told, and the next page tells it then. */
+  async function endSession(): Promise<void> {
+    const answer = await request('POST', 'logout').catch(() => undefined);
+    if (answer?.ok || answer?.status === 401) pageLocalStorage()?.removeItem(LEFT_SESSION_KEY);
+  }
+
   return { check, refresh, expire, logout };
+}
+
+/** Whether the user has signed out of the session, or of the one that a renewal would bring back. */
+function isLeft(session: CookieSession | null): boolean {
+  const storage = pageLocalStorage();
+  const leftUntil = readLocalStorage(storage, LEFT_SESSION_KEY);
+  if (leftUntil === undefined) return false;
+  if (!session || session.access_expires_at === Number(leftUntil)) return true;
+  // They have signed in again since.
+  storage?.removeItem(LEFT_SESSION_KEY);
+  return false;
 }
 
 /** The session that an answer of the service tells of; null when it tells of none. */
