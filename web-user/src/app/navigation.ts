@@ -15,21 +15,25 @@ export interface Navigation {
    * but the router takes that for a step through the history, and Back no longer knows the way.
    */
   readonly goTo: GoTo;
+  /** Where the user is now. Whoever has waited for an answer may know only where they were. */
+  readonly pathInView: () => string | undefined;
   /** Lets `goTo` take the router's own way. Returns the undo. */
-  readonly attachRouter: (goToInRouter: GoTo) => () => void;
+  readonly attachRouter: (goToInRouter: GoTo, pathInView: string) => () => void;
 }
 
 export function createNavigation(): Navigation {
-  let inRouter: GoTo | undefined;
+  let router: { goTo: GoTo; pathInView: string } | undefined;
   return {
     goTo(path, options) {
-      if (inRouter) inRouter(path, options);
+      if (router) router.goTo(path, options);
       else window.location.hash = path;
     },
-    attachRouter(goToInRouter) {
-      inRouter = goToInRouter;
+    pathInView: () => router?.pathInView,
+    attachRouter(goTo, pathInView) {
+      const attached = { goTo, pathInView };
+      router = attached;
       return () => {
-        if (inRouter === goToInRouter) inRouter = undefined;
+        if (router === attached) router = undefined;
       };
     },
   };
@@ -50,7 +54,7 @@ export function useGoToInRouter(): void {
       // An address that is set again makes no step through the history.
       else if (again) void navigate(path, { replace: true });
       wanted = path;
-    });
+    }, pathname);
     // The key changes with each step, also with one that leads back to the same page.
-  }, [attachRouter, navigate, current, key]);
+  }, [attachRouter, navigate, current, pathname, key]);
 }

@@ -2,8 +2,9 @@ import type { Session } from '@qd/contracts/session.ts';
 import { ApiError } from '@qd/core/api/errors.ts';
 import { useCallback, useRef } from 'react';
 import { useNavigate } from 'react-router';
+import { commonWords } from '#kit/text/commonWords.ts';
 import { translate } from '#kit/text/language.ts';
-import { useLatest } from '#kit/ui/index.ts';
+import { useLatest, useToast } from '#kit/ui/index.ts';
 import { useAppServices } from '../AppServicesProvider.tsx';
 import { uiErrorText } from '../services/errorText.ts';
 import { activeRunStates } from '../sessions/sessionState.ts';
@@ -17,8 +18,9 @@ import { forkTexts as texts } from './forkTexts.ts';
 export type ForkSession = (session: Session, replySeq?: number) => Promise<void>;
 
 export function useForkSession(): ForkSession {
-  const { api, platform } = useAppServices();
+  const { api, platform, navigation } = useAppServices();
   const { reloadSessions, bumpActionTick, showToast } = useShellActions();
+  const pushToast = useToast();
   const navigate = useLatest(useNavigate());
   const isForking = useRef(false);
 
@@ -29,6 +31,7 @@ export function useForkSession(): ForkSession {
       isForking.current = true;
       try {
         if (activeRunStates.includes(state) && !(await platform.confirm(confirmText()))) return;
+        const askedFrom = navigation.pathInView();
         const { session_id: forkId } = await api.call<{ session_id?: string }>('session.Fork', {
           session_id,
           up_to_seq: replySeq,
@@ -36,8 +39,17 @@ export function useForkSession(): ForkSession {
         bumpActionTick();
         await reloadSessions();
         if (!forkId) return;
-        await navigate.current(`/sessions/${forkId}`, { state: { focusComposer: true } });
-        showToast(translate(replySeq === undefined ? texts.doneBlank : texts.done));
+        const open = () =>
+          navigate.current(`/sessions/${forkId}`, { state: { focusComposer: true } });
+        const done = translate(replySeq === undefined ? texts.doneBlank : texts.done);
+        if (navigation.pathInView() === askedFrom) {
+          await open();
+          showToast(done);
+        } else {
+          // They may be writing there, and the next letters would go to the new chat.
+          const label = translate(commonWords.view);
+          pushToast(done, { action: { label, onClick: () => void open() } });
+        }
       } catch (error) {
         showToast(
           replySeq === undefined
@@ -48,7 +60,7 @@ export function useForkSession(): ForkSession {
         isForking.current = false;
       }
     },
-    [api, platform, reloadSessions, bumpActionTick, showToast, navigate],
+    [api, platform, navigation, reloadSessions, bumpActionTick, showToast, pushToast, navigate],
   );
 }
 
