@@ -1,4 +1,4 @@
-import { createContext, use, useState, type ReactNode } from 'react';
+import { createContext, use, useCallback, useState, type ReactNode } from 'react';
 import { createNotices, type Notices } from './createNotices.ts';
 import type { ErrorNotice } from './errorNotice.ts';
 import type { NoticeHandlers } from './noticeStack.ts';
@@ -21,6 +21,18 @@ export type PushNotice = (scope: string, notice: ErrorNotice, handlers?: NoticeH
 /** Shows a failure among the notices of a page: its scope names the page. */
 export function usePushNotice(): PushNotice {
   return useNotices()?.push ?? ignore;
+}
+
+/**
+ * Call it when the user chooses anew: a notice of an earlier choice would try that again by itself, and
+ * undo this one.
+ */
+export function useOutdateNotices(): (scope: string, source: string) => void {
+  const notices = useNotices();
+  return useCallback(
+    (scope, source) => notices?.dispatch(scope, { type: 'outdate', source }),
+    [notices],
+  );
 }
 
 function ignore(): void {}

@@ -1,7 +1,7 @@
 // Failures that the user sees in place: one catalog words them, and each page stacks its own.
 
 export { noticeFromError, type ErrorNotice } from './errorNotice.ts';
-export { NoticeProvider, usePushNotice } from './NoticeProvider.tsx';
+export { NoticeProvider, useOutdateNotices, usePushNotice } from './NoticeProvider.tsx';
 export { NoticeRegion } from './NoticeRegion.tsx';
 export { NOTICE_TEXTS } from './noticeTexts.ts';
 export { useErrorNotice } from './useErrorNotice.ts';

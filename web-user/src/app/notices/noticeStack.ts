@@ -46,6 +46,8 @@ export type NoticeAction =
   | { type: 'push'; id: string; notice: ErrorNotice; handlers?: NoticeHandlers; now: number }
   | { type: 'retryFail'; id: string; now: number }
   | { type: 'retry' | 'retryOk' | 'tick' | 'raw' | 'leave' | 'remove'; id: string }
+  /** The user has gone on from what failed in this operation. */
+  | { type: 'outdate'; source: string }
   | { type: 'open'; open: boolean }
   | { type: 'clear' };
 
@@ -71,11 +73,10 @@ export function noticeReducer(stack: NoticeStack, action: NoticeAction): NoticeS
       return changeItem(stack, action.id, ({ raw }) => ({ raw: !raw }));
     case 'leave':
       return changeItem(stack, action.id, { effect: 'out' });
-    case 'remove': {
-      const items = stack.items.filter(({ id }) => id !== action.id);
-      if (items.length === stack.items.length) return stack;
-      return { items, open: stack.open && items.length > 1 };
-    }
+    case 'remove':
+      return keepItems(stack, ({ id }) => id !== action.id);
+    case 'outdate':
+      return keepItems(stack, ({ notice }) => notice.source !== action.source);
     case 'open':
       return { ...stack, open: action.open };
     case 'clear':
@@ -116,6 +117,12 @@ function pushNotice(
     left: look.count,
   };
   return { ...stack, items: [...stack.items, item] };
+}
+
+function keepItems(stack: NoticeStack, isKept: (item: NoticeItem) => boolean): NoticeStack {
+  const items = stack.items.filter(isKept);
+  if (items.length === stack.items.length) return stack;
+  return { items, open: stack.open && items.length > 1 };
 }
 
 function changeItem(

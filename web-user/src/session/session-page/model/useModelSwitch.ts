@@ -3,7 +3,7 @@ import type { Session } from '@qd/contracts/session.ts';
 import { isApiErrorCode, ZhEnError } from '@qd/core/api/errors.ts';
 import { useRef } from 'react';
 import { useAppServices } from '#app/AppServicesProvider.tsx';
-import { noticeFromError, usePushNotice } from '#app/notices/index.ts';
+import { noticeFromError, useOutdateNotices, usePushNotice } from '#app/notices/index.ts';
 import { isSourceUnavailable, sourceUnavailableText } from '#app/sendFailures.ts';
 import { uiErrorText } from '#app/services/errorText.ts';
 import { sessionViewTexts as texts } from '#app/sessions/index.ts';
@@ -40,6 +40,7 @@ export function useModelSwitch(options: ModelSwitchOptions): ModelSwitchControl 
   const { api, platform } = useAppServices();
   const userId = useSignedInUserId() ?? '';
   const pushNotice = usePushNotice();
+  const outdateNotices = useOutdateNotices();
   const showToast = useShowToast();
   const isSwitching = useRef(false);
   const latestSession = useLatest(session);
@@ -61,6 +62,7 @@ export function useModelSwitch(options: ModelSwitchOptions): ModelSwitchControl 
     setPicked(change.effort);
     if (!session || isSwitching.current) return;
     const { session_id } = session;
+    outdateNotices(session_id, 'switch_model');
     const { switchedTo, compact, ...choice } = change;
 
     async function run(): Promise<void> {
@@ -90,6 +92,7 @@ export function useModelSwitch(options: ModelSwitchOptions): ModelSwitchControl 
   }
 
   async function resumeOn(request: SwitchModelRequest): Promise<void> {
+    outdateNotices(request.session_id, 'switch_model');
     await api.call('session.SwitchModel', { ...request });
     const { model, credential_source: source, subscription_provider: provider } = request;
     const ref = request.subscription_account_id ?? request.byok_key_id;
