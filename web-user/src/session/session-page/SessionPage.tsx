@@ -121,7 +121,7 @@ export function SessionPage({ sessionId, pane }: SessionPageProps) {
 
   useSessionLists(session, reloadSession);
   useGone(isMirror ? pane : undefined, session, loadError);
-  useBannerNotice(sessionId, conversation.banner);
+  useBannerNotice(sessionId, conversation);
   useRealtimeNotice(sessionId, conversation.conn);
   useWakingServer(session?.state);
 

@@ -1,3 +1,4 @@
+import type { Session } from '@qd/contracts/session.ts';
 import type { ConnectionStatus } from '@qd/core/realtime/connection/connectionInfo.ts';
 import type { RealtimeClient } from '@qd/core/realtime/client.ts';
 import { useEffect, useRef, useSyncExternalStore } from 'react';
@@ -5,9 +6,11 @@ import { useAppServices } from '#app/AppServicesProvider.tsx';
 import {
   noticeFromError,
   useErrorNotice,
+  useOutdateNotices,
   usePushNotice,
   type ErrorNotice,
 } from '#app/notices/index.ts';
+import { isQuiet } from '#app/sessions/sessionState.ts';
 import { useT } from '#kit/text/useT.ts';
 import { LONG_WAIT_MS, useDelayedFlag } from '#kit/ui/index.ts';
 import type { ConversationBanner } from '../../conversation/board.ts';
@@ -16,9 +19,21 @@ import { statusTexts as texts } from './statusTexts.ts';
 /** How long a retry by hand waits for the connection. */
 const REALTIME_WAIT_MS = 5000;
 
+interface BannerSource {
+  banner: ConversationBanner | null;
+  session: Session | undefined;
+}
+
 /** Shows each new failure of the open session among the notices of its page. */
-export function useBannerNotice(sessionId: string, banner: ConversationBanner | null): void {
+export function useBannerNotice(sessionId: string, { banner, session }: BannerSource): void {
   const push = usePushNotice();
+  const outdateNotices = useOutdateNotices();
+  const isOver = session !== undefined && isQuiet(session);
+  useEffect(() => {
+    // A stop that is tried again later would end another turn.
+    if (isOver) outdateNotices(sessionId, 'stop');
+  }, [outdateNotices, sessionId, isOver]);
+
   const shown = useRef<ConversationBanner>(null);
   useEffect(() => {
     if (!banner || banner === shown.current) return;
