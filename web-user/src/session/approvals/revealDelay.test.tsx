@@ -38,3 +38,12 @@ it('holds back what a rule of the task may answer, for as long as it takes to do
   rerender({ items, delays: false });
   expect(result.current).toBe(items);
 });
+
+it('holds nothing back for longer when the clock is set back meanwhile', async () => {
+  const items = [item('new')];
+  const { result } = renderHook(() => useDelayedApprovals(items, true));
+  expect(result.current).toEqual([]);
+  vi.setSystemTime(Date.now() - 3_600_000);
+  await act(() => vi.advanceTimersByTimeAsync(700));
+  expect(result.current).toEqual(items);
+});

@@ -102,7 +102,9 @@ export function useClock() {
   const [nowMs, setNowMs] = useState(Date.now);
   const wakeAt = useCallback((timeMs: number | undefined) => {
     if (timeMs === undefined) return undefined;
-    const timer = setTimeout(() => setNowMs(Date.now()), timeMs - Date.now() + 1);
+    // That time has come then, even if the clock was set back meanwhile.
+    const wake = () => setNowMs(Math.max(timeMs, Date.now()));
+    const timer = setTimeout(wake, timeMs - Date.now() + 1);
     return () => clearTimeout(timer);
   }, []);
   return { nowMs, wakeAt };
