@@ -76,6 +76,22 @@ it('keeps a text that wasn’t taken, and lets the user open an expired chat aga
   expect(bodiesOf('session.OpenSideChat')).toHaveLength(2);
 });
 
+it('gives a question back that could neither be sent nor sent again', async () => {
+  const refusals = ['', 'side_chat_busy', 'side_chat_expired'];
+  renderPane({
+    'session.SendSideChatMessage': () => {
+      const details = { reason: refusals.shift() };
+      throw new ApiError('NOT_FOUND', '', 404, { code: 'NOT_FOUND', details });
+    },
+  });
+  await vi.waitFor(() => expect(document.activeElement).toBe(field()));
+  await userEvent.keyboard('And then?{Enter}');
+  await userEvent.click(await screen.findByRole('button', { name: 'Retry' }));
+  await userEvent.click(await screen.findByRole('button', { name: 'Retry' }));
+  await userEvent.click(await screen.findByRole('button', { name: 'Open again' }));
+  await vi.waitFor(() => expect(field()).toHaveProperty('value', 'And then?'));
+});
+
 it('asks for a failed answer again, without what failed', async () => {
   const { bodiesOf } = renderPane({
     'session.OpenSideChat': () => ({

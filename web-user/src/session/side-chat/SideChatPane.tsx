@@ -1,12 +1,14 @@
 import { useCallback, useEffect, useRef, useSyncExternalStore } from 'react';
+import { useAppServices } from '#app/AppServicesProvider.tsx';
 import { useT } from '#kit/text/useT.ts';
 import { classNames, Icon, IconButton } from '#kit/ui/index.ts';
+import { appendToDraft, sideChatDraftKey } from '../composer/index.ts';
 import './sideChat.css';
 import { SideChatComposer } from './SideChatComposer.tsx';
 import { SideChatStatus } from './SideChatStatus.tsx';
 import type { SideChatState, SideChatStore } from './sideChatStore.ts';
 import { SIDE_CHAT_MSG as texts, sideChatPolicyLabel } from './sideChatTexts.ts';
-import { isSideChatTurnActive } from './sideChatTurns.ts';
+import { isLocalTurn, isSideChatTurnActive } from './sideChatTurns.ts';
 import { SideChatTurnView } from './SideChatTurnView.tsx';
 import { useFocusOnceOpen } from './useFocusOnceOpen.ts';
 
@@ -22,6 +24,7 @@ export interface SideChatPaneProps {
 /** Questions beside a session's work, which goes on undisturbed. */
 export function SideChatPane({ store, sessionId, isAsked = false, onClose }: SideChatPaneProps) {
   const t = useT();
+  const { storage } = useAppServices().platform;
   const state = useSideChatState(store, sessionId);
   const { status, sc, turns, sending } = state;
   const pane = useRef<HTMLElement>(null);
@@ -61,6 +64,9 @@ export function SideChatPane({ store, sessionId, isAsked = false, onClose }: Sid
         }}
         onReopen={() => {
           askForFocus();
+          // The questions that never arrived would go with the old chat.
+          const unsent = turns.filter(isLocalTurn).map(({ input }) => input);
+          void appendToDraft(storage, sideChatDraftKey(sessionId), unsent.join('\n\n'));
           store.reset(sessionId);
           void store.open(sessionId);
         }}

@@ -153,12 +153,13 @@ export function createSideChatStore(adapter: SideChatAdapter): SideChatStore {
     if (!sc || sending || isSideChatTurnActive(turns.at(-1))) return false;
     const turn = newSideChatTurn(newId('scm_'), text);
     patch(sessionId, { turns: [...turns, turn], sending: true, cur: null, error: undefined });
-    return request(sessionId, turn, {
+    const message = {
       side_chat_id: sc.side_chat_id,
       client_msg_id: turn.client_msg_id,
       text,
       history: sideChatHistory(turns),
-    });
+    };
+    return request(sessionId, turn, message, { isInComposer: true });
   }
 
   async function retry(sessionId: string, turnId: string): Promise<void> {
@@ -182,6 +183,8 @@ export function createSideChatStore(adapter: SideChatAdapter): SideChatStore {
     sessionId: string,
     sent: SideChatTurn,
     message: SendSideChatMessageRequest,
+    /** The text stands in the composer until the message is taken. */
+    { isInComposer = false } = {},
   ): Promise<boolean> {
     const asked = generation;
     const isSent = ({ client_msg_id }: SideChatTurn) => client_msg_id === sent.client_msg_id;
@@ -194,10 +197,8 @@ export function createSideChatStore(adapter: SideChatAdapter): SideChatStore {
       if (asked !== generation) return false;
       buffers.delete(message.side_chat_id);
       const { turns } = get(sessionId);
-      const isFirst = isLocalTurn(sent);
       const isBusy = refusalReason(error) === 'side_chat_busy';
-      if (isFirst && (isSideChatExpired(error) || isBusy)) {
-        // The text is still in the composer.
+      if (isInComposer && (isSideChatExpired(error) || isBusy)) {
         patch(sessionId, {
           turns: turns.filter((turn) => !isSent(turn)),
           sending: false,
@@ -214,7 +215,7 @@ export function createSideChatStore(adapter: SideChatAdapter): SideChatStore {
         turns: turns.map((turn) => (isSent(turn) ? failed : turn)),
         sending: false,
         // The service may have begun another answer all the same.
-        cur: isFirst ? null : cursorOf(failed),
+        cur: isLocalTurn(sent) ? null : cursorOf(failed),
         ...(isSideChatExpired(error) && { status: 'expired' }),
       });
       return !isSideChatExpired(error);
