@@ -137,10 +137,10 @@ it('sends consent with full access alone, and can try again what failed', async 
   const { result } = renderHook(() => useSessionPermission(session, reload), { wrapper });
 
   await act(async () => result.current?.onChange?.('full'));
-  expect([result.current?.value, reload.mock.calls.length]).toEqual(['ask', 0]);
+  expect([result.current?.value, reload.mock.calls.length]).toEqual(['ask', 1]);
   isDown = false;
   await userEvent.click(screen.getByRole('button', { name: /Retry/ }));
-  await vi.waitFor(() => expect(reload).toHaveBeenCalledOnce());
+  await vi.waitFor(() => expect(reload).toHaveBeenCalledTimes(2));
   await act(async () => result.current?.onChange?.('auto'));
 
   const sent = { session_id: 's1', permission_mode: 'full', confirm_full_access: true };
@@ -149,4 +149,22 @@ it('sends consent with full access alone, and can try again what failed', async 
     sent,
     { session_id: 's1', permission_mode: 'auto' },
   ]);
+});
+
+it('shows what the agent may do also when the answer to a change got lost', async () => {
+  let session = fakeSession({ session_id: 's1', permission_mode: 'ask' });
+  let stored = session;
+  const { wrapper } = open({
+    answers: {
+      'session.SetPermissionMode'({ permission_mode }) {
+        stored = fakeSession({ session_id: 's1', permission_mode: permission_mode as string });
+        throw new NetworkError();
+      },
+    },
+  });
+  const reload = async () => void (session = stored);
+  const { result, rerender } = renderHook(() => useSessionPermission(session, reload), { wrapper });
+  await act(async () => result.current?.onChange?.('full'));
+  rerender();
+  expect(result.current?.value).toBe('full');
 });

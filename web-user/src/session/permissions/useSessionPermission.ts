@@ -52,6 +52,8 @@ export function useSessionPermission(
       pushNotice(session_id, noticeFromError('permission', error, message), {
         retry: () => apply(mode),
       });
+      // The change may have been made although its answer got lost.
+      void reloadSession();
     } finally {
       setPending(undefined);
     }
