@@ -1,4 +1,5 @@
 import { useEffect, useState } from 'react';
+import { useAppServices } from '#app/AppServicesProvider.tsx';
 import { createPageMemory } from '#app/pageMemory.ts';
 
 /** Asks the service for the address of a picture. It is good for a while only. */
@@ -29,6 +30,7 @@ export function useSignedUrl(
   sign: SignUrl | undefined,
   knownUrl?: string,
 ): SignedUrl {
+  const { realtime } = useAppServices();
   const [url, setUrl] = useState(() => knownUrl ?? signedUrls.get(cacheKey));
   const [isSecondTry, setIsSecondTry] = useState(false);
   const [hasFailed, setHasFailed] = useState(false);
@@ -49,6 +51,16 @@ export function useSignedUrl(
       isWanted = false;
     };
   }, [url, hasFailed, sign, cacheKey]);
+
+  useEffect(() => {
+    if (!hasFailed) return undefined;
+    // Without a connection no picture can be had.
+    return realtime.onStatusChange((status) => {
+      if (status !== 'open') return;
+      setIsSecondTry(false);
+      setHasFailed(false);
+    });
+  }, [realtime, hasFailed]);
 
   function renew(): void {
     signedUrls.delete(cacheKey);

@@ -1,4 +1,6 @@
 import { NetworkError } from '@qd/core/api/errors.ts';
+import { createListeners } from '@qd/core/listeners.ts';
+import type { ConnectionStatus } from '@qd/core/realtime/connection/connectionInfo.ts';
 import { createStores } from '@qd/core/stores/index.ts';
 import { setSessionRows } from '@qd/core/stores/rows.ts';
 import { setLocalExecHint } from '@qd/core/stores/sessions.ts';
@@ -26,10 +28,15 @@ beforeEach(() => void initI18n({ initial: 'en' }));
 const stores = createStores();
 stores.sessions.upsertSessions([fakeSession()]);
 const call = vi.fn();
+const connection = createListeners<ConnectionStatus>();
+const PIXEL = 'data:image/gif;base64,R0lGODlhAQABAIAAAAAAAP///yH5BAEAAAAALAAAAAABAAEAAAIBRAA7';
+
+const realtime = { onStatusChange: connection.add };
+const app = { stores, api: { call }, realtime } as unknown as AppServices;
 
 function show(rows: readonly TimelineRow[], notes: NotesContextValue = {}) {
   return render(
-    <AppServicesProvider value={{ stores, api: { call } } as unknown as AppServices}>
+    <AppServicesProvider value={app}>
       <UserContext value={{ sessionId: 's1' }}>
         <NotesContext value={notes}>
           {rows.map((row) => (
@@ -170,14 +177,25 @@ it('asks for the address of a picture again when it has expired, once', async ()
   expect(call).toHaveBeenCalledTimes(2);
   unmount();
 
-  const pixel = 'data:image/gif;base64,R0lGODlhAQABAIAAAAAAAP///yH5BAEAAAAALAAAAAABAAEAAAIBRAA7';
-  call.mockResolvedValue({ url: pixel });
+  call.mockResolvedValue({ url: PIXEL });
   const again = show([image({ kind: 'image' })]);
   await screen.findByRole('img');
   again.unmount();
   show([image({ kind: 'image' })]);
-  expect(screen.getByRole('img')).toMatchObject({ src: pixel });
+  expect(screen.getByRole('img')).toMatchObject({ src: PIXEL });
   expect(call).toHaveBeenCalledTimes(3);
+});
+
+it('asks for a picture again that could not be had without a connection', async () => {
+  const images: MediaRow['images'] = [{ id: 'away.png', kind: 'file' }];
+  call.mockRejectedValueOnce(new NetworkError());
+  await act(async () =>
+    show([{ key: 'media', kind: 'media', turnId: '1', messageId: 'm', images }]),
+  );
+  expect(screen.getByText('Image unavailable')).toBeTruthy();
+  call.mockResolvedValue({ url: PIXEL });
+  await act(async () => connection.emit('open'));
+  expect(screen.getByRole('img', { name: 'away.png' })).toHaveProperty('src', PIXEL);
 });
 
 const gate = (at: string | undefined, fields = {}) => (
