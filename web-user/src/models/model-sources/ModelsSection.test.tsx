@@ -119,9 +119,10 @@ it.each([
 ])('opens “$title” for a link to $editByok', async ({ config, title, ...props }) => {
   const onEditByokDone = vi.fn();
   const { redraw } = await openSection(config, {}, { ...props, onEditByokDone });
-  expect(screen.queryByRole('dialog')?.querySelector('h2')?.textContent).toBe(title);
+  const shownTitle = () => screen.queryByRole('dialog')?.querySelector('h2')?.textContent;
+  await waitFor(() => expect(shownTitle()).toBe(title));
   if (title) await press('Cancel');
-  expect(onEditByokDone).toHaveBeenCalledOnce();
+  await waitFor(() => expect(onEditByokDone).toHaveBeenCalledOnce());
 
   redraw({ ...props, onEditByokDone });
   expect(screen.queryByRole('dialog')).toBeNull();

@@ -166,11 +166,14 @@ import path from 'node:path';
 
 const types = { '.html': 'text/html', '.css': 'text/css', '.js': 'text/javascript' };
 const openPages = new Set();
+let changedAt = 0;
 
 const server = createServer((request, response) => {
-  const { pathname } = new URL(request.url, 'http://localhost');
+  const { pathname, searchParams } = new URL(request.url, 'http://localhost');
   if (pathname === '/changes') {
     response.writeHead(200, { 'content-type': 'text/event-stream' }).flushHeaders();
+    // Something may have changed while the page was loading.
+    if (changedAt > Number(searchParams.get('since'))) response.write('data: missed\\n\\n');
     openPages.add(response);
     response.on('close', () => openPages.delete(response));
     return;
@@ -186,6 +189,7 @@ const server = createServer((request, response) => {
 
 watch(import.meta.dirname, (event, name) => {
   if (!types[path.extname(name ?? '')]) return;
+  changedAt = Date.now();
   for (const page of openPages) page.write('data: ' + name + '\\n\\n');
 });
 
@@ -193,7 +197,8 @@ server.listen(process.env.PORT ?? 3000);
 `;
 
 const LIVE_PAGE_SCRIPT = `${PAGE_SCRIPT}
-new EventSource('/changes').onmessage = () => location.reload();
+const changes = new EventSource('/changes?since=' + performance.timeOrigin);
+changes.onmessage = () => location.reload();
 `;
 
 const NEWSLETTER = `import { createHmac } from 'node:crypto';
