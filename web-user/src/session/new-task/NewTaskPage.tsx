@@ -45,7 +45,7 @@ export function NewTaskPage() {
   const { project, none } = projectOf(place, thread);
 
   const draft = useUnsentDraft(userId);
-  const host = useFlowHost({ path, held, setup, draft });
+  const host = useFlowHost({ held, setup, draft });
   const form = { ...setup.values, project, none, home: path };
   const { flow, state } = useNewTaskFlow(host, form);
   const isPaid = plan.loaded && !plan.unpaid;
