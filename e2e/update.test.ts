@@ -166,7 +166,8 @@ it.runIf(process.platform === 'linux' && process.arch === 'x64')(
     await invoke('updates:check');
     await eventually('updates:getStatus', { state: 'downloaded', version: '0.1.1' });
     const ended = exitCode(old);
-    await invoke('updates:install');
+    // The app may be gone before its answer arrives.
+    await invoke('updates:install').catch(() => undefined);
     expect(await ended).toBe(0);
     await eventually('app:getInfo', { version: '0.1.1' });
     expect(await readlink(path.join(app.root, 'current'))).toBe('versions/0.1.1');

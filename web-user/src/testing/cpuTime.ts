@@ -20,14 +20,16 @@ export function cpuTimeMs(work: () => void): number {
 
 const TIMES = 8;
 
+/** Clearing up, and neighbours on the same core, may slow down one attempt, but hardly all of them. */
+function leastCpuTimeMs(work: () => void): number {
+  return Math.min(...Array.from({ length: 3 }, () => cpuTimeMs(work)));
+}
+
 /**
  * How many times as long eight times as much takes: 8 where the time grows with the size, 64 where it
  * grows with its square. A busy machine is slower at both.
  */
 export function growth(work: (size: number) => void, size: number): number {
-  const less = size / TIMES;
-  // What runs for the first time is slower.
-  work(less);
-  const lessMs = cpuTimeMs(() => work(less));
-  return cpuTimeMs(() => work(size)) / Math.max(lessMs, 1);
+  const lessMs = leastCpuTimeMs(() => work(size / TIMES));
+  return leastCpuTimeMs(() => work(size)) / Math.max(lessMs, 1);
 }
