@@ -3,8 +3,8 @@ import { readFile, writeFile } from 'node:fs/promises';
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
 import path from 'node:path';
-import type { Page } from 'playwright';
-import { beforeEach, expect, it, onTestFinished } from 'vitest';
+import type { Locator, Page } from 'playwright';
+import { beforeEach, expect, it, onTestFinished, vi } from 'vitest';
 import { openWebApp, type WebApp } from './openWebApp.ts';
 
 // What an agent serves, in the panel beside its chat.
@@ -26,6 +26,8 @@ beforeEach(async () => {
 const button = (name: string) => page.getByRole('button', { name, exact: true });
 /** The development server that is in view. */
 const site = () => page.frameLocator('.pv-tab:not([hidden]) > iframe').frameLocator('iframe');
+/** A frame that gives way to the next site while a locator looks into it passes for a closed page. */
+const shows = (inSite: Locator) => vi.waitFor(() => inSite.waitFor());
 async function write(text: string): Promise<void> {
   await page.getByRole('textbox', { name: 'Message' }).fill(text);
   await page.keyboard.press('Enter');
@@ -33,19 +35,19 @@ async function write(text: string): Promise<void> {
 
 it('opens what the agent serves, follows its changes, and brings it back after a crash', async () => {
   await write('Please #serve it');
-  await site().getByText('Search is down').waitFor();
+  await shows(site().getByText('Search is down'));
 
   const file = path.join(app.service.state.projects.get(PROJECT)!.localDir, 'index.html');
   const text = await readFile(file, 'utf8');
   await writeFile(file, text.replace('</body>', '<p>Payments are back</p></body>'));
-  await site().getByText('Payments are back').waitFor();
+  await shows(site().getByText('Payments are back'));
 
   await write('#crash');
   await page.getByText(/^The dev server on port \d+ has stopped/).waitFor();
   await button('Refresh').click();
   await button('Restart').click();
   await page.getByText('Restarting localhost').waitFor();
-  await site().getByText('Payments are back').waitFor();
+  await shows(site().getByText('Payments are back'));
 });
 
 it('sends a note on an element to the agent, and opens it again from the message', async () => {
@@ -55,6 +57,7 @@ it('sends a note on an element to the agent, and opens it again from the message
     .last()
     .click();
   await button('Annotate').click();
+  await shows(site().getByText('Search is down'));
   await site().getByText('Search is down').click();
   await page.getByRole('textbox', { name: 'Comment' }).fill('Say since when');
   await page.keyboard.press('Control+Enter');
@@ -86,7 +89,7 @@ it('gives a hostile site nothing', async () => {
   const { port } = hostile.address() as AddressInfo;
   // A new port of the project opens by itself.
   await app.service.switches.listen({ project_id: PROJECT, port });
-  await site().getByText('Hello').waitFor();
+  await shows(site().getByText('Hello'));
 
   const address = page.getByRole('textbox', { name: 'Address' });
   const frameOf = (test: (url: URL) => boolean) =>
@@ -113,7 +116,7 @@ it('gives a hostile site nothing', async () => {
   ).toEqual(refused);
   await address.fill(`http://site.localhost:${port}/`);
   await address.press('Enter');
-  await page.frameLocator('iframe[title*="site.localhost"]').getByText('Hello').waitFor();
+  await shows(page.frameLocator('iframe[title*="site.localhost"]').getByText('Hello'));
   const outside = frameOf(({ hostname }) => hostname === 'site.localhost');
   expect(await tryAll(outside)).toEqual(refused);
   await expect(outside.evaluate(`top.location = 'about:blank'`)).rejects.toThrow();
@@ -129,7 +132,7 @@ it('gives a hostile site nothing', async () => {
 it('leads from a preview link to the site, and shares it until the share is revoked', async () => {
   await write('Please #serve it');
   await button('Preview').last().click();
-  await site().getByText('Search is down').waitFor();
+  await shows(site().getByText('Search is down'));
 
   // Whoever has the link needs no account.
   const stranger = await app.browser.newPage();
