@@ -1,4 +1,4 @@
-import { mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { DatabaseSync } from 'node:sqlite';
 import { setTimeout as delay } from 'node:timers/promises';
@@ -49,7 +49,10 @@ function takeLock(database: DatabaseSync): boolean {
 const held = new Set<DatabaseSync>();
 
 export function publishNote(folder: string, note: InstanceNote): void {
-  writeFileSync(noteFile(folder), JSON.stringify(note), { mode: 0o600 });
+  const file = noteFile(folder);
+  // In place, a start that looks just then would find half a note, and take a quitting app for a running one.
+  writeFileSync(`${file}.tmp`, JSON.stringify(note), { mode: 0o600 });
+  renameSync(`${file}.tmp`, file);
 }
 
 /** Null while there is none. */
