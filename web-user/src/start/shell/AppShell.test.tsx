@@ -210,7 +210,9 @@ it('leaves the settings by Escape, but not while the user types', async () => {
 it('closes a toast before its action runs', async () => {
   await openShell('/');
   fireEvent.click(screen.getByRole('button', { name: 'Archive' }));
-  fireEvent.click(await screen.findByRole('button', { name: 'Undo' }));
+  const undoButton = await screen.findByRole('button', { name: 'Undo' });
+  expect(document.querySelector('.toasts')?.textContent).toBe('ArchivedUndo');
+  fireEvent.click(undoButton);
   expect(document.querySelector('.toasts')?.textContent).toBe('');
   expect(undo).toHaveBeenCalledOnce();
 });
