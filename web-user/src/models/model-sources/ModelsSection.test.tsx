@@ -32,9 +32,9 @@ async function openSection(config: ModelConfig, answers: Answers = {}, props?: M
     </SettingsEnvProvider>
   );
   const { rerender } = render(draw(props));
-  await screen.findByText('BYOK');
-  // What begins with the sources being known.
+  // Until what begins with the sources being known is there, too.
   await act(async () => {});
+  screen.getByText('BYOK');
   const callsOf = (operation: string) => call.mock.calls.filter(([id]) => id === operation).length;
   return { callsOf, redraw: (next: ModelsSectionProps) => rerender(draw(next)) };
 }

@@ -118,9 +118,9 @@ it('shows a site once its own frame says that it is there', async () => {
     'preview.OpenSite': () => ({ url: 'http://site.localhost:1/shell' }),
   });
   await press('Open · Preview port 5173');
-  const frame = await screen.findByTitle<HTMLIFrameElement>('Preview: localhost:5173');
-  // The page begins to listen a moment after it has drawn the frame.
+  // Until the page listens to the frame, which is a moment after it has drawn it.
   await act(async () => {});
+  const frame = screen.getByTitle<HTMLIFrameElement>('Preview: localhost:5173');
   const state = () => screen.getByTestId('site-preview').dataset.state;
   const data = { type: 'qd-preview', v: 1, kind: 'location', cross_origin: true };
   const send = (origin: string, source: Window | null) =>

@@ -90,9 +90,9 @@ async function openShell(path: string, sessions: Session[] = []) {
       </PlatformProvider>
     </MemoryRouter>,
   );
-  await screen.findByText(path);
-  // The lists come after the page.
+  // Until the lists are there, too. They come after the page.
   await act(async () => {});
+  screen.getByText(path);
   return {
     ...app.stores,
     pushUpdate,
