@@ -92,11 +92,13 @@ export function createSidebarLoads(options: SidebarLoadsOptions) {
       if (load !== loadCount) return;
 
       const listed = firstOfEach([...recent, ...(ofEach ?? []), ...(pinned ?? [])]);
-      noteAnswered(recent);
+      const isWhole = ofEach !== undefined && pinned !== undefined;
+      // Else a chat that was deleted before the newest change would stay: nobody would ask for it again.
+      if (isWhole) noteAnswered(recent);
       atOnce(() => {
         marks.merge(storedMarks);
         known.ingest(listed);
-        if (ofEach && pinned) forgetOthers();
+        if (isWhole) forgetOthers();
         takeProjects();
         arrangement.load(prefs, storedGroups);
         marks.assumeRead(known.ids());

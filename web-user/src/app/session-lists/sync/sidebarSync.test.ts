@@ -44,9 +44,9 @@ describe('loading', () => {
     expect(groups()['cloud:p1']).toEqual(['s3', 's2']);
   });
 
-  it('keeps quiet chats when a part of the answer is missing', async () => {
+  it('keeps all chats when a part of the answer is missing, until it hears which are gone', async () => {
     const { service, answers, sync, groups } = await startFakeSidebar();
-    service.sessions = [chat('s2', 2)];
+    service.sessions = [chat('s1', 2, { state: 'deleted' }), chat('s2', 3)];
     const answer = answers[loads]!;
     answers[loads] = (params) => {
       if (params.pinned) throw new Error('Down');
@@ -54,6 +54,8 @@ describe('loading', () => {
     };
     await sync.reload();
     expect(groups()['cloud:p1']).toEqual(['s2', 's1']);
+    await sync.delta();
+    expect(groups()['cloud:p1']).toEqual(['s2']);
   });
 
   it('tells why it failed, keeps what is known, and lets only the newest load speak', async () => {
