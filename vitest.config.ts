@@ -31,7 +31,7 @@ export default defineConfig({
       },
       {
         extends: true,
-        optimizeDeps: { entries: ['web-user/src/**/*.{ts,tsx}'] },
+        optimizeDeps: { entries: ['web-user/src/**/*.{ts,tsx}', 'tools/pageSetup.ts'] },
         test: {
           name: 'page',
           include: ['{packages/*,apps/*,web-user}/src/**/*.test.tsx'],
