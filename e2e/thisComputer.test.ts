@@ -142,8 +142,8 @@ it('asks in the window before a cloud agent works in a folder, and stops when to
   const machine_id = await machineOf(client, local_device_id);
   const session = { project_id, exec_machine_id: machine_id };
   const { session_id } = await client.call('session.CreateSession', session);
-  // The chat's page starts the link once the agent is at work, as the user allows it. An agent that
-  // waits longer for a page that is still loading is paused until the user connects it.
+  // The chat's page starts the link once the agent is at work, as the user allows it. A chat that was
+  // paused before its page came waits for the user.
   await evaluate(`location.hash = '#/sessions/${session_id}'`);
   await vi.waitUntil(() => evaluate(`document.querySelector('.run-place') !== null`));
   const message = { session_id, clientMsgId: 'm1', text: 'Where is the total?' };

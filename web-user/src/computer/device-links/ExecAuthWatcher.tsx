@@ -4,6 +4,7 @@ import { useEffect, useState } from 'react';
 import { useAppServices } from '#app/AppServicesProvider.tsx';
 import { activeRunStates } from '#app/sessions/index.ts';
 import { useLatest } from '#kit/ui/index.ts';
+import { isPausedOffline } from './connection/recovery.ts';
 import { usesLocalExecLink } from './usesLocalExecLink.ts';
 
 export interface ExecAuthWatcherProps {
@@ -16,10 +17,14 @@ export function ExecAuthWatcher({ session, helper }: ExecAuthWatcherProps) {
   const app = useAppServices();
   const latestSession = useLatest(session);
   const { session_id: sessionId } = session;
-  const isRunning = usesLocalExecLink(session) && activeRunStates.includes(session.state);
-  // Without its link the session is soon paused, perhaps before the rest of this has loaded.
-  const [isWanted, setIsWanted] = useState(isRunning);
-  if (isRunning && !isWanted) setIsWanted(true);
+  const usesLink = usesLocalExecLink(session);
+  const isRunning = usesLink && activeRunStates.includes(session.state);
+  // Without its link the session is soon paused: perhaps before the rest of this has loaded, or even
+  // before a busy page has drawn it running. One that was paused from the start is the user's to connect.
+  const [wasPaused] = useState(session.state === 'paused');
+  const hasRun = isRunning || (!wasPaused && usesLink && isPausedOffline(session));
+  const [isWanted, setIsWanted] = useState(hasRun);
+  if (hasRun && !isWanted) setIsWanted(true);
 
   useEffect(() => {
     if (!isWanted) return undefined;

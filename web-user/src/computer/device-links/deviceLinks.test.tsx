@@ -31,7 +31,11 @@ const machines = [
 type Answers = Record<string, (params: any) => unknown>;
 
 /** A session whose tools work on this computer, whose program answers what the test says. */
-function open(program: Answers, answers: FakeSessionAppOptions['answers'] = {}) {
+function open(
+  program: Answers,
+  answers: FakeSessionAppOptions['answers'] = {},
+  first: Partial<Session> = {},
+) {
   const { app: webApp, bodiesOf } = startFakeSessionApp({
     answers: {
       'machine.ListMachines': () => ({ machines }),
@@ -72,7 +76,7 @@ function open(program: Answers, answers: FakeSessionAppOptions['answers'] = {}) 
       </AppServicesProvider>
     </PlatformProvider>
   );
-  const { rerender } = render(view(session));
+  const { rerender } = render(view({ ...session, ...first }));
   return {
     show: (fields: Partial<Session>) => rerender(view({ ...session, ...fields })),
     app,
@@ -108,21 +112,40 @@ it('goes from the missing folder to the missing permission, and starts nothing b
   expect(screen.queryByRole('dialog')).toBeNull();
 });
 
-it('starts the link of a running session where the user allows the work', async () => {
-  const failures = [new Error('HELPER_EXITED: It was killed, and starts anew')];
-  const { sent, show } = open({
-    'local_exec.prepare'() {
-      const failure = failures.pop();
-      if (failure) throw failure;
-      return { ...hereNow, granted: false };
-    },
+const paused = { state: 'paused', pause_reason: 'helper_offline' } as const;
+
+it.each(['running', 'idle'] as const)(
+  'starts the link of a session that runs, where the user allows the work (%s at first)',
+  async (state) => {
+    const failures = [new Error('HELPER_EXITED: It was killed, and starts anew')];
+    const program = {
+      'local_exec.prepare'() {
+        const failure = failures.pop();
+        if (failure) throw failure;
+        return { ...hereNow, granted: false };
+      },
+      'local_exec.policy': () => ({ exec_enabled: true }),
+      'local_exec.status': () => ({ sessions: [] }),
+    };
+    const { sent, show } = open(program, {}, { state });
+    // The agent doesn't wait for a page that takes long to load, or to draw what came.
+    show(paused);
+    await vi.waitFor(() => expect(sent('local_exec.start')).toEqual([{ session_id: 's1' }]));
+    expect(screen.queryByRole('dialog')).toBeNull();
+  },
+);
+
+it('leaves a session that was paused before to the user', async () => {
+  const program = {
+    'local_exec.prepare': () => ({ ...hereNow, granted: false }),
     'local_exec.policy': () => ({ exec_enabled: true }),
     'local_exec.status': () => ({ sessions: [] }),
-  });
-  // The agent doesn't wait for a page that takes long to load.
-  show({ state: 'paused', pause_reason: 'helper_offline' });
-  await vi.waitFor(() => expect(sent('local_exec.start')).toEqual([{ session_id: 's1' }]));
-  expect(screen.queryByRole('dialog')).toBeNull();
+  };
+  const { sent } = open(program, {}, paused);
+  // It would begin when this has loaded.
+  await act(() => import('./takeUpLink.ts'));
+  await act(async () => {});
+  expect(sent('local_exec.start')).toEqual([]);
 });
 
 it('brings a link back that the user had ended', async () => {
