@@ -68,6 +68,26 @@ const REACH = `(async () => {
   return reached;
 })()`;
 
+/**
+ * Stores a draft where the interface stores. In `localStorage` it could be lost: the browser writes that
+ * seconds later, in a process that doesn't hold up its end.
+ */
+const KEEP = `new Promise((resolve, reject) => {
+  const opening = indexedDB.open('notes');
+  opening.onupgradeneeded = () => opening.result.createObjectStore('all').put('kept', 'draft');
+  opening.onsuccess = () => resolve(opening.result.close());
+  opening.onerror = reject;
+})`;
+
+const KEPT = `new Promise((resolve, reject) => {
+  const opening = indexedDB.open('notes');
+  opening.onupgradeneeded = () => reject(new Error('Nothing is stored.'));
+  opening.onsuccess = () => {
+    const reading = opening.result.transaction('all').objectStore('all').get('draft');
+    reading.onsuccess = () => resolve(reading.result);
+  };
+})`;
+
 describe('the window’s page', () => {
   it('has no way back to what the window shows before it', async () => {
     await vi.waitFor(async () => expect(await app.evaluate('history.length')).toBe(1));
@@ -502,7 +522,7 @@ describe('the program', () => {
   it('opens again when it is started while it still ends', async () => {
     const userData = path.join(folder, 'reopened');
     const first = await startShellApp({ userData });
-    await first.evaluate(`localStorage.draft = 'kept'`);
+    await first.evaluate(KEEP);
     await first.run(
       ({ shell }) =>
         new Promise<void>((resolve) => {
@@ -516,7 +536,7 @@ describe('the program', () => {
     );
 
     const second = await startShellApp({ userData });
-    expect(await second.evaluate('localStorage.draft')).toBe('kept');
+    expect(await second.evaluate(KEPT)).toBe('kept');
     await second.stop();
   });
 
@@ -535,13 +555,13 @@ describe('the program', () => {
   it('quits with nothing left behind, and opens again with its storage', async () => {
     const userData = path.join(folder, 'quits');
     const first = await startShellApp({ userData });
-    await first.evaluate(`localStorage.draft = 'kept'`);
+    await first.evaluate(KEEP);
     await first.run(({ shell }) => shell.app.quit());
     expect(await first.exited).toBe(0);
     expect(browsersOf(userData)).toEqual([]);
 
     const second = await startShellApp({ userData });
-    expect(await second.evaluate('localStorage.draft')).toBe('kept');
+    expect(await second.evaluate(KEPT)).toBe('kept');
 
     // The system ends the host without a word.
     second.process.kill('SIGKILL');
@@ -549,7 +569,7 @@ describe('the program', () => {
     await vi.waitFor(() => expect(browsersOf(userData)).toEqual([]));
 
     const third = await startShellApp({ userData });
-    expect(await third.evaluate('localStorage.draft')).toBe('kept');
+    expect(await third.evaluate(KEPT)).toBe('kept');
     await third.stop();
   });
 
@@ -620,13 +640,7 @@ describe('the program', () => {
   it('installs its page anew when the user has uninstalled it, with what it had stored', async () => {
     const userData = path.join(folder, 'uninstalled');
     const before = await startShellApp({ userData });
-    await before.evaluate(`new Promise((resolve, reject) => {
-      localStorage.draft = 'kept';
-      const opening = indexedDB.open('notes');
-      opening.onupgradeneeded = () => opening.result.createObjectStore('all').put('kept', 'note');
-      opening.onsuccess = () => resolve(opening.result.close());
-      opening.onerror = reject;
-    })`);
+    await before.evaluate(KEEP);
     await before.run(({ shell }) => shell.app.quit());
     await before.exited;
 
@@ -643,29 +657,21 @@ describe('the program', () => {
 
     const second = await startShellApp({ userData });
     expect(await second.evaluate('location.protocol', 'isolated-app://')).toBe('isolated-app:');
-    const stored = await second.evaluate(`new Promise((resolve, reject) => {
-      const opening = indexedDB.open('notes');
-      opening.onerror = reject;
-      opening.onsuccess = () => {
-        const reading = opening.result.transaction('all').objectStore('all').get('note');
-        reading.onsuccess = () => resolve([localStorage.draft, reading.result]);
-      };
-    })`);
-    expect(stored).toEqual(['kept', 'kept']);
+    expect(await second.evaluate(KEPT)).toBe('kept');
     await second.stop();
   });
 
   it('goes on with its installed page when a first start was cut short after installing it', async () => {
     const userData = path.join(folder, 'cut-short');
     const first = await startShellApp({ userData });
-    await first.evaluate(`localStorage.draft = 'kept'`);
+    await first.evaluate(KEEP);
     await first.run(({ shell }) => shell.app.quit());
     await first.exited;
     await rm(path.join(userData, 'browser', 'app-mode'));
 
     const next = await startShellApp({ userData });
     expect(await next.run(({ shell }) => shell.features.previewViews)).toBe(true);
-    expect(await next.evaluate('localStorage.draft')).toBe('kept');
+    expect(await next.evaluate(KEPT)).toBe('kept');
     await next.stop();
   });
 
@@ -699,13 +705,13 @@ exec ${findBrowser()} "\${flags[@]}"`;
     expect(await plain.evaluate(`host.invoke('echo', 1)`)).toEqual([1]);
     const answer = await plain.evaluate(`fetch('/api/v1/x').then((answer) => answer.json())`);
     expect(answer).toEqual({ path: '/v1/x', origin: null });
-    await plain.evaluate(`localStorage.draft = 'kept'`);
+    await plain.evaluate(KEEP);
     await plain.run(({ shell }) => shell.app.quit());
     expect(await plain.exited).toBe(0);
 
     const again = await startShellApp(options);
     expect(await again.run(({ shell }) => shell.features.previewViews)).toBe(false);
-    expect(await again.evaluate('localStorage.draft')).toBe('kept');
+    expect(await again.evaluate(KEPT)).toBe('kept');
     await again.stop();
   });
 });
