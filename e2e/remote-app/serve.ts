@@ -1,3 +1,4 @@
+import { setTimeout as delay } from 'node:timers/promises';
 import type { Connection, Session } from '@qd/shell/browser/protocol.ts';
 import type { Shell } from '@qd/shell/shell.ts';
 
@@ -54,8 +55,61 @@ export function controlPages(browser: Promise<Connection>): RemoteContext['contr
       targetId: target.targetId,
       flatten: true,
     });
-    const session = connection.session(sessionId);
+    const session = watched(connection, connection.session(sessionId), target.targetId);
+    session.tell('Debugger.enable');
     sessions.set(target.targetId, session);
     return session;
   };
+}
+
+/** Pages answer sooner even on a machine that is several times too busy. */
+const SILENCE_MS = 45_000;
+
+/** The session, which says why when it gets no answer: the test's own timeout wouldn't. */
+function watched(connection: Connection, session: Session, targetId: string): Session {
+  return {
+    ...session,
+    async send(method, ...params) {
+      const timer = setTimeout(() => {
+        const tell = (reason: string) =>
+          console.error(`No answer to ${method} ${JSON.stringify(params)}: ${reason}`);
+        explainSilence(connection, session, targetId).then(tell, () => tell('the page has gone.'));
+      }, SILENCE_MS);
+      try {
+        return await session.send(method, ...params);
+      } finally {
+        clearTimeout(timer);
+      }
+    },
+  };
+}
+
+async function explainSilence(
+  connection: Connection,
+  session: Session,
+  targetId: string,
+): Promise<string> {
+  const inTime = <Answer>(answer: Promise<Answer>) =>
+    Promise.race([answer, delay(10_000, null, { ref: false })]);
+  const attached = await inTime(
+    connection.send('Target.attachToTarget', { targetId, flatten: true }),
+  );
+  if (!attached) return 'the browser is silent, too.';
+
+  const other = connection.session(attached.sessionId);
+  if (await inTime(other.send('Runtime.evaluate', { expression: '1' }))) {
+    return 'the page answers others.';
+  }
+
+  const paused = new Promise<string>((resolve) => {
+    session.on('Debugger.paused', ({ callFrames }) => {
+      session.tell('Debugger.resume');
+      const places = callFrames.map(({ functionName, url, location }) =>
+        [functionName, url, location.lineNumber, location.columnNumber].join(':'),
+      );
+      resolve(`its script stands at\n${places.join('\n')}`);
+    });
+  });
+  session.tell('Debugger.pause');
+  return (await inTime(paused)) ?? 'the page is silent, and runs no script.';
 }
