@@ -39,7 +39,8 @@ export interface Secrets {
 }
 
 export interface Notifications {
-  readonly supported: boolean;
+  /** The system may have to start its own service first. */
+  readonly supported: Promise<boolean>;
   /** Shows nothing yet. On macOS the first one makes the system ask the user for permission. */
   create: (options: { title: string; body?: string; silent?: boolean }) => SystemNotification;
 }

@@ -110,7 +110,7 @@ export function createBrowserShell(options: BrowserShellOptions): Shell {
     onConnection: options.onConnection ?? (() => {}),
     onQuit: lifecycle.quit,
     onUnlock: () => emitSystem('unlock'),
-    onDownloaded: announceDownload,
+    onDownloaded: (file) => void announceDownload(file),
     onChildGone: (child) => events.emit('child-gone', child),
     onFailure: fail,
   });
@@ -123,8 +123,8 @@ export function createBrowserShell(options: BrowserShellOptions): Shell {
   });
 
   /** The window says nothing of what it has saved. */
-  function announceDownload(file: string): void {
-    if (!system.notifications.supported) return;
+  async function announceDownload(file: string): Promise<void> {
+    if (!(await system.notifications.supported)) return;
     const title = texts.downloaded.replace('{name}', path.basename(file));
     const note = system.notifications.create({ title, silent: true });
     note.on('click', () => void system.showFile(file));

@@ -62,7 +62,10 @@ export function createBrowserSystem(options: BrowserSystemOptions): {
     secrets: createSecrets(() => systemKeyEntry(options.appId)),
     notifications: {
       get supported() {
-        return startedPlatform()?.notifications.supported ?? false;
+        return platform().then(
+          ({ notifications }) => notifications.supported,
+          () => false,
+        );
       },
       create(note) {
         const started = startedPlatform();

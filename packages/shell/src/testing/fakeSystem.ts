@@ -18,7 +18,7 @@ export interface FakeSystem extends System {
   /** Makes opening addresses and files reject. */
   openError: Error | null;
   hasKeyStore: boolean;
-  readonly notifications: Notifications & { supported: boolean };
+  readonly notifications: Notifications & { supported: Promise<boolean> };
   /** Those that were shown, oldest first. */
   readonly shownNotifications: readonly FakeNotification[];
   /** Whether the system has a place for tray icons. */
@@ -79,7 +79,7 @@ export function createFakeSystem(record: (call: string) => void): FakeSystem {
       },
     },
     notifications: {
-      supported: true,
+      supported: Promise.resolve(true),
       create({ title, body }) {
         const own = createEmitter<NotificationEvents>();
         record(`notification.create ${title}`);

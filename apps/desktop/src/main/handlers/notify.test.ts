@@ -50,8 +50,19 @@ it('learns from what becomes of notifications whether they are allowed', async (
   expect(events).toEqual(['shown', 'failed']);
 });
 
+it('has the user asked although the system’s service for notifications still starts', async () => {
+  const service = Promise.withResolvers<boolean>();
+  shell.system.notifications.supported = service.promise;
+  const handlers = start();
+  const permission = handlers['notify:getPermission'](undefined);
+  const answer = handlers['notify:requestPermission'](undefined);
+  service.resolve(true);
+  expect(await Promise.all([permission, answer])).toEqual(['granted', 'granted']);
+  expect(events).toEqual(['prompted']);
+});
+
 it('does nothing on a system without notifications', async () => {
-  shell.system.notifications.supported = false;
+  shell.system.notifications.supported = Promise.resolve(false);
   const handlers = start('linux');
   await handlers['notify:show']({ title: 'Done' });
   expect(await handlers['notify:getPermission'](undefined)).toBe('denied');

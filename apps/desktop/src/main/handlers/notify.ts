@@ -28,9 +28,10 @@ export function notifyHandlers(options: NotifyHandlerOptions): HandlersOf<'notif
   const { notifications } = system;
   return {
     'notify:show': createNotifier({ ...options, notifications }),
-    'notify:getPermission': () => (notifications.supported ? notifyAuth.get() : 'denied'),
-    'notify:requestPermission'() {
-      if (!notifications.supported) return 'denied';
+    'notify:getPermission': async () =>
+      (await notifications.supported) ? notifyAuth.get() : 'denied',
+    async 'notify:requestPermission'() {
+      if (!(await notifications.supported)) return 'denied';
       // The first one that is made has the system ask the user. It is never shown.
       notifications.create({ title: app.name, silent: true });
       notifyAuth.observe('prompted');

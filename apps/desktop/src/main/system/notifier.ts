@@ -15,7 +15,9 @@ const MAX_LIVE_NOTIFICATIONS = 50;
  * Shows system notifications and follows the user's clicks on them. A new one takes the place of
  * those with the same tag.
  */
-export function createNotifier(options: NotifierOptions): (request: NotifyRequest) => void {
+export function createNotifier(
+  options: NotifierOptions,
+): (request: NotifyRequest) => Promise<void> {
   const { notifications, notifyAuth, openSession, openRoute } = options;
   /** Those that may still be clicked or replaced, oldest first, with their tags. */
   const live = new Map<SystemNotification, string | undefined>();
@@ -28,8 +30,8 @@ export function createNotifier(options: NotifierOptions): (request: NotifyReques
     }
   }
 
-  return ({ title, body, sessionId, tag, route }) => {
-    if (!notifications.supported) return;
+  return async ({ title, body, sessionId, tag, route }) => {
+    if (!(await notifications.supported)) return;
     if (tag !== undefined) closeTagged(tag);
 
     const notification = notifications.create({ title, ...(body && { body }) });

@@ -35,7 +35,7 @@ describe.skipIf(!hasMessageBus())('on a Linux desktop', () => {
   }
 
   it('shows notifications, plain text as it is, and hears the click', async () => {
-    await vi.waitFor(() => expect(platform.notifications.supported).toBe(true));
+    expect(await platform.notifications.supported).toBe(true);
     const note = platform.notifications.create({ title: '完成', body: 'a < b & c' });
     const clicked = vi.fn();
     note.on('click', clicked);

@@ -17,13 +17,10 @@ export function linuxNotifications(
   app: { name: () => string; icon: string },
 ): Notifications {
   const shown = new Map<unknown, ReturnType<typeof createEmitter<NotificationEvents>>>();
-  let supported = false;
   // Asking starts the service where it is installed but has had nothing to do yet.
-  bus?.call(SERVICE, 'GetCapabilities').then(
-    () => {
-      supported = true;
-    },
-    () => {},
+  const supported = Promise.resolve(bus?.call(SERVICE, 'GetCapabilities')).then(
+    (answer) => answer !== undefined,
+    () => false,
   );
 
   bus?.onSignal({ ...SERVICE, member: 'ActionInvoked' }, ([id]) => shown.get(id)?.emit('click'));
@@ -33,9 +30,7 @@ export function linuxNotifications(
   });
 
   return {
-    get supported() {
-      return supported;
-    },
+    supported,
     create({ title, body = '', silent = false }) {
       const events = createEmitter<NotificationEvents>();
       let id: Promise<unknown> | null = null;

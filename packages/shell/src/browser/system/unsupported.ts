@@ -2,7 +2,7 @@ import type { Notifications, Tray } from '../../system.ts';
 
 /** What a system without its own implementation says, so that the host does without. */
 export const noNotifications: Notifications = {
-  supported: false,
+  supported: Promise.resolve(false),
   create: () => ({
     on: () => () => {},
     show: () => {},
