@@ -85,7 +85,9 @@ const KEPT = `new Promise((resolve, reject) => {
   opening.onsuccess = () => {
     const reading = opening.result.transaction('all').objectStore('all').get('draft');
     reading.onsuccess = () => resolve(reading.result);
+    reading.onerror = reject;
   };
+  opening.onerror = reject;
 })`;
 
 describe('the window’s page', () => {

@@ -1,3 +1,4 @@
+import { setTimeout as delay } from 'node:timers/promises';
 import dbus from 'dbus-next';
 import { createEmitter } from '../../emitter.ts';
 import type { NotificationEvents, Notifications } from '../../system.ts';
@@ -12,16 +13,20 @@ const SERVICE: BusTarget = {
 /** The action that a click on the notification itself stands for. */
 const DEFAULT_ACTION = 'default';
 
+/** A service that hasn't answered by then hangs: even a slow desktop has started it. */
+const ANSWER_MS = 60_000;
+
 export function linuxNotifications(
   bus: Bus | null,
   app: { name: () => string; icon: string },
 ): Notifications {
   const shown = new Map<unknown, ReturnType<typeof createEmitter<NotificationEvents>>>();
   // Asking starts the service where it is installed but has had nothing to do yet.
-  const supported = Promise.resolve(bus?.call(SERVICE, 'GetCapabilities')).then(
-    (answer) => answer !== undefined,
+  const answer = Promise.resolve(bus?.call(SERVICE, 'GetCapabilities')).then(
+    (capabilities) => capabilities !== undefined,
     () => false,
   );
+  const supported = Promise.race([answer, delay(ANSWER_MS, false, { ref: false })]);
 
   bus?.onSignal({ ...SERVICE, member: 'ActionInvoked' }, ([id]) => shown.get(id)?.emit('click'));
   bus?.onSignal({ ...SERVICE, member: 'NotificationClosed' }, ([id]) => {
