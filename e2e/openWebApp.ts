@@ -1,5 +1,5 @@
-import { randomInt } from 'node:crypto';
 import { startLocalService, type LocalService, type LocalServiceOptions } from '@qd/local-service';
+import { ownSitePort } from '@qd/local-service/testing/ownSitePort.ts';
 import { chromium, type Browser, type BrowserContextOptions, type Page } from 'playwright';
 import { chromiumOptions } from '../tools/chromium.ts';
 import { serveWeb } from '../tools/serveWeb.ts';
@@ -15,8 +15,7 @@ export interface WebApp {
 }
 
 export async function openWebApp(options: LocalServiceOptions = {}): Promise<WebApp> {
-  // Other tests start sites, too, and would take the port of one that has just ended.
-  const firstSitePort = randomInt(20_000, 30_000);
+  const firstSitePort = ownSitePort();
   const service = await startLocalService({ log: () => {}, firstSitePort, ...options });
   const server = await serveWeb({ serviceUrl: service.url, port: 0 });
   const browser = await chromium.launch(chromiumOptions);

@@ -4,12 +4,14 @@ import path from 'node:path';
 import { afterAll, beforeAll, describe, expect, it } from 'vitest';
 import { startLocalService, type LocalService } from '../index.ts';
 import { createTestClient, type TestClient } from '../testing/client.ts';
+import { ownSitePort } from '../testing/ownSitePort.ts';
 
 let service: LocalService;
 let client: TestClient;
 let aheadMs = 0;
 beforeAll(async () => {
-  service = await startLocalService({ pace: 0, now: () => Date.now() + aheadMs });
+  const now = () => Date.now() + aheadMs;
+  service = await startLocalService({ pace: 0, now, firstSitePort: ownSitePort() });
   client = await createTestClient(service);
 });
 afterAll(() => service.close());

@@ -1,4 +1,3 @@
-import { randomInt } from 'node:crypto';
 import { once } from 'node:events';
 import { mkdtemp, rm, writeFile } from 'node:fs/promises';
 import { createServer, request, type IncomingMessage, type RequestListener } from 'node:http';
@@ -10,14 +9,14 @@ import { afterAll, beforeAll, describe, expect, it, onTestFinished, vi } from 'v
 import { WebSocket, WebSocketServer } from 'ws';
 import { startLocalService, type LocalService } from '../index.ts';
 import { createTestClient, type TestClient } from '../testing/client.ts';
+import { ownSitePort } from '../testing/ownSitePort.ts';
 
 const PROJECT = 'p_status_page';
 let service: LocalService;
 let client: TestClient;
 
 beforeAll(async () => {
-  // Other tests start sites, too, and would take the port of one that has just ended.
-  const firstSitePort = randomInt(20_000, 30_000);
+  const firstSitePort = ownSitePort();
   service = await startLocalService({ withSamples: true, pace: 0, firstSitePort });
   client = await createTestClient(service);
 });

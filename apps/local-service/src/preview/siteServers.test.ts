@@ -1,6 +1,7 @@
 import { spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { expect, it, vi } from 'vitest';
+import { ownSitePort } from '../testing/ownSitePort.ts';
 import { createSiteServers, isListening } from './siteServers.ts';
 
 const launch = (script: string[]) => ({ projectId: 'p', sessionId: 's', folder: '/', script });
@@ -9,7 +10,7 @@ const TRIAL = [new URL('trialSite.ts', import.meta.url).pathname, 'redirect'];
 it('ends the servers even when the service is killed', async () => {
   const program = `
     import { createSiteServers } from '${new URL('siteServers.ts', import.meta.url).href}';
-    const servers = createSiteServers({ onChange() {} });
+    const servers = createSiteServers({ onChange() {}, firstPort: ${ownSitePort()} });
     const { port } = await servers.start(${JSON.stringify(launch(TRIAL))});
     console.log(port);`;
   const service = spawn(process.execPath, ['--input-type=module', '-e', program]);
