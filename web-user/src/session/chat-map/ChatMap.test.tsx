@@ -132,6 +132,23 @@ it('leads through the turns by keyboard, from those in view, and keeps bookmarks
   screen.getByRole('button', { name: 'Turn 1: Question 1 (bookmarked)' });
 });
 
+it('keeps the bookmarks of another window beside its own', async () => {
+  open();
+  await nextFrame();
+  fireEvent.click(screen.getByRole('button', { name: /^Chat map/ }));
+  const key = `qd.navmap.marks:${fakeSession().session_id}`;
+  fireEvent.click(screen.getByRole('button', { name: 'Bookmark' }));
+  const marked = localStorage.getItem(key)!;
+  fireEvent.click(screen.getByRole('button', { name: 'Remove bookmark' }));
+
+  localStorage.setItem(key, marked);
+  act(() => void window.dispatchEvent(new StorageEvent('storage', { key })));
+  screen.getByRole('button', { name: 'Turn 1: Question 1 (bookmarked)' });
+  fireEvent.keyDown(document.activeElement!, { key: 'ArrowDown' });
+  fireEvent.click(screen.getByRole('button', { name: 'Bookmark' }));
+  expect(JSON.parse(localStorage.getItem(key)!)).toHaveLength(2);
+});
+
 it('leaves narrow transcripts alone', () => {
   open(800);
   expect(map()).toBeNull();

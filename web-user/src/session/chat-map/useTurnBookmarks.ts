@@ -1,5 +1,5 @@
 import { parseJson } from '@qd/core/json.ts';
-import { useState } from 'react';
+import { useEffect, useState } from 'react';
 import {
   pageLocalStorage,
   readLocalStorage,
@@ -19,6 +19,15 @@ export function useTurnBookmarks(sessionId: string): {
     marks = readMarks(sessionId);
     setHeld({ sessionId, marks });
   }
+
+  // Else this window would write over what another one has marked.
+  useEffect(() => {
+    function adopt({ key }: StorageEvent): void {
+      if (key === keyOf(sessionId)) setHeld({ sessionId, marks: readMarks(sessionId) });
+    }
+    window.addEventListener('storage', adopt);
+    return () => window.removeEventListener('storage', adopt);
+  }, [sessionId]);
 
   function toggle(turnKey: string): void {
     const next = new Set(marks);
