@@ -68,10 +68,7 @@ const REACH = `(async () => {
   return reached;
 })()`;
 
-/**
- * Stores a draft where the interface stores. In `localStorage` it could be lost: the browser writes that
- * seconds later, in a process that doesn't hold up its end.
- */
+/** Stores a draft for good: what goes to `localStorage` is written only later. */
 const KEEP = `new Promise((resolve, reject) => {
   const opening = indexedDB.open('notes');
   opening.onupgradeneeded = () => opening.result.createObjectStore('all').put('kept', 'draft');
@@ -643,6 +640,8 @@ describe('the program', () => {
     const userData = path.join(folder, 'uninstalled');
     const before = await startShellApp({ userData });
     await before.evaluate(KEEP);
+    await before.evaluate(`localStorage.theme = 'kept there too'`);
+    await vi.waitFor(() => execFileSync('grep', ['-rq', 'kept there too', userData]), 20_000);
     await before.run(({ shell }) => shell.app.quit());
     await before.exited;
 
@@ -660,6 +659,7 @@ describe('the program', () => {
     const second = await startShellApp({ userData });
     expect(await second.evaluate('location.protocol', 'isolated-app://')).toBe('isolated-app:');
     expect(await second.evaluate(KEPT)).toBe('kept');
+    expect(await second.evaluate('localStorage.theme')).toBe('kept there too');
     await second.stop();
   });
 

@@ -1,11 +1,8 @@
 import { cp, readFile, rename, rm } from 'node:fs/promises';
 import path from 'node:path';
 
-/**
- * In the folder that each page has for each of its partitions. All else there is caches, or storage that
- * the interface doesn't use.
- */
-const STORED = ['IndexedDB', 'WebStorage'];
+/** In the folder that each page has for each of its partitions. All else there is caches. */
+const STORED = ['Local Storage', 'IndexedDB', 'WebStorage'];
 
 export interface StorageCopy {
   /** Call it while no browser runs. */
