@@ -4,6 +4,7 @@ import { openWebApp } from '../e2e/openWebApp.ts';
 import { build } from '../tools/build.ts';
 import { type Figure, figures } from './figure.ts';
 import { PANES_LIMITS } from './limits.ts';
+import { turnWheel } from './scrolling.ts';
 
 /**
  * Four chats side by side: how one scrolls while an agent writes in another, and what stays in memory
@@ -16,8 +17,8 @@ const PANES = 4;
 const TURNS = 20;
 /** By then even the fastest agent has begun. */
 const BEGINS_AFTER_MS = 300;
-const WHEEL_PX = 12_000;
-const WHEEL_PX_PER_S = 6000;
+/** By then it shows all four again. */
+const LOADED_AFTER_MS = 2500;
 /** The agent thinks first. */
 const WRITES_AFTER_MS = 2500;
 
@@ -45,7 +46,6 @@ async function inFourPanes<T>(pace: number, measure: (page: Page) => Promise<T>)
   }
 }
 
-const LONG_CHAT = '茶铺网店日常维护';
 const NEXT_PANE = 'Control+Shift+BracketRight';
 
 /** The agent will write in the first one, which is in use. */
@@ -56,7 +56,7 @@ async function openFour(page: Page): Promise<void> {
   await page.getByRole('button', { name: 'Split view' }).click();
   await page.getByRole('menuitemradio', { name: '4 panes' }).click();
   const chats = page.getByRole('navigation', { name: 'Sessions' });
-  for (const title of [LONG_CHAT, '加快商品搜索', '检查下单接口']) {
+  for (const title of ['茶铺网店日常维护', '加快商品搜索', '检查下单接口']) {
     await page.keyboard.press(NEXT_PANE);
     await chats.getByRole('button', { name: title, exact: true }).click();
     await page.getByRole('button', { name: `Rename chat: ${title}` }).waitFor();
@@ -65,33 +65,24 @@ async function openFour(page: Page): Promise<void> {
   await page.getByRole('button', { name: 'Rename chat: Hello' }).waitFor();
 }
 
-/** The longest frame, in milliseconds. */
+/** How long a step of scrolling stands on the screen at most, in milliseconds. */
 async function scrollBesideAnswer(page: Page): Promise<number> {
-  await page.getByRole('textbox', { name: 'Message' }).fill('#markdown');
+  await page.reload();
+  await page.waitForTimeout(LOADED_AFTER_MS);
+  await page.evaluate(() =>
+    document.querySelector<HTMLElement>('[data-pane-active] [data-kb="composer"]')?.focus(),
+  );
+  await page.keyboard.insertText('#markdown');
   await page.keyboard.press('Enter');
   await page.waitForTimeout(WRITES_AFTER_MS);
-
-  const pane = page
-    .getByRole('group', { name: 'Pane', exact: true })
-    .filter({ hasText: LONG_CHAT });
-  const box = await pane.boundingBox();
-  if (!box) throw new Error('The long chat is not in view.');
-  const list = pane.locator('.tl-scroll');
-  const placeBefore = await list.evaluate((element) => element.scrollTop);
-  const devtools = await page.context().newCDPSession(page);
-  const frames = page.evaluate(watchFrames, (1000 * WHEEL_PX) / WHEEL_PX_PER_S);
-  await devtools.send('Input.synthesizeScrollGesture', {
-    x: box.x + box.width / 2,
-    y: box.y + box.height / 2,
-    yDistance: WHEEL_PX,
-    speed: WHEEL_PX_PER_S,
-    gestureSourceType: 'mouse',
-  });
-  const times = await frames;
-  const place = await list.evaluate((element) => element.scrollTop);
-  if (place === placeBefore) throw new Error('The long chat did not scroll.');
+  const isWriting = await page.evaluate(
+    () => document.querySelector('[aria-label="Stop this turn"]') !== null,
+  );
+  if (!isWriting) throw new Error('The agent doesn’t write.');
+  const [x, y] = await page.evaluate(middleOfLongest);
+  const steps = await turnWheel(page, x, y);
   await page.getByRole('button', { name: 'Stop this turn' }).waitFor({ state: 'detached' });
-  return Math.max(...times);
+  return Math.max(...steps);
 }
 
 const WORK = ['#markdown', '#thinking', '#subagents', 'What does this project do?'];
@@ -122,16 +113,10 @@ async function usedMb(page: Page): Promise<number> {
   return (usedSize + embedderHeapUsedSize) / 1024 ** 2;
 }
 
-/** Runs in the page: how long each frame takes, in milliseconds. */
-async function watchFrames(forMs: number): Promise<number[]> {
-  const nextFrame = () => new Promise<number>((resolve) => requestAnimationFrame(resolve));
-  const times: number[] = [];
-  const start = await nextFrame();
-  let last = start;
-  while (last - start < forMs) {
-    const now = await nextFrame();
-    times.push(now - last);
-    last = now;
-  }
-  return times;
+/** Runs in the page: where the longest chat is. */
+function middleOfLongest(): [number, number] {
+  const lists = [...document.querySelectorAll('.tl-scroll')];
+  const [longest] = lists.toSorted((a, b) => b.scrollHeight - a.scrollHeight);
+  const { left, top, width, height } = longest!.getBoundingClientRect();
+  return [left + width / 2, top + height / 2];
 }

@@ -1,7 +1,8 @@
-import type { CDPSession, Page } from 'playwright';
+import type { Page } from 'playwright';
 import { atShare, byName, type Figure, figures } from './figure.ts';
 import { TIMELINE_LIMITS } from './limits.ts';
 import { openPage } from './openPage.ts';
+import { turnWheel } from './scrolling.ts';
 
 /**
  * The transcript of long sessions, as a page shows it: how soon it opens, how it scrolls, what an event
@@ -11,17 +12,14 @@ import { openPage } from './openPage.ts';
 // All of it takes minutes: `BENCH_ROWS=50000 BENCH_ROUNDS=1` gives a first idea.
 const ROUNDS = Number(process.env.BENCH_ROUNDS ?? 5);
 const ROW_COUNTS = process.env.BENCH_ROWS?.split(',').map(Number) ?? [500, 5000, 50_000];
-const WHEEL_PX = 12_000;
-const WHEEL_PX_PER_S = 6000;
 
 export default async function measureTranscript(): Promise<Figure[]> {
   const { page, close } = await openPage('timelineView');
   try {
-    const devtools = await page.context().newCDPSession(page);
     const found: Figure[] = [];
     for (const rowCount of ROW_COUNTS) {
       const rounds = [];
-      while (rounds.length < ROUNDS) rounds.push(await measure(page, devtools, rowCount));
+      while (rounds.length < ROUNDS) rounds.push(await measure(page, rowCount));
       found.push(...figures(`${rowCount} rows`, TIMELINE_LIMITS, byName(rounds)));
     }
     return found;
@@ -30,7 +28,7 @@ export default async function measureTranscript(): Promise<Figure[]> {
   }
 }
 
-async function measure(page: Page, devtools: CDPSession, rowCount: number) {
+async function measure(page: Page, rowCount: number) {
   const reopen = async (forgetSizes = false) => {
     await page.evaluate((forget) => bench.close(forget), forgetSizes);
     return page.evaluate(() => bench.open());
@@ -44,13 +42,7 @@ async function measure(page: Page, devtools: CDPSession, rowCount: number) {
 
   await page.evaluate(() => bench.startWriting());
   await page.evaluate(() => bench.watchFrames());
-  await devtools.send('Input.synthesizeScrollGesture', {
-    x: 600,
-    y: 450,
-    yDistance: WHEEL_PX,
-    speed: WHEEL_PX_PER_S,
-    gestureSourceType: 'mouse',
-  });
+  const steps = await turnWheel(page, 600, 450);
   const frames = await page.evaluate(() => bench.stopWatching());
   await page.evaluate(() => bench.stopWriting());
 
@@ -77,8 +69,8 @@ async function measure(page: Page, devtools: CDPSession, rowCount: number) {
     rowsInPage: first.rows,
     openGap: first.gap,
     event: atShare(events, 0.95),
-    wheelFrame: frames.longest,
-    wheelLate: frames.late,
+    wheelFrame: Math.max(...steps),
+    wheelLate: steps.filter((ms) => ms > 20).length,
     wheelEmpty: frames.empty,
     deltaBeside: atShare(beside, 0.95),
     key,

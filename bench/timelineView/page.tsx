@@ -141,7 +141,6 @@ const api = {
     const { ms, empty } = frames;
     return {
       longest: Math.max(...ms),
-      late: ms.filter((time) => time > 20).length,
       empty: (100 * empty) / ms.length,
     };
   },
