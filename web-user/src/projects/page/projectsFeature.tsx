@@ -1,7 +1,6 @@
 import { lazy } from 'react';
 import { Route } from 'react-router';
 import type { Feature } from '#app/feature.ts';
-import { LeftUploads } from '../upload/LeftUploads.tsx';
 
 const ProjectsPage = lazy(() =>
   import('../list/ProjectsPage.tsx').then((module) => ({ default: module.ProjectsPage })),
@@ -16,7 +15,6 @@ const EnvSetupPage = lazy(() =>
 /** The pages of projects: all of them, and each one with its views. */
 export const projectsFeature: Feature = {
   name: 'projects',
-  ShellInner: LeftUploads,
   routes: () => [
     <Route key="projects" path="projects" element={<ProjectsPage />} />,
     <Route key="env-setup" path="projects/:projectId/env-setup" element={<EnvSetupPage />} />,

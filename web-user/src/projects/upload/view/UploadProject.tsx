@@ -16,7 +16,6 @@ import {
 } from '#kit/ui/index.ts';
 import type { ProjectImportHost } from '../../create/projectImportHost.ts';
 import { projectTexts } from '../../texts.ts';
-import { noteUpload } from '../uploadNotes.ts';
 import { excludedSummary } from '../uploadSelection.ts';
 import { ChosenFolderTile } from './ChosenFolderTile.tsx';
 import { createFolderUpload } from './folderUpload.ts';
@@ -42,7 +41,7 @@ export interface UploadProjectProps {
  */
 export function UploadProject({ host, footer, onDone, onCancel, onRunning }: UploadProjectProps) {
   const t = useT();
-  const { api, stores } = useAppServices();
+  const { api } = useAppServices();
   const latest = useLatest({ host, onDone, onRunning });
   const [upload] = useState(() =>
     createFolderUpload({
@@ -50,7 +49,6 @@ export function UploadProject({ host, footer, onDone, onCancel, onRunning }: Upl
       scheduler: sharedScheduler(),
       host: () => latest.current.host,
       onDone: (projectId) => latest.current.onDone(projectId),
-      noteProject: (projectId) => noteUpload(stores.account.getState().userId ?? '', projectId),
     }),
   );
   useEffect(() => upload.open(), [upload]);

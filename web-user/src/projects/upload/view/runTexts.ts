@@ -18,10 +18,6 @@ export const runTexts = {
     zh: '导入时间较长，请稍后在项目列表里查看',
     en: 'Import is taking a while. Check the project list later.',
   },
-  interrupted: {
-    zh: '「{name}」的上传被中断，空项目已删除。请重新上传文件夹',
-    en: 'The upload of “{name}” was interrupted, and its empty project removed. Upload the folder again.',
-  },
   uploadCancelled: { zh: '已取消上传', en: 'Upload cancelled' },
   networkFailed: { zh: '网络中断，上传失败', en: 'Network dropped — upload failed' },
   dropFailed: {
