@@ -12,7 +12,6 @@ import { errorAnswer, failureAnswer, languageOf } from './http/answers.ts';
 import { createApi } from './http/api.ts';
 import { ConnectionCut, headersOf, requestOf, send, type Endpoint } from './http/endpoint.ts';
 import { forInterface } from './http/origins.ts';
-import { proxyTrials } from './http/proxyTrials.ts';
 import { createSite } from './http/site.ts';
 import { createUpdateFeed } from './http/updateFeed.ts';
 import { createUploads } from './http/uploads.ts';
@@ -118,7 +117,7 @@ export async function createService(options: ServiceOptions = {}) {
     log,
     findWork: (text, session) => previews.findWork(text, session),
   });
-  const { agent, sideChats } = player;
+  const { agent } = player;
   const connecting = createConnectorAuthorization({ state, appScheme: options.appScheme });
   const subscriptionLogins = createSubscriptionLogins(state);
   const book = createOrderBook({ state, pace, onPlanReady: () => switches.openPlanGate() });
@@ -129,7 +128,6 @@ export async function createService(options: ServiceOptions = {}) {
     faults,
     sockets,
     agent,
-    sideChats,
     previews,
     desktops,
     machines,
@@ -164,7 +162,6 @@ export async function createService(options: ServiceOptions = {}) {
     createCookieSession({ state, signIns }),
     uploads.endpoint,
     createUpdateFeed(options.updatesFolder ?? path.join(folder, 'updates')),
-    proxyTrials,
   ];
   const switchboard = createSwitchboard(switches);
   // Payments that were under way when the service ended arrive now.

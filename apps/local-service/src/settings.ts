@@ -4,14 +4,10 @@ export interface Settings {
   planMissing: boolean;
   /** Without a paid plan no session is made, either. */
   sessionsNeedPlan: boolean;
-  /** History pages lack what an older service didn't know. */
-  oldHistory: boolean;
   /** How long a new connection waits for its `connected` frame. */
   connectedDelayMs: number;
   /** How long a new access token is good. */
   tokenSeconds: number;
-  /** The console's sign-in page goes on without a click. */
-  consentAtOnce: boolean;
   /** Signing in to the browser version fails with this code. */
   loginError: string;
   /** The caller's country, as the health check and the region lookup report it. */
@@ -30,10 +26,8 @@ export interface Settings {
 export const USUAL_SETTINGS: Settings = {
   planMissing: false,
   sessionsNeedPlan: false,
-  oldHistory: false,
   connectedDelayMs: 0,
   tokenSeconds: 3600,
-  consentAtOnce: false,
   loginError: '',
   country: '',
   minDesktopVersion: '0.1.0',
