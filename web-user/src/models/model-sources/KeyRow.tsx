@@ -12,7 +12,7 @@ export interface KeyRowProps {
   byok: ByokConfig;
   isRemoving: boolean;
   onEdit: () => void;
-  onRemove: (button: HTMLElement) => void;
+  onRemove: () => void;
   onChanged: AssistantChanged;
 }
 
@@ -60,7 +60,7 @@ export function KeyRow({ byok, isRemoving, onEdit, onRemove, onChanged }: KeyRow
             label={t(texts.deleteKey, { name })}
             data-tip={t(commonWords.delete)}
             disabled={isRemoving}
-            onClick={({ currentTarget }) => onRemove(currentTarget)}
+            onClick={onRemove}
           />
         </>
       )}

@@ -3,7 +3,7 @@ import type { ReactNode } from 'react';
 import { ExternalLink } from '#app/platform/ExternalLink.tsx';
 import { commonWords } from '#kit/text/commonWords.ts';
 import { useT } from '#kit/text/useT.ts';
-import { Badge, Icon, IconButton, leaveRow, type IconName } from '#kit/ui/index.ts';
+import { Badge, Icon, IconButton, type IconName } from '#kit/ui/index.ts';
 import { githubUrl } from '../list/index.ts';
 import { projectSourcesTexts as texts } from './sourcesTexts.ts';
 
@@ -51,10 +51,7 @@ export function SourceRow({ source, icon, isMain, onRemove, children }: SourceRo
           icon="close"
           label={t(texts.removeOf, { name })}
           data-tip={t(commonWords.remove)}
-          onClick={({ currentTarget }) => {
-            leaveRow(currentTarget);
-            onRemove(id);
-          }}
+          onClick={() => onRemove(id)}
         />
       )}
     </li>
