@@ -79,26 +79,13 @@ export async function openAccountFile(
 
 function recordOf(value: unknown): AccountRecord {
   if (!isRecord(value)) return NEW_RECORD;
-  const { policy, folders, links, inventory } = value;
-  const added = isRecord(value.added) ? (value.added as AccountRecord['added']) : {};
+  const { policy, folders, added, links, inventory } = value;
   return {
     ...value,
     policy: { ...NEW_RECORD.policy, ...(isRecord(policy) && policy) },
-    folders: isRecord(folders) ? ownFolders(folders, added) : {},
-    added,
+    folders: isRecord(folders) ? (folders as AccountRecord['folders']) : {},
+    added: isRecord(added) ? (added as AccountRecord['added']) : {},
     links: isRecord(links) ? (links as AccountRecord['links']) : {},
     inventory: { ...NEW_RECORD.inventory, ...(isRecord(inventory) && inventory) },
   };
-}
-
-/** Older files list the added folders of a project with its own. */
-function ownFolders(
-  folders: Record<string, unknown>,
-  added: AccountRecord['added'],
-): AccountRecord['folders'] {
-  const others = new Set<unknown>(Object.values(added).map(({ folder }) => folder));
-  const own = Object.entries(folders).map(([projectId, value]) => {
-    return [projectId, Array.isArray(value) ? value.find((it) => !others.has(it)) : value];
-  });
-  return Object.fromEntries(own.filter(([, folder]) => typeof folder === 'string'));
 }
