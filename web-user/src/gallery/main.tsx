@@ -3,6 +3,7 @@ import { createRoot } from 'react-dom/client';
 import { initI18n } from '#kit/text/language.ts';
 import {
   applyTheme,
+  guardPresses,
   installTooltips,
   markScrollActivity,
   PALETTES,
@@ -92,6 +93,7 @@ function apply(): void {
 }
 
 apply();
+guardPresses();
 installTooltips();
 markScrollActivity();
 const root = document.getElementById('root');

@@ -101,8 +101,7 @@ export function Composer(props: ComposerProps) {
     if (slash.onKeyDown(event) || attachments.onKeyDown(event)) return;
     if (event.key !== 'Enter' || event.shiftKey || isComposing(event.nativeEvent)) return;
     event.preventDefault();
-    // A key still held down may have come from elsewhere, together with the focus.
-    if (!event.repeat) void send(event.ctrlKey || event.metaKey);
+    void send(event.ctrlKey || event.metaKey);
   }
 
   useFieldHeight(field, text);

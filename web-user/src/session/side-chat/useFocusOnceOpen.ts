@@ -12,10 +12,9 @@ export function useFocusOnceOpen(
   const isAwaited = useRef(isAsked);
 
   useEffect(() => {
-    function leave(event: Event): void {
-      // The key that opened the pane may still be down.
-      if (!(event instanceof KeyboardEvent && event.repeat)) isAwaited.current = false;
-    }
+    const leave = () => {
+      isAwaited.current = false;
+    };
     const options = { capture: true };
     window.addEventListener('keydown', leave, options);
     window.addEventListener('pointerdown', leave, options);

@@ -125,8 +125,10 @@ it('takes a double click, or an Enter held too long, for the one that opens it',
   await userEvent.keyboard('{Enter>4/}');
   screen.getByRole('dialog');
   expect(onConfirm).not.toHaveBeenCalled();
-  await userEvent.keyboard('{Enter}');
-  expect(onConfirm).toHaveBeenCalledOnce();
+  await vi.waitFor(async () => {
+    await userEvent.keyboard('{Enter}');
+    expect(onConfirm).toHaveBeenCalledOnce();
+  });
 });
 
 it('says what it is about where several things are in view', () => {

@@ -1,11 +1,4 @@
-import {
-  useId,
-  type CSSProperties,
-  type KeyboardEvent,
-  type MouseEvent,
-  type ReactNode,
-  type RefObject,
-} from 'react';
+import { useId, type CSSProperties, type MouseEvent, type ReactNode, type RefObject } from 'react';
 import { createPortal } from 'react-dom';
 import { commonWords } from '../../text/commonWords.ts';
 import { useT } from '../../text/useT.ts';
@@ -16,7 +9,6 @@ import './Dialog.css';
 import { useScopedTitle } from './DialogTitleScope.tsx';
 import { copyForExit } from './exitCopy.ts';
 import { useModal } from './useModal.ts';
-import { useOpeningClick } from './useOpeningClick.ts';
 
 const FIRST_FOCUS =
   ':is(input, select, textarea, .qd-btn--primary, .btn-danger-fill):enabled:not([readonly])';
@@ -67,7 +59,6 @@ export function Dialog({
   const titleId = useId();
   const descId = useId();
   const scopedTitle = useScopedTitle();
-  const openingClick = useOpeningClick();
   const modal = useModal({
     onClose,
     focus: (element) => {
@@ -104,9 +95,7 @@ export function Dialog({
       data-fixed={height === undefined ? undefined : ''}
       data-w={width === undefined ? undefined : ''}
       data-variant={variant === 'sheet' ? 'sheet' : undefined}
-      {...openingClick}
       onMouseDown={closeByPress}
-      onKeyDown={ignoreHeldEnter}
     >
       {hero ? (
         <div className="cx-wait">
@@ -159,12 +148,6 @@ function focusFirst(dialog: HTMLElement): void {
   // The way out is no beginning. A main button that waits for a choice has it further up.
   const isChoiceLeft = dialog.querySelector('.qd-btn--primary:disabled');
   if (isChoiceLeft || document.activeElement?.closest('.sheet-x, .sheet-ft')) dialog.focus();
-}
-
-/** Enter may still be held from the button that opened the dialog: it must not answer it, too. */
-function ignoreHeldEnter(event: KeyboardEvent): void {
-  const isButton = event.target instanceof HTMLButtonElement;
-  if (event.repeat && event.key === 'Enter' && isButton) event.preventDefault();
 }
 
 function isOutside({ currentTarget, clientX, clientY }: MouseEvent): boolean {
