@@ -47,7 +47,8 @@ function Stage() {
   return (
     <AppServicesProvider value={{ api: { call } } as unknown as AppServices}>
       <UploadProject
-        {...{ host, footer }}
+        host={host}
+        footer={footer}
         onDone={() => sent.resolve()}
         onCancel={() => undefined}
         onRunning={() => undefined}

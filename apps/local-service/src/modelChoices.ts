@@ -74,7 +74,12 @@ export function modelChoicesOf(owner: Owner, harness: string): ModelChoices {
       continue;
     }
     groups.push({
-      ...{ source: 'user_subscription', source_ref, provider, label, plan_label, account_hint },
+      source: 'user_subscription',
+      source_ref,
+      provider,
+      label,
+      plan_label,
+      account_hint,
       is_default_source: active_source === 'subscription' && account.is_default === true,
       models: subscriptionModels(account),
       rate_windows: rateWindowsOf(owner, source_ref),
@@ -87,7 +92,10 @@ export function modelChoicesOf(owner: Owner, harness: string): ModelChoices {
   });
   for (const key of keys) {
     groups.push({
-      ...{ source: 'user_api_key', source_ref: key.byok_id, label: key.label, vendor: key.vendor },
+      source: 'user_api_key',
+      source_ref: key.byok_id,
+      label: key.label,
+      vendor: key.vendor,
       is_default_source: active_source === 'byok' && key === keys[0],
       degraded: key.models === undefined,
       models: keyModels(key),

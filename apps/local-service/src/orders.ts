@@ -106,7 +106,9 @@ export function createOrderBook({ state, onPlanReady, pace = 1 }: OrderBookOptio
     subscriptions(state).set(order.workspace_id, { ...row, plus });
     if (environments(state).get(order.workspace_id)?.state !== 'running') {
       environments(state).set(order.workspace_id, {
-        ...{ state: 'running', egress_ip: '203.0.113.57', vm_admin_state: 'on' },
+        state: 'running',
+        egress_ip: '203.0.113.57',
+        vm_admin_state: 'on',
         storage: diskOf(order.plan_id, 4),
         vm_admin_reported_at: new Date(state.now()).toISOString(),
       });
@@ -152,9 +154,16 @@ function newSubscription(
   return {
     plus: { state: 'pending', runnable: false, plan_id, current_period_end },
     subscription: {
-      ...{ subscription_id: `sub_${order_no}`, workspace_id, plan_id, status: 'active' },
-      ...{ payment_channel: 'stripe', auto_renew: true, cancel_at_period_end: false },
-      ...{ current_period_end, expires_at: current_period_end, ...(geo && { geo }) },
+      subscription_id: `sub_${order_no}`,
+      workspace_id,
+      plan_id,
+      status: 'active',
+      payment_channel: 'stripe',
+      auto_renew: true,
+      cancel_at_period_end: false,
+      current_period_end,
+      expires_at: current_period_end,
+      ...(geo && { geo }),
     },
     ...(plan?.test_price_cents && { test_price_cents: firstPriceOf(plan) }),
     ...(hasIntro && { intro_renewal_price_cents: plan.intro_renewal_price_cents }),

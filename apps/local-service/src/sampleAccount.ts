@@ -40,9 +40,16 @@ export function addSampleAccount(state: ServiceState): Workspace {
   subscriptions(state).set(workspace_id, {
     plus: { state: 'active', runnable: true, plan_id: 'plus', current_period_end },
     subscription: {
-      ...{ subscription_id: 'sub_lin', workspace_id, plan_id: 'plus', status: 'active' },
-      ...{ payment_channel: 'stripe', auto_renew: true, cancel_at_period_end: false },
-      ...{ current_period_end, expires_at: current_period_end, geo: HOME_REGION.geo_id },
+      subscription_id: 'sub_lin',
+      workspace_id,
+      plan_id: 'plus',
+      status: 'active',
+      payment_channel: 'stripe',
+      auto_renew: true,
+      cancel_at_period_end: false,
+      current_period_end,
+      expires_at: current_period_end,
+      geo: HOME_REGION.geo_id,
     },
   });
   for (const order of sampleOrders(state.now())) {
@@ -61,7 +68,8 @@ export function addSampleAccount(state: ServiceState): Workspace {
     updated_at: new Date(state.now()).toISOString(),
   });
   managedQuotas(state).set(user_id, {
-    ...{ state: 'limited', limited_window: 'weekly' },
+    state: 'limited',
+    limited_window: 'weekly',
     resets_at: new Date(state.now() + 3 * DAY_MS).toISOString(),
   });
   for (const { seenDaysAgo, ...machine } of SAMPLE_MACHINES) {

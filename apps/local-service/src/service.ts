@@ -141,8 +141,13 @@ export async function createService(options: ServiceOptions = {}) {
       authentication,
       handlers: {
         ...createHandlers({
-          ...{ agent, uploads, previews, projectsFolder, pace },
-          ...{ endMachine, tellMachine: machines.tell },
+          agent,
+          uploads,
+          previews,
+          projectsFolder,
+          pace,
+          endMachine,
+          tellMachine: machines.tell,
         }),
         ...player.handlers,
         ...previews.handlers,

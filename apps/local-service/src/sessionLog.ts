@@ -52,6 +52,7 @@ export function createSessionLog(options: SessionLogOptions): SessionLog {
   const drafts = createDrafts();
 
   function deliver(delivery: Delivery): void {
+    // oxlint-disable-next-line unicorn/no-useless-spread -- a listener may add or remove one
     for (const listener of [...listeners]) listener(delivery);
   }
 

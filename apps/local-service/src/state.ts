@@ -79,6 +79,7 @@ export function createState({ now, snapshot }: StateOptions): ServiceState {
   const listeners = new Set<(notice: Notice) => void>();
 
   function tell(notice: Notice): void {
+    // oxlint-disable-next-line unicorn/no-useless-spread -- a listener may add or remove one
     for (const listener of [...listeners]) listener(notice);
   }
 

@@ -13,6 +13,7 @@ export function createListeners<Value>(): Listeners<Value> {
       return () => listeners.delete(listener);
     },
     emit(value) {
+      // oxlint-disable-next-line unicorn/no-useless-spread -- a listener may add or remove one
       for (const listener of [...listeners]) listener(value);
     },
   };

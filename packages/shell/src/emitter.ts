@@ -24,6 +24,7 @@ export function createEmitter<Events>(): Emitter<Events> {
   let isEnded = false;
 
   function emit(type: keyof Events, event?: unknown): void {
+    // oxlint-disable-next-line unicorn/no-useless-spread -- a listener may add or remove one
     for (const listener of [...(listeners.get(type) ?? [])]) {
       try {
         listener(event as never);

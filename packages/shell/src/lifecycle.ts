@@ -31,6 +31,7 @@ export function createLifecycle({ events, exit }: LifecycleOptions): Lifecycle {
     if (!mayQuit || isQuitting) return;
 
     isQuitting = true;
+    // oxlint-disable-next-line unicorn/no-useless-spread -- the list changes while it is walked
     for (const window of [...windows]) {
       if (!(await window.tryClose())) {
         isQuitting = false;

@@ -4,25 +4,65 @@ import { isWithin, realPathOf } from './realPath.ts';
 
 /** Below the home folder: keys, sign-ins and stored passwords. */
 const SECRETS = [
-  ...['.ssh', '.gnupg', '.password-store', '.local/share/keyrings', 'Library/Keychains'],
-  ...['.aws', '.azure', '.kube', '.docker', '.config/gcloud', '.config/gh', '.config/op'],
-  ...['.netrc', '.npmrc', '.pypirc', '.git-credentials', '.config/git/credentials'],
-  ...['.mozilla', '.config/google-chrome', '.config/chromium', 'Library/Safari'],
-  ...['Library/Application Support/Google/Chrome', 'Library/Application Support/Firefox'],
+  '.ssh',
+  '.gnupg',
+  '.password-store',
+  '.local/share/keyrings',
+  'Library/Keychains',
+  '.aws',
+  '.azure',
+  '.kube',
+  '.docker',
+  '.config/gcloud',
+  '.config/gh',
+  '.config/op',
+  '.netrc',
+  '.npmrc',
+  '.pypirc',
+  '.git-credentials',
+  '.config/git/credentials',
+  '.mozilla',
+  '.config/google-chrome',
+  '.config/chromium',
+  'Library/Safari',
+  'Library/Application Support/Google/Chrome',
+  'Library/Application Support/Firefox',
 ];
 /** Below the home folder: what is written there runs by itself later. */
 const SETTINGS = [
-  ...['.profile', '.bashrc', '.bash_profile', '.zshrc', '.zshenv', '.zprofile', '.config/fish'],
-  ...['.gitconfig', '.config/git', '.config/autostart', '.config/systemd', 'Library/LaunchAgents'],
+  '.profile',
+  '.bashrc',
+  '.bash_profile',
+  '.zshrc',
+  '.zshenv',
+  '.zprofile',
+  '.config/fish',
+  '.gitconfig',
+  '.config/git',
+  '.config/autostart',
+  '.config/systemd',
+  'Library/LaunchAgents',
 ];
 const SYSTEM_SECRETS = [
-  ...['/etc/shadow', '/etc/gshadow', '/etc/sudoers', '/etc/sudoers.d', '/etc/ssh'],
-  ...['/etc/ssl/private', '/root/.ssh', '/Library/Keychains'],
+  '/etc/shadow',
+  '/etc/gshadow',
+  '/etc/sudoers',
+  '/etc/sudoers.d',
+  '/etc/ssh',
+  '/etc/ssl/private',
+  '/root/.ssh',
+  '/Library/Keychains',
 ];
 /** Programs read these all the time, so only changes count. */
 const SYSTEM = [
-  ...['/etc', '/usr', '/boot', '/var/spool/cron', '/private/etc'],
-  ...['/System', '/Library', '/Applications'],
+  '/etc',
+  '/usr',
+  '/boot',
+  '/var/spool/cron',
+  '/private/etc',
+  '/System',
+  '/Library',
+  '/Applications',
 ];
 
 export interface SensitivePlaces {

@@ -76,7 +76,10 @@ export const tools: Tools = {
     const target = await guard.file(name, 'read');
     const maxHits = Math.min(max_hits, MAX_HITS);
     const { hits, truncated } = await search({
-      ...{ target, pattern, maxHits, signal },
+      target,
+      pattern,
+      maxHits,
+      signal,
       skips: guard.hides,
     });
     const shorten = (file: string) =>

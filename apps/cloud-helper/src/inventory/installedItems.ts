@@ -42,8 +42,12 @@ async function findSkills(family: HarnessId, folder: string): Promise<InstalledI
     const field = (key: string) =>
       new RegExp(`^${key}:[ \\t]*(["']?)([^|>\\s].*?)\\1[ \\t]*$`, 'm').exec(head)?.[2];
     const about: InventoryRecordItem = {
-      ...{ family, kind: 'skill' as const, scope: 'user', name },
-      ...{ version: field('version'), description: field('description') },
+      family,
+      kind: 'skill' as const,
+      scope: 'user',
+      name,
+      version: field('version'),
+      description: field('description'),
       has_hooks: /^hooks:/m.test(head),
     };
     return [await folderItem(about, own)];
@@ -62,7 +66,10 @@ async function findPlugins(list: string): Promise<InstalledItem[]> {
     const manifest = await readJson(path.join(own, '.claude-plugin/plugin.json'));
     const hooks = await readJson(path.join(own, 'hooks/hooks.json'));
     const about: InventoryRecordItem = {
-      ...{ family: 'claude_code', kind: 'plugin' as const, scope: 'user', name },
+      family: 'claude_code',
+      kind: 'plugin' as const,
+      scope: 'user',
+      name,
       version: textOrEmpty(manifest.version) || textOrEmpty(record.version),
       description: textOrEmpty(manifest.description),
       has_hooks: manifest.hooks !== undefined || Object.keys(hooks).length > 0,
@@ -89,9 +96,16 @@ async function findServers(
         ? { url: shownAddress(server.url) }
         : { command: redactSecrets(server.command) };
     const item: InventoryRecordItem = {
-      ...{ family, kind: 'mcp', scope: 'user', name, has_hooks: false },
+      family,
+      kind: 'mcp',
+      scope: 'user',
+      name,
+      has_hooks: false,
       has_plaintext_secret: hasPlainValue(server),
-      mcp_summary: { transport, ...address },
+      mcp_summary: {
+        transport,
+        ...address,
+      },
     };
     return [{ item, server }];
   });

@@ -49,8 +49,10 @@ function messageIn({ type, message, isMeta, isSidechain }: SessionLine) {
   const blocks: unknown[] = Array.isArray(content) ? content : [{ type: 'text', text: content }];
   const text = textOrEmpty(blocks.map(recordOf).find((block) => block.type === 'text')?.text);
   return {
-    ...{ role, content, isSidechain: isSidechain === true, model: textOrEmpty(model) },
-    // What a command of the tool has printed.
+    role,
+    content,
+    isSidechain: isSidechain === true,
+    model: textOrEmpty(model),
     text: text.startsWith('<local-command-') ? '' : text,
   };
 }

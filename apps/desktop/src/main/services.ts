@@ -247,7 +247,10 @@ export function startServices(options: ServicesOptions): Services {
       pasteFolder,
       pasteWatch,
       captureScreen: createScreenCapture({
-        ...{ system, mainWindow, platform, temp: app.paths.temp },
+        system,
+        mainWindow,
+        platform,
+        temp: app.paths.temp,
         confirm: (dialog) => confirm(dialogParent, dialog),
       }),
       dialogParent,

@@ -13,6 +13,7 @@ export function multiplexBridge(bridge: DesktopBridge): DesktopBridge {
   function subscribe(name: EventChannel): Channel {
     const listeners: Channel['listeners'] = new Set();
     const end = bridge.on(name, (payload) => {
+      // oxlint-disable-next-line unicorn/no-useless-spread -- a listener may add or remove one
       for (const listener of [...listeners]) listener(payload);
     });
     const channel = { listeners, end };

@@ -43,8 +43,13 @@ export async function listCommits(folder: string, { cursor, limit, path: file }:
     'log',
     `--skip=${skip}`,
     `--max-count=${limit + 1}`,
-    ...[ONE_SIDE, '--name-only', '--full-diff', '--format=%x00%H%x00%an%x00%aI%x00%s'],
-    ...[head, '--', ...(file ? [`:(literal)${file}`] : [])],
+    ONE_SIDE,
+    '--name-only',
+    '--full-diff',
+    '--format=%x00%H%x00%an%x00%aI%x00%s',
+    head,
+    '--',
+    ...(file ? [`:(literal)${file}`] : []),
   ]);
   const commits = readLog(output);
   const next = commits.length > limit ? `${head}-${skip + limit}` : undefined;

@@ -149,9 +149,14 @@ export function createProjectTasks({ state, agent, sleep }: ProjectTasksOptions)
     const { session_id } = newSession(
       { state },
       {
-        ...{ project_id: project.project_id, workspace_id: project.workspace_id },
-        ...{ title: name, title_pending: false, run_location: 'cloud', permission_mode: 'ask' },
-        ...{ harness: spec.harness ?? 'claude_code', model: spec.model },
+        project_id: project.project_id,
+        workspace_id: project.workspace_id,
+        title: name,
+        title_pending: false,
+        run_location: 'cloud',
+        permission_mode: 'ask',
+        harness: spec.harness ?? 'claude_code',
+        model: spec.model,
         reasoning_effort: spec.reasoning_effort,
       },
     );
@@ -211,6 +216,7 @@ export function createProjectTasks({ state, agent, sleep }: ProjectTasksOptions)
 
   function hear(event: PersistedEvent, log: SessionLog): void {
     if (isStatus(event)) hearOfDraft(event.payload, log);
+    // oxlint-disable-next-line unicorn/no-useless-spread -- the list changes while it is walked
     for (const run_id of [...active]) {
       const run = runs.get(run_id);
       if (run?.session_id !== log.session.session_id) continue;
@@ -282,12 +288,14 @@ export function createProjectTasks({ state, agent, sleep }: ProjectTasksOptions)
   });
 
   // The service may have been away: what ran has ended, and what it missed is over.
+  // oxlint-disable-next-line unicorn/no-useless-spread -- the list changes while it is walked
   for (const run_id of [...active]) {
     const run = runs.get(run_id)!;
     const log = state.sessions.get(run.session_id ?? '');
     if (log && agent.isBusy(log)) limitRun(run);
     else finish({ ...run, status: 'failed' });
   }
+  // oxlint-disable-next-line unicorn/no-useless-spread -- the list changes while it is walked
   for (const task of [...tasks.values()]) {
     if (!isTimer(task)) (task.cron ? save : keep)(task);
   }

@@ -34,7 +34,10 @@ export function tellOfTask(
   const { after, ...titles }: TaskNews = NEWS[event];
   notify(state, {
     ...titles,
-    ...{ user_id, workspace_id, project_id, ref: `schedule:${task_id}` },
+    user_id,
+    workspace_id,
+    project_id,
+    ref: `schedule:${task_id}`,
     summary: name + (after?.zh ?? ''),
     summary_en: name + (after?.en ?? ''),
   });

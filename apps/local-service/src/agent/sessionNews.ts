@@ -40,8 +40,13 @@ export function tellOfSessions(state: ServiceState): () => void {
       const summary = [title, detailOf(delivery.event)].filter(Boolean).join(': ');
       notify(state, {
         ...titles,
-        ...{ user_id, workspace_id, project_id, ref: `session:${session_id}` },
-        ...{ summary, summary_en: summary, seq: delivery.event.seq },
+        user_id,
+        workspace_id,
+        project_id,
+        ref: `session:${session_id}`,
+        summary,
+        summary_en: summary,
+        seq: delivery.event.seq,
       });
     }
   });

@@ -106,7 +106,10 @@ function shownTool(tool: Tool, { granted_scopes = [], switches = {} }: KeptGrant
   const granted = scope === undefined || granted_scopes.includes(scope);
   const isOn = Object.hasOwn(switches, id) ? switches[id] : !isOffAtFirst;
   return {
-    ...{ id, label, description, granted },
+    id,
+    label,
+    description,
+    granted,
     ...(!granted && missing && { reason: missing }),
     enabled: granted && isOn === true,
     mutable: !isFixed,

@@ -49,7 +49,10 @@ export function startDesktops({ state, findPage, log, env = process.env }: Deskt
     },
   });
   const screens = createScreens({
-    ...{ findPage, log, env, now: state.now },
+    findPage,
+    log,
+    env,
+    now: state.now,
     isWatched: (workspaceId) => streams.of(workspaceId).length > 0,
   });
 
@@ -107,7 +110,9 @@ export function startDesktops({ state, findPage, log, env = process.env }: Deskt
       {
         path: `${STREAM_PATH}?ticket=${encodeURIComponent(ticket)}`,
         hasControl: pass?.epoch !== undefined,
-        ...{ idleMs: IDLE_MS, idleCode: IDLE, isMuted: state.settings.mutedDesktop },
+        idleMs: IDLE_MS,
+        idleCode: IDLE,
+        isMuted: state.settings.mutedDesktop,
       },
       pass?.picture,
     );

@@ -65,11 +65,26 @@ export function openScreen({ programs, onLost, ...options }: ScreenOptions) {
   let isOpen = true;
 
   const xServer = run(programs.xServer, [
-    ...['-displayfd', '3', '-auth', keyFile, '-nolisten', 'tcp'],
-    ...['-rfbunixpath', streamFile, '-rfbunixmode', '0600', '-rfbport', '-1'],
-    // Every stream comes through the service: pages that leave early must not count as intruders.
-    ...['-SecurityTypes', 'None', '-UseBlacklist=0', '-AlwaysShared'],
-    ...['-geometry', `${SIZE.width}x${SIZE.height}`, '-depth', '24'],
+    '-displayfd',
+    '3',
+    '-auth',
+    keyFile,
+    '-nolisten',
+    'tcp',
+    '-rfbunixpath',
+    streamFile,
+    '-rfbunixmode',
+    '0600',
+    '-rfbport',
+    '-1',
+    '-SecurityTypes',
+    'None',
+    '-UseBlacklist=0',
+    '-AlwaysShared',
+    '-geometry',
+    `${SIZE.width}x${SIZE.height}`,
+    '-depth',
+    '24',
   ]);
   const ready = displayOf(xServer).then((display) => {
     env.DISPLAY = display;
@@ -98,10 +113,15 @@ export function openScreen({ programs, onLost, ...options }: ScreenOptions) {
 
   function openWindow(): ChildProcess {
     return run(programs.browser, [
-      ...[`--app=${page}`, `--user-data-dir=${path.join(folder, 'browser')}`],
+      `--app=${page}`,
+      `--user-data-dir=${path.join(folder, 'browser')}`,
       // Without a window manager it leaves out its last row and column.
-      ...['--ozone-platform=x11', `--window-size=${SIZE.width + 2},${SIZE.height + 2}`],
-      ...['--window-position=-1,-1', '--no-first-run', '--password-store=basic', '--test-type'],
+      '--ozone-platform=x11',
+      `--window-size=${SIZE.width + 2},${SIZE.height + 2}`,
+      '--window-position=-1,-1',
+      '--no-first-run',
+      '--password-store=basic',
+      '--test-type',
       // Chromium's own sandbox refuses root.
       ...(process.getuid?.() === 0 ? ['--no-sandbox'] : []),
     ]).once('error', () => undefined);
@@ -196,8 +216,13 @@ function accessKey(): Buffer {
   const key = randomBytes(16);
   const number = (value: number) => Buffer.from([value >> 8, value & 0xff]);
   return Buffer.concat([
-    ...[number(ANY_ADDRESS), number(0), number(0)],
-    ...[number(name.length), name, number(key.length), key],
+    number(ANY_ADDRESS),
+    number(0),
+    number(0),
+    number(name.length),
+    name,
+    number(key.length),
+    key,
   ]);
 }
 

@@ -106,7 +106,9 @@ function declaredVariables(text = ''): RequiredEnv[] {
     const suggested_value = value.replace(/^(["'])(.*)\1$/, '$2');
     return [
       {
-        ...{ name, sensitive, scope_hint: SHARED_NAMES.test(name) ? 'workspace' : 'project' },
+        name,
+        sensitive,
+        scope_hint: SHARED_NAMES.test(name) ? 'workspace' : 'project',
         ...(!sensitive && suggested_value && { suggested_value }),
       },
     ];

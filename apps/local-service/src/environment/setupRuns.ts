@@ -29,7 +29,10 @@ export function runOf(project: Project, state: ServiceState): SetupRun | undefin
 export function setupLog(run: SetupRun, state: ServiceState): SetupLog {
   const { execution_id, started_at, ends_at, usage } = run;
   return {
-    ...{ execution_id, cursor: ends_at, started_at, usage },
+    execution_id,
+    cursor: ends_at,
+    started_at,
+    usage,
     ...(hasEnded(run, state) && { finished_at: ends_at }),
   };
 }

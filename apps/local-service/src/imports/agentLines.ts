@@ -107,7 +107,9 @@ function createTranscript() {
         if (type !== 'tool_result') continue;
         const phase = is_error ? 'failed' : 'finished';
         add('tool', {
-          ...{ tool_call_id, tool: tools.get(tool_call_id) ?? '', phase },
+          tool_call_id,
+          tool: tools.get(tool_call_id) ?? '',
+          phase,
           output: textOf(content),
         });
       }

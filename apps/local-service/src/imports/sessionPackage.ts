@@ -9,7 +9,14 @@ const SOURCES = ['claude_code', 'codex', 'tolvenar'] as const;
 
 /** The kinds of events that a chat's transcript is made of. */
 const EVENT_TYPES: ReadonlySet<unknown> = new Set([
-  ...['message', 'thinking', 'tool', 'step', 'plan', 'approval', 'error', 'status'],
+  'message',
+  'thinking',
+  'tool',
+  'step',
+  'plan',
+  'approval',
+  'error',
+  'status',
 ]);
 
 /** Reads what `session.ExportSessionShare` writes. */
@@ -54,7 +61,10 @@ function readEvents(lines: readonly unknown[]): ImportedEvent[] {
     if (!isWhole) throw new ImportFault('cshare_corrupt');
     if (!EVENT_TYPES.has(type)) continue;
     events.push({
-      ...{ seq, type, payload: withoutRights(payload), created_at },
+      seq,
+      type,
+      payload: withoutRights(payload),
+      created_at,
       ...(typeof run_id === 'string' && { run_id }),
       ...(typeof clientMsgId === 'string' && { clientMsgId }),
     });

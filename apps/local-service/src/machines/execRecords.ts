@@ -21,7 +21,11 @@ export function noteCall(state: ServiceState, machine_id: string, call: MachineC
   const [oldest] = known;
   if (oldest && known.length >= MAX_RECORDS) records.delete(oldest.record_id);
   records.set(call_id, {
-    ...{ record_id: call_id, machine_id, session_id, op, result: 'running' },
+    record_id: call_id,
+    machine_id,
+    session_id,
+    op,
+    result: 'running',
     summary: summaryOf(call).slice(0, MAX_SUMMARY),
     started_at: new Date(state.now()).toISOString(),
   });

@@ -124,6 +124,7 @@ export function createMachineLinks({ state, uploads, onOpen }: MachineLinksOptio
 
   function drop(sessionId: string): void {
     links.delete(sessionId);
+    // oxlint-disable-next-line unicorn/no-useless-spread -- the list changes while it is walked
     for (const call of [...calls.values()]) if (call.sessionId === sessionId) call.lose();
   }
 
@@ -139,6 +140,7 @@ export function createMachineLinks({ state, uploads, onOpen }: MachineLinksOptio
     connection.send({ type: 'link_opened', data: { session_id } });
     // The machine opens a link once more when its folders change.
     if (!isNew) return;
+    // oxlint-disable-next-line unicorn/no-useless-spread -- the list changes while it is walked
     for (const one of [...waiting]) if (one.sessionId === session_id) one.resolve();
     onOpen(state.sessions.get(session_id)!);
   }
@@ -230,7 +232,10 @@ export function createMachineLinks({ state, uploads, onOpen }: MachineLinksOptio
     };
     signal.addEventListener('abort', cancel);
     calls.set(call_id, {
-      ...{ sessionId: session_id, connection, onOutput, settle: resolve },
+      sessionId: session_id,
+      connection,
+      onOutput,
+      settle: resolve,
       lose() {
         noteResult(state, call_id, 'interrupted');
         reject(new LinkLostError('The machine is gone'));

@@ -59,7 +59,10 @@ export const billingHandlers = ({ book, payment }: BillingOptions): OperationHan
 
   'lifecycle.ListGeos': (_params, { language, origin }): ListGeosResponse => ({
     geos: REGIONS.map(({ geo_id, country_code, city, soldOut }) => ({
-      ...{ geo_id, country_code, name: city[language], city: city[language] },
+      geo_id,
+      country_code,
+      name: city[language],
+      city: city[language],
       available: !soldOut,
       ...(soldOut && { reason: soldOut[language] }),
       probe_url: `${origin}/dev/v1/probe/${geo_id}`,
@@ -83,11 +86,18 @@ export const billingHandlers = ({ book, payment }: BillingOptions): OperationHan
     const pay_until = new Date(now + PAYABLE_MS).toISOString();
     const order: KeptOrder = {
       order_no: `T${randomBytes(8).toString('hex').toUpperCase()}`,
-      ...{ kind: 'new', status: 'pending', plan_id: plan.plan_id },
+      kind: 'new',
+      status: 'pending',
+      plan_id: plan.plan_id,
       amount_cents: firstPriceOf(plan),
-      ...(plan.gift_quota_usd && { gift_amount_usd: plan.gift_quota_usd, gift_status: 'pending' }),
+      ...(plan.gift_quota_usd && {
+        gift_amount_usd: plan.gift_quota_usd,
+        gift_status: 'pending',
+      }),
       created_at: new Date(now).toISOString(),
-      ...{ user_id: user.user_id, workspace_id, pay_until },
+      user_id: user.user_id,
+      workspace_id,
+      pay_until,
       ...(geo && { geo }),
       ...(return_url && { return_url }),
     };

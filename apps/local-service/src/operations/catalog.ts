@@ -14,7 +14,10 @@ export const catalogHandlers: OperationHandlers = {
 
   'catalog.ListProjectTemplates': (_params, { language }): ListProjectTemplatesResponse => ({
     templates: PROJECT_TEMPLATES.map(({ template, name, description, runtime }) => ({
-      ...{ template, name: name[language], description: description[language], runtime },
+      template,
+      name: name[language],
+      description: description[language],
+      runtime,
     })),
   }),
 

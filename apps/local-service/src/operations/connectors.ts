@@ -97,7 +97,10 @@ export const connectorHandlers: OperationHandlers = {
     const full_name = `${owner}/${name}`;
     if (githubRepos(context.state).has(full_name.toLowerCase())) throw new ServiceError('CONFLICT');
     const repo = {
-      ...{ full_name, owner, name, private: readFlag(params, 'private') ?? false },
+      full_name,
+      owner,
+      name,
+      private: readFlag(params, 'private') ?? false,
       pushed_at: new Date(context.state.now()).toISOString(),
     };
     addGithubRepo(context, grant.connector_ref, repo);

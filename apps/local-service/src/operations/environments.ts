@@ -78,8 +78,11 @@ export const environmentHandlers = ({ pace = 1 }: { pace?: number }): OperationH
     change(
       project,
       {
-        ...{ state: 'ready', env_status: 'running', env_error: undefined },
-        ...{ env_publish_pending: undefined, setup_execution_id: execution_id },
+        state: 'ready',
+        env_status: 'running',
+        env_error: undefined,
+        env_publish_pending: undefined,
+        setup_execution_id: execution_id,
       },
       context,
     );
@@ -157,7 +160,10 @@ function usageOf(readLength: number, draft: Partial<Draft>): SetupUsage {
   const input_tokens = Math.ceil(readLength / CHARACTERS_PER_TOKEN);
   const output_tokens = Math.ceil(JSON.stringify(draft).length / CHARACTERS_PER_TOKEN);
   return {
-    ...{ model: 'claude-opus-5-5', reasoning_effort: 'high', input_tokens, output_tokens },
+    model: 'claude-opus-5-5',
+    reasoning_effort: 'high',
+    input_tokens,
+    output_tokens,
     cache_tokens: INSTRUCTION_TOKENS,
     context_tokens: INSTRUCTION_TOKENS + input_tokens + output_tokens,
     estimated_cost_usd:

@@ -150,8 +150,14 @@ export function importHandlers({
       const upload_id = uploads.expect({ ...file, size: byte_size });
       const import_id = `imp_${randomUUID()}`;
       sessionImports(state).set(import_id, {
-        ...{ import_id, upload_id, format, sha256, original_session_id, project_id },
-        ...{ user_id: user.user_id, status: 'pending_upload' },
+        import_id,
+        upload_id,
+        format,
+        sha256,
+        original_session_id,
+        project_id,
+        user_id: user.user_id,
+        status: 'pending_upload',
         created_at: new Date(state.now()).toISOString(),
       });
       const upload_url = uploads.addressOf(origin, upload_id);
@@ -201,7 +207,9 @@ function addSession(
     owner,
     {
       ...placeOf({ project_id }, owner),
-      ...{ harness, permission_mode: 'ask', run_location: 'cloud' },
+      harness,
+      permission_mode: 'ask',
+      run_location: 'cloud',
       title: firstLine(title || firstMessage(events), 80),
       title_pending: false,
     },

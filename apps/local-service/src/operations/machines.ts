@@ -111,11 +111,17 @@ export function addMachineOf(owner: Owner, device: Device): void {
   const machine_id = machineIdOf(device);
   const known = machines(state).get(machine_id);
   machines(state).set(machine_id, {
-    ...{ machine_id, device_id, kind: 'desktop', status: 'offline', exec_enabled: false },
-    ...{ capabilities: [], workspace_id: ensureWorkspace(state, owner.user).workspace_id },
+    machine_id,
+    device_id,
+    kind: 'desktop',
+    status: 'offline',
+    exec_enabled: false,
+    capabilities: [],
+    workspace_id: ensureWorkspace(state, owner.user).workspace_id,
     ...known,
-    // The user may have given it another name here.
-    ...{ name: known?.name ?? name, client_version, platform: device.platform },
+    name: known?.name ?? name,
+    client_version,
+    platform: device.platform,
   });
 }
 

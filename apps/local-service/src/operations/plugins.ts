@@ -170,13 +170,25 @@ export async function shareItem(
 
   const archive = files === undefined ? undefined : Buffer.from(files, 'base64');
   const plugin: KeptPlugin = {
-    ...{ plugin_id: `pl_${randomUUID()}`, kind, name, enabled: true, workspace_id },
-    ...{ source: 'promoted', promoted_from: { machine_id: machineId }, has_hooks },
+    plugin_id: `pl_${randomUUID()}`,
+    kind,
+    name,
+    enabled: true,
+    workspace_id,
+    source: 'promoted',
+    promoted_from: { machine_id: machineId },
+    has_hooks,
     ...(version !== undefined && { version }),
     ...(server && { mcp: server }),
     ...(kind === 'plugin' && { compat: [{ harness: family }] }),
     ...(archive && {
-      files_id: await uploads.keep({ name: `${name}.zip`, content_type: ZIP }, archive),
+      files_id: await uploads.keep(
+        {
+          name: `${name}.zip`,
+          content_type: ZIP,
+        },
+        archive,
+      ),
     }),
   };
   plugins(state).set(plugin.plugin_id, plugin);

@@ -78,8 +78,12 @@ export const projectScanHandlers = (options: ProjectScanOptions): OperationHandl
       const local = { local_device_id: machine.device_id, local_path_hash: hashOf(path, machine) };
       await options.createProject(
         {
-          ...{ workspace_id: scan.workspace_id, name, run_location: 'local' },
-          ...{ local_origin: 'folder', local_display_name: name, ...local },
+          workspace_id: scan.workspace_id,
+          name,
+          run_location: 'local',
+          local_origin: 'folder',
+          local_display_name: name,
+          ...local,
         },
         context,
       );

@@ -96,7 +96,8 @@ export const projectSourceHandlers = ({
     const places = [{ ...main, path: '.' }, ...clones.filter((source) => source !== main)];
     const repos = await Promise.all(
       places.map(async ({ source_id, path: place = '.' }) => ({
-        ...{ repo_dir: place, source_id },
+        repo_dir: place,
+        source_id,
         ...(await unpushedIn(path.join(project.localDir, place))),
       })),
     );

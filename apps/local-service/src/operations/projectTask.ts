@@ -36,7 +36,12 @@ export function readProjectTask(
     task_id: known?.task_id ?? `t_${randomUUID()}`,
     scope: 'project',
     project_id: projectOf(params, context).project_id,
-    ...{ name, kind, cron, run_once_at, timezone, enabled },
+    name,
+    kind,
+    cron,
+    run_once_at,
+    timezone,
+    enabled,
     spec: readSpec(params, kind),
   };
 }

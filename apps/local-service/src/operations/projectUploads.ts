@@ -126,8 +126,14 @@ export function projectUploadHandlers(uploads: Uploads): OperationHandlers {
       if (chunk_count < 1 || chunk_count > MAX_CHUNKS) throw invalid('chunk_count');
       if (Math.ceil(archive_bytes / CHUNK_BYTES) !== chunk_count) throw invalid('archive_bytes');
       const upload: ProjectUpload = {
-        ...{ upload_id: `upl_${randomUUID()}`, status: 'pending', chunk_size: CHUNK_BYTES },
-        ...{ project_id, dest_dir, archive_bytes, chunk_count, pieces: {} },
+        upload_id: `upl_${randomUUID()}`,
+        status: 'pending',
+        chunk_size: CHUNK_BYTES,
+        project_id,
+        dest_dir,
+        archive_bytes,
+        chunk_count,
+        pieces: {},
         began_at: context.state.now(),
       };
       projectUploads(context.state).set(upload.upload_id, upload);

@@ -94,10 +94,17 @@ export const projectHandlers = (options: ProjectHandlersOptions): OperationHandl
     });
     const now = new Date(state.now()).toISOString();
     const project: Project = {
-      ...{ project_id, workspace_id, name, localDir, sources },
-      ...{ state: 'ready', created_at: now, updated_at: now },
+      project_id,
+      workspace_id,
+      name,
+      localDir,
+      sources,
+      state: 'ready',
+      created_at: now,
+      updated_at: now,
       ...(!isLocal && { env_status: 'ready' }),
-      ...{ run_location: isLocal ? 'local' : 'cloud', default_branch: 'main' },
+      run_location: isLocal ? 'local' : 'cloud',
+      default_branch: 'main',
       ...(isLocal && readTexts(params, LOCAL_FIELDS)),
     };
     state.projects.set(project_id, project);

@@ -34,8 +34,11 @@ const SAMPLE_USES: readonly (Pick<Use, 'source' | 'credential' | 'model'> & Part
   { source: 'session', credential: 'subscription', provider: 'claude', model: 'claude-opus-5-5' },
   { source: 'assistant', credential: 'platform', model: 'gpt-5.5-mini', priceUsd: 0.6 },
   {
-    ...{ source: 'session', credential: 'byok', model: 'gpt-5.5-mini' },
-    ...{ priceUsd: 0.6, uncosted: 2 },
+    source: 'session',
+    credential: 'byok',
+    model: 'gpt-5.5-mini',
+    priceUsd: 0.6,
+    uncosted: 2,
   },
   { source: 'schedule', credential: 'subscription', provider: 'chatgpt', model: 'gpt-6.1-luna' },
   { source: 'side_chat', credential: 'platform', model: 'claude-haiku-5-5', priceUsd: 2 },

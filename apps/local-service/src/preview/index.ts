@@ -105,7 +105,6 @@ export function startPreviews({ state, log, firstSitePort }: PreviewsOptions) {
     const isThere = (projectId: string) =>
       state.projects.get(projectId)?.workspace_id === workspaceId;
     for (const { port, projectId } of servers.all().toReversed()) {
-      // oxlint-disable-next-line no-await-in-loop -- the first one that has a page will do
       if (isThere(projectId) && (await hasFrontPage(port))) return addressOf(port);
     }
     const sample = isThere(SAMPLE_SITE) ? state.projects.get(SAMPLE_SITE) : undefined;

@@ -205,7 +205,6 @@ export function previewPointing({ page, pathOf, tell }: PointingOptions) {
   }
 
   return {
-    /** The site has another page now. */
     leave(): void {
       hovered = undefined;
       toldRect = '';
@@ -214,6 +213,10 @@ export function previewPointing({ page, pathOf, tell }: PointingOptions) {
       followPointer(site);
       followLayout(site);
     },
-    ...{ place, setPicking, track, focusOn, setMarks },
+    place,
+    setPicking,
+    track,
+    focusOn,
+    setMarks,
   };
 }

@@ -131,7 +131,10 @@ export function createSubscriptionLogins(state: ServiceState) {
       expires_at: new Date(state.now() + LIFETIME_MS).toISOString(),
       account_id: account?.account_id ?? `sa_${randomUUID()}`,
       ...(name && { name }),
-      ...{ provider, user, isNewAccount: !account, code: randomBytes(12).toString('base64url') },
+      provider,
+      user,
+      isNewAccount: !account,
+      code: randomBytes(12).toString('base64url'),
     };
   }
 

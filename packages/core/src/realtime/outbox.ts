@@ -163,6 +163,7 @@ export class Outbox {
     this.#generation += 1;
     this.#inFlight.clear();
     this.#chains.clear();
+    // oxlint-disable-next-line unicorn/no-useless-spread -- the list changes while it is walked
     for (const wake of [...this.#retryWaits]) wake();
   }
 

@@ -111,6 +111,7 @@ export class SessionCache {
   /** Deletes everything. Resolves also when that fails, which `onError` then hears of. */
   clear(): Promise<void> {
     this.#generation += 1;
+    // oxlint-disable-next-line unicorn/no-useless-spread -- the list changes while it is walked
     for (const abandon of [...this.#watchers.keys()]) abandon();
     return this.#enqueue(() => clearNamespace(this.#options.storage, 'sessionCache'));
   }
@@ -118,6 +119,7 @@ export class SessionCache {
   /** Deletes one session, for good: a page that still shows it writes nothing more. */
   remove(sessionId: string): Promise<void> {
     const { storage } = this.#options;
+    // oxlint-disable-next-line unicorn/no-useless-spread -- the list changes while it is walked
     for (const [abandon, watchedId] of [...this.#watchers]) if (watchedId === sessionId) abandon();
     return this.#enqueue(async () => {
       await storage.delete('sessionCache', sessionId);

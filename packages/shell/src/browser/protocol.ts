@@ -109,6 +109,7 @@ export function connect(output: Writable, input: Readable): Connection {
   }
 
   function emit(sessionId: string | undefined, method: string, params: unknown): void {
+    // oxlint-disable-next-line unicorn/no-useless-spread -- a listener may add or remove one
     for (const listener of [...(listeners.get(`${sessionId ?? ''} ${method}`) ?? [])]) {
       try {
         listener(params as never);

@@ -14,7 +14,6 @@ export async function listAllOrders(
   let cursor: string | undefined;
   for (let page = 0; page < MAX_PAGES; page += 1) {
     const request = { ...query, limit: PAGE_SIZE, ...(cursor && { cursor }) };
-    // oxlint-disable-next-line no-await-in-loop -- each page tells where the next one begins
     const { orders = [], next_cursor } = await call<ListOrdersResponse>(
       'billing.ListOrders',
       request,

@@ -60,7 +60,8 @@ export function useAdminAccess(onChanged: (() => Promise<void>) | undefined) {
     try {
       const settings = { vm_admin_enabled: isOn };
       const workspace = await call<Workspace>('workspace.UpdateSettings', {
-        ...{ workspace_id, settings },
+        workspace_id,
+        settings,
       });
       isSaved = true;
       if (isOn) markVmAdminConfirmed(me.user.user_id);

@@ -35,7 +35,9 @@ export function planSpecItems({
     memory_gib && { key: 'ram', value: `${memory_gib} GB`, label: translate(ram) },
     disk_gib && { key: 'disk', value: `${disk_gib} GB`, label: translate(storage) },
     traffic_gb_per_month && {
-      ...{ key: 'traffic', value: formatTraffic(traffic_gb_per_month), label: translate(traffic) },
+      key: 'traffic',
+      value: formatTraffic(traffic_gb_per_month),
+      label: translate(traffic),
     },
   ];
   return items.filter((item) => Boolean(item)) as PlanSpecItem[];

@@ -94,7 +94,10 @@ export function ActivityPage(host: ActivityPageHost) {
           counts={state.value === 'archived' ? undefined : counts}
         />
         <ActivityTasks
-          {...{ projects, userName, titleOf, nowMs }}
+          projects={projects}
+          userName={userName}
+          titleOf={titleOf}
+          nowMs={nowMs}
           sessions={shown}
           isLoading={loaded.isLoading}
           error={loaded.error}

@@ -84,7 +84,10 @@ function parseInventoryItem(value: unknown): InventoryItem | null {
   if (!kind || typeof family !== 'string' || typeof scope !== 'string') return null;
   if (typeof name !== 'string') return null;
   return {
-    ...{ family, kind, scope, name },
+    family,
+    kind,
+    scope,
+    name,
     ...(typeof description === 'string' && description && { description }),
     hasHooks: value.has_hooks === true,
     hasPlaintextSecret: value.has_plaintext_secret === true,

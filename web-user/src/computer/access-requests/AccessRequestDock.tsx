@@ -73,7 +73,6 @@ function AccessRequestDock({ sessionId, queue, requests }: AccessRequestDockProp
           onOpen={() => focusAccessDock(queue, sessionId)}
         />
       ) : (
-        // oxlint-disable-next-line jsx-a11y/no-static-element-interactions -- keys for all controls inside
         <div className="ask" onKeyDown={(event) => answerByKeys(event, putOff)}>
           <RequestHead
             icon="shield"

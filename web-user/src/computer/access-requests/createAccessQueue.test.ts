@@ -115,7 +115,6 @@ it('keeps the newest 20 results of a session, for its timeline', async () => {
   const { queue, ask, approvals } = startQueue();
   for (let index = 0; index < 21; index += 1) {
     ask(`${index}`);
-    // oxlint-disable-next-line no-await-in-loop -- one after the other, as a user answers
     await queue.answer(queue.get().list[0]!, index % 2 === 0);
   }
   const notes = approvals.getState().localNotesBySession.s1;

@@ -30,13 +30,26 @@ export async function handOver(
     return;
   }
   await startHandoff({
-    ...{ helper, session, target, toast, permission, sync },
+    helper,
+    session,
+    target,
+    toast,
+    permission,
+    sync,
     ...(projectId && {
-      askFolder: sync && (() => askFolderAccess(app, { projectId, origin: 'handoff' }, toast)),
+      askFolder:
+        sync &&
+        (() =>
+          askFolderAccess(
+            app,
+            {
+              projectId,
+              origin: 'handoff',
+            },
+            toast,
+          )),
       openConflicts() {
-        bus.call('sync.openConflicts', { projectId }).catch(() => {
-          // The toast has told of them.
-        });
+        bus.call('sync.openConflicts', { projectId }).catch(() => {});
       },
     }),
   });

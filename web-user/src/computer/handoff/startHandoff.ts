@@ -106,5 +106,6 @@ function watchHandoff(sessionId: string, { promise, cancel }: HandoffOutcome, to
 
 /** The user has gone, and with them those to be told. */
 export function forgetHandoffs(): void {
+  // oxlint-disable-next-line unicorn/no-useless-spread -- the list changes while it is walked
   for (const stop of [...watches.values()]) stop();
 }

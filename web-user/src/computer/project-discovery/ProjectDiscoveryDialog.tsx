@@ -43,7 +43,9 @@ export function ProjectDiscoveryDialog({ onClose, pollMs = 3000 }: ProjectDiscov
   const machines = data?.machines ?? [];
   const machine = machines.find(({ machine_id }) => machine_id === chosenId) ?? machines[0];
   const { view, rescan } = useProjectScan({
-    ...{ workspaceId: data?.workspaceId, machineId: machine?.machine_id, pollMs },
+    workspaceId: data?.workspaceId,
+    machineId: machine?.machine_id,
+    pollMs,
   });
   const scan = view.state === 'ready' ? view.scan : undefined;
   // What this dialog has asked for since the last scan began. The answer may come after another one.

@@ -28,8 +28,15 @@ async function open(fields: Partial<NewTaskPlaceProps> = {}, known = machines) {
   render(
     <AppServicesProvider value={app}>
       <NewTaskRunLocation
-        {...{ harness: 'codex', workspaceId: 'w1', localOnly: false, cloudReady: true }}
-        {...{ devices: true, onPickHost, hostReason: () => null, exec: true, harnessEntry: false }}
+        harness="codex"
+        workspaceId="w1"
+        localOnly={false}
+        cloudReady
+        devices
+        onPickHost={onPickHost}
+        hostReason={() => null}
+        exec
+        harnessEntry={false}
         {...fields}
       />
     </AppServicesProvider>,

@@ -37,7 +37,9 @@ export function ImportSessionsPane() {
     setIsChoosing(false);
     setIsRunning(true);
     const outcome = await importCshareFile(file, {
-      ...{ call: api.call, signal, dailyLimit: limit },
+      call: api.call,
+      signal,
+      dailyLimit: limit,
       onStage: (stage) => setStatus(t(texts[stage])),
     });
     if (signal.aborted) return;

@@ -20,7 +20,8 @@ export function useImportQuota(): ImportQuota {
   );
   const { daily_limit: limit = DEFAULT_DAILY_LIMIT, remaining_today: left } = data ?? {};
   return {
-    ...{ limit, reload },
+    limit,
+    reload,
     ...(left !== undefined && { left }),
     isUsedUp: left !== undefined && left <= 0,
   };

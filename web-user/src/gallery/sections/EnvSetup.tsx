@@ -96,7 +96,8 @@ export default function EnvSetup() {
           <h2>{t(texts[name as keyof typeof texts])}</h2>
           <div className="es-column">
             <SetupTranscript
-              {...{ state, setup }}
+              state={state}
+              setup={setup}
               hasPlan={name !== 'published'}
               onStartTask={nothing}
             />

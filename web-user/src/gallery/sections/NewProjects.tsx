@@ -69,8 +69,10 @@ export default function NewProjects() {
             </Button>
           ))}
         </div>
-        {open === FOLDER && <NewLocalProjectSheet {...{ host, localProjects, onClose }} />}
-        {open !== null && open !== FOLDER && <NewProjectSheet {...{ host, onClose }} />}
+        {open === FOLDER && (
+          <NewLocalProjectSheet host={host} localProjects={localProjects} onClose={onClose} />
+        )}
+        {open !== null && open !== FOLDER && <NewProjectSheet host={host} onClose={onClose} />}
       </AppServicesProvider>
     </PlatformProvider>
   );

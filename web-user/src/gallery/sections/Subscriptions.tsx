@@ -117,7 +117,10 @@ function Accounts() {
     <>
       <div className="sgroup">
         <SubscriptionsSection
-          {...{ cfg, setCfg, harnessOf, picking }}
+          cfg={cfg}
+          setCfg={setCfg}
+          harnessOf={harnessOf}
+          picking={picking}
           open
           onPicking={setPicking}
           reload={async () => setCfg(ACCOUNTS)}
@@ -133,7 +136,9 @@ function Accounts() {
         <ConnectDialog
           provider={signIn === 'code' ? 'claude' : 'chatgpt'}
           name={signIn}
-          {...{ harnessOf, onClose: close, onDone: close }}
+          harnessOf={harnessOf}
+          onClose={close}
+          onDone={close}
         />
       )}
     </>

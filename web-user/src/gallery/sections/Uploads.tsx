@@ -56,7 +56,6 @@ export default function Uploads() {
         </div>
       ))}
       {STEPS.map((progress, index) => (
-        // oxlint-disable-next-line react/no-array-index-key -- a fixed list
         <div key={index} className="up" style={{ width: 520 }}>
           <UploadSteps progress={progress} name="harvest-map" folderName="harvest-map" />
         </div>

@@ -8,7 +8,6 @@ export function renderWithElements(
   return text.split(/(\{\w+\})/).map((part, index) => {
     const name = part.slice(1, -1);
     const isFilled = part.startsWith('{') && Object.hasOwn(elements, name);
-    // oxlint-disable-next-line react/no-array-index-key -- the parts keep their order
     return <Fragment key={index}>{isFilled ? elements[name] : part}</Fragment>;
   });
 }

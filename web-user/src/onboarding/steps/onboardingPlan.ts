@@ -67,7 +67,10 @@ export async function planOnboarding(
   const resume = resumeSessionIds(pending, projects, byId);
   const wanted = forced ?? (resume.length > 0 ? 'import' : undefined);
   return {
-    ...{ steps, cfg: cfg ?? null, projects, byId },
+    steps,
+    cfg: cfg ?? null,
+    projects,
+    byId,
     ...(wanted && steps.includes(wanted) && { start: wanted }),
     ...(plusPlan && { plusPlan }),
     ...(resume.length > 0 && { resume }),

@@ -39,7 +39,7 @@ function openSheet({ deviceId = 'd1' as string | null, projects = [] as Project[
   const onClose = vi.fn();
   render(
     <AppServicesProvider value={{ ...app, platform }}>
-      <NewLocalProjectSheet {...{ host, localProjects, onClose }} />
+      <NewLocalProjectSheet host={host} localProjects={localProjects} onClose={onClose} />
     </AppServicesProvider>,
   );
   return { host, localProjects, onClose, created: () => bodiesOf('project.CreateProject') };

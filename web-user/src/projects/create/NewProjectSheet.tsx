@@ -50,11 +50,17 @@ export function NewProjectSheet(props: NewProjectSheetProps) {
   const [repos, setRepos] = useState(initialRepos);
   const form = useNewProjectForm(grant, keyFor);
   const { start, finish, isBusy, notice, clearNotice } = useCreation({
-    ...{ host, onClose },
+    host,
+    onClose,
     create: isImport ? importRepos : createNew,
     purpose: {
       action: 'project',
-      intent: isImport ? { kind: 'github.import', repos } : undefined,
+      intent: isImport
+        ? {
+            kind: 'github.import',
+            repos,
+          }
+        : undefined,
     },
   });
 
@@ -74,7 +80,9 @@ export function NewProjectSheet(props: NewProjectSheetProps) {
     return createProject({
       name: repos[0]?.split('/').at(-1),
       sources: repos.map((repo_full_name) => ({
-        ...{ kind: 'github', repo_full_name, connector_ref: grant?.connector_ref },
+        kind: 'github',
+        repo_full_name,
+        connector_ref: grant?.connector_ref,
       })),
     });
   }

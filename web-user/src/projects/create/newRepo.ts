@@ -37,7 +37,6 @@ export async function createRepoWithFreeName(
 ): Promise<GithubRepo> {
   for (let attempt = 1; ; attempt += 1) {
     try {
-      // oxlint-disable-next-line no-await-in-loop -- each try depends on the one before
       return await create(numberedName(name, attempt));
     } catch (error) {
       if (attempt === ATTEMPTS || !isApiErrorCode(error, 'CONFLICT')) throw repoError(error);

@@ -40,7 +40,9 @@ export function templateChoices(
   t: Translate,
 ): TemplateChoice[] {
   const choices = templates.map(({ template, name, description, runtime }) => ({
-    ...{ id: template, name, sub: description || runtime || '' },
+    id: template,
+    name,
+    sub: description || runtime || '',
   }));
   return choices.some(({ id }) => id === EMPTY) ? choices : [emptyTemplate(t), ...choices];
 }

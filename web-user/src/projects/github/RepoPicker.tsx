@@ -83,7 +83,6 @@ export function RepoPicker(props: RepoPickerProps) {
         placeholder={t(commonWords.search)}
         value={typed}
         onChange={({ target }) => setTyped(target.value)}
-        // oxlint-disable-next-line jsx-a11y/no-autofocus -- the user has just chosen this list
         autoFocus={autoFocus}
       />
       <div

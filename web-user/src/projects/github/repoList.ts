@@ -41,8 +41,14 @@ export interface RepoList extends Store<RepoListState> {
 /** The repositories that a grant opens, page by page. */
 export function createRepoList(call: ApiClient['call'], grant: ConnectorGrant): RepoList {
   const store = createStore<RepoListState>({
-    ...{ repos: [], owners: [], cursor: undefined, total: undefined },
-    ...{ work: 'first', error: undefined, isRefreshed: false, isSoon: false },
+    repos: [],
+    owners: [],
+    cursor: undefined,
+    total: undefined,
+    work: 'first',
+    error: undefined,
+    isRefreshed: false,
+    isSoon: false,
   });
   /** Only the latest load counts: a page of an older filter must not join the rows of a newer one. */
   let latest = 0;

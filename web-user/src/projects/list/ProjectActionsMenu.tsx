@@ -96,7 +96,8 @@ export function ProjectActionsMenu(props: ProjectActionsMenuProps) {
   return (
     <Menu
       open
-      {...{ anchor, onClose }}
+      anchor={anchor}
+      onClose={onClose}
       label={t(texts.actionsFor, { name })}
       at={at.point}
       align="end"
@@ -105,7 +106,6 @@ export function ProjectActionsMenu(props: ProjectActionsMenuProps) {
       header={at.sheet && <MenuSection head>{name}</MenuSection>}
     >
       {groups.map((group, index) => (
-        // oxlint-disable-next-line react/no-array-index-key -- the groups keep their order
         <Fragment key={index}>
           {index > 0 && <MenuSeparator />}
           {group}

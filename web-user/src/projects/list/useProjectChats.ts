@@ -27,7 +27,6 @@ async function loadProjectChats(call: ApiClient['call'], project_id: string): Pr
   const chats: Session[] = [];
   let cursor: string | undefined;
   do {
-    // oxlint-disable-next-line no-await-in-loop -- each page tells where the next one begins
     const answer = await call<{ sessions?: Session[]; page?: { next_cursor?: string } }>(
       'session.ListRecentSessions',
       { project_id, page: { limit: PAGE_SIZE, ...(cursor && { cursor }) } },

@@ -36,7 +36,6 @@ export function AddRepositoriesDialog(props: AddRepositoriesDialogProps) {
       const source = { kind: 'github', repo_full_name, connector_ref: grant.connector_ref };
       try {
         // One after the other, so that they stand in the project in this order.
-        // oxlint-disable-next-line no-await-in-loop
         await call('project.AttachSource', { project_id: projectId, source });
         added.push(repo_full_name);
       } catch (error) {

@@ -56,7 +56,6 @@ export function ProjectSettingsForm(props: ProjectSettingsFormProps) {
     const detached: string[] = [];
     try {
       for (const source_id of removed) {
-        // oxlint-disable-next-line no-await-in-loop -- a failure stops the rest
         await call('project.DetachSource', { project_id: projectId, source_id });
         detached.push(source_id);
       }
@@ -97,13 +96,18 @@ export function ProjectSettingsForm(props: ProjectSettingsFormProps) {
           />
         </SettingsRow>
         <ProjectSourcesRows
-          {...{ projectId, sources, localOnly, onAddFolder, removed }}
+          projectId={projectId}
+          sources={sources}
+          localOnly={localOnly}
+          onAddFolder={onAddFolder}
+          removed={removed}
           onChanged={() => void onChanged()}
           rootName={localOnly ? project.local_display_name : undefined}
           onRemove={(id) => setMarked((current) => [...current.filter((one) => one !== id), id])}
           between={
             <GitBehaviourRows
-              {...{ sources, values }}
+              sources={sources}
+              values={values}
               defaultBranch={project.default_branch}
               onChange={change}
               disabled={isSaving}
@@ -139,7 +143,7 @@ export function ProjectSettingsForm(props: ProjectSettingsFormProps) {
       {error !== undefined && (
         <Banner tone="danger">{t(projectTexts.failed, { error: uiErrorText(error) })}</Banner>
       )}
-      <EnvironmentSection {...{ projectId, localOnly }} />
+      <EnvironmentSection projectId={projectId} localOnly={localOnly} />
       <ProjectVariablesSection projectId={projectId} />
       <SettingsSection title={t(projectTexts.deleteProject)} />
       <div className="sgroup">

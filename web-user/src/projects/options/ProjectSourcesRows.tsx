@@ -39,7 +39,12 @@ export function ProjectSourcesRows(props: ProjectSourcesRowsProps) {
 
   const visible = sources.filter(({ source_id }) => !source_id || !removed.includes(source_id));
   const addRepository = (
-    <AddRepositoryRow {...{ projectId, sources, onChanged }} onNews={setNews} />
+    <AddRepositoryRow
+      projectId={projectId}
+      sources={sources}
+      onChanged={onChanged}
+      onNews={setNews}
+    />
   );
 
   const [main, ...others] = visible;
@@ -86,7 +91,9 @@ export function ProjectSourcesRows(props: ProjectSourcesRowsProps) {
                 }
               />
             ))}
-            {onAddFolder && <AddFolderRow {...{ onAddFolder, onChanged }} onNews={setNews} />}
+            {onAddFolder && (
+              <AddFolderRow onAddFolder={onAddFolder} onChanged={onChanged} onNews={setNews} />
+            )}
           </SourceList>
         ) : (
           <span className="po-none">{t(texts.noSource)}</span>

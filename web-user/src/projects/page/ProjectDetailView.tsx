@@ -64,7 +64,9 @@ export function ProjectDetailView(props: ProjectDetailViewProps) {
       <div className="pj-page" data-view={view}>
         <header className="pr-top">
           <ProjectBreadcrumb
-            {...{ name, view, treePath }}
+            name={name}
+            view={view}
+            treePath={treePath}
             projectId={id}
             branch={projectBranch(project)}
           />

@@ -53,7 +53,7 @@ function ProjectPageOf({ projectId }: { projectId: string }) {
       format={(reason) => t(texts.loadFailed, { error: uiErrorText(reason) })}
     />
   );
-  if (project) return <LoadedProject {...{ project, reload }} notice={failure} />;
+  if (project) return <LoadedProject project={project} reload={reload} notice={failure} />;
   return (
     <div className="page-main">
       <PageHeader />
@@ -89,7 +89,11 @@ function LoadedProject({ project, reload, notice }: LoadedProjectProps) {
 
   return (
     <ProjectDetailView
-      {...{ project, view, treePath, sessions, notice }}
+      project={project}
+      view={view}
+      treePath={treePath}
+      sessions={sessions}
+      notice={notice}
       Head={PageHeader}
       ExternalLink={ExternalLink}
       noCloud={isElsewhere}
@@ -117,7 +121,9 @@ function LoadedProject({ project, reload, notice }: LoadedProjectProps) {
           key={String(hasFiles)}
           {...code}
           path={treePath}
-          {...{ showTree, topSlot, branch }}
+          showTree={showTree}
+          topSlot={topSlot}
+          branch={branch}
           github={githubReposOf(project)[0]}
         />
       )}

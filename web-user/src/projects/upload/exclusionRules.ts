@@ -15,8 +15,19 @@ export type ExclusionRule = keyof typeof EXCLUSION_RULES;
 
 const SENSITIVE_DIRS = new Set(['.ssh', '.aws', '.gnupg', '.config', '.docker', '.kube']);
 const SENSITIVE_FILES = new Set([
-  ...['.env', '.envrc', '.npmrc', '.netrc', '.pypirc', '.git-credentials', '.credentials.json'],
-  ...['auth.json', 'credentials.json', 'id_rsa', 'id_dsa', 'id_ecdsa', 'id_ed25519'],
+  '.env',
+  '.envrc',
+  '.npmrc',
+  '.netrc',
+  '.pypirc',
+  '.git-credentials',
+  '.credentials.json',
+  'auth.json',
+  'credentials.json',
+  'id_rsa',
+  'id_dsa',
+  'id_ecdsa',
+  'id_ed25519',
 ]);
 const KEY_EXTENSIONS = new Map<string, ExclusionRule>([
   ...['.pem', '.key'].map((extension) => [extension, 'private_key'] as const),

@@ -27,9 +27,19 @@ const GIBIBYTE = 1024 * MEBIBYTE;
 const UPLOAD_LIMITS = { totalBytes: 2 * GIBIBYTE, files: 50_000, fileBytes: 100 * MEBIBYTE };
 
 const CONFIG_FILES = [
-  ...['package.json', 'pnpm-lock.yaml', 'yarn.lock', 'package-lock.json', '.nvmrc'],
-  ...['pyproject.toml', 'uv.lock', 'requirements.txt', 'Dockerfile', '.env.example'],
-  ...['Makefile', 'go.mod', 'Cargo.toml'],
+  'package.json',
+  'pnpm-lock.yaml',
+  'yarn.lock',
+  'package-lock.json',
+  '.nvmrc',
+  'pyproject.toml',
+  'uv.lock',
+  'requirements.txt',
+  'Dockerfile',
+  '.env.example',
+  'Makefile',
+  'go.mod',
+  'Cargo.toml',
 ];
 
 export async function filterUploadFiles(

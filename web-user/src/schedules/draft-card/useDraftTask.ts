@@ -83,7 +83,10 @@ export function useDraftTask({ draft, revision, isDeleted }: DraftTaskOptions): 
   }
 
   return {
-    ...{ fate, running, error, take: settle },
+    fate,
+    running,
+    error,
+    take: settle,
     confirm: () => void perform('confirm', () => call('schedule.ConfirmDraft', { task_id })),
     discard: () =>
       void perform('discard', async () => {

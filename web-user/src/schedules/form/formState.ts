@@ -181,8 +181,11 @@ export function draftOf(state: ScheduleFormState): ScheduleFormDraft {
     prompt,
     ...(projectId && { project_id: projectId }),
     ...(repeat !== 'existing' && { repeat }),
-    ...{ time, weekday, minutes },
+    time,
+    weekday,
+    minutes,
     ...(date && { date }),
-    ...{ notify, session_mode: sessionMode },
+    notify,
+    session_mode: sessionMode,
   };
 }

@@ -133,7 +133,11 @@ export function SchedulesPage({ host }: { host: SchedulesHost }) {
       >
         <ScheduleList
           ref={list}
-          {...{ tasks, reported, selectedId, minute, canCreate }}
+          tasks={tasks}
+          reported={reported}
+          selectedId={selectedId}
+          minute={minute}
+          canCreate={canCreate}
           onCreate={() => openNew()}
           onSelect={toggleSelection}
           notice={<ErrorBanner error={error} format={uiErrorText} onRetry={retry} />}
@@ -142,7 +146,8 @@ export function SchedulesPage({ host }: { host: SchedulesHost }) {
           {selected ? (
             <div className="sched-column">
               <ScheduleDetail
-                {...{ latest, isBusy }}
+                latest={latest}
+                isBusy={isBusy}
                 task={selected}
                 projects={projects.data}
                 onRun={() => runNow(selected)}

@@ -50,7 +50,13 @@ function useSchedulesHost(): SchedulesHost {
   return {
     ...form,
     Head: PageHeader,
-    ...{ projects, env, reloadEnv, requireVm, planGated, subscription, toast },
+    projects,
+    env,
+    reloadEnv,
+    requireVm,
+    planGated,
+    subscription,
+    toast,
     openNewProject(draft) {
       drafts.set(user, draft);
       openNewProject('cloud');
@@ -60,6 +66,10 @@ function useSchedulesHost(): SchedulesHost {
       drafts.delete(user);
       return draft;
     },
-    onPlanRequired: (intent) => attach({ action: 'schedule', intent }),
+    onPlanRequired: (intent) =>
+      attach({
+        action: 'schedule',
+        intent,
+      }),
   };
 }

@@ -34,7 +34,9 @@ function DeskFrames({ desk }: { desk: FramedDesk }) {
       {frame.layers.map((layer) => (
         <DeskLayerFrame
           key={layer.number}
-          {...{ layer, frameLoaded, registerFrame }}
+          layer={layer}
+          frameLoaded={frameLoaded}
+          registerFrame={registerFrame}
           place={placeOf(layer, frame.committed)}
         />
       ))}

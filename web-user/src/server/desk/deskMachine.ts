@@ -77,7 +77,9 @@ export class DeskMachine {
     this.#service = new DeskService(options);
     const { workspaceId, memory, clock, onRoute } = options;
     this.#relay = createRelayWatch({
-      ...{ workspaceId, memory: memory.routes, clock },
+      workspaceId,
+      memory: memory.routes,
+      clock,
       ...(onRoute && { emit: onRoute }),
       onFallback: () => void this.#openDirectly(),
     });

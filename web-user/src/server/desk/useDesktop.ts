@@ -27,7 +27,10 @@ export function useDesktop(active: boolean, { viewOnly = false }: DesktopOptions
   const machine = useMemo(
     () =>
       new DeskMachine({
-        ...{ workspaceId, viewOnly, realtime, memory: pageDeskMemory },
+        workspaceId,
+        viewOnly,
+        realtime,
+        memory: pageDeskMemory,
         call: api.call,
         clock: sharedScheduler(),
         isWide: isWideLayout,
@@ -66,10 +69,14 @@ function viewOf(
 ): Omit<Desk, keyof DeskOperations> {
   return {
     ...connection,
-    ...{ conn, frame },
+    conn,
+    frame,
     starting: isStarting(connection),
     error: connection.phase === 'error' ? t(connection.error) : undefined,
-    ...(notice && { notice: t(notice), noticeMsg: notice }),
+    ...(notice && {
+      notice: t(notice),
+      noticeMsg: notice,
+    }),
     ...(isCrowded && { failedHint: t(texts.tooManyViews) }),
   };
 }

@@ -18,8 +18,15 @@ export function ComputerDeskHost({ children }: { children: ReactNode }) {
 
   const desk = useMemo<ComputerDesk>(
     () => ({
-      ...{ workspaceId, region, envRegion, envRegionDisplay, envEgressIp, envGeo },
-      ...{ hasEnv, envLabel, ready },
+      workspaceId,
+      region,
+      envRegion,
+      envRegionDisplay,
+      envEgressIp,
+      envGeo,
+      hasEnv,
+      envLabel,
+      ready,
       requireVm: (run = () => undefined) => requireVm(run),
       openSession: (id) => void navigate(`/sessions/${id}`),
       manage: () => void navigate('/computer'),

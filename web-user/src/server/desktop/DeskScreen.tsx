@@ -50,7 +50,8 @@ export function DeskScreen({ desk, onSubscribe, onExpand, sessionId }: DeskScree
         </Placeholder>
       );
     case 'on':
-      if (link && !starting) return <LiveDesktop {...{ desk, onExpand, sessionId }} />;
+      if (link && !starting)
+        return <LiveDesktop desk={desk} onExpand={onExpand} sessionId={sessionId} />;
       return <Waiting desk={desk} />;
     case 'idle':
     case 'connecting':

@@ -31,7 +31,10 @@ function EnvSetupPageOf({ projectId }: { projectId: string }) {
   const reloadProjects = useLatest(projects.reload);
   const [setup] = useState(() =>
     createEnvSetup({
-      ...{ projectId, call, scheduler: sharedScheduler(), nowMs: Date.now },
+      projectId,
+      call,
+      scheduler: sharedScheduler(),
+      nowMs: Date.now,
       onProjectChange: () => void reloadProjects.current(),
     }),
   );

@@ -66,14 +66,15 @@ export function SetupTranscript({ state, setup, hasPlan, onStartTask }: SetupTra
         <>
           <ReadyText start={state.definition?.start} />
           <EnvironmentCard
-            {...{ state, hasPlan, onStartTask }}
+            state={state}
+            hasPlan={hasPlan}
+            onStartTask={onStartTask}
             onEdit={setup.openReview}
             onPublish={() => void setup.publish()}
           />
         </>
       )}
       {state.followUps.map((text, index) => (
-        // oxlint-disable-next-line react/no-array-index-key -- they only ever grow
         <OwnMessage key={index}>{text}</OwnMessage>
       ))}
     </>

@@ -75,7 +75,11 @@ const POLL_MS = 3000;
 export function createEnvSetup(options: EnvSetupOptions) {
   const { projectId: project_id, call, scheduler, nowMs, onProjectChange } = options;
   const store = createStore<EnvSetupState>({
-    ...{ isReviewOpen: false, isPutOff: false, isFinishing: false, followUps: [], run: {} },
+    isReviewOpen: false,
+    isPutOff: false,
+    isFinishing: false,
+    followUps: [],
+    run: {},
     openedMs: nowMs(),
   });
   const { getState, setState } = store;
@@ -175,7 +179,8 @@ export function createEnvSetup(options: EnvSetupOptions) {
     reads += 1;
     take(project);
     setState({
-      ...{ definition, recommendedMs: nowMs() },
+      definition,
+      recommendedMs: nowMs(),
       form: formOf(definition, project, saved),
     });
   }
@@ -250,9 +255,10 @@ export function createEnvSetup(options: EnvSetupOptions) {
           ? call<SecretMeta>('secrets.RotateSecret', { secret_id: secretId, value: row.value })
           : call<SecretMeta>('secrets.PutSecret', {
               ...secretScope(row, project),
-              ...{ name, value: row.value, sensitive },
+              name,
+              value: row.value,
+              sensitive,
             });
-        // oxlint-disable-next-line no-await-in-loop -- a failure stops the rest
         secretId = (await request).secret_id;
       }
       const { id, scope, saved } = row;

@@ -77,7 +77,13 @@ export function ComputerPage(props: ComputerPageProps) {
       <div className="cs-page">
         {isOffer ? <ServerOffer {...props} /> : <ServerView {...props} />}
       </div>
-      {payReturn && <PayReturnFlow {...{ payReturn, clearPayReturn, subscription }} />}
+      {payReturn && (
+        <PayReturnFlow
+          payReturn={payReturn}
+          clearPayReturn={clearPayReturn}
+          subscription={subscription}
+        />
+      )}
     </div>
   );
 }

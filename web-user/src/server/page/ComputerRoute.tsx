@@ -42,7 +42,10 @@ export function ComputerRoute() {
       <SettingsBridge>
         <ComputerPage
           Head={PageHeader}
-          {...{ env, ready, workspace, ...payReturn }}
+          env={env}
+          ready={ready}
+          workspace={workspace}
+          {...payReturn}
           status={envStatusBadge(env)}
           subscription={{ ...subscription, reload }}
           projectCount={

@@ -98,7 +98,6 @@ export function ChatMap({ sessionId, turns, locator, scrollElement }: ChatMapPro
       onKeyDown={closeListByKey}
     >
       {/* Keys reach the turns by the list. */}
-      {/* oxlint-disable-next-line jsx-a11y/click-events-have-key-events, jsx-a11y/no-static-element-interactions */}
       <div
         className="cm-ticks"
         onPointerMove={ticks.onPointerMove}

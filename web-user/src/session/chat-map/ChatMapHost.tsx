@@ -67,7 +67,9 @@ const ConversationMap = memo(function ConversationMap(props: ConversationMapProp
   useEffect(() => locator.dispose, [locator]);
 
   if (turns.length < CHAT_MAP_MIN_TURNS) return null;
-  return <ChatMap {...{ sessionId, turns, locator, scrollElement }} />;
+  return (
+    <ChatMap sessionId={sessionId} turns={turns} locator={locator} scrollElement={scrollElement} />
+  );
 });
 
 /** 0 without an element. */

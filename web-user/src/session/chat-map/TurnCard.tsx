@@ -40,7 +40,6 @@ export function TurnCard({ turn, isMarked, tickAt, map, onJump, onToggleMark }: 
 
   return (
     // Keys reach the turn by the list of turns.
-    // oxlint-disable-next-line jsx-a11y/click-events-have-key-events, jsx-a11y/no-static-element-interactions
     <div ref={card} className="cm-card" onClick={onJump}>
       <div className="cm-q">
         <span className="cut">

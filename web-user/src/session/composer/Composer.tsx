@@ -139,7 +139,6 @@ export function Composer(props: ComposerProps) {
         disabled={disabled}
         placeholder={disabled ? disabledReason : placeholder}
         aria-label={labels?.input ?? t(texts.message)}
-        // oxlint-disable-next-line jsx-a11y/no-autofocus -- the page says that writing comes first
         autoFocus={props.autoFocus}
         value={text}
         {...slash.inputProps}

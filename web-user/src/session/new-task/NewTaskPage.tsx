@@ -74,7 +74,7 @@ export function NewTaskPage() {
         />
         <SentMessage path={path} flow={flow} isBusy={state.busy}>
           {thread ? (
-            <HeldMessages {...{ thread, isServerComing }} onUpgrade={upgrade} />
+            <HeldMessages thread={thread} isServerComing={isServerComing} onUpgrade={upgrade} />
           ) : (
             <NewTaskGreeting
               projectId={place.applied || isHeld ? place.sel.projectId : undefined}

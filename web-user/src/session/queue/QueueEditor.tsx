@@ -37,7 +37,6 @@ export function QueueEditor({ message, isBusy, onSave, onClose }: QueueEditorPro
   return (
     <li className="queue-edit">
       <textarea
-        // oxlint-disable-next-line jsx_a11y/no-autofocus -- the user has just asked for it
         autoFocus
         className={classNames('queue-edit-box', hasLongWord(text) && 'long-word')}
         rows={2}

@@ -82,7 +82,9 @@ export function SessionPage({ sessionId, pane }: SessionPageProps) {
   const disabledReason = useDisabledReason(session);
 
   const sides = useSides({
-    ...{ sessionId, isPane, menuButton },
+    sessionId,
+    isPane,
+    menuButton,
     isStandalone: session?.standalone === true,
   });
   const previewOpener = usePreviewOpener(session, sides.showPreview);
@@ -108,8 +110,16 @@ export function SessionPage({ sessionId, pane }: SessionPageProps) {
   const notes = useTranscriptNotes({ session, send, messageOptions, forkParentTitle });
   const markdown = useTranscriptExport({ session, conversation, notes, lastTurnFiles });
   usePageCommands({
-    ...{ sessionId, session, conversation, timeline, sides, isMirror, canEdit },
-    ...{ forkLast: forks.forkLast, sideChatOk, markdown },
+    sessionId,
+    session,
+    conversation,
+    timeline,
+    sides,
+    isMirror,
+    canEdit,
+    forkLast: forks.forkLast,
+    sideChatOk,
+    markdown,
   });
   useJumpToSeq({
     sessionId,
@@ -158,8 +168,18 @@ export function SessionPage({ sessionId, pane }: SessionPageProps) {
           )}
           {session || hasUnsent ? (
             <SessionTranscript
-              {...{ sessionId, session, project, conversation, messageOptions, timeline, sides }}
-              {...{ isPane, isMirror, canEdit, notes, lastTurnFiles }}
+              sessionId={sessionId}
+              session={session}
+              project={project}
+              conversation={conversation}
+              messageOptions={messageOptions}
+              timeline={timeline}
+              sides={sides}
+              isPane={isPane}
+              isMirror={isMirror}
+              canEdit={canEdit}
+              notes={notes}
+              lastTurnFiles={lastTurnFiles}
               showQueued={sending.showQueued}
               fork={forks.entry}
               onReady={setScrollElement}
@@ -182,15 +202,29 @@ export function SessionPage({ sessionId, pane }: SessionPageProps) {
             </div>
           )}
           <SessionDock
-            {...{ sessionId, session, conversation, sending, controls, timeline, scrollElement }}
-            {...{ isPane, disabledReason }}
+            sessionId={sessionId}
+            session={session}
+            conversation={conversation}
+            sending={sending}
+            controls={controls}
+            timeline={timeline}
+            scrollElement={scrollElement}
+            isPane={isPane}
+            disabledReason={disabledReason}
             showPreview={sides.showPreview}
             isHidden={isMirror || isFailed}
           />
         </div>
         {session && (
           <SessionSides
-            {...{ session, sides, hostRef, timeline, isPane, isMirror, sideChatOk, turnEnds }}
+            session={session}
+            sides={sides}
+            hostRef={hostRef}
+            timeline={timeline}
+            isPane={isPane}
+            isMirror={isMirror}
+            sideChatOk={sideChatOk}
+            turnEnds={turnEnds}
             canStopSubagents={caps.supports_subagent_stop === true}
             projectName={project?.name ?? ''}
             ask={ask}

@@ -35,7 +35,15 @@ export function useSubagentDrawer({
         };
       },
       render: (id) => (
-        <SubagentTab key={id} {...{ sessionId, id, timeline, canStop, onOpenFile, hide }} />
+        <SubagentTab
+          key={id}
+          sessionId={sessionId}
+          id={id}
+          timeline={timeline}
+          canStop={canStop}
+          onOpenFile={onOpenFile}
+          hide={hide}
+        />
       ),
       items: () =>
         labels.map(({ id, name, task }) => ({

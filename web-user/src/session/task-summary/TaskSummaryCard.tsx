@@ -91,7 +91,7 @@ function Sections({
         </Row>
       )}
       {plan && <Plan items={plan} agents={agents} />}
-      {agents.length > 0 && <Agents {...{ agents, running, onAgent }} />}
+      {agents.length > 0 && <Agents agents={agents} running={running} onAgent={onAgent} />}
       {pr && (
         <Section title={t(texts.pullRequests)}>
           <Row icon="pr" onClick={() => onOpenPr(pr.url)}>

@@ -31,8 +31,14 @@ async function openSheet(answers: Record<string, Answer> = {}, access = ACCESS) 
   render(
     <SettingsEnvProvider value={{ call } as unknown as SettingsEnv}>
       <ConnectorAccessSheet
-        {...{ connectorRef: 'c1', provider: 'gmail', name: 'Gmail', logo: null, desc: 'Mail' }}
-        {...{ onClose, onRevoked, onGrant }}
+        connectorRef="c1"
+        provider="gmail"
+        name="Gmail"
+        logo={null}
+        desc="Mail"
+        onClose={onClose}
+        onRevoked={onRevoked}
+        onGrant={onGrant}
       />
     </SettingsEnvProvider>,
   );

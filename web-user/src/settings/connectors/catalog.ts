@@ -11,12 +11,20 @@ import { grantOf } from './grants.ts';
 /** What can be connected before the service has said so, and where it has no list of its own. */
 export const BUILTIN_CONNECTOR_CATALOG: readonly ConnectorCatalogEntry[] = [
   {
-    ...{ provider: 'github', name: 'GitHub', group: 'code', logo_key: 'github' },
-    ...{ summary: texts.githubSummary, info: texts.githubInfo },
+    provider: 'github',
+    name: 'GitHub',
+    group: 'code',
+    logo_key: 'github',
+    summary: texts.githubSummary,
+    info: texts.githubInfo,
   },
   {
-    ...{ provider: 'gmail', name: 'Gmail', group: 'mail', logo_key: 'gmail' },
-    ...{ summary: texts.gmailSummary, info: texts.gmailInfo },
+    provider: 'gmail',
+    name: 'Gmail',
+    group: 'mail',
+    logo_key: 'gmail',
+    summary: texts.gmailSummary,
+    info: texts.gmailInfo,
   },
 ];
 

@@ -133,7 +133,12 @@ export function useAuthorization(options: AuthorizationOptions, grants: Grants):
   });
 
   return {
-    ...{ flow, isStarting, isUnavailable, start, complete, fail },
+    flow,
+    isStarting,
+    isUnavailable,
+    start,
+    complete,
+    fail,
     retry: () => start(lastParams.current),
     reopen() {
       const open = readFlow();

@@ -17,7 +17,8 @@ export function useGrants(): Grants {
   const list = useMemo(() => createGrantList(call), [call]);
   const { setData, ...loaded } = useAsyncData(list, [list]);
   return {
-    ...{ ...loaded, list },
+    ...loaded,
+    list,
     showConnected(grants) {
       setData(grants);
       onConnectorsChanged();

@@ -32,9 +32,27 @@ export const kindTexts: Readonly<Record<PluginKind, TextPair>> = {
 
 /** The connectors bring these plugins, and their pane shows them. */
 const OFFICIAL_CONNECTOR_PLUGINS: ReadonlySet<string> = new Set([
-  ...['github', 'gmail', 'google-calendar', 'outlook', 'outlook-calendar', 'onedrive'],
-  ...['google-drive', 'notion', 'slack', 'atlassian', 'figma', 'linear', 'gitlab', 'sentry'],
-  ...['vercel', 'cloudflare', 'netlify', 'railway', 'supabase', 'firebase', 'stripe'],
+  'github',
+  'gmail',
+  'google-calendar',
+  'outlook',
+  'outlook-calendar',
+  'onedrive',
+  'google-drive',
+  'notion',
+  'slack',
+  'atlassian',
+  'figma',
+  'linear',
+  'gitlab',
+  'sentry',
+  'vercel',
+  'cloudflare',
+  'netlify',
+  'railway',
+  'supabase',
+  'firebase',
+  'stripe',
 ]);
 
 function isOfficialConnectorPlugin({ kind, plugin_id, name }: Plugin): boolean {
@@ -59,11 +77,19 @@ export function cloudRows(
           ? (lookUp(machineNames, from.machine_id) ?? from.machine_id)
           : t(texts.installedInCloud);
       return {
-        ...{ id: plugin_id, kind, name, version, enabled, shared: true },
+        id: plugin_id,
+        kind,
+        name,
+        version,
+        enabled,
+        shared: true,
         icon: iconOf(kind, mcp?.transport),
         desc: mcp ? serverPlace(mcp) : '',
         meta: filled(versionText(version), source, plugin.has_hooks && t(texts.includesHooks)),
-        cloud: { plugin, source },
+        cloud: {
+          plugin,
+          source,
+        },
       };
     });
 }
@@ -78,7 +104,12 @@ export function deviceRows(
     const { kind, version, description = '', mcp_summary: server } = item;
     const { shared, otherVersion } = cloudStateOf(plugins, record);
     return {
-      ...{ id: item_id, kind, name: libraryName(item), version, enabled, shared },
+      id: item_id,
+      kind,
+      name: libraryName(item),
+      version,
+      enabled,
+      shared,
       icon: iconOf(kind, server?.transport),
       desc:
         kind === 'mcp' && server
@@ -90,7 +121,10 @@ export function deviceRows(
         otherVersion && t(texts.cloudVersion, { v: otherVersion }),
         item.has_hooks && t(texts.includesHooks),
       ),
-      device: { record, localPath: hasLocalPath(record) },
+      device: {
+        record,
+        localPath: hasLocalPath(record),
+      },
     };
   });
 }

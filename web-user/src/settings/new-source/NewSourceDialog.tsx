@@ -40,7 +40,7 @@ function NewSubscription({ onClose, onDone }: StepsProps) {
     [],
   );
   if (config?.available_providers?.length) {
-    return <NewSubscriptionSteps {...{ config, onClose, onDone }} />;
+    return <NewSubscriptionSteps config={config} onClose={onClose} onDone={onDone} />;
   }
   return !loading && <LeadToAccount onClose={onClose} />;
 }

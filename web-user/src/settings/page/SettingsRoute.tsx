@@ -25,7 +25,12 @@ export function SettingsRoute() {
   );
   const host = useMemo<SettingsHost>(
     () => ({
-      ...{ me, loginMethod, prefs, reloadWorkspace, go: navigation.goTo, accountUrl: ACCOUNT_URL },
+      me,
+      loginMethod,
+      prefs,
+      reloadWorkspace,
+      go: navigation.goTo,
+      accountUrl: ACCOUNT_URL,
       signOut: platform.canSignOut ? signOut : undefined,
       ...(platform.caps.isClient && {
         hostPanes: platform.slots.settingsPanes,

@@ -172,7 +172,9 @@ function useArchivedChats(workspaceId: string) {
   const { data, setData, ...loads } = useAsyncData(async () => {
     const { sessions = [] } = await call<{ sessions?: Session[] }>('session.ListRecentSessions', {
       workspace_id: workspaceId,
-      ...{ state: 'archived', include_archived: true, page: { limit: LIMIT } },
+      state: 'archived',
+      include_archived: true,
+      page: { limit: LIMIT },
     });
     return sessions
       .filter(({ state }) => state === 'archived')

@@ -176,7 +176,12 @@ export function createUpdateController(
     get: () => snapshot,
     subscribe: changes.add,
     onNotice: notices.listen,
-    ...{ go, check, download, openPrompt, closePrompt, restart },
+    go,
+    check,
+    download,
+    openPrompt,
+    closePrompt,
+    restart,
     cancelInstall: () => port.cancelInstall(),
     setAutoDownload(on) {
       isAutomatic = on;

@@ -109,7 +109,9 @@ export function updateStatusText(
 ): UpdateRow {
   const next = 'version' in status ? status.version : '';
   const titled = (title: string, sub: string, flags: Partial<UpdateRow> = {}): UpdateRow => ({
-    ...{ title, sub, action: title },
+    title,
+    sub,
+    action: title,
     ...flags,
   });
   switch (status.state) {

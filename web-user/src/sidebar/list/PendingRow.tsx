@@ -77,7 +77,8 @@ export function PendingRow({ entry }: { entry: PendingEntry }) {
       </span>
       {onDelete && (
         <DeleteMenu
-          {...{ title, onDelete }}
+          title={title}
+          onDelete={onDelete}
           open={menu !== null}
           anchor={typeof menu === 'object' ? button : more}
           at={typeof menu === 'object' ? (menu ?? undefined) : undefined}

@@ -60,7 +60,10 @@ export const SessionGroup = memo(function SessionGroup(props: SessionGroupProps)
     if (project) {
       return (
         <ProjectGroup
-          {...{ project, elsewhere, ids, isOpen }}
+          project={project}
+          elsewhere={elsewhere}
+          ids={ids}
+          isOpen={isOpen}
           mark={<GroupMark ids={ids} />}
           onFold={() => fold.toggle(groupFoldKey(id))}
         />
@@ -94,7 +97,9 @@ export const SessionGroup = memo(function SessionGroup(props: SessionGroupProps)
             ids.map((sessionId) => <SessionRow key={sessionId} id={sessionId} />)
           ) : (
             <Rows
-              {...{ ids, unfolded, unfold }}
+              ids={ids}
+              unfolded={unfolded}
+              unfold={unfold}
               isCut={project !== undefined}
               showsPlaces={id === 'flat'}
             />

@@ -71,7 +71,10 @@ export const Sidebar = memo(function Sidebar(props: SidebarProps) {
 
   const { onAddProject } = adding;
   const sections = listSections({
-    ...{ groupOrder, hasPinned, isLoaded, canLocal: here.canLocal },
+    groupOrder,
+    hasPinned,
+    isLoaded,
+    canLocal: here.canLocal,
     hasChats: hasChats || pending !== null,
     canAdd: onAddProject !== undefined,
   });
@@ -86,7 +89,9 @@ export const Sidebar = memo(function Sidebar(props: SidebarProps) {
         const { part } = section;
         if (!onAddProject || isFolded(part)) return null;
         const isLocked = part === 'cloud' && isCloudLocked;
-        return <AddProjectRow key={`+${part}`} {...{ part, isLocked }} onAdd={onAddProject} />;
+        return (
+          <AddProjectRow key={`+${part}`} part={part} isLocked={isLocked} onAdd={onAddProject} />
+        );
       }
       case 'group': {
         const { id, part } = section;
@@ -94,7 +99,8 @@ export const Sidebar = memo(function Sidebar(props: SidebarProps) {
         return (
           <SessionGroup
             key={id}
-            {...{ id, project }}
+            id={id}
+            project={project}
             elsewhere={projectElsewhere(project, here) ?? undefined}
             isHidden={isFolded(part)}
             isFirst={index < FIRST_SECTIONS}

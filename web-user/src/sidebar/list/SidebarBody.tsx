@@ -52,7 +52,11 @@ export const SidebarBody = memo(function SidebarBody(props: SidebarBodyProps) {
           )}
         </div>
         <div ref={rows} className="sb-scroll">
-          <Sidebar {...{ onAddProject, onNewProject, isCloudLocked }} />
+          <Sidebar
+            onAddProject={onAddProject}
+            onNewProject={onNewProject}
+            isCloudLocked={isCloudLocked}
+          />
         </div>
         {menu}
         {dialog}

@@ -58,7 +58,10 @@ const NO_IDS: ReadonlySet<string> = new Set();
 
 export function createListView(): Store<ListView> {
   return createStore<ListView>({
-    ...{ activeId: undefined, heldIds: NO_IDS, menuId: undefined, canDrag: false },
+    activeId: undefined,
+    heldIds: NO_IDS,
+    menuId: undefined,
+    canDrag: false,
   });
 }
 

@@ -54,8 +54,14 @@ export function useListContext({ hasPage, heldIds, rowMenu }: ListOptions): {
   const { open: deleteProject, element: dialog } = useDeleteProject();
   const navigate = useNavigate();
   const latest = useLatest({
-    ...{ openChat, runSessionAction, pinProject, navigate, split },
-    ...{ stores, sync, toast },
+    openChat,
+    runSessionAction,
+    pinProject,
+    navigate,
+    split,
+    stores,
+    sync,
+    toast,
   });
   const hasMenus = rowMenu !== undefined;
   const list = useMemo<ListContextValue>(
@@ -90,8 +96,14 @@ export function useListContext({ hasPage, heldIds, rowMenu }: ListOptions): {
     [view, openChatRow, platform, hasPage, latest, hasMenus, deleteProject],
   );
   return {
-    ...{ list, dialog },
-    menu: request && rowMenu?.({ ...request, close: () => setRequest(null) }),
+    list,
+    dialog,
+    menu:
+      request &&
+      rowMenu?.({
+        ...request,
+        close: () => setRequest(null),
+      }),
   };
 }
 

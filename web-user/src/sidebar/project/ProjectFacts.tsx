@@ -43,7 +43,7 @@ export function ProjectFacts(props: ProjectFactsProps) {
       </div>
       <hr />
       <Sources details={details} />
-      {elsewhere !== undefined && <RunsElsewhere {...{ elsewhere, deviceName }} />}
+      {elsewhere !== undefined && <RunsElsewhere elsewhere={elsewhere} deviceName={deviceName} />}
       <div className="sb-card-l">
         {t(texts.server, { status: t(badge?.label ?? texts.noServer) })}
       </div>

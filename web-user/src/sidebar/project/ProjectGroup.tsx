@@ -120,7 +120,9 @@ export function ProjectGroup({ project, elsewhere, ids, isOpen, onFold, mark }: 
               onClick={() => (menu ? setMenu(undefined) : openBeside())}
               onKeyDown={openByArrow}
             />
-            {pages.hasNewTask && <NewTaskLink {...{ id, name, elsewhere, deviceName }} />}
+            {pages.hasNewTask && (
+              <NewTaskLink id={id} name={name} elsewhere={elsewhere} deviceName={deviceName} />
+            )}
           </span>
         </span>
       </div>
@@ -141,7 +143,10 @@ export function ProjectGroup({ project, elsewhere, ids, isOpen, onFold, mark }: 
       {card.isShown && (
         <ProjectCard label={name} row={row} hover={card.hover} onHide={card.hide}>
           <ProjectFacts
-            {...{ project, details, elsewhere, deviceName }}
+            project={project}
+            details={details}
+            elsewhere={elsewhere}
+            deviceName={deviceName}
             chatCount={ids.length}
             onPin={pin}
             onEdit={edit}

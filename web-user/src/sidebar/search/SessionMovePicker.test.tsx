@@ -28,7 +28,14 @@ async function openPicker(session: Session, onNewProject?: () => void) {
   const onClose = vi.fn();
   const anchor = { current: document.body };
   const sidebar = await openSidebar({ sessions: [session], projects });
-  await sidebar.show(<SessionMovePicker {...{ session, anchor, onClose, onNewProject }} />);
+  await sidebar.show(
+    <SessionMovePicker
+      session={session}
+      anchor={anchor}
+      onClose={onClose}
+      onNewProject={onNewProject}
+    />,
+  );
   return { ...sidebar, onClose };
 }
 const items = () =>

@@ -35,7 +35,7 @@ async function openSearch() {
       },
     },
   });
-  await show(<SidebarSearch {...{ anchor, onOpen, onClose }} />);
+  await show(<SidebarSearch anchor={anchor} onOpen={onOpen} onClose={onClose} />);
   const asked = () => bodiesOf('session.ListRecentSessions').flatMap(({ q }) => q ?? []);
   return { app, onOpen, onClose, connection, asked };
 }

@@ -29,7 +29,9 @@ export function useOlderChats(query: string): OlderChats {
   const { data, error, loading } = useAsyncData(async () => {
     if (settled === '') return NONE;
     const { sessions = [] } = await call<{ sessions?: Session[] }>('session.ListRecentSessions', {
-      ...{ workspace_id, q: settled, page: { limit: LIMIT } },
+      workspace_id,
+      q: settled,
+      page: { limit: LIMIT },
     });
     return sessions.filter(isListedSession);
   }, [call, workspace_id, settled]);

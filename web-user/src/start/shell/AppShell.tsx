@@ -103,7 +103,10 @@ export function AppShell({ features, children }: AppShellProps) {
     sheets.renameSession(session, drawer.isOpen ? undefined : options);
   };
   const shared = {
-    ...{ ...shell, ...sheets, renameSession, openNewProject },
+    ...shell,
+    ...sheets,
+    renameSession,
+    openNewProject,
     openDrawer: drawer.open,
     hasPage,
   };
@@ -125,7 +128,8 @@ export function AppShell({ features, children }: AppShellProps) {
             sidebar={
               hasChats && (
                 <ShellSidebar
-                  {...{ hasPage, openNewProject }}
+                  hasPage={hasPage}
+                  openNewProject={openNewProject}
                   search={search.opener}
                   isInView={isPhone ? drawer.isOpen : isBeside}
                 />

@@ -33,9 +33,11 @@ export function ShellFrame(props: ShellFrameProps) {
   const frame = useRef<HTMLDivElement>(null);
   useFocusInNewPage(frame, pathname);
   const nav = RAIL_ENTRIES.filter(({ to }) => hasPage(to)).map(({ id, icon, to, bottom }) => ({
-    ...{ id, icon, to, bottom },
+    id,
+    icon,
+    to,
+    bottom,
     label: t(SHELL_NAV_TEXT[id]),
-    // Every chat belongs to the first entry.
     isActive: to === '/' ? isChatPage : undefined,
   }));
   const narrow = {

@@ -22,7 +22,7 @@ it.each([
 ])('follows the finger: $why, $to from $from', async ({ isOpen, from, to, follows, ends }) => {
   await page.viewport(400, 800);
   const setOpen = vi.fn();
-  const { container } = render(<Drawer {...{ isOpen, setOpen }} />);
+  const { container } = render(<Drawer isOpen={isOpen} setOpen={setOpen} />);
   const drawer = container.querySelector<HTMLElement>('.nr-side')!;
   const [dx = 0, dy = 0] = to;
   const touchAt = (clientX: number, clientY: number) => ({

@@ -29,6 +29,7 @@ export function createQuitQuestions(bridge: DesktopBridge): QuitQuestions {
 
   function ask(request: QuitRequest): void {
     if (listeners.size === 0) replyQuit('whenDone');
+    // oxlint-disable-next-line unicorn/no-useless-spread -- a listener may add or remove one
     for (const listener of [...listeners]) listener(request);
   }
   bridge.on('app:quitRequested', ask);

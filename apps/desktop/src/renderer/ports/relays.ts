@@ -51,6 +51,7 @@ function relay<C extends EventChannel, Value>(
   bridge.on(channel, (payload) => {
     const value = pick(payload);
     if (listeners.size === 0) held = { value };
+    // oxlint-disable-next-line unicorn/no-useless-spread -- a listener may add or remove one
     for (const listener of [...listeners]) listener(value);
   });
 

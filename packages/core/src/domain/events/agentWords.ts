@@ -50,7 +50,8 @@ function readQuestion(asked: Record<string, unknown>): ApprovalQuestion[] {
   return [
     {
       ...others,
-      ...{ question_id, question },
+      question_id,
+      question,
       ...textsOf({ header }, ['header']),
       ...(Array.isArray(options) && { options: labelled }),
     },

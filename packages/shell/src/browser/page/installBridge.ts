@@ -68,6 +68,7 @@ export function installBridge(
   function receive(text: string): void {
     const message = wire.decode(text) as HostMessage;
     if (message.type === 'event') {
+      // oxlint-disable-next-line unicorn/no-useless-spread -- a listener may add or remove one
       for (const listener of [...(listeners.get(message.channel) ?? [])]) {
         try {
           listener(message.payload);

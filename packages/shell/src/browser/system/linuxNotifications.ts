@@ -45,8 +45,14 @@ export function linuxNotifications(
         const hints = { 'suppress-sound': new dbus.Variant('b', silent) };
         const actions = [DEFAULT_ACTION, ''];
         const [own] = await bus.call(SERVICE, 'Notify', 'susssasa{sv}i', [
-          ...[app.name(), 0, app.icon, title, escapeMarkup(body)],
-          ...[actions, hints, -1],
+          app.name(),
+          0,
+          app.icon,
+          title,
+          escapeMarkup(body),
+          actions,
+          hints,
+          -1,
         ]);
         shown.set(own, events);
         events.emit('show');

@@ -185,6 +185,7 @@ export function createBrowserWindow(options: BrowserWindowOptions): BrowserWindo
 
   function finish(): void {
     if (stage === 'destroyed') return;
+    // oxlint-disable-next-line unicorn/no-useless-spread -- the list changes while it is walked
     for (const view of [...views]) view.destroy();
     stage = 'destroyed';
     native = null;
@@ -266,6 +267,7 @@ export function createBrowserWindow(options: BrowserWindowOptions): BrowserWindo
       opened = next;
       native = null;
       control.detach();
+      // oxlint-disable-next-line unicorn/no-useless-spread -- the list changes while it is walked
       for (const view of [...views]) view.destroy();
       mainPage.detach();
       mainPage.emit('renderer-gone', { reason: 'killed', exitCode });

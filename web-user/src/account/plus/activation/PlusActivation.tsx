@@ -65,7 +65,8 @@ export function PlusActivation(props: PlusActivationProps) {
   const hasFailed = !shown && data.error !== undefined;
   const isUnpaid = shown === 'timeout' && external && onRetry;
   const known = activationPhaseTexts(shown ?? 'confirming', {
-    ...{ plan: detail?.plan, waitingText },
+    plan: detail?.plan,
+    waitingText,
     isRefunded: order?.status === 'refunded',
   });
   const title = hasFailed

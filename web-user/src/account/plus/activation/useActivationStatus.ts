@@ -58,7 +58,10 @@ export function useActivationStatus(
   const phaseOf = (known: ActivationData | undefined, elapsedMs: number) =>
     checkoutPhase({
       plus: plusStateOf(known?.detail),
-      ...{ order: known?.order, canceled, elapsedMs, limitMs },
+      order: known?.order,
+      canceled,
+      elapsedMs,
+      limitMs,
     });
   const elapsedMs = nowMs - startMs;
   const phase = phaseOf(data.data, elapsedMs);

@@ -21,7 +21,10 @@ async function probeOnce(
 ): Promise<number> {
   const startMs = now();
   const answer = await request(url, {
-    ...{ mode: 'cors', credentials: 'omit', redirect: 'error', cache: 'no-store' },
+    mode: 'cors',
+    credentials: 'omit',
+    redirect: 'error',
+    cache: 'no-store',
     signal: AbortSignal.timeout(PROBE_TIMEOUT_MS),
   });
   const elapsedMs = now() - startMs;

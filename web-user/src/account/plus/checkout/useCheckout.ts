@@ -43,7 +43,9 @@ export function useCheckout(offer: Offer, returnTo: ReturnTo | undefined) {
     const choice = { planId: plan.plan_id, geo: geoId };
     const idempotencyKey = orderKeys.keyFor(choice);
     const request: CreateOrderRequest = {
-      ...{ plan_id: plan.plan_id, kind: 'new', idempotency_key: idempotencyKey },
+      plan_id: plan.plan_id,
+      kind: 'new',
+      idempotency_key: idempotencyKey,
       ...(geoId && { geo: geoId }),
       ...(env.plus?.returnUrl && { return_url: env.plus.returnUrl }),
     };

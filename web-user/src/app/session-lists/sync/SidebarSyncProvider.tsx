@@ -23,7 +23,12 @@ export function SidebarSyncProvider(props: SidebarSyncProviderProps) {
   const sync = useMemo(
     () =>
       createSidebarSync({
-        ...{ api, stores, platform, realtime, sessionCache, workspaceId },
+        api,
+        stores,
+        platform,
+        realtime,
+        sessionCache,
+        workspaceId,
         legacySeen: () => latestLegacySeen.current(),
         scheduler: sharedScheduler(),
         page: browserPage,

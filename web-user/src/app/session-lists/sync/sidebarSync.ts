@@ -129,7 +129,14 @@ export function createSidebarSync(options: SidebarSyncOptions): SidebarSync {
   const arrangement = createArrangement({ call, workspaceId, data, stored, isKnown: known.has });
 
   const { reload, delta, catchUp, ingest, lastLoadMs } = createSidebarLoads({
-    ...{ call, workspaceId, scheduler, data, known, marks, projects, arrangement },
+    call,
+    workspaceId,
+    scheduler,
+    data,
+    known,
+    marks,
+    projects,
+    arrangement,
     atOnce,
   });
   let isRunning = false;
@@ -227,7 +234,11 @@ export function createSidebarSync(options: SidebarSyncOptions): SidebarSync {
       realtime.onAnySessionState(receiveState),
       realtime.onUserEvent(receiveUserEvent),
       keepSidebarFresh({
-        ...{ realtime, scheduler, page, lastLoadMs, mayMissNews },
+        realtime,
+        scheduler,
+        page,
+        lastLoadMs,
+        mayMissNews,
         loadChanges: () => void delta(),
         catchUp: () => void catchUp(),
         follow(isWanted) {

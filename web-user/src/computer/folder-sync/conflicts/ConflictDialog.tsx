@@ -72,7 +72,7 @@ export function ConflictDialog(props: ConflictDialogProps) {
       onClose={leave}
       footer={
         <>
-          {all > 0 && <ResolvedCount {...{ done, all }} />}
+          {all > 0 && <ResolvedCount done={done} all={all} />}
           <DialogActions isBusy={isApplying} cancelText={t(texts.later)} onCancel={leave}>
             <Button
               variant="primary"

@@ -38,7 +38,9 @@ const texts = {
 
 /** The user can do something about these in the settings. */
 const HARNESS_CODES: ReadonlySet<string> = new Set([
-  ...['HARNESS_NOT_INSTALLED', 'HARNESS_OLD', 'HARNESS_CHOICE_NEEDED'],
+  'HARNESS_NOT_INSTALLED',
+  'HARNESS_OLD',
+  'HARNESS_CHOICE_NEEDED',
 ]);
 
 export interface RunNoticeView {

@@ -109,10 +109,17 @@ function LocalSessions({ port }: { port: LocalImportPort }) {
     setIsBusy(true);
     setNotice('');
     const result = await importBatch(attempted, {
-      ...{ io, signal, call: api.call, dailyLimit: quota.limit },
+      io,
+      signal,
+      call: api.call,
+      dailyLimit: quota.limit,
       projects: await matchLocalProjects(
         attempted.map(({ cwd }) => cwd),
-        { call: api.call, pathHashes: port.pathHashes, deviceId },
+        {
+          call: api.call,
+          pathHashes: port.pathHashes,
+          deviceId,
+        },
       ),
       onStart: ({ id }) => setJob(id, 'running'),
       onEnd({ id }, outcome) {
@@ -169,7 +176,8 @@ function LocalSessions({ port }: { port: LocalImportPort }) {
         {list && listed.length > 0 && (
           <SessionRows
             {...selection}
-            {...{ jobs, footer }}
+            jobs={jobs}
+            footer={footer}
             sessions={listed}
             maxBytes={list.maxBytes}
           />

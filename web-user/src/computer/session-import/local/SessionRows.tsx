@@ -84,13 +84,19 @@ export function SessionRows({ sessions, footer, jobs, ...shared }: SessionRowsPr
             >
               {session ? (
                 <LocalSessionRow
-                  {...{ session, maxBytes, disabled, onSelect }}
+                  session={session}
+                  maxBytes={maxBytes}
+                  disabled={disabled}
+                  onSelect={onSelect}
                   isSelected={selected.has(session.id)}
                   job={jobs.get(session.id)}
                 />
               ) : (
                 <FolderRow
-                  {...{ folder, selected, disabled, onSelect }}
+                  folder={folder}
+                  selected={selected}
+                  disabled={disabled}
+                  onSelect={onSelect}
                   isOpen={!closed.has(folder.key)}
                   onToggle={() => toggle(folder.key)}
                 />

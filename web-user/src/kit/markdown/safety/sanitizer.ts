@@ -10,18 +10,45 @@ import { isAllowedSize } from './allowedSize.ts';
 const CONFIG = {
   USE_PROFILES: { html: true, mathMl: true },
   FORBID_TAGS: [
-    ...['style', 'form', 'dialog', 'video', 'audio', 'source', 'track', 'picture', 'button'],
-    ...['textarea', 'select', 'option', 'optgroup', 'datalist', 'fieldset', 'legend', 'output'],
-    // A label presses a control elsewhere in the page. The others move or grow out of their place.
-    ...['label', 'mpadded', 'marquee', 'big'],
+    'style',
+    'form',
+    'dialog',
+    'video',
+    'audio',
+    'source',
+    'track',
+    'picture',
+    'button',
+    'textarea',
+    'select',
+    'option',
+    'optgroup',
+    'datalist',
+    'fieldset',
+    'legend',
+    'output',
+    'label',
+    'mpadded',
+    'marquee',
+    'big',
   ],
   FORBID_CONTENTS: ['style', 'script'],
   FORBID_ATTR: [
-    ...['style', 'action', 'formaction', 'srcset', 'poster', 'background', 'popover'],
-    ...['popovertarget', 'popovertargetaction', 'download', 'placeholder'],
+    'style',
+    'action',
+    'formaction',
+    'srcset',
+    'poster',
+    'background',
+    'popover',
+    'popovertarget',
+    'popovertargetaction',
+    'download',
+    'placeholder',
     // The interface finds its own parts by these: a reply with a modal dialog in it would stop every
     // shortcut, and one with marked links would have them clicked.
-    ...['role', 'for'],
+    'role',
+    'for',
     // Would come before everything else in the order of the Tab key.
     'tabindex',
     // Each multiplies the size of the one around it.
@@ -36,8 +63,18 @@ const CONFIG = {
 
 /** Attributes that take up room. */
 const SIZES = [
-  ...['width', 'height', 'size', 'border', 'cellpadding', 'cellspacing'],
-  ...['depth', 'lspace', 'rspace', 'minsize', 'maxsize', 'linethickness'],
+  'width',
+  'height',
+  'size',
+  'border',
+  'cellpadding',
+  'cellspacing',
+  'depth',
+  'lspace',
+  'rspace',
+  'minsize',
+  'maxsize',
+  'linethickness',
 ];
 const ALLOWED_CLASS = /^(?:md-[\w-]+|language-[\w+#.-]+)$/;
 

@@ -89,7 +89,16 @@ export function MenuSubmenu({ icon, label, children }: MenuSubmenuProps) {
         {label}
       </MenuItem>
       {isOpen && (
-        <SubmenuItems {...{ id, label, entry, box, isEntered, close }}>{children}</SubmenuItems>
+        <SubmenuItems
+          id={id}
+          label={label}
+          entry={entry}
+          box={box}
+          isEntered={isEntered}
+          close={close}
+        >
+          {children}
+        </SubmenuItems>
       )}
     </>
   );

@@ -70,7 +70,6 @@ export function ProviderField({ value, fixedReason, onPick }: ProviderFieldProps
   }
 
   const option = (id: string, name: string, detail: string) => (
-    // oxlint-disable-next-line jsx-a11y/click-events-have-key-events -- the field beside it takes the keys
     <li
       key={id}
       id={optionId(id)}

@@ -100,7 +100,9 @@ export function ConnectDialog(props: ConnectDialogProps) {
         {step === 'starting' && <LoadingIndicator label={t(texts.preparing)} fill />}
         {step === 'waiting' && login && (
           <LoginSteps
-            {...{ provider, login, isByDevice }}
+            provider={provider}
+            login={login}
+            isByDevice={isByDevice}
             isSubmitting={session.isSubmitting}
             submitError={session.submitError}
             onSubmit={(text) => void session.submit(text)}

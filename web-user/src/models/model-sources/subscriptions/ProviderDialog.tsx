@@ -62,7 +62,12 @@ export function ProviderDialog(props: ProviderDialogProps) {
         </DialogActions>
       }
     >
-      <ProviderChoices {...{ providers, harnessOf }} value={provider} onChange={setProvider} />
+      <ProviderChoices
+        providers={providers}
+        harnessOf={harnessOf}
+        value={provider}
+        onChange={setProvider}
+      />
       <SubNameField
         value={name}
         error={error}

@@ -29,8 +29,10 @@ export interface LoginFlowOptions {
 }
 
 const IDLE = {
-  ...{ isStarting: false, startError: undefined },
-  ...{ isSubmitting: false, submitError: undefined },
+  isStarting: false,
+  startError: undefined,
+  isSubmitting: false,
+  submitError: undefined,
 };
 const POLL_MS = 2000;
 const FINISHED: ReadonlySet<string> = new Set(['succeeded', 'failed', 'expired', 'cancelled']);

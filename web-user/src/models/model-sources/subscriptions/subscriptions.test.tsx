@@ -60,7 +60,9 @@ function Stage({ subscriptions }: ModelConfig) {
     <>
       <button onClick={() => setPicking(true)}>Add</button>
       <SubscriptionsSection
-        {...{ cfg, setCfg, picking }}
+        cfg={cfg}
+        setCfg={setCfg}
+        picking={picking}
         open
         harnessOf={() => undefined}
         onPicking={setPicking}

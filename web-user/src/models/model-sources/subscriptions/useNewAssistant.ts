@@ -18,7 +18,9 @@ export function useNewAssistant(provider: string, isWanted: boolean) {
   const listed = data?.filter((model) => isIncluded(model, provider)) ?? NO_MODELS;
   const defaultModel = defaultAssistantModel(provider, listed);
   const options = assistantOptions({
-    ...{ defaultModel, listed, source: 'user_subscription' },
+    defaultModel,
+    listed,
+    source: 'user_subscription',
     chosen: listed.map(({ name }) => name),
     recordOf: (name) => listed.find((model) => model.name === name) ?? { name },
   });

@@ -47,7 +47,9 @@ export function useSubscriptionLogin(options: SubscriptionLoginOptions) {
   const latest = useLatest({ end, finish });
   const [flow] = useState(() =>
     createLoginFlow({
-      ...{ call, target, scheduler: sharedScheduler() },
+      call,
+      target,
+      scheduler: sharedScheduler(),
       onSucceeded: (login) => void latest.current.finish(login),
     }),
   );

@@ -79,7 +79,9 @@ export function OnboardingImportStep({ host, projects, next }: OnboardingImportS
       <h1 id="onb-title">{t(texts.importTitle)}</h1>
       <p className="ob-s">{isResuming ? t(texts.resumeSub, { n: ns }) : t(texts.importSub)}</p>
       <OnboardingSessionList
-        {...{ projects, now, onSession }}
+        projects={projects}
+        now={now}
+        onSession={onSession}
         sel={selection}
         disabled={progress !== null}
         onToggleAll={() => setSelection(toggleAllProjects(projects, selection))}

@@ -41,7 +41,8 @@ export const OnboardingProjectGroup = memo(function OnboardingProjectGroup(
     <section ref={group} className={classNames('ob-pj', open && 'open')}>
       <div className="ob-h">
         <TriStateCheckbox
-          {...{ state, disabled }}
+          state={state}
+          disabled={disabled}
           label={name}
           onToggle={() => onToggle(project)}
         />

@@ -73,7 +73,13 @@ export function OnboardingSessionList(props: OnboardingSessionListProps) {
       {projects.map((project) => (
         <OnboardingProjectGroup
           key={project.key}
-          {...{ project, now, disabled, onToggle, onSession, onExpand, onMore }}
+          project={project}
+          now={now}
+          disabled={disabled}
+          onToggle={onToggle}
+          onSession={onSession}
+          onExpand={onExpand}
+          onMore={onMore}
           chosen={chosenIn(sel, project.key)}
           open={open.has(project.key)}
           shown={shown.get(project.key) ?? 0}

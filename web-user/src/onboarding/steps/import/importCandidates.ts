@@ -42,15 +42,21 @@ export async function scanImportCandidates(
   // Without an answer all count as new. The service refuses what it has already.
   const imported = await lookupImported(importable, call).catch(() => new Map<string, string>());
   const listed = filterImportables(importable, {
-    ...{ source: 'all', query: '', show: new Set() },
+    source: 'all',
+    query: '',
+    show: new Set(),
     hide: new Set(imported.keys()),
   });
   return {
     projects: groupByFolder(listed).map(({ key, label, items }) => ({
-      ...{ key, name: label, path: shortHomePath(key) },
+      key,
+      name: label,
+      path: shortHomePath(key),
       sessions: items
         .map((session) => ({
-          ...{ id: session.id, title: importTitle(session), at: session.modifiedAt },
+          id: session.id,
+          title: importTitle(session),
+          at: session.modifiedAt,
         }))
         .toSorted((a, b) => b.at - a.at),
     })),

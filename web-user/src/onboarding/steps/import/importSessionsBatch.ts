@@ -60,7 +60,9 @@ export async function importSessionsBatch(
     }
     const projectId = projects.get(session.cwd ?? '');
     const outcome = await importSession(session, {
-      ...{ io, call, signal },
+      io,
+      call,
+      signal,
       ...(projectId && { projectId }),
     });
     if (outcome.sessionId) chatIds.push(outcome.sessionId);

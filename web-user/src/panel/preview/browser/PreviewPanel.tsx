@@ -80,7 +80,11 @@ export function PreviewPanel(props: PreviewPanelProps) {
     >
       {isFullScreen && (
         <PreviewTabRow
-          {...{ sessionId, pv, views, closeTab, onClose }}
+          sessionId={sessionId}
+          pv={pv}
+          views={views}
+          closeTab={closeTab}
+          onClose={onClose}
           onLeaveFullScreen={fullScreen.toggle}
         />
       )}
@@ -88,7 +92,13 @@ export function PreviewPanel(props: PreviewPanelProps) {
         <HistoryButtons sessionId={sessionId} pv={pv} />
         <AnnotateButton ref={annotateRef} mode={mode} />
         <AddressField sessionId={sessionId} active={active} onExt={openOutside} />
-        <PreviewMoreMenu {...{ sessionId, pv, closeTab, fullScreen }} onExt={openOutside} />
+        <PreviewMoreMenu
+          sessionId={sessionId}
+          pv={pv}
+          closeTab={closeTab}
+          fullScreen={fullScreen}
+          onExt={openOutside}
+        />
       </div>
       {pv.err && (
         <p className="pv-err" role="alert">

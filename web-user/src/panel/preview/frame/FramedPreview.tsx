@@ -47,7 +47,12 @@ export function FramedPreview(props: PreviewTabFrameProps) {
       )}
       {view !== 'ok' && (
         <PreviewStatusScreen
-          {...{ view, addr, unavailable, isPreparing, restart, onExt }}
+          view={view}
+          addr={addr}
+          unavailable={unavailable}
+          isPreparing={isPreparing}
+          restart={restart}
+          onExt={onExt}
           isBlank={cur === null}
           onRetry={reload}
         />

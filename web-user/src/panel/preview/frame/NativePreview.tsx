@@ -92,7 +92,13 @@ export function NativePreview(props: PreviewTabFrameProps & { host: NativePrevie
         onNews={follow}
       />
       {view !== 'ok' && (
-        <PreviewStatusScreen {...{ view, addr, restart, onExt }} onRetry={reload} />
+        <PreviewStatusScreen
+          view={view}
+          addr={addr}
+          restart={restart}
+          onExt={onExt}
+          onRetry={reload}
+        />
       )}
     </div>
   );

@@ -97,7 +97,7 @@ export function FileViewer({ projectId, path, github, branch }: FileViewerProps)
           </ExternalLink>
         )}
       </header>
-      <FileBody {...{ path, file, mode, onOpenFile }} notes={fileNotes} />
+      <FileBody path={path} file={file} mode={mode} onOpenFile={onOpenFile} notes={fileNotes} />
     </section>
   );
 }

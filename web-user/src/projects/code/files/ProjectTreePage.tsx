@@ -57,7 +57,13 @@ function ProjectTreeView(props: Omit<ProjectTreePageProps, 'localOnly'>) {
   return (
     <div className="pc-tree">
       {showTree && (
-        <ProjectFileTree {...{ projectId, tree, folders, path }} isDir={type === 'dir'} />
+        <ProjectFileTree
+          projectId={projectId}
+          tree={tree}
+          folders={folders}
+          path={path}
+          isDir={type === 'dir'}
+        />
       )}
       <div className="pc-main">
         {error !== undefined && (
@@ -66,13 +72,18 @@ function ProjectTreeView(props: Omit<ProjectTreePageProps, 'localOnly'>) {
           </div>
         )}
         {type === 'dir' && (
-          <DirectoryView key={path} {...{ projectId, path }} known={folders.get(path)?.entries} />
+          <DirectoryView
+            key={path}
+            projectId={projectId}
+            path={path}
+            known={folders.get(path)?.entries}
+          />
         )}
         {type === 'file' && (
           <Fragment key={path}>
-            {topSlot && <FilePreviewActions {...{ projectId, path }} slot={topSlot} />}
-            <LatestCommitBar {...{ projectId, path }} />
-            <FileViewer {...{ projectId, path, github, branch }} />
+            {topSlot && <FilePreviewActions projectId={projectId} path={path} slot={topSlot} />}
+            <LatestCommitBar projectId={projectId} path={path} />
+            <FileViewer projectId={projectId} path={path} github={github} branch={branch} />
           </Fragment>
         )}
         {!type && error === undefined && (

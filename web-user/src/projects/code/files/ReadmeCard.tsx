@@ -32,7 +32,7 @@ export function ReadmeCard({ projectId, path, name }: ReadmeCardProps) {
         <Icon name="file" size={16} />
         <b className="cut">{name}</b>
       </header>
-      <FileBody {...{ path, file, mode, onOpenFile }} notes={fileNotes} />
+      <FileBody path={path} file={file} mode={mode} onOpenFile={onOpenFile} notes={fileNotes} />
     </section>
   );
 }

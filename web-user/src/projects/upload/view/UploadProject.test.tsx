@@ -38,7 +38,9 @@ function open() {
     return (
       <AppServicesProvider value={app}>
         <UploadProject
-          {...{ host, footer, onDone }}
+          host={host}
+          footer={footer}
+          onDone={onDone}
           onCancel={() => undefined}
           onRunning={() => undefined}
         />

@@ -65,7 +65,6 @@ export function EnvReviewCard({ initial, attn = false, onClose, onFinish }: EnvR
   }
 
   return (
-    // oxlint-disable-next-line jsx-a11y/no-noninteractive-element-interactions -- for what is inside
     <section
       className="ask er-card"
       aria-label={t(attn ? requestTexts.needsInput : texts.title)}

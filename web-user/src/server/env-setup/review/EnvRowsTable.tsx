@@ -27,7 +27,8 @@ export function EnvRowsTable({ kind, rows, onChange }: EnvRowsTableProps) {
         {rows.map((row) => (
           <Row
             key={row.id}
-            {...{ kind, row }}
+            kind={kind}
+            row={row}
             isFirst={row.id === firstId}
             isInvalid={invalid.includes(row)}
             onChange={(change) =>

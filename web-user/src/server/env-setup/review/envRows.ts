@@ -54,7 +54,11 @@ export function buildEnvRows(
     const sensitive = entry?.sensitive ?? true;
     const value = (!sensitive && entry?.suggested_value) || '';
     rows[sensitive ? 'secrets' : 'vars'].push({
-      ...{ id: name, key: name, value, saved: false, needs: true },
+      id: name,
+      key: name,
+      value,
+      saved: false,
+      needs: true,
       scope: entry?.scope_hint === 'workspace' ? 'workspace' : 'project',
       prefilled: value !== '',
     });

@@ -42,7 +42,6 @@ export function DockAskBody({ box, ...request }: DockAskBodyProps) {
   }
 
   return (
-    // oxlint-disable-next-line jsx-a11y/no-static-element-interactions -- for the fields inside
     <div className="ask-bd" onKeyDown={onKeyDown}>
       {isForm && questions.length > 1 && (
         <p className="ask-step" aria-live="polite">

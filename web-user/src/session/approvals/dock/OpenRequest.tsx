@@ -26,7 +26,6 @@ export function OpenRequest(props: OpenRequestProps) {
   const id = shown.approval_id;
   const body = { sessionId, approval: shown, hold };
   return (
-    // oxlint-disable-next-line jsx-a11y/no-static-element-interactions -- keys for all controls inside
     <div className="ask" onKeyDown={(event) => answerByKeys(event, onMinimize)}>
       <RequestHead
         icon={kind === 'secret_request' ? 'key' : kind === 'sensitive_path' ? 'shield' : 'question'}

@@ -1,5 +1,8 @@
 const CONVERTED_TYPES = [
-  ...['image/heic', 'image/heif', 'image/heic-sequence', 'image/heif-sequence'],
+  'image/heic',
+  'image/heif',
+  'image/heic-sequence',
+  'image/heif-sequence',
   'image/tiff',
 ];
 

@@ -36,6 +36,7 @@ export function createThumbnailer({
   function dispose(): void {
     isDead = true;
     worker?.terminate();
+    // oxlint-disable-next-line unicorn/no-useless-spread -- the list changes while it is walked
     for (const settle of [...waiting.values()]) settle();
   }
 

@@ -15,7 +15,13 @@ export interface AttachMenuProps {
 
 const IMAGE_ACCEPT = [
   ...IMAGE_TYPES,
-  ...['image/heic', 'image/heif', 'image/tiff', '.heic', '.heif', '.tif', '.tiff'],
+  'image/heic',
+  'image/heif',
+  'image/tiff',
+  '.heic',
+  '.heif',
+  '.tif',
+  '.tiff',
 ].join();
 
 /** The plus button of a composer. */

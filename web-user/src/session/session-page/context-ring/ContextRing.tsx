@@ -31,7 +31,6 @@ export function ContextRing({ used = 0, max = 0 }: ContextRingProps) {
   const share = max > 0 && used > 0 ? Math.min(used, max) / max : 0;
   const length = 100 * Math.max(share, LEAST_ARC);
   return (
-    // oxlint-disable-next-line jsx_a11y/no-noninteractive-tabindex -- its tooltip is for the keyboard, too
     <span className="ctx-ring" role="img" aria-label={text} data-tip={text} tabIndex={0}>
       <svg viewBox="0 0 16 16" aria-hidden>
         <circle cx="8" cy="8" r="6.5" />

@@ -49,7 +49,12 @@ export function SessionPageHeader(props: SessionPageHeaderProps) {
   };
   return (
     <SessionHeader
-      {...{ session, pane, drawer, renaming, setRenaming, onRenamed }}
+      session={session}
+      pane={pane}
+      drawer={drawer}
+      renaming={renaming}
+      setRenaming={setRenaming}
+      onRenamed={onRenamed}
       timers={
         <SessionTimersEntry
           sessionId={session.session_id}

@@ -77,7 +77,9 @@ export function useSessionQueue(options: SessionQueueOptions): SessionQueue {
     showToast,
   });
   useQueueDrain({
-    ...{ stopDrains, stopping, showToast },
+    stopDrains,
+    stopping,
+    showToast,
     items: queue.items,
     resumeAll: queue.resumeAll,
     onLeave: () => drainQueueLater(app, sessionId, showToast),

@@ -83,11 +83,9 @@ export function MessageEditor(props: MessageEditorProps) {
   }
 
   return (
-    // oxlint-disable-next-line jsx-a11y/no-static-element-interactions -- for the controls inside
     <div ref={box} className="msg-edit" onKeyDown={closeByKey}>
       <textarea
         ref={field}
-        // oxlint-disable-next-line jsx_a11y/no-autofocus -- the user has just asked for it
         autoFocus
         className={classNames('msg-edit-box', hasLongWord(text) && 'long-word')}
         rows={3}

@@ -189,7 +189,8 @@ export function ListBody({
                 >
                   {row.kind === 'answerChunk' ? (
                     <AnswerChunkView
-                      {...{ stream, renderers }}
+                      stream={stream}
+                      renderers={renderers}
                       chunk={row}
                       cache={chunks}
                       refs={answerRefs.refsAt(rows, index)}
@@ -214,7 +215,8 @@ export function ListBody({
                     <AnswerChunkView stream={stream} chunk={slot} cache={chunks} />
                   ) : (
                     <StreamSlotView
-                      {...{ stream, slot }}
+                      stream={stream}
+                      slot={slot}
                       cache={chunks}
                       isAfterThought={index === rows.length && endsWithThought(rows)}
                     />

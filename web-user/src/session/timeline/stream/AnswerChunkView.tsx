@@ -22,5 +22,13 @@ export const AnswerChunkView = memo(function AnswerChunkView({
   const stored = 'markdown' in chunk ? chunk : undefined;
   const [wasWritten] = useState(!stored);
   if (stored && !wasWritten) return <RowView row={stored} {...row} />;
-  return <StreamSlotView {...{ stream, cache, stored }} slot={chunk} storedRefs={row.refs} />;
+  return (
+    <StreamSlotView
+      stream={stream}
+      cache={cache}
+      stored={stored}
+      slot={chunk}
+      storedRefs={row.refs}
+    />
+  );
 });

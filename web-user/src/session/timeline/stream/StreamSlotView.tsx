@@ -27,9 +27,16 @@ export const StreamSlotView = memo(function StreamSlotView({
 }: StreamSlotViewProps) {
   const { messageId } = slot;
   if (slot.kind === 'thinking') {
-    return <StreamedThinking {...{ stream, messageId }} isJoining={isAfterThought} />;
+    return <StreamedThinking stream={stream} messageId={messageId} isJoining={isAfterThought} />;
   }
   return (
-    <StreamedAnswerChunk {...{ stream, messageId, cache, stored, storedRefs }} index={slot.index} />
+    <StreamedAnswerChunk
+      stream={stream}
+      messageId={messageId}
+      cache={cache}
+      stored={stored}
+      storedRefs={storedRefs}
+      index={slot.index}
+    />
   );
 });

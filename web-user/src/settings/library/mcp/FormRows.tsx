@@ -37,7 +37,6 @@ export function FormRows<Row>(props: FormRowsProps<Row>) {
     <>
       <ul className="mf-rows">
         {rows.map((row, index) => (
-          // oxlint-disable-next-line react/no-array-index-key -- a row is nothing but its place
           <li key={index} ref={index === rows.length - 1 ? focusAdded : undefined}>
             {children(row, index + 1, (changed) => onChange(rows.with(index, changed)))}
             <IconButton

@@ -77,7 +77,9 @@ export function McpServerForm({ plugin, onExit, onDone }: McpServerFormProps) {
       triedName.current = name;
     }
     const request: SavePluginRequest = {
-      ...{ kind: 'mcp', name, mcp },
+      kind: 'mcp',
+      name,
+      mcp,
       ...(plugin && { enabled: plugin.enabled }),
     };
     const saved = await call<Plugin>('plugin.SavePlugin', { ...request });

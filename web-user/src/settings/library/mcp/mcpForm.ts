@@ -25,8 +25,15 @@ export interface McpFormState {
 export const EMPTY_PAIR: FormPair = ['', ''];
 
 export const EMPTY_MCP_FORM: McpFormState = {
-  ...{ name: '', kind: 'stdio', cmd: '', args: [''], env: [EMPTY_PAIR] },
-  ...{ url: '', bearer: '', hdr: [EMPTY_PAIR], hvar: [EMPTY_PAIR] },
+  name: '',
+  kind: 'stdio',
+  cmd: '',
+  args: [''],
+  env: [EMPTY_PAIR],
+  url: '',
+  bearer: '',
+  hdr: [EMPTY_PAIR],
+  hvar: [EMPTY_PAIR],
 };
 
 const VARIABLE_NAME = /^[A-Z_][A-Z\d_]*$/;
@@ -50,7 +57,9 @@ export function mcpFormFromPlugin({ name, mcp }: Pick<Plugin, 'name' | 'mcp'>): 
       WHOLE_REFERENCE.exec(value)?.[1] ?? value,
     ]);
     return {
-      ...{ ...form, kind: 'stdio', cmd: mcp.command },
+      ...form,
+      kind: 'stdio',
+      cmd: mcp.command,
       args: mcp.args?.length ? mcp.args : form.args,
       env: orEmptyPair(env),
     };
@@ -82,7 +91,8 @@ export function mcpSpecFromForm(form: McpFormState): McpServerSpec {
     const args = form.args.map((arg) => arg.trim()).filter(Boolean);
     checkCommand(command, args);
     return {
-      ...{ transport: 'stdio', command },
+      transport: 'stdio',
+      command,
       ...(args.length > 0 && { args }),
       ...(env.length > 0 && { env: Object.fromEntries(env) }),
     };
@@ -96,7 +106,8 @@ export function mcpSpecFromForm(form: McpFormState): McpServerSpec {
   const url = form.url.trim();
   checkServerUrl(url);
   return {
-    ...{ transport: 'http', url },
+    transport: 'http',
+    url,
     ...(headers.length > 0 && { headers: Object.fromEntries(headers) }),
   };
 }

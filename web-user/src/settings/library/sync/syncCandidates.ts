@@ -36,9 +36,19 @@ export function buildSyncCandidates(
       match !== undefined &&
       (match.version && version ? match.version === version : match.plugin_id === promotedId);
     return {
-      ...{ key, scan, record, name: libraryName(scan), version, alreadyShared },
+      key,
+      scan,
+      record,
+      name: libraryName(scan),
+      version,
+      alreadyShared,
       conflict:
-        match && !alreadyShared ? { pluginId: match.plugin_id, version: match.version } : undefined,
+        match && !alreadyShared
+          ? {
+              pluginId: match.plugin_id,
+              version: match.version,
+            }
+          : undefined,
       localPath: record !== undefined && hasLocalPath(record),
       plaintext: scan.hasPlaintextSecret,
       hooks: scan.hasHooks,

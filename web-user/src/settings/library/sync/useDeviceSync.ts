@@ -87,7 +87,9 @@ export function useDeviceSync({ machineId = '', cloud, preselect, onSynced }: De
       );
       const { secretNames } = choices;
       const run = await runInventorySync(operations, wanted, {
-        ...{ acknowledgeHooks, replace, secretNames },
+        acknowledgeHooks,
+        replace,
+        secretNames,
       });
       setCandidates((now) =>
         now.map((one) => ({ ...one, record: run.records.get(one.key) ?? one.record })),
@@ -100,25 +102,39 @@ export function useDeviceSync({ machineId = '', cloud, preselect, onSynced }: De
 
   const wanted = candidatesToSync(candidates, choices);
   return {
-    ...{ phase, error, candidates, choices, wanted, acknowledgeHooks, setAcknowledgeHooks },
-    ...{ completeCount: complete.size, failed, scan },
+    phase,
+    error,
+    candidates,
+    choices,
+    wanted,
+    acknowledgeHooks,
+    setAcknowledgeHooks,
+    completeCount: complete.size,
+    failed,
+    scan,
     canScan: deviceInventory !== undefined,
-    /** What the workspace's secrets are called. */
     secretNames: secrets.map(({ name }) => name),
     sync: () => sync(wanted),
     retry: () => sync(candidates.filter(({ key }) => failed.some((one) => one.key === key))),
-    /** For another device. */
     reset() {
       setPhase('choose');
       setError(undefined);
       setAcknowledgeHooks(false);
-      setChoices((now) => ({ ...now, selected: new Set() }));
+      setChoices((now) => ({
+        ...now,
+        selected: new Set(),
+      }));
     },
     select: (key: string, isSelected: boolean) =>
-      setChoices((now) => ({ ...now, selected: withMember(now.selected, key, isSelected) })),
+      setChoices((now) => ({
+        ...now,
+        selected: withMember(now.selected, key, isSelected),
+      })),
     replace: (key: string, isReplacing: boolean) =>
-      setChoices((now) => ({ ...now, replacing: withMember(now.replacing, key, isReplacing) })),
-    /** Makes the candidate one that can be taken, and takes it. */
+      setChoices((now) => ({
+        ...now,
+        replacing: withMember(now.replacing, key, isReplacing),
+      })),
     nameSecret: (key: string, secretName: string) =>
       setChoices((now) => ({
         ...now,

@@ -36,7 +36,10 @@ function InboxKeeper({ deliver, children }: InboxProviderProps) {
   const inbox = useMemo(
     () =>
       createInbox({
-        ...{ call: api.call, realtime, scheduler: sharedScheduler(), page: browserPage },
+        call: api.call,
+        realtime,
+        scheduler: sharedScheduler(),
+        page: browserPage,
         deliver: (notification) => latest.current.deliver(notification),
         onReadFailure: (error) =>
           latest.current.toast(translate(texts.readFailed, { error: uiErrorText(error) }), {

@@ -50,8 +50,14 @@ export interface InboxOptions {
 }
 
 const EMPTY: InboxState = {
-  ...{ items: [], unread: 0, cursor: undefined },
-  ...{ loading: true, busy: false, failed: false, markingAll: false, onlyUnread: false },
+  items: [],
+  unread: 0,
+  cursor: undefined,
+  loading: true,
+  busy: false,
+  failed: false,
+  markingAll: false,
+  onlyUnread: false,
 };
 
 interface Load {
@@ -79,7 +85,8 @@ export function createInbox(options: InboxOptions): Inbox {
   /** Undefined while nobody looks after the copy. */
   let opening: { closing: AbortController; isLoading: boolean } | undefined;
   const requests = createInboxRequests({
-    ...{ call, scheduler },
+    call,
+    scheduler,
     closing: () => opening?.closing.signal,
   });
   const { list } = requests;
@@ -236,7 +243,9 @@ export function createInbox(options: InboxOptions): Inbox {
     opening = own;
     const stopHearing = realtime.onUserEvent(hear);
     const stopRefreshing = keepInboxFresh({
-      ...{ realtime, scheduler, page },
+      realtime,
+      scheduler,
+      page,
       refresh: () => void refresh(),
       refreshUnseen: () => void refresh({ evenUnseen: true }),
     });

@@ -54,7 +54,8 @@ export function createInboxRequests(options: InboxRequestsOptions): InboxRequest
   return {
     async list(request) {
       const answer = await ask<Partial<ListNotificationsResponse>>('notify.ListNotifications', {
-        ...{ channel: CHANNEL, limit: PAGE_SIZE },
+        channel: CHANNEL,
+        limit: PAGE_SIZE,
         ...request,
       });
       return { items: [], unread_count: 0, ...answer };

@@ -19,6 +19,10 @@ export function ProjectSheet({ sheet, onClose }: ProjectSheetProps) {
   const host = useProjectImportHost();
   const { localProjects } = useAppServices().platform;
   const { kind, ...initial } = sheet;
-  if (kind === 'cloud') return <NewProjectSheet {...{ host, onClose }} {...initial} />;
-  return localProjects && <NewLocalProjectSheet {...{ host, localProjects, onClose }} />;
+  if (kind === 'cloud') return <NewProjectSheet host={host} onClose={onClose} {...initial} />;
+  return (
+    localProjects && (
+      <NewLocalProjectSheet host={host} localProjects={localProjects} onClose={onClose} />
+    )
+  );
 }

@@ -37,7 +37,10 @@ export function createFidelityHelperProcess(harnessMode: () => string | null): H
     if (path === null || typeof session_id !== 'string') return [];
     confirmCount += 1;
     const data = {
-      ...{ id: `cfm_${confirmCount}`, session_id, path: path || SSH_CONFIG, timeout_ms: 60_000 },
+      id: `cfm_${confirmCount}`,
+      session_id,
+      path: path || SSH_CONFIG,
+      timeout_ms: 6e4,
       ...((path || SSH_CONFIG) === SSH_CONFIG && { reason: FIDELITY_CONFIRM_REASON }),
     };
     return [{ event: 'local_exec.confirm', data }];

@@ -49,20 +49,43 @@ export function fidelityExecSession(
   const read = { request_id: 'req_1', op: 'read', summary: 'src/orders/totals.ts' };
   const test = { request_id: 'req_2', op: 'exec', summary: 'npm test -- totals' };
   return {
-    ...{ session_id, scope: 'project', state, reason, roots: [PROJECT_FOLDER] },
-    ...{ running: 0, background: 2 },
+    session_id,
+    scope: 'project',
+    state,
+    reason,
+    roots: [PROJECT_FOLDER],
+    running: 0,
+    background: 2,
     requests: [
-      { ...read, ...done, exit_code: null, duration_ms: 18 },
-      { ...test, ...done, exit_code: 0, duration_ms: 2400 },
+      {
+        ...read,
+        ...done,
+        exit_code: null,
+        duration_ms: 18,
+      },
+      {
+        ...test,
+        ...done,
+        exit_code: 0,
+        duration_ms: 2400,
+      },
     ],
   };
 }
 
 export function fidelityPrepare(session_id: string, granted: boolean) {
   return {
-    ...{ session_id, project_id: null, standalone: false, roots: [PROJECT_FOLDER] },
-    ...{ machine_roots: ['~', '/'], granted_scope: null, granted, needs_folder: false },
-    ...{ device_id: 'dev_mac', exec_here: true, sends_claude_md: true },
+    session_id,
+    project_id: null,
+    standalone: false,
+    roots: [PROJECT_FOLDER],
+    machine_roots: ['~', '/'],
+    granted_scope: null,
+    granted,
+    needs_folder: false,
+    device_id: 'dev_mac',
+    exec_here: true,
+    sends_claude_md: true,
   };
 }
 
@@ -116,15 +139,26 @@ export function fidelityImportList(nowMs: number, source: 'claude_code' | 'codex
       const project_dir = isCodex ? day : cwd.replaceAll(/[^a-z0-9]/gi, '-');
       return {
         id: isCodex ? `cx:${day}/rollout-${sessionId}` : `${project_dir}/${sessionId}`,
-        ...{ source, project_dir, cwd, original_session_id: sessionId, title, modified_at },
-        ...{ started_at: null, updated_at: null, message_count: 4, byte_size: 2048 },
-        ...{ too_large: false, model: null },
+        source,
+        project_dir,
+        cwd,
+        original_session_id: sessionId,
+        title,
+        modified_at,
+        started_at: null,
+        updated_at: null,
+        message_count: 4,
+        byte_size: 2048,
+        too_large: false,
+        model: null,
       };
     },
   );
   return {
     root: isCodex ? '/Users/fidelity/.codex/sessions' : '/Users/fidelity/.claude/projects',
-    ...{ source, sessions, count: sessions.length },
+    source,
+    sessions,
+    count: sessions.length,
     max_bytes: 50 * 1024 * 1024,
     internal_count: isCodex ? 1 : 2,
   };
