@@ -43,7 +43,7 @@ export { connectorLogoKey } from './logos/connectorLogos.ts';
 export { LogoShape } from './logos/LogoShape.tsx';
 export { PROVIDER_GLYPHS } from './logos/modelProviders.ts';
 export { PRODUCT_LOGOS } from './logos/products.ts';
-export { isWideLayout, useMediaQuery, useReducedMotion, useWideLayout } from './media.ts';
+export { isWideLayout, useCoarsePointer, useReducedMotion, useWideLayout } from './media.ts';
 export { ModelChip } from './ModelChip.tsx';
 export { LoadingIndicator, Pixels } from './motion/LoadingIndicator.tsx';
 export { cssTimeVar, prefersReducedMotion } from './motion/motion.ts';

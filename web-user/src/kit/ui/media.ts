@@ -1,7 +1,9 @@
 import { useCallback, useSyncExternalStore } from 'react';
 
+// Whoever lays something out asks here, so that all of the page changes at the same width.
+
 /** Whether a media query matches, now and after each change. `fallback` serves without a window. */
-export function useMediaQuery(query: string, fallback = false): boolean {
+function useMediaQuery(query: string, fallback = false): boolean {
   const subscribe = useCallback(
     (onChange: () => void) => {
       if (typeof matchMedia === 'undefined') return () => undefined;
@@ -28,6 +30,11 @@ export function useWideLayout(): boolean {
 /** The same at this moment, for what happens on a press. */
 export function isWideLayout(): boolean {
   return !matchesMedia(PHONE_QUERY, true);
+}
+
+/** Whether the user points with a finger, which needs more room. */
+export function useCoarsePointer(): boolean {
+  return useMediaQuery('(pointer: coarse)');
 }
 
 /** Whether the system asks for reduced motion. */

@@ -16,7 +16,7 @@ import { deviceUnavailableReason } from '#app/services/deviceUnavailable.ts';
 import { uiErrorText } from '#app/services/errorText.ts';
 import { fileIconName } from '#kit/code-view/index.ts';
 import { useT } from '#kit/text/useT.ts';
-import { Chevron, Icon, Spinner, useMediaQuery } from '#kit/ui/index.ts';
+import { Chevron, Icon, Spinner, useCoarsePointer } from '#kit/ui/index.ts';
 import './fileTree.css';
 import type { Folders } from './folderTree.ts';
 import { foldersAbove, treeRows, type TreeRow } from './treeRows.ts';
@@ -65,7 +65,7 @@ export function FileTree(props: FileTreeProps) {
   const [focused, setFocused] = useState<string>();
   const stops = [focused, selected].map((path) => indexOfPath(rows, path));
   const tabStop = stops.find((index) => index !== -1) ?? 0;
-  const height = useMediaQuery('(pointer: coarse)') ? FINGER_ROW_HEIGHT : ROW_HEIGHT;
+  const height = useCoarsePointer() ? FINGER_ROW_HEIGHT : ROW_HEIGHT;
 
   // oxlint-disable-next-line react/incompatible-library -- nothing memoizes what this hook returns
   const virtualizer = useVirtualizer({

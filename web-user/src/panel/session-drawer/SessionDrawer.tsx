@@ -15,7 +15,7 @@ import { rightPanelTexts } from '#app/sessions/index.ts';
 import { useShortcut, useShortcutLabel } from '#app/shortcuts/index.ts';
 import { useStore } from '#app/useStore.ts';
 import { useT } from '#kit/text/useT.ts';
-import { classNames, closeByEscape, Icon, IconButton, useMediaQuery } from '#kit/ui/index.ts';
+import { classNames, closeByEscape, Icon, IconButton, useWideLayout } from '#kit/ui/index.ts';
 import { useCoveredPage } from './useCoveredPage.ts';
 import type { DrawerHandle } from './useSessionDrawer.ts';
 
@@ -56,7 +56,7 @@ export function SessionDrawer({ drawer, hostRef, onDrag, ...panel }: SessionDraw
   });
 
   const asideRef = useRef<HTMLElement>(null);
-  const isNarrow = useMediaQuery('(max-width: 767px)');
+  const isNarrow = !useWideLayout();
   useCoveredPage({
     hostRef,
     drawerRefs: [asideRef, mirrorRef],

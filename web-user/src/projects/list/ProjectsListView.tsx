@@ -23,7 +23,7 @@ import {
   SearchInput,
   useGrowingCount,
   useInterval,
-  useMediaQuery,
+  useWideLayout,
 } from '#kit/ui/index.ts';
 import '../projectPages.css';
 import { projectTexts } from '../texts.ts';
@@ -81,7 +81,7 @@ export function ProjectsListView(props: ProjectsListViewProps) {
   const [watchNearness] = useState(() => createNearnessWatch('.pj-page'));
   const count = useGrowingCount(watchNearness, end, shown.length, ROWS_AT_ONCE);
 
-  const isPhone = useMediaQuery('(max-width: 767px)');
+  const isPhone = !useWideLayout();
   const [menu, setMenu] = useState<{ id: string; anchor: RefObject<HTMLElement | null> }>();
   const toggleMenu = useCallback(
     (id: string, anchor: RefObject<HTMLElement | null>) =>

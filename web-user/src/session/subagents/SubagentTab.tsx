@@ -6,7 +6,7 @@ import { uiErrorText } from '#app/services/errorText.ts';
 import { useShowToast } from '#app/shell/index.ts';
 import { translate } from '#kit/text/language.ts';
 import { useT } from '#kit/text/useT.ts';
-import { Icon, useMediaQuery } from '#kit/ui/index.ts';
+import { Icon, useWideLayout } from '#kit/ui/index.ts';
 import { scrollToTimelineItem, type TimelineHandle } from '../timeline/index.ts';
 import { SubagentDetail } from './SubagentDetail.tsx';
 import { subagentTexts as texts } from './subagentTexts.ts';
@@ -68,7 +68,7 @@ function useLocate(
   { timeline, hide }: Pick<SubagentTabProps, 'timeline' | 'hide'>,
 ): () => void {
   const { stores } = useAppServices();
-  const isNarrow = useMediaQuery('(max-width: 767px)');
+  const isNarrow = !useWideLayout();
   const endFlash = useRef<() => void>(undefined);
   useEffect(() => () => endFlash.current?.(), []);
 

@@ -10,8 +10,8 @@ import {
   Menu,
   MenuItem,
   MenuSubmenu,
-  useMediaQuery,
   useToast,
+  useWideLayout,
   type IconName,
 } from '#kit/ui/index.ts';
 
@@ -35,7 +35,7 @@ export function OrganizeButton() {
   const current = useStore(data, ({ prefs }) => prefs?.org ?? 'project');
   const [isOpen, setOpen] = useState(false);
   const button = useRef<HTMLButtonElement>(null);
-  const isPhone = useMediaQuery('(max-width: 767px)');
+  const isPhone = !useWideLayout();
 
   async function organize({ org, doneText }: Choice): Promise<void> {
     if (org === current) return;

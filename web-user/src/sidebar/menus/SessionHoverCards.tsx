@@ -14,13 +14,13 @@ import {
 import { sessionActivityTime } from '#app/sessions/index.ts';
 import { useStore } from '#app/useStore.ts';
 import { useT } from '#kit/text/useT.ts';
-import { AnyText, Icon, showInTopLayer, useMediaQuery } from '#kit/ui/index.ts';
+import { AnyText, Icon, showInTopLayer, useWideLayout } from '#kit/ui/index.ts';
 import { placeSideCard } from '../side-card/placeSideCard.ts';
 import { useHoveredRow, type HoveredRow, type HoverOptions } from './useHoveredRow.ts';
 
 /** Tells more about the chat whose title the pointer rests on, where there is room beside the list. */
 export function SessionHoverCards({ list, isBlocked }: HoverOptions) {
-  const isPhone = useMediaQuery('(max-width: 767px)');
+  const isPhone = !useWideLayout();
   const { shown, hide, card } = useHoveredRow({ list, isBlocked: isBlocked || isPhone });
   const { sessions } = useAppServices().stores;
   const session = useStore(sessions, selectSession(shown?.id ?? ''));

@@ -22,8 +22,8 @@ import {
   MenuSearch,
   MenuSection,
   MenuSeparator,
-  useMediaQuery,
   useToast,
+  useWideLayout,
 } from '#kit/ui/index.ts';
 import './search.css';
 
@@ -54,7 +54,7 @@ export function SessionMovePicker(props: SessionMovePickerProps) {
   const toast = useToast();
   const { stores, platform } = useAppServices();
   const sync = useSidebarSync();
-  const isPhone = useMediaQuery('(max-width: 767px)');
+  const isPhone = !useWideLayout();
   const [{ home, choices }] = useState(listChoices);
   const [anchor] = useState(() => ({ current: rowInView(id) ?? props.anchor.current }));
   const [query, setQuery] = useState('');

@@ -1,6 +1,6 @@
 import type { ReactNode } from 'react';
 import { primaryShortcutLabel, useShortcutEnv, type ShortcutId } from '#app/shortcuts/index.ts';
-import { Icon, MenuItem, useMediaQuery, type IconName } from '#kit/ui/index.ts';
+import { Icon, MenuItem, useWideLayout, type IconName } from '#kit/ui/index.ts';
 
 export interface MenuEntryProps {
   icon?: IconName;
@@ -18,7 +18,7 @@ export interface MenuEntryProps {
 /** An item with its keys. What else is to say stands in a tooltip or, on phones, below the name. */
 export function MenuEntry({ icon, keys, why, hint, danger, onSelect, children }: MenuEntryProps) {
   const { os, web } = useShortcutEnv();
-  const isPhone = useMediaQuery('(max-width: 767px)');
+  const isPhone = !useWideLayout();
   const note = why || hint;
   return (
     <MenuItem

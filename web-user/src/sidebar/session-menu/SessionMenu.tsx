@@ -21,8 +21,8 @@ import {
   Menu,
   MenuSection,
   MenuSeparator,
-  useMediaQuery,
   useToast,
+  useWideLayout,
 } from '#kit/ui/index.ts';
 import { CopyItems } from './CopyItems.tsx';
 import { exportSessionShare, isExportableSession } from './exportSession.ts';
@@ -58,7 +58,7 @@ export function SessionMenu({ session: given, onClose, ...props }: SessionMenuPr
   const moveState = moveEntryState(session, moveContext(useSidebarSync(), stores), t);
   const commands = useSessionCommands(isInList ? sidebarTexts.failed : undefined);
   const title = useChatTitle()(session);
-  const isPhone = useMediaQuery('(max-width: 767px)');
+  const isPhone = !useWideLayout();
   const isRunning = activeRunStates.includes(session.state);
   const run = (operation: SessionOperation) => void commands.runSessionAction(session, operation);
 

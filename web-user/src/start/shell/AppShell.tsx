@@ -10,13 +10,7 @@ import { FeatureShellInners } from '../features/nesting.tsx';
 import { useSidebarCollapsed } from '#app/frame/index.ts';
 import { useSidebarSync } from '#app/session-lists/index.ts';
 import { greetingScope, useGreetingActivity } from '#session/new-task/greeting/index.ts';
-import {
-  classNames,
-  ToastBridge,
-  useMediaQuery,
-  useReducedMotion,
-  useWideLayout,
-} from '#kit/ui/index.ts';
+import { classNames, ToastBridge, useReducedMotion, useWideLayout } from '#kit/ui/index.ts';
 import { useWorkspace } from '#app/workspace/index.ts';
 import { OpenChatCommands } from './commands/OpenChatCommands.tsx';
 import { useShellCommands } from './commands/useShellCommands.ts';
@@ -61,12 +55,11 @@ export function AppShell({ features, children }: AppShellProps) {
   const openId = useMatch('/sessions/:sessionId')?.params.sessionId;
 
   const isWide = useWideLayout();
-  const isPhone = useMediaQuery('(max-width: 767px)');
   const sidebarState = useSidebarCollapsed();
   const [isCollapsed, setCollapsed] = sidebarState;
   const drawer = useSideDrawer();
   const hasSidebar = showsSidebar(useLocation().pathname);
-  const isBeside = isWide ? hasSidebar && !isCollapsed : !drawer.isHidden;
+  const isSidebarInView = isWide ? hasSidebar && !isCollapsed : drawer.isOpen;
 
   const panes = useSettingsPanes();
   const hasPage = useMemo(
@@ -77,8 +70,8 @@ export function AppShell({ features, children }: AppShellProps) {
   const inSplit = () => (splitRef.current?.view.n ?? 0) > 0;
   const search = useSidebarSearch();
   function openSearch(): void {
-    if (isPhone) drawer.open();
-    else setCollapsed(false);
+    if (isWide) setCollapsed(false);
+    else drawer.open();
     search.open();
   }
   const { element: newProjectSheet, openNewProject } = useNewProject(drawer.close);
@@ -131,7 +124,7 @@ export function AppShell({ features, children }: AppShellProps) {
                   hasPage={hasPage}
                   openNewProject={openNewProject}
                   search={search.opener}
-                  isInView={isPhone ? drawer.isOpen : isBeside}
+                  isInView={isSidebarInView}
                 />
               )
             }

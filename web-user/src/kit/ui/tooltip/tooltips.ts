@@ -1,4 +1,5 @@
 import { hasLongWord } from '../../text/longWord.ts';
+import { isWideLayout } from '../media.ts';
 import { prefersReducedMotion } from '../motion/motion.ts';
 import { leaveTopLayer, showInTopLayer } from '../popover/topLayer.ts';
 import { placeTip, type TipSide } from './place.ts';
@@ -122,7 +123,7 @@ function createTooltips({ narrow }: TooltipOptions): Tooltips {
   }
 
   function isNarrow(): boolean {
-    return narrow?.() ?? matchMedia('(max-width: 767px)').matches;
+    return narrow?.() ?? !isWideLayout();
   }
 
   function isEligible(element: HTMLElement): boolean {

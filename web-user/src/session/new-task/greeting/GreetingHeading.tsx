@@ -1,6 +1,7 @@
 import type { Language } from '@qd/core/text.ts';
 import { useLayoutEffect, useRef, useState, type RefObject } from 'react';
 import { useLang } from '#kit/text/useT.ts';
+import { isWideLayout } from '#kit/ui/index.ts';
 import type { GreetingSelection } from './greetingMemory.ts';
 import { greetingText, type GreetingId } from './greetings.ts';
 
@@ -53,7 +54,7 @@ function isTooLarge(heading: HTMLElement, text: string): boolean | undefined {
     parent.clientWidth - Number.parseFloat(paddingLeft) - Number.parseFloat(paddingRight);
   if (width <= 0) return undefined;
 
-  const isNarrow = window.matchMedia('(max-width: 767px)').matches;
+  const isNarrow = !isWideLayout();
   const copy = heading.cloneNode() as HTMLElement;
   copy.textContent = text;
   copy.ariaHidden = 'true';
