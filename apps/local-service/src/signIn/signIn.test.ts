@@ -124,15 +124,20 @@ describe('the desktop app’s sign-in', () => {
     });
   });
 
-  it('ends the sign-in when a refresh token is used a second time', async () => {
+  it('takes a refresh token again until the next one is used, and then ends the sign-in', async () => {
     const first = await signIn();
-    const second = await gateway('desktop/token', refreshOf(first.refresh_token));
-    const reused = await gateway('desktop/token', refreshOf(first.refresh_token));
-    const third = await gateway('desktop/token', refreshOf(second.body.refresh_token));
-    const exchange = await gateway('usr/kelvane/token', {}, second.body.access_token);
+    const refresh = (token: string) => gateway('desktop/token', refreshOf(token));
+    // Their answers got lost on the way.
+    await refresh(first.refresh_token);
+    await refresh(first.refresh_token);
+    const second = await refresh(first.refresh_token);
+    const third = await refresh(second.body.refresh_token);
+    const stolen = await refresh(first.refresh_token);
+    const fourth = await refresh(third.body.refresh_token);
+    const exchange = await gateway('usr/kelvane/token', {}, third.body.access_token);
 
-    expect([second, reused, third, exchange].map(({ status }) => status)).toEqual([
-      200, 400, 400, 401,
+    expect([second, third, stolen, fourth, exchange].map(({ status }) => status)).toEqual([
+      200, 200, 400, 400, 401,
     ]);
   });
 

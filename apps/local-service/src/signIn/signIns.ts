@@ -8,8 +8,8 @@ export interface SignIn {
   user_id: string;
   /** The installation's own id, when the program that signed in has one. */
   device_id?: string;
-  /** SHA-256 of the only refresh token that is good now. */
-  refresh_hash?: string;
+  /** SHA-256 of the refresh tokens that are good now: the one used last, then all that it was answered with. */
+  refresh_hashes?: string[];
   /** API tokens are numbered, so that all earlier ones can be declared expired. */
   last_token: number;
   first_valid_token: number;
@@ -81,10 +81,10 @@ export function createSignIns(state: ServiceState) {
     return isExpired || expiresAt <= state.now() ? undefined : { signIn, expiresAt };
   }
 
-  /** A fresh refresh token; the one before it is void from now on. */
+  /** A fresh refresh token. Its first use voids the one before it: until then, nobody may have received it. */
   function issueRefreshToken(signIn: SignIn): string {
     const secret = randomBytes(32).toString('base64url');
-    signIn.refresh_hash = hashOf(secret);
+    signIn.refresh_hashes = [...(signIn.refresh_hashes ?? []), hashOf(secret)];
     return `${signIn.sign_in_id}.${secret}`;
   }
 
@@ -95,7 +95,14 @@ export function createSignIns(state: ServiceState) {
   function ofRefreshToken(token: string): SignIn | undefined {
     const [signInId = '', secret = ''] = token.split('.');
     const signIn = signIns.get(signInId);
-    if (!signIn || signIn.refresh_hash === hashOf(secret)) return signIn;
+    if (!signIn) return undefined;
+    const hash = hashOf(secret);
+    const [usedLast, ...unused] = signIn.refresh_hashes ?? [];
+    if (hash === usedLast) return signIn;
+    if (unused.includes(hash)) {
+      signIn.refresh_hashes = [hash];
+      return signIn;
+    }
     signIns.delete(signInId);
     return undefined;
   }

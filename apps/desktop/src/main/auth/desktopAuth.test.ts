@@ -224,8 +224,9 @@ describe('tokens', () => {
     expect(gateway.calls).toEqual(['refresh', 'exchange', 'refresh', 'exchange']);
   });
 
-  it.each([
+  it.each<{ failures: FakeGateway['failures']; fails: string | null; signedIn: boolean }>([
     { failures: { refresh: [0] }, fails: '网络不通，请稍后重试', signedIn: true },
+    { failures: { refresh: ['lost'] }, fails: '网络不通，请稍后重试', signedIn: true },
     { failures: { refresh: [503] }, fails: '网关返回 503（invalid_grant）', signedIn: true },
     { failures: { refresh: [401] }, fails: null, signedIn: false },
     { failures: { exchange: [500] }, fails: '网关返回 500（invalid_grant）', signedIn: true },

@@ -74,8 +74,8 @@ export type TokenCustody = ReturnType<typeof createTokenCustody>;
  *   refresh token ── rotate ──→ gateway access token ── exchange ──→ Kelvane token
  *   memory and disk             memory                               memory and callers
  *
- * The gateway voids a refresh token when it is used and takes its second use for theft, so the
- * store must always hold the newest one.
+ * The gateway takes a refresh token again only until the next one has been used, in case that got lost
+ * on its way. Later it takes the use for theft, so the store must always hold the newest one.
  */
 export function createTokenCustody(options: TokenCustodyOptions) {
   const { gateway, store, log, now } = options;

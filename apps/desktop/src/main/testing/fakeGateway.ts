@@ -13,20 +13,22 @@ export interface FakeGateway {
   challenge: string;
   /** Seconds that a gateway access token lives. */
   accessLife: number;
-  /** How the next calls of a kind fail: with a status, or 0 for no network. */
-  failures: Partial<Record<GatewayCall, number[]>>;
+  /** How the next calls of a kind fail: with a status, 0 for no network, or when all is done (`lost`). */
+  failures: Partial<Record<GatewayCall, (number | 'lost')[]>>;
   /** Holds the answers of a kind, which has its effect at once. Returns what lets them go. */
   hold: (call: GatewayCall) => () => void;
 }
 
 /**
- * The sign-in gateway as it behaves: each refresh token is good for one use, and whoever uses one
- * twice loses the whole sign-in.
+ * The sign-in gateway as it behaves: a refresh token is good until the next one has been used, and
+ * whoever uses an older one loses the whole sign-in.
  */
 export function createFakeGateway(): FakeGateway {
   const calls: GatewayCall[] = [];
   const holds = new Map<GatewayCall, Promise<void>>();
   let refreshToken: string | null = null;
+  /** What the one above was got with. */
+  let usedToken: string | null = null;
   let access = '';
   let lastId = 0;
 
@@ -51,8 +53,11 @@ export function createFakeGateway(): FakeGateway {
       return challenge === gateway.challenge ? issue() : refuse(400);
     },
     refresh({ refresh_token }) {
-      if (refresh_token === refreshToken) return issue();
-      refreshToken = null;
+      if (refresh_token === refreshToken || refresh_token === usedToken) {
+        usedToken = refresh_token ?? null;
+        return issue();
+      }
+      refreshToken = usedToken = null;
       return refuse(400);
     },
     exchange(_body, bearer) {
@@ -75,7 +80,8 @@ export function createFakeGateway(): FakeGateway {
       const failure = gateway.failures[call]?.shift();
       if (failure === 0) throw new TypeError('fetch failed');
       const bearer = new Headers(options?.headers).get('authorization') ?? '';
-      const answer = failure === undefined ? answers[call](body, bearer) : refuse(failure);
+      const answer = typeof failure === 'number' ? refuse(failure) : answers[call](body, bearer);
+      if (failure === 'lost') throw new TypeError('fetch failed');
       await holds.get(call);
       return answer;
     },
