@@ -62,7 +62,7 @@ const context = {
   ...{ sessionId: 's1', projectName: 'shop', refreshKey: 0 },
   sess: { session_id: 's1', project_id: 'p1', state: 'idle', revision: 1, last_seq: 0 } as const,
   agents: { face: () => ({}), render: () => null, items: () => [] },
-  computerOpen: { takeover: false, n: 0 },
+  serverOpen: { takeover: false, n: 0 },
   ask: { why: 'busy' },
   ...{ hide() {}, showChanges() {}, onClosePreview() {} },
 };

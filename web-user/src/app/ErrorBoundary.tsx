@@ -1,6 +1,6 @@
 import { Component, type ErrorInfo, type ReactNode } from 'react';
 import { useOptionalAppServices } from './AppServicesProvider.tsx';
-import { NOTICE_TEXTS } from './notices/index.ts';
+import { noticeTexts } from './notices/index.ts';
 import { useT } from '#kit/text/useT.ts';
 import { Button } from '#kit/ui/index.ts';
 import { isChunkLoadError, pageReloader, reloadOnceAfterChunkError } from './chunkReload.ts';
@@ -56,15 +56,15 @@ function RefreshPanel({ error }: { error: Error }) {
   const app = useOptionalAppServices();
   return (
     <div className="err-panel" role="alert">
-      <h2>{t(NOTICE_TEXTS.needsRefresh)}</h2>
+      <h2>{t(noticeTexts.needsRefresh)}</h2>
       <p title={error.message}>{error.message.replace(/\s+/g, ' ')}</p>
       <div className="err-actions">
         <Button variant="plain" onClick={() => pageReloader.reload()}>
-          {t(NOTICE_TEXTS.refresh)}
+          {t(noticeTexts.refresh)}
         </Button>
         {app && (
           <Button variant="plain" onClick={() => app.navigation.goTo('/')}>
-            {t(NOTICE_TEXTS.backHome)}
+            {t(noticeTexts.backHome)}
           </Button>
         )}
       </div>

@@ -4,7 +4,7 @@ import { useT } from '#kit/text/useT.ts';
 import { Button, Dialog, DialogActions } from '#kit/ui/index.ts';
 import { pageReloader } from './chunkReload.ts';
 import { ErrorBoundary } from './ErrorBoundary.tsx';
-import { NOTICE_TEXTS } from './notices/index.ts';
+import { noticeTexts } from './notices/index.ts';
 
 export interface SheetBoundaryProps {
   onClose: () => void;
@@ -25,12 +25,12 @@ function SheetFailure({ onClose }: Pick<SheetBoundaryProps, 'onClose'>) {
   const t = useT();
   return (
     <Dialog
-      title={t(NOTICE_TEXTS.needsRefresh)}
+      title={t(noticeTexts.needsRefresh)}
       onClose={onClose}
       footer={
         <DialogActions cancelText={t(commonWords.close)} onCancel={onClose}>
           <Button variant="primary" onClick={() => pageReloader.reload()}>
-            {t(NOTICE_TEXTS.refresh)}
+            {t(noticeTexts.refresh)}
           </Button>
         </DialogActions>
       }

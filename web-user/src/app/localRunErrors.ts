@@ -13,7 +13,7 @@ const notReady: TextPair = {
 };
 
 /** A start that fails with one of these codes has run nothing on this computer. */
-const LOCAL_RUN_ERRORS: Readonly<Record<string, TextPair>> = {
+const localRunErrorTexts: Readonly<Record<string, TextPair>> = {
   CANCELLED: {
     zh: '已取消，没有在这台电脑上运行',
     en: 'Cancelled — nothing ran on this computer',
@@ -52,5 +52,5 @@ export function localRunErrorText(error: unknown): string | null {
 }
 
 export function localRunCodeText(code: string | undefined): TextPair | undefined {
-  return lookUp(LOCAL_RUN_ERRORS, code);
+  return lookUp(localRunErrorTexts, code);
 }

@@ -1,5 +1,5 @@
 import { ApiError, isApiErrorCode, NetworkError } from '@qd/core/api/errors.ts';
-import { NOTICE_TEXTS } from './notices/index.ts';
+import { noticeTexts } from './notices/index.ts';
 import { translate } from '#kit/text/language.ts';
 
 /** The service can't use the chosen model source at the moment. */
@@ -11,7 +11,7 @@ export function isSourceUnavailable(error: unknown): boolean {
 }
 
 export function sourceUnavailableText(): string {
-  return translate(NOTICE_TEXTS.sourceUnavailable);
+  return translate(noticeTexts.sourceUnavailable);
 }
 
 /** The same request may succeed when it is sent again. */

@@ -1,7 +1,7 @@
 import type { ScheduleSpec } from '@qd/contracts/schedule.ts';
 import type { TextPair } from '@qd/core/text.ts';
 import { translate } from '#kit/text/language.ts';
-import { SCHEDULE_TEXTS as texts } from './scheduleTexts.ts';
+import { scheduleTexts as texts } from './scheduleTexts.ts';
 
 export type NotifyMode = 'all' | 'failed' | 'off';
 export type SessionMode = NonNullable<ScheduleSpec['session_mode']>;

@@ -2,7 +2,7 @@ import type { ScheduleTask } from '@qd/contracts/schedule.ts';
 import { ZhEnError } from '@qd/core/api/errors.ts';
 import { formatPair, type TextPair, type TextValues } from '@qd/core/text.ts';
 import { currentLang, translate } from '#kit/text/language.ts';
-import { SCHEDULE_TEXTS as texts } from './scheduleTexts.ts';
+import { scheduleTexts as texts } from './scheduleTexts.ts';
 import { isWallTime, zonedDateTimeParts } from './zones.ts';
 
 export type Repeat = 'once' | 'daily' | 'weekdays' | 'weekly' | 'interval' | 'existing';

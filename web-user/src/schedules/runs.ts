@@ -5,9 +5,9 @@ import { lookUp } from '@qd/core/lookUp.ts';
 import type { TextPair } from '@qd/core/text.ts';
 import { commonWords } from '#kit/text/commonWords.ts';
 import { translate } from '#kit/text/language.ts';
-import { SCHEDULE_TEXTS as texts } from './scheduleTexts.ts';
+import { scheduleTexts as texts } from './scheduleTexts.ts';
 
-const RUN_STATUS_TEXTS: Readonly<Record<ScheduleRun['status'], TextPair>> = {
+const runStatusTexts: Readonly<Record<ScheduleRun['status'], TextPair>> = {
   queued: texts.runQueued,
   running: texts.runRunning,
   succeeded: texts.runSucceeded,
@@ -16,7 +16,7 @@ const RUN_STATUS_TEXTS: Readonly<Record<ScheduleRun['status'], TextPair>> = {
   cancelled: commonWords.stopped,
 };
 
-const RUN_REASON_TEXTS: Readonly<Record<string, TextPair>> = {
+const runReasonTexts: Readonly<Record<string, TextPair>> = {
   approval_timeout: texts.reasonApprovalTimeout,
   environment_not_ready: texts.reasonEnvNotReady,
   subscription_inactive: texts.reasonSubInactive,
@@ -40,14 +40,14 @@ const TURN_END_STATUSES: ReadonlySet<unknown> = new Set([
 /** “Failed · Timed out” */
 export function runStatusText(run: ScheduleRun | undefined): string {
   if (!run) return translate(texts.neverRun);
-  const known = lookUp(RUN_STATUS_TEXTS, run.status);
+  const known = lookUp(runStatusTexts, run.status);
   // A newer service may know more states.
   const status = known ? translate(known) : run.status;
   return run.reason ? `${status} · ${runReasonText(run.reason)}` : status;
 }
 
 function runReasonText(reason: string): string {
-  const known = lookUp(RUN_REASON_TEXTS, reason);
+  const known = lookUp(runReasonTexts, reason);
   if (known) return translate(known);
   return isKnownTimerReason(reason) ? translate(timerReasonText(reason)) : reason;
 }

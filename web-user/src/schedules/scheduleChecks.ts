@@ -1,7 +1,7 @@
 import type { UpsertScheduleRequest } from '@qd/contracts/schedule.ts';
 import type { TextPair } from '@qd/core/text.ts';
 import { scheduleError } from './repeatRule.ts';
-import { SCHEDULE_TEXTS as texts } from './scheduleTexts.ts';
+import { scheduleTexts as texts } from './scheduleTexts.ts';
 import { isKnownZone } from './zones.ts';
 
 const MAX_NAME_LENGTH = 64;

@@ -5,7 +5,7 @@ import type {
 } from '@qd/contracts/schedule.ts';
 import type { ApiClient } from '@qd/core/api/client.ts';
 import { scheduleError } from './repeatRule.ts';
-import { SCHEDULE_TEXTS as texts } from './scheduleTexts.ts';
+import { scheduleTexts as texts } from './scheduleTexts.ts';
 
 const PAGE_SIZE = 200;
 

@@ -1,7 +1,7 @@
 import type { TextPair } from '@qd/core/text.ts';
 
 /** The texts of every screen about scheduled tasks. */
-export const SCHEDULE_TEXTS = {
+export const scheduleTexts = {
   // When a task runs
   minutes: { zh: '{n} 分钟', en: '{n} min' },
   hours: { zh: '{n} 小时', en: '{n} h' },

@@ -2,7 +2,7 @@ import type { ScheduleTask } from '@qd/contracts/schedule.ts';
 import { commonWords } from '#kit/text/commonWords.ts';
 import { currentLang, translate } from '#kit/text/language.ts';
 import { intervalLabel, parseRepeatRule, shortWeekday, weekdayShortLabel } from './repeatRule.ts';
-import { SCHEDULE_TEXTS as texts } from './scheduleTexts.ts';
+import { scheduleTexts as texts } from './scheduleTexts.ts';
 import { formatInZone, withZoneLabel, zonedDateTimeParts } from './zones.ts';
 
 // How times and schedules read, by the calendar and the clocks of the task's zone.

@@ -1,7 +1,7 @@
 import type { ScheduleTask } from '@qd/contracts/schedule.ts';
 import { translate } from '#kit/text/language.ts';
 import { runTimeInZone } from './scheduleTimes.ts';
-import { SCHEDULE_TEXTS as texts } from './scheduleTexts.ts';
+import { scheduleTexts as texts } from './scheduleTexts.ts';
 
 const MAX_NAME_LENGTH = 28;
 

@@ -7,7 +7,7 @@ import {
   timerOnBusy,
 } from '@qd/core/domain/timers/sessionTimers.ts';
 import { translate } from '#kit/text/language.ts';
-import { SCHEDULE_TEXTS as texts } from './scheduleTexts.ts';
+import { scheduleTexts as texts } from './scheduleTexts.ts';
 
 // What the list of scheduled tasks says of the timers that stand in it.
 

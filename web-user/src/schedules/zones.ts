@@ -2,7 +2,7 @@ import { localeOf } from '@qd/core/language.ts';
 import { lookUp } from '@qd/core/lookUp.ts';
 import type { TextPair } from '@qd/core/text.ts';
 import { currentLang, translate } from '#kit/text/language.ts';
-import { SCHEDULE_TEXTS as texts } from './scheduleTexts.ts';
+import { scheduleTexts as texts } from './scheduleTexts.ts';
 
 // Time zones of scheduled tasks. Nothing here fails for a zone that the platform doesn't know, since
 // tasks may come from another one: such a zone is shown by its id.

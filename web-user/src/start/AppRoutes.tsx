@@ -5,7 +5,7 @@ import { useServices } from '#app/services/ServicesProvider.tsx';
 import { SignInPage } from '#account/sign-in/index.ts';
 import { useT } from '#kit/text/useT.ts';
 import { Spinner } from '#kit/ui/index.ts';
-import { AUTH_GATE_TEXT, AuthGate } from './AuthGate.tsx';
+import { authGateTexts, AuthGate } from './AuthGate.tsx';
 import { useSignedIn } from '#app/useSignedIn.ts';
 
 /** Shows its children to signed-in users, and everybody else the way in. */
@@ -14,7 +14,7 @@ export function AppRoutes({ children }: { children: ReactNode }) {
   if (useIsCheckingSession()) {
     return (
       <div className="gate">
-        <Spinner label={t(AUTH_GATE_TEXT.checking)} />
+        <Spinner label={t(authGateTexts.checking)} />
       </div>
     );
   }

@@ -7,7 +7,7 @@ import { useT } from '#kit/text/useT.ts';
 import { Spinner } from '#kit/ui/index.ts';
 import { useSignedIn, useSignedInUserId } from '#app/useSignedIn.ts';
 
-export const AUTH_GATE_TEXT = {
+export const authGateTexts = {
   hostError: {
     zh: '未能从客户端取得登录状态，请在客户端重新登录',
     en: 'Couldn’t get your sign-in from the app. Sign in again in the app',
@@ -50,9 +50,9 @@ function HostSignIn({ auth }: { auth: PlatformAuth }) {
   return (
     <div className="gate">
       {hasFailed ? (
-        <p className="muted">{t(AUTH_GATE_TEXT.hostError)}</p>
+        <p className="muted">{t(authGateTexts.hostError)}</p>
       ) : (
-        <Spinner label={t(AUTH_GATE_TEXT.signingIn)} />
+        <Spinner label={t(authGateTexts.signingIn)} />
       )}
     </div>
   );

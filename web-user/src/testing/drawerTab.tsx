@@ -43,7 +43,7 @@ export function renderDrawerTab(
     projectName: 'shop',
     refreshKey: 0,
     agents: { face: () => ({}), render: () => null, items: () => [] },
-    computerOpen: { takeover: false, n: 0 },
+    serverOpen: { takeover: false, n: 0 },
     ask: { why: 'busy' },
     hide: () => {},
     showChanges: () => {},

@@ -8,7 +8,7 @@ import { createDesktopPlatform } from './desktopPlatform.ts';
 import { createDeviceRegistrar } from './device/deviceRegistrar.ts';
 import { warn } from './ports/hostSender.ts';
 import { createHostToken } from './sign-in/hostToken.ts';
-import { LOGIN_COPY } from './sign-in/loginCopy.ts';
+import { loginTexts } from './sign-in/loginTexts.ts';
 import { renderLogin } from './sign-in/login.ts';
 import { multiplexBridge } from './multiplexBridge.ts';
 import { createRegisteredDevice } from './device/registeredDevice.ts';
@@ -111,7 +111,7 @@ export async function start(root: Element): Promise<void> {
   /** The service has removed this device. Its user must sign in again, as on another computer. */
   async function becomeNewDevice(): Promise<string> {
     // The host signs out on the way, which may show the gate before the call returns.
-    notice = LOGIN_COPY.revoked[langSync.current()];
+    notice = loginTexts.revoked[langSync.current()];
     try {
       deviceId = await bridge.invoke('app:resetDeviceId');
     } catch (error) {

@@ -1,6 +1,6 @@
 import type { ListPlansResponse, Plan, SubscriptionDetail } from '@qd/contracts/billing.ts';
 import { translate } from '#kit/text/language.ts';
-import { PLUS_MSG } from './plusTexts.ts';
+import { plusTexts } from './plusTexts.ts';
 
 // What is offered, and for how much. Money is in whole cents, and a field that is null is absent.
 
@@ -67,7 +67,7 @@ export function discountTag(cents: number, fullCents: number): string {
   const remaining = Math.round((cents * 100) / fullCents);
   const pct = Math.round(((fullCents - cents) * 100) / fullCents);
   if (remaining <= 0 || remaining >= 100 || pct <= 0 || pct >= 100) return '';
-  return translate(PLUS_MSG.offTag, { zhe: remaining / 10, pct });
+  return translate(plusTexts.offTag, { zhe: remaining / 10, pct });
 }
 
 /** What the subscription costs each month. */
@@ -90,7 +90,7 @@ export function priceTag({ test, off }: Pick<PlusPrice, 'test' | 'off'>): string
 }
 
 export function testTag(isTest: boolean): string {
-  return isTest ? translate(PLUS_MSG.testPriceTag) : '';
+  return isTest ? translate(plusTexts.testPriceTag) : '';
 }
 
 /** As in $49 and $9.90. */

@@ -3,7 +3,7 @@ import { translate } from '#kit/text/language.ts';
 import type { Translate } from '#kit/text/useT.ts';
 import { errorMessage } from '#kit/ui/index.ts';
 import { accountTexts } from '../accountTexts.ts';
-import { PLUS_MSG } from './plusTexts.ts';
+import { plusTexts } from './plusTexts.ts';
 
 export function apiErrorCode(error: unknown): string {
   return textIn(error, 'code');
@@ -43,12 +43,12 @@ export function manageErrorText(error: unknown, fallback: (error: unknown) => st
   const code = apiErrorCode(error);
   const reason = apiErrorReason(error);
   if (code === 'CONFLICT' && reason === 'not_stripe_subscription') {
-    return translate(PLUS_MSG.notStripe);
+    return translate(plusTexts.notStripe);
   }
   if (code === 'CONFLICT' && reason === 'portal_not_configured') {
-    return translate(PLUS_MSG.portalUnavailable);
+    return translate(plusTexts.portalUnavailable);
   }
-  return code === 'NOT_FOUND' ? translate(PLUS_MSG.noBilling) : fallback(error);
+  return code === 'NOT_FOUND' ? translate(plusTexts.noBilling) : fallback(error);
 }
 
 /** `pending`: the service doesn’t have this yet, which is no failure. */

@@ -1,7 +1,7 @@
 import type { Plan } from '@qd/contracts/billing.ts';
 import { translate } from '#kit/text/language.ts';
 import type { IconName } from '#kit/ui/index.ts';
-import { PLUS_MSG } from './plusTexts.ts';
+import { plusTexts } from './plusTexts.ts';
 
 export interface PlanSpecItem {
   key: 'cpu' | 'ram' | 'disk' | 'traffic';
@@ -29,7 +29,7 @@ export function planSpecItems({
   disk_gib,
   traffic_gb_per_month,
 }: Plan): PlanSpecItem[] {
-  const { cpuCores, ram, storage, traffic } = PLUS_MSG;
+  const { cpuCores, ram, storage, traffic } = plusTexts;
   const items: (PlanSpecItem | undefined | 0 | null)[] = [
     vcpu && { key: 'cpu', value: translate(cpuCores, { n: vcpu }), label: 'CPU' },
     memory_gib && { key: 'ram', value: `${memory_gib} GB`, label: translate(ram) },
@@ -50,17 +50,17 @@ export function planSpecLine(plan: Plan | undefined): string {
     .filter(({ key }) => key !== 'traffic')
     .map(({ value }) => value);
   if (numbers.length === 0) return plan.spec_summary ?? '';
-  return joined([...numbers, plan.public_ip && translate(PLUS_MSG.publicIp)]);
+  return joined([...numbers, plan.public_ip && translate(plusTexts.publicIp)]);
 }
 
 export function planImageLine({ os_image_label, public_ip }: Plan): string {
-  return joined([os_image_label, public_ip && translate(PLUS_MSG.dedicatedIp)]);
+  return joined([os_image_label, public_ip && translate(plusTexts.dedicatedIp)]);
 }
 
 /** The size as a name, as in "4 vCPU · 8 GB". */
 export function planSpecName(plan: Plan | undefined): string {
   const { vcpu: cpu, memory_gib: ram } = plan ?? {};
-  return cpu && ram ? translate(PLUS_MSG.planSpec, { cpu, ram }) : '';
+  return cpu && ram ? translate(plusTexts.planSpec, { cpu, ram }) : '';
 }
 
 function joined(parts: readonly (string | false | null | undefined)[]): string {

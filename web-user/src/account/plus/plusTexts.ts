@@ -2,7 +2,7 @@ import type { TextTemplate } from '@qd/core/text.ts';
 import { pluralWord } from '#kit/text/brand.ts';
 
 /** What the screens around the Plus plan say. */
-export const PLUS_MSG = {
+export const plusTexts = {
   perMonth: { zh: '/ 月', en: '/ mo' },
   testPriceTag: { zh: ' · 测试价', en: ' · test price' },
   offTag: { zh: '{zhe} 折', en: '{pct}% off' },

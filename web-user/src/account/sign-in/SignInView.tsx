@@ -8,7 +8,7 @@ import { BRAND_TEXT } from '#kit/text/brand.ts';
 import { useT } from '#kit/text/useT.ts';
 import { Banner, BrandMark, isFocusLost, lendFocus } from '#kit/ui/index.ts';
 import './signIn.css';
-import { googleSignInTexts, SIGN_IN_TEXT } from './signInTexts.ts';
+import { googleSignInTexts, signInTexts } from './signInTexts.ts';
 
 /** Whether the window is on its way to the service's sign-in. */
 export type SignInStart = { state: 'idle' | 'busy' } | { state: 'failed'; error: unknown };
@@ -25,7 +25,7 @@ export interface SignInViewProps {
 export function SignInView({ provider, loginError, start, onSignIn }: SignInViewProps) {
   const t = useT();
   const isGoogle = provider === 'google';
-  const { sso, ssoBusy } = isGoogle ? googleSignInTexts : SIGN_IN_TEXT;
+  const { sso, ssoBusy } = isGoogle ? googleSignInTexts : signInTexts;
   const isBusy = start.state === 'busy';
   const links = legalLinks();
 
@@ -39,11 +39,11 @@ export function SignInView({ provider, loginError, start, onSignIn }: SignInView
     <main ref={page} className="gate">
       <div className="gate-in">
         <BrandMark size={52} alt={BRAND_TEXT.title} />
-        <h1 className="gate-h">{t(SIGN_IN_TEXT.title)}</h1>
+        <h1 className="gate-h">{t(signInTexts.title)}</h1>
         {loginError && <Banner tone="danger">{t(webLoginErrorText(loginError, provider))}</Banner>}
         {start.state === 'failed' && (
           <Banner tone="danger">
-            {t(SIGN_IN_TEXT.failed, { reason: uiErrorText(start.error) })}
+            {t(signInTexts.failed, { reason: uiErrorText(start.error) })}
           </Banner>
         )}
         <button type="button" className="gate-soc" disabled={isBusy} onClick={onSignIn}>
@@ -55,10 +55,10 @@ export function SignInView({ provider, loginError, start, onSignIn }: SignInView
           {t(isBusy ? ssoBusy : sso)}
         </button>
         <p className="gate-legal">
-          {t(SIGN_IN_TEXT.legalPre)}
-          <ExternalLink href={links.terms}>{t(SIGN_IN_TEXT.terms)}</ExternalLink>
-          {t(SIGN_IN_TEXT.and)}
-          <ExternalLink href={links.privacy}>{t(SIGN_IN_TEXT.privacy)}</ExternalLink>
+          {t(signInTexts.legalPre)}
+          <ExternalLink href={links.terms}>{t(signInTexts.terms)}</ExternalLink>
+          {t(signInTexts.and)}
+          <ExternalLink href={links.privacy}>{t(signInTexts.privacy)}</ExternalLink>
         </p>
       </div>
     </main>

@@ -1,7 +1,7 @@
 import type { TextPair } from '@qd/core/text.ts';
 import { withBrand } from '#kit/text/brand.ts';
 
-export const SIGN_IN_TEXT = withBrand({
+export const signInTexts = withBrand({
   title: { zh: '登录 {product}', en: 'Sign in to {product}' },
   sso: { zh: '使用 {brand} 账号继续', en: 'Continue with {brand}' },
   ssoBusy: { zh: '正在前往 {brand} 登录…', en: 'Redirecting to {brand}…' },

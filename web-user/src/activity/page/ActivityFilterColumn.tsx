@@ -5,7 +5,7 @@ import { commonWords } from '#kit/text/commonWords.ts';
 import { useT } from '#kit/text/useT.ts';
 import { RadioChoices, SearchInput } from '#kit/ui/index.ts';
 import { ACTIVITY_STATE_FILTERS, ACTIVITY_TIME_FILTERS, ALL_PROJECTS } from './activityFilters.ts';
-import { ACTIVITY_MSG as texts } from './activityTexts.ts';
+import { activityTexts as texts } from './activityTexts.ts';
 import type { ActivityCounts } from './activityView.ts';
 
 type FilterName = 'time' | 'state' | 'project';

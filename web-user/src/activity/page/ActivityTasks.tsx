@@ -12,7 +12,7 @@ import {
 import { commonWords } from '#kit/text/commonWords.ts';
 import { useT } from '#kit/text/useT.ts';
 import { Avatar, Button, ErrorBanner, Icon, LoadingIndicator, PageTitle } from '#kit/ui/index.ts';
-import { ACTIVITY_MSG as texts } from './activityTexts.ts';
+import { activityTexts as texts } from './activityTexts.ts';
 import { groupByDay } from './activityView.ts';
 
 export interface ActivityTasksProps {

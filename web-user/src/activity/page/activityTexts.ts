@@ -1,6 +1,6 @@
 import type { TextPair } from '@qd/core/text.ts';
 
-export const ACTIVITY_MSG = {
+export const activityTexts = {
   filter: { zh: '筛选', en: 'Filter' },
   search: { zh: '搜索任务', en: 'Search chats' },
   time: { zh: '时间', en: 'Time' },

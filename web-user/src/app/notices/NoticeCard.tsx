@@ -11,7 +11,7 @@ import {
 } from '#kit/ui/index.ts';
 import { noticeAge, noticeDetails } from './describeNotice.ts';
 import type { NoticeAction, NoticeItem } from './noticeStack.ts';
-import { NOTICE_TEXTS } from './noticeTexts.ts';
+import { noticeTexts } from './noticeTexts.ts';
 
 export interface NoticeCardProps {
   item: NoticeItem;
@@ -36,17 +36,17 @@ export function NoticeCard({ item, more = 0, dispatch, onRetry, onExpand }: Noti
     >
       <Icon name={isOk ? 'okcircle' : state === 'busy' ? 'loader' : look.icon} />
       <div className="ce-t">
-        {t(isOk ? NOTICE_TEXTS.resolved : look.title)}
+        {t(isOk ? noticeTexts.resolved : look.title)}
         {count > 1 && !isOk && <CountBadge key={count} count={count} at={item.at} />}
         {more > 0 && (
           <Button
             variant="ghost"
             size="sm"
             className="ce-fold"
-            aria-label={t(NOTICE_TEXTS.moreExpand, { n: more })}
+            aria-label={t(noticeTexts.moreExpand, { n: more })}
             onClick={onExpand}
           >
-            {t(NOTICE_TEXTS.more, { n: more })}
+            {t(noticeTexts.more, { n: more })}
           </Button>
         )}
       </div>
@@ -58,14 +58,14 @@ export function NoticeCard({ item, more = 0, dispatch, onRetry, onExpand }: Noti
             aria-expanded={raw}
             onClick={() => dispatch({ type: 'raw', id })}
           >
-            {t(NOTICE_TEXTS.details)}
+            {t(noticeTexts.details)}
           </Button>
         )}
         <ActionButton item={item} onRetry={onRetry} />
         <IconButton
           size="sm"
           icon="close"
-          label={t(NOTICE_TEXTS.dismiss)}
+          label={t(noticeTexts.dismiss)}
           onClick={() => dispatch({ type: 'leave', id })}
         />
       </div>
@@ -81,7 +81,7 @@ function CountBadge({ count, at }: Pick<NoticeItem, 'count' | 'at'>) {
   const t = useT();
   const [, refresh] = useReducer((tick: number) => tick + 1, 0);
   useInterval(refresh, AGE_REFRESH_MS, true);
-  return <Badge title={t(NOTICE_TEXTS.seen, { n: count, ago: t(noticeAge(at)) })}>×{count}</Badge>;
+  return <Badge title={t(noticeTexts.seen, { n: count, ago: t(noticeAge(at)) })}>×{count}</Badge>;
 }
 
 /** Only with something behind it. */
@@ -99,7 +99,7 @@ function ActionButton({ item, onRetry }: { item: NoticeItem; onRetry: () => void
       aria-busy={isBusy || undefined}
       onClick={() => (act === 'retry' ? onRetry() : handlers.act?.(act))}
     >
-      {t(isBusy ? NOTICE_TEXTS.retrying : NOTICE_TEXTS[act])}
+      {t(isBusy ? noticeTexts.retrying : noticeTexts[act])}
     </Button>
   );
 }
@@ -108,13 +108,13 @@ function NoticeHint({ item: { look, state, left, handlers } }: { item: NoticeIte
   const t = useT();
   if (state === 'ok') {
     const isPreview = look.kind === 'preview';
-    return <p className="ce-h">{t(isPreview ? NOTICE_TEXTS.previewOk : NOTICE_TEXTS.doneOk)}</p>;
+    return <p className="ce-h">{t(isPreview ? noticeTexts.previewOk : noticeTexts.doneOk)}</p>;
   }
   if (left !== undefined && handlers.retry) {
     return (
       // Nobody wants to hear every second.
       <p className="ce-h" aria-live="off">
-        {state === 'busy' ? t(NOTICE_TEXTS.retrying) : t(NOTICE_TEXTS.countdown, { left })}
+        {state === 'busy' ? t(noticeTexts.retrying) : t(noticeTexts.countdown, { left })}
       </p>
     );
   }
@@ -135,7 +135,7 @@ function NoticeDetails({ item }: { item: NoticeItem }) {
   return (
     <div className="ce-raw" aria-live="off">
       <pre>{details}</pre>
-      <CopyButton size="sm" text={details} label={t(NOTICE_TEXTS.copyDetails)} />
+      <CopyButton size="sm" text={details} label={t(noticeTexts.copyDetails)} />
     </div>
   );
 }

@@ -15,7 +15,7 @@ import { useNotices } from './NoticeProvider.tsx';
 import './notices.css';
 import { useFocusAfterNotice } from './useFocusAfterNotice.ts';
 import { deckDepth, type NoticeAction, type NoticeItem } from './noticeStack.ts';
-import { NOTICE_TEXTS } from './noticeTexts.ts';
+import { noticeTexts } from './noticeTexts.ts';
 
 /** How far each card looks out from under the one on top of it. */
 const PEEK_PX = 7;
@@ -58,7 +58,7 @@ function Region({ notices, scope }: { notices: Notices; scope: string }) {
       ref={region}
       className={classNames('cx-errs', depth > 0 && 'deck')}
       style={{ '--ce-peek': `${depth * PEEK_PX}px` } as CSSProperties}
-      aria-label={t(NOTICE_TEXTS.region)}
+      aria-label={t(noticeTexts.region)}
       aria-live="polite"
       {...focusProps}
     >
@@ -68,13 +68,13 @@ function Region({ notices, scope }: { notices: Notices; scope: string }) {
       {isList ? (
         <>
           <div className="ce-hd">
-            {t(NOTICE_TEXTS.count, { n: items.length })}
+            {t(noticeTexts.count, { n: items.length })}
             <span className="sp" />
             <Button variant="ghost" size="sm" className="ce-fold" onClick={() => setOpen(false)}>
-              {t(NOTICE_TEXTS.collapse)}
+              {t(noticeTexts.collapse)}
             </Button>
             <Button variant="ghost" size="sm" onClick={() => dispatch({ type: 'clear' })}>
-              {t(NOTICE_TEXTS.dismissAll)}
+              {t(noticeTexts.dismissAll)}
             </Button>
           </div>
           <List>{items.map((item) => cardOf(item))}</List>

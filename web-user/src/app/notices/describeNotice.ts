@@ -1,6 +1,6 @@
 import { formatPair, type TextPair } from '@qd/core/text.ts';
 import type { NoticeItem } from './noticeStack.ts';
-import { NOTICE_TEXTS } from './noticeTexts.ts';
+import { noticeTexts } from './noticeTexts.ts';
 
 /** What support needs to know of a notice. */
 export function noticeDetails({ notice, at }: Pick<NoticeItem, 'notice' | 'at'>): string {
@@ -22,8 +22,8 @@ export function noticeDetails({ notice, at }: Pick<NoticeItem, 'notice' | 'at'>)
 /** When it last occurred. */
 export function noticeAge(at: number, now = Date.now()): TextPair {
   const seconds = Math.round((now - at) / 1000);
-  if (seconds < 45) return NOTICE_TEXTS.justNow;
-  if (seconds < 3600) return formatPair(NOTICE_TEXTS.minAgo, { n: Math.round(seconds / 60) });
+  if (seconds < 45) return noticeTexts.justNow;
+  if (seconds < 3600) return formatPair(noticeTexts.minAgo, { n: Math.round(seconds / 60) });
   return { zh: timeOfDay(at, 'zh-CN'), en: timeOfDay(at, 'en-US') };
 }
 

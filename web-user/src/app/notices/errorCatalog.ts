@@ -1,7 +1,7 @@
 import { formatPair, type TextPair } from '@qd/core/text.ts';
 import type { IconName } from '#kit/ui/index.ts';
 import { firstErrorLine, type ErrorNotice } from './errorNotice.ts';
-import { NOTICE_TEXTS } from './noticeTexts.ts';
+import { noticeTexts } from './noticeTexts.ts';
 
 export type NoticeKind =
   | 'preview'
@@ -49,8 +49,8 @@ const OTHER: ErrorKind = {
   test: () => true,
   show: ({ message }) => ({
     icon: 'warn',
-    title: NOTICE_TEXTS.otherTitle,
-    hint: [{ text: firstErrorLine(message) || NOTICE_TEXTS.otherHint }],
+    title: noticeTexts.otherTitle,
+    hint: [{ text: firstErrorLine(message) || noticeTexts.otherHint }],
     act: 'retry',
   }),
 };
@@ -62,8 +62,8 @@ const ERROR_KINDS: readonly ErrorKind[] = [
     test: ({ source }) => source === 'preview',
     show: ({ target }) => ({
       icon: 'globe',
-      title: NOTICE_TEXTS.previewTitle,
-      hint: [{ text: target || 'localhost', code: true }, { text: NOTICE_TEXTS.previewHint }],
+      title: noticeTexts.previewTitle,
+      hint: [{ text: target || 'localhost', code: true }, { text: noticeTexts.previewHint }],
       act: 'retry',
     }),
   },
@@ -73,8 +73,8 @@ const ERROR_KINDS: readonly ErrorKind[] = [
     show: () => ({
       tone: 'warn',
       icon: 'wifi-off',
-      title: NOTICE_TEXTS.offlineTitle,
-      hint: [{ text: NOTICE_TEXTS.offlineHint }],
+      title: noticeTexts.offlineTitle,
+      hint: [{ text: noticeTexts.offlineHint }],
       act: 'retry',
     }),
   },
@@ -83,8 +83,8 @@ const ERROR_KINDS: readonly ErrorKind[] = [
     test: ({ status }) => status === 401,
     show: () => ({
       icon: 'lock',
-      title: NOTICE_TEXTS.authTitle,
-      hint: [{ text: NOTICE_TEXTS.authHint }],
+      title: noticeTexts.authTitle,
+      hint: [{ text: noticeTexts.authHint }],
       act: 'login',
     }),
   },
@@ -94,8 +94,8 @@ const ERROR_KINDS: readonly ErrorKind[] = [
     show: () => ({
       tone: 'warn',
       icon: 'wallet',
-      title: NOTICE_TEXTS.balanceTitle,
-      hint: [{ text: NOTICE_TEXTS.balanceHint }],
+      title: noticeTexts.balanceTitle,
+      hint: [{ text: noticeTexts.balanceHint }],
       act: 'topup',
     }),
   },
@@ -104,12 +104,12 @@ const ERROR_KINDS: readonly ErrorKind[] = [
     test: ({ status }) => status === 403,
     show: ({ target }) => ({
       icon: 'lock',
-      title: NOTICE_TEXTS.forbiddenTitle,
+      title: noticeTexts.forbiddenTitle,
       hint: [
         {
           text: target
-            ? formatPair(NOTICE_TEXTS.forbiddenTarget, { target })
-            : NOTICE_TEXTS.forbiddenHint,
+            ? formatPair(noticeTexts.forbiddenTarget, { target })
+            : noticeTexts.forbiddenHint,
         },
       ],
     }),
@@ -119,10 +119,10 @@ const ERROR_KINDS: readonly ErrorKind[] = [
     test: ({ status }) => status === 413,
     show: ({ target }) => ({
       icon: 'file',
-      title: NOTICE_TEXTS.largeTitle,
+      title: noticeTexts.largeTitle,
       hint: target
-        ? [{ text: target, code: true }, { text: ' ' }, { text: NOTICE_TEXTS.largeHint }]
-        : [{ text: NOTICE_TEXTS.largeHintNoTarget }],
+        ? [{ text: target, code: true }, { text: ' ' }, { text: noticeTexts.largeHint }]
+        : [{ text: noticeTexts.largeHintNoTarget }],
     }),
   },
   {
@@ -131,7 +131,7 @@ const ERROR_KINDS: readonly ErrorKind[] = [
     show: ({ retryAfter }) => ({
       tone: 'warn',
       icon: 'timer',
-      title: NOTICE_TEXTS.rateTitle,
+      title: noticeTexts.rateTitle,
       // The countdown stands there.
       hint: [],
       count: retryAfter || DEFAULT_WAIT_SECONDS,
@@ -143,8 +143,8 @@ const ERROR_KINDS: readonly ErrorKind[] = [
     test: ({ status, message }) => status === 408 || status === 504 || TIMED_OUT.test(message),
     show: () => ({
       icon: 'time',
-      title: NOTICE_TEXTS.timeoutTitle,
-      hint: [{ text: NOTICE_TEXTS.timeoutHint }],
+      title: noticeTexts.timeoutTitle,
+      hint: [{ text: noticeTexts.timeoutHint }],
       act: 'retry',
     }),
   },
@@ -153,8 +153,8 @@ const ERROR_KINDS: readonly ErrorKind[] = [
     test: ({ status = 0 }) => status >= 500,
     show: ({ status = 0 }) => ({
       icon: 'cloud-off',
-      title: NOTICE_TEXTS.serverTitle,
-      hint: [{ text: formatPair(NOTICE_TEXTS.serverHint, { status }) }],
+      title: noticeTexts.serverTitle,
+      hint: [{ text: formatPair(noticeTexts.serverHint, { status }) }],
       act: 'retry',
     }),
   },

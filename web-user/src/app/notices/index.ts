@@ -3,5 +3,5 @@
 export { noticeFromError, type ErrorNotice } from './errorNotice.ts';
 export { NoticeProvider, useOutdateNotices, usePushNotice } from './NoticeProvider.tsx';
 export { NoticeRegion } from './NoticeRegion.tsx';
-export { NOTICE_TEXTS } from './noticeTexts.ts';
+export { noticeTexts } from './noticeTexts.ts';
 export { useErrorNotice } from './useErrorNotice.ts';

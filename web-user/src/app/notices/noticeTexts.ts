@@ -1,7 +1,7 @@
 import { commonWords } from '#kit/text/commonWords.ts';
 import { pluralWord, withBrand } from '#kit/text/brand.ts';
 
-export const NOTICE_TEXTS = withBrand({
+export const noticeTexts = withBrand({
   // The failures of the catalog, and what to do about them
   previewTitle: { zh: '打开预览失败', en: 'Couldn’t open the preview' },
   previewHint: {

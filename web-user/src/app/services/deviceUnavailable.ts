@@ -4,7 +4,7 @@ import type { TextPair } from '@qd/core/text.ts';
 import { translate } from '#kit/text/language.ts';
 
 /** Why the device that holds a project's files can't show them, by the service's reason. */
-const DEVICE_UNAVAILABLE_TEXTS = {
+const deviceUnavailableTexts = {
   machine_offline: {
     title: { zh: '设备离线', en: 'Device offline' },
     hint: {
@@ -61,6 +61,6 @@ export function deviceUnavailableReason(
   error: unknown,
 ): { title: string; hint: string } | undefined {
   const reason = error instanceof ApiError ? error.body?.details?.reason : undefined;
-  const texts = lookUp(DEVICE_UNAVAILABLE_TEXTS, reason);
+  const texts = lookUp(deviceUnavailableTexts, reason);
   return texts && { title: translate(texts.title), hint: translate(texts.hint) };
 }

@@ -2,7 +2,7 @@ import type { TextPair } from '@qd/core/text.ts';
 import type { PatchLine } from '#kit/code-view/index.ts';
 import { commonWords } from '#kit/text/commonWords.ts';
 
-export const CHANGE_KIND_TEXTS = {
+export const changeKindTexts = {
   added: { zh: '新增', en: 'Added' },
   modified: { zh: '修改', en: 'Modified' },
   deleted: { zh: '删除', en: 'Deleted' },

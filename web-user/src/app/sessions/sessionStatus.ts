@@ -56,7 +56,7 @@ export function hasBackgroundSubagents({ state, background_subagents = 0 }: Coun
   return state === 'idle' && background_subagents > 0;
 }
 
-const SESSION_STATE_TEXTS: Readonly<Record<SessionState, TextPair>> = {
+const sessionStateTexts: Readonly<Record<SessionState, TextPair>> = {
   queued: { zh: '排队中', en: 'Queued' },
   starting: { zh: '启动中', en: 'Starting' },
   running: { zh: '运行中', en: 'Running' },
@@ -70,7 +70,7 @@ const SESSION_STATE_TEXTS: Readonly<Record<SessionState, TextPair>> = {
 };
 const UNKNOWN_STATE: TextPair = { zh: '未知状态', en: 'Unknown status' };
 
-const SUSPEND_REASON_TEXTS: Readonly<Record<string, TextPair>> = {
+const suspendReasonTexts: Readonly<Record<string, TextPair>> = {
   planned_offline: { zh: '计划下线', en: 'Planned shutdown' },
   lost: { zh: '意外丢失', en: 'Lost unexpectedly' },
   expired_stop: { zh: '到期停机', en: 'Stopped at expiry' },
@@ -80,7 +80,7 @@ const SUSPEND_REASON_TEXTS: Readonly<Record<string, TextPair>> = {
   },
 };
 
-const PAUSE_REASON_TEXTS: Readonly<Record<string, TextPair>> = {
+const pauseReasonTexts: Readonly<Record<string, TextPair>> = {
   quota_exhausted: { zh: '模型额度已用完', en: 'Model usage limit reached' },
   subkey_invalid: { zh: '子 Key 失效', en: 'Sub-key no longer valid' },
   subscription_inactive: { zh: '订阅失效', en: 'Subscription inactive' },
@@ -125,14 +125,14 @@ export function sessionStatusLabel(session: Counted & Described & Ended): TextPa
 
 /** The state itself, with the reason where one is known. */
 export function sessionStateText(session: Described): TextPair {
-  const state = lookUp(SESSION_STATE_TEXTS, session.state) ?? UNKNOWN_STATE;
+  const state = lookUp(sessionStateTexts, session.state) ?? UNKNOWN_STATE;
   const reason = reasonText(session);
   if (!reason) return state;
   return { zh: `${state.zh}（${reason.zh}）`, en: `${state.en} (${reason.en})` };
 }
 
 function reasonText(session: Described): TextPair | undefined {
-  if (session.state === 'suspended') return lookUp(SUSPEND_REASON_TEXTS, session.suspend_reason);
+  if (session.state === 'suspended') return lookUp(suspendReasonTexts, session.suspend_reason);
   return session.state === 'paused' ? pauseReasonText(session) : undefined;
 }
 
@@ -140,7 +140,7 @@ function pauseReasonText({ pause_reason, auto_resume_on_reconnect }: Paused): Te
   if (pause_reason === 'helper_offline' && auto_resume_on_reconnect === false) {
     return OFFLINE_UNTIL_MESSAGE;
   }
-  return lookUp(PAUSE_REASON_TEXTS, pause_reason);
+  return lookUp(pauseReasonTexts, pause_reason);
 }
 
 const LIVE_FIELDS = [

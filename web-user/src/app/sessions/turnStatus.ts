@@ -88,7 +88,7 @@ export function durationText(ms: number): TextPair {
     : { zh: `${seconds} 秒`, en: `${seconds}s` };
 }
 
-const TURN_STATUS_TEXTS: Readonly<Record<TurnPhase, TextPair>> = {
+const turnStatusTexts: Readonly<Record<TurnPhase, TextPair>> = {
   run: { zh: '正在处理', en: 'Working' },
   wait: { zh: '等你确认', en: 'Waiting for you' },
   stop: { zh: '已停止', en: 'Stopped' },
@@ -108,7 +108,7 @@ const timedTexts: Readonly<Record<TurnPhase, TextPair>> = {
 
 /** The head of a turn, with its working time where that is known. */
 export function turnStatusText(phase: TurnPhase, ms?: number): TextPair {
-  if (ms === undefined) return TURN_STATUS_TEXTS[phase];
+  if (ms === undefined) return turnStatusTexts[phase];
   return formatPair(timedTexts[phase], { d: durationText(ms) });
 }
 

@@ -28,7 +28,7 @@ const STATES: Readonly<Record<string, StateLabel>> = {
   failed: { label: { zh: '开通失败', en: 'Setup failed' }, tone: 'danger' },
 };
 
-const OPERATIONS: Readonly<Record<string, TextPair>> = {
+const operationTexts: Readonly<Record<string, TextPair>> = {
   provision: { zh: '开通中', en: 'Setting up' },
   suspend: { zh: '暂停中', en: 'Pausing' },
   resume: { zh: '恢复中', en: 'Resuming' },
@@ -53,7 +53,7 @@ export function envStatusBadge(
   }
 
   const { kind, started_at } = operation;
-  const label = lookUp(OPERATIONS, kind) ?? asItIs(kind);
+  const label = lookUp(operationTexts, kind) ?? asItIs(kind);
   const started = startedText(started_at, nowMs);
   const text = started ? formatPair(asItIs('{label} · {started}'), { label, started }) : label;
   return { label, tone: 'info', pending: true, kind, startedText: started, text };

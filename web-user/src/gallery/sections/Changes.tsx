@@ -107,7 +107,7 @@ const CONTEXT: SessionDrawerContext = {
   refreshKey: 0,
   focusFile: { path: 'src/orders/reserve.ts', n: 1 },
   agents: { face: () => ({}), render: () => null, items: () => [] },
-  computerOpen: { takeover: false, n: 0 },
+  serverOpen: { takeover: false, n: 0 },
   ask: { why: '' },
   hide() {},
   showChanges() {},

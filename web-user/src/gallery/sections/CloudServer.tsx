@@ -2,8 +2,12 @@ import { createApprovalsStore } from '@qd/core/stores/approvals.ts';
 import type { AppServices } from '#app/appServices.ts';
 import { AppServicesProvider } from '#app/AppServicesProvider.tsx';
 import { useT } from '#kit/text/useT.ts';
-import { computerTexts } from '#server/computerTexts.ts';
-import { ComputerDeskProvider, type ComputerDesk, type Desk } from '#server/desk/index.ts';
+import { serverTexts } from '#server/serverTexts.ts';
+import {
+  DesktopServerProvider,
+  type DesktopServer,
+  type Desk,
+} from '#server/desktop-connection/index.ts';
 import { DeskControlActions } from '#server/desktop/DeskControlActions.tsx';
 import { DeskScreen } from '#server/desktop/DeskScreen.tsx';
 import { DeskStatusBar } from '#server/desktop/DeskStatusBar.tsx';
@@ -34,7 +38,7 @@ const working = { state: 'ready', running_tasks: 2, running_task_list: tasks };
 
 const TAKEN_AT = Date.now() - 134_000;
 
-const server: ComputerDesk = {
+const server: DesktopServer = {
   ...{ workspaceId: 'w1', region: 'sg', hasEnv: false, ready: false },
   ...{ requireVm: () => true, openSession: () => {}, manage: () => {} },
 };
@@ -44,36 +48,36 @@ const app = { stores: { approvals: createApprovalsStore() } } as unknown as AppS
 /** The desktop of the cloud server in all its states. */
 export default function CloudServer() {
   const t = useT();
-  const error = t(computerTexts.notReadyYet);
+  const error = t(serverTexts.notReadyYet);
   const states: Record<string, Desk> = {
     watching: { ...on, status: working },
     'in control': { ...on, status: working, ctl: { epoch: 1, at: TAKEN_AT } },
     'controlled elsewhere': { ...on, otherControl: true },
     notice: {
       ...on,
-      notice: t(computerTexts.takenElsewhere),
-      noticeMsg: computerTexts.takenElsewhere,
+      notice: t(serverTexts.takenElsewhere),
+      noticeMsg: serverTexts.takenElsewhere,
     },
     reconnecting: { ...on, conn: 'reconnecting' },
     failed: { ...on, conn: 'failed' },
-    limited: { ...on, conn: 'limited', failedHint: t(computerTexts.tooManyViews) },
+    limited: { ...on, conn: 'limited', failedHint: t(serverTexts.tooManyViews) },
     connecting: { ...idle, phase: 'connecting' },
     starting: { ...idle, phase: 'connecting', starting: true, notReady: true },
     'waited too long': { ...idle, phase: 'error', timedOut: true, error },
-    'no longer there': { ...idle, phase: 'error', error: t(computerTexts.desktopStopped) },
+    'no longer there': { ...idle, phase: 'error', error: t(serverTexts.desktopStopped) },
     unsupported: { ...idle, phase: 'unsupported' },
     'no server': { ...idle, phase: 'none' },
   };
   return (
     <AppServicesProvider value={app}>
       {Object.entries(states).map(([name, desk]) => (
-        <ComputerDeskProvider key={name} value={server}>
+        <DesktopServerProvider key={name} value={server}>
           <Panel name={name} desk={desk} />
-        </ComputerDeskProvider>
+        </DesktopServerProvider>
       ))}
-      <ComputerDeskProvider value={stopped}>
+      <DesktopServerProvider value={stopped}>
         <Panel name="stopped server" desk={{ ...idle, phase: 'none' }} />
-      </ComputerDeskProvider>
+      </DesktopServerProvider>
     </AppServicesProvider>
   );
 }

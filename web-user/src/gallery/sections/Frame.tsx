@@ -79,7 +79,7 @@ function PageWithDrawer() {
         projectName="harbor-web"
         refreshKey={0}
         agents={NO_AGENTS}
-        computerOpen={{ takeover: false, n: 0 }}
+        serverOpen={{ takeover: false, n: 0 }}
         ask={{ run: () => undefined }}
         sideChatOk
         onClosePreview={() => undefined}

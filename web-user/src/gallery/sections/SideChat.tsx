@@ -6,7 +6,7 @@ import { definePlatform } from '#app/platform/definePlatform.ts';
 import { useLang } from '#kit/text/useT.ts';
 import { SideChatPane } from '#session/side-chat/SideChatPane.tsx';
 import type { SideChatState, SideChatStore } from '#session/side-chat/sideChatStore.ts';
-import { SIDE_CHAT_MSG } from '#session/side-chat/sideChatTexts.ts';
+import { sideChatTexts } from '#session/side-chat/sideChatTexts.ts';
 import type { SideChatTurn } from '#session/side-chat/sideChatTurns.ts';
 
 const TURNS = {
@@ -52,11 +52,11 @@ const STATES: Record<string, Sample> = {
   failed: { last: { state: 'failed', error_code: 'timeout' } },
   thinking: { last: { state: 'streaming' } },
   stopped: { last: { state: 'stopped', output: '…' } },
-  busy: { last: { state: 'completed' }, error: SIDE_CHAT_MSG.busy },
+  busy: { last: { state: 'completed' }, error: sideChatTexts.busy },
   expired: { status: 'expired', last: { state: 'failed' } },
   empty: { turns: [] },
   opening: { status: 'opening', turns: [], sc: undefined },
-  error: { status: 'error', turns: [], sc: undefined, error: SIDE_CHAT_MSG.openEnvNotReady },
+  error: { status: 'error', turns: [], sc: undefined, error: sideChatTexts.openEnvNotReady },
 };
 
 /** The chat beside a session, in the drawer and floating. */

@@ -1,7 +1,7 @@
 import { lookUp } from '@qd/core/lookUp.ts';
 import type { Language, TextPair } from '@qd/core/text.ts';
 
-const REGION_NAMES: Readonly<Record<string, TextPair>> = {
+const regionNameTexts: Readonly<Record<string, TextPair>> = {
   'us-east-1': { zh: '美国东部 · 弗吉尼亚', en: 'US East · Virginia' },
   'us-west-1': { zh: '美国西部 · 硅谷', en: 'US West · Silicon Valley' },
 };
@@ -13,7 +13,7 @@ const CHINESE = /[\u4E00-\u9FFF]/;
  * interface's language.
  */
 export function regionName(regionId: string, language: Language, serviceName = ''): string {
-  const ownName = lookUp(REGION_NAMES, regionId)?.[language];
+  const ownName = lookUp(regionNameTexts, regionId)?.[language];
   const isReadable = CHINESE.test(serviceName) === (language === 'zh');
   const names = isReadable ? [serviceName, ownName] : [ownName, serviceName];
   return names.find((name) => name?.trim()) ?? regionId;

@@ -1,5 +1,5 @@
 import type { Model, ModelChoiceGroup } from '@qd/contracts/models.ts';
-import { VENDOR_LABELS } from './sourceNames.ts';
+import { vendorTexts } from './sourceNames.ts';
 
 // Of an own key's models often the id alone is known. Other sources may tell what they are called
 // and who made them.
@@ -53,7 +53,7 @@ function enrich(model: Model, byName: ReadonlyMap<string, Model>): Model {
 /** Names such as `openai/gpt-6` begin with the vendor. */
 function vendorInPath(name: string): string | undefined {
   const prefix = name.slice(0, Math.max(name.lastIndexOf('/'), 0)).toLowerCase();
-  return isKnownVendor(prefix) && Object.hasOwn(VENDOR_LABELS, prefix) ? prefix : undefined;
+  return isKnownVendor(prefix) && Object.hasOwn(vendorTexts, prefix) ? prefix : undefined;
 }
 
 function isKnownVendor(vendor: string | undefined): vendor is string {

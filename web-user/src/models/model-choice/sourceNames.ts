@@ -13,7 +13,7 @@ import type { ModelChoiceSection, ModelChoiceSections, SourcePick } from './choi
 
 // How model sources, accounts, keys and vendors are called, wherever that is.
 
-export const VENDOR_LABELS: Readonly<Record<string, TextPair>> = withBrand({
+export const vendorTexts: Readonly<Record<string, TextPair>> = withBrand({
   anthropic: sameInBoth('Anthropic'),
   openai: sameInBoth('OpenAI'),
   google: sameInBoth('Google'),
@@ -58,7 +58,7 @@ export function sameInBoth(name: string): TextPair {
 
 /** The id itself for a vendor that this version doesn't know. */
 export function vendorLabel(vendor: string): TextPair {
-  return lookUp(VENDOR_LABELS, vendor) ?? sameInBoth(vendor);
+  return lookUp(vendorTexts, vendor) ?? sameInBoth(vendor);
 }
 
 export function providerName(provider: string): string {

@@ -1,7 +1,7 @@
 import { lookUp } from '@qd/core/lookUp.ts';
 import { memo, useMemo, type ReactNode } from 'react';
 import { SlotHost } from '#app/slots/index.ts';
-import { CHANGE_KIND_TEXTS, diffLines, LineCount } from '#app/sessions/index.ts';
+import { changeKindTexts, diffLines, LineCount } from '#app/sessions/index.ts';
 import { PatchLines } from '#kit/code-view/index.ts';
 import { useT } from '#kit/text/useT.ts';
 import { Chevron, Icon } from '#kit/ui/index.ts';
@@ -25,7 +25,7 @@ export const ChangedFileRow = memo(function ChangedFileRow(props: ChangedFileRow
   const { file, name, folder, add, del } = changed;
   const { path, status } = file;
   // Of what has no lines, such as an image, there is no count to tell.
-  const word = add + del === 0 ? lookUp(CHANGE_KIND_TEXTS, status) : undefined;
+  const word = add + del === 0 ? lookUp(changeKindTexts, status) : undefined;
   return (
     <>
       <div className="chg-line">

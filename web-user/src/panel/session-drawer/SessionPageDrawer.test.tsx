@@ -76,7 +76,7 @@ function renderPage(props: Partial<SessionPageDrawerProps> = {}) {
           projectName="shop"
           refreshKey={0}
           agents={{ face: () => ({}), render: () => null, items: () => [] }}
-          computerOpen={{ takeover: false, n: 0 }}
+          serverOpen={{ takeover: false, n: 0 }}
           ask={{ why: 'busy' }}
           sideChatOk
           onClosePreview={() => undefined}

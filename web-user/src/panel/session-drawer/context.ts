@@ -11,7 +11,7 @@ export interface SessionDrawerContext {
   readonly refreshKey: number;
   readonly focusFile?: FocusFile;
   readonly agents: DrawerSubagents;
-  readonly computerOpen: ComputerOpenSignal;
+  readonly serverOpen: ServerOpenSignal;
   readonly ask: AskAgent;
   readonly hide: () => void;
   /** With a path, at that file. */
@@ -39,7 +39,7 @@ export interface DrawerSubagents {
 }
 
 /** The cloud server's tab is made anew when `n` changes, and takes the server over if it is to. */
-export interface ComputerOpenSignal {
+export interface ServerOpenSignal {
   readonly takeover: boolean;
   readonly n: number;
 }

@@ -6,7 +6,7 @@ export interface DrawerLimits {
   /** The session stands in the split view, without a drawer. */
   pane: boolean;
   sideChatOk: boolean;
-  computerOk: boolean;
+  serverOk: boolean;
 }
 
 /** What has been opened in a drawer and can't stay there as it is. */
@@ -27,7 +27,7 @@ export type OpenedTabs =
 export function judgeOpenedTabs(
   now: DrawerState,
   before: DrawerState,
-  { pane, sideChatOk, computerOk }: DrawerLimits,
+  { pane, sideChatOk, serverOk }: DrawerLimits,
 ): OpenedTabs | undefined {
   const isNew = ({ id }: DrawerTab) => !before.tabs.some((tab) => tab.id === id);
   const opened = now.tabs.filter(isNew);
@@ -36,11 +36,11 @@ export function judgeOpenedTabs(
   if (addresses.length > 0) return { kind: 'addresses', tabs: addresses };
 
   if (pane) {
-    const tabs = opened.filter(isSideChatOrComputer);
+    const tabs = opened.filter(isSideChatOrServer);
     // One that was there already only comes to the front.
     const hasMoved = now.open !== before.open || now.activeTabId !== before.activeTabId;
     const active = activeDrawerTab(now);
-    const isChosen = hasMoved && active !== undefined && isSideChatOrComputer(active);
+    const isChosen = hasMoved && active !== undefined && isSideChatOrServer(active);
     const asked = isChosen ? [...tabs, active] : tabs;
     if (asked.length === 0) return undefined;
     const isSideChat = asked.some(({ type }) => type === 'sideChat');
@@ -48,7 +48,7 @@ export function judgeOpenedTabs(
   }
 
   const refused = opened.filter(
-    ({ type }) => (type === 'sideChat' && !sideChatOk) || (type === 'computer' && !computerOk),
+    ({ type }) => (type === 'sideChat' && !sideChatOk) || (type === 'computer' && !serverOk),
   );
   const asking = now.tabs.find(
     (tab) => tab.type === 'computer' && tab.params.takeover === true && !refused.includes(tab),
@@ -80,6 +80,6 @@ export function addressOfTab({ type, params }: DrawerTab): string | undefined {
   return type === 'preview' && typeof url === 'string' && !tabId ? url : undefined;
 }
 
-function isSideChatOrComputer({ type }: DrawerTab): boolean {
+function isSideChatOrServer({ type }: DrawerTab): boolean {
   return type === 'sideChat' || type === 'computer';
 }

@@ -45,7 +45,7 @@ function renderReconciler(options: Partial<DrawerTabReconcilerOptions> = {}) {
         pane: false,
         openSideChat,
         sideChatOk: true,
-        computerOk: true,
+        serverOk: true,
         localExternal: false,
         ...options,
       });
@@ -115,7 +115,7 @@ it('shows the side chat of a pane beside it, each time it is asked for', async (
 });
 
 it('closes what the session may not have', async () => {
-  const { open, ids } = renderReconciler({ sideChatOk: false, computerOk: false });
+  const { open, ids } = renderReconciler({ sideChatOk: false, serverOk: false });
   await open({ type: 'sideChat' });
   await open({ type: 'computer', takeover: true });
   await open({ type: 'changes' });

@@ -7,7 +7,7 @@ import { useStore } from '#app/useStore.ts';
 import { safeUrl } from '#kit/page/safeUrl.ts';
 import { useLatest } from '#kit/ui/index.ts';
 import { isLocalPreviewAddress, previewStore } from '../preview/model/index.ts';
-import type { ComputerOpenSignal } from './context.ts';
+import type { ServerOpenSignal } from './context.ts';
 import { addressOfTab, judgeOpenedTabs, withoutOpened, type DrawerLimits } from './openedTabs.ts';
 
 export interface DrawerTabReconcilerOptions extends DrawerLimits {
@@ -21,12 +21,12 @@ export interface DrawerTabReconcilerOptions extends DrawerLimits {
  * Any feature may open a tab in a session's drawer. This turns what has just been opened into what the
  * session's page can show: addresses become previews, and what the session may not have goes again.
  */
-export function useDrawerTabReconciler(options: DrawerTabReconcilerOptions): ComputerOpenSignal {
+export function useDrawerTabReconciler(options: DrawerTabReconcilerOptions): ServerOpenSignal {
   const { sessionId } = options;
   const store = useAppServices().stores.drawer;
   const drawer = useStore(store, selectDrawer(sessionId));
   const seen = useRef<{ sessionId: string; drawer: DrawerState }>(undefined);
-  const [signal, setSignal] = useState<ComputerOpenSignal>({ takeover: false, n: 0 });
+  const [signal, setSignal] = useState<ServerOpenSignal>({ takeover: false, n: 0 });
   const openAddress = useAddressOpener(options);
   const latest = useLatest(options);
 

@@ -13,11 +13,11 @@ import { effortLevels, isEffortLevel, ModelName } from '#models/model-choice/ind
 import { notifyModeLabel } from '../choices.ts';
 import { HostedScheduleForm } from '../form/index.ts';
 import { describeSchedule, draftNextRunText, formatRunTime } from '../scheduleTimes.ts';
-import { SCHEDULE_TEXTS } from '../scheduleTexts.ts';
+import { scheduleTexts } from '../scheduleTexts.ts';
 import { isEndedTask } from '../taskLists.ts';
 import { zoneMismatchNotice } from '../zones.ts';
 import './draftCard.css';
-import { DRAFT_CARD_TEXTS as texts } from './draftCardTexts.ts';
+import { draftCardTexts as texts } from './draftCardTexts.ts';
 import { useDraftTask, type DraftTask } from './useDraftTask.ts';
 
 export interface ScheduleDraftCardProps {
@@ -216,7 +216,7 @@ function planText(
   if (!when) return describeSchedule({ cron, run_once_at: once, timezone: zone });
   // The zone stands behind the next run, and both times are told by its clocks.
   const plan = once
-    ? translate(SCHEDULE_TEXTS.onceAt, { when: formatRunTime(once, zone) })
+    ? translate(scheduleTexts.onceAt, { when: formatRunTime(once, zone) })
     : describeSchedule({ cron });
   return translate(texts.planNext, { plan, when });
 }

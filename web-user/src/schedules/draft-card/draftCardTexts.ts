@@ -1,6 +1,6 @@
 import type { TextPair } from '@qd/core/text.ts';
 
-export const DRAFT_CARD_TEXTS = {
+export const draftCardTexts = {
   expired: {
     zh: '定时任务草稿已过期作废，没有创建',
     en: 'The schedule draft expired — nothing was scheduled',

@@ -2,7 +2,7 @@ import { useState, type ReactNode } from 'react';
 import { useT } from '#kit/text/useT.ts';
 import { Chevron, Switch } from '#kit/ui/index.ts';
 import { NOTIFY_OPTIONS, type NotifyMode } from '../choices.ts';
-import { SCHEDULE_TEXTS as texts } from '../scheduleTexts.ts';
+import { scheduleTexts as texts } from '../scheduleTexts.ts';
 import { FormRow, SelectRow } from './FormRow.tsx';
 import type { ScheduleFormState } from './formState.ts';
 

@@ -13,7 +13,7 @@ import {
   type RepeatRule,
   type TaskKind,
 } from '../repeatRule.ts';
-import { SCHEDULE_TEXTS as texts } from '../scheduleTexts.ts';
+import { scheduleTexts as texts } from '../scheduleTexts.ts';
 import { upcomingDateOptions } from '../scheduleTimes.ts';
 import { SelectRow } from './FormRow.tsx';
 

@@ -10,7 +10,7 @@ import { useT } from '#kit/text/useT.ts';
 import { Banner, Button, Dialog, DialogActions } from '#kit/ui/index.ts';
 import type { NewTaskChoice } from '#models/model-choice/index.ts';
 import { validateScheduleRequest } from '../scheduleChecks.ts';
-import { SCHEDULE_TEXTS as texts } from '../scheduleTexts.ts';
+import { scheduleTexts as texts } from '../scheduleTexts.ts';
 import { AdvancedRows } from './AdvancedRows.tsx';
 import './form.css';
 import { SelectRow } from './FormRow.tsx';

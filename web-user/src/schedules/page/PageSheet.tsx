@@ -5,7 +5,7 @@ import { uiErrorText } from '#app/services/errorText.ts';
 import { useT } from '#kit/text/useT.ts';
 import { ConfirmDialog } from '#kit/ui/index.ts';
 import { ScheduleForm, type ScheduleFormDraft } from '../form/index.ts';
-import { SCHEDULE_TEXTS as texts } from '../scheduleTexts.ts';
+import { scheduleTexts as texts } from '../scheduleTexts.ts';
 import type { SchedulesHost } from './SchedulesRoute.tsx';
 
 /** What lies over the page. */

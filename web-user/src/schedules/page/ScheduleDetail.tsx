@@ -15,7 +15,7 @@ import { effortLevels, isEffortLevel, ModelName } from '#models/model-choice/ind
 import { notifyModeLabel, sessionModeLabel } from '../choices.ts';
 import { isRunActive } from '../runs.ts';
 import { describeSchedule, runTimeInZone } from '../scheduleTimes.ts';
-import { SCHEDULE_TEXTS as texts } from '../scheduleTexts.ts';
+import { scheduleTexts as texts } from '../scheduleTexts.ts';
 import { isEndedTask } from '../taskLists.ts';
 import { busyPolicyText, isRenewableTimer, timerStopsText } from '../timerTexts.ts';
 import { zoneMismatchNotice } from '../zones.ts';

@@ -6,7 +6,7 @@ import { useLang, useT } from '#kit/text/useT.ts';
 import { Button, Icon } from '#kit/ui/index.ts';
 import { isRunActive, pickLatestRun } from '../runs.ts';
 import { describeSchedule, formatRunTime } from '../scheduleTimes.ts';
-import { SCHEDULE_TEXTS as texts } from '../scheduleTexts.ts';
+import { scheduleTexts as texts } from '../scheduleTexts.ts';
 import { groupScheduleTasks, isEndedTask } from '../taskLists.ts';
 import { isExpiredTimer, timerStopsText } from '../timerTexts.ts';
 import { BoundSessionLink } from './SessionLinks.tsx';

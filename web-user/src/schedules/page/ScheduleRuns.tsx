@@ -19,7 +19,7 @@ import {
 } from '#kit/ui/index.ts';
 import { isRunActive, runStatusText, withRunError } from '../runs.ts';
 import { formatRunTime } from '../scheduleTimes.ts';
-import { SCHEDULE_TEXTS as texts } from '../scheduleTexts.ts';
+import { scheduleTexts as texts } from '../scheduleTexts.ts';
 import { useRunErrors } from './runErrors.ts';
 import { useRefresh } from './useRefresh.ts';
 

@@ -13,7 +13,7 @@ import {
   useWideLayout,
 } from '#kit/ui/index.ts';
 import { isRunActive, pickLatestRun } from '../runs.ts';
-import { SCHEDULE_TEXTS as texts } from '../scheduleTexts.ts';
+import { scheduleTexts as texts } from '../scheduleTexts.ts';
 import { createdToastText, toggledToastText } from '../taskTexts.ts';
 import { isExpiredTimer, skipsServerCheck } from '../timerTexts.ts';
 import { PageSheet, type SheetState } from './PageSheet.tsx';

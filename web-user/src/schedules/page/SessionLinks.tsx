@@ -6,7 +6,7 @@ import { useShownTitle } from '#app/sessions/index.ts';
 import { useAnySession } from '#app/shell/index.ts';
 import { useT } from '#kit/text/useT.ts';
 import { useInterval } from '#kit/ui/index.ts';
-import { SCHEDULE_TEXTS } from '../scheduleTexts.ts';
+import { scheduleTexts } from '../scheduleTexts.ts';
 
 const texts = {
   sourceDeleted: { zh: '来源任务已删除', en: 'Source chat deleted' },
@@ -19,7 +19,7 @@ const RETRY_MS = 15_000;
 export function ScheduleSourceLink({ sessionId }: { sessionId: string }) {
   const t = useT();
   const session = useLinkedSession(sessionId);
-  const fromChat = t(SCHEDULE_TEXTS.fromChat);
+  const fromChat = t(scheduleTexts.fromChat);
   if (session === 'unknown') return fromChat;
   return (
     <span>

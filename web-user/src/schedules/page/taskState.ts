@@ -4,7 +4,7 @@ import type { TextPair } from '@qd/core/text.ts';
 import { commonWords } from '#kit/text/commonWords.ts';
 import { translate } from '#kit/text/language.ts';
 import { isRunActive } from '../runs.ts';
-import { SCHEDULE_TEXTS as texts } from '../scheduleTexts.ts';
+import { scheduleTexts as texts } from '../scheduleTexts.ts';
 import { isEndedTask } from '../taskLists.ts';
 import { isExpiredTimer } from '../timerTexts.ts';
 import type { SchedulesHost } from './SchedulesRoute.tsx';

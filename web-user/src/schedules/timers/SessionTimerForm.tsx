@@ -1,5 +1,5 @@
 import type { NewTimerForm } from '@qd/core/domain/timers/sessionTimers.ts';
-import { SESSION_TIMER_PANEL_MSG as texts } from '@qd/core/domain/timers/sessionTimerTexts.ts';
+import { sessionTimerPanelTexts as texts } from '@qd/core/domain/timers/sessionTimerTexts.ts';
 import { useId, useState, type FormEvent, type KeyboardEvent } from 'react';
 import { isComposing } from '#kit/text/composing.ts';
 import { useT } from '#kit/text/useT.ts';

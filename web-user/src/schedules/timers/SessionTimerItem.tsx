@@ -6,7 +6,7 @@ import {
   sessionTimerState,
   timerOnBusy,
 } from '@qd/core/domain/timers/sessionTimers.ts';
-import { SESSION_TIMER_PANEL_MSG as texts } from '@qd/core/domain/timers/sessionTimerTexts.ts';
+import { sessionTimerPanelTexts as texts } from '@qd/core/domain/timers/sessionTimerTexts.ts';
 import { currentLang } from '#kit/text/language.ts';
 import { useT } from '#kit/text/useT.ts';
 import { AnyText, Badge, classNames, disabledClickProps, Spinner } from '#kit/ui/index.ts';

@@ -1,5 +1,5 @@
 import { enabledTimers } from '@qd/core/domain/timers/sessionTimers.ts';
-import { SESSION_TIMER_PANEL_MSG as texts } from '@qd/core/domain/timers/sessionTimerTexts.ts';
+import { sessionTimerPanelTexts as texts } from '@qd/core/domain/timers/sessionTimerTexts.ts';
 import { useEffect, useRef, useState, type RefObject } from 'react';
 import { useT } from '#kit/text/useT.ts';
 import { classNames, Icon, Popover, useLatest } from '#kit/ui/index.ts';

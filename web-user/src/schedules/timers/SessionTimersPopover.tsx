@@ -1,6 +1,6 @@
 import type { ScheduleTask } from '@qd/contracts/schedule.ts';
 import type { NewTimerForm } from '@qd/core/domain/timers/sessionTimers.ts';
-import { SESSION_TIMER_PANEL_MSG as texts } from '@qd/core/domain/timers/sessionTimerTexts.ts';
+import { sessionTimerPanelTexts as texts } from '@qd/core/domain/timers/sessionTimerTexts.ts';
 import { useRef, useState } from 'react';
 import { useT } from '#kit/text/useT.ts';
 import {

@@ -6,7 +6,7 @@ import {
   timerRenewalRequest,
   type NewTimerForm,
 } from '@qd/core/domain/timers/sessionTimers.ts';
-import { SESSION_TIMER_PANEL_MSG as texts } from '@qd/core/domain/timers/sessionTimerTexts.ts';
+import { sessionTimerPanelTexts as texts } from '@qd/core/domain/timers/sessionTimerTexts.ts';
 import type { TextPair } from '@qd/core/text.ts';
 import { useEffect, useMemo, useRef } from 'react';
 import { useAppServices } from '#app/AppServicesProvider.tsx';

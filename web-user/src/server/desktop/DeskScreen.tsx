@@ -5,8 +5,8 @@ import { useStore } from '#app/useStore.ts';
 import { commonWords } from '#kit/text/commonWords.ts';
 import { useT } from '#kit/text/useT.ts';
 import { Button, classNames, Icon, IconButton, Spinner, type IconName } from '#kit/ui/index.ts';
-import { computerTexts as texts } from '../computerTexts.ts';
-import { DeskFrameGate, useComputerDesk, type Desk } from '../desk/index.ts';
+import { serverTexts as texts } from '../serverTexts.ts';
+import { DeskFrameGate, useDesktopServer, type Desk } from '../desktop-connection/index.ts';
 import './desktop.css';
 import { isComingUp } from './deskStates.ts';
 
@@ -61,7 +61,7 @@ export function DeskScreen({ desk, onSubscribe, onExpand, sessionId }: DeskScree
 
 function NoServer({ onSubscribe }: Pick<DeskScreenProps, 'onSubscribe'>) {
   const t = useT();
-  const { hasEnv, envLabel } = useComputerDesk();
+  const { hasEnv, envLabel } = useDesktopServer();
   if (hasEnv) {
     return (
       <Placeholder icon="cloud" title={t(texts.serverUnavailable)}>

@@ -1,7 +1,7 @@
 import { commonWords } from '#kit/text/commonWords.ts';
 import { useT } from '#kit/text/useT.ts';
 import { classNames, IconButton } from '#kit/ui/index.ts';
-import type { Desk } from '../desk/index.ts';
+import type { Desk } from '../desktop-connection/index.ts';
 import { isLive, statusText } from './deskStates.ts';
 
 export interface DeskStatusBarProps {

@@ -7,7 +7,7 @@ import { AppServicesProvider } from '#app/AppServicesProvider.tsx';
 import { PlatformProvider } from '#app/platform/PlatformProvider.tsx';
 import { ServicesProvider } from '#app/services/ServicesProvider.tsx';
 import { setLanguage } from '#kit/text/language.ts';
-import { ComputerDeskProvider, type ComputerDesk } from '../desk/index.ts';
+import { DesktopServerProvider, type DesktopServer } from '../desktop-connection/index.ts';
 import { startFakeSessionApp } from '#testing/fakeSessionApp.ts';
 import { DesktopCard } from './DesktopCard.tsx';
 
@@ -20,7 +20,7 @@ beforeEach(async () => {
   };
 });
 
-const server: ComputerDesk = {
+const server: DesktopServer = {
   ...{ workspaceId: 'w1', region: 'sg', hasEnv: true, ready: true },
   ...{ requireVm: () => true, openSession: () => {}, manage: () => {} },
 };
@@ -41,9 +41,9 @@ async function showCard(
     <PlatformProvider platform={app.platform}>
       <AppServicesProvider value={app}>
         <ServicesProvider services={services}>
-          <ComputerDeskProvider value={server}>
+          <DesktopServerProvider value={server}>
             <DesktopCard blocked={blocked}>A server</DesktopCard>
-          </ComputerDeskProvider>
+          </DesktopServerProvider>
         </ServicesProvider>
       </AppServicesProvider>
     </PlatformProvider>,

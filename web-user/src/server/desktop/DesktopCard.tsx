@@ -2,8 +2,8 @@ import { useState, type ReactNode } from 'react';
 import { commonWords } from '#kit/text/commonWords.ts';
 import { useT } from '#kit/text/useT.ts';
 import { Button, disabledClickProps, Icon } from '#kit/ui/index.ts';
-import { computerTexts as texts } from '../computerTexts.ts';
-import { useComputerDesk, useDesktop } from '../desk/index.ts';
+import { serverTexts as texts } from '../serverTexts.ts';
+import { useDesktopServer, useDesktop } from '../desktop-connection/index.ts';
 import './desktop.css';
 import { DesktopFullView } from './DesktopFullView.tsx';
 import { useDesktopReadiness, useDesktopSnapshot } from './useDesktopPreview.ts';
@@ -20,7 +20,7 @@ export interface DesktopCardProps {
 /** What is on the desktop right now, and the way to it. */
 export function DesktopCard({ children, extra, blocked }: DesktopCardProps) {
   const t = useT();
-  const { hasEnv, ready, requireVm } = useComputerDesk();
+  const { hasEnv, ready, requireVm } = useDesktopServer();
   const [isOpen, setIsOpen] = useState(false);
   const desk = useDesktop(isOpen);
   const snapshot = useDesktopSnapshot(ready);

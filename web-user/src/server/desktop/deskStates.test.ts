@@ -1,6 +1,6 @@
 import { formatMessage, type TextTemplate, type TextValues } from '@qd/core/text.ts';
 import { expect, it } from 'vitest';
-import type { Desk } from '../desk/index.ts';
+import type { Desk } from '../desktop-connection/index.ts';
 import { controlSummary, formatControlTime, statusText } from './deskStates.ts';
 
 const t = (pair: TextTemplate, values?: TextValues) => formatMessage(pair, 'en', values);

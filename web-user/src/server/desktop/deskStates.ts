@@ -1,7 +1,7 @@
 import type { DesktopStatus } from '@qd/contracts/desktop.ts';
 import type { Translate } from '#kit/text/useT.ts';
-import { computerTexts as texts } from '../computerTexts.ts';
-import type { Desk } from '../desk/index.ts';
+import { serverTexts as texts } from '../serverTexts.ts';
+import type { Desk } from '../desktop-connection/index.ts';
 
 /** The picture moves. */
 export function isLive({ phase, starting, conn }: Desk): boolean {

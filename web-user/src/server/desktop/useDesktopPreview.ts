@@ -2,7 +2,11 @@ import type { DesktopSnapshot, DesktopStatus } from '@qd/contracts/desktop.ts';
 import { useEffect, useState } from 'react';
 import { useServices } from '#app/services/ServicesProvider.tsx';
 import { useAsyncData } from '#app/useAsyncData.ts';
-import { isRuntimeOutdated, upstreamRetrySeconds, useComputerDesk } from '../desk/index.ts';
+import {
+  isRuntimeOutdated,
+  upstreamRetrySeconds,
+  useDesktopServer,
+} from '../desktop-connection/index.ts';
 
 const SNAPSHOT_POLL_MS = 15_000;
 const SNAPSHOT_WIDTH = 480;
@@ -14,7 +18,7 @@ export type Snapshot =
 /** What is on the desktop, every few seconds. Nobody asks for pictures while the page is hidden. */
 export function useDesktopSnapshot(enabled: boolean): Snapshot {
   const { call } = useServices();
-  const { workspaceId } = useComputerDesk();
+  const { workspaceId } = useDesktopServer();
   const [snapshot, setSnapshot] = useState<Snapshot>({ phase: 'loading' });
 
   useEffect(() => {
@@ -72,7 +76,7 @@ interface NextStep {
 /** The desktop's state as it was when the cloud server was first seen running. */
 export function useDesktopReadiness(enabled: boolean): DesktopStatus['state'] | undefined {
   const { call } = useServices();
-  const { workspaceId } = useComputerDesk();
+  const { workspaceId } = useDesktopServer();
   const { data } = useAsyncData(async () => {
     if (!enabled) return undefined;
     const params = { workspace_id: workspaceId };

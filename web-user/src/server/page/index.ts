@@ -1,3 +1,3 @@
 // The cloud server: its page, and its desktop wherever it is shown.
 
-export { computerFeature } from './computerFeature.tsx';
+export { serverFeature } from './serverFeature.tsx';

@@ -6,7 +6,7 @@ import { localeOf } from '@qd/core/language.ts';
 import type { Language } from '@qd/core/text.ts';
 import { isStripeSubscription, plusStateOf } from '#account/plus/index.ts';
 import { currentLang, translate } from '#kit/text/language.ts';
-import { computerTexts as texts } from '../computerTexts.ts';
+import { serverTexts as texts } from '../serverTexts.ts';
 
 // What the cloud server has and costs, in words.
 

@@ -5,7 +5,7 @@ import { Button, Dialog, Icon, useInterval } from '#kit/ui/index.ts';
 import { isChanging, useWorkspace } from '#app/workspace/index.ts';
 import { provisionState } from './provisionState.ts';
 
-const PROVISION_TEXT = {
+const provisionTexts = {
   settingUp: { zh: '正在开通你的云主机', en: 'Setting up your cloud server' },
   settingUpText: {
     zh: '通常需要几分钟，就绪后会自动继续刚才的操作。',
@@ -40,12 +40,12 @@ function ProvisionSheet({ onClose }: { onClose: () => void }) {
   // While the service is at work on the server, the workspace looks by itself, and more often.
   useInterval(reloadEnv, RELOAD_MS, !ready && !isChanging(env));
 
-  const reason = env?.failure_reason ? t(PROVISION_TEXT.reasonSep) + env.failure_reason : '';
+  const reason = env?.failure_reason ? t(provisionTexts.reasonSep) + env.failure_reason : '';
   const [title, desc] = failed
-    ? [t(PROVISION_TEXT.failedTitle), t(PROVISION_TEXT.failedText, { reason })]
+    ? [t(provisionTexts.failedTitle), t(provisionTexts.failedText, { reason })]
     : restoring
-      ? [t(PROVISION_TEXT.restoring), t(PROVISION_TEXT.restoringText)]
-      : [t(PROVISION_TEXT.settingUp), t(PROVISION_TEXT.settingUpText)];
+      ? [t(provisionTexts.restoring), t(provisionTexts.restoringText)]
+      : [t(provisionTexts.settingUp), t(provisionTexts.settingUpText)];
   return (
     <Dialog
       title={title}

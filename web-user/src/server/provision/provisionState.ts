@@ -2,7 +2,7 @@ import type { Environment } from '@qd/contracts/workspace.ts';
 import type { TextPair } from '@qd/core/text.ts';
 import { translate } from '#kit/text/language.ts';
 
-const PROVISION_STEP_TEXT = {
+const provisionStepTexts = {
   paid: { zh: '已支付', en: 'Paid' },
   paidHint: {
     zh: '开发期支付为桩，视为已支付',
@@ -54,7 +54,7 @@ export function provisionState(
   env: Environment | null | undefined,
   phase = env?.provision_phase,
 ): ProvisionState {
-  const t = (key: keyof typeof PROVISION_STEP_TEXT) => translate(PROVISION_STEP_TEXT[key]);
+  const t = (key: keyof typeof provisionStepTexts) => translate(provisionStepTexts[key]);
   const state = env ? effectiveState(env) : 'deleted';
 
   switch (state) {
@@ -101,7 +101,7 @@ function describe(
   init: StepState = 'pending',
   ready: StepState = 'pending',
 ): ProvisionState {
-  const paid: StepState = ['done', translate(PROVISION_STEP_TEXT.paidHint)];
+  const paid: StepState = ['done', translate(provisionStepTexts.paidHint)];
   const steps = Object.entries({ paid, machine, init, ready }) as [
     ProvisionStep['key'],
     StepState,
@@ -113,7 +113,7 @@ function describe(
     restoring: flag === 'restoring',
     steps: steps.map(([key, step]) => {
       const [state, hint] = typeof step === 'string' ? [step] : step;
-      return { key, label: translate(PROVISION_STEP_TEXT[key]), state, hint };
+      return { key, label: translate(provisionStepTexts[key]), state, hint };
     }),
   };
 }

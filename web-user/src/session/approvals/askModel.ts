@@ -2,7 +2,7 @@ import type { ApprovalPayload, ApprovalQuestion } from '@qd/contracts/approval.t
 import type { TextPair } from '@qd/core/text.ts';
 import type { Translate } from '#kit/text/useT.ts';
 import type { ApprovalChoice } from './answers/index.ts';
-import { APPROVAL_CARD_MSG as texts } from './cardTexts.ts';
+import { approvalCardTexts as texts } from './cardTexts.ts';
 import { localDevicePrompt } from './localDeviceTools.ts';
 
 // How a permission and a question are asked. The dock and the form in the timeline draw the same

@@ -2,7 +2,7 @@ import type { TextTemplate } from '@qd/core/text.ts';
 import { requestTexts } from '#app/requests/index.ts';
 
 /** What the cards of requests say, wherever they stand. */
-export const APPROVAL_CARD_MSG = {
+export const approvalCardTexts = {
   ...requestTexts,
 
   // Names of cards

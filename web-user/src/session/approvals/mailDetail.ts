@@ -1,5 +1,5 @@
 import type { TextPair } from '@qd/core/text.ts';
-import { APPROVAL_CARD_MSG as texts } from './cardTexts.ts';
+import { approvalCardTexts as texts } from './cardTexts.ts';
 
 /** An e-mail that waits for the user's consent, as its card shows it. */
 export interface MailDetail {

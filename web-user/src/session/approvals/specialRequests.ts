@@ -3,7 +3,7 @@ import type { ApprovalActor } from '@qd/core/domain/notices/approvalRecord.ts';
 import type { LocalAnswer } from '@qd/core/domain/fold/timelineItem.ts';
 import type { TextPair } from '@qd/core/text.ts';
 import type { Translate } from '#kit/text/useT.ts';
-import { APPROVAL_CARD_MSG as texts } from './cardTexts.ts';
+import { approvalCardTexts as texts } from './cardTexts.ts';
 
 // What requests for a secret and for a sensitive place say, open and finished.
 
@@ -65,7 +65,7 @@ export function secondsLeft(
 
 export type SensitiveResult = 'allow' | 'deny' | 'expired';
 
-export const SENSITIVE_RESULT_MSG: Readonly<Record<SensitiveResult, TextPair>> = {
+export const sensitiveResultTexts: Readonly<Record<SensitiveResult, TextPair>> = {
   allow: texts.sensAllowed,
   deny: texts.sensDenied,
   expired: texts.sensExpired,

@@ -7,7 +7,7 @@ import {
 } from '#account/cloud-admin/index.ts';
 import { PlanGuideCard } from '#account/plan-guide/index.ts';
 import type { HeldThread } from '#app/heldThreads.ts';
-import { NOTICE_TEXTS, NoticeRegion, useErrorNotice } from '#app/notices/index.ts';
+import { noticeTexts, NoticeRegion, useErrorNotice } from '#app/notices/index.ts';
 import { useHold } from '#app/requests/index.ts';
 import { usePendingNew, type PendingNewTask } from '#app/shell/index.ts';
 import { isChanging, useWorkspace } from '#app/workspace/index.ts';
@@ -157,7 +157,7 @@ function useHeldResumption(
 
 function useSourceNotice(scope: string, isUnavailable: boolean): void {
   const t = useT();
-  const message = t(NOTICE_TEXTS.sourceUnavailable);
+  const message = t(noticeTexts.sourceUnavailable);
   useErrorNotice(
     scope,
     isUnavailable ? { source: 'send', code: 'source_unavailable', message } : null,

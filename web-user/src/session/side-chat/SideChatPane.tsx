@@ -7,7 +7,7 @@ import './sideChat.css';
 import { SideChatComposer } from './SideChatComposer.tsx';
 import { SideChatStatus } from './SideChatStatus.tsx';
 import type { SideChatState, SideChatStore } from './sideChatStore.ts';
-import { SIDE_CHAT_MSG as texts, sideChatPolicyLabel } from './sideChatTexts.ts';
+import { sideChatTexts as texts, sideChatPolicyLabel } from './sideChatTexts.ts';
 import { isLocalTurn, isSideChatTurnActive } from './sideChatTurns.ts';
 import { SideChatTurnView } from './SideChatTurnView.tsx';
 import { useFocusOnceOpen } from './useFocusOnceOpen.ts';

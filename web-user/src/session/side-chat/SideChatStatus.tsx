@@ -3,7 +3,7 @@ import { commonWords } from '#kit/text/commonWords.ts';
 import { useLang, useT } from '#kit/text/useT.ts';
 import { Button, Shimmer } from '#kit/ui/index.ts';
 import type { SideChatState } from './sideChatStore.ts';
-import { SIDE_CHAT_MSG as texts, sideChatTurnErrorText } from './sideChatTexts.ts';
+import { sideChatTexts as texts, sideChatTurnErrorText } from './sideChatTexts.ts';
 import { isSideChatTurnActive } from './sideChatTurns.ts';
 
 export interface SideChatStatusProps {

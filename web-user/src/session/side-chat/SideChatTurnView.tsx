@@ -2,7 +2,7 @@ import { memo } from 'react';
 import { useT } from '#kit/text/useT.ts';
 import { AnyText, Badge, Icon, type IconName } from '#kit/ui/index.ts';
 import { PreviewLinkCards } from '#panel/preview-links/index.ts';
-import { SIDE_CHAT_MSG as texts } from './sideChatTexts.ts';
+import { sideChatTexts as texts } from './sideChatTexts.ts';
 import { sideChatTurnSteps, type SideChatToolStep, type SideChatTurn } from './sideChatTurns.ts';
 
 /** A question and its answer. Drawn again only when they change. */

@@ -8,7 +8,7 @@ import { createListeners } from '@qd/core/listeners.ts';
 import * as fc from 'fast-check';
 import { expect, it, vi } from 'vitest';
 import { createSideChatStore, type SideChatAdapter } from './sideChatStore.ts';
-import { SIDE_CHAT_MSG } from './sideChatTexts.ts';
+import { sideChatTexts } from './sideChatTexts.ts';
 
 type Answers = Record<string, (body: Record<string, unknown>) => unknown>;
 
@@ -183,7 +183,7 @@ it('says that another answer is in the way only until the service takes a messag
   });
   await store.open('s1');
   await store.send('s1', 'And then?');
-  expect(current().error).toBe(SIDE_CHAT_MSG.busy);
+  expect(current().error).toBe(sideChatTexts.busy);
   await store.retry('s1', 't1');
   expect(current()).toMatchObject({ error: undefined, turns: [{ state: 'completed' }] });
 });

@@ -11,7 +11,7 @@ import type { TextPair } from '@qd/core/text.ts';
 import type { AppServices } from '#app/appServices.ts';
 import { translate } from '#kit/text/language.ts';
 import { coalesceRuns } from '../conversation/retry.ts';
-import { SIDE_CHAT_MSG, sideChatOpenErrorText, sideChatSendErrorText } from './sideChatTexts.ts';
+import { sideChatTexts, sideChatOpenErrorText, sideChatSendErrorText } from './sideChatTexts.ts';
 import {
   acceptedTurn,
   advanceSideChatCursor,
@@ -202,7 +202,7 @@ export function createSideChatStore(adapter: SideChatAdapter): SideChatStore {
         patch(sessionId, {
           turns: turns.filter((turn) => !isSent(turn)),
           sending: false,
-          ...(isBusy ? { error: SIDE_CHAT_MSG.busy } : { status: 'expired' }),
+          ...(isBusy ? { error: sideChatTexts.busy } : { status: 'expired' }),
         });
         return false;
       }

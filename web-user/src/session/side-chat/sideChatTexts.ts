@@ -6,7 +6,7 @@ import { errorTextPair } from '#app/services/errorText.ts';
 import { commonWords } from '#kit/text/commonWords.ts';
 import type { Translate } from '#kit/text/useT.ts';
 
-export const SIDE_CHAT_MSG = {
+export const sideChatTexts = {
   // The pane
   paneLabel: { zh: '临时侧聊', en: 'Temporary side chat' },
   title: { zh: '侧聊', en: 'Side chat' },
@@ -72,7 +72,7 @@ export const SIDE_CHAT_MSG = {
 } satisfies Record<string, TextPair>;
 
 /** Why a reply failed, by the service's code. */
-const REPLY_ERRORS = {
+const replyErrorTexts = {
   auth_failed: {
     zh: '模型凭据无效或已失效，请到设置里检查',
     en: 'Model credentials are invalid or expired. Check them in Settings',
@@ -105,24 +105,26 @@ export function sideChatTurnErrorText(
   { error_message, error_code }: Pick<SideChatTurn, 'error_message' | 'error_code'>,
   t: Translate,
 ): string {
-  return error_message || t(lookUp<TextPair>(REPLY_ERRORS, error_code) ?? REPLY_ERRORS.internal);
+  return (
+    error_message || t(lookUp<TextPair>(replyErrorTexts, error_code) ?? replyErrorTexts.internal)
+  );
 }
 
 const OPEN_REFUSALS: Readonly<Record<string, TextPair>> = {
-  side_chat_unsupported: SIDE_CHAT_MSG.openUnsupported,
-  runtime_outdated: SIDE_CHAT_MSG.openOutdated,
-  side_chat_limit: SIDE_CHAT_MSG.openLimit,
+  side_chat_unsupported: sideChatTexts.openUnsupported,
+  runtime_outdated: sideChatTexts.openOutdated,
+  side_chat_limit: sideChatTexts.openLimit,
 };
 
 export function sideChatOpenErrorText(error: unknown): TextPair {
   const refusal = lookUp(OPEN_REFUSALS, refusalReason(error));
   if (refusal) return refusal;
-  if (isApiErrorCode(error, 'ENV_NOT_READY')) return SIDE_CHAT_MSG.openEnvNotReady;
-  return formatPair(SIDE_CHAT_MSG.openFailed, { reason: reasonText(error) });
+  if (isApiErrorCode(error, 'ENV_NOT_READY')) return sideChatTexts.openEnvNotReady;
+  return formatPair(sideChatTexts.openFailed, { reason: reasonText(error) });
 }
 
 export function sideChatSendErrorText(error: unknown): TextPair {
-  return formatPair(SIDE_CHAT_MSG.sendFailed, { reason: reasonText(error) });
+  return formatPair(sideChatTexts.sendFailed, { reason: reasonText(error) });
 }
 
 function reasonText(error: unknown): TextPair {
@@ -133,7 +135,7 @@ function reasonText(error: unknown): TextPair {
 
 /** What the side chat may do, in short and in full. */
 export function sideChatPolicyLabel({ tool_policy }: Pick<SideChat, 'tool_policy'>) {
-  const { readOnlyShort, readOnlyLong, chatOnlyShort, chatOnlyLong } = SIDE_CHAT_MSG;
+  const { readOnlyShort, readOnlyLong, chatOnlyShort, chatOnlyLong } = sideChatTexts;
   return tool_policy === 'read_only'
     ? { short: readOnlyShort, long: readOnlyLong }
     : { short: chatOnlyShort, long: chatOnlyLong };

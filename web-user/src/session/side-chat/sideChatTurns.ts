@@ -4,7 +4,7 @@ import type {
   SideChatTurn as SentTurn,
 } from '@qd/contracts/sideChat.ts';
 import { translate } from '#kit/text/language.ts';
-import { SIDE_CHAT_MSG } from './sideChatTexts.ts';
+import { sideChatTexts } from './sideChatTexts.ts';
 
 // How the service's events become the turns of a side chat. They may be late, doubled, in the wrong
 // order or missing. Whatever they were, a turn ends with the service's own text.
@@ -124,7 +124,7 @@ export function applySideChatEvent(given: SideChatTurn, event: SideChatEvent): S
 
 function toolStep({ tool_name, tool_summary, tool_denied }: SideChatEvent): SideChatToolStep {
   return {
-    summary: tool_summary || tool_name || translate(SIDE_CHAT_MSG.toolCall),
+    summary: tool_summary || tool_name || translate(sideChatTexts.toolCall),
     ...(tool_name && { name: tool_name }),
     ...(tool_denied && { denied: true }),
   };

@@ -2,7 +2,7 @@ import { lookUp } from '@qd/core/lookUp.ts';
 import type { TextPair } from '@qd/core/text.ts';
 
 /** Why an authorization failed, by the reason that it came back with. Another sentence may follow. */
-const CONNECTOR_FAILURE_TEXTS = {
+const connectorFailureTexts = {
   access_denied: { zh: '你在授权页取消了授权。', en: 'You cancelled on the authorization page.' },
   denied: { zh: '对方服务拒绝了这次授权。', en: 'The service declined this authorization.' },
   missing_code: {
@@ -54,5 +54,5 @@ const CONNECTOR_FAILURE_TEXTS = {
 } satisfies Record<string, TextPair>;
 
 export function connectorFailure(reason: string): TextPair {
-  return lookUp(CONNECTOR_FAILURE_TEXTS, reason) ?? CONNECTOR_FAILURE_TEXTS.internal;
+  return lookUp(connectorFailureTexts, reason) ?? connectorFailureTexts.internal;
 }

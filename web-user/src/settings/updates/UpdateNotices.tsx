@@ -3,7 +3,7 @@ import { useT } from '#kit/text/useT.ts';
 import { Button, Dialog, DialogActions, Icon, useLatest, useToast } from '#kit/ui/index.ts';
 import { useUpdateController } from './updateAccess.ts';
 import type { UpdateController, UpdateSnapshot } from './updateController.ts';
-import { UPDATE_SECTION_TEXT as texts, UPDATE_TEXT } from './updateTexts.ts';
+import { updateSectionTexts as texts, updateTexts } from './updateTexts.ts';
 
 /** Says what becomes of updates, and asks before the app restarts. */
 export function UpdateNotices({ children }: { children: ReactNode }) {
@@ -34,7 +34,7 @@ function RestartDialog({ ctl, snap }: { ctl: UpdateController; snap: UpdateSnaps
       footer={
         <DialogActions cancelText={t(texts.later)} onCancel={ctl.closePrompt}>
           <Button variant="primary" onClick={() => void ctl.restart()}>
-            {t(localBusy ? UPDATE_TEXT.waiting : texts.restartNow)}
+            {t(localBusy ? updateTexts.waiting : texts.restartNow)}
           </Button>
         </DialogActions>
       }

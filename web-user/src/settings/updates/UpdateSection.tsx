@@ -9,7 +9,7 @@ import { useUpdateController } from './updateAccess.ts';
 import type { UpdateController, UpdateSnapshot } from './updateController.ts';
 import { areUpdatesAutomatic, isWaitingForTasks } from './updateRules.ts';
 import './updates.css';
-import { UPDATE_SECTION_TEXT as texts } from './updateTexts.ts';
+import { updateSectionTexts as texts } from './updateTexts.ts';
 import { updateStatusText } from './updateWords.ts';
 import { useVersionLabel } from './useVersionLabel.ts';
 

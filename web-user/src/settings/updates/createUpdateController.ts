@@ -15,7 +15,7 @@ import {
   updateNotice,
   withStatus,
 } from './updateRules.ts';
-import { UPDATE_SECTION_TEXT as texts } from './updateTexts.ts';
+import { updateSectionTexts as texts } from './updateTexts.ts';
 import { isNewerVersion } from './versions.ts';
 
 /** Under it, in the area `prefs`, stands which version ran last. */

@@ -1,7 +1,7 @@
 import type { SystemPrefs, UpdateStatus } from '@qd/core/ipc/records.ts';
 import { translate } from '#kit/text/language.ts';
 import type { UpdateNotice, UpdateSnapshot } from './updateController.ts';
-import { UPDATE_SECTION_TEXT as texts, UPDATE_TEXT } from './updateTexts.ts';
+import { updateSectionTexts as texts, updateTexts } from './updateTexts.ts';
 
 /** The update is installed as soon as the tasks on this computer have ended. */
 export function isWaitingForTasks(
@@ -62,7 +62,7 @@ export function updateNotice(facts: NoticeFacts): UpdateNotice | undefined {
     if (status.during === 'prepare') return sayFailed(texts.noticePrepareFailed);
     if (!isAsked) return undefined;
     return sayFailed(
-      status.during === 'download' ? texts.noticeDownloadFailed : UPDATE_TEXT.checkFailedTip,
+      status.during === 'download' ? texts.noticeDownloadFailed : updateTexts.checkFailedTip,
     );
   }
   if (!isAsked || before.state !== 'checking') return undefined;

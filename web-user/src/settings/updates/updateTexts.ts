@@ -2,7 +2,7 @@ import type { TextPair } from '@qd/core/text.ts';
 import { withBrand } from '#kit/text/brand.ts';
 
 /** The words that settings, account menu and rail share. */
-export const UPDATE_TEXT = {
+export const updateTexts = {
   check: { zh: '检查更新', en: 'Check for updates' },
   checking: { zh: '正在检查…', en: 'Checking…' },
   checkingTip: { zh: '正在检查更新', en: 'Checking for updates' },
@@ -29,7 +29,7 @@ export const UPDATE_TEXT = {
   },
 } satisfies Record<string, TextPair>;
 
-export const UPDATE_SECTION_TEXT = withBrand({
+export const updateSectionTexts = withBrand({
   updates: { zh: '更新', en: 'Updates' },
   autoCheck: { zh: '自动检查更新', en: 'Automatically check for updates' },
   autoCheckSub: {

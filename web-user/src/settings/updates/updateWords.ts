@@ -3,7 +3,7 @@ import { commonWords } from '#kit/text/commonWords.ts';
 import type { Translate } from '#kit/text/useT.ts';
 import type { IconName } from '#kit/ui/index.ts';
 import { isWaitingForTasks } from './updateRules.ts';
-import { UPDATE_SECTION_TEXT as texts, UPDATE_TEXT as words } from './updateTexts.ts';
+import { updateSectionTexts as texts, updateTexts as words } from './updateTexts.ts';
 
 // The status in the words of each place that shows it.
 

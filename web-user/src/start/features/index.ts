@@ -18,7 +18,7 @@ import { preferencesFeature } from '#app/preferences/preferencesFeature.tsx';
 import { projectsFeature } from '#projects/page/index.ts';
 import { filesFeature } from '#panel/changes/index.ts';
 import { previewLinkFeature } from '#panel/preview-links/index.ts';
-import { computerFeature } from '#server/page/index.ts';
+import { serverFeature } from '#server/page/index.ts';
 import { schedulesFeature } from '#schedules/page/index.ts';
 import { notificationsFeature } from '#settings/notifications/index.ts';
 import { settingsFeature } from '#settings/page/index.ts';
@@ -50,7 +50,7 @@ const records: Partial<Record<FeatureName, Feature>> = {
   sidechat: sideChatFeature,
   split: splitFeature,
   session: sessionFeature,
-  computer: computerFeature,
+  server: serverFeature,
   previewLink: previewLinkFeature,
   nav: navFeature,
   localimport: localImportFeature,

@@ -22,7 +22,7 @@ export const FEATURE_ORDER = [
   'sidechat',
   'split',
   'session',
-  'computer',
+  'server',
   'previewLink',
   'nav',
   'localimport',

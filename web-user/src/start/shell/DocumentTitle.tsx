@@ -9,7 +9,7 @@ import { useStore } from '#app/useStore.ts';
 import { BRAND_TEXT } from '#kit/text/brand.ts';
 import { useT } from '#kit/text/useT.ts';
 import { useUnreadCount } from '#settings/notifications/index.ts';
-import { SHELL_COMMAND_TEXT as texts } from './commands/shellCommandTexts.ts';
+import { shellCommandTexts as texts } from './commands/shellCommandTexts.ts';
 
 /** Names the page in the document's title: tabs, windows and screen readers tell pages apart by it. */
 export function DocumentTitle(): null {

@@ -7,7 +7,7 @@ import { useT } from '#kit/text/useT.ts';
 import { BrandGlyph, Icon, IconButton } from '#kit/ui/index.ts';
 import type { HasPage } from '#app/shell/index.ts';
 import { NewChatLink } from './NewChatLink.tsx';
-import { SHELL_NAV_TEXT, SIDE_ENTRIES } from './shellNav.ts';
+import { shellNavTexts, SIDE_ENTRIES } from './shellNav.ts';
 import { useDrawerSwipe } from './useDrawerSwipe.ts';
 import { useModalDrawer } from './useModalDrawer.ts';
 import type { SideDrawer } from './useSideDrawer.ts';
@@ -32,9 +32,9 @@ export function NarrowSide({ hasPage, drawer, account, children }: NarrowSidePro
 
   return (
     <>
-      <nav ref={side} className="nr-side" aria-label={t(SHELL_NAV_TEXT.sidebar)}>
+      <nav ref={side} className="nr-side" aria-label={t(shellNavTexts.sidebar)}>
         <header className="nr-hd">
-          <Link to="/" aria-label={t(SHELL_NAV_TEXT.home, { brand: BRAND_TEXT.title })}>
+          <Link to="/" aria-label={t(shellNavTexts.home, { brand: BRAND_TEXT.title })}>
             <BrandGlyph size={26} />
           </Link>
           <span className="sp" />
@@ -44,11 +44,11 @@ export function NarrowSide({ hasPage, drawer, account, children }: NarrowSidePro
           />
         </header>
         {children}
-        <nav className="nr-links" aria-label={t(SHELL_NAV_TEXT.entries)}>
+        <nav className="nr-links" aria-label={t(shellNavTexts.entries)}>
           {SIDE_ENTRIES.filter(({ to }) => hasPage(to)).map(({ id, icon, to }) => (
             <NavLink key={id} to={to}>
               <Icon name={icon} />
-              {t(SHELL_NAV_TEXT[id])}
+              {t(shellNavTexts[id])}
             </NavLink>
           ))}
         </nav>
@@ -65,7 +65,7 @@ export function NarrowSide({ hasPage, drawer, account, children }: NarrowSidePro
 
 function SidebarButton({ text, onClick }: { text: 'collapse' | 'expand'; onClick: () => void }) {
   const t = useT();
-  const label = t(SHELL_NAV_TEXT[text]);
+  const label = t(shellNavTexts[text]);
   const tip = useShortcutLabel()(label, 'sidebar');
   return <IconButton icon="sidebar" label={label} data-tip={tip} onClick={onClick} />;
 }

@@ -2,13 +2,13 @@ import { NavLink } from 'react-router';
 import { useShortcutLabel } from '#app/shortcuts/index.ts';
 import { useT } from '#kit/text/useT.ts';
 import { classNames, Icon } from '#kit/ui/index.ts';
-import { SHELL_NAV_TEXT } from './shellNav.ts';
+import { shellNavTexts } from './shellNav.ts';
 
 /** The way to a new chat while the sidebar, which has one too, is put away. */
 export function NewChatLink() {
   const t = useT();
   const withKeys = useShortcutLabel();
-  const label = t(SHELL_NAV_TEXT.newChat);
+  const label = t(shellNavTexts.newChat);
   return (
     <NavLink
       to="/"

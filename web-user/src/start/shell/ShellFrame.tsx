@@ -6,7 +6,7 @@ import { classNames } from '#kit/ui/index.ts';
 import type { HasPage } from '#app/shell/index.ts';
 import { NarrowSide } from './NarrowSide.tsx';
 import { NewChatLink } from './NewChatLink.tsx';
-import { isChatPage, RAIL_ENTRIES, SHELL_NAV_TEXT, showsSidebar } from './shellNav.ts';
+import { isChatPage, RAIL_ENTRIES, shellNavTexts, showsSidebar } from './shellNav.ts';
 import { useFocusInNewPage } from './useFocusInNewPage.ts';
 import type { SideDrawer } from './useSideDrawer.ts';
 
@@ -37,7 +37,7 @@ export function ShellFrame(props: ShellFrameProps) {
     icon,
     to,
     bottom,
-    label: t(SHELL_NAV_TEXT[id]),
+    label: t(shellNavTexts[id]),
     isActive: to === '/' ? isChatPage : undefined,
   }));
   const narrow = {

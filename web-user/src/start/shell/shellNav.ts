@@ -1,7 +1,7 @@
 import type { TextPair } from '@qd/core/text.ts';
 import type { IconName } from '#kit/ui/index.ts';
 
-export const SHELL_NAV_TEXT = {
+export const shellNavTexts = {
   newChat: { zh: '新对话', en: 'New chat' },
   cloud: { zh: '云端任务', en: 'Cloud Tasks' },
   sched: { zh: '定时任务', en: 'Scheduled' },
@@ -18,7 +18,7 @@ export const SHELL_NAV_TEXT = {
 
 /** A way from the shell to one of the main pages. */
 export interface ShellEntry {
-  id: keyof typeof SHELL_NAV_TEXT;
+  id: keyof typeof shellNavTexts;
   icon: IconName;
   to: string;
   /** Stands apart, at the bottom of the rail. */

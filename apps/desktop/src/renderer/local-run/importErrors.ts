@@ -4,7 +4,7 @@ import { formatMessage, type Language, type TextPair } from '@qd/core/text.ts';
 
 // The host's failures begin with a code, as in "BUSY: …". The user reads a text of the page's own.
 
-const ERR = {
+const errorTexts = {
   helperDown: {
     zh: '本机助手没有就绪，请稍后重试',
     en: 'The local helper isn’t ready. Try again later',
@@ -41,30 +41,34 @@ const ERR = {
 } satisfies Record<string, TextPair>;
 
 const helperTexts: Record<string, TextPair> = {
-  HELPER_UNAVAILABLE: ERR.helperDown,
-  HELPER_EXITED: ERR.helperDown,
-  HELPER_TIMEOUT: ERR.helperDown,
-  HELPER_NOT_READY: ERR.helperStuck,
+  HELPER_UNAVAILABLE: errorTexts.helperDown,
+  HELPER_EXITED: errorTexts.helperDown,
+  HELPER_TIMEOUT: errorTexts.helperDown,
+  HELPER_NOT_READY: errorTexts.helperStuck,
 };
 const prepareTexts: Record<string, TextPair> = {
   ...helperTexts,
-  TOO_LARGE: ERR.tooLarge,
-  NOT_FOUND: ERR.notFound,
-  INVALID_ARGUMENT: ERR.notFound,
-  BUSY: ERR.busy,
+  TOO_LARGE: errorTexts.tooLarge,
+  NOT_FOUND: errorTexts.notFound,
+  INVALID_ARGUMENT: errorTexts.notFound,
+  BUSY: errorTexts.busy,
 };
 /** A restart of the local execution program may help. */
 const HOST_DOWN = ['HELPER_UNAVAILABLE', 'HELPER_NOT_READY'];
 
 export function scanErrorText(error: unknown, language: Language): string {
-  return textOf(error, language, { known: helperTexts, coded: ERR.scanCode, plain: ERR.scan });
+  return textOf(error, language, {
+    known: helperTexts,
+    coded: errorTexts.scanCode,
+    plain: errorTexts.scan,
+  });
 }
 
 export function prepareErrorText(error: unknown, language: Language): string {
   return textOf(error, language, {
     known: prepareTexts,
-    coded: ERR.prepareCode,
-    plain: ERR.prepare,
+    coded: errorTexts.prepareCode,
+    plain: errorTexts.prepare,
   });
 }
 

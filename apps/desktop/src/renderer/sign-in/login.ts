@@ -7,7 +7,7 @@ import { formatMessage, type Language, type TextPair } from '@qd/core/text.ts';
 import brandIcon from '../../../../../config/brands/tolvenar/assets/mark.svg?inline';
 import { element } from '../element.ts';
 import { createFocusGuard } from './focusGuard.ts';
-import { LOGIN_COPY } from './loginCopy.ts';
+import { loginTexts } from './loginTexts.ts';
 import './login.css';
 
 export interface LoginOptions {
@@ -49,7 +49,7 @@ export function renderLogin(
   const cancel = element(
     'button',
     { type: 'button', className: 'qd-btn qd-btn--secondary qd-btn--sm' },
-    t(LOGIN_COPY.cancel),
+    t(loginTexts.cancel),
   );
 
   function legalLink(text: TextPair, url: string): HTMLAnchorElement {
@@ -64,7 +64,7 @@ export function renderLogin(
 
   function showIdle(message: string): void {
     status.textContent = message;
-    label.textContent = t(LOGIN_COPY.sso);
+    label.textContent = t(loginTexts.sso);
     signIn.disabled = false;
     // Keeps its room, so that nothing moves when it appears.
     cancel.style.visibility = 'hidden';
@@ -72,7 +72,7 @@ export function renderLogin(
 
   function showBusy(): void {
     status.textContent = '';
-    label.textContent = t(LOGIN_COPY.busy);
+    label.textContent = t(loginTexts.busy);
     signIn.disabled = true;
     cancel.style.visibility = '';
   }
@@ -111,17 +111,17 @@ export function renderLogin(
         'div',
         { className: 'gate-in gate-login' },
         element('img', { src: brandIcon, className: 'gate-mark', alt: values.product }),
-        element('h1', { className: 'gate-h' }, t(LOGIN_COPY.title)),
+        element('h1', { className: 'gate-h' }, t(loginTexts.title)),
         status,
         element('div', { className: 'gate-soc-list' }, signIn),
         cancel,
         element(
           'p',
           { className: 'gate-legal' },
-          t(LOGIN_COPY.legal.before),
-          legalLink(LOGIN_COPY.legal.terms, legalLinks.terms),
-          t(LOGIN_COPY.legal.and),
-          legalLink(LOGIN_COPY.legal.privacy, legalLinks.privacy),
+          t(loginTexts.legal.before),
+          legalLink(loginTexts.legal.terms, legalLinks.terms),
+          t(loginTexts.legal.and),
+          legalLink(loginTexts.legal.privacy, legalLinks.privacy),
         ),
       ),
     ),
@@ -136,5 +136,5 @@ export function renderLogin(
 /** The host's own words say more than the reason. */
 function failureText(result: Exclude<SignInResult, { ok: true }>, lang: Language): string {
   const message = 'message' in result ? result.message : '';
-  return message || (lookUp(LOGIN_COPY.fail, result.reason)?.[lang] ?? '');
+  return message || (lookUp(loginTexts.fail, result.reason)?.[lang] ?? '');
 }

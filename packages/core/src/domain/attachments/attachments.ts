@@ -14,7 +14,7 @@ const NEEDS_UPGRADE_MSG: TextPair = {
 };
 
 /** Why the service refused an attachment, by its reason code. */
-const ATTACHMENT_ERRORS: Readonly<Record<string, TextPair>> = {
+const attachmentErrorTexts: Readonly<Record<string, TextPair>> = {
   images_not_supported: { zh: '当前 Agent 不支持图片', en: 'This agent doesn’t support images' },
   image_download_failed: {
     zh: '图片读取失败，请重新上传',
@@ -49,7 +49,7 @@ export function attachmentErrorMsg(
   if (reason === 'capability_not_available') {
     return details?.capability === 'supports_file_attachments' ? NEEDS_UPGRADE_MSG : undefined;
   }
-  return lookUp(ATTACHMENT_ERRORS, reason);
+  return lookUp(attachmentErrorTexts, reason);
 }
 
 export function attachmentErrorText(

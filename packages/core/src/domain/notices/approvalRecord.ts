@@ -15,7 +15,7 @@ export interface ApprovalDecision {
   by?: ApprovalActor;
 }
 
-const APPROVAL_DECISION_MSGS = {
+const approvalDecisionTexts = {
   resolved: { zh: '已处理', en: 'Resolved' },
   selfAllowTask: { zh: '你允许了本任务内的同类操作', en: 'You allowed for this task' },
   selfAllow: { zh: '你允许了', en: 'You allowed' },
@@ -41,7 +41,7 @@ const APPROVAL_DECISION_MSGS = {
   answer: { zh: '已回复', en: 'Replied' },
 } as const satisfies Record<string, TextPair>;
 
-type DecisionKey = keyof typeof APPROVAL_DECISION_MSGS;
+type DecisionKey = keyof typeof approvalDecisionTexts;
 type DecisionTexts = Record<'allowTask' | 'allow' | 'deny' | 'answer', DecisionKey>;
 
 const TEXTS_BY_ACTOR: Readonly<Record<ApprovalActor, DecisionTexts>> = {
@@ -69,7 +69,7 @@ export function approvalActor(
 }
 
 export function approvalDecisionText(record: ApprovalDecision): TextPair {
-  return APPROVAL_DECISION_MSGS[decisionKey(record)];
+  return approvalDecisionTexts[decisionKey(record)];
 }
 
 /**

@@ -8,7 +8,7 @@ const PRIVATE_MODEL_URL_MSG: TextPair = {
 };
 
 const OTHER_LABEL: TextPair = { zh: '受限地址', en: 'restricted address' };
-const EGRESS_LABELS: Readonly<Record<string, TextPair>> = {
+const egressLabelTexts: Readonly<Record<string, TextPair>> = {
   metadata: { zh: '云厂商元数据', en: 'cloud metadata' },
   private: { zh: '内网', en: 'private network' },
   cgnat: { zh: '运营商级 NAT', en: 'carrier-grade NAT' },
@@ -55,7 +55,7 @@ function blockedText({ scope, targets = [], more }: EgressRecord): TextPair {
 function targetText({ addr, port, label, count }: EgressTarget, language: Language): string {
   // Brackets keep an IPv6 address apart from the port.
   const host = addr.includes(':') ? `[${addr}]` : addr;
-  const kind = (lookUp(EGRESS_LABELS, label) ?? OTHER_LABEL)[language];
+  const kind = (lookUp(egressLabelTexts, label) ?? OTHER_LABEL)[language];
   return language === 'zh'
     ? `${host}:${port}（${kind}）×${count}`
     : `${host}:${port} (${kind}) ×${count}`;

@@ -43,7 +43,7 @@ const SOURCE_LABELS: Readonly<Record<string, string>> = {
   user_api_key: 'BYOK',
   user_subscription: '订阅',
 };
-const SOURCE_LABEL_MSGS: Readonly<Record<string, TextPair>> = {
+const sourceLabelTexts: Readonly<Record<string, TextPair>> = {
   user_subscription: { zh: '订阅', en: 'Subscription' },
 };
 
@@ -68,7 +68,7 @@ const HELPER_OFFLINE_STOP_MSG: TextPair = {
   zh: '执行设备已断开，这一轮已暂停；重新连接后会自动继续',
   en: 'The device running this task disconnected. This turn is paused and continues automatically when it reconnects.',
 };
-const RUNNER_STOP_MSGS: Readonly<Record<string, TextPair>> = {
+const runnerStopTexts: Readonly<Record<string, TextPair>> = {
   runner_restarted: {
     zh: '云主机上的执行服务重启了，本轮已中断。已完成的步骤和文件都保留着，发消息可以接着继续。',
     en: 'The agent service on your cloud server restarted, so this turn stopped. Finished steps and files are kept — send a message to pick up where it left off.',
@@ -141,7 +141,7 @@ function interruptNotice(
   if (reason === 'runner_upgrade' && upgradeNoticed) return undefined;
   if (!turnOpen) return { ...notice('info', DORMANT_MSG), rn: 'dormant' };
 
-  const runnerStop = lookUp(RUNNER_STOP_MSGS, reason);
+  const runnerStop = lookUp(runnerStopTexts, reason);
   if (runnerStop) return notice('warning', runnerStop);
   return environmentNotice(reason) ?? notice('warning', RUN_INTERRUPTED_MSG);
 }
@@ -219,7 +219,7 @@ export function modelSwitchItem(record: ModelSwitchRecord): Omit<ModelSwitchItem
   const { from, to, compacted, compact_result: compactResult } = record;
   const { model, src, gid } = to;
   const reason = switchReason(record.reason);
-  const sourceMsg = lookUp(SOURCE_LABEL_MSGS, src);
+  const sourceMsg = lookUp(sourceLabelTexts, src);
 
   return {
     to: model,

@@ -31,7 +31,7 @@ export interface SpawnNote {
   summary?: string;
 }
 
-export const STATUS_CHIP_MSGS: Readonly<Record<StatusTone, TextPair>> = {
+export const statusChipTexts: Readonly<Record<StatusTone, TextPair>> = {
   run: { zh: '进行中', en: 'Running' },
   wait: { zh: '等你批准', en: 'Needs approval' },
   bad: { zh: '失败', en: 'Failed' },
@@ -68,7 +68,7 @@ export function sessionStatusChip(
 ): StatusChip | undefined {
   if (session === undefined || session.state === 'deleted') return undefined;
   const tone = statusTone(session);
-  const msg = STATUS_CHIP_MSGS[tone];
+  const msg = statusChipTexts[tone];
   return { tone, text: msg.zh, msg };
 }
 

@@ -1,7 +1,7 @@
 import type { TextPair } from '../../text.ts';
 
 /** `{name}` is the timer's name, `{why}` a reason, `{at}` a time. */
-export const SESSION_TIMER_MSG = {
+export const sessionTimerTexts = {
   entry: { zh: '会话定时', en: 'Session timer' },
   queued: { zh: '定时', en: 'Timer' },
   renew: { zh: '续期', en: 'Renew' },
@@ -62,7 +62,7 @@ export const timerReasonTexts: Readonly<Record<string, TextPair>> = {
 };
 
 /** Why a message that a timer had queued was taken out of the queue again. */
-export const FAILED_WHY: Readonly<Record<string, TextPair>> = {
+export const failedReasonTexts: Readonly<Record<string, TextPair>> = {
   queue_timeout_device_offline: {
     zh: '执行设备离线，排队超时已移出',
     en: 'the device was offline, so it timed out in the queue and was removed',
@@ -76,12 +76,12 @@ export const FAILED_WHY: Readonly<Record<string, TextPair>> = {
     en: 'it was still queued at the next scheduled time and was removed',
   },
 };
-export const FAILED_WHY_DEFAULT: TextPair = {
+export const OTHER_FAILED_REASON: TextPair = {
   zh: '排队超时已移出',
   en: 'it timed out in the queue and was removed',
 };
 
-export const PANEL_LABELS = {
+export const timerPanelTexts = {
   title: { zh: '会话定时', en: 'Session timers' },
   stopHint: {
     zh: '停止只停当前这一轮，定时继续',
@@ -130,7 +130,7 @@ export const PANEL_LABELS = {
 } satisfies Record<string, TextPair>;
 
 /** What the panel says when an action worked. */
-const PANEL_DONE = {
+const panelDoneTexts = {
   run: { zh: '已触发', en: 'Triggered' },
   toggleOn: { zh: '已启用', en: 'Turned on' },
   toggleOff: { zh: '已停用', en: 'Turned off' },
@@ -139,9 +139,9 @@ const PANEL_DONE = {
   create: { zh: '已创建定时', en: 'Timer created' },
 } satisfies Record<string, TextPair>;
 
-export const SESSION_TIMER_PANEL_MSG = {
-  ...PANEL_LABELS,
+export const sessionTimerPanelTexts = {
+  ...timerPanelTexts,
   entryCount: { zh: '会话定时：{n} 个启用中', en: 'Session timers: {n} on' },
-  done: PANEL_DONE,
+  done: panelDoneTexts,
   failed: { zh: '{what}失败：{why}', en: '{what} failed: {why}' },
 };

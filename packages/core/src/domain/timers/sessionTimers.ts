@@ -5,10 +5,10 @@ import { lookUp } from '../../lookUp.ts';
 import { formatPair, type Language, type TextPair } from '../../text.ts';
 import type { TimerEventSummary } from '../events/sessionEvent.ts';
 import {
-  FAILED_WHY,
-  FAILED_WHY_DEFAULT,
-  PANEL_LABELS,
-  SESSION_TIMER_MSG,
+  failedReasonTexts,
+  OTHER_FAILED_REASON,
+  timerPanelTexts,
+  sessionTimerTexts,
   timerReasonTexts,
 } from './sessionTimerTexts.ts';
 import type { NoticeTone } from '../fold/timelineItem.ts';
@@ -62,7 +62,7 @@ export function timerOnBusy(task: ScheduleTask): BusyPolicy {
 }
 
 export function busyPolicyLabel(policy: BusyPolicy): TextPair {
-  return policy === 'queue' ? PANEL_LABELS.busyQueue : PANEL_LABELS.busySkip;
+  return policy === 'queue' ? timerPanelTexts.busyQueue : timerPanelTexts.busySkip;
 }
 
 /** The request that renews a repeating timer. One that only its expiry turned off comes back on. */
@@ -94,7 +94,7 @@ export function buildTimerCreateRequest(
   language: Language = 'zh',
 ): UpsertScheduleRequest {
   const prompt = form.prompt.trim();
-  if (prompt === '') throw formError(PANEL_LABELS.needPrompt, language);
+  if (prompt === '') throw formError(timerPanelTexts.needPrompt, language);
 
   const request: UpsertScheduleRequest = {
     scope: 'session',
@@ -108,19 +108,19 @@ export function buildTimerCreateRequest(
   if (form.mode === 'delay') {
     const { minutes } = form;
     if (!Number.isInteger(minutes) || minutes < 1 || minutes > MAX_DELAY_MINUTES) {
-      throw formError(PANEL_LABELS.badMinutes, language);
+      throw formError(timerPanelTexts.badMinutes, language);
     }
     return { ...request, delay_seconds: minutes * 60 };
   }
 
   const cron = form.cron.trim();
-  if (cron.split(/\s+/).length !== 5) throw formError(PANEL_LABELS.needCron, language);
+  if (cron.split(/\s+/).length !== 5) throw formError(timerPanelTexts.needCron, language);
   return { ...request, cron };
 }
 
 /** The timeline's notice of what happened to a timer. */
 export function timerEventText(event: TimerEventSummary): TextPair {
-  const { ev } = SESSION_TIMER_MSG;
+  const { ev } = sessionTimerTexts;
   const name = event.name ?? '';
   const why = timerReasonText(event.reason);
 
@@ -140,7 +140,7 @@ export function timerEventText(event: TimerEventSummary): TextPair {
     case 'failed':
       return formatPair(ev.failed, {
         name,
-        why: lookUp(FAILED_WHY, event.reason) ?? FAILED_WHY_DEFAULT,
+        why: lookUp(failedReasonTexts, event.reason) ?? OTHER_FAILED_REASON,
       });
     default:
       return formatPair(ev.changed, { name });
@@ -153,7 +153,7 @@ export function timerEventTone({ action }: TimerEventSummary): NoticeTone {
 
 /** The label of a message that a timer posted. */
 export function timerTriggeredText(name: string | undefined): TextPair {
-  return formatPair(SESSION_TIMER_MSG.triggered, { name: name || SESSION_TIMER_MSG.entry });
+  return formatPair(sessionTimerTexts.triggered, { name: name || sessionTimerTexts.entry });
 }
 
 /** An unknown code stands for itself; no code gives an empty text. */

@@ -8,7 +8,7 @@ import { Button, classNames, Dialog, errorMessage, Icon, useLatest } from '#kit/
 import { useGeoLabel } from '../planGeos.ts';
 import { planSpecName } from '../planSpecs.ts';
 import { SparkleIcon } from '../plusPieces.tsx';
-import { PLUS_MSG } from '../plusTexts.ts';
+import { plusTexts } from '../plusTexts.ts';
 import './activation.css';
 import { activationPhaseTexts, isWaitingPhase, type CheckoutPhase } from './checkoutPhase.ts';
 import { useActivationStatus } from './useActivationStatus.ts';
@@ -70,14 +70,14 @@ export function PlusActivation(props: PlusActivationProps) {
     isRefunded: order?.status === 'refunded',
   });
   const title = hasFailed
-    ? t(PLUS_MSG.resultLoadFailed)
+    ? t(plusTexts.resultLoadFailed)
     : isUnpaid
-      ? t(PLUS_MSG.unpaidTitle)
+      ? t(plusTexts.unpaidTitle)
       : known.title;
   const text = hasFailed
     ? errorMessage(data.error)
     : isUnpaid
-      ? t(PLUS_MSG.unpaidText)
+      ? t(plusTexts.unpaidText)
       : known.text;
   const isWaiting = !hasFailed && isWaitingPhase(shown ?? 'confirming');
 
@@ -98,7 +98,7 @@ export function PlusActivation(props: PlusActivationProps) {
           {text}
         </p>
       )}
-      {orderNo && !isSuccess && <small>{t(PLUS_MSG.orderNo, { no: orderNo })}</small>}
+      {orderNo && !isSuccess && <small>{t(plusTexts.orderNo, { no: orderNo })}</small>}
     </Dialog>
   );
 }
@@ -122,7 +122,7 @@ function ActivationActions({ status, ...props }: ActionsProps) {
     if (phase === 'timeout') onRetry?.();
   }
 
-  const close = <Button onClick={onClose}>{t(PLUS_MSG.close)}</Button>;
+  const close = <Button onClick={onClose}>{t(plusTexts.close)}</Button>;
   const main = (label: string, onClick: (() => void) | undefined) => (
     <Button variant="primary" onClick={onClick}>
       {label}
@@ -133,12 +133,12 @@ function ActivationActions({ status, ...props }: ActionsProps) {
     if (onStart && !startOnly) {
       return (
         <>
-          <Button onClick={onClose}>{t(PLUS_MSG.viewServer)}</Button>
-          {main(t(PLUS_MSG.startNow), onStart)}
+          <Button onClick={onClose}>{t(plusTexts.viewServer)}</Button>
+          {main(t(plusTexts.startNow), onStart)}
         </>
       );
     }
-    return main(startLabel || t(PLUS_MSG.getStarted), onStart ?? onClose);
+    return main(startLabel || t(plusTexts.getStarted), onStart ?? onClose);
   }
   if (shown === 'timeout') {
     const canRetry = external && onRetry;
@@ -146,11 +146,11 @@ function ActivationActions({ status, ...props }: ActionsProps) {
       <>
         {close}
         <Button variant={canRetry ? 'secondary' : 'primary'} onClick={restart}>
-          {t(PLUS_MSG.refresh)}
+          {t(plusTexts.refresh)}
         </Button>
         {canRetry && (
           <Button variant="primary" busy={isChecking} onClick={() => void retry()}>
-            {t(PLUS_MSG.retry)}
+            {t(plusTexts.retry)}
           </Button>
         )}
       </>
@@ -160,8 +160,8 @@ function ActivationActions({ status, ...props }: ActionsProps) {
   return (
     <>
       {close}
-      {canOrderAgain && main(t(PLUS_MSG.resubscribe), onRetry)}
-      {!shown && data.error !== undefined && main(t(PLUS_MSG.retry), () => void data.reload())}
+      {canOrderAgain && main(t(plusTexts.resubscribe), onRetry)}
+      {!shown && data.error !== undefined && main(t(plusTexts.retry), () => void data.reload())}
     </>
   );
 }
@@ -193,7 +193,7 @@ function useServerConfigLine(
   return (
     <>
       {line && `${line}\u00a0· `}
-      {t(PLUS_MSG.egressIp)} <span className="sp-plusres-ip">{address}</span>
+      {t(plusTexts.egressIp)} <span className="sp-plusres-ip">{address}</span>
     </>
   );
 }

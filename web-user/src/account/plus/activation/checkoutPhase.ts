@@ -2,7 +2,7 @@ import type { BillingOrder, Plan, PlusSummary } from '@qd/contracts/billing.ts';
 import type { TextPair } from '@qd/core/text.ts';
 import { translate } from '#kit/text/language.ts';
 import { plusIsActive } from '../planState.ts';
-import { PLUS_MSG } from '../plusTexts.ts';
+import { plusTexts } from '../plusTexts.ts';
 import { vendorDisplayName } from '../vendors.ts';
 
 /** Where a payment stands, as far as anybody knows. */
@@ -56,7 +56,7 @@ export function activationPhaseTexts(
   phase: CheckoutPhase,
   { plan, waitingText, isRefunded = false }: PhaseTextOptions = {},
 ): { title: string; text: string } {
-  const m = PLUS_MSG;
+  const m = plusTexts;
   const of = (title: TextPair, text: TextPair) => ({
     title: translate(title),
     text: translate(text),
@@ -82,7 +82,7 @@ export function activationPhaseTexts(
 
 function plusReadyText(plan: Plan | undefined): string {
   const vendors = plan?.included_model_plan?.vendors?.slice(0, 3) ?? [];
-  if (vendors.length === 0) return translate(PLUS_MSG.ready);
+  if (vendors.length === 0) return translate(plusTexts.ready);
   const names = vendors.map(vendorDisplayName).join(translate(VENDOR_LIST_SEPARATOR));
-  return translate(PLUS_MSG.readyVendors, { names });
+  return translate(plusTexts.readyVendors, { names });
 }

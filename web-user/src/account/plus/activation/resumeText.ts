@@ -1,6 +1,6 @@
 import type { TextPair } from '@qd/core/text.ts';
 import { intentAction } from '#app/workspace/index.ts';
-import { PLUS_MSG } from '../plusTexts.ts';
+import { plusTexts } from '../plusTexts.ts';
 import type { ReturnTo } from './planReturn.ts';
 
 // Apart from the rest, which loads with the start: the texts of the plan are many.
@@ -10,12 +10,12 @@ export function plusResumeText({
   action,
   intent,
 }: Pick<ReturnTo, 'action' | 'intent'>): TextPair | undefined {
-  if (intent?.kind === 'github.import') return PLUS_MSG.resumeImport;
+  if (intent?.kind === 'github.import') return plusTexts.resumeImport;
   switch (intent ? intentAction(intent) : action) {
     case 'schedule':
-      return PLUS_MSG.resumeSchedule;
+      return plusTexts.resumeSchedule;
     case 'project':
-      return PLUS_MSG.resumeProject;
+      return plusTexts.resumeProject;
     case undefined:
       return undefined;
   }

@@ -21,7 +21,7 @@ import { usePlanGeos } from '../planGeos.ts';
 import { isStripeSubscription, plusIsOn, plusPeriodEnd, plusStateOf } from '../planState.ts';
 import { formatPlanDate } from '../planTimes.ts';
 import { PlusGem, usePollWhile } from '../plusPieces.tsx';
-import { PLUS_MSG } from '../plusTexts.ts';
+import { plusTexts } from '../plusTexts.ts';
 import './card.css';
 import { usePlusManage } from './usePlusManage.ts';
 
@@ -52,19 +52,19 @@ function OfferCard({ detail, plus, reload, plans }: PlanProps & Pick<PlusCardPro
   const plan = pickOnSalePlan(plans?.plans, plus.plan_id);
   const intro = testPriceOf(plans, plan) === undefined ? introPriceOf(plan) : undefined;
   const off = intro && discountTag(intro.first, plan?.price_cents ?? 0);
-  const offer = off && t(PLUS_MSG.limitedOff, { off });
+  const offer = off && t(plusTexts.limitedOff, { off });
   return (
     <>
       <button
         type="button"
         className="sp-plus-offer"
-        aria-label={[t(PLUS_MSG.offerAria), offer].filter(Boolean).join(' · ')}
+        aria-label={[t(plusTexts.offerAria), offer].filter(Boolean).join(' · ')}
         onClick={() => setIsOpen(true)}
       >
         {offer && <Badge tone="brand">{offer}</Badge>}
-        <b>{t(PLUS_MSG.offerTitle)}</b>
+        <b>{t(plusTexts.offerTitle)}</b>
         <span className="go">
-          {t(PLUS_MSG.upgrade)}
+          {t(plusTexts.upgrade)}
           <Icon name="chev-right" size={13} />
         </span>
         <PlusGem />
@@ -99,10 +99,10 @@ function StatusCard({ detail, plus, reload }: PlanProps) {
           {plus.state === 'pending' && (
             <Badge tone="info">
               <Spinner size={10} />
-              {t(PLUS_MSG.provisioning)}
+              {t(plusTexts.provisioning)}
             </Badge>
           )}
-          {isPastDue && <Badge tone="danger">{t(PLUS_MSG.payFailed)}</Badge>}
+          {isPastDue && <Badge tone="danger">{t(plusTexts.payFailed)}</Badge>}
         </b>
         <Facts detail={detail} plus={plus} />
       </div>
@@ -114,14 +114,14 @@ function StatusCard({ detail, plus, reload }: PlanProps) {
             busy={manage.busy === 'portal'}
             onClick={() => void manage.portal()}
           >
-            {t(PLUS_MSG.updatePayment)}
+            {t(plusTexts.updatePayment)}
           </Button>
         )}
         <Button variant="plain" size="sm" onClick={() => navigate({ pane: 'vm' })}>
-          {t(PLUS_MSG.manage)}
+          {t(plusTexts.manage)}
         </Button>
       </span>
-      {plus.state === 'pending' && <p>{t(PLUS_MSG.pendingMeta)}</p>}
+      {plus.state === 'pending' && <p>{t(plusTexts.pendingMeta)}</p>}
       {isPastDue && <p className="warn">{pastDueText(detail, plus)}</p>}
       {manage.confirmNode}
     </div>
@@ -136,7 +136,7 @@ function Facts({ detail, plus }: Pick<PlanProps, 'detail' | 'plus'>) {
   const region = detail.region_display || geo.label;
   const price = plusPriceOf(detail);
   const isOnline = state === 'running';
-  const server = isOnline ? PLUS_MSG.serverOnline : lookUp(ENVIRONMENT_STATE_LABELS, state);
+  const server = isOnline ? plusTexts.serverOnline : lookUp(ENVIRONMENT_STATE_LABELS, state);
   const end = endText(detail, plus);
   return (
     <div className="facts">
@@ -154,7 +154,7 @@ function Facts({ detail, plus }: Pick<PlanProps, 'detail' | 'plus'>) {
       )}
       {price && (
         <span>
-          {formatPrice(price.cents, price.currency)} {t(PLUS_MSG.perMonth)}
+          {formatPrice(price.cents, price.currency)} {t(plusTexts.perMonth)}
           {priceTag(price)}
         </span>
       )}
@@ -167,9 +167,9 @@ function Facts({ detail, plus }: Pick<PlanProps, 'detail' | 'plus'>) {
 function endText(detail: SubscriptionDetail, plus: PlusSummary): string {
   const end = formatPlanDate(plusPeriodEnd(detail, plus));
   if (plus.state === 'pending' || plus.state === 'past_due') return '';
-  if (plus.state === 'canceled_pending') return translate(PLUS_MSG.canceledShort, { end });
+  if (plus.state === 'canceled_pending') return translate(plusTexts.canceledShort, { end });
   const renews = isStripeSubscription(detail) && !detail.subscription?.cancel_at_period_end;
-  return translate(renews ? PLUS_MSG.renewsShort : PLUS_MSG.validShort, { end });
+  return translate(renews ? plusTexts.renewsShort : plusTexts.validShort, { end });
 }
 
 /** Only who pays online can mend it here. */
@@ -177,7 +177,7 @@ function pastDueText(detail: SubscriptionDetail, plus: PlusSummary): string {
   const grace = plus.grace_until ?? detail.subscription?.grace_until;
   const date = formatPlanDate(grace);
   if (isStripeSubscription(detail)) {
-    return translate(grace ? PLUS_MSG.pastDueStripe : PLUS_MSG.pastDueStripeSoon, { date });
+    return translate(grace ? plusTexts.pastDueStripe : plusTexts.pastDueStripeSoon, { date });
   }
-  return translate(grace ? PLUS_MSG.pastDueGrace : PLUS_MSG.pastDue, { date });
+  return translate(grace ? plusTexts.pastDueGrace : plusTexts.pastDue, { date });
 }

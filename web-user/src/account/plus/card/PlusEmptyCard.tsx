@@ -4,7 +4,7 @@ import { PlusSheet } from '../checkout/PlusSheet.tsx';
 import { useOffer } from '../checkout/useOffer.ts';
 import { CountryFlag } from '../CountryFlag.tsx';
 import { PlanSpecTiles, PlusTag, PlusVendorLogos, SparkleIcon } from '../plusPieces.tsx';
-import { PLUS_MSG } from '../plusTexts.ts';
+import { plusTexts } from '../plusTexts.ts';
 import './card.css';
 import { PlusPrice } from './PlusPrice.tsx';
 
@@ -34,7 +34,7 @@ export function PlusEmptyCard({ planId, preferGeo, onActivated, onStart }: PlusE
       <button type="button" className="sp-plus-big" onClick={() => setIsOpen(true)}>
         <span className="row">
           <PlusTag sm />
-          <b>{t(PLUS_MSG.linuxServer)}</b>
+          <b>{t(plusTexts.linuxServer)}</b>
           <PlusPrice plan={plan} testCents={testCents} className="price" />
         </span>
         {plan ? (
@@ -44,20 +44,20 @@ export function PlusEmptyCard({ planId, preferGeo, onActivated, onStart }: PlusE
         )}
         <span className="row">
           <PlusVendorLogos vendors={plan?.included_model_plan?.vendors} n={SHOWN_VENDORS} />
-          <span className="words">{t(PLUS_MSG.ptModels)}</span>
+          <span className="words">{t(plusTexts.ptModels)}</span>
         </span>
         <span className="row">
           {[...countries].map((code) => (
             <CountryFlag key={code} cc={code} />
           ))}
-          {geos.length > 0 && t(PLUS_MSG.regions, { n: geos.length })}
+          {geos.length > 0 && t(plusTexts.regions, { n: geos.length })}
           <span className="go">
             <SparkleIcon size={14} />
-            {t(PLUS_MSG.upgrade)}
+            {t(plusTexts.upgrade)}
           </span>
         </span>
       </button>
-      <small className="sp-plus-under">{t(PLUS_MSG.plusIncludes)}</small>
+      <small className="sp-plus-under">{t(plusTexts.plusIncludes)}</small>
       {isOpen && (
         <PlusSheet
           planId={planId}

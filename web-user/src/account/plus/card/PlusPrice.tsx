@@ -2,7 +2,7 @@ import type { Plan } from '@qd/contracts/billing.ts';
 import { useT } from '#kit/text/useT.ts';
 import { Badge, classNames } from '#kit/ui/index.ts';
 import { discountTag, formatPrice, introPriceOf, testTag } from '../offer.ts';
-import { PLUS_MSG } from '../plusTexts.ts';
+import { plusTexts } from '../plusTexts.ts';
 import '../plus.css';
 
 export interface PlusPriceProps {
@@ -22,7 +22,7 @@ export function PlusPrice({ plan, testCents, className }: PlusPriceProps) {
       <span className={classNames('sp-plus-pr', className)}>
         <b>{formatPrice(testCents ?? full, currency)}</b>
         <span>
-          {t(PLUS_MSG.perMonth)}
+          {t(plusTexts.perMonth)}
           {testTag(testCents !== undefined)}
         </span>
       </span>
@@ -32,7 +32,7 @@ export function PlusPrice({ plan, testCents, className }: PlusPriceProps) {
   return (
     <span className={classNames('sp-plus-pr', 'deal', className)}>
       <b>{formatPrice(intro.first, currency)}</b>
-      <span>/ {t(PLUS_MSG.firstMonth)}</span>
+      <span>/ {t(plusTexts.firstMonth)}</span>
       <s>{formatPrice(full, currency)}</s>
       {off && <Badge tone="brand">{off}</Badge>}
     </span>

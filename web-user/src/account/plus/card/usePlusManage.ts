@@ -8,7 +8,7 @@ import { errorMessage, useConfirmDialog, useToast } from '#kit/ui/index.ts';
 import { manageErrorText } from '../planErrors.ts';
 import { isStripeSubscription, plusPeriodEnd, plusStateOf } from '../planState.ts';
 import { formatPlanDate } from '../planTimes.ts';
-import { PLUS_MSG } from '../plusTexts.ts';
+import { plusTexts } from '../plusTexts.ts';
 
 export interface PlusManage {
   /** Paid online. Nothing else can be managed here. */
@@ -54,7 +54,7 @@ export function usePlusManage(
       ...(return_url && { return_url }),
     });
     const url = safeUrl(session.url);
-    if (!url) throw new ZhEnError(PLUS_MSG.portalUnavailable);
+    if (!url) throw new ZhEnError(plusTexts.portalUnavailable);
     watchReturn();
     if (plus) plus.redirect(url);
     else openExternal(url);
@@ -63,21 +63,21 @@ export function usePlusManage(
   async function resume(): Promise<void> {
     await call('billing.ResumeSubscription', params);
     await reload();
-    toast(t(PLUS_MSG.resumed));
+    toast(t(plusTexts.resumed));
   }
 
   function cancel(): void {
     const end = formatPlanDate(plusPeriodEnd(detail, plusStateOf(detail)));
     question.open({
-      title: t(PLUS_MSG.cancelAsk),
-      desc: t(PLUS_MSG.cancelDesc, { end }),
-      confirmText: t(PLUS_MSG.cancelRenewal),
-      cancelText: t(PLUS_MSG.keep),
+      title: t(plusTexts.cancelAsk),
+      desc: t(plusTexts.cancelDesc, { end }),
+      confirmText: t(plusTexts.cancelRenewal),
+      cancelText: t(plusTexts.keep),
       danger: true,
       async onConfirm() {
         await call('billing.CancelAtPeriodEnd', params);
         await reload();
-        toast(t(PLUS_MSG.canceledUntil, { end }));
+        toast(t(plusTexts.canceledUntil, { end }));
       },
     });
   }

@@ -17,7 +17,7 @@ import { isGeoLimit } from '../planErrors.ts';
 import { geoLabel } from '../planGeos.ts';
 import { planImageLine } from '../planSpecs.ts';
 import { PlanSpecTiles, PlusButton, PlusMonitorArt, PlusVendorLogos } from '../plusPieces.tsx';
-import { PLUS_MSG } from '../plusTexts.ts';
+import { plusTexts } from '../plusTexts.ts';
 import './checkout.css';
 import { orderErrorText, renewalTipText } from './checkoutTexts.ts';
 import { useGeoLatencies } from './latency.ts';
@@ -42,12 +42,12 @@ export function CheckoutDialog({ offer, checkout, onClose }: CheckoutDialogProps
 
   return (
     <Dialog
-      title={t(PLUS_MSG.upgradeToPlus)}
+      title={t(plusTexts.upgradeToPlus)}
       titleBadge={
         intro && (
           <Badge tone="brand">
             <Icon name="time" size={12} />
-            {t(PLUS_MSG.promo)}
+            {t(plusTexts.promo)}
           </Badge>
         )
       }
@@ -59,18 +59,18 @@ export function CheckoutDialog({ offer, checkout, onClose }: CheckoutDialogProps
         <>
           {plan ? <Price plan={plan} offer={offer} /> : <span className="sp-plus-price" />}
           <Button disabled={isBusy} onClick={close}>
-            {t(PLUS_MSG.cancel)}
+            {t(plusTexts.cancel)}
           </Button>
           <PlusButton busy={isBusy} disabled={!offer.canOrder} onClick={() => void submitOrder()}>
-            {t(isBusy ? PLUS_MSG.openingCheckout : PLUS_MSG.subscribe)}
+            {t(isBusy ? plusTexts.openingCheckout : plusTexts.subscribe)}
           </PlusButton>
         </>
       }
     >
-      {isLoading && !plan && <LoadingIndicator fill label={t(PLUS_MSG.loadingPlans)} />}
+      {isLoading && !plan && <LoadingIndicator fill label={t(plusTexts.loadingPlans)} />}
       <ErrorBanner error={error} onRetry={offer.retry} />
-      {offer.arePlansLoaded && !plan && <Banner>{t(PLUS_MSG.noPlans)}</Banner>}
-      {offer.isTestMissing && <Banner tone="warning">{t(PLUS_MSG.testPlanUnavailable)}</Banner>}
+      {offer.arePlansLoaded && !plan && <Banner>{t(plusTexts.noPlans)}</Banner>}
+      {offer.isTestMissing && <Banner tone="warning">{t(plusTexts.testPlanUnavailable)}</Banner>}
       {plan && <Product plan={plan} />}
       {offer.isSelectable && <Regions offer={offer} disabled={isBusy} />}
       {plan && <Bonus plan={plan} />}
@@ -96,7 +96,7 @@ function Product({ plan }: { plan: Plan }) {
       <div className="sp-plus-product">
         <PlusMonitorArt />
         <span>
-          <b>{t(plan.os_family === 'linux' ? PLUS_MSG.linuxServer : PLUS_MSG.cloudServer)}</b>
+          <b>{t(plan.os_family === 'linux' ? plusTexts.linuxServer : plusTexts.cloudServer)}</b>
           <small>{planImageLine(plan)}</small>
         </span>
       </div>
@@ -114,22 +114,22 @@ function Regions({ offer, disabled }: { offer: Offer; disabled: boolean }) {
   const chosen = geos.find(({ geo_id }) => geo_id === geoId);
 
   if (areRegionsLoaded && geos.length === 0) {
-    return <Banner tone="warning">{t(PLUS_MSG.noRegions)}</Banner>;
+    return <Banner tone="warning">{t(plusTexts.noRegions)}</Banner>;
   }
   if (geos.length === 0 && offer.error !== undefined) return null;
   return (
     <>
       <div className="sp-plus-head">
-        {t(PLUS_MSG.egressRegion)}
-        <InfoTip label={t(PLUS_MSG.egressInfo)}>
-          {t(isMeasured ? PLUS_MSG.egressTipLatency : PLUS_MSG.egressTip)}
+        {t(plusTexts.egressRegion)}
+        <InfoTip label={t(plusTexts.egressInfo)}>
+          {t(isMeasured ? plusTexts.egressTipLatency : plusTexts.egressTip)}
         </InfoTip>
         {/* The region can't be changed later, so nobody may overlook that it is another one. */}
         <span className="sp-plus-now" role="status">
           {offer.hasFallenBack && chosen && t(texts.nowChosen, { region: geoLabel(chosen) })}
         </span>
       </div>
-      {!areRegionsLoaded && <LoadingIndicator label={t(PLUS_MSG.loadingPlans)} />}
+      {!areRegionsLoaded && <LoadingIndicator label={t(plusTexts.loadingPlans)} />}
       <RegionChoice
         geos={geos}
         chosenId={geoId}
@@ -137,7 +137,7 @@ function Regions({ offer, disabled }: { offer: Offer; disabled: boolean }) {
         latencies={latencies}
         disabled={disabled}
       />
-      {areRegionsLoaded && !geoId && <Banner tone="warning">{t(PLUS_MSG.allSoldOut)}</Banner>}
+      {areRegionsLoaded && !geoId && <Banner tone="warning">{t(plusTexts.allSoldOut)}</Banner>}
     </>
   );
 }
@@ -148,14 +148,14 @@ function Bonus({ plan }: { plan: Plan }) {
   return (
     <>
       <div className="sp-plus-head">
-        {t(PLUS_MSG.bonusTitle)}
-        <InfoTip label={t(PLUS_MSG.bonusInfo)}>{t(PLUS_MSG.bonusTip)}</InfoTip>
+        {t(plusTexts.bonusTitle)}
+        <InfoTip label={t(plusTexts.bonusInfo)}>{t(plusTexts.bonusTip)}</InfoTip>
       </div>
       <div className="sp-plus-bonus">
         <Icon name="gift" size={18} />
         <span>
-          <b>{bonus?.label || t(PLUS_MSG.bonusLabel)}</b>
-          <small>{bonus?.subtitle || t(PLUS_MSG.bonusSub)}</small>
+          <b>{bonus?.label || t(plusTexts.bonusLabel)}</b>
+          <small>{bonus?.subtitle || t(plusTexts.bonusSub)}</small>
         </span>
         <PlusVendorLogos vendors={bonus?.vendors} />
       </div>
@@ -171,9 +171,9 @@ function Price({ plan, offer }: { plan: Plan; offer: Offer }) {
       <PlusPrice plan={plan} testCents={testCents} />
       <small>
         {intro
-          ? t(PLUS_MSG.thenMonthly, { price: formatPrice(intro.renewal, plan.currency) })
-          : t(PLUS_MSG.renewsMonthly)}
-        <InfoTip label={t(PLUS_MSG.renewInfo)}>{renewalTipText(plan)}</InfoTip>
+          ? t(plusTexts.thenMonthly, { price: formatPrice(intro.renewal, plan.currency) })
+          : t(plusTexts.renewsMonthly)}
+        <InfoTip label={t(plusTexts.renewInfo)}>{renewalTipText(plan)}</InfoTip>
       </small>
     </span>
   );

@@ -7,7 +7,7 @@ import { Button, Dialog, useLatest } from '#kit/ui/index.ts';
 import type { CheckoutPhase } from '../activation/checkoutPhase.ts';
 import { PlusActivation } from '../activation/PlusActivation.tsx';
 import type { ReturnTo } from '../activation/planReturn.ts';
-import { PLUS_MSG } from '../plusTexts.ts';
+import { plusTexts } from '../plusTexts.ts';
 import { CheckoutDialog } from './CheckoutDialog.tsx';
 import { watchExternalPayment } from './externalWatch.ts';
 import { useCheckout, type WaitingPayment } from './useCheckout.ts';
@@ -49,7 +49,7 @@ function PlusGrantNotice({ onClose }: Pick<PlusSheetProps, 'onClose'>) {
   const t = useT();
   return (
     <Dialog
-      title={t(PLUS_MSG.upgradeToPlus)}
+      title={t(plusTexts.upgradeToPlus)}
       width={420}
       closable
       onClose={onClose}
@@ -57,12 +57,12 @@ function PlusGrantNotice({ onClose }: Pick<PlusSheetProps, 'onClose'>) {
         <>
           <span className="sp-plus-price" />
           <Button variant="primary" onClick={onClose}>
-            {t(PLUS_MSG.opsGrantOk)}
+            {t(plusTexts.opsGrantOk)}
           </Button>
         </>
       }
     >
-      {t(PLUS_MSG.opsGrant)}
+      {t(plusTexts.opsGrant)}
     </Dialog>
   );
 }
@@ -122,7 +122,7 @@ function WaitingView({ waiting, onRetry, ...props }: WaitingViewProps) {
     <PlusActivation
       orderNo={waiting.orderNo}
       limitMs={waiting.limitMs}
-      waitingText={t(PLUS_MSG.waitingExternal)}
+      waitingText={t(plusTexts.waitingExternal)}
       external
       startLabel={startLabel}
       startOnly={resumes}

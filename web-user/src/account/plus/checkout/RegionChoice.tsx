@@ -4,7 +4,7 @@ import { useT } from '#kit/text/useT.ts';
 import { classNames } from '#kit/ui/index.ts';
 import { CountryFlag } from '../CountryFlag.tsx';
 import { geoLabel, isAvailable } from '../planGeos.ts';
-import { PLUS_MSG } from '../plusTexts.ts';
+import { plusTexts } from '../plusTexts.ts';
 import { latencyBars } from './latency.ts';
 
 export interface RegionChoiceProps {
@@ -44,7 +44,7 @@ export function RegionChoice(props: RegionChoiceProps) {
       ref={group}
       className="sp-plus-rgs"
       role="radiogroup"
-      aria-label={t(PLUS_MSG.egressRegion)}
+      aria-label={t(plusTexts.egressRegion)}
       onKeyDown={chooseByKey}
     >
       {geos.map((geo) => (
@@ -86,7 +86,7 @@ function RegionOption({ region, selected, pick, disabled, latency }: RegionOptio
     >
       <CountryFlag cc={region.country_code} />
       <span className="sp-plus-rg-name">{geoLabel(region)}</span>
-      {!canBeHad && <small>{region.reason || t(PLUS_MSG.unavailable)}</small>}
+      {!canBeHad && <small>{region.reason || t(plusTexts.unavailable)}</small>}
       {canBeHad && latency !== undefined && (
         <>
           <LatencyBars latency={latency} />

@@ -27,7 +27,7 @@ function routeBeforeLogin(): string {
   return typeof from === 'string' && from.startsWith('/') && from !== '/login' ? from : '/';
 }
 
-const SHARED_ERRORS = {
+const sharedErrorTexts = {
   invalid_state: {
     zh: '登录请求已失效或已使用过，请重新登录。',
     en: 'This sign-in request is no longer valid or was already used. Please sign in again.',
@@ -42,8 +42,8 @@ const SHARED_ERRORS = {
   },
 } satisfies Record<string, TextPair>;
 
-const BRAND_ERRORS: Record<string, TextPair> = withBrand({
-  ...SHARED_ERRORS,
+const brandErrorTexts: Record<string, TextPair> = withBrand({
+  ...sharedErrorTexts,
   access_denied: {
     zh: '你取消了 {brand} 授权，可以重新登录。',
     en: 'You cancelled the {brand} authorization. You can sign in again.',
@@ -63,8 +63,8 @@ const GOOGLE_DISABLED: TextPair = {
   en: 'This Google account has been disabled. Please contact support.',
 };
 
-const GOOGLE_ERRORS: Record<string, TextPair> = {
-  ...SHARED_ERRORS,
+const googleErrorTexts: Record<string, TextPair> = {
+  ...sharedErrorTexts,
   access_denied: {
     zh: '你取消了 Google 授权，可以重新登录。',
     en: 'You cancelled the Google authorization. You can sign in again.',
@@ -84,5 +84,5 @@ const OTHER_ERROR: TextPair = {
 
 /** The text for a code with which the service's sign-in page came back. */
 export function webLoginErrorText(code: string, provider = login.provider): TextPair {
-  return lookUp(provider === 'google' ? GOOGLE_ERRORS : BRAND_ERRORS, code) ?? OTHER_ERROR;
+  return lookUp(provider === 'google' ? googleErrorTexts : brandErrorTexts, code) ?? OTHER_ERROR;
 }

@@ -1,5 +1,5 @@
 import type { Session } from '@qd/contracts/session.ts';
-import { sessionStatusChip, STATUS_CHIP_MSGS } from '@qd/core/domain/subagents/spawn.ts';
+import { sessionStatusChip, statusChipTexts } from '@qd/core/domain/subagents/spawn.ts';
 import { lookUp } from '@qd/core/lookUp.ts';
 import type { TextPair } from '@qd/core/text.ts';
 import { hasBackgroundSubagents, sessionGroup } from '../../sessions/sessionStatus.ts';
@@ -43,7 +43,7 @@ export function statusMarkLabel(kind: Exclude<StatusKind, ''>): TextPair {
     case 'wait':
       return sidebarTexts.needs;
     case 'bad':
-      return STATUS_CHIP_MSGS.bad;
+      return statusChipTexts.bad;
     case 'new':
       return sidebarTexts.unread;
     default:

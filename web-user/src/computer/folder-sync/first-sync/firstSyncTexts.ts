@@ -3,7 +3,7 @@ import { lookUp } from '@qd/core/lookUp.ts';
 import { formatPair, type TextPair } from '@qd/core/text.ts';
 import { helperReason, parseHelperError } from '#app/helperErrors.ts';
 import { commonWords } from '#kit/text/commonWords.ts';
-import { MODE_HINTS } from '../options/syncModes.ts';
+import { modeHintTexts } from '../options/syncModes.ts';
 
 export const firstSyncTexts = {
   noPort: { zh: '这台电脑不能开启同步', en: 'Sync isn’t available on this computer' },
@@ -31,7 +31,7 @@ export const FIRST_SYNC_MODES: readonly { value: SyncMode; title: TextPair; desc
   {
     value: 'auto',
     title: { zh: '自动同步（推荐）', en: 'Sync automatically (recommended)' },
-    desc: MODE_HINTS.auto,
+    desc: modeHintTexts.auto,
   },
   {
     value: 'manual',

@@ -26,7 +26,7 @@ const texts = {
 } satisfies Record<string, TextPair>;
 
 /** What a mode means for this project. */
-const MODE_NOTES: Readonly<Record<SyncMode, TextPair>> = {
+const modeNoteTexts: Readonly<Record<SyncMode, TextPair>> = {
   auto: {
     zh: '本地改动自动上传，云端更新自动下载。',
     en: 'Local changes upload and cloud updates download on their own.',
@@ -94,7 +94,7 @@ export function ProjectSyncMode({ projectId }: { projectId: string }) {
           {data && (
             <>
               {t(sourceText(data))}
-              {t(MODE_NOTES[data.project.effective_mode])}
+              {t(modeNoteTexts[data.project.effective_mode])}
             </>
           )}
           {data && data.project.mode !== 'inherit' && (

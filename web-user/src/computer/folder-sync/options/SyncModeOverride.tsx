@@ -3,7 +3,7 @@ import type { TextPair } from '@qd/core/text.ts';
 import { commonWords } from '#kit/text/commonWords.ts';
 import { useT } from '#kit/text/useT.ts';
 import { Banner, errorMessage, SettingsRow } from '#kit/ui/index.ts';
-import { modeNameTexts, modeTexts, SOURCE_NAMES } from './syncModes.ts';
+import { modeNameTexts, modeTexts, sourceNameTexts } from './syncModes.ts';
 import { SyncModeSelect } from './SyncModeSelect.tsx';
 import { useSyncSettings } from './useSyncSettings.ts';
 
@@ -36,7 +36,7 @@ export function SyncModeOverride({ target, from, title = modeTexts.title }: Sync
     return t(data.mode === 'inherit' ? texts.follows : texts.own, {
       from: t(from),
       mode: t(modeNameTexts[data.effective_mode]),
-      source: t(SOURCE_NAMES[data.effective_source]),
+      source: t(sourceNameTexts[data.effective_source]),
     });
   }
   return (

@@ -10,7 +10,7 @@ export const modeNameTexts: Readonly<Record<SyncSettings['mode'], TextPair>> = {
 };
 
 /** Where a mode comes from. */
-export const SOURCE_NAMES: Readonly<Record<SyncSettings['effective_source'], TextPair>> = {
+export const sourceNameTexts: Readonly<Record<SyncSettings['effective_source'], TextPair>> = {
   user: { zh: '用户默认', en: 'your default' },
   project: { zh: '项目设置', en: 'project settings' },
   session: { zh: '任务设置', en: 'task settings' },
@@ -26,7 +26,7 @@ export const modeTexts = {
 } satisfies Record<string, TextPair>;
 
 /** What a mode means for all projects. */
-export const MODE_HINTS: Readonly<Record<SyncMode, TextPair>> = {
+export const modeHintTexts: Readonly<Record<SyncMode, TextPair>> = {
   auto: {
     zh: '所有项目和任务自动同步，本地和云端无差别',
     en: 'All projects and chats stay in sync — local and cloud feel the same',
@@ -45,7 +45,7 @@ const CUSTOM_HINT: TextPair = {
 export function modeHint(mode: SyncMode | 'custom', customDefault: SyncMode): TextPair {
   return mode === 'custom'
     ? formatPair(CUSTOM_HINT, { mode: modeNameTexts[customDefault] })
-    : MODE_HINTS[mode];
+    : modeHintTexts[mode];
 }
 
 /** The user's own choice. Somebody who has never chosen has everything synced. */

@@ -11,7 +11,7 @@ import { Button, Icon, LoadingRow, SettingsRow, SettingsSection } from '#kit/ui/
 import { plain } from '../../machines/placeTexts.ts';
 import { runnerTexts as texts } from './runnerTexts.ts';
 
-const REGIONS: Readonly<Record<string, TextPair>> = {
+const regionTexts: Readonly<Record<string, TextPair>> = {
   'us-east-1': { zh: '美国东部 · 弗吉尼亚北部', en: 'US East · N. Virginia' },
   'us-west-1': { zh: '美国西部 · 硅谷', en: 'US West · Silicon Valley' },
 };
@@ -47,7 +47,7 @@ export function CloudServerSection({ onManage }: { onManage: () => void }) {
         </SettingsRow>
       );
     }
-    const region = lookUp(REGIONS, data.region) ?? plain(data.region ?? '');
+    const region = lookUp(regionTexts, data.region) ?? plain(data.region ?? '');
     return (
       <SettingsRow icon={icon} title={data.planName ?? t(texts.standard)} sub={t(region)}>
         {manage}

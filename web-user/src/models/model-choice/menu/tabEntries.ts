@@ -10,7 +10,7 @@ import type {
   SourcePick,
 } from '../choice.ts';
 import { pickForModel, pickOf, sameSource } from '../lookups.ts';
-import { providerName, sameInBoth, VENDOR_LABELS, vendorLabel } from '../sourceNames.ts';
+import { providerName, sameInBoth, vendorTexts, vendorLabel } from '../sourceNames.ts';
 import type { OtherHarnessSections } from '../useHarnessModels.ts';
 import { tabEntryTexts as texts } from './menuTexts.ts';
 import { tabOfSource, type ModelTab } from './tabs.ts';
@@ -98,7 +98,7 @@ function keyEntry(
   { key, vendor, sourceRef, keyLabel, degraded, models }: ModelChoicePart,
   tab: ModelTab,
 ): TabEntry {
-  const name = keyLabel ? sameInBoth(keyLabel) : lookUp(VENDOR_LABELS, vendor);
+  const name = keyLabel ? sameInBoth(keyLabel) : lookUp(vendorTexts, vendor);
   return {
     id: `key:${sourceRef || vendor || key}`,
     source: 'user_api_key',

@@ -3,7 +3,7 @@ import { localeOf } from '@qd/core/language.ts';
 import { lookUp } from '@qd/core/lookUp.ts';
 import { formatMessage, type Language } from '@qd/core/text.ts';
 import { formatDateTime } from '#kit/ui/index.ts';
-import { platformTexts as texts, QUOTA_STATUSES, QUOTA_WINDOWS } from './platformTexts.ts';
+import { platformTexts as texts, quotaStatusTexts, quotaWindowTexts } from './platformTexts.ts';
 
 /** Why the plan's key can't be used just now, and until when. Empty while it can. */
 export function managedQuotaText(
@@ -17,12 +17,12 @@ export function managedQuotaText(
   const text =
     quota.state === 'limited'
       ? limitText(quota, language)
-      : formatMessage(lookUp(QUOTA_STATUSES, quota.status) ?? texts.unavailable, language);
+      : formatMessage(lookUp(quotaStatusTexts, quota.status) ?? texts.unavailable, language);
   return quota.stale ? formatMessage(texts.staleQuota, language, { text }) : text;
 }
 
 function limitText({ limited_window, resets_at }: ManagedQuota, language: Language): string {
-  const windowText = lookUp(QUOTA_WINDOWS, limited_window) ?? texts.anyWindow;
+  const windowText = lookUp(quotaWindowTexts, limited_window) ?? texts.anyWindow;
   const window = formatMessage(windowText, language);
   if (!resets_at) return formatMessage(texts.limitReached, language, { window });
   const time = formatDateTime(resets_at, { locale: localeOf(language) });

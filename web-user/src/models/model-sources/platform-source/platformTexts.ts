@@ -63,14 +63,14 @@ export const platformTexts = withBrand({
   resetBalance: { zh: '恢复推荐', en: 'Restore recommended' },
 } satisfies Record<string, TextTemplate>);
 
-export const QUOTA_WINDOWS: Readonly<Record<string, TextPair>> = {
+export const quotaWindowTexts: Readonly<Record<string, TextPair>> = {
   daily: { zh: '本日', en: 'Daily usage' },
   weekly: { zh: '本周', en: 'Weekly usage' },
   monthly: { zh: '本月', en: 'Monthly usage' },
 };
 
 /** Why the plan's models can't be used. Anything else is "unavailable". */
-export const QUOTA_STATUSES: Readonly<Record<string, TextPair>> = {
+export const quotaStatusTexts: Readonly<Record<string, TextPair>> = {
   provisioning: { zh: '正在准备，稍后可用', en: 'Getting ready — available soon' },
   no_plan: { zh: '订阅 Plus 后可用', en: 'Available with Plus' },
   exhausted: { zh: '用量已达上限', en: 'Usage limit reached' },

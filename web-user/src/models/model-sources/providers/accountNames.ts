@@ -26,7 +26,7 @@ const texts = {
 } satisfies Record<string, TextPair>;
 
 /** Why the service refused to change an account. */
-const REFUSALS: Readonly<Record<string, TextPair>> = {
+const refusalTexts: Readonly<Record<string, TextPair>> = {
   name_invalid: {
     zh: '名称不能为空，最多 {n} 个字符',
     en: 'Name can’t be empty and can be up to {n} characters',
@@ -102,7 +102,7 @@ export function validateAccountName(
 
 /** The service's reason for a refusal, in words; null when the error tells none that is known. */
 export function modelAccountErrorText(error: unknown, t: Translate): string | null {
-  const text = lookUp(REFUSALS, refusalReason(error));
+  const text = lookUp(refusalTexts, refusalReason(error));
   return text ? t(text, { n: ACCOUNT_NAME_MAX }) : null;
 }
 

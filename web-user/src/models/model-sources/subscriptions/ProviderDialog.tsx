@@ -10,7 +10,7 @@ import { modelsTexts } from '../modelsTexts.ts';
 import { uniqueAccountName, validateAccountName } from '../providers/index.ts';
 import { SubNameField } from './SubNameField.tsx';
 import { SubscriptionIcon } from './SubscriptionIcon.tsx';
-import { SIGN_IN_KINDS, type HarnessOfProvider } from './subscriptionProviders.ts';
+import { signInKindTexts, type HarnessOfProvider } from './subscriptionProviders.ts';
 import './subscriptions.css';
 import { subscriptionTexts as texts } from './subscriptionTexts.ts';
 import { useNewAssistant } from './useNewAssistant.ts';
@@ -103,7 +103,7 @@ function ProviderChoices({ providers, harnessOf, value, onChange }: ProviderChoi
   const group = useId();
 
   function detailOf(provider: string): string {
-    const kind = lookUp(SIGN_IN_KINDS, provider);
+    const kind = lookUp(signInKindTexts, provider);
     const harness = harnessOf(provider);
     if (!kind) return '';
     return harness ? t(texts.howDefault, { how: t(kind), harness }) : t(kind);

@@ -4,7 +4,7 @@ import { harnessDisplayName } from '#kit/ui/index.ts';
 import { subscriptionProvidersOf } from '#models/model-choice/index.ts';
 
 /** How one signs in to a subscription there. */
-export const SIGN_IN_KINDS: Readonly<Record<string, TextPair>> = {
+export const signInKindTexts: Readonly<Record<string, TextPair>> = {
   chatgpt: { zh: '浏览器登录', en: 'Browser sign-in' },
   claude: { zh: '授权码登录', en: 'Authorization code sign-in' },
   opencode: { zh: '授权令牌', en: 'Access token' },

@@ -8,7 +8,7 @@ import { Button, InfoTip, LoadingRow, SettingsRow, SettingsSection } from '#kit/
 import { cachedModelInfo } from '../modelInfo.ts';
 import { systemTaskLine } from './systemTaskLine.ts';
 import './systemTasks.css';
-import { SYSTEM_TASK_PURPOSES, systemTaskTexts as texts } from './systemTaskTexts.ts';
+import { systemTaskPurposeTexts, systemTaskTexts as texts } from './systemTaskTexts.ts';
 
 export interface SystemTaskModelsSectionProps {
   /** Another number after each change of the user's sources. */
@@ -57,7 +57,7 @@ export function SystemTaskModelsSection({ revision = 0 }: SystemTaskModelsSectio
             </Button>
           </SettingsRow>
         )}
-        {Object.entries(SYSTEM_TASK_PURPOSES).map(([purpose, name]) => {
+        {Object.entries(systemTaskPurposeTexts).map(([purpose, name]) => {
           const item = items.find((one) => one.purpose === purpose);
           const line = item && systemTaskLine(item, { config, info }, t);
           return (

@@ -5,7 +5,7 @@ import type { Translate } from '#kit/text/useT.ts';
 import { effortLevels, providerName, subscriptionName } from '#models/model-choice/index.ts';
 import { isSameAccount } from '../assistant-model/index.ts';
 import { byokKeyLabel, isManagedByok, listByoks } from '../providers/index.ts';
-import { SYSTEM_TASK_SOURCES, systemTaskTexts as texts } from './systemTaskTexts.ts';
+import { systemTaskSourceTexts, systemTaskTexts as texts } from './systemTaskTexts.ts';
 
 /** What is known besides the task itself. Both arrive later. */
 export interface SystemTaskFacts {
@@ -32,7 +32,7 @@ export function systemTaskLine(
 
 function sourceText(item: SystemTaskModel, config: ModelConfig | undefined, t: Translate): string {
   const { effective_source: source, source_ref: ref = '', subscription_provider: provider } = item;
-  const label = lookUp(SYSTEM_TASK_SOURCES, source);
+  const label = lookUp(systemTaskSourceTexts, source);
   const src = label ? t(label) : source;
 
   if (source === 'subscription' && provider) {

@@ -18,13 +18,13 @@ export const systemTaskTexts = withBrand({
 } satisfies Record<string, TextPair>);
 
 /** What the service does by itself, as it is listed. */
-export const SYSTEM_TASK_PURPOSES = {
+export const systemTaskPurposeTexts = {
   assistant: { zh: '系统助手', en: 'System assistant' },
   system_repair: { zh: '环境修复', en: 'Environment repair' },
   session_title: { zh: '会话起名', en: 'Chat titles' },
 } satisfies Record<string, TextPair>;
 
-export const SYSTEM_TASK_SOURCES: Readonly<Record<string, TextPair>> = {
+export const systemTaskSourceTexts: Readonly<Record<string, TextPair>> = {
   user_override: { zh: '你的设置', en: 'Your setting' },
   subscription: { zh: '订阅', en: 'Subscription' },
   byok: { zh: '自带 Key', en: 'BYOK' },

@@ -5,7 +5,7 @@ import { type TextPair, withoutStop } from '@qd/core/text.ts';
 import { uiErrorText } from '#app/services/errorText.ts';
 import { translate } from '#kit/text/language.ts';
 import type { Translate } from '#kit/text/useT.ts';
-import { APPROVAL_CARD_MSG as texts } from '../cardTexts.ts';
+import { approvalCardTexts as texts } from '../cardTexts.ts';
 
 /** Why the service refused the answers to a card's questions, by its reason code. */
 const REFUSALS: Readonly<Record<string, TextPair>> = {

@@ -9,7 +9,7 @@ import type { AppServices } from '#app/appServices.ts';
 import { selectSessionAnswers, sessionAnswers } from '#app/sessionMemory.ts';
 import { sharedScheduler } from '#kit/page/sharedScheduler.ts';
 import { translate } from '#kit/text/language.ts';
-import { APPROVAL_CARD_MSG as texts } from '../cardTexts.ts';
+import { approvalCardTexts as texts } from '../cardTexts.ts';
 import { approvalAnswerErrorText } from './answerTexts.ts';
 
 /** How many answers are remembered, over all sessions. Those on their way always are. */

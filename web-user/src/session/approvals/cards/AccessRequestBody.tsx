@@ -3,7 +3,7 @@ import { AnswerButton, CardError, CommandText } from '#app/requests/index.ts';
 import { commonWords } from '#kit/text/commonWords.ts';
 import { useT } from '#kit/text/useT.ts';
 import { pageMark } from '#app/shortcuts/index.ts';
-import { APPROVAL_CARD_MSG as texts } from '../cardTexts.ts';
+import { approvalCardTexts as texts } from '../cardTexts.ts';
 import { useClock } from '../revealDelay.ts';
 import { approvalExpiresAt, secondsLeft, sensitivePromptText } from '../specialRequests.ts';
 import { useAnswering } from '../useAnswering.ts';

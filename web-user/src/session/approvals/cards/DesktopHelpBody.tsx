@@ -4,7 +4,7 @@ import { useRegistryList, useStore } from '#app/useStore.ts';
 import { useT } from '#kit/text/useT.ts';
 import { pageMark } from '#app/shortcuts/index.ts';
 import { Button, disabledClickProps, Icon } from '#kit/ui/index.ts';
-import { APPROVAL_CARD_MSG as texts } from '../cardTexts.ts';
+import { approvalCardTexts as texts } from '../cardTexts.ts';
 import { useAnswering } from '../useAnswering.ts';
 import type { RequestBodyProps } from './requestBody.ts';
 

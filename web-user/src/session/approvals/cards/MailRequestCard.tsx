@@ -2,7 +2,7 @@ import { Fragment } from 'react';
 import { AnswerButton, CardError, useHold } from '#app/requests/index.ts';
 import { commonWords } from '#kit/text/commonWords.ts';
 import { useT } from '#kit/text/useT.ts';
-import { APPROVAL_CARD_MSG as texts } from '../cardTexts.ts';
+import { approvalCardTexts as texts } from '../cardTexts.ts';
 import { mailHeaderTexts, parseMailDetail } from '../mailDetail.ts';
 import { useAnswering } from '../useAnswering.ts';
 import { RequestCard, type OwnCardProps } from './RequestCard.tsx';

@@ -1,7 +1,7 @@
 import type { TextPair } from '@qd/core/text.ts';
 import { useT } from '#kit/text/useT.ts';
 import { Input, SecretInput } from '#kit/ui/index.ts';
-import { APPROVAL_CARD_MSG as texts } from '../cardTexts.ts';
+import { approvalCardTexts as texts } from '../cardTexts.ts';
 import type { Ask } from '../useAsk.ts';
 
 export interface OwnWordsProps {

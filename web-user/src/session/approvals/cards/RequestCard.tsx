@@ -4,7 +4,7 @@ import { useHold } from '#app/requests/index.ts';
 import { useT } from '#kit/text/useT.ts';
 import { pageMark } from '#app/shortcuts/index.ts';
 import { Icon, type IconName } from '#kit/ui/index.ts';
-import { APPROVAL_CARD_MSG as texts } from '../cardTexts.ts';
+import { approvalCardTexts as texts } from '../cardTexts.ts';
 import { AccessRequestBody } from './AccessRequestBody.tsx';
 import { DesktopHelpBody, useRunsLocally } from './DesktopHelpBody.tsx';
 import './cards.css';

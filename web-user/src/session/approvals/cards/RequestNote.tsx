@@ -3,7 +3,7 @@ import type { TextPair } from '@qd/core/text.ts';
 import { RequestNote } from '#app/requests/index.ts';
 import { useT } from '#kit/text/useT.ts';
 import { approvalNoteTitle } from '../askModel.ts';
-import { APPROVAL_CARD_MSG as texts } from '../cardTexts.ts';
+import { approvalCardTexts as texts } from '../cardTexts.ts';
 import { respondInDock } from '../dockState.ts';
 import '../../timeline/notes/notes.css';
 

@@ -5,7 +5,7 @@ import { commonWords } from '#kit/text/commonWords.ts';
 import { useT } from '#kit/text/useT.ts';
 import { pageMark } from '#app/shortcuts/index.ts';
 import { SecretInput, type SecretField } from '#kit/ui/index.ts';
-import { APPROVAL_CARD_MSG as texts } from '../cardTexts.ts';
+import { approvalCardTexts as texts } from '../cardTexts.ts';
 import { secretPromptText } from '../specialRequests.ts';
 import { useAnswering } from '../useAnswering.ts';
 import type { RequestBodyProps } from './requestBody.ts';

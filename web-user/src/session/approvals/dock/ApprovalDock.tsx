@@ -13,7 +13,7 @@ import { useStore } from '#app/useStore.ts';
 import { useT } from '#kit/text/useT.ts';
 import { useApprovalKeys } from '../approvalKeys.ts';
 import { approvalCardTitle, isAsk } from '../askModel.ts';
-import { APPROVAL_CARD_MSG as texts } from '../cardTexts.ts';
+import { approvalCardTexts as texts } from '../cardTexts.ts';
 import {
   approvalUiStore,
   clearDockPick,

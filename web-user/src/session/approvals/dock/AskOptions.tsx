@@ -1,6 +1,6 @@
 import { useT } from '#kit/text/useT.ts';
 import type { AskQuestion } from '../askModel.ts';
-import { APPROVAL_CARD_MSG as texts } from '../cardTexts.ts';
+import { approvalCardTexts as texts } from '../cardTexts.ts';
 
 export interface AskOptionsProps {
   question: AskQuestion;

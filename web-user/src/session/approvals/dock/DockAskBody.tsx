@@ -7,7 +7,7 @@ import { useT } from '#kit/text/useT.ts';
 import { AskTitleText } from '../cards/AskTitleText.tsx';
 import { OwnWords } from '../cards/OwnWords.tsx';
 import type { RequestBodyProps } from '../cards/requestBody.ts';
-import { APPROVAL_CARD_MSG as texts } from '../cardTexts.ts';
+import { approvalCardTexts as texts } from '../cardTexts.ts';
 import { localDeviceActionName } from '../localDeviceTools.ts';
 import { AskOptions } from './AskOptions.tsx';
 import { useDockAsk, type DockAsk } from './useDockAsk.ts';

@@ -9,7 +9,7 @@ import { AskTitleText } from '../cards/AskTitleText.tsx';
 import { OwnWords } from '../cards/OwnWords.tsx';
 import { CardHead, type OwnCardProps } from '../cards/RequestCard.tsx';
 import '../cards/cards.css';
-import { APPROVAL_CARD_MSG as texts } from '../cardTexts.ts';
+import { approvalCardTexts as texts } from '../cardTexts.ts';
 import './approvalForm.css';
 import { useApprovalForm, type ApprovalFormState } from './useApprovalForm.ts';
 

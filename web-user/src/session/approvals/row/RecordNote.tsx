@@ -6,7 +6,7 @@ import { useT } from '#kit/text/useT.ts';
 import { classNames, Icon } from '#kit/ui/index.ts';
 import '../../timeline/notes/notes.css';
 import '../cards/cards.css';
-import { APPROVAL_CARD_MSG as texts } from '../cardTexts.ts';
+import { approvalCardTexts as texts } from '../cardTexts.ts';
 import { firstLineSummary } from '../firstLineSummary.ts';
 import type { RequestRecord } from './requestView.ts';
 

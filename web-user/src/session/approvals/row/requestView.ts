@@ -8,10 +8,10 @@ import type { ApprovalRow } from '@qd/core/timeline/rows.ts';
 import type { Translate } from '#kit/text/useT.ts';
 import type { IconName } from '#kit/ui/index.ts';
 import { isAsk, isDockKind, isMail } from '../askModel.ts';
-import { APPROVAL_CARD_MSG as texts } from '../cardTexts.ts';
+import { approvalCardTexts as texts } from '../cardTexts.ts';
 import { localDeviceActionName } from '../localDeviceTools.ts';
 import { parseMailDetail } from '../mailDetail.ts';
-import { secretRecordText, SENSITIVE_RESULT_MSG, sensitiveResult } from '../specialRequests.ts';
+import { secretRecordText, sensitiveResultTexts, sensitiveResult } from '../specialRequests.ts';
 
 /** What is known of a request besides its row. */
 export interface RequestFacts {
@@ -65,7 +65,7 @@ function requestRecord({ row, given, by, ...page }: RequestFacts, t: Translate):
 
   if (kind === 'sensitive_path') {
     const isOthers = !resolved && isLate && !given.expired;
-    const text = t(SENSITIVE_RESULT_MSG[sensitiveResult(row, given, isOwn)]);
+    const text = t(sensitiveResultTexts[sensitiveResult(row, given, isOwn)]);
     return { icon: 'info', text: (isOthers && given.error) || text };
   }
   if (kind === 'secret_request') {

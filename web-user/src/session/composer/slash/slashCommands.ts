@@ -18,7 +18,7 @@ const WITHOUT_TEXT: TextPair = {
   zh: '会话启动后才能看到它的命令',
   en: 'Its commands show up once the chat starts',
 };
-const REASONS: Readonly<Record<string, TextPair>> = {
+const reasonTexts: Readonly<Record<string, TextPair>> = {
   version_incompatible: {
     zh: '当前 Agent 版本不兼容',
     en: 'Not compatible with this agent version',
@@ -124,5 +124,5 @@ export function applySlashCommand(
 export function unselectableReason(command: SlashCommand): TextPair | undefined {
   if (isSelectable(command)) return undefined;
   if (command.available) return WITHOUT_TEXT;
-  return lookUp(REASONS, command.unavailable_reason) ?? UNAVAILABLE;
+  return lookUp(reasonTexts, command.unavailable_reason) ?? UNAVAILABLE;
 }

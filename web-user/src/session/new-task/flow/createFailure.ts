@@ -4,7 +4,7 @@ import {
   planGuideForError,
   type PlanGuide,
 } from '#account/plan-guide/index.ts';
-import { NOTICE_TEXTS } from '#app/notices/index.ts';
+import { noticeTexts } from '#app/notices/index.ts';
 import { isSourceUnavailable, isTransientFailure } from '#app/sendFailures.ts';
 import { errorTextPair } from '#app/services/errorText.ts';
 
@@ -23,7 +23,7 @@ export function classifyCreateFailure(error: unknown): CreateFailure {
   const planRequired = isPlanRequiredNoSubscription(error);
   const sourceUnavailable = isSourceUnavailable(error);
   return {
-    message: sourceUnavailable ? NOTICE_TEXTS.sourceUnavailable : errorTextPair(error),
+    message: sourceUnavailable ? noticeTexts.sourceUnavailable : errorTextPair(error),
     planRequired,
     sourceUnavailable,
     guide: planRequired || sourceUnavailable ? null : planGuideForError(error),

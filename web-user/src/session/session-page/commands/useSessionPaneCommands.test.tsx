@@ -115,7 +115,7 @@ it('no longer waits for the button of the computer once the chat is left', async
   vi.useFakeTimers();
   const onClick = vi.fn();
   const openComputer = () => {
-    document.body.innerHTML = '<div data-computer-view><button>Take control</button></div>';
+    document.body.innerHTML = '<div data-server-view><button>Take control</button></div>';
     document.querySelector('button')?.addEventListener('click', onClick);
   };
   const computer = vi.fn();

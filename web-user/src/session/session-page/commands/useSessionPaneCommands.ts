@@ -11,7 +11,7 @@ import type { TimelineHandle } from '../../timeline/index.ts';
 import { lastEditableUserRow, lastReplyText, lastRunLog } from './commandRows.ts';
 import { paneCommandTexts as texts } from './paneCommandTexts.ts';
 import { pressInRow } from './pressInRow.ts';
-import { useComputerButtons } from './useComputerButtons.ts';
+import { useServerButtons } from './useServerButtons.ts';
 
 /** What the page lends its commands. A function that is missing means that there is no such command. */
 export interface PaneCommandInputs {
@@ -46,7 +46,7 @@ export function useSessionPaneCommands(inputs: PaneCommandInputs): void {
   const { markdown, forkLast, parentId, computer } = inputs;
   const { clipboard } = usePlatform();
   const navigate = useNavigate();
-  const pressOnComputer = useComputerButtons();
+  const pressOnServer = useServerButtons();
 
   async function copy(text: string | Promise<string>, done: TextPair): Promise<void> {
     const result = await clipboard.writeText(text).then(
@@ -69,8 +69,8 @@ export function useSessionPaneCommands(inputs: PaneCommandInputs): void {
   useCommand('parent', parentId !== undefined && (() => void navigate(`/sessions/${parentId}`)));
   useCommand('forkHere', forkLast);
   useCommand('forkSame', forkLast);
-  useCommand('takeOver', computer && (() => pressOnComputer('take', computer)));
-  useCommand('computerFull', computer && (() => pressOnComputer('full', computer)));
+  useCommand('takeOver', computer && (() => pressOnServer('take', computer)));
+  useCommand('computerFull', computer && (() => pressOnServer('full', computer)));
 
   useCommand('copyMd', markdown && (() => void copy(markdown(), texts.copiedMd)));
   useCommand(

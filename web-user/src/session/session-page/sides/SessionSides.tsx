@@ -37,11 +37,11 @@ export function SessionSides(props: SessionSidesProps) {
   const { session_id: sessionId, control_side } = session;
   const { drawer } = sides;
   const { side, setSide } = drawer;
-  const computerOpen = useDrawerTabReconciler({
+  const serverOpen = useDrawerTabReconciler({
     sessionId,
     pane: isPane,
     sideChatOk,
-    computerOk: control_side !== 'local',
+    serverOk: control_side !== 'local',
     openSideChat: sides.sideChat.open,
     localExternal: isLocalRunSite(previewRunSite(session, useThisDeviceId())),
   });
@@ -82,7 +82,7 @@ export function SessionSides(props: SessionSidesProps) {
       refreshKey={turnEnds}
       focusFile={sides.focusFile}
       agents={agents}
-      computerOpen={computerOpen}
+      serverOpen={serverOpen}
       ask={props.ask}
       onDrag={(drag) =>
         taskSummaries.change(sessionId, dragTaskSummary(drag?.width, window.innerWidth))

@@ -1,4 +1,4 @@
-import { SESSION_TIMER_MSG } from '@qd/core/domain/timers/sessionTimerTexts.ts';
+import { sessionTimerTexts } from '@qd/core/domain/timers/sessionTimerTexts.ts';
 import type { NoticeTimer } from '@qd/core/domain/fold/timelineItem.ts';
 import { formatPair, type TextPair } from '@qd/core/text.ts';
 import { use, useState } from 'react';
@@ -35,9 +35,9 @@ export function TimerNote({ row, timer }: TimerNoteProps) {
     setIsBusy(true);
     try {
       await renewTimer?.(timer.taskId);
-      renewals.set(ownKey, { ok: true, msg: SESSION_TIMER_MSG.renewDone });
+      renewals.set(ownKey, { ok: true, msg: sessionTimerTexts.renewDone });
     } catch (error) {
-      const msg = formatPair(SESSION_TIMER_MSG.renewFailed, { why: errorTextPair(error) });
+      const msg = formatPair(sessionTimerTexts.renewFailed, { why: errorTextPair(error) });
       renewals.set(ownKey, { ok: false, msg });
     } finally {
       setIsBusy(false);
@@ -55,7 +55,7 @@ export function TimerNote({ row, timer }: TimerNoteProps) {
       <span>{row.msg ? t(row.msg) : row.text}</span>
       {timer.renewable && renewTimer && !renewal?.ok && (
         <Button variant="plain" size="sm" busy={isBusy} onClick={() => void renew()}>
-          {t(SESSION_TIMER_MSG.renew)}
+          {t(sessionTimerTexts.renew)}
         </Button>
       )}
       {renewal && (

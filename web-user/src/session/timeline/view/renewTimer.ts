@@ -1,7 +1,7 @@
 import type { ScheduleTask } from '@qd/contracts/schedule.ts';
 import { ZhEnError } from '@qd/core/api/errors.ts';
 import { isSessionScopedTimer, timerRenewalRequest } from '@qd/core/domain/timers/sessionTimers.ts';
-import { SESSION_TIMER_MSG } from '@qd/core/domain/timers/sessionTimerTexts.ts';
+import { sessionTimerTexts } from '@qd/core/domain/timers/sessionTimerTexts.ts';
 import type { AppServices } from '#app/appServices.ts';
 
 const MAX_TIMERS = 200;
@@ -17,6 +17,6 @@ export async function renewTimer(
     limit: MAX_TIMERS,
   });
   const timer = items.find((item) => item.task_id === taskId && isSessionScopedTimer(item));
-  if (!timer) throw new ZhEnError(SESSION_TIMER_MSG.gone);
+  if (!timer) throw new ZhEnError(sessionTimerTexts.gone);
   await api.call('schedule.UpsertSchedule', timerRenewalRequest(timer));
 }

@@ -1,6 +1,6 @@
 import type { TextPair } from '@qd/core/text.ts';
 
-export const SHELL_COMMAND_TEXT = {
+export const shellCommandTexts = {
   light: { zh: '浅色', en: 'Light' },
   dark: { zh: '深色', en: 'Dark' },
   system: { zh: '跟随系统', en: 'System' },

@@ -18,7 +18,7 @@ import { LANGUAGES, setLanguage } from '#kit/text/language.ts';
 import { useLang, useT } from '#kit/text/useT.ts';
 import { PALETTES } from '#kit/ui/index.ts';
 import { neighbourChat, nextChatInNeed } from './chatOrder.ts';
-import { SHELL_COMMAND_TEXT } from './shellCommandTexts.ts';
+import { shellCommandTexts } from './shellCommandTexts.ts';
 
 export interface ShellCommandsInput {
   /** The session whose page is open. */
@@ -68,7 +68,7 @@ function useGeneralCommands(input: ShellCommandsInput): void {
   function cycleDisplayMode(): void {
     const next = DISPLAY_MODES[(DISPLAY_MODES.indexOf(scheme) + 1) % DISPLAY_MODES.length]!;
     chooseTheme(next);
-    toast(t(SHELL_COMMAND_TEXT[next]));
+    toast(t(shellCommandTexts[next]));
   }
 
   useShortcut('settings', pageCommand('/settings'));
@@ -100,12 +100,12 @@ function useChatListCommands(input: ShellCommandsInput): void {
   function openNextInNeed(): void {
     const session = nextChatInNeed(listChats(), openId);
     if (session) openChat(session);
-    else toast(t(SHELL_COMMAND_TEXT.noneNeedsYou));
+    else toast(t(shellCommandTexts.noneNeedsYou));
   }
   function markAllRead(): void {
     const unread = Object.keys(sidebar.getState().unreadBySession);
     for (const id of unread) sync.markRead(id);
-    const { markedAll, noUnread } = SHELL_COMMAND_TEXT;
+    const { markedAll, noUnread } = shellCommandTexts;
     toast(unread.length > 0 ? t(markedAll, { n: unread.length }) : t(noUnread));
   }
   const stepCommand = (step: 1 | -1): ShortcutHandler => ({
@@ -127,7 +127,7 @@ function useChatListCommands(input: ShellCommandsInput): void {
 function usePageEntries({ panes, hasPage }: ShellCommandsInput): PaletteCommand[] {
   const t = useT();
   const navigate = useNavigate();
-  const text = SHELL_COMMAND_TEXT;
+  const text = shellCommandTexts;
   const settings = [
     ...panes.map(({ id, label }) => ({ path: settingsUrl({ paneId: id }), name: label })),
     { path: '/settings/account?anchor=models', name: t(text.modelSources) },
@@ -154,7 +154,7 @@ function useLookEntries(): PaletteCommand[] {
   const t = useT();
   const lang = useLang();
   const { chooseTheme, chooseFamily } = usePreferences();
-  const text = SHELL_COMMAND_TEXT;
+  const text = shellCommandTexts;
   const appearance = t(text.appearance);
   return [
     ...LANGUAGES.filter(({ code }) => code !== lang).map(({ code, name }) => ({

@@ -13,7 +13,7 @@ import {
   pathLines,
   type Policy,
   policyTexts,
-  SENSITIVE_TEXT,
+  sensitiveTexts,
 } from './policyTexts.ts';
 
 /** What a policy says that says nothing. */
@@ -102,7 +102,7 @@ export function enableExecDialog(
     message: tr(isGlobal ? texts.enableAll : texts.enable),
     detail: joinLines(
       ...(isGlobal ? globalLines(home) : [scopeLine(policy), tr(texts.beyondScope)]),
-      kv(texts.sensitive, label(SENSITIVE_TEXT, sensitive)),
+      kv(texts.sensitive, label(sensitiveTexts, sensitive)),
       kv(policyTexts.permissionCap, capText(policy.permission_cap)),
       kv(policyTexts.secrets, secretsText(policy)),
       variables.length > 0 && kv(texts.variables, envText(variables)),

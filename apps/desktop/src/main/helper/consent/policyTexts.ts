@@ -7,13 +7,13 @@ import { displayPath, displayText } from '../display.ts';
 /** This computer's policy as the program tells it, or a change to it. Nothing in it is certain. */
 export type Policy = Record<string, unknown>;
 
-export const SCOPE_TEXT: Readonly<Record<string, TextPair>> = {
+export const scopeTexts: Readonly<Record<string, TextPair>> = {
   project: { zh: '仅项目目录', en: 'Project folders' },
   custom: { zh: '指定目录', en: 'Selected folders' },
   global: { zh: '整台电脑', en: 'Entire computer' },
 };
 
-export const SENSITIVE_TEXT: Readonly<Record<string, TextPair>> = {
+export const sensitiveTexts: Readonly<Record<string, TextPair>> = {
   confirm: { zh: '每次询问', en: 'Ask each time' },
   deny: { zh: '禁止访问', en: 'Block access' },
   allow: { zh: '允许访问', en: 'Allow access' },

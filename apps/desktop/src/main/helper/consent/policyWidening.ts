@@ -12,8 +12,8 @@ import {
   pathLines,
   type Policy,
   policyTexts,
-  SCOPE_TEXT,
-  SENSITIVE_TEXT,
+  scopeTexts,
+  sensitiveTexts,
 } from './policyTexts.ts';
 
 type Ranks = Readonly<Record<string, number>>;
@@ -22,7 +22,7 @@ type Ranks = Readonly<Record<string, number>>;
 const SENSITIVE_RANK: Ranks = { deny: 0, confirm: 1, allow: 2 };
 const CAP_RANK: Ranks = { default: 0, auto: 1, full: 2 };
 
-const CAP_TEXT: Readonly<Record<string, TextPair>> = {
+const capTexts: Readonly<Record<string, TextPair>> = {
   default: { zh: '请求批准', en: 'Ask for approval' },
   auto: { zh: '替我批准', en: 'Approve for me' },
   full: { zh: '不设上限', en: 'No limit' },
@@ -52,17 +52,17 @@ export function policyWidening(current: Policy | null, change: Policy): string[]
   // Either of the two narrower scopes can hold folders that the other leaves out.
   if (scope && scope !== now.exec_scope && now.exec_scope !== 'global') {
     lines.push(
-      kv(policyTexts.scope, scope === 'global' ? tr(texts.everything) : label(SCOPE_TEXT, scope)),
+      kv(policyTexts.scope, scope === 'global' ? tr(texts.everything) : label(scopeTexts, scope)),
     );
   }
   const folders = added(change.exec_roots, now.exec_roots);
   if (folders.length > 0) lines.push(`${tr(texts.addedFolders)}\n${pathLines(folders)}`);
   if (isWider(SENSITIVE_RANK, sensitive, now.sensitive_paths_mode)) {
-    lines.push(kv(texts.sensitive, label(SENSITIVE_TEXT, sensitive)));
+    lines.push(kv(texts.sensitive, label(sensitiveTexts, sensitive)));
   }
   // A policy without a limit has none to widen.
   if (isWider(CAP_RANK, cap, now.permission_cap ?? (current ? 'full' : null))) {
-    lines.push(kv(policyTexts.permissionCap, label(CAP_TEXT, cap)));
+    lines.push(kv(policyTexts.permissionCap, label(capTexts, cap)));
   }
   if (change.secret_allowlist_mode === 'all' && now.secret_allowlist_mode !== 'all') {
     lines.push(kv(policyTexts.secrets, tr(texts.allSecrets)));

@@ -2,7 +2,7 @@ import type { DesktopStatus } from '@qd/contracts/desktop.ts';
 import { isApiErrorCode } from '@qd/core/api/errors.ts';
 import { formatPair, type TextPair } from '@qd/core/text.ts';
 import { errorTextPair } from '#app/services/errorText.ts';
-import { computerTexts as texts } from '../computerTexts.ts';
+import { serverTexts as texts } from '../serverTexts.ts';
 import type { DeskConnection, DeskControl, LiveConnection } from './desk.ts';
 import { desktopFailureReason, isRuntimeOutdated, upstreamRetrySeconds } from './deskFailures.ts';
 

@@ -1,6 +1,6 @@
 // The live desktop of the cloud server: one connection for each view that shows it.
 
-export { ComputerDeskProvider, useComputerDesk, type ComputerDesk } from './computerDesk.ts';
+export { DesktopServerProvider, useDesktopServer, type DesktopServer } from './desktopServer.ts';
 export type { Desk } from './desk.ts';
 export { isRuntimeOutdated, upstreamRetrySeconds } from './deskFailures.ts';
 export { DeskFrameGate } from './DeskFrames.tsx';

@@ -1,7 +1,7 @@
 import { createContext, use } from 'react';
 
 /** The cloud server, as the views of its desktop need to know it. */
-export interface ComputerDesk {
+export interface DesktopServer {
   workspaceId: string;
   /** Of the workspace. */
   region: string;
@@ -25,12 +25,12 @@ export interface ComputerDesk {
   manage: () => void;
 }
 
-const Context = createContext<ComputerDesk | null>(null);
+const Context = createContext<DesktopServer | null>(null);
 
-export const ComputerDeskProvider = Context.Provider;
+export const DesktopServerProvider = Context.Provider;
 
-export function useComputerDesk(): ComputerDesk {
-  const desk = use(Context);
-  if (!desk) throw new Error('useComputerDesk 必须在 <ComputerDeskProvider> 里使用');
-  return desk;
+export function useDesktopServer(): DesktopServer {
+  const server = use(Context);
+  if (!server) throw new Error('useDesktopServer 必须在 <DesktopServerProvider> 里使用');
+  return server;
 }

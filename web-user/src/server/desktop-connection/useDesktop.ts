@@ -5,8 +5,8 @@ import { useStore } from '#app/useStore.ts';
 import { sharedScheduler } from '#kit/page/sharedScheduler.ts';
 import { useT, type Translate } from '#kit/text/useT.ts';
 import { isWideLayout } from '#kit/ui/index.ts';
-import { computerTexts as texts } from '../computerTexts.ts';
-import { useComputerDesk } from './computerDesk.ts';
+import { serverTexts as texts } from '../serverTexts.ts';
+import { useDesktopServer } from './desktopServer.ts';
 import type { Desk, DeskConnection } from './desk.ts';
 import { NO_FRAMES } from './deskFrames.ts';
 import { DeskMachine, type DeskState } from './deskMachine.ts';
@@ -20,7 +20,7 @@ export interface DesktopOptions {
 /** Connects a view to the cloud server's desktop while `active`. */
 export function useDesktop(active: boolean, { viewOnly = false }: DesktopOptions = {}): Desk {
   const t = useT();
-  const { workspaceId, ready } = useComputerDesk();
+  const { workspaceId, ready } = useDesktopServer();
   const { api, realtime } = useAppServices();
   const isOpen = active && ready;
 

@@ -1,6 +1,6 @@
 import { ApiError } from '@qd/core/api/errors.ts';
 import { describe, expect, it } from 'vitest';
-import { computerTexts as texts } from '../computerTexts.ts';
+import { serverTexts as texts } from '../serverTexts.ts';
 import { afterOpenFailure } from './deskDecisions.ts';
 import type { DeskMachine } from './deskMachine.ts';
 import { drawFrames, startFakeDesktop } from './fakeDesktopService.ts';

@@ -3,16 +3,16 @@ import { rightPanelTexts } from '#app/sessions/index.ts';
 import { translate } from '#kit/text/language.ts';
 
 /** The server may have to wake first. */
-const COMPUTER_BUTTON_WAIT_MS = 20_000;
+const SERVER_BUTTON_WAIT_MS = 20_000;
 const SEARCH_MS = 200;
 
 /** The view of the cloud server carries this attribute. */
-const VIEW = '[data-computer-view]';
+const VIEW = '[data-server-view]';
 
-type ComputerButton = 'full' | 'take';
+type ServerButton = 'full' | 'take';
 
 /** A button of the shown view of the cloud server, once it can be pressed. */
-function findComputerViewButton(kind: ComputerButton): HTMLButtonElement | undefined {
+function findServerButton(kind: ServerButton): HTMLButtonElement | undefined {
   const buttons = document.querySelector(VIEW)?.querySelectorAll('button') ?? [];
   const button = [...buttons].find((candidate) =>
     kind === 'full'
@@ -26,17 +26,17 @@ function findComputerViewButton(kind: ComputerButton): HTMLButtonElement | undef
  * Presses the button as soon as that can be done, in a view that is opened if there is none.
  * Returns the end of the wait.
  */
-function pressComputerViewButton(kind: ComputerButton, openView: () => void): () => void {
-  const button = findComputerViewButton(kind);
+function pressServerButton(kind: ServerButton, openView: () => void): () => void {
+  const button = findServerButton(kind);
   if (button) {
     button.click();
     return () => undefined;
   }
   if (!document.querySelector(VIEW)) openView();
 
-  const endsAt = Date.now() + COMPUTER_BUTTON_WAIT_MS;
+  const endsAt = Date.now() + SERVER_BUTTON_WAIT_MS;
   const timer = setInterval(() => {
-    const found = findComputerViewButton(kind);
+    const found = findServerButton(kind);
     if (found || Date.now() >= endsAt) clearInterval(timer);
     found?.click();
   }, SEARCH_MS);
@@ -44,12 +44,12 @@ function pressComputerViewButton(kind: ComputerButton, openView: () => void): ()
 }
 
 /** To press a button of the chat's cloud server. The wait for it ends with the chat. */
-export function useComputerButtons(): (kind: ComputerButton, openView: () => void) => void {
+export function useServerButtons(): (kind: ServerButton, openView: () => void) => void {
   const endWait = useRef<() => void>(undefined);
   useEffect(() => () => endWait.current?.(), []);
 
   return (kind, openView) => {
     endWait.current?.();
-    endWait.current = pressComputerViewButton(kind, openView);
+    endWait.current = pressServerButton(kind, openView);
   };
 }

@@ -1,7 +1,7 @@
 import { useCallback, useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { useT } from '#kit/text/useT.ts';
 import { classNames } from '#kit/ui/index.ts';
-import { computerTexts as texts } from '../computerTexts.ts';
+import { serverTexts as texts } from '../serverTexts.ts';
 import type { Desk, DeskLayer } from './desk.ts';
 import './DeskFrames.css';
 

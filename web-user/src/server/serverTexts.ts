@@ -5,7 +5,7 @@ import { pluralWord } from '#kit/text/brand.ts';
 const tasks = ({ n = 0 }: TextValues) => `${n} ${pluralWord(n, 'task', 'tasks')}`;
 
 /** What the interface says of the cloud server and its desktop. */
-export const computerTexts = {
+export const serverTexts = {
   // The page
   title: { zh: '云主机', en: 'Cloud server' },
   offerLine: {

@@ -1,7 +1,7 @@
 import type { TextPair } from '@qd/core/text.ts';
 
 /** Texts of the sign-in gate. */
-export const LOGIN_COPY = {
+export const loginTexts = {
   title: { zh: '登录 {product}', en: 'Sign in to {product}' },
   sso: { zh: '使用 Tolvenar 账号继续', en: 'Continue with Tolvenar' },
   busy: { zh: '正在浏览器中登录…', en: 'Signing in in your browser…' },

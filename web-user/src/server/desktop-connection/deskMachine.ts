@@ -7,7 +7,7 @@ import type { Scheduler, TimerHandle } from '@qd/core/runtime.ts';
 import { createStore, type Store } from '@qd/core/stores/store.ts';
 import { formatPair, type TextPair } from '@qd/core/text.ts';
 import { errorTextPair } from '#app/services/errorText.ts';
-import { computerTexts as texts } from '../computerTexts.ts';
+import { serverTexts as texts } from '../serverTexts.ts';
 import type { DeskConnection, DeskControl, LiveConnection } from './desk.ts';
 import {
   afterOpenFailure,

@@ -36,7 +36,7 @@ import {
   useToast,
 } from '#kit/ui/index.ts';
 import '#kit/ui/SettingsRow.css';
-import { computerTexts as texts } from '../computerTexts.ts';
+import { serverTexts as texts } from '../serverTexts.ts';
 import { useGeoLatency, type DesktopCardProps } from '../desktop/index.ts';
 import './page.css';
 import {
@@ -51,7 +51,7 @@ import {
 import { useDesktopStatusPoll } from './useDesktopStatusPoll.ts';
 import type { PayReturn } from './usePayReturn.ts';
 
-export interface ComputerPageProps extends PayReturn {
+export interface ServerPageProps extends PayReturn {
   /** The top bar of the page. */
   Head: ComponentType;
   /** The cloud server; null when there is none. */
@@ -68,7 +68,7 @@ export interface ComputerPageProps extends PayReturn {
 }
 
 /** The machine on which the user's projects, tasks and schedules run, and what it costs. */
-export function ComputerPage(props: ComputerPageProps) {
+export function ServerPage(props: ServerPageProps) {
   const { Head, env, subscription, payReturn, clearPayReturn } = props;
   const isOffer = isToBeOffered(subscription.data, env);
   return (
@@ -88,7 +88,7 @@ export function ComputerPage(props: ComputerPageProps) {
   );
 }
 
-function ServerOffer({ subscription }: ComputerPageProps) {
+function ServerOffer({ subscription }: ServerPageProps) {
   const t = useT();
   const navigate = useNavigate();
   const { data, reload } = subscription;
@@ -105,7 +105,7 @@ function ServerOffer({ subscription }: ComputerPageProps) {
   );
 }
 
-function ServerView(props: ComputerPageProps) {
+function ServerView(props: ServerPageProps) {
   const { env, ready, subscription, projectCount, renderDesktopCard } = props;
   const t = useT();
   const desktop = useDesktopStatusPoll(ready);
@@ -157,7 +157,7 @@ function ServerView(props: ComputerPageProps) {
 const FALLBACK_MEMORY_GB = 8;
 const FALLBACK_CORES = 4;
 
-interface ServerSummaryProps extends Pick<ComputerPageProps, 'ready' | 'status' | 'subscription'> {
+interface ServerSummaryProps extends Pick<ServerPageProps, 'ready' | 'status' | 'subscription'> {
   desktop: DesktopStatus | undefined;
 }
 
@@ -278,7 +278,7 @@ function Actions({ detail, manage }: PlanProps) {
 }
 
 /** Where the server stands, the address that others see of it, and how far it is. */
-function RegionFacts({ env, ready, workspace, subscription }: ComputerPageProps) {
+function RegionFacts({ env, ready, workspace, subscription }: ServerPageProps) {
   const t = useT();
   const { data: detail } = subscription;
   const geo = usePlanGeos(detail?.plan, detail?.subscription?.geo, plusStateOf(detail) !== null);

@@ -10,11 +10,11 @@ import {
 import { PageHeader, useShellActions } from '#app/shell/index.ts';
 import { envStatusBadge, useWorkspace } from '#app/workspace/index.ts';
 import { DesktopCard } from '../desktop/index.ts';
-import { ComputerPage } from './ComputerPage.tsx';
+import { ServerPage } from './ServerPage.tsx';
 import { usePayReturn } from './usePayReturn.ts';
 
 /** The page of the workspace's cloud server. */
-export function ComputerRoute() {
+export function ServerRoute() {
   const navigate = useNavigate();
   const { user, workspace, env, ready, plan, reloadEnv } = useWorkspace();
   const { reload: reloadPlan } = plan;
@@ -40,7 +40,7 @@ export function ComputerRoute() {
   return (
     <SettingsHostProvider value={settingsHost}>
       <SettingsBridge>
-        <ComputerPage
+        <ServerPage
           Head={PageHeader}
           env={env}
           ready={ready}

@@ -2,10 +2,10 @@ import { useMemo, type ReactNode } from 'react';
 import { useNavigate } from 'react-router';
 import { envStatusBadge, useWorkspace } from '#app/workspace/index.ts';
 import { useT } from '#kit/text/useT.ts';
-import { ComputerDeskProvider, type ComputerDesk } from '../desk/index.ts';
+import { DesktopServerProvider, type DesktopServer } from '../desktop-connection/index.ts';
 
 /** Tells all views of the desktop about the workspace's cloud server. */
-export function ComputerDeskHost({ children }: { children: ReactNode }) {
+export function DesktopServerHost({ children }: { children: ReactNode }) {
   const t = useT();
   const navigate = useNavigate();
   const { workspace, env, ready, requireVm } = useWorkspace();
@@ -16,7 +16,7 @@ export function ComputerDeskHost({ children }: { children: ReactNode }) {
   const badge = envStatusBadge(env);
   const envLabel = badge && t(badge.text);
 
-  const desk = useMemo<ComputerDesk>(
+  const server = useMemo<DesktopServer>(
     () => ({
       workspaceId,
       region,
@@ -45,5 +45,5 @@ export function ComputerDeskHost({ children }: { children: ReactNode }) {
       navigate,
     ],
   );
-  return <ComputerDeskProvider value={desk}>{children}</ComputerDeskProvider>;
+  return <DesktopServerProvider value={server}>{children}</DesktopServerProvider>;
 }

@@ -6,8 +6,8 @@ import { useStore } from '#app/useStore.ts';
 import { regionName } from '#kit/regions/index.ts';
 import { useLang, useT } from '#kit/text/useT.ts';
 import { Icon, IconButton } from '#kit/ui/index.ts';
-import { computerTexts as texts } from '../computerTexts.ts';
-import { useComputerDesk, useDesktop } from '../desk/index.ts';
+import { serverTexts as texts } from '../serverTexts.ts';
+import { useDesktopServer, useDesktop } from '../desktop-connection/index.ts';
 import { DeskControlActions } from './DeskControlActions.tsx';
 import { DeskScreen } from './DeskScreen.tsx';
 import { joinFacts } from './deskStates.ts';
@@ -16,7 +16,7 @@ import './desktop.css';
 import { DesktopFullView } from './DesktopFullView.tsx';
 import { useGeoLatency } from './useGeoLatency.ts';
 
-export interface ComputerTabProps {
+export interface ServerTabProps {
   sessionId: string;
   /** Takes control when nobody has it. */
   takeover: boolean;
@@ -24,9 +24,9 @@ export interface ComputerTabProps {
 }
 
 /** The cloud server's desktop beside a chat, and what kind of server it is. */
-export function ComputerTab({ sessionId, takeover, active }: ComputerTabProps) {
+export function ServerTab({ sessionId, takeover, active }: ServerTabProps) {
   const t = useT();
-  const server = useComputerDesk();
+  const server = useDesktopServer();
   const { hasEnv, ready, envGeo, envEgressIp, requireVm } = server;
   const desk = useDesktop(active, { viewOnly: !takeover });
   const latency = useGeoLatency(envGeo, active && hasEnv && ready);
@@ -41,7 +41,7 @@ export function ComputerTab({ sessionId, takeover, active }: ComputerTabProps) {
     <section
       className="dk-tab"
       aria-label={t(texts.title)}
-      data-computer-view={active ? '' : undefined}
+      data-server-view={active ? '' : undefined}
     >
       <header>
         <Icon name="computer" />
@@ -104,13 +104,13 @@ export function ComputerTab({ sessionId, takeover, active }: ComputerTabProps) {
 }
 
 function useRegionLabel(): string {
-  const { region, envRegion, envRegionDisplay } = useComputerDesk();
+  const { region, envRegion, envRegionDisplay } = useDesktopServer();
   return regionName(envRegion ?? region, useLang(), envRegion && envRegionDisplay);
 }
 
 function useSystemText(): string {
   const t = useT();
-  const { data: subscription } = useSubscription(useComputerDesk().hasEnv);
+  const { data: subscription } = useSubscription(useDesktopServer().hasEnv);
   const { os_image_label, vcpu, memory_gib } = subscription?.plan ?? {};
   const size = vcpu && memory_gib ? t(texts.specShort, { cpu: vcpu, ram: memory_gib }) : '';
   return joinFacts(os_image_label, size) || 'Linux';

@@ -1,0 +1,36 @@
+import type { DrawerTabProps } from '@qd/core/registry/entries.ts';
+import { lazy, Suspense } from 'react';
+import { Route } from 'react-router';
+import type { Feature } from '#app/feature.ts';
+import { registerDrawerTab } from '#panel/session-drawer/index.ts';
+import { keepGrantsOverReload } from '../desktop-connection/index.ts';
+import { DesktopServerHost } from '../desktop/DesktopServerHost.tsx';
+import { ProvisionDoneToast } from '../provision/index.ts';
+
+const ServerTabView = lazy(async () => ({
+  default: (await import('../desktop/ServerTabView.tsx')).ServerTabView,
+}));
+
+const ServerRoute = lazy(async () => ({
+  default: (await import('./ServerRoute.tsx')).ServerRoute,
+}));
+
+/** The machine on which the user's agents work, and its desktop. */
+export const serverFeature: Feature = {
+  name: 'server',
+  register(app) {
+    const undos = [registerDrawerTab(app, 'computer', ServerTabInDrawer), keepGrantsOverReload()];
+    return () => undos.forEach((undo) => undo());
+  },
+  ShellProvider: DesktopServerHost,
+  ShellInner: ProvisionDoneToast,
+  routes: () => [<Route key="computer" path="computer" element={<ServerRoute />} />],
+};
+
+function ServerTabInDrawer(props: DrawerTabProps) {
+  return (
+    <Suspense>
+      <ServerTabView {...props} />
+    </Suspense>
+  );
+}
