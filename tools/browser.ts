@@ -2,28 +2,22 @@ import { execSync } from 'node:child_process';
 import { existsSync, readFileSync } from 'node:fs';
 import { BrowserStartError, findBrowser } from '@qd/shell/browser/engine/findBrowser.ts';
 
-// Sees to it that a browser is there: app and tests run on it. Where it can install packages, it also
-// brings the screen on which the local service shows a cloud server's desktop.
+// Sees to it that a browser and Git are there: app and tests run on the one, and the projects of the
+// local service are kept by the other. Where it can install packages, it also brings the screen on which
+// that service shows a cloud server's desktop.
 const BROWSER = ['chromium', 'fonts-noto-cjk'];
+const GIT = ['git'];
 const SCREEN = ['tigervnc-standalone-server'];
 const SYSTEM = '/etc/os-release';
 
 const isDebian = existsSync(SYSTEM) && /^ID=debian$/m.test(readFileSync(SYSTEM, 'utf8'));
 const canInstall = isDebian && process.getuid?.() === 0;
 
-try {
-  findBrowser();
-} catch (error) {
-  if (!(error instanceof BrowserStartError)) throw error;
-  if (!canInstall) {
-    const command = `sudo sh -c '${installing([...BROWSER, ...SCREEN])}'`;
-    console.error(isDebian ? `${error.message} To install: ${command}` : error.message);
-    process.exit(1);
-  }
-  install(BROWSER);
-}
+const browserFault = faultOfBrowser();
+if (browserFault !== null) provide(BROWSER, browserFault);
+if (!works('git --version')) provide(GIT, 'Git is missing. Install it first.');
 
-if (canInstall && !hasScreen()) {
+if (canInstall && !works('command -v Xtigervnc')) {
   try {
     install(SCREEN);
   } catch {
@@ -31,13 +25,31 @@ if (canInstall && !hasScreen()) {
   }
 }
 
-function hasScreen(): boolean {
+function faultOfBrowser(): string | null {
   try {
-    execSync('command -v Xtigervnc', { stdio: 'ignore' });
+    findBrowser();
+    return null;
+  } catch (error) {
+    if (!(error instanceof BrowserStartError)) throw error;
+    return error.message;
+  }
+}
+
+function works(command: string): boolean {
+  try {
+    execSync(command, { stdio: 'ignore' });
     return true;
   } catch {
     return false;
   }
+}
+
+/** Installs what is missing, or ends with the way to do it. */
+function provide(packages: readonly string[], fault: string): void {
+  if (canInstall) return install(packages);
+  const command = `sudo sh -c '${installing([...packages, ...SCREEN])}'`;
+  console.error(isDebian ? `${fault} To install: ${command}` : fault);
+  process.exit(1);
 }
 
 function install(packages: readonly string[]): void {
