@@ -19,11 +19,13 @@ import { ApprovalDock } from '../approvals/dock/ApprovalDock.tsx';
 import { registerApprovalIntervention } from '../approvals/dock/registerApprovalIntervention.tsx';
 import { ApprovalRow } from '../approvals/row/ApprovalRow.tsx';
 import { SubagentGroupRow } from '../subagents/SubagentGroupRow.tsx';
+import { SessionDock } from './SessionDock.tsx';
 import { SessionPage } from './SessionPage.tsx';
 
 vi.mock('../approvals/dock/ApprovalDock.tsx', { spy: true });
 vi.mock('../approvals/row/ApprovalRow.tsx', { spy: true });
 vi.mock('../subagents/SubagentGroupRow.tsx', { spy: true });
+vi.mock('./SessionDock.tsx', { spy: true });
 
 beforeEach(() => void initI18n({ initial: 'en' }));
 
@@ -115,6 +117,20 @@ it('isn’t drawn for the words that the agent writes, nor are its requests and 
   for (let index = 0; index < 200; index += 1) await act(() => stream(piece(` ${index}`)));
   await vi.waitFor(() => screen.getByText(/ 199$/));
   for (const part of parts) expect(part).not.toHaveBeenCalled();
+
+  // A changed file is news for the page, and yet its parts get the same chat.
+  const dock = vi.mocked(SessionDock);
+  const { chat } = dock.mock.lastCall![0];
+  dock.mockClear();
+  const edit = { tool_call_id: 't2', tool: 'Edit', input: { file_path: 'a.ts' } };
+  await act(() =>
+    deliver([
+      fakeEvent(7, 'tool', { ...edit, phase: 'started' }),
+      fakeEvent(8, 'tool', { ...edit, phase: 'finished' }),
+    ]),
+  );
+  await vi.waitFor(() => expect(dock).toHaveBeenCalled());
+  for (const [props] of dock.mock.calls) expect(props.chat).toBe(chat);
 });
 
 it('sends what was written before the chat was there, once and in order, whatever fails', async () => {

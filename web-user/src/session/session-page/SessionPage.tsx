@@ -1,55 +1,30 @@
-import type { Session } from '@qd/contracts/session.ts';
 import { isApiErrorCode } from '@qd/core/api/errors.ts';
 import { selectOutbox } from '@qd/core/realtime/outboxItems.ts';
-import { useCallback, useEffect, useRef, useState } from 'react';
-import { useParams } from 'react-router';
+import { useEffect, useRef, useState } from 'react';
 import { useAppServices } from '#app/AppServicesProvider.tsx';
 import { uiErrorText } from '#app/services/errorText.ts';
-import {
-  isCloudSessionLive,
-  isSessionLive,
-  readOnlyReasonText,
-  sessionStateText,
-  sessionViewTexts as texts,
-} from '#app/sessions/index.ts';
-import { useShellActions } from '#app/shell/index.ts';
+import { sessionViewTexts as texts } from '#app/sessions/index.ts';
 import { useStore } from '#app/useStore.ts';
-import { useWorkspace } from '#app/workspace/index.ts';
 import { useT } from '#kit/text/useT.ts';
 import { ErrorBanner } from '#kit/ui/index.ts';
-import { useAgentCapabilities } from '#models/agent-capabilities/index.ts';
 import { PreviewOpenProvider } from '#panel/preview-links/index.ts';
 import { ChatMapHost } from '../chat-map/index.ts';
 import type { SessionPane } from '../split/index.ts';
-import { TaskSummary, TaskSummaryButton } from '../task-summary/index.ts';
-import type { TimelineHandle } from '../timeline/index.ts';
-import { useSessionConversation } from '../useSessionConversation.ts';
+import { TaskSummary } from '../task-summary/index.ts';
+import type { SessionConversation } from '../useSessionConversation.ts';
 import { usePageCommands } from './commands/usePageCommands.ts';
 import { SessionPageHeader } from './header/index.ts';
-import { useModelControls } from './model/index.ts';
-import { useAskAgent } from './sending/useAskAgent.ts';
+import { Opening } from './Opening.tsx';
 import { useSending } from './sending/useSending.ts';
-import { SessionDock } from './SessionDock.tsx';
+import { DockPlaceholder, SessionDock } from './SessionDock.tsx';
 import './sessionPage.css';
 import { SessionSides } from './sides/SessionSides.tsx';
 import { usePreviewOpener } from './sides/usePreviewOpener.ts';
-import { useSides } from './sides/useSides.ts';
-import {
-  SessionStatusBanners,
-  useBannerNotice,
-  useControlledHere,
-  useJumpToSeq,
-  useRealtimeNotice,
-  useWakingServer,
-} from './status/index.ts';
-import { ForkParentTitle } from './transcript/ForkParentTitle.tsx';
+import { SessionStatusBanners, useStatusNotices } from './status/index.ts';
 import { SessionTranscript } from './transcript/SessionTranscript.tsx';
-import { useLastTurnFiles } from './transcript/useLastTurnFiles.ts';
-import { useTranscriptExport } from './transcript/useTranscriptExport.ts';
-import { useTranscriptNotes } from './transcript/useTranscriptNotes.ts';
-import { Opening } from './Opening.tsx';
+import { useTranscript } from './transcript/useTranscript.ts';
+import { useOpenChat } from './useOpenChat.ts';
 import { useOpening } from './useOpening.ts';
-import { useSessionForks } from './useSessionForks.ts';
 import { useSessionLists } from './useSessionLists.ts';
 
 export interface SessionPageProps {
@@ -63,192 +38,83 @@ export interface SessionPageProps {
  * itself isn't drawn for what the agent writes: the parts that show it follow it by themselves.
  */
 export function SessionPage({ sessionId, pane }: SessionPageProps) {
-  const t = useT();
-  const isPane = pane !== undefined;
-  const isMirror = pane?.active === false;
+  const chat = useOpenChat(sessionId, pane);
+  const sending = useSending(chat);
+  const transcript = useTranscript(chat);
+  const { session, conversation, sides, timeline, isPane, isMirror } = chat;
+  const previewOpener = usePreviewOpener(session, sides.showPreview);
   const hostRef = useRef<HTMLDivElement>(null);
-  const menuButton = useRef<HTMLButtonElement>(null);
-  const timeline = useRef<TimelineHandle>(null);
   const [scrollElement, setScrollElement] = useState<HTMLElement | null>(null);
 
-  const conversation = useSessionConversation(sessionId);
-  const { session, loadError, reloadSession, send, historyReady, turnEnds } = conversation;
-  const { projects } = useShellActions();
-  const project = projects.data?.find(({ project_id }) => project_id === session?.project_id);
-  const { workspace } = useWorkspace();
-  const caps = useAgentCapabilities(workspace.workspace_id, session?.harness, {
-    sessionState: session?.state,
-  });
-  const disabledReason = useDisabledReason(session);
-
-  const sides = useSides({
-    sessionId,
-    isPane,
-    menuButton,
-    isStandalone: session?.standalone === true,
-  });
-  const previewOpener = usePreviewOpener(session, sides.showPreview);
-  const sideChatOk =
-    caps.supports_side_chat && session?.control_side !== 'local' && session?.origin !== 'assistant';
-  const controls = useModelControls(session, reloadSession);
-  const { messageOptions } = controls;
-  const sending = useSending({
-    sessionId,
-    conversation,
-    messageOptions,
-    sideChat: sideChatOk,
-    scrollToEnd: useCallback(() => timeline.current?.scrollToEnd(), []),
-  });
-  const ask = useAskAgent(sending, disabledReason);
-  useOpening({ sessionId, isInUse: !isMirror, send, showQueued: sending.showQueued });
-
-  const canEdit =
-    !isMirror && session !== undefined && caps.supports_rewind && isCloudSessionLive(session);
-  const forks = useSessionForks(session, caps.supports_fork && !isMirror);
-  const lastTurnFiles = useLastTurnFiles({ session, historyReady, turnEnds });
-  const [forkParentTitle, setForkParentTitle] = useState<string>();
-  const notes = useTranscriptNotes({ session, send, messageOptions, forkParentTitle });
-  const markdown = useTranscriptExport({ session, conversation, notes, lastTurnFiles });
-  usePageCommands({
-    sessionId,
-    session,
-    conversation,
-    timeline,
-    sides,
-    isMirror,
-    canEdit,
-    forkLast: forks.forkLast,
-    sideChatOk,
-    markdown,
-  });
-  useJumpToSeq({
-    sessionId,
-    timeline,
-    isEnabled: useParams().sessionId === sessionId && !isMirror,
-    lastSeq: session?.last_seq,
-    isHistoryReady: historyReady,
-  });
-
-  useSessionLists(session, reloadSession);
-  useGone(isMirror ? pane : undefined, session, loadError);
-  useBannerNotice(sessionId, conversation);
-  useRealtimeNotice(sessionId, conversation.conn);
-  useWakingServer(session?.state);
+  useOpening(chat, sending);
+  usePageCommands(chat, transcript);
+  useStatusNotices(chat);
+  useSessionLists(conversation);
+  useGone(isMirror ? pane : undefined, conversation);
 
   const hasUnsent = useHasUnsent(sessionId);
-  const isFailed = !session && loadError !== undefined;
+  const isFailed = !session && conversation.loadError !== undefined;
   return (
     <PreviewOpenProvider value={previewOpener}>
       <div ref={hostRef} className="session-page">
         <div className="page-main">
-          <SessionPageHeader
-            session={session}
-            pane={pane}
-            drawer={isPane ? undefined : sides.drawer}
-            onRenamed={() => void reloadSession()}
-            menuButton={menuButton}
-            menu={{
-              markdown,
-              forkSeq: forks.lastSeq,
-              forkWhy: forks.why,
-              onSideChat: sideChatOk ? sides.sideChat.open : undefined,
-            }}
-            summary={!isPane && <TaskSummaryButton sessionId={sessionId} drawer={sides.drawer} />}
-          />
-          <ForkParentTitle session={session} onTitle={setForkParentTitle} />
-          {session && <SessionStatusBanners session={session} isHistoryLoading={!historyReady} />}
-          {isFailed && (
-            <div className="session-failed">
-              <ErrorBanner
-                error={loadError}
-                format={(error) => t(texts.loadFailed) + uiErrorText(error)}
-                onRetry={() => void reloadSession()}
-              />
-            </div>
+          <SessionPageHeader chat={chat} pane={pane} transcript={transcript} />
+          {session && (
+            <SessionStatusBanners session={session} isHistoryLoading={!conversation.historyReady} />
           )}
+          {isFailed && <LoadFailure conversation={conversation} />}
           {session || hasUnsent ? (
             <SessionTranscript
-              sessionId={sessionId}
-              session={session}
-              project={project}
-              conversation={conversation}
-              messageOptions={messageOptions}
-              timeline={timeline}
-              sides={sides}
-              isPane={isPane}
-              isMirror={isMirror}
-              canEdit={canEdit}
-              notes={notes}
-              lastTurnFiles={lastTurnFiles}
-              showQueued={sending.showQueued}
-              fork={forks.entry}
+              chat={chat}
+              transcript={transcript}
+              sending={sending}
               onReady={setScrollElement}
             />
           ) : (
             <Opening isLoading={!isFailed} />
           )}
-          {session && !isPane && <TaskSummary {...sides} session={session} turnEnds={turnEnds} />}
           {session && !isPane && (
-            <ChatMapHost
-              session={session}
-              live={conversation.live}
-              timeline={timeline}
-              scrollElement={scrollElement}
-            />
+            <>
+              <TaskSummary {...sides} session={session} turnEnds={conversation.turnEnds} />
+              <ChatMapHost
+                session={session}
+                live={conversation.live}
+                timeline={timeline}
+                scrollElement={scrollElement}
+              />
+            </>
           )}
-          {isMirror && (
-            <div className="dock">
-              <div className="pg-cp">{t(texts.placeholder)}</div>
-            </div>
-          )}
+          {isMirror && <DockPlaceholder />}
           <SessionDock
-            sessionId={sessionId}
-            session={session}
-            conversation={conversation}
+            chat={chat}
             sending={sending}
-            controls={controls}
-            timeline={timeline}
             scrollElement={scrollElement}
-            isPane={isPane}
-            disabledReason={disabledReason}
-            showPreview={sides.showPreview}
             isHidden={isMirror || isFailed}
           />
         </div>
         {session && (
-          <SessionSides
-            session={session}
-            sides={sides}
-            hostRef={hostRef}
-            timeline={timeline}
-            isPane={isPane}
-            isMirror={isMirror}
-            sideChatOk={sideChatOk}
-            turnEnds={turnEnds}
-            canStopSubagents={caps.supports_subagent_stop === true}
-            projectName={project?.name ?? ''}
-            ask={ask}
-          />
+          <SessionSides chat={chat} session={session} sending={sending} hostRef={hostRef} />
         )}
       </div>
     </PreviewOpenProvider>
   );
 }
 
-/** Why the session takes no messages. */
-function useDisabledReason(session: Session | undefined): string | undefined {
+function LoadFailure({ conversation }: { conversation: SessionConversation }) {
   const t = useT();
-  const isControlledHere = useControlledHere(session) && session?.state === 'remote';
-  if (!session || isSessionLive(session.state) || isControlledHere) return undefined;
-  return t(readOnlyReasonText(session, sessionStateText(session)));
+  return (
+    <div className="session-failed">
+      <ErrorBanner
+        error={conversation.loadError}
+        format={(error) => t(texts.loadFailed) + uiErrorText(error)}
+        onRetry={() => void conversation.reloadSession()}
+      />
+    </div>
+  );
 }
 
 /** Tells the pane when its session can't be shown any more. The pane in use says so itself. */
-function useGone(
-  pane: SessionPane | undefined,
-  session: Session | undefined,
-  loadError: unknown,
-): void {
+function useGone(pane: SessionPane | undefined, { session, loadError }: SessionConversation): void {
   const isPutAway = session?.state === 'archived' || session?.state === 'deleted';
   const isGone = isPutAway || isApiErrorCode(loadError, 'NOT_FOUND');
   const onGone = isGone ? pane?.onGone : undefined;

@@ -2,8 +2,9 @@ import { useEffect } from 'react';
 import { useLocation, useNavigate, useParams } from 'react-router';
 import { takeFirstMessage, type FirstMessage } from '#app/shell/index.ts';
 import { findLiveComposer } from '../composer/index.ts';
-import type { LiveQueue } from '../queue/index.ts';
 import type { SessionConversation } from '../useSessionConversation.ts';
+import type { Sending } from './sending/useSending.ts';
+import type { OpenChat } from './useOpenChat.ts';
 
 /** What whoever opens a session's page asks of it, by the state of the navigation. */
 interface Opening {
@@ -12,33 +13,38 @@ interface Opening {
   focusComposer?: boolean;
 }
 
-export interface OpeningOptions {
-  sessionId: string;
-  /** The user works in this page, not in another one beside it. */
-  isInUse: boolean;
-  send: SessionConversation['send'];
-  /** Shows a message that waits in the session's queue. */
-  showQueued: LiveQueue['add'];
-}
-
 /**
  * Sends what the user wrote on the page that created the session, and lets them write on. It doesn't
  * wait for the session to load: whoever goes on to another chat before that must not lose the message.
  */
-export function useOpening({ sessionId, isInUse, send, showQueued }: OpeningOptions): void {
+export function useOpening(
+  { sessionId, conversation, isMirror }: OpenChat,
+  { showQueued }: Sending,
+): void {
+  const { send } = conversation;
   const { pathname, state } = useLocation();
   const isOpen = useParams().sessionId === sessionId;
   const navigate = useNavigate();
   const { firstToken, focusComposer } = (state ?? {}) as Opening;
 
   useEffect(() => {
-    if (!isOpen || !isInUse || !(firstToken || focusComposer)) return;
+    if (!isOpen || isMirror || !(firstToken || focusComposer)) return;
     const message = takeFirstMessage(firstToken, sessionId);
     if (message) sendInOrder(message, send, showQueued);
     if (focusComposer) afterDialog(() => findLiveComposer(sessionId)?.focus());
     // A reload, or the way back through the history, must not find the token again.
     void navigate(pathname, { replace: true });
-  }, [isOpen, isInUse, firstToken, focusComposer, sessionId, pathname, navigate, send, showQueued]);
+  }, [
+    isOpen,
+    isMirror,
+    firstToken,
+    focusComposer,
+    sessionId,
+    pathname,
+    navigate,
+    send,
+    showQueued,
+  ]);
 }
 
 /** An open dialog, such as that of a payment, keeps the focus to itself. */
@@ -51,8 +57,8 @@ function afterDialog(run: () => void): void {
 /** Hands over all at once, so that a reload loses none. They go out one after another. */
 function sendInOrder(
   { sentAt: startedAt, followUps = [], ...first }: FirstMessage,
-  send: OpeningOptions['send'],
-  showQueued: OpeningOptions['showQueued'],
+  send: SessionConversation['send'],
+  showQueued: Sending['showQueued'],
 ): void {
   for (const message of [{ ...first, startedAt }, ...followUps]) {
     const { text, attachments = [], ...options } = message;

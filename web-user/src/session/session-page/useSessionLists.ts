@@ -1,4 +1,3 @@
-import type { Session } from '@qd/contracts/session.ts';
 import { selectEventWindow } from '@qd/core/stores/events.ts';
 import { selectRows } from '@qd/core/stores/rows.ts';
 import { useEffect, useRef } from 'react';
@@ -6,12 +5,10 @@ import { useAppServices } from '#app/AppServicesProvider.tsx';
 import { setSessionTitleOverride } from '#app/sessions/index.ts';
 import { useShellActions } from '#app/shell/index.ts';
 import { useStore } from '#app/useStore.ts';
+import type { SessionConversation } from '../useSessionConversation.ts';
 
 /** Keeps the open session and the lists that name it in step. */
-export function useSessionLists(
-  session: Session | undefined,
-  reloadSession: () => Promise<void>,
-): void {
+export function useSessionLists({ session, reloadSession }: SessionConversation): void {
   const { actionTick, reloadSessions } = useShellActions();
   const lastTick = useRef(actionTick);
   useEffect(() => {

@@ -1,31 +1,28 @@
-import type { Session } from '@qd/contracts/session.ts';
-import { useState, type ReactNode, type RefObject } from 'react';
+import { useState } from 'react';
 import { useChatTitle } from '#app/session-lists/index.ts';
 import { sessionViewTexts as texts } from '#app/sessions/index.ts';
-import { PageHeader, type SessionMenuExtras } from '#app/shell/index.ts';
+import { PageHeader } from '#app/shell/index.ts';
 import { useT } from '#kit/text/useT.ts';
 import { IconButton } from '#kit/ui/index.ts';
 import { SessionTimersEntry } from '#schedules/timers/index.ts';
 import type { SessionPane } from '../../split/index.ts';
-import { SessionHeader, type SessionHeaderProps } from './SessionHeader.tsx';
+import { TaskSummaryButton } from '../../task-summary/index.ts';
+import type { Transcript } from '../transcript/useTranscript.ts';
+import type { OpenChat } from '../useOpenChat.ts';
+import { SessionHeader } from './SessionHeader.tsx';
 import { SessionMenuButton } from './SessionMenuButton.tsx';
 import { SessionPaneHeader } from './SessionPaneHeader.tsx';
 
-export interface SessionPageHeaderProps extends Pick<SessionHeaderProps, 'drawer' | 'onRenamed'> {
-  /** Absent until it is known. */
-  session: Session | undefined;
+export interface SessionPageHeaderProps {
+  chat: OpenChat;
   pane: SessionPane | undefined;
-  /** What the page adds to the chat's menu. */
-  menu: SessionMenuExtras;
-  /** The button of that menu. */
-  menuButton: RefObject<HTMLButtonElement | null>;
-  /** The button of the task's summary. */
-  summary: ReactNode;
+  transcript: Transcript;
 }
 
 /** The top of a session's page, whatever stands in that by now. */
-export function SessionPageHeader(props: SessionPageHeaderProps) {
-  const { session, pane, drawer, menu, menuButton, summary, onRenamed } = props;
+export function SessionPageHeader({ chat, pane, transcript }: SessionPageHeaderProps) {
+  const { sessionId, session, conversation, can, sides, menuButton } = chat;
+  const { forks, markdown } = transcript;
   const t = useT();
   const titleOf = useChatTitle();
   const [renaming, setRenaming] = useState(false);
@@ -42,8 +39,12 @@ export function SessionPageHeader(props: SessionPageHeaderProps) {
       <SessionPaneHeader title={titleOf(session)} state={session.state} onClose={pane.onClose} />
     );
   }
+  const drawer = pane ? undefined : sides.drawer;
   const extras = {
-    ...menu,
+    markdown,
+    forkSeq: forks.lastSeq,
+    forkWhy: forks.why,
+    onSideChat: can.sideChat ? sides.sideChat.open : undefined,
     onRename: () => setRenaming(true),
     onTimers: () => setTimersOpen(true),
   };
@@ -54,10 +55,10 @@ export function SessionPageHeader(props: SessionPageHeaderProps) {
       drawer={drawer}
       renaming={renaming}
       setRenaming={setRenaming}
-      onRenamed={onRenamed}
+      onRenamed={() => void conversation.reloadSession()}
       timers={
         <SessionTimersEntry
-          sessionId={session.session_id}
+          sessionId={sessionId}
           open={timersOpen}
           setOpen={setTimersOpen}
           fallbackFocus={menuButton}
@@ -66,7 +67,7 @@ export function SessionPageHeader(props: SessionPageHeaderProps) {
       actions={
         <>
           <SessionMenuButton session={session} extras={extras} anchor={menuButton} />
-          {summary}
+          {drawer && <TaskSummaryButton sessionId={sessionId} drawer={drawer} />}
         </>
       }
     />

@@ -5,19 +5,16 @@ import { MAX_QUEUED } from '../../composer/index.ts';
 import { composerTexts } from '../../composer/composerTexts.ts';
 import type { Sending } from './useSending.ts';
 
-/** Lets what stands beside the chat write to the agent. `why` says that nobody can write now. */
-export function useAskAgent(
-  { send, isRefusing }: Pick<Sending, 'send' | 'isRefusing'>,
-  why: string | undefined,
-): AskAgent {
+/** Lets what stands beside the chat write to the agent. */
+export function useAskAgent({ send, isRefusing, disabledReason }: Sending): AskAgent {
   const t = useT();
-  const reason = isRefusing ? t(composerTexts.queueFull, { n: MAX_QUEUED }) : why;
+  const why = isRefusing ? t(composerTexts.queueFull, { n: MAX_QUEUED }) : disabledReason;
   return useMemo(() => {
-    if (reason !== undefined) return { why: reason };
+    if (why !== undefined) return { why };
     return {
       run(text, onSent) {
         void Promise.resolve(send({ text })).then((isTaken) => isTaken && onSent?.());
       },
     };
-  }, [reason, send]);
+  }, [why, send]);
 }

@@ -5,27 +5,31 @@ import { isSessionBusy } from '#app/sessions/index.ts';
 import { isProvisioning, useWorkspace } from '#app/workspace/index.ts';
 import { useLatest } from '#kit/ui/index.ts';
 import type { ComposerMessage } from '../../composer/index.ts';
+import type { OpenChat } from '../useOpenChat.ts';
 import { sendGate } from './sendGate.ts';
-import { useSessionQueue, type SessionQueue, type SessionQueueOptions } from './useSessionQueue.ts';
+import { useDisabledReason } from './useDisabledReason.ts';
+import { useSessionQueue, type SessionQueue } from './useSessionQueue.ts';
 import { isWaiting } from './waitingMessages.ts';
 
 export interface Sending extends SessionQueue {
   /** Tells whether the message was taken: at once, or when the user has decided about the server. */
   send: (message: ComposerMessage) => boolean | Promise<boolean>;
+  /** Why the session takes no messages. */
+  disabledReason: string | undefined;
 }
 
 /** The road of all that the user writes to the session, wherever on the page. */
-export function useSending(options: SessionQueueOptions): Sending {
-  const { sessionId } = options;
-  const queue = useSessionQueue(options);
+export function useSending(chat: OpenChat): Sending {
+  const { sessionId, session } = chat;
+  const queue = useSessionQueue(chat);
+  const disabledReason = useDisabledReason(session);
   const { outbox } = useAppServices();
   const { env, ready, plan, requireVm } = useWorkspace();
-  const { session } = options.conversation;
-  const latest = useLatest({ ...options, ...queue, env, ready, plan, requireVm, session });
+  const latest = useLatest({ ...chat, ...queue, env, ready, plan, requireVm });
 
   const send = useCallback<Sending['send']>(
     (message) => {
-      const { deliver, scrollToEnd, messageOptions: opts, ...current } = latest.current;
+      const { deliver, timeline, controls, ...current } = latest.current;
       // What the session needs isn't known yet.
       if (!current.session && !current.ready) return false;
       const { state, control_side } = current.session ?? {};
@@ -44,8 +48,9 @@ export function useSending(options: SessionQueueOptions): Sending {
       if (verdict === 'hold') return false;
       if (verdict === 'wake') {
         const { text, attachments } = message;
-        outbox.hold(sessionId, randomUuid(), text, { attachments, opts });
-        scrollToEnd();
+        const held = { attachments, opts: controls.messageOptions };
+        outbox.hold(sessionId, randomUuid(), text, held);
+        timeline.current?.scrollToEnd();
         return true;
       }
       return new Promise((resolve) => {
@@ -58,5 +63,5 @@ export function useSending(options: SessionQueueOptions): Sending {
     },
     [latest, outbox, sessionId],
   );
-  return { ...queue, send };
+  return { ...queue, send, disabledReason };
 }

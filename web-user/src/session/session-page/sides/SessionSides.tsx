@@ -6,42 +6,35 @@ import {
   SessionPageDrawer,
   useDrawerTabReconciler,
   usePreviewPortsAutoOpen,
-  type AskAgent,
 } from '#panel/session-drawer/index.ts';
 import { SideChatPanel } from '../../side-chat/index.ts';
 import { useSubagentDrawer } from '../../subagents/index.ts';
 import { dragTaskSummary, taskSummaries } from '../../task-summary/index.ts';
-import type { TimelineHandle } from '../../timeline/index.ts';
-import type { Sides } from './useSides.ts';
+import { useAskAgent } from '../sending/useAskAgent.ts';
+import type { Sending } from '../sending/useSending.ts';
+import type { OpenChat } from '../useOpenChat.ts';
 
 export interface SessionSidesProps {
+  chat: OpenChat;
+  /** Of the chat. */
   session: Session;
-  sides: Sides;
+  sending: Sending;
   /** The element that page and panel share. */
   hostRef: RefObject<HTMLElement | null>;
-  timeline: RefObject<TimelineHandle | null>;
-  isPane: boolean;
-  isMirror: boolean;
-  sideChatOk: boolean;
-  /** The agent can stop one of its subagents. */
-  canStopSubagents: boolean;
-  projectName: string;
-  /** Counts the finished turns. */
-  turnEnds: number;
-  ask: AskAgent;
 }
 
 /** The panel beside the chat, and what opens in it by itself. */
-export function SessionSides(props: SessionSidesProps) {
-  const { session, sides, hostRef, isPane, isMirror, sideChatOk, turnEnds } = props;
-  const { session_id: sessionId, control_side } = session;
+export function SessionSides({ chat, session, sending, hostRef }: SessionSidesProps) {
+  const { sessionId, conversation, can, sides, isPane, isMirror } = chat;
+  const { turnEnds } = conversation;
+  const ask = useAskAgent(sending);
   const { drawer } = sides;
   const { side, setSide } = drawer;
   const serverOpen = useDrawerTabReconciler({
     sessionId,
     pane: isPane,
-    sideChatOk,
-    serverOk: control_side !== 'local',
+    sideChatOk: can.sideChat,
+    serverOk: session.control_side !== 'local',
     openSideChat: sides.sideChat.open,
     localExternal: isLocalRunSite(previewRunSite(session, useThisDeviceId())),
   });
@@ -59,14 +52,14 @@ export function SessionSides(props: SessionSidesProps) {
   const agents = useSubagentDrawer({
     sessionId,
     drawer,
-    timeline: props.timeline,
-    canStop: props.canStopSubagents && control_side !== 'local',
+    timeline: chat.timeline,
+    canStop: can.stopSubagents,
     onOpenFile: sides.openFile,
   });
 
   if (isPane) {
     // It stays while another pane is in use, with the focus that it has had once.
-    return sideChatOk && sides.sideChat.isOpen ? (
+    return can.sideChat && sides.sideChat.isOpen ? (
       <div hidden={isMirror}>
         <SideChatPanel sessionId={sessionId} onClose={sides.sideChat.close} />
       </div>
@@ -78,16 +71,16 @@ export function SessionSides(props: SessionSidesProps) {
       sess={session}
       drawer={drawer}
       hostRef={hostRef}
-      projectName={props.projectName}
+      projectName={chat.project?.name ?? ''}
       refreshKey={turnEnds}
       focusFile={sides.focusFile}
       agents={agents}
       serverOpen={serverOpen}
-      ask={props.ask}
+      ask={ask}
       onDrag={(drag) =>
         taskSummaries.change(sessionId, dragTaskSummary(drag?.width, window.innerWidth))
       }
-      sideChatOk={sideChatOk}
+      sideChatOk={can.sideChat}
       onClosePreview={sides.closePreview}
     />
   );

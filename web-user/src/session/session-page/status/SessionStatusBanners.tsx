@@ -10,6 +10,7 @@ import { Banner, LoadingIndicator, useDelayedFlag, useInterval } from '#kit/ui/i
 import { isWaitingForServer } from './stateNote.ts';
 import './status.css';
 import { statusTexts as texts } from './statusTexts.ts';
+import { useWakingServer } from './useWakingServer.ts';
 
 /** What loads within this time needs no word about it. */
 const LOADING_DELAY_MS = 300;
@@ -29,6 +30,7 @@ export function SessionStatusBanners({ session, isHistoryLoading }: SessionStatu
   const isLoading = !useHasMessages(session.session_id) && isHistoryLoading;
   const showsLoading = useDelayedFlag(isLoading, LOADING_DELAY_MS);
   const isWaiting = isWaitingForServer(session, env);
+  useWakingServer(session.state);
   if (!guide && !isWaiting && !showsLoading) return null;
 
   return (

@@ -5,5 +5,4 @@ export { lastContextTokens } from './contextTokens.ts';
 export { SessionStatusBanners } from './SessionStatusBanners.tsx';
 export { StateNote } from './StateNote.tsx';
 export { useJumpToSeq } from './useJumpToSeq.ts';
-export { useBannerNotice, useRealtimeNotice } from './useStatusNotices.ts';
-export { useWakingServer } from './useWakingServer.ts';
+export { useStatusNotices } from './useStatusNotices.ts';

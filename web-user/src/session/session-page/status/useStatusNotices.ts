@@ -14,17 +14,24 @@ import { isQuiet } from '#app/sessions/sessionState.ts';
 import { useT } from '#kit/text/useT.ts';
 import { LONG_WAIT_MS, useDelayedFlag } from '#kit/ui/index.ts';
 import type { ConversationBanner } from '../../conversation/board.ts';
+import type { OpenChat } from '../useOpenChat.ts';
 import { statusTexts as texts } from './statusTexts.ts';
 
 /** How long a retry by hand waits for the connection. */
 const REALTIME_WAIT_MS = 5000;
+
+/** Shows among the notices of the page what goes wrong with its chat, or with the way to it. */
+export function useStatusNotices({ sessionId, conversation }: OpenChat): void {
+  useBannerNotice(sessionId, conversation);
+  useRealtimeNotice(sessionId, conversation.conn);
+}
 
 interface BannerSource {
   banner: ConversationBanner | null;
   session: Session | undefined;
 }
 
-/** Shows each new failure of the open session among the notices of its page. */
+/** Shows each new failure of the open session. */
 export function useBannerNotice(sessionId: string, { banner, session }: BannerSource): void {
   const push = usePushNotice();
   const outdateNotices = useOutdateNotices();
@@ -44,7 +51,7 @@ export function useBannerNotice(sessionId: string, { banner, session }: BannerSo
 }
 
 /** Tells of a connection that is closed, or has been away for long. */
-export function useRealtimeNotice(sessionId: string, status: ConnectionStatus): void {
+function useRealtimeNotice(sessionId: string, status: ConnectionStatus): void {
   const t = useT();
   const { realtime } = useAppServices();
   const isAway = !useOnline() || status === 'reconnecting';

@@ -3,7 +3,7 @@ import { useEffect, useRef } from 'react';
 import { useWorkspace } from '#app/workspace/index.ts';
 
 /** A sleeping session that gets in line wakes its cloud server, which the page then should show. */
-export function useWakingServer(state: SessionState | undefined): void {
+export function useWakingServer(state: SessionState): void {
   const { reloadEnv } = useWorkspace();
   const last = useRef(state);
   useEffect(() => {

@@ -1,8 +1,8 @@
-import type { MessageOptions } from '@qd/contracts/messages.ts';
 import type { Project } from '@qd/contracts/project.ts';
 import type { Session } from '@qd/contracts/session.ts';
 import { attachmentToWire, toAttachmentView } from '@qd/core/domain/attachments/attachmentView.ts';
-import { useMemo, useState, type RefObject } from 'react';
+import { useMemo, useState } from 'react';
+import { useParams } from 'react-router';
 import { useAppServices } from '#app/AppServicesProvider.tsx';
 import { useThisDeviceId } from '#app/platformHooks.ts';
 import { usePlatform } from '#app/platform/PlatformProvider.tsx';
@@ -25,54 +25,36 @@ import { SCHEDULE_ROW_RENDERERS } from '#schedules/draft-card/index.ts';
 import { approvalRowRenderers } from '../../approvals/index.ts';
 import { MessageAttachments } from '../../attachments/index.ts';
 import { findLiveComposer } from '../../composer/index.ts';
-import type { LiveQueue } from '../../queue/index.ts';
 import { SubagentRowEnvProvider, subagentRowRenderers } from '../../subagents/index.ts';
-import {
-  Timeline,
-  type AnswerEnv,
-  type EditEnv,
-  type FileDiff,
-  type NotesEnv,
-  type TimelineHandle,
-  type UserEnv,
-} from '../../timeline/index.ts';
-import type { SessionConversation } from '../../useSessionConversation.ts';
+import { Timeline, type EditEnv, type UserEnv } from '../../timeline/index.ts';
+import type { Sending } from '../sending/useSending.ts';
 import { useWaitingRows } from '../sending/useWaitingRows.ts';
 import type { Sides } from '../sides/useSides.ts';
-import { StateNote } from '../status/index.ts';
+import { StateNote, useJumpToSeq } from '../status/index.ts';
+import type { OpenChat } from '../useOpenChat.ts';
+import { ForkParentTitle } from './ForkParentTitle.tsx';
 import { MessageEditor } from './MessageEditor.tsx';
 import { relativeProjectPath } from './projectPath.ts';
 import { useProjectImages } from './useProjectImages.tsx';
+import type { Transcript } from './useTranscript.ts';
 
 export interface SessionTranscriptProps {
-  sessionId: string;
-  session: Session | undefined;
-  /** Of the session, once it is known. */
-  project: Project | undefined;
-  conversation: SessionConversation;
-  messageOptions: MessageOptions | undefined;
-  /** Shows a message that waits in the session's queue. */
-  showQueued: LiveQueue['add'];
-  timeline: RefObject<TimelineHandle | null>;
+  chat: OpenChat;
+  transcript: Transcript;
+  sending: Sending;
   onReady: (scrollElement: HTMLElement) => void;
-  sides: Sides;
-  isPane: boolean;
-  /** The user works in another pane. */
-  isMirror: boolean;
-  canEdit: boolean;
-  fork: AnswerEnv['fork'];
-  notes: NotesEnv;
-  lastTurnFiles: readonly FileDiff[] | undefined;
 }
 
 /** The chat itself, with all that its rows can do in the open page. */
 export function SessionTranscript(props: SessionTranscriptProps) {
-  const { sessionId, session, project, timeline, onReady, sides, isMirror, notes } = props;
-  const { fork, lastTurnFiles } = props;
+  const { chat, transcript, sending, onReady } = props;
+  const { sessionId, session, project, conversation, timeline, sides, isPane, isMirror } = chat;
+  const { notes, lastTurnFiles } = transcript;
+  const fork = transcript.forks.entry;
   const { plan } = useWorkspace();
   // What the user has just written is there already, and stays where it is.
   const { outbox } = useAppServices();
-  const [isEntering] = useState(() => !props.isPane && outbox.list(sessionId).length === 0);
+  const [isEntering] = useState(() => !isPane && outbox.list(sessionId).length === 0);
   const workdir = useMemo(() => workdirOf(session, project), [session, project]);
   const { lightbox, ...images } = useProjectImages({
     sessionId,
@@ -83,6 +65,14 @@ export function SessionTranscript(props: SessionTranscriptProps) {
   const { openFile, showChanges, openSubagent } = sides;
   const subagents = useMemo(() => ({ sessionId, open: openSubagent }), [sessionId, openSubagent]);
   const upgrade = useLatest(() => plan.open());
+  const [forkParentTitle, setForkParentTitle] = useState<string>();
+  useJumpToSeq({
+    sessionId,
+    timeline,
+    isEnabled: useParams().sessionId === sessionId && !isMirror,
+    lastSeq: session?.last_seq,
+    isHistoryReady: conversation.historyReady,
+  });
 
   return (
     <SubagentRowEnvProvider value={subagents}>
@@ -99,8 +89,8 @@ export function SessionTranscript(props: SessionTranscriptProps) {
           [sessionId],
         )}
         localRows={useWaitingRows(sessionId, project?.name ?? '')}
-        user={useUserEnv(props)}
-        edit={useEditEnv(props)}
+        user={useUserEnv(chat, sending)}
+        edit={useEditEnv(chat)}
         answer={useMemo(
           () => ({
             fork,
@@ -112,7 +102,7 @@ export function SessionTranscript(props: SessionTranscriptProps) {
           }),
           [fork, lastTurnFiles, standalone, openFile, showChanges],
         )}
-        notes={notes}
+        notes={useMemo(() => ({ ...notes, forkParentTitle }), [notes, forkParentTitle])}
         plus={useMemo(() => ({ upgrade: () => upgrade.current() }), [upgrade])}
         notice={
           session && (
@@ -125,26 +115,22 @@ export function SessionTranscript(props: SessionTranscriptProps) {
         className={isEntering ? 'qd-fx-in' : undefined}
         inert={isMirror}
         markRead={!isMirror}
-        {...useSiteLinks(session, props.isPane)}
+        {...useSiteLinks(session, isPane)}
         repo={project?.sources?.find(({ repo_full_name: name }) => name)?.repo_full_name}
         {...images}
         {...usePathLinks(openFile, workdir)}
       />
       {lightbox}
+      <ForkParentTitle session={session} onTitle={setForkParentTitle} />
     </SubagentRowEnvProvider>
   );
 }
 
-function useUserEnv({
-  sessionId,
-  conversation,
-  messageOptions,
-  showQueued,
-  sides,
-}: SessionTranscriptProps): UserEnv {
+function useUserEnv(chat: OpenChat, { showQueued }: Sending): UserEnv {
+  const { sessionId, conversation, controls, sides } = chat;
   const { retry, live } = conversation;
   const { openAttachment } = sides;
-  const latestOptions = useLatest(messageOptions);
+  const latestOptions = useLatest(controls.messageOptions);
   return useMemo(() => {
     const findUnsent = (id: string | undefined) =>
       live.getState().conv.outbox.find(({ clientMsgId }) => clientMsgId === id);
@@ -170,17 +156,12 @@ function useUserEnv({
   }, [sessionId, retry, live, openAttachment, latestOptions, showQueued]);
 }
 
-function useEditEnv({
-  sessionId,
-  session,
-  conversation,
-  canEdit,
-}: SessionTranscriptProps): EditEnv | undefined {
+function useEditEnv({ sessionId, session, conversation, can }: OpenChat): EditEnv | undefined {
   const { editMessage, stopForEdit } = conversation;
   const interrupts = session !== undefined && isSessionBusy(session.state);
   return useMemo(
     () =>
-      canEdit
+      can.edit
         ? {
             renderEditor: ({ key, seq = 0, text, attachments }, close) => (
               <MessageEditor
@@ -197,7 +178,7 @@ function useEditEnv({
             ),
           }
         : undefined,
-    [canEdit, sessionId, interrupts, editMessage, stopForEdit],
+    [can.edit, sessionId, interrupts, editMessage, stopForEdit],
   );
 }
 

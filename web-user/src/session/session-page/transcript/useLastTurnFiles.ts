@@ -1,5 +1,4 @@
 import type { SessionDiffResponse } from '@qd/contracts/diff.ts';
-import type { Session } from '@qd/contracts/session.ts';
 import { selectRows } from '@qd/core/stores/rows.ts';
 import type { TimelineRow } from '@qd/core/timeline/rows.ts';
 import { useMemo } from 'react';
@@ -7,17 +6,13 @@ import { useAppServices } from '#app/AppServicesProvider.tsx';
 import { useAsyncData } from '#app/useAsyncData.ts';
 import { useStore } from '#app/useStore.ts';
 import { isFinishedEdit, type FileDiff } from '../../timeline/index.ts';
-
-export interface LastTurnFilesOptions {
-  session: Session | undefined;
-  historyReady: boolean;
-  /** Counts the finished turns. */
-  turnEnds: number;
-}
+import type { SessionConversation } from '../../useSessionConversation.ts';
 
 /** What the last turn has changed in the project, asked for again whenever that may be more. */
-export function useLastTurnFiles(options: LastTurnFilesOptions): readonly FileDiff[] | undefined {
-  const { session, historyReady, turnEnds } = options;
+export function useLastTurnFiles(
+  conversation: Pick<SessionConversation, 'session' | 'historyReady' | 'turnEnds'>,
+): readonly FileDiff[] | undefined {
+  const { session, historyReady, turnEnds } = conversation;
   const { api, stores } = useAppServices();
   const sessionId = session?.session_id ?? '';
   const editCount = useStore(

@@ -1,4 +1,3 @@
-import type { Session } from '@qd/contracts/session.ts';
 import { deriveConversationItems } from '@qd/core/domain/conversation/conversationItems.ts';
 import { withManagedSource } from '@qd/core/domain/notices/modelSwitch.ts';
 import { stepLabelText } from '@qd/core/domain/subagents/stepLabel.ts';
@@ -14,8 +13,7 @@ import { exportTranscriptMarkdown, type FileDiff, type NotesEnv } from '../../ti
 import type { SessionConversation } from '../../useSessionConversation.ts';
 
 export interface TranscriptExportParts {
-  session: Session | undefined;
-  conversation: Pick<SessionConversation, 'live' | 'fullConv'>;
+  conversation: Pick<SessionConversation, 'session' | 'live' | 'fullConv'>;
   notes: NotesEnv;
   lastTurnFiles: readonly FileDiff[] | undefined;
 }
@@ -27,7 +25,8 @@ export function useTranscriptExport(parts: TranscriptExportParts): () => string 
   const latest = useLatest({ ...parts, titleOf: useSessionTitle() });
 
   return useCallback(() => {
-    const { session, conversation, notes, lastTurnFiles, titleOf } = latest.current;
+    const { conversation, notes, lastTurnFiles, titleOf } = latest.current;
+    const { session } = conversation;
     if (!session) return '';
     const { session_id: sessionId, project_id: projectId, harness, model } = session;
     const write = (conv: Parameters<typeof deriveConversationItems>[0]) =>

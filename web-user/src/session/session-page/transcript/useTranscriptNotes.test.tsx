@@ -21,22 +21,13 @@ it.each(['resend', 'resume'] as const)(
     const shell = { projects: {}, showToast: () => {} } as unknown as ShellValue;
     const { send } = createConversation(app, 's1').operations;
     const session = fakeSession({ session_id: 's1' });
-    const { result } = renderHook(
-      () =>
-        useTranscriptNotes({
-          session,
-          send,
-          messageOptions: undefined,
-          forkParentTitle: undefined,
-        }),
-      {
-        wrapper: ({ children }) => (
-          <AppServicesProvider value={app}>
-            <ShellContextProvider value={shell}>{children}</ShellContextProvider>
-          </AppServicesProvider>
-        ),
-      },
-    );
+    const { result } = renderHook(() => useTranscriptNotes({ session, send }, undefined), {
+      wrapper: ({ children }) => (
+        <AppServicesProvider value={app}>
+          <ShellContextProvider value={shell}>{children}</ShellContextProvider>
+        </AppServicesProvider>
+      ),
+    });
     const ask = async () => {
       result.current[action]?.();
       await new Promise((resolve) => setTimeout(resolve, 5));

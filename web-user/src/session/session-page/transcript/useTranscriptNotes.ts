@@ -1,5 +1,4 @@
 import type { MessageOptions } from '@qd/contracts/messages.ts';
-import type { Session } from '@qd/contracts/session.ts';
 import { attachmentToWire } from '@qd/core/domain/attachments/attachmentView.ts';
 import { LIMIT_CONTINUE_PROMPT_MSG, limitContinueId } from '@qd/core/domain/notices/autoResume.ts';
 import { selectRows } from '@qd/core/stores/rows.ts';
@@ -19,20 +18,15 @@ import {
 import type { NotesEnv } from '../../timeline/index.ts';
 import type { SessionConversation } from '../../useSessionConversation.ts';
 
-export interface TranscriptNotesOptions {
-  session: Session | undefined;
-  send: SessionConversation['send'];
-  messageOptions: MessageOptions | undefined;
-  forkParentTitle: string | undefined;
-}
-
 /** What notes and errors in the transcript say and can do. */
-export function useTranscriptNotes(options: TranscriptNotesOptions): NotesEnv {
-  const { session, send, forkParentTitle } = options;
+export function useTranscriptNotes(
+  { session, send }: Pick<SessionConversation, 'session' | 'send'>,
+  messageOptions: MessageOptions | undefined,
+): NotesEnv {
   const { stores, outbox } = useAppServices();
   const { projects, showToast } = useShellActions();
   const { models, config } = useHarnessModelSections(session?.harness ?? '');
-  const latest = useLatest(options.messageOptions);
+  const latest = useLatest(messageOptions);
   const sessionId = session?.session_id ?? '';
 
   const actions = useMemo(() => {
@@ -64,7 +58,6 @@ export function useTranscriptNotes(options: TranscriptNotesOptions): NotesEnv {
     () => ({
       ...actions,
       resume: () => void actions.resume(),
-      forkParentTitle,
       projectName: (id) => projects.data?.find(({ project_id }) => project_id === id)?.name,
       modelName: (name) => modelDisplayName(name, models),
       subscriptionName(ref) {
@@ -74,7 +67,7 @@ export function useTranscriptNotes(options: TranscriptNotesOptions): NotesEnv {
       },
       managedByokIds: config && managedByokIds(config),
     }),
-    [actions, forkParentTitle, projects.data, models, config],
+    [actions, projects.data, models, config],
   );
 }
 

@@ -9,7 +9,7 @@ import {
 import { sessionViewTexts } from '#app/sessions/index.ts';
 import { useT } from '#kit/text/useT.ts';
 import { useLatest } from '#kit/ui/index.ts';
-import type { AnswerEnv } from '../timeline/index.ts';
+import type { AnswerEnv } from '../../timeline/index.ts';
 
 export interface SessionForks {
   /** For the replies in the transcript. */
