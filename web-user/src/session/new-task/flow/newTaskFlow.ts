@@ -3,24 +3,17 @@ import { formatPair, type TextPair } from '@qd/core/text.ts';
 import type { PlanGuide } from '#account/plan-guide/index.ts';
 import { HELD_ROUTE, type StagedFile } from '#app/heldThreads.ts';
 import { randomUuid } from '#app/platform/auth/deviceId.ts';
-import { uiErrorText } from '#app/services/errorText.ts';
-import {
-  getHandoffDraft,
-  handoffDraft,
-  stashFirstMessage,
-  takeFirstMessage,
-  type PendingNewTask,
-} from '#app/shell/index.ts';
+import type { PendingNewTask } from '#app/shell/index.ts';
 import { translate } from '#kit/text/language.ts';
 import { sameSource, type SourcePick } from '#models/model-choice/index.ts';
 import { classifyCreateFailure } from './createFailure.ts';
 import { buildCreateSessionRequest } from './createSessionRequest.ts';
 import { resolveCreateEffort, resolveCreateSource } from './createSource.ts';
+import { enterSession } from './enterSession.ts';
 import type { NewTaskFlowHost } from './flowHost.ts';
 import { flowTexts as texts } from './flowTexts.ts';
 import { groupOf, holdMessages, withoutMessages } from './heldChat.ts';
 import type { NewTaskForm } from './newTaskForm.ts';
-import { uploadMessages } from './uploadMessages.ts';
 
 /**
  * Turns the first message of a task into a running session:
@@ -72,9 +65,6 @@ export interface NewTaskFlowInputs {
   host: NewTaskFlowHost;
   form: NewTaskForm;
 }
-
-/** More than it usually takes to draw a session's page. */
-const OPENING_MS = 2_000;
 
 /** Everything is read at the moment of its use, so that a late step goes by what is chosen now. */
 export function createNewTaskFlow(latest: () => NewTaskFlowInputs): NewTaskFlow {
@@ -201,20 +191,20 @@ export function createNewTaskFlow(latest: () => NewTaskFlowInputs): NewTaskFlow 
     const isPicked = pickedSource && sameSource({ ...picked, source: pickedSource }, source);
     host.rememberChoice(picked, isPicked ? source : undefined);
 
-    try {
-      const runLocation = isLocal ? 'local' : 'cloud';
-      const { harness, model } = picked;
-      await host.afterCreate(sessionId, { runLocation, text: pending.text, harness, model });
-    } catch (error) {
-      console.warn('onSessionCreated 失败', error);
-      if (isLocal) {
-        await endLocalStart(pending, sessionId, error);
-        return;
-      }
-    }
-    // The message has gone to this computer already.
-    if (isLocal) await openSession(pending, sessionId);
-    else await deliver(pending, { sessionId, form, sentAt });
+    const end = await enterSession({
+      host: () => latest().host,
+      pending,
+      sessionId,
+      form,
+      isLocal,
+      sentAt,
+      openPage(firstToken) {
+        isOpening = true;
+        latest().host.navigate(`/sessions/${sessionId}`, { firstToken, focusComposer: true });
+      },
+    });
+    if (end.state === 'discarded') fail(pending, formatPair(texts.notSent, { why: end.why }));
+    if (end.state === 'left') store.setState({ busy: false });
   }
 
   async function create(pending: PendingNewTask, form: NewTaskForm, isLocal: boolean) {
@@ -257,24 +247,6 @@ export function createNewTaskFlow(latest: () => NewTaskFlowInputs): NewTaskFlow 
     fail(pending, formatPair(texts.notSent, { why }), isTransient);
   }
 
-  /** Whatever ran on this computer, the message isn't lost. */
-  async function endLocalStart(
-    pending: PendingNewTask,
-    sessionId: string,
-    error: unknown,
-  ): Promise<void> {
-    const { host } = latest();
-    const why = await host.discardLocal(sessionId, error).catch(() => null);
-    if (why !== null) {
-      fail(pending, formatPair(texts.notSent, { why }));
-      return;
-    }
-    const { text, staged } = pending;
-    const notice = translate(texts.notSent, { why: uiErrorText(error) });
-    handoffDraft(sessionId, { text, files: staged, notice });
-    await openSession(pending, sessionId);
-  }
-
   function fail(pending: PendingNewTask, errorMsg: TextPair, keepsKey = false): void {
     changePending(pending, ({ sessionId: _gone, ...now }) => ({
       ...now,
@@ -286,67 +258,6 @@ export function createNewTaskFlow(latest: () => NewTaskFlowInputs): NewTaskFlow 
     store.setState({ busy: false });
     const { host } = latest();
     if (!host.isInView(pending.home)) host.tellElsewhere(translate(errorMsg), pending.home);
-  }
-
-  /** Leaves the messages for the session's page, which sends them. */
-  async function deliver(
-    pending: PendingNewTask,
-    { sessionId, form, sentAt }: { sessionId: string; form: NewTaskForm; sentAt: number },
-  ): Promise<void> {
-    const { clientMsgId, text, followUps = [] } = pending;
-    const upload = (file: File) =>
-      latest().host.uploadAttachment(sessionId, file, form.execMachineId);
-    try {
-      const message = { text, clientMsgId, sentAt, ...(await uploadMessages(pending, upload)) };
-      await openSession(pending, sessionId, stashFirstMessage(sessionId, message));
-    } catch (error) {
-      const all = [pending, ...followUps];
-      const files = all.flatMap(({ staged }) => staged);
-      handoffDraft(sessionId, {
-        text: joinTexts(all.map((message) => message.text)),
-        files: files.map(({ file }) => ({ file, previewUrl: '' })),
-        notice: translate(texts.uploadFailed, { msg: uiErrorText(error) }),
-      });
-      await openSession(pending, sessionId);
-      // The composer there makes its own.
-      for (const { previewUrl } of files) URL.revokeObjectURL(previewUrl);
-    }
-  }
-
-  async function openSession(
-    { home }: PendingNewTask,
-    sessionId: string,
-    firstToken?: string,
-  ): Promise<void> {
-    // That page sends the message once it is drawn. Whoever goes elsewhere before must not lose it.
-    const sendUntaken = () => {
-      const message = takeFirstMessage(firstToken, sessionId);
-      if (message) latest().host.sendFirst(sessionId, message);
-    };
-    setTimeout(sendUntaken, OPENING_MS);
-    // Until then the user writes on in this one.
-    await latest().host.loadSessionPage();
-
-    const { host } = latest();
-    const isHere = host.isInView(home);
-    const unsent = getHandoffDraft(sessionId);
-    if (!isHere && !unsent) {
-      // The user has gone on to something else, perhaps to write there. The list leads to the chat.
-      sendUntaken();
-      store.setState({ busy: false });
-      return;
-    }
-    const draft = isHere ? host.takeLaterDraft() : undefined;
-    if (draft) {
-      const { text = '', files = [], notice } = unsent ?? {};
-      handoffDraft(sessionId, {
-        text: joinTexts([text, draft.text]),
-        files: [...files, ...draft.files],
-        notice,
-      });
-    }
-    isOpening = true;
-    host.navigate(`/sessions/${sessionId}`, { firstToken, focusComposer: true });
   }
 
   function comeBack(): void {
@@ -400,8 +311,4 @@ export function createNewTaskFlow(latest: () => NewTaskFlowInputs): NewTaskFlow 
 
 function hasPlace({ project, none }: NewTaskForm): boolean {
   return none || project !== undefined;
-}
-
-function joinTexts(texts: readonly string[]): string {
-  return texts.filter(Boolean).join('\n\n');
 }
