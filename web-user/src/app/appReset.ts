@@ -20,13 +20,18 @@ export async function resetApp(app: AppServices): Promise<void> {
   await Promise.allSettled(hooks.map(async (hook) => hook()));
 }
 
-/** Runs the hook when the user has signed out or another one has come. Returns the end of it. */
-export function onUserGone({ stores }: Pick<AppServices, 'stores'>, hook: () => void): () => void {
+/**
+ * Runs the hook when the user has signed out or another one has come. Returns the end of it. What was
+ * kept for the user stays while nobody knows who is signed in: it is nearly always the same one.
+ */
+export function onUserGone(
+  { stores }: { stores: Pick<AppServices['stores'], 'account'> },
+  hook: () => void,
+): () => void {
   let { userId } = stores.account.getState();
   return stores.account.subscribe(({ status, userId: newUserId }, previous) => {
     const hasLeft = status === 'signedOut' && previous.status !== 'signedOut';
     const isAnother = Boolean(userId && newUserId && userId !== newUserId);
-    // While the status is unknown, nobody else has come yet.
     userId = status === 'signedOut' ? undefined : (newUserId ?? userId);
     if (hasLeft || isAnother) hook();
   });

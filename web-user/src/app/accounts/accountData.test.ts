@@ -115,6 +115,30 @@ it('brings nothing of one user to the next', async () => {
   expect(store.getState()).toMatchObject({ modelConfig: undefined, manifests: undefined });
 });
 
+it('keeps what it knows while nobody can tell who is signed in', async () => {
+  const { data, store, requests, answer } = openAccount();
+  const loading = data.ensureModelConfig();
+  answer(0).resolve({ active_source: 'byok' });
+  await loading;
+  store.setAccount({ status: 'unknown' });
+  expect(store.getState().modelConfig).toEqual({ active_source: 'byok' });
+  store.setAccount({ status: 'signedIn', userId: 'u1' });
+  await data.ensureModelConfig();
+  expect(requests).toHaveLength(1);
+});
+
+it('asks again for whoever signs in what nobody was answered', async () => {
+  const { data, store, requests, answer } = openAccount();
+  store.setAccount({ status: 'signedOut' });
+  const refused = data.ensureManifests();
+  answer(0).reject(toApiError(401, { code: 'UNAUTHENTICATED' }));
+  expect(await refused).toBeNull();
+
+  store.setAccount({ status: 'signedIn', userId: 'u2' });
+  void data.ensureManifests();
+  expect(requests).toHaveLength(2);
+});
+
 it('knows that an account has no balance, but not when asking failed', async () => {
   const { data, requests, answer } = openAccount();
   const failing = data.ensureBalance();

@@ -15,6 +15,7 @@ import {
   type CatalogModelList,
   type HarnessChoices,
 } from '@qd/core/stores/account.ts';
+import { onUserGone } from '../appReset.ts';
 import type { Services } from '../services/services.ts';
 import { createKeyedLoads } from './keyedLoads.ts';
 
@@ -142,12 +143,18 @@ export function createAccountDataService({
     store.invalidate({ harness });
   }
 
-  const unfollow = store.subscribe((state, previous) => {
-    const hasLeft = state.status === 'signedOut' && previous.status !== 'signedOut';
-    if (state.userId === previous.userId && !hasLeft) return;
+  function forget(): void {
     loads.expire();
     store.resetAccountData();
-  });
+  }
+
+  const undos = [
+    onUserGone({ stores: { account: store } }, forget),
+    // What was asked for nobody is no answer for whoever signs in.
+    store.subscribe((state, previous) => {
+      if (previous.status === 'signedOut' && state.status !== 'signedOut') forget();
+    }),
+  ];
 
   return {
     store,
@@ -213,7 +220,9 @@ export function createAccountDataService({
       isIncomplete = false;
       invalidate();
     },
-    dispose: unfollow,
+    dispose() {
+      for (const undo of undos) undo();
+    },
   };
 }
 

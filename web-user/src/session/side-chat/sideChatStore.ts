@@ -8,6 +8,7 @@ import { isApiErrorCode, refusalReason } from '@qd/core/api/errors.ts';
 import { lookUp } from '@qd/core/lookUp.ts';
 import { createStore, withEntry, withoutEntry } from '@qd/core/stores/store.ts';
 import type { TextPair } from '@qd/core/text.ts';
+import { onUserGone } from '#app/appReset.ts';
 import type { AppServices } from '#app/appServices.ts';
 import { translate } from '#kit/text/language.ts';
 import { coalesceRuns } from '../conversation/retry.ts';
@@ -81,11 +82,7 @@ export function getSideChatStore(app: AppServices): SideChatStore {
   if (!store) {
     const { clear } = (store = createSideChatStore(sideChatAdapter(app)));
     stores.set(app, store);
-    app.stores.account.subscribe((now, before) => {
-      const hasLeft = now.status === 'signedOut' && before.status !== 'signedOut';
-      const isAnother = before.userId !== undefined && now.userId !== before.userId;
-      if (hasLeft || isAnother) clear();
-    });
+    onUserGone(app, clear);
   }
   return store;
 }
