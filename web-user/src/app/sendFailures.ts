@@ -1,4 +1,4 @@
-import { ApiError, isApiErrorCode, NetworkError } from '@qd/core/api/errors.ts';
+import { isApiErrorCode } from '@qd/core/api/errors.ts';
 import { noticeTexts } from './notices/index.ts';
 import { translate } from '#kit/text/language.ts';
 
@@ -12,10 +12,4 @@ export function isSourceUnavailable(error: unknown): boolean {
 
 export function sourceUnavailableText(): string {
   return translate(noticeTexts.sourceUnavailable);
-}
-
-/** The same request may succeed when it is sent again. */
-export function isTransientFailure(error: unknown): boolean {
-  if (error instanceof ApiError) return error.status === 502 || error.status === 503;
-  return error instanceof NetworkError;
 }

@@ -1,7 +1,12 @@
 import type { Session } from '@qd/contracts/session.ts';
 import { parseTimeMs } from '@qd/core/time.ts';
 import type { TextPair } from '@qd/core/text.ts';
-import { dayGroup, mergeSessionState, sessionActivityTime } from '#app/sessions/index.ts';
+import {
+  dayGroup,
+  lastChangeTime,
+  mergeSessionState,
+  sessionActivityTime,
+} from '#app/sessions/index.ts';
 import type { ActivityFilters } from './activityFilters.ts';
 
 const HOUR_MS = 60 * 60 * 1000;
@@ -68,9 +73,5 @@ export function countByProject(
 }
 
 function isSince(session: Session, sinceMs: number): boolean {
-  return (parseTimeMs(sessionUpdatedTime(session)) ?? -Infinity) >= sinceMs;
-}
-
-function sessionUpdatedTime({ updated_at, created_at }: Session): string {
-  return updated_at ?? created_at ?? '';
+  return (parseTimeMs(lastChangeTime(session)) ?? -Infinity) >= sinceMs;
 }

@@ -1,6 +1,11 @@
 import { fakeSession } from '@qd/core/testing/fixtures.ts';
 import { expect, it } from 'vitest';
-import { comparePinnedSessions, compareSessions, sortedByActivity } from './sessionOrder.ts';
+import {
+  comparePinnedSessions,
+  compareSessions,
+  lastChangeTime,
+  sortedByActivity,
+} from './sessionOrder.ts';
 
 it('puts the latest activity first, unknown times last, and pinned sessions before all', () => {
   const sessions = [
@@ -17,4 +22,10 @@ it('puts the latest activity first, unknown times last, and pinned sessions befo
   expect(order(compareSessions)).toEqual(['e', 'd', 'c', 'b', 'a']);
   expect(order(comparePinnedSessions)).toEqual(['b', 'e', 'd', 'c', 'a']);
   expect(sortedByActivity(sessions)).toEqual(sessions.toSorted(comparePinnedSessions));
+});
+
+it('takes a record that has never changed for as old as it is', () => {
+  const created_at = '2026-01-02T00:00:00Z';
+  const times = [{ created_at }, { created_at, updated_at: '' }, {}].map(lastChangeTime);
+  expect(times).toEqual([created_at, created_at, '']);
 });

@@ -2,11 +2,17 @@ import type { Session } from '@qd/contracts/session.ts';
 import { parseTimeMs } from '@qd/core/time.ts';
 
 type Timed = Pick<Session, 'last_activity_at' | 'created_at'>;
+type Changed = Pick<Session, 'updated_at' | 'created_at'>;
 type Ordered = Timed & Pick<Session, 'session_id'>;
 
 /** Renames and model changes don't count as activity. Empty when the record has no time. */
 export function sessionActivityTime({ last_activity_at, created_at }: Timed): string {
   return last_activity_at || created_at || '';
+}
+
+/** When a chat or project last changed in any way. Empty when the record has no time. */
+export function lastChangeTime({ updated_at, created_at }: Changed): string {
+  return updated_at || created_at || '';
 }
 
 /** For sorting: the latest activity first. */

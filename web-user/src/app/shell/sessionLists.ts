@@ -2,6 +2,7 @@ import type { Session } from '@qd/contracts/session.ts';
 import { sameElements } from '@qd/core/deepEqual.ts';
 import type { Store } from '@qd/core/stores/store.ts';
 import { compareTexts } from '@qd/core/text.ts';
+import { lastChangeTime } from '../sessions/index.ts';
 
 /**
  * The chats that the user still has to do with by project id, the latest change first; those outside
@@ -40,9 +41,5 @@ export function newestSessions(lists: ShellSessions): readonly Session[] {
 
 /** For sorting: the latest change first. */
 function byNewest(a: Session, b: Session): number {
-  return compareTexts(changeTime(b), changeTime(a));
-}
-
-function changeTime({ updated_at, created_at }: Session): string {
-  return updated_at ?? created_at ?? '';
+  return compareTexts(lastChangeTime(b), lastChangeTime(a));
 }

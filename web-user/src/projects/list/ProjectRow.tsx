@@ -3,6 +3,7 @@ import type { Session } from '@qd/contracts/session.ts';
 import { parseTimeMs } from '@qd/core/time.ts';
 import { memo, useRef, type RefObject } from 'react';
 import { Link } from 'react-router';
+import { lastChangeTime } from '#app/sessions/index.ts';
 import { useT, type Translate } from '#kit/text/useT.ts';
 import { Badge, Icon, IconButton } from '#kit/ui/index.ts';
 import { projectTexts } from '../texts.ts';
@@ -68,12 +69,7 @@ export const ProjectRow = memo(function ProjectRow(props: ProjectRowProps) {
           preserveAspectRatio="none"
           aria-hidden
         >
-          <polyline
-            points={activitySparkline(
-              sessions.map(({ updated_at, created_at }) => updated_at || created_at),
-              nowMs,
-            )}
-          />
+          <polyline points={activitySparkline(sessions.map(lastChangeTime), nowMs)} />
         </svg>
       </Link>
       {onMenu && (

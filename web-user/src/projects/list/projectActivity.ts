@@ -1,6 +1,7 @@
 import type { Project } from '@qd/contracts/project.ts';
 import type { Session } from '@qd/contracts/session.ts';
 import { parseTimeMs } from '@qd/core/time.ts';
+import { lastChangeTime } from '#app/sessions/index.ts';
 
 /** It counts among a project's chats. */
 export function isOpenSession({ state }: Pick<Session, 'state'>): boolean {
@@ -10,11 +11,9 @@ export function isOpenSession({ state }: Pick<Session, 'state'>): boolean {
 /** When the project was made or one of its chats last changed. Empty when nobody knows. */
 export function projectLastActivity(
   { created_at = '' }: Pick<Project, 'created_at'>,
-  sessions: readonly Pick<Session, 'updated_at'>[],
+  sessions: readonly Pick<Session, 'updated_at' | 'created_at'>[],
 ): string {
-  let latest = created_at;
-  for (const { updated_at = '' } of sessions) if (updated_at > latest) latest = updated_at;
-  return latest;
+  return sessions.map(lastChangeTime).reduce((a, b) => (b > a ? b : a), created_at);
 }
 
 const DAY_MS = 86_400_000;

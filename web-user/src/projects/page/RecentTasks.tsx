@@ -5,6 +5,7 @@ import { useSessionsById } from '#app/session-lists/index.ts';
 import {
   BACKGROUND_TEXT,
   hasBackgroundSubagents,
+  lastChangeTime,
   mergeSessionState,
   useShownTitle,
 } from '#app/sessions/index.ts';
@@ -69,7 +70,7 @@ export function RecentTasks({ projectId, sessions, renderTask, onNewTask }: Rece
 }
 
 export const RecentTaskRow = memo(function RecentTaskRow({ session }: { session: Session }) {
-  const { session_id, created_by, turn_count, updated_at, created_at } = session;
+  const { session_id, created_by, turn_count } = session;
   const t = useT();
   const { user } = useWorkspace();
   const title = useShownTitle(session);
@@ -89,7 +90,7 @@ export const RecentTaskRow = memo(function RecentTaskRow({ session }: { session:
         {facts.length > 0 && <small className="cut">{facts.join(' · ')}</small>}
       </span>
       <TaskState session={session} />
-      <time>{timeAgo(updated_at || created_at, t)}</time>
+      <time>{timeAgo(lastChangeTime(session), t)}</time>
     </Link>
   );
 });

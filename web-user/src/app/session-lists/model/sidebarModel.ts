@@ -2,7 +2,7 @@ import type { Project } from '@qd/contracts/project.ts';
 import type { Session } from '@qd/contracts/session.ts';
 import type { SessionGroups } from '@qd/contracts/sidebar.ts';
 import { compareTexts } from '@qd/core/text.ts';
-import { sortedByActivity } from '../../sessions/sessionOrder.ts';
+import { lastChangeTime, sortedByActivity } from '../../sessions/sessionOrder.ts';
 import { isListedSession, sessionSide } from '../../sessions/sessionState.ts';
 import { sessionHomeGroup } from './sessionGroups.ts';
 
@@ -72,12 +72,8 @@ function orderProjects(projects: readonly Project[], savedOrder: readonly string
       (a, b) =>
         Number(b.pinned ?? false) - Number(a.pinned ?? false) ||
         placeOf(a) - placeOf(b) ||
-        compareTexts(changedAt(b), changedAt(a)),
+        compareTexts(lastChangeTime(b), lastChangeTime(a)),
     );
-}
-
-function changedAt({ updated_at, created_at }: Project): string {
-  return updated_at || created_at || '';
 }
 
 /**

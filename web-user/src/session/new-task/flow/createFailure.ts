@@ -1,3 +1,4 @@
+import { isWorthResending } from '@qd/core/realtime/outboxItem.ts';
 import type { TextPair } from '@qd/core/text.ts';
 import {
   isPlanRequiredNoSubscription,
@@ -5,7 +6,7 @@ import {
   type PlanGuide,
 } from '#account/plan-guide/index.ts';
 import { noticeTexts } from '#app/notices/index.ts';
-import { isSourceUnavailable, isTransientFailure } from '#app/sendFailures.ts';
+import { isSourceUnavailable } from '#app/sendFailures.ts';
 import { errorTextPair } from '#app/services/errorText.ts';
 
 /** What a failed creation of a session means for the user. */
@@ -27,6 +28,6 @@ export function classifyCreateFailure(error: unknown): CreateFailure {
     planRequired,
     sourceUnavailable,
     guide: planRequired || sourceUnavailable ? null : planGuideForError(error),
-    isTransient: isTransientFailure(error),
+    isTransient: isWorthResending(error),
   };
 }

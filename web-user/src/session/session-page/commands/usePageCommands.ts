@@ -1,7 +1,7 @@
 import { selectRows } from '@qd/core/stores/rows.ts';
 import { useAppServices } from '#app/AppServicesProvider.tsx';
+import { spawnParentOf } from '#app/session-lists/index.ts';
 import { useShowToast } from '#app/shell/index.ts';
-import { spawnedParentId } from '../header/index.ts';
 import type { Transcript } from '../transcript/useTranscript.ts';
 import type { OpenChat } from '../useOpenChat.ts';
 import { useSessionPaneCommands } from './useSessionPaneCommands.ts';
@@ -23,7 +23,7 @@ export function usePageCommands(chat: OpenChat, { forks, markdown }: Transcript)
     stop: () => void conversation.stop(),
     markdown,
     forkLast: forks.forkLast,
-    parentId: session && spawnedParentId(session),
+    parentId: session && spawnParentOf(session),
     files: sides.toggle('files'),
     changes: sides.toggle('changes'),
     preview: side === 'preview' ? sides.closePreview : sides.showPreview,

@@ -6,7 +6,7 @@ import { usePlatform } from '#app/platform/PlatformProvider.tsx';
 import { useCaps } from '#app/platformHooks.ts';
 import { RELEASE_FEATURES } from '#app/releaseFeatures.ts';
 import { uiErrorText } from '#app/services/errorText.ts';
-import { useChatTitle } from '#app/session-lists/index.ts';
+import { spawnParentOf, useChatTitle } from '#app/session-lists/index.ts';
 import { isTitlePending, rightPanelTexts as texts } from '#app/sessions/index.ts';
 import { PageHeader, useShellActions } from '#app/shell/index.ts';
 import { useShortcutLabel } from '#app/shortcuts/index.ts';
@@ -20,7 +20,6 @@ import type { DrawerHandle } from '#panel/session-drawer/index.ts';
 import { SplitLayoutPicker, type SessionPane } from '../../split/index.ts';
 import { ChatTitleEditor } from './ChatTitleEditor.tsx';
 import './header.css';
-import { spawnedParentId } from './parentSession.ts';
 import { SpawnedFromLink } from './SpawnedFromLink.tsx';
 
 export interface SessionHeaderProps {
@@ -45,7 +44,7 @@ export function SessionHeader(props: SessionHeaderProps) {
   const title = useChatTitle()(session);
   const rename = useRename(session.session_id, onRenamed);
   const { slots } = usePlatform();
-  const parentId = spawnedParentId(session);
+  const parentId = spawnParentOf(session);
   return (
     <PageHeader inline={pane !== undefined} actions={<SessionHeaderActions {...props} />}>
       <ChatTitleEditor

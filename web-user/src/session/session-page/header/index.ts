@@ -1,5 +1,5 @@
 // The top of a session's page.
 
-export { spawnedParentId, useParentSessionTitle } from './parentSession.ts';
+export { useParentSessionTitle } from './parentSession.ts';
 export { SessionPageHeader } from './SessionPageHeader.tsx';
 export { SessionPaneHeader } from './SessionPaneHeader.tsx';

@@ -1,14 +1,5 @@
-import type { Session } from '@qd/contracts/session.ts';
 import { useSessionTitle } from '#app/sessions/index.ts';
 import { useAnySession } from '#app/shell/index.ts';
-
-/** The chat whose agent began this one. */
-export function spawnedParentId({
-  spawned,
-  parent_session_id,
-}: Pick<Session, 'spawned' | 'parent_session_id'>): string | undefined {
-  return spawned ? parent_session_id || undefined : undefined;
-}
 
 /** The shown title of another session. Undefined while it loads, null when the session is gone. */
 export function useParentSessionTitle(parentId: string | undefined): string | null | undefined {
