@@ -32,7 +32,7 @@ export const SAMPLE_ENV_DEFINITIONS: EnvDefinition[] = [
 /** As long as such messages are in truth. */
 export const LONG_SETUP_ERROR = [
   'npm ERR! code E404',
-  'npm ERR! 404 Not Found - GET https://registry.npmjs.org/@leaf-kettle%2flabels',
+  'npm ERR! 404 Not Found - GET https://registry.example.com/@leaf-kettle%2flabels',
   'npm ERR! 404',
   "npm ERR! 404  '@leaf-kettle/labels@^3.2.0' is not in this registry.",
   'npm ERR! 404',
