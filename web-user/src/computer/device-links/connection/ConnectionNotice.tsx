@@ -19,7 +19,7 @@ export function ConnectionNotice(props: ConnectionNoticeProps) {
   const { look = 'wait', text, action, meta, detail } = props;
   const t = useT();
   return (
-    <div className={classNames('rc', look)} role="status" tabIndex={-1}>
+    <div className={classNames('dl-conn', look)} role="status" tabIndex={-1}>
       <Icon name={look === 'busy' ? 'spin' : 'info'} />
       <div>
         <p>
@@ -29,7 +29,7 @@ export function ConnectionNotice(props: ConnectionNoticeProps) {
               type="button"
               {...disabledClickProps<HTMLElement>(action.isBusy ?? false, ({ currentTarget }) => {
                 // The button goes while the work is under way, and would take the focus with it.
-                currentTarget.closest<HTMLElement>('.rc')?.focus({ preventScroll: true });
+                currentTarget.closest<HTMLElement>('.dl-conn')?.focus({ preventScroll: true });
                 action.onClick();
               })}
             >

@@ -52,7 +52,7 @@ export function AssistantModel({ target, onChanged }: AssistantModelProps) {
         label={t(modelsTexts.assistantMenu)}
         align="end"
         autoFocus={choices?.isByKey}
-        className="am-menu"
+        className="am-models"
       >
         {choices?.failure ? (
           <>

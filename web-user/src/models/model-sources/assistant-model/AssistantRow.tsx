@@ -65,7 +65,7 @@ export function AssistantRow({
         anchor={button}
         label={t(modelsTexts.assistantMenu)}
         align="end"
-        className="am-menu"
+        className="am-models"
       >
         <AssistantChoices
           models={options}
