@@ -572,6 +572,14 @@ describe('the program', () => {
     await third.stop();
   });
 
+  it('ends when its user quits the browser', async () => {
+    const userData = path.join(folder, 'browser-quit');
+    const quitter = await startShellApp({ userData });
+    await quitter.run(({ browser }) => browser.tell('Browser.close'));
+    expect(await quitter.exited).toBe(0);
+    expect(browsersOf(userData)).toEqual([]);
+  });
+
   it.each([
     { what: 'the browser', command: 'Browser.crash' },
     { what: 'the page that shows all others', command: 'Page.crash' },

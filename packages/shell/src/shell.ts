@@ -32,6 +32,8 @@ export interface ShellFeatures {
   readonly previewViews: boolean;
   /** Without it `hide` minimises. */
   readonly hiddenWindows: boolean;
+  /** macOS: the app has an icon in the dock, which brings a window back once the last has closed. */
+  readonly dockIcon: boolean;
 }
 
 /** `args` is as long as the list that the script sent, so that no argument differs from null. */

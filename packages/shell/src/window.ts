@@ -7,6 +7,8 @@ export interface AppWindow extends EventSource<WindowEvents> {
   readonly views: readonly View[];
   readonly destroyed: boolean;
   readonly state: WindowState;
+  /** Whether its buttons lie over the page, where `windowButtons` wants them. */
+  readonly hasInnerButtons: boolean;
   show: () => void;
   hide: () => void;
   focus: () => void;

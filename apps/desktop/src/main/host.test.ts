@@ -341,6 +341,13 @@ it('stays without a window on macOS, and opens a new one from the dock', async (
   expect(shell.windows).toHaveLength(1);
 });
 
+it('ends with its window on a macOS whose dock has no icon for it', async () => {
+  const features = { dockIcon: false };
+  const { shell, window } = await open({ platform: 'darwin', shell: { features } }, false);
+  window.close();
+  await vi.waitFor(() => expect(shell.app.exitCode).toBe(0));
+});
+
 it('opens a new window for a notification whose own has been closed since', async () => {
   const { shell, window } = await open({ platform: 'darwin' }, false);
   await window.page.invoke('notify:show', { title: 'Done', sessionId: 's1' });

@@ -68,10 +68,13 @@ export function startHost(options: HostOptions): void {
   let services: Services | null = null;
   let isEnding = false;
 
+  /** As macOS has it, where the user can bring the window back. */
+  const outlivesWindow = platform === 'darwin' && !test && shell.features.dockIcon;
+
   followLinks();
   app.on('activate', () => services?.showWindow());
   app.on('all-closed', () => {
-    if (platform !== 'darwin' || test) app.quit();
+    if (!outlivesWindow) app.quit();
   });
   app.on('will-quit', ({ prevent }) => {
     if (isEnding) return;
@@ -107,6 +110,7 @@ export function startHost(options: HostOptions): void {
       site,
       test,
       platform,
+      outlivesWindow,
       fileLog,
       log,
       deviceId,

@@ -54,6 +54,8 @@ export interface ServicesOptions {
   site: Site;
   test: TestMode | null;
   platform: NodeJS.Platform;
+  /** The app goes on when its window has closed. */
+  outlivesWindow: boolean;
   fileLog: FileLog;
   log: Log;
   deviceId: DeviceIdStore;
@@ -286,7 +288,7 @@ export function startServices(options: ServicesOptions): Services {
     if (quitControl.isQuitting()) return 'close';
     if (!test && systemPrefs.keepInMenuBar() && tray.active()) return 'hide';
     // Where the app ends with its window, the user is asked about running sessions before it goes.
-    return platform === 'darwin' && !test ? 'close' : 'quit';
+    return options.outlivesWindow ? 'close' : 'quit';
   }
 
   function dropPageWork(): void {

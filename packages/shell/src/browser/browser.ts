@@ -133,6 +133,7 @@ export function createBrowserHost(options: BrowserHostOptions): BrowserHost {
         options.onChildGone(child);
         for (const window of windows.values()) window.lose(child.exitCode);
       },
+      onQuit: options.onQuit,
       onFailure: options.onFailure,
     });
     setImmediate(() => {
@@ -268,6 +269,8 @@ export function createBrowserHost(options: BrowserHostOptions): BrowserHost {
     get hiddenWindows() {
       return [...windows.values()].some(({ canHide }) => canHide);
     },
+    // What stands there is the browser's own.
+    dockIcon: false,
   };
 
   return {

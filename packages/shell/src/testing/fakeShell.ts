@@ -56,7 +56,12 @@ export function createFakeShell(options: FakeShellOptions = {}): FakeShell {
   const hostCalls = createCalls();
   const windows: FakeWindow[] = [];
   const partitions = new Map<string, FakePartition>();
-  const features = { previewViews: true, hiddenWindows: true, ...options.features };
+  const features = {
+    previewViews: true,
+    hiddenWindows: true,
+    dockIcon: true,
+    ...options.features,
+  };
   const fetch: Partition['fetch'] =
     options.fetch ?? (() => Promise.reject(new TypeError('fetch failed')));
 

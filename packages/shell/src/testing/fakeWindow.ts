@@ -18,6 +18,7 @@ export interface FakeWindow extends AppWindow {
   readonly views: readonly FakeView[];
   /** The system ignores what the host asks of the window's state until this is false again. */
   isStuck: boolean;
+  hasInnerButtons: boolean;
   /** The user or the system changes the state. */
   change: (state: Partial<WindowState>) => void;
   /** The page has drawn for the first time. */
@@ -134,6 +135,7 @@ export function createFakeWindow(options: FakeWindowOptions): {
     questions,
     folderRequests,
     isStuck: false,
+    hasInnerButtons: false,
     change,
     becomeReady: () => events.emit('ready-to-show'),
     get destroyed() {

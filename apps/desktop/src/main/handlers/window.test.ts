@@ -20,13 +20,14 @@ it('commands the main window while there is one', async () => {
   expect(() => handlers['window:minimize'](undefined)).toThrow('主窗口不存在');
 });
 
-it('tells the page where macOS draws the window’s buttons', async () => {
+it('tells the page where the window’s buttons lie over it', async () => {
   const shell = createFakeShell();
   await shell.app.whenReady();
   const window = shell.openWindow({ partition: 'persist:main', width: 1, height: 1 });
   const buttons = { x: 19, y: 16, width: 52, height: 14 };
-  expect(windowState(window, 'darwin').trafficLights).toEqual(buttons);
-  expect(windowState(window, 'linux').trafficLights).toBeNull();
+  expect(windowState(window).trafficLights).toBeNull();
+  window.hasInnerButtons = true;
+  expect(windowState(window).trafficLights).toEqual(buttons);
   window.change({ fullScreen: true });
-  expect(windowState(window, 'darwin')).toMatchObject({ fullscreen: true, trafficLights: null });
+  expect(windowState(window)).toMatchObject({ fullscreen: true, trafficLights: null });
 });

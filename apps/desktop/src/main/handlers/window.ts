@@ -5,7 +5,6 @@ import type { HandlersOf } from './handlersOf.ts';
 
 export interface WindowHandlerOptions {
   mainWindow: () => AppWindow | null;
-  platform?: NodeJS.Platform;
 }
 
 export function windowHandlers(options: WindowHandlerOptions): HandlersOf<'window'> {
@@ -20,18 +19,17 @@ export function windowHandlers(options: WindowHandlerOptions): HandlersOf<'windo
     },
     'window:close': () => mainWindow().close(),
     'window:setFullScreen': ({ on }) => mainWindow().setFullScreen(on),
-    'window:getState': () => windowState(mainWindow(), options.platform),
+    'window:getState': () => windowState(mainWindow()),
   };
 }
 
 /** What the interface needs to know of its window. */
-export function windowState({ state }: AppWindow, platform = process.platform): WindowState {
+export function windowState({ state, hasInnerButtons }: AppWindow): WindowState {
   const { focused, maximized, fullScreen } = state;
-  const hasButtons = platform === 'darwin' && !fullScreen;
   return {
     focused,
     maximized,
     fullscreen: fullScreen,
-    trafficLights: hasButtons ? TRAFFIC_LIGHTS : null,
+    trafficLights: hasInnerButtons && !fullScreen ? TRAFFIC_LIGHTS : null,
   };
 }

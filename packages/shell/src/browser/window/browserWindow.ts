@@ -232,6 +232,8 @@ export function createBrowserWindow(options: BrowserWindowOptions): BrowserWindo
     get state() {
       return control.state;
     },
+    // The browser has a title bar of its own.
+    hasInnerButtons: false,
     close: () => void tryClose(),
     addView: ({ partition }) => addView(partition),
     async ask(question) {
