@@ -1,14 +1,17 @@
+import { readFile } from 'node:fs/promises';
+import path from 'node:path';
 import { expect, it, vi } from 'vitest';
 import { startFakeService } from './testing/fakeService.ts';
 import { startLinked, startProgram } from './testing/startProgram.ts';
 
-it('comes back after the connection is cut, with its links and what runs in the background', async () => {
+it('comes back after the connection is cut, with its links and all that runs', async () => {
   const service = await startFakeService();
   const { program } = await startLinked(service);
   const background = { command: 'sleep 300', background: true };
   const { output } = await service.call('s_1', 'exec', background);
-  const call = { command: 'sleep 300' };
-  service.startCall('s_1', 'exec', call);
+  const command = 'echo once >> runs; sleep 3; cat runs';
+  const call = service.startCall('s_1', 'exec', { command });
+  const short = service.startCall('s_1', 'exec', { command: 'sleep 0.5; echo short' });
   await program.event('local_exec.event', { kind: 'request' });
 
   program.events.length = 0;
@@ -20,8 +23,36 @@ it('comes back after the connection is cut, with its links and what runs in the 
     output: { running: true },
   });
   expect((await service.frame('background')).data).toEqual({ processes: 1 });
-  // Nobody would have got the result of the other.
-  expect(await program.request('local_exec.status')).toMatchObject({ sessions: [{ running: 0 }] });
+  expect(await short.result).toMatchObject({ output: { text: 'short\n' } });
+  expect(await call.result).toMatchObject({ output: { text: 'once\n' } });
+});
+
+it('runs no command twice after it was killed', async () => {
+  const service = await startFakeService();
+  const { home, project, program } = await startLinked(service);
+  const command = 'echo once >> runs; sleep 300';
+  const call = service.startCall('s_1', 'exec', { command });
+  const runs = () => readFile(path.join(project, 'runs'), 'utf8').catch(() => '');
+  await vi.waitUntil(runs);
+  await program.kill('SIGKILL');
+
+  const next = await startProgram({ home, url: service.url });
+  await next.signIn();
+  expect(await call.result).toMatchObject({ status: 'interrupted' });
+  expect(await runs()).toBe('once\n');
+});
+
+it('ends what the service no longer waits for once it is back', async () => {
+  const service = await startFakeService();
+  const { program } = await startLinked(service);
+  service.startCall('s_1', 'exec', { command: 'sleep 300' });
+  await program.event('local_exec.event', { kind: 'request' });
+  service.forgetCalls();
+  service.cut();
+  await vi.waitUntil(async () => {
+    const { sessions } = await program.request<any>('local_exec.status');
+    return sessions[0].running === 0 && sessions[0].state === 'connected';
+  });
 });
 
 it('notices a connection through which nothing comes any more', async () => {

@@ -13,9 +13,11 @@ import type { InventoryRecord, McpServerSpec, Plugin } from './plugin.ts';
  *   ←──────────── link_opened, or link_closed with the reason
  *   ←─────────────────────────── call
  *   output, output, result ───────→      calls overlap
+ *   ←──────────────────── result_kept
  *
- * When the socket closes, the machine ends the calls that run, since nobody would get their results.
- * Background commands go on. The next socket begins with the same frames.
+ * When the socket closes, calls and background commands go on. The next socket begins with the same
+ * frames, and `link_opened` names the calls whose results are missing: those are sent over it, so no
+ * call is ever carried out twice.
  */
 export type MachineSocketFrame = MachineFrame | MachineServiceFrame;
 
@@ -39,6 +41,7 @@ export type MachineFrame =
   | { type: 'link_close'; data: { session_id: string; reason?: string } }
   /** What a running command has printed since the last such frame. */
   | { type: 'output'; data: { call_id: string; text: string } }
+  /** Answered by `result_kept`. The machine keeps it until then. */
   | { type: 'result'; data: MachineResult }
   /** How many commands run on in the background, whenever that changes. */
   | { type: 'background'; data: { processes: number } }
@@ -57,9 +60,14 @@ export type MachineFrame =
 /** From the service. */
 export type MachineServiceFrame =
   | { type: 'welcome'; data: { machine_id: string; heartbeat_interval_ms: number } }
-  | { type: 'link_opened'; data: { session_id: string } }
+  /**
+   * `calls` are those of the session that still wait for their results. One that the machine doesn't
+   * know, since its program has ended meanwhile, was `interrupted`. It ends all others.
+   */
+  | { type: 'link_opened'; data: { session_id: string; calls: string[] } }
   | { type: 'link_closed'; data: { session_id: string; reason: LinkEndReason } }
   | { type: 'call'; data: MachineCall }
+  | { type: 'result_kept'; data: { call_id: string } }
   /** The call ends with the result `cancelled`, unless it is through already. */
   | { type: 'cancel'; data: { call_id: string } }
   | { type: 'folder_added'; data: { request_id: string } & (AddedFolder | { error: MachineError }) }
@@ -177,8 +185,8 @@ export interface MachineTools {
     { hits: { path: string; line: number; text: string }[]; truncated?: boolean }
   >;
   /**
-   * In the background the command answers at once, with a `shell_id`. The user is asked about the
-   * sensitive places that it names, which may take a minute.
+   * All that the command has started ends with it. In the background it answers at once, with a
+   * `shell_id`. The user is asked about the sensitive places that it names, which may take a minute.
    */
   exec: Tool<
     { command: string; cwd?: string; timeout_ms?: number; background?: boolean },
@@ -206,7 +214,17 @@ export interface CommandOutput {
 }
 
 export type MachineCall<Op extends MachineOp = MachineOp> = {
-  [O in Op]: { call_id: string; session_id: string; op: O; input: MachineTools[O]['input'] };
+  [O in Op]: {
+    call_id: string;
+    session_id: string;
+    op: O;
+    input: MachineTools[O]['input'];
+    /**
+     * Of `exec`: the workspace's secrets that the machine's policy allows, by name. They are variables
+     * of the command and go nowhere else; what it prints comes without their values.
+     */
+    secrets?: Readonly<Record<string, string>>;
+  };
 }[Op];
 
 /** How a call ended. A command that ended with another code than 0 has `failed`, with its output. */

@@ -5,12 +5,18 @@ import { promisify } from 'node:util';
 const OWN_VARIABLE = /^(?:QD_|npm_|NODE_COMPILE_CACHE$|NODE_CHANNEL_|INIT_CWD$)/;
 const MARK = '__PATH__';
 
-/** The variables of a command. A value may refer to others as `${NAME}`. */
-export function commandEnv(
-  own: NodeJS.ProcessEnv,
-  overrides: Readonly<Record<string, string>> = {},
-): NodeJS.ProcessEnv {
-  const env = Object.fromEntries(Object.entries(own).filter(([name]) => !OWN_VARIABLE.test(name)));
+export interface CommandVariables {
+  /** This program's own. */
+  own: NodeJS.ProcessEnv;
+  /** Of the workspace. */
+  secrets: Readonly<Record<string, string>>;
+  /** Of this computer's policy. A value may refer to all others as `${NAME}`. */
+  overrides?: Readonly<Record<string, string>>;
+}
+
+export function commandEnv({ own, secrets, overrides = {} }: CommandVariables): NodeJS.ProcessEnv {
+  const known = Object.entries(own).filter(([name]) => !OWN_VARIABLE.test(name));
+  const env: NodeJS.ProcessEnv = { ...Object.fromEntries(known), ...secrets };
   for (const [name, value] of Object.entries(overrides)) {
     env[name] = value.replaceAll(/\$\{(\w+)\}/g, (_reference, other: string) => env[other] ?? '');
   }

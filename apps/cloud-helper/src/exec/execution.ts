@@ -9,7 +9,7 @@ import { createGuard } from './guard.ts';
 import { createLink, type Link } from './link.ts';
 import { createPreparation, type PreparationOptions, type SessionProject } from './preparation.ts';
 import { createQuestions } from './questions.ts';
-import { createSensitivePlaces } from './sensitivePlaces.ts';
+import { watchSensitivePlaces } from './sensitivePlaces.ts';
 import { denied } from './toolFailure.ts';
 
 export interface ExecutionOptions extends PreparationOptions {
@@ -39,7 +39,7 @@ const FINAL_REASONS: ReadonlySet<string | null> = new Set(['session_gone', 'exec
 export function createExecution(options: ExecutionOptions): Execution {
   const { config, file, emit, socket } = options;
   const { home, dataDir: ownData } = config;
-  const sensitive = createSensitivePlaces({ home, appData: path.dirname(ownData) });
+  const sensitivePlaces = watchSensitivePlaces({ home, appData: path.dirname(ownData) });
   const preparation = createPreparation(options);
   const questions = createQuestions(emit);
   const links = new Map<string, Link>();
@@ -100,7 +100,7 @@ export function createExecution(options: ExecutionOptions): Execution {
     }
   }
 
-  function contextOf(link: Link, signal: AbortSignal) {
+  async function contextOf(link: Link, { secrets = {} }: MachineCall, signal: AbortSignal) {
     const { sessionId, projectId, state } = link;
     const places = preparation.placesNow(sessionId, projectId);
     if (!places || state !== 'connected') {
@@ -110,20 +110,20 @@ export function createExecution(options: ExecutionOptions): Execution {
     return {
       guard: createGuard({
         places,
-        sensitive,
+        sensitive: await sensitivePlaces(),
         mode: policy.sensitive_paths_mode,
         home,
         ownData,
         ask: (place) => questions.ask({ sessionId, path: place }, signal),
       }),
-      env: () => commandEnv(process.env, policy.env_overrides),
+      env: () => commandEnv({ own: process.env, secrets, overrides: policy.env_overrides }),
     };
   }
 
   function run(call: MachineCall): void {
     const link = links.get(call.session_id);
     if (link) {
-      link.run(call, (signal) => contextOf(link, signal), socket.send).catch(report);
+      link.run(call, (signal) => contextOf(link, call, signal), socket.send).catch(report);
       return;
     }
     const error = { code: 'not_linked', message: 'This session has no link to this computer.' };
@@ -135,7 +135,6 @@ export function createExecution(options: ExecutionOptions): Execution {
   function linkClosed(link: Link, reason: string): void {
     if (link.state === 'stopped') return;
     if (reason === 'server_restart') {
-      link.end('interrupted');
       link.become('offline', reason);
       setTimeout(() => link.state === 'offline' && open(link), RESTART_DELAY_MS).unref();
       return;
@@ -238,9 +237,8 @@ export function createExecution(options: ExecutionOptions): Execution {
       refresh();
     },
     lost(reason) {
+      // What runs goes on. Its results wait for the next connection.
       for (const link of links.values()) {
-        // Nobody waits for the results any longer. What runs in the background goes on.
-        link.end('interrupted');
         if (link.state !== 'stopped') link.become('offline', reason);
       }
     },
@@ -249,8 +247,12 @@ export function createExecution(options: ExecutionOptions): Execution {
         case 'link_opened': {
           const link = links.get(frame.data.session_id);
           // The user may have ended it in the meantime.
-          return link?.state === 'connecting' ? link.become('connected') : undefined;
+          if (link?.state === 'connecting') link.become('connected');
+          return link?.answerFor(frame.data.calls, socket.send);
         }
+        case 'result_kept':
+          for (const link of links.values()) link.confirm(frame.data.call_id);
+          return;
         case 'link_closed': {
           const link = links.get(frame.data.session_id);
           return link && linkClosed(link, frame.data.reason);

@@ -1,7 +1,7 @@
 import { stat } from 'node:fs/promises';
 import path from 'node:path';
 import type { MachinePolicy } from '@qd/contracts/machine.ts';
-import { isWithin, realPathOf } from './realPath.ts';
+import { isWithin, realPathOf, waysOf } from './realPath.ts';
 import type { Access, SensitivePlaces } from './sensitivePlaces.ts';
 import { denied, failed } from './toolFailure.ts';
 
@@ -49,14 +49,15 @@ export function createGuard(options: GuardOptions): Guard {
     return isWithin(ownData, file) && !roots.some(isChatFile);
   }
 
-  async function resolveInside(name: string): Promise<string> {
+  async function resolveInside(name: string): Promise<[own: string, target: string]> {
     if (name.includes('\0')) throw failed('invalid_argument', 'A path holds no NUL.');
-    const target = await realPathOf(path.resolve(root, name.replace(/^~(?=\/|$)/, home)));
+    const ways = await waysOf(path.resolve(root, name.replace(/^~(?=\/|$)/, home)));
+    const [, target] = ways;
     if (isOwnData(target) || (areas && !areas.some((area) => isWithin(area, target)))) {
       const message = `${target} lies outside the folders that the user has opened to agents.`;
       throw denied('outside_scope', message);
     }
-    return target;
+    return ways;
   }
 
   async function consent(place: string): Promise<void> {
@@ -67,17 +68,19 @@ export function createGuard(options: GuardOptions): Guard {
   return {
     root,
     hides: (file) =>
-      isOwnData(file) || (mode !== 'allow' && sensitive.placeOf(file, 'read', roots) !== undefined),
+      isOwnData(file) ||
+      (mode !== 'allow' && sensitive.placeOf([file], 'read', roots) !== undefined),
     async file(name, access) {
-      const target = await resolveInside(name);
-      if (sensitive.placeOf(target, access, roots) === undefined) return target;
+      const ways = await resolveInside(name);
+      const [, target] = ways;
+      if (sensitive.placeOf(ways, access, roots) === undefined) return target;
       await consent(target);
       // While the user was thinking, a link may have come in the way.
       if ((await realPathOf(target)) === target) return target;
       throw denied('outside_scope', `${target} has been replaced.`);
     },
     async command(command, cwd = '.') {
-      const folder = await resolveInside(cwd);
+      const [, folder] = await resolveInside(cwd);
       if (!(await stat(folder)).isDirectory()) throw failed('not_found', `${folder} is no folder.`);
       for (const place of await sensitive.namedIn(command, folder, roots)) await consent(place);
       return folder;

@@ -1,6 +1,9 @@
 import type { MachineCall, MachineFrame, MachineResult } from '@qd/contracts/machineSocket.ts';
+import { recordOf, textOrEmpty } from '@qd/core/json.ts';
 import { lookUp } from '@qd/core/lookUp.ts';
 import type { Emit } from '../protocol.ts';
+import { checkInput } from './checkInput.ts';
+import { hideValues } from './hideValues.ts';
 import { createShells } from './shells.ts';
 import { failed, resultOf, ToolFailure } from './toolFailure.ts';
 import { tools, type ToolContext } from './tools.ts';
@@ -34,6 +37,7 @@ interface RequestEntry {
 }
 
 type CallContext = Pick<ToolContext, 'guard' | 'env'>;
+type Send = (frame: MachineFrame) => void;
 
 type AnyTool = (input: object, context: ToolContext) => Promise<MachineResult['output']>;
 
@@ -46,6 +50,8 @@ export type Link = ReturnType<typeof createLink>;
 export function createLink({ sessionId, projectId, emit, onBackground }: LinkOptions) {
   const requests: RequestEntry[] = [];
   const running = new Map<string, AbortController>();
+  /** Those that the service hasn't got yet, as far as is known here. */
+  const results = new Map<string, MachineResult>();
   const shells = createShells(onBackground);
   let state: LinkState = 'connecting';
   let reason: string | null = null;
@@ -54,11 +60,11 @@ export function createLink({ sessionId, projectId, emit, onBackground }: LinkOpt
     emit('local_exec.event', { session_id: sessionId, kind: 'request', entry });
   }
 
-  function begin(call: MachineCall): RequestEntry {
+  function begin(call: MachineCall, hidden: readonly string[]): RequestEntry {
     const entry: RequestEntry = {
       request_id: call.call_id,
       op: call.op,
-      summary: summaryOf(call).slice(0, MAX_SUMMARY),
+      summary: hideValues(summaryOf(call), hidden).slice(0, MAX_SUMMARY),
       status: 'running',
       error_code: null,
       exit_code: null,
@@ -99,13 +105,14 @@ export function createLink({ sessionId, projectId, emit, onBackground }: LinkOpt
       emit('local_exec.event', { session_id: sessionId, kind: 'state', state, reason });
     },
 
-    /** Carries out a call and tells the service how it ended. */
+    /** Carries out a call and tells the service how it ended, now or over the next connection. */
     async run(
       call: MachineCall,
-      contextOf: (signal: AbortSignal) => CallContext,
-      send: (frame: MachineFrame) => void,
+      contextOf: (signal: AbortSignal) => Promise<CallContext>,
+      send: Send,
     ): Promise<void> {
-      const entry = begin(call);
+      const hidden = Object.values(call.secrets ?? {});
+      const entry = begin(call, hidden);
       const startMs = performance.now();
       const controller = new AbortController();
       running.set(call.call_id, controller);
@@ -113,8 +120,8 @@ export function createLink({ sessionId, projectId, emit, onBackground }: LinkOpt
         send({ type: 'output', data: { call_id: call.call_id, text } });
       });
       const { signal } = controller;
-      const result = await carryOut(call, () => {
-        return { ...contextOf(signal), shells, signal, onOutput: stream.push };
+      const result = await carryOut(call, async () => {
+        return { ...(await contextOf(signal)), shells, hidden, signal, onOutput: stream.push };
       });
       running.delete(call.call_id);
       stream.flush();
@@ -124,7 +131,24 @@ export function createLink({ sessionId, projectId, emit, onBackground }: LinkOpt
       const exit_code = output && 'exit_code' in output ? output.exit_code : null;
       Object.assign(entry, { status, error_code: error?.code ?? null, exit_code, duration_ms });
       log(entry);
-      send({ type: 'result', data: { call_id: call.call_id, ...result, duration_ms } });
+      const data = { call_id: call.call_id, ...result, duration_ms };
+      results.set(call.call_id, data);
+      send({ type: 'result', data });
+    },
+
+    /** The service has the result. */
+    confirm: (callId: string): boolean => results.delete(callId),
+
+    /** Answers for the calls that the service waits for, and does nothing more for others. */
+    answerFor(callIds: readonly string[], send: Send): void {
+      const isWanted = (id: string) => callIds.includes(id);
+      for (const id of running.keys()) if (!isWanted(id)) end('interrupted', id);
+      for (const id of results.keys()) if (!isWanted(id)) results.delete(id);
+      for (const call_id of callIds.filter((id) => !running.has(id))) {
+        // An earlier run of this program may have begun it, and nobody knows how far that came.
+        const lost: MachineResult = { call_id, status: 'interrupted', duration_ms: 0 };
+        send({ type: 'result', data: results.get(call_id) ?? lost });
+      }
     },
 
     end,
@@ -143,13 +167,14 @@ export function createLink({ sessionId, projectId, emit, onBackground }: LinkOpt
 
 async function carryOut(
   call: MachineCall,
-  context: () => ToolContext,
+  context: () => Promise<ToolContext>,
 ): Promise<Pick<MachineResult, 'status' | 'output' | 'error'>> {
   try {
     // Each tool takes its own input, which the type of the whole table can't say.
     const tool = lookUp<AnyTool>(tools as Record<string, AnyTool>, call.op);
     if (!tool) throw failed('unsupported', `This computer has no tool ${String(call.op)}.`);
-    return { status: 'succeeded', output: await tool(call.input, context()) };
+    checkInput(call.op, call.input);
+    return { status: 'succeeded', output: await tool(call.input, await context()) };
   } catch (error) {
     return resultOf(error);
   }
@@ -172,8 +197,8 @@ function createStream(send: (text: string) => void) {
   return { push, flush };
 }
 
-/** A command line, a path or a name. */
+/** A command line, a path or a name. Nobody has tested the input yet. */
 function summaryOf({ input }: MachineCall): string {
-  const { command, pattern, path, shell_id } = input as Readonly<Record<string, string>>;
-  return command ?? pattern ?? path ?? shell_id ?? '';
+  const { command, pattern, path, shell_id } = recordOf(input);
+  return textOrEmpty(command ?? pattern ?? path ?? shell_id);
 }

@@ -2,6 +2,7 @@ import { open, readdir, stat } from 'node:fs/promises';
 import path from 'node:path';
 import { setImmediate } from 'node:timers/promises';
 import vm from 'node:vm';
+import { READ_REAL } from './realPath.ts';
 import { failed } from './toolFailure.ts';
 
 export interface SearchOptions {
@@ -135,7 +136,7 @@ async function* filesBelow(
 
 async function readText(file: string): Promise<TextFile | undefined> {
   try {
-    await using handle = await open(file);
+    await using handle = await open(file, READ_REAL);
     const { size } = await handle.stat();
     if (size > MAX_FILE_BYTES) return undefined;
     const text = await handle.readFile('utf8');

@@ -1,6 +1,6 @@
 import { lstat } from 'node:fs/promises';
 import path from 'node:path';
-import { isWithin, realPathOf } from './realPath.ts';
+import { isWithin, realPathOf, waysOf } from './realPath.ts';
 
 /** Below the home folder: keys, sign-ins and stored passwords. */
 const SECRETS = [
@@ -21,6 +21,15 @@ const SECRETS = [
   '.pypirc',
   '.git-credentials',
   '.config/git/credentials',
+  '.pgpass',
+  '.my.cnf',
+  '.vault-token',
+  '.cargo/credentials',
+  '.cargo/credentials.toml',
+  '.config/rclone',
+  '.claude.json',
+  '.claude/.credentials.json',
+  '.codex/auth.json',
   '.mozilla',
   '.config/google-chrome',
   '.config/chromium',
@@ -67,15 +76,24 @@ const SYSTEM = [
 
 export interface SensitivePlaces {
   /**
-   * The place that a file lies in. Takes real paths. A place around one of the `roots` doesn't count
-   * there: the user has picked that very folder for the agent.
+   * The place that a file lies in, by any of the ways to it. A place around one of the `roots` doesn't
+   * count there: the user has picked that very folder for the agent.
    */
-  placeOf: (file: string, access: Access, roots: readonly string[]) => string | undefined;
+  placeOf: (
+    ways: readonly string[],
+    access: Access,
+    roots: readonly string[],
+  ) => string | undefined;
   /** The places that a command names, in its order. A command can still reach others unnamed. */
   namedIn: (command: string, cwd: string, roots: readonly string[]) => Promise<string[]>;
 }
 
 export type Access = 'read' | 'write';
+
+interface Place {
+  place: string;
+  real: string;
+}
 
 export interface SensitivePlacesOptions {
   /** A real path, as `appData`. */
@@ -84,25 +102,60 @@ export interface SensitivePlacesOptions {
   appData: string;
 }
 
-export function createSensitivePlaces({ home, appData }: SensitivePlacesOptions): SensitivePlaces {
-  const inHome = (names: readonly string[]) => names.map((name) => path.join(home, name));
-  const secrets = [...inHome(SECRETS), ...SYSTEM_SECRETS, appData];
-  const named = [...secrets, ...inHome(SETTINGS)];
-  const unchangeable = [...named, ...SYSTEM];
+/** An agent that reads file after file needn't wait for each of the places each time. */
+const FRESH_MS = 1_000;
+
+/** Gives the places as they are now, or were a moment ago. */
+export function watchSensitivePlaces(
+  options: SensitivePlacesOptions,
+): () => Promise<SensitivePlaces> {
+  let found: Promise<SensitivePlaces> | undefined;
+  let foundMs = 0;
+  return () => {
+    const nowMs = performance.now();
+    if (!found || nowMs - foundMs > FRESH_MS) {
+      found = findSensitivePlaces(options);
+      foundMs = nowMs;
+    }
+    return found;
+  };
+}
+
+/** Looks where they are: many keep them elsewhere, behind links. */
+export async function findSensitivePlaces(
+  options: SensitivePlacesOptions,
+): Promise<SensitivePlaces> {
+  const { home, appData } = options;
+  const locate = (names: readonly string[]): Promise<Place[]> =>
+    Promise.all(
+      names.map(async (name) => {
+        const place = path.resolve(home, name);
+        return { place, real: await realPathOf(place).catch(() => place) };
+      }),
+    );
+  const [secrets, settings, system] = await Promise.all([
+    locate([...SECRETS, ...SYSTEM_SECRETS, appData]),
+    locate(SETTINGS),
+    locate(SYSTEM),
+  ]);
+  const named = [...secrets, ...settings];
+  const unchangeable = [...named, ...system];
 
   function find(
-    places: readonly string[],
-    file: string,
+    places: readonly Place[],
+    ways: readonly string[],
     roots: readonly string[],
   ): string | undefined {
-    const root = roots.find((folder) => isWithin(folder, file));
-    return places.find(
-      (place) => isWithin(place, file) && !(root !== undefined && isWithin(place, root)),
-    );
+    const holds = (folder: string) =>
+      ways.some((way) => {
+        const root = roots.find((one) => isWithin(one, way));
+        return isWithin(folder, way) && !(root !== undefined && isWithin(folder, root));
+      });
+    return places.find(({ place, real }) => holds(place) || holds(real))?.place;
   }
 
   return {
-    placeOf: (file, access, roots) => find(access === 'read' ? secrets : unchangeable, file, roots),
+    placeOf: (ways, access, roots) => find(access === 'read' ? secrets : unchangeable, ways, roots),
 
     async namedIn(command, cwd, roots) {
       const text = command.replaceAll(/["'\\]/g, '').replaceAll(/\$HOME\b|\$\{HOME\}/g, home);
@@ -111,8 +164,8 @@ export function createSensitivePlaces({ home, appData }: SensitivePlacesOptions)
         if (word === '') continue;
         const target = path.resolve(cwd, word.replace(/^~(?=\/|$)/, home));
         // Not every word is a path, nor does every path let itself be followed.
-        const file = await realPathOf(target).catch(() => target);
-        const place = find(named, file, roots) ?? (await placeAfterMove(word, file));
+        const ways = await waysOf(target).catch(() => [target, target] as const);
+        const place = find(named, ways, roots) ?? (await placeAfterMove(word, ways[1]));
         if (place !== undefined) places.add(place);
       }
       return [...places];

@@ -26,6 +26,7 @@ const SYSTEM_CODES: Readonly<Record<string, string>> = {
   EACCES: 'permission_denied',
   EPERM: 'permission_denied',
   EROFS: 'permission_denied',
+  ELOOP: 'permission_denied',
   EISDIR: 'is_folder',
   ENOSPC: 'disk_full',
 };

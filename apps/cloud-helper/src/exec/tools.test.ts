@@ -226,13 +226,65 @@ it('lets commands save their work before it ends', async () => {
   expect(await readdir(project)).toContain('saved');
 });
 
-it('waits for no process that has left its command and holds the output open', async () => {
+it('ends what has left its command, as servers do, and waits for nothing that hides', async () => {
   const service = await startFakeService();
-  await startLinked(service);
-  const script = `const left = require('child_process').spawn('sleep', ['90'], { detached: true, stdio: 'inherit' }); left.unref(); console.log(left.pid)`;
-  const { output } = await service.call('s_1', 'exec', { command: `node -e "${script}"` });
-  expect(await isRunning(pidIn(output?.text))).toBe(true);
-  process.kill(pidIn(output?.text));
+  const { program } = await startLinked(service);
+  const left = await service.call('s_1', 'exec', { command: 'setsid sleep 300 & echo $!' });
+  await untilGone(pidIn(left.output?.text));
+
+  const hidden = await service.call('s_1', 'exec', { command: 'env -i setsid sleep 90 & echo $!' });
+  expect(await isRunning(pidIn(hidden.output?.text))).toBe(true);
+  process.kill(pidIn(hidden.output?.text));
+
+  const server = '(setsid sh -c "echo \\$\\$; exec sleep 300" &); sleep 300';
+  for (const end of [
+    () => program.request('local_exec.cancel', { session_id: 's_1', kill_background: true }),
+    () => program.kill('SIGKILL'),
+  ]) {
+    const { output } = await service.call('s_1', 'exec', { command: server, background: true });
+    const started = await vi.waitUntil(async () => {
+      const { shell_id = '' } = output ?? {};
+      return (await service.call('s_1', 'bash_output', { shell_id })).output?.text;
+    });
+    expect(await isRunning(pidIn(started))).toBe(true);
+    await end();
+    await untilGone(pidIn(started));
+  }
+});
+
+it.each([
+  { op: 'exec', input: { command: 5 } },
+  { op: 'exec', input: { command: 'touch x', timeout_ms: 'soon' } },
+  { op: 'read', input: { path: ['a'] } },
+  { op: 'write', input: { path: 'x' } },
+  { op: 'grep', input: null },
+] as const)('answers $op with the input $input: failed', async ({ op, input }) => {
+  const service = await startFakeService();
+  const { project } = await startLinked(service);
+  expect(await service.call('s_1', op, input as never)).toMatchObject({
+    status: 'failed',
+    error: { code: 'invalid_argument' },
+  });
+  expect(await readdir(project)).toEqual([]);
+});
+
+it('hands commands the workspace’s secrets, and shows their values nowhere', async () => {
+  const service = await startFakeService();
+  const { program, project } = await startLinked(service, {
+    env_overrides: { DEPLOY_TOKEN: '${API_KEY}', LEVEL: '${MISSING}' },
+  });
+  const secrets = { API_KEY: 'hidden-value' };
+  const command =
+    'echo "$API_KEY" > key; printf "%s" hidden-; sleep 0.3; echo "value $DEPLOY_TOKEN"';
+  const { output } = await service.call('s_1', 'exec', { command }, secrets);
+  expect(output?.text).toBe('*** ***\n');
+  expect(await readFile(path.join(project, 'key'), 'utf8')).toBe('hidden-value\n');
+  await service.call('s_1', 'exec', { command: 'echo hidden-value' }, secrets);
+  expect(JSON.stringify([service.frames, program.events])).not.toContain('hidden-value');
+  // The next one is given none.
+  expect((await service.call('s_1', 'exec', { command: 'echo "[$API_KEY]"' })).output?.text).toBe(
+    '[]\n',
+  );
 });
 
 it('keeps the beginning and the end of too much output', async () => {

@@ -1,4 +1,3 @@
-import { constants } from 'node:fs';
 import { lstat, open, readdir } from 'node:fs/promises';
 import path from 'node:path';
 import type {
@@ -10,7 +9,7 @@ import type {
 import { startCommand } from './command.ts';
 import type { Guard } from './guard.ts';
 import { createOutput, MAX_OUTPUT } from './output.ts';
-import { isWithin } from './realPath.ts';
+import { isWithin, READ_REAL } from './realPath.ts';
 import { replaceFile } from './replaceFile.ts';
 import { search } from './search.ts';
 import type { Shells } from './shells.ts';
@@ -21,6 +20,8 @@ export interface ToolContext {
   shells: Shells;
   /** Of a command. Other calls needn't wait until all variables are read. */
   env: () => NodeJS.ProcessEnv;
+  /** What no output of a command shows. */
+  hidden: readonly string[];
   /** Aborted with the `ToolFailure` that the call then ends with. */
   signal: AbortSignal;
   onOutput: (text: string) => void;
@@ -44,8 +45,7 @@ const MAX_TIMEOUT_MS = 3_600_000;
 export const tools: Tools = {
   async read({ path: name, max_bytes = MAX_READ_BYTES }, { guard }) {
     const file = await guard.file(name, 'read');
-    // A pipe would keep the call waiting for somebody who writes.
-    await using handle = await open(file, constants.O_RDONLY | constants.O_NONBLOCK);
+    await using handle = await open(file, READ_REAL);
     const found = await handle.stat();
     if (found.isDirectory()) throw failed('is_folder', `${file} is a folder.`);
     if (!found.isFile()) throw failed('no_file', `${file} is no regular file.`);
@@ -91,8 +91,8 @@ export const tools: Tools = {
   },
 
   async exec({ command, cwd, timeout_ms = DEFAULT_TIMEOUT_MS, background = false }, context) {
-    const { guard, shells, env, signal } = context;
-    const options = { command, cwd: await guard.command(command, cwd), env: env() };
+    const { guard, shells, env, hidden, signal } = context;
+    const options = { command, cwd: await guard.command(command, cwd), env: env(), hidden };
     signal.throwIfAborted();
     if (background) return { text: '', exit_code: null, shell_id: shells.start(options) };
 

@@ -16,7 +16,8 @@ import { WebSocketServer, type WebSocket } from 'ws';
 /** The service's side of a machine: real HTTP and a real socket, with answers that its owner sets. */
 export async function startMachineService({ heartbeatMs = 25_000 } = {}) {
   const sessions = new Map<string, Partial<Session>>();
-  const results = new Map<string, (result: MachineResult) => void>();
+  /** Those that still wait for their results. */
+  const waiting = new Map<string, { session: string; settle: (result: MachineResult) => void }>();
   const frames: MachineFrame[] = [];
   const tokens = new Set(['token']);
   let socket: WebSocket | undefined;
@@ -58,6 +59,11 @@ export async function startMachineService({ heartbeatMs = 25_000 } = {}) {
     socket?.send(JSON.stringify(frame));
   }
 
+  function openLink(session_id: string): void {
+    const own = [...waiting].filter(([, { session }]) => session === session_id);
+    send({ type: 'link_opened', data: { session_id, calls: own.map(([id]) => id) } });
+  }
+
   function receive(frame: MachineFrame): void {
     frames.push(frame);
     switch (frame.type) {
@@ -68,7 +74,7 @@ export async function startMachineService({ heartbeatMs = 25_000 } = {}) {
           data: { machine_id: 'm_1', heartbeat_interval_ms: heartbeatMs },
         });
       case 'link_open':
-        return send({ type: 'link_opened', data: { session_id: frame.data.session_id } });
+        return openLink(frame.data.session_id);
       case 'add_folder':
         if (losesAnswer) {
           losesAnswer = false;
@@ -78,8 +84,12 @@ export async function startMachineService({ heartbeatMs = 25_000 } = {}) {
           type: 'folder_added',
           data: { request_id: frame.data.request_id, source_id: 'src_1' },
         });
-      case 'result':
-        return results.get(frame.data.call_id)?.(frame.data);
+      case 'result': {
+        const { call_id } = frame.data;
+        waiting.get(call_id)?.settle(frame.data);
+        waiting.delete(call_id);
+        return send({ type: 'result_kept', data: { call_id } });
+      }
       case 'ping':
         return send({ type: 'pong' });
       default:
@@ -94,12 +104,14 @@ export async function startMachineService({ heartbeatMs = 25_000 } = {}) {
     session_id: string,
     op: Op,
     input: MachineTools[Op]['input'],
+    secrets?: Record<string, string>,
   ) {
     calls += 1;
     const call_id = `call_${calls}`;
-    const { promise: result, resolve } = Promise.withResolvers<MachineResult>();
-    results.set(call_id, resolve);
-    socket?.send(JSON.stringify({ type: 'call', data: { call_id, session_id, op, input } }));
+    const { promise: result, resolve: settle } = Promise.withResolvers<MachineResult>();
+    waiting.set(call_id, { session: session_id, settle });
+    const data = { call_id, session_id, op, input, secrets };
+    socket?.send(JSON.stringify({ type: 'call', data }));
     return { id: call_id, result };
   }
 
@@ -110,17 +122,24 @@ export async function startMachineService({ heartbeatMs = 25_000 } = {}) {
     frames,
     send,
     startCall,
-    async call<Op extends MachineOp>(session: string, op: Op, input: MachineTools[Op]['input']) {
+    async call<Op extends MachineOp>(
+      session: string,
+      op: Op,
+      input: MachineTools[Op]['input'],
+      secrets?: Record<string, string>,
+    ) {
       const {
         call_id: _id,
         duration_ms: _duration,
         ...result
-      } = await startCall(session, op, input).result;
+      } = await startCall(session, op, input, secrets).result;
       return result as typeof result & { output?: MachineTools[Op]['output'] };
     },
     closeLink: (session_id: string, reason: LinkEndReason) =>
       send({ type: 'link_closed', data: { session_id, reason } }),
     cut: () => socket?.terminate(),
+    /** As after a restart. */
+    forgetCalls: () => waiting.clear(),
     /** The connection breaks after the next folder is added, before the answer. */
     loseAnswer(): void {
       losesAnswer = true;

@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import type { QueuedMessage } from '@qd/contracts/events.ts';
 import { capabilitiesOf } from '../capabilities.ts';
+import { hasChangedMachine } from '../machines/execRecords.ts';
 import { ServiceError, type Language } from '../operation.ts';
 import type { SessionLog } from '../sessionLog.ts';
 import { canSteer, isBusy, stepAfterRestart, stepOnMachine, stepOnMessage } from './agentSteps.ts';
@@ -267,7 +268,7 @@ export function createAgent(options: AgentOptions): Agent {
 
   finishWaking(state);
   for (const log of state.sessions.values()) {
-    if (stepAfterRestart(log) === 'none') continue;
+    if (stepAfterRestart(log, hasChangedMachine(state, log)) === 'none') continue;
     agentOf(log).stop({ status: 'run_interrupted', reason: 'runner_restarted' });
   }
 

@@ -48,18 +48,24 @@ export function stepOnMessage(log: SessionLog, message: SentMessage): MessageSte
 
 /** What the machine of the session's tools changes when it comes: `resume` takes up lost work. */
 export function stepOnMachine(log: SessionFacts): 'none' | 'resume' | 'begin' {
-  const { state, pause_reason, auto_resume_on_reconnect } = log.session;
-  const wasLost = state === 'paused' && pause_reason === 'helper_offline';
-  if (wasLost && auto_resume_on_reconnect !== false) return 'resume';
+  if (waitsForMachine(log) && log.session.auto_resume_on_reconnect !== false) return 'resume';
   return waitsForComputer(log) ? 'begin' : 'none';
 }
 
-/** A restart ends what ran. What waits for the user can still wait, unless it was to expire. */
-export function stepAfterRestart(log: SessionFacts): 'none' | 'interrupt' {
+/**
+ * A restart ends what ran. What waits for the user or a machine can still wait, unless it was to
+ * expire. But it begins anew then, so nothing may have been changed yet: that would happen twice.
+ */
+export function stepAfterRestart(log: SessionFacts, hasChanged: boolean): 'none' | 'interrupt' {
+  if (hasChanged && (isBusy(log) || waitsForMachine(log))) return 'interrupt';
   if (!isBusy(log) || waitsForComputer(log)) return 'none';
   const open = openApprovals(log.events);
   const canWait = open.length > 0 && open.every(({ expires_at }) => !expires_at);
   return canWait ? 'none' : 'interrupt';
+}
+
+function waitsForMachine({ session }: SessionFacts): boolean {
+  return session.state === 'paused' && session.pause_reason === 'helper_offline';
 }
 
 /** The computer that is to run the task hasn't connected yet. */

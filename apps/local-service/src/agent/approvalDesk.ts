@@ -30,6 +30,11 @@ export interface ApprovalDeskOptions {
   sleep: (ms: number, signal: AbortSignal) => Promise<void>;
 }
 
+/** Resolves once none of the agent's requests waits for an answer. */
+export async function allAnswered(log: SessionLog, signal: AbortSignal): Promise<void> {
+  while (openApprovals(log.events).length > 0) await nextNews(log, signal);
+}
+
 /** Soon enough after the request for clients to see that a rule decided, not a person. */
 const RULE_DECISION_MS = 200;
 
@@ -66,9 +71,7 @@ export function createApprovalDesk({ log, now, sleep }: ApprovalDeskOptions): Ap
   return {
     watch,
     resolve,
-    async allAnswered(signal) {
-      while (openApprovals(log.events).length > 0) await nextNews(log, signal);
-    },
+    allAnswered: (signal) => allAnswered(log, signal),
     denyAll() {
       for (const { approval_id } of openApprovals(log.events)) {
         const answer: ApprovalAnswer = { approval_id, decision: 'deny', answered_by: 'system' };

@@ -4,7 +4,7 @@ import type { ToolResult } from '../machines/machineLinks.ts';
 import { textOf, type RunTool } from './machineFiles.ts';
 import { say, think, type ScenarioEvent, type TextPair } from './scenario.ts';
 
-type Trial = (run: RunTool) => AsyncGenerator<ScenarioEvent>;
+type Trial = (run: RunTool, text: string) => AsyncGenerator<ScenarioEvent>;
 
 /** What the agent does on the user's machine for a word in the message. What comes of it is real. */
 const TRIALS: Readonly<Record<string, Trial>> = {
@@ -15,6 +15,8 @@ const TRIALS: Readonly<Record<string, Trial>> = {
   '#run-secret': (run) => tryCommand(run, 'cat ~/.ssh/config'),
   '#run-outside': (run) => tryFile(run, '/etc/hosts'),
   '#run-background': tryBackground,
+  /** The command stands behind the word. */
+  '#run': (run, text) => tryCommand(run, text.slice(text.indexOf('#run') + 4).trim()),
 };
 
 export function findMachineTrial(text: string): Trial | undefined {
@@ -119,8 +121,8 @@ const texts = {
       en: 'This step was interrupted on your computer.',
     },
     denied: {
-      zh: '你的电脑不允许这一步，所以没有做。',
-      en: 'Your computer doesn’t allow this step, so I didn’t do it.',
+      zh: '这一步没有得到允许，所以没有做。',
+      en: 'This step wasn’t allowed, so I didn’t do it.',
     },
   } satisfies Record<ToolResult['status'], TextPair>,
 };

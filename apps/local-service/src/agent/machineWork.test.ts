@@ -22,13 +22,20 @@ function answerAll({ op }: MachineCall): Answer {
   }
 }
 
-function openSession(answer: (call: MachineCall) => Answer | undefined, snapshot?: StateSnapshot) {
+function openSession(
+  answer: (call: MachineCall) => Answer | undefined,
+  { snapshot, mode = 'auto' }: { snapshot?: StateSnapshot; mode?: string } = {},
+) {
   const state = snapshot && createState({ now: () => 0, snapshot });
   const bench = createAgentBench({ state });
   const machine = createFakeMachine({ ...bench, answer });
   const log =
     bench.state.sessions.get('s1') ??
-    bench.addSession({ exec_machine_id: 'm1', tool_exec_site: 'local_device' });
+    bench.addSession({
+      exec_machine_id: 'm1',
+      tool_exec_site: 'local_device',
+      permission_mode: mode,
+    });
   let count = log.events.length;
 
   return {
@@ -92,10 +99,9 @@ describe('a session whose tools run on a machine', () => {
     });
   });
 
-  it('is paused while the machine is away, and goes on with the call that was under way', async () => {
-    let isAway = true;
+  it('is paused while the machine is away, and goes on with what came of the call there', async () => {
     const { machine, say, news, log, clock } = openSession((call) =>
-      call.op === 'write' && isAway ? undefined : answerAll(call),
+      call.op === 'write' ? undefined : answerAll(call),
     );
     machine.connect('s1');
     say('m1', 'Where is the total?');
@@ -106,19 +112,62 @@ describe('a session whose tools run on a machine', () => {
     await clock.advance(4_000);
     expect(log.session.state).toBe('running');
     await clock.advance(1_000);
-    expect(news()).toEqual(['edit failed', 'turn_stopped helper_offline']);
+    expect(news()).toEqual(['turn_stopped helper_offline']);
     expect(log.session).toMatchObject({ state: 'paused', pause_reason: 'helper_offline' });
 
-    isAway = false;
     machine.connect('s1');
+    const { call_id } = machine.calls().at(-1)!;
+    expect(machine.heard.at(-1)).toEqual({
+      type: 'link_opened',
+      data: { session_id: 's1', calls: [call_id] },
+    });
+    machine.finish(call_id, { status: 'succeeded', output: { existed: true } });
     await settle();
     expect(news()).toEqual([
       ...['local_exec_reconnected', 'turn_started'],
-      ...['edit started', 'edit finished', 'exec started', 'exec failed'],
+      ...['edit finished', 'exec started', 'exec failed'],
       'turn_completed',
     ]);
     const ops = machine.calls().map(({ op }) => op);
-    expect(ops).toEqual(['grep', 'read', 'read', 'write', 'write', 'exec']);
+    expect(ops).toEqual(['grep', 'read', 'read', 'write', 'exec']);
+  });
+
+  it('does nothing twice that was interrupted there, but reads again', async () => {
+    const { machine, say, news, log } = openSession((call) =>
+      call.op === 'write' || machine.calls().length === 1
+        ? { status: 'interrupted' }
+        : answerAll(call),
+    );
+    machine.connect('s1');
+    say('m1', 'Where is the total?');
+    await settle();
+    expect(machine.calls().map(({ op }) => op)).toEqual(['grep', 'grep', 'read', 'read', 'write']);
+    expect(news().slice(-2)).toEqual(['edit failed', 'turn_completed']);
+    expect(log.session.state).toBe('idle');
+  });
+
+  it('asks before each change where the chat or the machine wants it so', async () => {
+    const { machine, say, call, news, log } = openSession(answerAll, { mode: 'full' });
+    machine.connect('s1');
+    machine.receive({ type: 'policy', data: { exec_enabled: true, permission_cap: 'default' } });
+    async function answer(decision: string) {
+      const { approval_id, tool, detail } = log.events.at(-1)!.payload as any;
+      call('session.AnswerApproval', { session_id: 's1', approval_id, decision });
+      await settle();
+      return [tool, detail];
+    }
+    say('m1', 'Where is the total?');
+    await settle();
+    expect(log.session).toMatchObject({ state: 'waiting', permission_cap: 'default' });
+    expect(machine.calls().map(({ op }) => op)).toEqual(['grep', 'read', 'read']);
+
+    expect(await answer('allow')).toEqual(['mcp__qd_local__write', 'NOTES.md']);
+    expect(await answer('deny')).toEqual([
+      'mcp__qd_local__exec',
+      expect.stringContaining('git commit'),
+    ]);
+    expect(machine.calls().map(({ op }) => op)).toEqual(['grep', 'read', 'read', 'write']);
+    expect(news().slice(-2)).toEqual(['exec failed', 'turn_completed']);
   });
 
   it('begins once, however soon its machine is there', async () => {
@@ -159,7 +208,7 @@ describe('a session whose tools run on a machine', () => {
     await before.clock.advance(5_000);
     const snapshot = structuredClone(before.state.snapshot());
 
-    const { machine, news, log } = openSession(answerAll, snapshot);
+    const { machine, news, log } = openSession(answerAll, { snapshot });
     machine.connect('s1');
     await settle();
     expect(news().slice(0, 2)).toEqual(['local_exec_reconnected', 'turn_started']);

@@ -118,7 +118,7 @@ export function createSessionAgent(options: SessionAgentOptions): SessionAgent {
 
   function begin(scenario: Scenario, language: Language): void {
     // The user wants something else by now.
-    paused?.abort.abort();
+    abandon(paused);
     const run: Run = { id: randomUUID().slice(0, 8), language, abort: new AbortController() };
     runs.add(run);
     active = run;
@@ -244,10 +244,10 @@ export function createSessionAgent(options: SessionAgentOptions): SessionAgent {
     log.append('status', { turn: openTurn(log.events)?.turn, ...end });
   }
 
-  function abandonActive(): void {
-    if (!active) return;
-    active.abort.abort();
-    interruptCalls(active);
+  function abandon(run: Run | undefined): void {
+    if (!run) return;
+    run.abort.abort();
+    interruptCalls(run);
   }
 
   function interruptCalls({ id }: Run): void {
@@ -263,13 +263,13 @@ export function createSessionAgent(options: SessionAgentOptions): SessionAgent {
   return {
     begin,
     stop(end) {
-      if (active) abandonActive();
+      if (active) abandon(active);
       // What ran in a service that was killed has ended with it.
       else interruptions.end(toolCalls(log.events).values());
       endTurn(end, { background_subagents: countBackgroundSubagents(log.events) });
     },
     steer(scenario, language) {
-      abandonActive();
+      abandon(active);
       closeTurn({ status: 'turn_stopped', reason: 'steered' });
       begin(scenario, language);
     },

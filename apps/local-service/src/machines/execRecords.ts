@@ -1,5 +1,8 @@
 import type { ExecRecord } from '@qd/contracts/machine.ts';
-import type { MachineCall, MachineResult } from '@qd/contracts/machineSocket.ts';
+import type { MachineCall, MachineOp, MachineResult } from '@qd/contracts/machineSocket.ts';
+import { isUserMessage } from '../agent/history.ts';
+import { withoutSecrets } from '../operations/secrets.ts';
+import type { SessionLog } from '../sessionLog.ts';
 import { defineTable, type ServiceState } from '../state.ts';
 
 /** What a machine did for a session. */
@@ -9,6 +12,8 @@ export interface KeptExecRecord extends ExecRecord {
 }
 
 export const execRecords = defineTable<KeptExecRecord>('exec-records');
+
+export const CHANGING_OPS: ReadonlySet<string> = new Set<MachineOp>(['write', 'exec']);
 
 /** Nobody reads more of one machine. */
 const MAX_RECORDS = 500;
@@ -26,7 +31,7 @@ export function noteCall(state: ServiceState, machine_id: string, call: MachineC
     session_id,
     op,
     result: 'running',
-    summary: summaryOf(call).slice(0, MAX_SUMMARY),
+    summary: withoutSecrets(summaryOf(call), call.secrets).slice(0, MAX_SUMMARY),
     started_at: new Date(state.now()).toISOString(),
   });
 }
@@ -41,6 +46,15 @@ export function noteResult(
   const result = status === 'timed_out' ? 'timeout' : status;
   const ended_at = new Date(state.now()).toISOString();
   execRecords(state).set(callId, { ...record, result, ended_at });
+}
+
+/** Whether the session has run a command or changed a file since the user's last message. */
+export function hasChangedMachine(state: ServiceState, { session, events }: SessionLog): boolean {
+  const asked = events.findLast(isUserMessage)?.created_at ?? '';
+  return [...execRecords(state).values()].some(
+    ({ session_id, op, started_at = '' }) =>
+      session_id === session.session_id && CHANGING_OPS.has(op) && started_at >= asked,
+  );
 }
 
 /** Ends what was under way in a service that was killed. */

@@ -1,4 +1,10 @@
-import type { ListExecRecordsResponse, Machine, MachinePolicy } from '@qd/contracts/machine.ts';
+import { PERMISSION_MODES, type PermissionMode } from '@qd/contracts/config.ts';
+import type {
+  ListExecRecordsResponse,
+  Machine,
+  MachinePolicy,
+  PermissionCap,
+} from '@qd/contracts/machine.ts';
 import type { MachineHello } from '@qd/contracts/machineSocket.ts';
 import type { ProjectReplica } from '@qd/contracts/project.ts';
 import type { Session } from '@qd/contracts/session.ts';
@@ -15,6 +21,7 @@ import {
 import { readInteger, readText, requireText } from '../params.ts';
 import { ensureWorkspace } from '../people.ts';
 import { defineTable, type ServiceState } from '../state.ts';
+import { secretValues } from './secrets.ts';
 
 /** A machine as the service keeps it, with what it lets tasks do. */
 export interface KeptMachine extends Machine {
@@ -174,8 +181,37 @@ export function updateMachine(
   machines(state).set(machineId, { ...machine, ...fields });
 }
 
+/** Counts at once, also for the tasks that are at work there. */
 export function keepPolicy(state: ServiceState, machineId: string, policy: MachinePolicy): void {
   updateMachine(state, machineId, { policy, exec_enabled: policy.exec_enabled === true });
+  const permission_cap = policy.permission_cap ?? undefined;
+  for (const log of state.sessions.values()) {
+    const { exec_machine_id, permission_cap: before } = log.session;
+    if (exec_machine_id === machineId && before !== permission_cap) log.update({ permission_cap });
+  }
+}
+
+const HIGHEST_MODES: Record<PermissionCap, PermissionMode> = {
+  default: 'ask',
+  auto: 'auto',
+  full: 'full',
+};
+
+/** What a session may do unasked: no more than the owner of its machine lets tasks do there. */
+export function permissionModeOf({ permission_mode, permission_cap }: Session): PermissionMode {
+  const ranks = [permission_mode, HIGHEST_MODES[permission_cap ?? 'full']].map((mode) =>
+    PERMISSION_MODES.findIndex((known) => known === mode),
+  );
+  return PERMISSION_MODES[Math.min(...ranks)] ?? 'ask';
+}
+
+/** The workspace's secrets that commands on a machine get, by name. */
+export function secretsFor(state: ServiceState, machineId = ''): Record<string, string> {
+  const { workspace_id = '', policy } = machines(state).get(machineId) ?? {};
+  const { secret_allowlist_mode, secret_allowlist = [] } = policy ?? {};
+  return secretValues(state, workspace_id, (id) =>
+    secret_allowlist_mode === 'list' ? secret_allowlist.includes(id) : true,
+  );
 }
 
 /** After a restart no machine is connected yet, whatever was kept. */

@@ -8,10 +8,12 @@ import {
   type Params,
 } from '../operation.ts';
 import { invalid, readFlag, requireText } from '../params.ts';
-import { defineTable } from '../state.ts';
+import { defineTable, type ServiceState } from '../state.ts';
 
-/** The state file is plain text, so values aren't kept at all: no agent here needs them. */
 export const secrets = defineTable<SecretMeta>('secrets');
+
+/** By secret. The state file is plain text, so they last only until the service ends. */
+const values = new WeakMap<ServiceState, Map<string, string>>();
 
 const NAME = /^[A-Za-z_]\w{0,63}$/;
 const BAD_NAME = {
@@ -40,7 +42,9 @@ export const secretHandlers: OperationHandlers = {
     keep(secretOf(params, context), params, context),
 
   'secrets.DeleteSecret'(params, context): void {
-    secrets(context.state).delete(secretOf(params, context).secret_id);
+    const { secret_id } = secretOf(params, context);
+    secrets(context.state).delete(secret_id);
+    values.get(context.state)?.delete(secret_id);
   },
 };
 
@@ -58,6 +62,28 @@ export function secretsIn({ scope, scope_id }: Scope, context: Owner): SecretMet
   );
 }
 
+/** The values of a workspace's secrets, by name. Plain variables are none. */
+export function secretValues(
+  state: ServiceState,
+  workspaceId: string,
+  isAllowed: (secretId: string) => boolean,
+): Record<string, string> {
+  const allowed = [...secrets(state).values()].flatMap((secret) => {
+    const { secret_id, name, scope, scope_id, sensitive } = secret;
+    const value = values.get(state)?.get(secret_id);
+    const isOwn = scope === 'workspace' && scope_id === workspaceId && sensitive === true;
+    return isOwn && value !== undefined && isAllowed(secret_id) ? [[name, value]] : [];
+  });
+  return Object.fromEntries(allowed) as Record<string, string>;
+}
+
+/** The text as it may be logged. */
+export function withoutSecrets(text: string, known: Readonly<Record<string, string>> = {}): string {
+  // Of two values that begin alike, the longer one first.
+  const hidden = Object.values(known).toSorted((a, b) => b.length - a.length);
+  return hidden.reduce((rest, value) => rest.replaceAll(value, '***'), text);
+}
+
 function secretOf(params: Params, context: Owner): SecretMeta {
   const secret = secrets(context.state).get(requireText(params, 'secret_id'));
   if (!secret || !isOwn(secret, context)) throw new ServiceError('NOT_FOUND');
@@ -69,6 +95,8 @@ function keep(secret: SecretMeta, params: Params, { state }: Owner): SecretMeta 
   const { masked_value: _before, ...fields } = secret;
   const kept = secret.sensitive === false ? { ...fields, masked_value: masked(value) } : fields;
   secrets(state).set(secret.secret_id, kept);
+  if (!values.has(state)) values.set(state, new Map());
+  values.get(state)?.set(secret.secret_id, value);
   return kept;
 }
 

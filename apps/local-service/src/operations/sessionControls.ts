@@ -1,19 +1,12 @@
-import { PERMISSION_MODES, type PermissionMode } from '@qd/contracts/config.ts';
-import type { PermissionCap } from '@qd/contracts/machine.ts';
+import { PERMISSION_MODES } from '@qd/contracts/config.ts';
 import { CREDENTIAL_SOURCES } from '@qd/contracts/models.ts';
 import type { Session } from '@qd/contracts/session.ts';
 import { capabilitiesOf } from '../capabilities.ts';
 import { MODELS } from '../modelCatalog.ts';
 import { ServiceError, sessionOf, type OperationHandlers } from '../operation.ts';
 import { readFlag } from '../params.ts';
+import { permissionModeOf } from './machines.ts';
 import { requireConsent } from './sessions.ts';
-
-/** The highest mode that the owner of a machine lets tasks have there. */
-const HIGHEST_MODES: Record<PermissionCap, PermissionMode> = {
-  default: 'ask',
-  auto: 'auto',
-  full: 'full',
-};
 
 /** How a session works, from its next step on. */
 export const sessionControlHandlers: OperationHandlers = {
@@ -25,8 +18,7 @@ export const sessionControlHandlers: OperationHandlers = {
     const { session } = log;
     if (session.state === 'archived') throw new ServiceError('CONFLICT');
     const isFixed = session.origin === 'assistant' || session.kind === 'system_repair';
-    const highest = HIGHEST_MODES[session.permission_cap ?? 'full'];
-    if (isFixed || PERMISSION_MODES.indexOf(permission_mode) > PERMISSION_MODES.indexOf(highest)) {
+    if (isFixed || permissionModeOf({ ...session, permission_mode }) !== permission_mode) {
       throw new ServiceError('FORBIDDEN');
     }
     log.update({ permission_mode });
