@@ -164,7 +164,7 @@ describe('a session whose tools run on a machine', () => {
     expect(await answer('allow')).toEqual(['mcp__qd_local__write', 'NOTES.md']);
     expect(await answer('deny')).toEqual([
       'mcp__qd_local__exec',
-      expect.stringContaining('git commit'),
+      expect.stringContaining('commit --quiet'),
     ]);
     expect(machine.calls().map(({ op }) => op)).toEqual(['grep', 'read', 'read', 'write']);
     expect(news().slice(-2)).toEqual(['exec failed', 'turn_completed']);

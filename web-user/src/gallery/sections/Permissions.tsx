@@ -26,7 +26,7 @@ export default function Permissions() {
         <Picker value="auto" readOnly />
       </div>
       <Button onClick={() => setIsIntroOpen(true)}>Introduction</Button>
-      {isIntroOpen && <FullAccessIntroDialog onCancel={close} onConfirm={close} />}
+      {isIntroOpen && <FullAccessIntroDialog isCloud onCancel={close} onConfirm={close} />}
       {(['idle', 'running', 'waiting'] as const).map((state) => (
         <SessionPaneHeader
           key={state}

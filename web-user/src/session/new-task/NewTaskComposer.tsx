@@ -91,8 +91,8 @@ export function NewTaskComposer(props: NewTaskComposerProps) {
         <PermissionPicker
           value={values.permission}
           onChange={setup.setPermission}
-          fullWarn={place.runsHere || execMachineId !== undefined}
-          cloud={!place.runsHere && execMachineId === undefined}
+          fullWarn={!setup.isCloud}
+          cloud={setup.isCloud}
           cap={setup.permissionCap}
         />
       }

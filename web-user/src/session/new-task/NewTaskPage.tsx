@@ -100,7 +100,7 @@ export function NewTaskPage() {
         </div>
       </div>
       {!isSplit && <DrawerHost hostRef={page} />}
-      {state.ask && <Question flow={flow} ask={state.ask} />}
+      {state.ask && <Question flow={flow} ask={state.ask} isCloud={setup.isCloud} />}
     </div>
   );
 }
@@ -190,10 +190,11 @@ function ServerNote() {
 interface QuestionProps {
   flow: NewTaskFlow;
   ask: NonNullable<NewTaskFlowState['ask']>;
+  isCloud: boolean;
 }
 
 /** What the user agrees to before the task begins. A second Enter in the composer agrees to nothing. */
-function Question({ flow, ask }: QuestionProps) {
+function Question({ flow, ask, isCloud }: QuestionProps) {
   const isHeld = useHold();
   const answers = {
     onCancel: flow.cancelAsk,
@@ -203,9 +204,9 @@ function Question({ flow, ask }: QuestionProps) {
   };
   switch (ask.kind) {
     case 'fullAccess':
-      return <FullAccessIntroDialog {...answers} />;
+      return <FullAccessIntroDialog {...answers} isCloud={isCloud} />;
     case 'both':
-      return <FullAccessIntroDialog {...answers} more={<VmAdminRisks />} />;
+      return <FullAccessIntroDialog {...answers} isCloud={isCloud} more={<VmAdminRisks />} />;
     case 'vmAdmin':
       return <VmAdminRiskDialog {...answers} confirmText={VM_ADMIN_START_TEXT} />;
     default:

@@ -1,23 +1,31 @@
+import type { TextPair } from '@qd/core/text.ts';
 import type { ReactNode } from 'react';
 import { useT } from '#kit/text/useT.ts';
 import { Button, Dialog, DialogActions, DialogPoints, type IconName } from '#kit/ui/index.ts';
 import type { FullAccessDialogProps } from './FullAccessRiskDialog.tsx';
 import { fullAccessIntroTexts as texts } from './permissionTexts.ts';
 
-const POINTS = [
+const pointsOf = (isCloud: boolean): { icon: IconName; text: TextPair }[] => [
   { icon: 'terminal', text: texts.commands },
-  { icon: 'folder', text: texts.files },
-  { icon: 'key', text: texts.secrets },
+  { icon: 'folder', text: isCloud ? texts.files : texts.deviceFiles },
+  { icon: 'key', text: isCloud ? texts.secrets : texts.deviceSecrets },
   { icon: 'hand', text: texts.switchBack },
-] as const satisfies { icon: IconName; text: object }[];
+];
 
 export interface FullAccessIntroDialogProps extends FullAccessDialogProps {
+  /** False: the first one runs on a device of the user's. */
+  isCloud: boolean;
   /** What else the user agrees to with it. */
   more?: ReactNode;
 }
 
 /** Tells a user once that new tasks have full access, before the first one starts with it. */
-export function FullAccessIntroDialog({ onCancel, onConfirm, more }: FullAccessIntroDialogProps) {
+export function FullAccessIntroDialog({
+  isCloud,
+  onCancel,
+  onConfirm,
+  more,
+}: FullAccessIntroDialogProps) {
   const t = useT();
   return (
     <Dialog
@@ -32,7 +40,7 @@ export function FullAccessIntroDialog({ onCancel, onConfirm, more }: FullAccessI
         </DialogActions>
       }
     >
-      <DialogPoints points={POINTS.map(({ icon, text }) => ({ icon, text: t(text) }))} />
+      <DialogPoints points={pointsOf(isCloud).map(({ icon, text }) => ({ icon, text: t(text) }))} />
       {more}
     </Dialog>
   );

@@ -71,6 +71,15 @@ it('gives full access in the cloud at once', async () => {
   expect([onChange.mock.lastCall, screen.queryByRole('dialog')]).toEqual([['full'], null]);
 });
 
+it.each([
+  { cloud: true, asks: 'before editing outside the environment or using the internet' },
+  { cloud: false, asks: 'before running commands or editing files on your device' },
+])('says what “Ask for approval” means where cloud is $cloud', async ({ cloud, asks }) => {
+  openPicker({ value: 'full', cloud });
+  await userEvent.click(button());
+  expect(item(/^Ask for approval/).textContent).toContain(asks);
+});
+
 it('lets nobody choose more than the machine allows', async () => {
   const onChange = openPicker({ value: 'ask', cap: 'auto' });
   await userEvent.click(button());

@@ -89,7 +89,7 @@ export function PermissionPicker({
             mode={mode}
             isCurrent={mode === value}
             cap={cap}
-            isCloudDefault={cloud && mode === 'full'}
+            isCloud={cloud}
             onChoose={() => choose(mode)}
           />
         ))}
@@ -121,13 +121,13 @@ interface ModeItemProps {
   mode: PermissionMode;
   isCurrent: boolean;
   cap: PermissionMode | undefined;
-  isCloudDefault: boolean;
+  isCloud: boolean;
   onChoose: () => void;
 }
 
-function ModeItem({ mode, isCurrent, cap, isCloudDefault, onChoose }: ModeItemProps) {
+function ModeItem({ mode, isCurrent, cap, isCloud, onChoose }: ModeItemProps) {
   const t = useT();
-  const { name, hint } = permissionModeTexts[mode];
+  const { name, hint, deviceHint = hint } = permissionModeTexts[mode];
   const allowed = clampPermissionMode(mode, cap);
   const isAbove = allowed !== mode;
   return (
@@ -146,8 +146,8 @@ function ModeItem({ mode, isCurrent, cap, isCloudDefault, onChoose }: ModeItemPr
       onSelect={onChoose}
     >
       {t(name)}
-      {isCloudDefault && <Badge>{t(texts.cloudDefault)}</Badge>}
-      <small>{t(isAbove ? texts.aboveLimit : hint)}</small>
+      {isCloud && mode === 'full' && <Badge>{t(texts.cloudDefault)}</Badge>}
+      <small>{t(isAbove ? texts.aboveLimit : isCloud ? hint : deviceHint)}</small>
     </MenuItem>
   );
 }

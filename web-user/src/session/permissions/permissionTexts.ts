@@ -1,12 +1,23 @@
 import type { PermissionMode } from '@qd/contracts/config.ts';
 import type { TextPair } from '@qd/core/text.ts';
 
-export const permissionModeTexts: Record<PermissionMode, { name: TextPair; hint: TextPair }> = {
+interface ModeTexts {
+  name: TextPair;
+  hint: TextPair;
+  /** What it means on a device of the user's, where that is something else. */
+  deviceHint?: TextPair;
+}
+
+export const permissionModeTexts: Record<PermissionMode, ModeTexts> = {
   ask: {
     name: { zh: '请求批准', en: 'Ask for approval' },
     hint: {
       zh: '修改环境外的文件或联网前，总是先问你',
       en: 'Always ask before editing outside the environment or using the internet',
+    },
+    deviceHint: {
+      zh: '在你的设备上运行命令或修改文件前，总是先问你',
+      en: 'Always ask before running commands or editing files on your device',
     },
   },
   auto: {
@@ -21,6 +32,10 @@ export const permissionModeTexts: Record<PermissionMode, { name: TextPair; hint:
     hint: {
       zh: '在云端环境内不受限制地联网和访问所有文件',
       en: 'Unrestricted internet and file access inside the cloud environment',
+    },
+    deviceHint: {
+      zh: '在你的设备上运行命令、修改文件都不再问你',
+      en: 'Run commands and edit files on your device without asking',
     },
   },
 };
@@ -70,8 +85,8 @@ export const fullAccessRiskTexts = {
     en: 'Visit websites, send data, and push code through connectors like GitHub',
   },
   note: {
-    zh: '这会带来敏感数据丢失或泄露、提示注入等风险，包括智能体可读取本项目全部密钥（以环境变量注入，对话日志打码）。你可以随时关闭。',
-    en: 'This comes with risks like loss or exposure of sensitive data and prompt injection, including the agent being able to read all of this project’s secrets (injected as environment variables, masked in chat logs). You can turn it off any time.',
+    zh: '这会带来敏感数据丢失或泄露、提示注入等风险，包括智能体可读取允许下发到这台设备的密钥（以环境变量注入，对话日志打码）。你可以随时关闭。',
+    en: 'This comes with risks like loss or exposure of sensitive data and prompt injection, including the agent being able to read the secrets allowed on that device (injected as environment variables, masked in chat logs). You can turn it off any time.',
   },
 } satisfies Record<string, TextPair>;
 
@@ -92,6 +107,14 @@ export const fullAccessIntroTexts = {
   secrets: {
     zh: '可以读取本项目的全部密钥（以环境变量注入，对话日志会打码）。',
     en: 'It can read all of this project’s secrets (injected as environment variables, masked in chat logs).',
+  },
+  deviceFiles: {
+    zh: '可以直接修改、创建或删除你设备上的文件，也能访问互联网和已连接的服务。',
+    en: 'It can edit, create or delete files on your device, and use the internet and connected services.',
+  },
+  deviceSecrets: {
+    zh: '可以读取允许下发到这台设备的密钥（以环境变量注入，对话日志会打码）。',
+    en: 'It can read the secrets allowed on that device (injected as environment variables, masked in chat logs).',
   },
   switchBack: {
     zh: '你可以随时在输入框左下角切换成“请求批准”或“替我批准”，这条说明只显示一次。',

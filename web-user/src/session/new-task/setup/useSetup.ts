@@ -23,6 +23,8 @@ export interface Setup {
   values: HeldForm;
   place: Place;
   capabilities: LoadedCapabilities;
+  /** The task runs on the cloud server alone. */
+  isCloud: boolean;
   /** The most that the chosen device lets agents do. */
   permissionCap: PermissionMode | undefined;
   /** `isAutomatic` when a choice was only corrected. */
@@ -98,6 +100,7 @@ export function useSetup(entry: PageEntry, held: HeldChat): Setup {
     values,
     place,
     capabilities,
+    isCloud: !runsHere && execMachineId === undefined,
     permissionCap,
     pick(choice, isAutomatic) {
       if (!isAutomatic) remember(changedPrefs(picked, choice));
