@@ -232,7 +232,9 @@ it('ends what has left its command, as servers do, and waits for nothing that hi
   const left = await service.call('s_1', 'exec', { command: 'setsid sleep 300 & echo $!' });
   await untilGone(pidIn(left.output?.text));
 
-  const hidden = await service.call('s_1', 'exec', { command: 'env -i setsid sleep 90 & echo $!' });
+  const leave = 'until [ "$(ps -o sid= -p $!)" -eq $! ]; do sleep 0.1; done; echo $!';
+  const command = `env -i setsid sleep 90 & ${leave}`;
+  const hidden = await service.call('s_1', 'exec', { command });
   expect(await isRunning(pidIn(hidden.output?.text))).toBe(true);
   process.kill(pidIn(hidden.output?.text));
 
