@@ -1,16 +1,15 @@
-import type { Session } from '@qd/contracts/session.ts';
-import type { KelvaneToken } from '@qd/core/platform/auth.ts';
 import { deriveConversationItems } from '@qd/core/domain/conversation/conversationItems.ts';
 import type { TimelineItem } from '@qd/core/domain/fold/timelineItem.ts';
+import type { KelvaneToken } from '@qd/core/platform/auth.ts';
 import { selectPendingApprovals } from '@qd/core/stores/approvals.ts';
 import { selectRows } from '@qd/core/stores/rows.ts';
 import { startLocalService, type LocalService } from '@qd/local-service';
 import { callOperation } from '@qd/local-service/testing/client.ts';
 import type { AppServices } from '@qd/web-user/app/appServices.ts';
-import { startApp } from '@qd/web-user/start/startApp.ts';
 import { createHostAuth } from '@qd/web-user/app/platform/auth/hostAuth.ts';
 import { createServices } from '@qd/web-user/app/services/createServices.ts';
 import { createConversation } from '@qd/web-user/session/conversation/createConversation.ts';
+import { startApp } from '@qd/web-user/start/startApp.ts';
 import { fakePlatform } from '@qd/web-user/testing/fakePlatform.ts';
 import { afterAll, beforeAll, beforeEach, expect, it, vi } from 'vitest';
 
@@ -56,7 +55,7 @@ const lastUserItem = (items: TimelineItem[]) => items.findLast((item) => item.ki
 
 it('sends, answers, stops, edits and forks, and shows what a fresh load shows', async () => {
   const page = startPage();
-  const { session_id } = await page.api.call<Session>('session.CreateSession', {});
+  const { session_id } = await page.api.call('session.CreateSession', {});
   const open = openSession(page, session_id);
   const { facts, until, turnEnd } = open;
   await until(() => facts().historyReady);
@@ -106,7 +105,7 @@ it('sends, answers, stops, edits and forks, and shows what a fresh load shows', 
   await reloaded.until(() => reloaded.facts().historyReady);
   expect(shownIn(page, open)).toEqual(shownIn(fresh, reloaded));
 
-  const fork = await page.api.call<Session>('session.Fork', { session_id });
+  const fork = await page.api.call('session.Fork', { session_id });
   const forked = openSession(page, fork.session_id);
   await forked.until(() => forked.facts().historyReady);
   expect(forked.facts().session).toMatchObject({ session_id: fork.session_id, state: 'idle' });

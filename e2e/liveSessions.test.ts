@@ -2,8 +2,7 @@ import { randomUUID } from 'node:crypto';
 import { setTimeout as sleep } from 'node:timers/promises';
 import { createBrowserRuntime } from '@qd/browser/runtime.ts';
 import type { PersistedEvent } from '@qd/contracts/events.ts';
-import type { FetchMessagesResponse } from '@qd/contracts/realtime.ts';
-import type { Session } from '@qd/contracts/session.ts';
+import type { FetchMessagesRequest } from '@qd/contracts/realtime.ts';
 import { createApiClient } from '@qd/core/api/client.ts';
 import { isApiErrorCode } from '@qd/core/api/errors.ts';
 import type { KelvaneToken } from '@qd/core/platform/auth.ts';
@@ -23,7 +22,7 @@ afterEach(() => service.close());
 
 async function startService(pace: number): Promise<void> {
   service = await startLocalService({ pace, log: () => {} });
-  token = await createClient().api.call<KelvaneToken>('stubs.IssueDevToken', {});
+  token = await createClient().api.call('stubs.IssueDevToken', {});
 }
 
 /** The client core as a page runs it, with shorter waits between attempts to connect. */
@@ -40,20 +39,16 @@ function createClient() {
       onUnauthenticated: () => {},
     },
   });
-  const fetchPage = (session_id: string, params: object) =>
-    api.call<FetchMessagesResponse>(
-      'messaging.FetchMessages',
-      { session_id, ...params },
-      { retryRateLimited: false },
-    );
+  const fetchPage = (request: FetchMessagesRequest) =>
+    api.call('messaging.FetchMessages', request, { retryRateLimited: false });
   const client = new RealtimeClient({
     runtime,
     url: `${service.url.replace('http', 'ws')}/v1/ws`,
     token: () => token.access_token,
     deviceId: 'test',
     clientVersion: 'test/1',
-    fetchSince: (sessionId, since_seq) => fetchPage(sessionId, { since_seq, limit: 500 }),
-    fetchWindow: (sessionId, window) => fetchPage(sessionId, { ...window, limit: 1000 }),
+    fetchSince: (session_id, since_seq) => fetchPage({ session_id, since_seq, limit: 500 }),
+    fetchWindow: (session_id, window) => fetchPage({ session_id, ...window, limit: 1000 }),
     backoffBaseMs: 20,
     refillDelayMs: 20,
   });
@@ -62,9 +57,7 @@ function createClient() {
     syncSession({ client, stores, scheduler: runtime.scheduler, outbox }, sessionId, 0);
   /** New sessions, which the client follows from the start. */
   async function open(count: number): Promise<string[]> {
-    const sessions = Array.from({ length: count }, () =>
-      api.call<Session>('session.CreateSession'),
-    );
+    const sessions = Array.from({ length: count }, () => api.call('session.CreateSession', {}));
     const sessionIds = (await Promise.all(sessions)).map(({ session_id }) => session_id);
     sessionIds.forEach(follow);
     return sessionIds;

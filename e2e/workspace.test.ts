@@ -1,3 +1,4 @@
+import type { CreateSessionRequest } from '@qd/contracts/session.ts';
 import type { KelvaneToken } from '@qd/core/platform/auth.ts';
 import { startLocalService, type LocalService } from '@qd/local-service';
 import { callOperation } from '@qd/local-service/testing/client.ts';
@@ -52,8 +53,8 @@ async function openLists(services: ReturnType<typeof signIn>) {
 it('keeps the session lists as a fresh page has them, whatever fails meanwhile', async () => {
   const { call, socket, ...services } = signIn();
   const open = await openLists({ call, socket, ...services });
-  const create = async (params: object) =>
-    (await call<{ session_id: string }>('session.CreateSession', params)).session_id;
+  const create = async (params: CreateSessionRequest) =>
+    (await call('session.CreateSession', params)).session_id;
 
   for (let round = 0; round < 10; round += 1) {
     const project_id = open.ids[round % open.ids.length];

@@ -1,5 +1,3 @@
-import type { Device, ListDevicesResponse } from '@qd/contracts/device.ts';
-import type { ListMachinesResponse } from '@qd/contracts/machine.ts';
 import type { ApiClient } from '@qd/core/api/client.ts';
 import type { AccountFile } from './accountFile.ts';
 import type { HelperConfig } from './config.ts';
@@ -26,7 +24,7 @@ export function createDevices(options: DeviceOptions): Devices {
   const { config, file, api, emit, onRegistered } = options;
 
   async function register(): Promise<void> {
-    const { device_id } = await api.call<Device>('sync.RegisterDevice', {
+    const { device_id } = await api.call('sync.RegisterDevice', {
       client_device_id: config.clientDeviceId,
       name: config.deviceName,
       platform: config.platform,
@@ -50,11 +48,11 @@ export function createDevices(options: DeviceOptions): Devices {
       platform: config.platform,
     }),
 
-    'devices.list': () => api.call<ListDevicesResponse>('sync.ListDevices'),
+    'devices.list': () => api.call('sync.ListDevices', {}),
 
     async 'devices.revoke'(params) {
       const deviceId = requireText(params, 'device_id');
-      const { machines } = await api.call<ListMachinesResponse>('machine.ListMachines');
+      const { machines = [] } = await api.call('machine.ListMachines', {});
       const machine = machines.find(({ device_id }) => device_id === deviceId);
       if (!machine) throw new HelperFailure('NOT_FOUND', '没有这台设备');
       await api.call('machine.RevokeMachine', { machine_id: machine.machine_id });

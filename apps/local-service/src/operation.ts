@@ -1,5 +1,5 @@
+import type { OperationId, ServiceCalls } from '@qd/contracts/calls.ts';
 import { ErrorCodeMeta, type ErrorCode } from '@qd/contracts/common.ts';
-import type { OperationId } from '@qd/contracts/operations.ts';
 import type { SessionLog } from './sessionLog.ts';
 import type { Project, ServiceState, User } from './state.ts';
 
@@ -23,13 +23,16 @@ export interface CallContext extends AnonymousContext {
 /** Path, query and body fields in one record; query values arrive as texts. */
 export type Params = Readonly<Record<string, unknown>>;
 
-/** Answers one operation. `undefined` becomes an empty answer; failures are thrown. */
-export type OperationHandler<Context = CallContext> = (params: Params, context: Context) => unknown;
+/** Answers an operation. `undefined` becomes an empty answer; failures are thrown. */
+export type OperationHandler<Answer, Context = CallContext> = (
+  params: Params,
+  context: Context,
+) => Answer | Promise<Answer>;
 
 /** What is built. Every other operation answers NOT_FOUND and is logged, so that gaps show. */
-export type OperationHandlers<Context = CallContext> = Partial<
-  Record<OperationId, OperationHandler<Context>>
->;
+export type OperationHandlers<Context = CallContext> = {
+  [Id in OperationId]?: OperationHandler<ServiceCalls[Id]['answer'], Context>;
+};
 
 /** A failure that the client sees as the service's error answer. */
 export class ServiceError extends Error {

@@ -50,6 +50,12 @@ export type HarnessId = (typeof HARNESS_IDS)[number];
 export const EFFORT_LEVELS = ['minimal', 'low', 'medium', 'high', 'xhigh', 'max', 'ultra'] as const;
 export type EffortLevel = (typeof EFFORT_LEVELS)[number];
 
+/** Which piece of a list is asked for. Without a cursor it is the first. */
+export interface PageRequest {
+  cursor?: string;
+  limit?: number;
+}
+
 /** The states of the paid plan's subscription. */
 export const SUBSCRIPTION_STATES = [
   'none',

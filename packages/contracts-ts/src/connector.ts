@@ -30,7 +30,7 @@ export interface ConnectorInstallation {
 }
 
 export interface ListConnectorsResponse {
-  grants: ConnectorGrant[];
+  grants?: ConnectorGrant[];
 }
 
 /** A service whose accounts can be connected. */
@@ -45,7 +45,7 @@ export interface ConnectorCatalogEntry {
 }
 
 export interface ListConnectorCatalogResponse {
-  entries: ConnectorCatalogEntry[];
+  entries?: ConnectorCatalogEntry[];
 }
 
 /** Begins an authorization. `client` tells where it leads back to. */
@@ -109,7 +109,7 @@ export interface GithubRepo {
 }
 
 export interface ListGithubReposResponse {
-  repos: GithubRepo[];
+  repos?: GithubRepo[];
   owners?: string[];
   next_cursor?: string;
   total?: number;

@@ -23,7 +23,7 @@ export interface RequiredEnv {
 
 export interface ListEnvDefinitionsResponse {
   /** The current one first. */
-  definitions: EnvDefinition[];
+  definitions?: EnvDefinition[];
 }
 
 /** Without texts and id, `project.RunSetup` runs the current definition. */

@@ -20,7 +20,7 @@ export interface Machine {
 }
 
 export interface ListMachinesResponse {
-  machines: Machine[];
+  machines?: Machine[];
 }
 
 /** What cloud agents may do on a machine. A change carries only the fields that it sets. */

@@ -4,7 +4,7 @@ import type { CredentialSource } from './models.ts';
 export interface PutByokRequest {
   api_key: string;
   base_url: string;
-  models: string[];
+  models: readonly string[];
   /** The first of the models. */
   model?: string;
   label?: string;
@@ -17,6 +17,14 @@ export interface UpdateByokRequest extends Partial<PutByokRequest> {
   byok_id: string;
   /** The managed key offers again what it does by itself. */
   reset_models?: boolean;
+}
+
+/** What the account's balance pays for. Carries only what changes. */
+export interface UpdatePlatformModelsRequest {
+  models?: readonly string[];
+  /** Offers again what the service does by itself. */
+  reset_models?: true;
+  assistant_model?: string;
 }
 
 /** With a key that was just typed, or a stored one, which is sent to its own address alone. */
@@ -111,7 +119,7 @@ export interface AssistantModelItem {
 
 /** The answer of `assistant.GetSystemTaskModels`. */
 export interface SystemTaskModels {
-  items: SystemTaskModel[];
+  items?: SystemTaskModel[];
 }
 
 export interface SystemTaskModel {

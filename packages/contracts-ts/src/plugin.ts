@@ -28,7 +28,7 @@ export type McpServerSpec =
   | { transport: 'http'; url: string; headers?: Record<string, string> };
 
 export interface ListPluginsResponse {
-  items: Plugin[];
+  items?: Plugin[];
 }
 
 /** Under an existing name, it changes that server. */
@@ -64,6 +64,6 @@ export interface InventoryRecordItem {
 }
 
 export interface ListInventoryResponse {
-  items: InventoryRecord[];
+  items?: InventoryRecord[];
   machines?: { machine_id: string; sync_enabled: boolean }[];
 }

@@ -59,7 +59,7 @@ export interface ProjectSource {
 }
 
 export interface ListProjectsResponse {
-  projects: Project[];
+  projects?: Project[];
 }
 
 /** A copy of a project on one of the user's machines. */
@@ -70,7 +70,7 @@ export interface ProjectReplica {
 }
 
 export interface ListReplicasResponse {
-  replicas: ProjectReplica[];
+  replicas?: ProjectReplica[];
 }
 
 /** What a new project can begin with. */
@@ -82,7 +82,7 @@ export interface ProjectTemplate {
 }
 
 export interface ListProjectTemplatesResponse {
-  templates: ProjectTemplate[];
+  templates?: ProjectTemplate[];
 }
 
 export interface SourceRef {
@@ -117,3 +117,32 @@ export interface ProjectExport {
   uploaded_bytes?: number;
   error?: string;
 }
+
+/** A project in the cloud or, where `run_location` is `local`, of a folder on one computer. */
+export interface CreateProjectRequest extends Pick<
+  Project,
+  'run_location' | 'local_origin' | 'local_device_id' | 'local_display_name' | 'local_path_hash'
+> {
+  workspace_id: string;
+  name?: string;
+  /** The id of a `ProjectTemplate`. */
+  template?: string;
+  sources?: NewProjectSource[];
+}
+
+/** Carries only the fields that change. */
+export interface UpdateProjectRequest extends Pick<
+  Project,
+  | 'project_id'
+  | 'name'
+  | 'description'
+  | 'base_branch'
+  | 'commit_mode'
+  | 'ship_prompt'
+  | 'commit_author'
+> {}
+
+/** What is to become a part of a project's files. */
+export type NewProjectSource =
+  | { kind: 'github'; repo_full_name: string; connector_ref?: string }
+  | { kind: 'upload'; upload_id: string; path: string };

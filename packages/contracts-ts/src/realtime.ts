@@ -80,7 +80,14 @@ export interface SocketError {
   session_id?: string;
 }
 
-/** The part of `FetchMessagesRequest` that picks a page before known history. */
+export type FetchMessagesRequest = {
+  session_id: string;
+  limit?: number;
+  /** Events that an edit has replaced come too. */
+  include_superseded?: boolean;
+} & ({ since_seq: number } | HistoryWindowRequest);
+
+/** Picks a page before known history. */
 export type HistoryWindowRequest = { tail: true } | { before_seq: number };
 
 /** A page of a session's log. Its events may come in any order. */

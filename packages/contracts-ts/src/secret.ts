@@ -12,5 +12,5 @@ export interface SecretMeta {
 }
 
 export interface ListSecretsResponse {
-  secrets: SecretMeta[];
+  secrets?: SecretMeta[];
 }

@@ -1,5 +1,7 @@
+import type { EffortLevel, PageRequest } from './common.ts';
 import type { PermissionMode } from './config.ts';
 import type { PermissionCap } from './machine.ts';
+import type { CredentialFields } from './modelSwitch.ts';
 
 const SESSION_STATES = [
   'queued',
@@ -92,9 +94,40 @@ export interface Session {
   pull_request?: { url: string; number: number };
 }
 
+/** What is left out is as the user has it by default. */
+export interface CreateSessionRequest extends Partial<CredentialFields> {
+  /** Absent for a chat outside any project. */
+  project_id?: string;
+  harness?: string;
+  model?: string;
+  reasoning_effort?: EffortLevel;
+  permission_mode?: PermissionMode;
+  /** The user has agreed to the mode `full`. */
+  confirm_full_access?: boolean;
+  ultracode?: boolean;
+  run_location?: 'cloud' | 'local';
+  /** The machine on which the tools work. */
+  exec_machine_id?: string;
+  /** Ids of the project's sources that it works with. */
+  sources?: string[];
+}
+
+/** All filters of a list of sessions must hold. */
+export interface ListRecentSessionsRequest {
+  workspace_id?: string;
+  project_id?: string;
+  standalone?: boolean;
+  state?: SessionState;
+  include_archived?: boolean;
+  updated_after?: string;
+  /** What the title has to contain. */
+  q?: string;
+  page?: PageRequest;
+}
+
 /** The answer of `session.ListSessions` and `session.ListRecentSessions`. */
 export interface ListSessionsResponse {
-  sessions: Session[];
+  sessions?: Session[];
   page?: { next_cursor?: string };
 }
 

@@ -48,7 +48,7 @@ export interface LookupSessionImportsRequest {
 
 export interface LookupSessionImportsResponse {
   /** Those that were imported before, and the chats that came of it. */
-  items: { original_session_id: string; session_id: string }[];
+  items?: { original_session_id: string; session_id: string }[];
 }
 
 export interface ListImportOriginsResponse {

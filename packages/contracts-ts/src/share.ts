@@ -14,15 +14,17 @@ export interface Share {
 /** Who can open a share: its owner, whoever has the link, everybody. */
 export type ShareScope = 'self' | 'link' | 'public';
 
-export interface CreateShareRequest {
-  project_id: string;
-  kind: Share['kind'];
-  port?: number;
-  path?: string;
+/** What a share leads to: a running site, at one of its pages, or a file. */
+export type ShareTarget = { project_id: string } & (
+  | { kind: 'site'; port: number; path?: string }
+  | { kind: 'file'; path: string }
+);
+
+export type CreateShareRequest = ShareTarget & {
   scope: ShareScope;
   /** From 1 to 30. */
   expires_in_days: number;
-}
+};
 
 export interface ListSharesResponse {
   items: Share[];

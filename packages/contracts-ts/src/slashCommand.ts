@@ -19,3 +19,15 @@ export interface SlashCommand {
 export interface ListSlashCommandsResponse {
   commands: SlashCommand[];
 }
+
+/** Where commands are to work. */
+export interface ListSlashCommandsRequest {
+  session_id?: string;
+  workspace_id?: string;
+  project_id?: string;
+  harness?: string;
+  runner_machine_id?: string;
+  exec_machine_id?: string;
+  /** Of the descriptions. */
+  lang?: 'zh' | 'en';
+}

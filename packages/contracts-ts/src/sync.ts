@@ -31,5 +31,5 @@ export interface SyncOverride {
 }
 
 export interface ListSyncOverridesResponse {
-  overrides: SyncOverride[];
+  overrides?: SyncOverride[];
 }

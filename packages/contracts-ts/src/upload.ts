@@ -31,3 +31,20 @@ export interface UploadedChunk {
   /** In lower-case hex. */
   sha256: string;
 }
+
+/** Announces a file that a message is going to carry. */
+export interface AttachmentCreate {
+  session_id: string;
+  kind?: 'image' | 'attached_file';
+  content_type?: string;
+  size: number;
+  name?: string;
+}
+
+/** Where the file is put, and what the service takes it for. */
+export interface AttachmentUpload {
+  attachment_id: string;
+  upload_url: string;
+  kind?: string;
+  content_type?: string;
+}

@@ -1,4 +1,3 @@
-import type { Project } from '@qd/contracts/project.ts';
 import type { TextPair } from '@qd/core/text.ts';
 import type { AppServices } from '#app/appServices.ts';
 import { translate } from '#kit/text/language.ts';
@@ -14,7 +13,7 @@ export async function loadProjectName(
   const unnamed = folderName || translate(thisProjectText);
   if (!projectId) return unnamed;
   try {
-    const { name } = await call<Project>('project.GetProject', { project_id: projectId });
+    const { name } = await call('project.GetProject', { project_id: projectId });
     return name?.trim() || unnamed;
   } catch {
     return unnamed;

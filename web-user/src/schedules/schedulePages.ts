@@ -1,8 +1,4 @@
-import type {
-  ListSchedulesRequest,
-  ListSchedulesResponse,
-  ScheduleTask,
-} from '@qd/contracts/schedule.ts';
+import type { ListSchedulesRequest, ScheduleTask } from '@qd/contracts/schedule.ts';
 import type { ApiClient } from '@qd/core/api/client.ts';
 import { scheduleError } from './repeatRule.ts';
 import { scheduleTexts as texts } from './scheduleTexts.ts';
@@ -17,7 +13,7 @@ export async function* schedulePages(
   const cursors = new Set<string>();
   for (let cursor: string | undefined; ;) {
     const request = { ...filter, limit: PAGE_SIZE, ...(cursor && { cursor }) };
-    const { items, page } = await call<ListSchedulesResponse>('schedule.ListSchedules', request);
+    const { items, page } = await call('schedule.ListSchedules', request);
     yield items;
     cursor = page?.next_cursor;
     if (!cursor) return;

@@ -1,4 +1,4 @@
-import type { ListProjectsResponse, Project } from '@qd/contracts/project.ts';
+import type { Project } from '@qd/contracts/project.ts';
 import type { Services } from '#app/services/services.ts';
 import { useAsyncData, type AsyncData } from '#app/useAsyncData.ts';
 
@@ -8,7 +8,7 @@ export function useWorkspaceProjects(
   workspaceId: string,
 ): AsyncData<Project[]> {
   return useAsyncData(async () => {
-    const { projects = [] } = await call<Partial<ListProjectsResponse>>('project.ListProjects', {
+    const { projects = [] } = await call('project.ListProjects', {
       workspace_id: workspaceId,
     });
     return projects;

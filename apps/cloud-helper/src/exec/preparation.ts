@@ -57,7 +57,7 @@ export function createPreparation({ config, file, folders, api }: PreparationOpt
       throw new HelperFailure('INVALID_ARGUMENT', 'session_id 不合法');
     }
     try {
-      return await api.call<Session>('session.GetSession', { session_id });
+      return await api.call('session.GetSession', { session_id });
     } catch (error) {
       if (!isApiErrorCode(error, 'NOT_FOUND')) throw error;
       throw new HelperFailure('LOCAL_EXEC_PENDING', '任务还没有准备好');

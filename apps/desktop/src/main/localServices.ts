@@ -1,5 +1,5 @@
+import type { AttachmentCreate } from '@qd/contracts/upload.ts';
 import type {
-  AttachmentCreate,
   HelperEvent,
   HelperStatus,
   ImportUploadResult,

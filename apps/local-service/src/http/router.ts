@@ -1,5 +1,9 @@
-import type { OperationId, OperationSpec } from '@qd/contracts/operations.ts';
-import { kelvaneOperations, PENDING_OPERATIONS } from '@qd/contracts/operations.ts';
+import type { OperationId } from '@qd/contracts/calls.ts';
+import {
+  kelvaneOperations,
+  PENDING_OPERATIONS,
+  type OperationSpec,
+} from '@qd/contracts/operations.ts';
 
 export interface Match {
   id: OperationId;

@@ -13,7 +13,7 @@ import { environments } from './workspace.ts';
 
 export interface AccountOptions {
   agent: Pick<Agent, 'stopTurn' | 'close'>;
-  deleteProject: OperationHandler;
+  deleteProject: OperationHandler<void>;
 }
 
 const MAX_NAME_LENGTH = 64;

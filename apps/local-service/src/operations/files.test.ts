@@ -2,7 +2,7 @@ import { mkdtemp, rm, symlink, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { beforeEach, expect, it, onTestFinished } from 'vitest';
-import type { OperationId } from '@qd/contracts/operations.ts';
+import type { OperationId } from '@qd/contracts/calls.ts';
 import { createRepository } from '../agent/seeds/repository.ts';
 import type { Params } from '../operation.ts';
 import { SAMPLE_USER } from '../people.ts';

@@ -37,7 +37,7 @@ it.each([
 
 it('shows what a machine reports, and what of it is still shared', async () => {
   const sharedOf = async () =>
-    (await inventory('m_laptop')).items.map(({ promoted_plugin_id }) => promoted_plugin_id);
+    (await inventory('m_laptop')).items!.map(({ promoted_plugin_id }) => promoted_plugin_id);
   expect(await sharedOf()).toEqual(['pl_release', 'pl_brewing', undefined, undefined]);
   await client.call('plugin.DeletePlugin', { plugin_id: 'pl_brewing' });
   expect(await sharedOf()).toEqual(['pl_release', undefined, undefined, undefined]);

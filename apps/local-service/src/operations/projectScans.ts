@@ -6,6 +6,7 @@ import type {
   MachineError,
   MachineServiceFrame,
 } from '@qd/contracts/machineSocket.ts';
+import type { Project } from '@qd/contracts/project.ts';
 import {
   owns,
   ServiceError,
@@ -37,7 +38,7 @@ const LIFE_MS = 30 * 60_000;
 export interface ProjectScanOptions {
   /** False: the machine isn't connected. */
   tellMachine: (machineId: string, frame: MachineServiceFrame) => boolean;
-  createProject: OperationHandler;
+  createProject: OperationHandler<Project>;
 }
 
 /** Finds projects on the user's computers, and adds those that the user picks. */

@@ -195,7 +195,7 @@ function readSources({ sources = [] }: Params): Params[] {
   throw invalid('sources');
 }
 
-function pin(pinned: boolean): OperationHandler {
+function pin(pinned: boolean): OperationHandler<ProjectRecord> {
   return (params, context) => change(params, context, { pinned });
 }
 

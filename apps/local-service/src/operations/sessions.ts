@@ -175,7 +175,7 @@ function requirePlan(context: CallContext): void {
   if (sessionsNeedPlan && !hasPlan(context)) throw new ServiceError('PLAN_REQUIRED');
 }
 
-function change(fields: Partial<Session>): OperationHandler {
+function change(fields: Partial<Session>): OperationHandler<void> {
   return (params, context) => sessionOf(params, context).update(fields);
 }
 

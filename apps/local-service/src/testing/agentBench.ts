@@ -1,4 +1,4 @@
-import type { OperationId } from '@qd/contracts/operations.ts';
+import type { OperationId } from '@qd/contracts/calls.ts';
 import type { Session } from '@qd/contracts/session.ts';
 import { startAgent } from '../agent/index.ts';
 import { createMachineLinks } from '../machines/machineLinks.ts';

@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto';
 import {
   kelvaneOperations,
   PENDING_OPERATIONS,
-  type OperationId,
+  type ListedOperation,
 } from '@qd/contracts/operations.ts';
 
 /** A frame as it came; what its `data` holds is for the test to say. */
@@ -26,7 +26,7 @@ export async function createTestClient({ url }: { url: string }, options: TestCl
     token: token.access_token as string,
     userId: token.user_id as string,
     call: (
-      id: OperationId,
+      id: ListedOperation,
       params: Record<string, unknown> = {},
       more: Record<string, string> = {},
     ) => callOperation(url, id, params, { ...headers, ...more }),
@@ -51,7 +51,7 @@ export class CallFailure extends Error {
 
 export async function callOperation(
   url: string,
-  id: OperationId,
+  id: ListedOperation,
   params: Record<string, unknown> = {},
   headers: Record<string, string> = {},
 ): Promise<any> {

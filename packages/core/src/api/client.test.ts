@@ -105,7 +105,7 @@ describe('a request', () => {
 
   it('asks for no token where cookies carry the sign-in', async () => {
     const auth = fakeAuth({ mode: 'cookie' });
-    await createClient(() => ({}), { auth }).call('account.GetMe');
+    await createClient(() => ({}), { auth }).call('account.GetMe', {});
     expect(requests[0]?.headers).not.toHaveProperty('Authorization');
     expect(auth.getToken).not.toHaveBeenCalled();
   });
@@ -117,13 +117,13 @@ describe('an answer', () => {
     [{ body: 'null' }, null],
     [{ body: '{"a":1}' }, { a: 1 }],
   ])('%j gives %j', async (answer, value) => {
-    await expect(createClient(() => answer).call('account.GetMe')).resolves.toEqual(value);
+    await expect(createClient(() => answer).call('account.GetMe', {})).resolves.toEqual(value);
   });
 
   it('that is no JSON is a failure, told once and not retried', async () => {
     const onError = vi.fn();
     const failure = await createClient(() => ({ body: '<html>' }), { onError })
-      .call('account.GetMe')
+      .call('account.GetMe', {})
       .catch((error: unknown) => error);
 
     expect(failure).toMatchObject({ code: 'INTERNAL', status: 200 });
@@ -207,7 +207,7 @@ describe('retries', () => {
 it('keeps what the network said as the cause', async () => {
   const cause = new TypeError('Failed to fetch');
   const called = createClient(() => Promise.reject(cause))
-    .call('account.GetMe')
+    .call('account.GetMe', {})
     .catch((error: unknown) => error);
   await scheduler.advance(2_000);
 
@@ -258,7 +258,7 @@ describe('a refused sign-in', () => {
     const answers = [UNAUTHENTICATED, {}, UNAUTHENTICATED];
     const auth = fakeAuth({ refresh: async () => false });
     const client = createClient((_request, count) => answers[count - 1]!, { auth });
-    for (const _answer of answers) await client.call('account.GetMe').catch(() => {});
+    for (const _answer of answers) await client.call('account.GetMe', {}).catch(() => {});
     expect(counts(auth)).toEqual({ refreshes: 2, told: 2 });
   });
 
@@ -291,7 +291,7 @@ describe('a refused sign-in', () => {
     { what: 'by an answer without a body', answer: { status: 401 }, refreshes: 0, told: 0 },
   ])('fails the call when it comes $what', async ({ answer, refreshes, told }) => {
     const auth = fakeAuth();
-    const called = createClient(() => answer, { auth }).call('account.GetMe');
+    const called = createClient(() => answer, { auth }).call('account.GetMe', {});
     await expect(called).rejects.toMatchObject({ code: 'UNAUTHENTICATED' });
     expect(counts(auth)).toEqual({ refreshes, told });
   });
@@ -299,24 +299,27 @@ describe('a refused sign-in', () => {
 
 describe('equal GET calls', () => {
   it('share one request, and no caller sees what another does to the answer', async () => {
-    const client = createClient(() => ({ body: { list: [1] } }));
-    const first = client.call<{ list: number[] }>('account.GetMe').then((answer) => {
-      answer.list.push(2);
+    const client = createClient(() => ({ body: { features: ['a'] } }));
+    const first = client.call('account.GetMe', {}).then((answer) => {
+      answer.features?.push('b');
       return answer;
     });
-    const second = client.call('account.GetMe');
+    const second = client.call('account.GetMe', {});
 
-    expect(await Promise.all([first, second])).toEqual([{ list: [1, 2] }, { list: [1] }]);
-    await client.call('account.GetMe');
+    expect(await Promise.all([first, second])).toEqual([
+      { features: ['a', 'b'] },
+      { features: ['a'] },
+    ]);
+    await client.call('account.GetMe', {});
     expect(requests).toHaveLength(2);
   });
 
   it('are sent apart when something was written between them, or one can be cancelled', async () => {
     const client = createClient(() => ({}));
     await Promise.all([
-      client.call('account.GetMe'),
+      client.call('account.GetMe', {}),
       client.call('session.Pin', { session_id: 's1' }),
-      client.call('account.GetMe'),
+      client.call('account.GetMe', {}),
       client.call('account.GetMe', {}, { signal: new AbortController().signal }),
     ]);
     expect(requests.filter(({ method }) => method === 'GET')).toHaveLength(3);
@@ -329,10 +332,10 @@ describe('equal GET calls', () => {
       method === 'POST' ? written.promise : read.promise,
     );
     const write = client.call('session.Pin', { session_id: 's1' });
-    const calls = [client.call('account.GetMe')];
+    const calls = [client.call('account.GetMe', {})];
     written.resolve({});
     await write;
-    calls.push(client.call('account.GetMe'));
+    calls.push(client.call('account.GetMe', {}));
     read.resolve({});
     await Promise.all(calls);
     expect(requests).toHaveLength(3);
@@ -341,9 +344,9 @@ describe('equal GET calls', () => {
   it('never share an answer between two users', async () => {
     const auth = { ...fakeAuth(), onChange: vi.fn<NonNullable<ApiAuth['onChange']>>() };
     const client = createClient(() => ({}), { auth });
-    const first = client.call('account.GetMe');
+    const first = client.call('account.GetMe', {});
     auth.onChange.mock.lastCall![0](true);
-    await Promise.all([first, client.call('account.GetMe')]);
+    await Promise.all([first, client.call('account.GetMe', {})]);
     expect(requests).toHaveLength(2);
   });
 
@@ -352,7 +355,7 @@ describe('equal GET calls', () => {
       throw new Error('observer');
     });
     const client = createClient(() => ({ status: 404 }), { onError });
-    const calls = [client.call('account.GetMe'), client.call('account.GetMe')];
+    const calls = [client.call('account.GetMe', {}), client.call('account.GetMe', {})];
 
     expect(await Promise.allSettled(calls)).toMatchObject(
       calls.map(() => ({ status: 'rejected', reason: { code: 'NOT_FOUND' } })),
@@ -369,7 +372,7 @@ describe('a cancelled call', () => {
     const client = createClient(refuseOld, { auth, onError });
     const controller = new AbortController();
     const cancelled = client.call('account.GetMe', {}, { signal: controller.signal });
-    const other = client.call('account.GetMe');
+    const other = client.call('account.GetMe', {});
     await settlePromises();
 
     controller.abort();

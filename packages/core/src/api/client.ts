@@ -1,3 +1,4 @@
+import type { OperationId, ServiceCalls } from '@qd/contracts/calls.ts';
 import { abortable } from '../abortable.ts';
 import type { ApiAuth, KelvaneToken } from '../platform/auth.ts';
 import {
@@ -14,7 +15,7 @@ import {
   toApiError,
   UNREADABLE_RESPONSE_MSG,
 } from './errors.ts';
-import { planRequest, type ApiOperation, type RequestPlan } from './plan.ts';
+import { planRequest, type RequestPlan } from './plan.ts';
 import { createSharedSignIn } from './sharedSignIn.ts';
 
 export interface ApiClient {
@@ -22,11 +23,11 @@ export interface ApiClient {
    * Calls an operation of the service. Answers the parsed body, an empty record for an empty one.
    * Fails with `ApiError`, `NetworkError` or, when cancelled, `HttpAbortError`.
    */
-  call: <Result = unknown>(
-    operation: ApiOperation,
-    params?: object,
+  call: <Id extends OperationId>(
+    operation: Id,
+    params: ServiceCalls[Id]['request'],
     options?: CallOptions,
-  ) => Promise<Result>;
+  ) => Promise<ServiceCalls[Id]['answer']>;
 }
 
 export interface CallOptions {
@@ -51,7 +52,7 @@ export interface ApiClientOptions {
   /** Further headers, asked for every attempt. */
   headers?: () => Record<string, string>;
   /** Hears of every failed call, but not of cancelled ones. */
-  onError?: (operation: ApiOperation, error: unknown) => void;
+  onError?: (operation: OperationId, error: unknown) => void;
 }
 
 export interface RetryPolicy {
@@ -78,7 +79,7 @@ export function createApiClient(options: ApiClientOptions): ApiClient {
   let writeGen = 0;
 
   async function call(
-    operation: ApiOperation,
+    operation: OperationId,
     params?: object,
     callOptions: CallOptions = {},
   ): Promise<unknown> {
@@ -110,7 +111,7 @@ export function createApiClient(options: ApiClientOptions): ApiClient {
   }
 
   async function sendReporting(
-    operation: ApiOperation,
+    operation: OperationId,
     plan: RequestPlan,
     callOptions: CallOptions,
   ): Promise<unknown> {
@@ -122,7 +123,7 @@ export function createApiClient(options: ApiClientOptions): ApiClient {
     }
   }
 
-  function report(operation: ApiOperation, error: unknown): void {
+  function report(operation: OperationId, error: unknown): void {
     try {
       options.onError?.(operation, error);
     } catch {

@@ -16,7 +16,7 @@ export interface RouteMemory {
   /** Adds the preferred route, if there is one, to a request to open the desktop. */
   withRoute: <Request extends { workspace_id: string }>(
     request: Request,
-  ) => Request & { route?: DesktopRoute };
+  ) => Request & { route?: 'direct' };
   /** False when the workspace is marked already; the mark then ends when it would have. */
   markDirect: (workspaceId: string) => boolean;
 }

@@ -1,10 +1,11 @@
+import type { OperationId } from '@qd/contracts/calls.ts';
 import { describe, expect, it } from 'vitest';
-import { planRequest, type ApiOperation } from './plan.ts';
+import { planRequest } from './plan.ts';
 
 const page = { cursor: 'C', limit: 50 };
 
 describe('planRequest', () => {
-  it.each<[ApiOperation, object | undefined, string]>([
+  it.each<[OperationId, object | undefined, string]>([
     ['account.GetMe', undefined, 'GET /v1/me'],
     ['session.GetSession', { session_id: 'a/b..' }, 'GET /v1/sessions/a%2Fb..'],
     ['connector.Revoke', { connector_ref: 'R', revision: 3 }, 'DELETE /v1/connectors/R?revision=3'],
@@ -42,7 +43,7 @@ describe('planRequest', () => {
     expect(body).toBeUndefined();
   });
 
-  it.each<[ApiOperation, object | undefined, string, string]>([
+  it.each<[OperationId, object | undefined, string, string]>([
     ['upload.Commit', undefined, 'POST /v1/uploads:commit', '{}'],
     [
       'session.EditMessage',
@@ -68,6 +69,6 @@ describe('planRequest', () => {
     ['session.GetSession', { session_id: '' }, 'session.GetSession 缺少路径参数 session_id'],
     ['session.GetSession', { session_id: '..' }, 'session.GetSession 路径参数 session_id 不合法'],
   ])('refuses %s with %j', (operation, params, message) => {
-    expect(() => planRequest(operation as ApiOperation, params)).toThrow(message);
+    expect(() => planRequest(operation as OperationId, params)).toThrow(message);
   });
 });

@@ -1,8 +1,8 @@
+import type { OperationId } from '@qd/contracts/calls.ts';
 import {
   kelvaneOperations,
   PENDING_OPERATIONS,
   type HttpMethod,
-  type OperationId,
 } from '@qd/contracts/operations.ts';
 import { isRecord } from '../json.ts';
 import { lookUp } from '../lookUp.ts';
@@ -18,11 +18,8 @@ export interface RequestPlan {
 
 type Params = Readonly<Record<string, unknown>>;
 
-/** What the client may call. */
-export type ApiOperation = OperationId;
-
 /** Fails for an unknown operation and for a path parameter that is missing or no single segment. */
-export function planRequest(operation: ApiOperation, request: object = {}): RequestPlan {
+export function planRequest(operation: OperationId, request: object = {}): RequestPlan {
   const params = request as Params;
   const spec = lookUp(kelvaneOperations, operation) ?? lookUp(PENDING_OPERATIONS, operation);
   if (!spec) throw new Error(`未知操作 ${operation}`);

@@ -1,3 +1,4 @@
+import type { AttachmentCreate } from '@qd/contracts/upload.ts';
 import type { KelvaneToken } from '../platform/auth.ts';
 import type { Language } from '../text.ts';
 import type { EventChannel, InvokeChannel } from './channels.ts';
@@ -64,9 +65,9 @@ export interface HostCalls {
   'dialog:pickFolder': Call<undefined, string | null>;
   'files:stat': Call<{ paths: string[] }, R.FileStat[]>;
   'clipboard:saveImage': Call<undefined, string | null>;
-  'files:upload': Call<{ id: string; path: string; create: R.AttachmentCreate }, R.UploadResult>;
+  'files:upload': Call<{ id: string; path: string; create: AttachmentCreate }, R.UploadResult>;
   'files:uploadBytes': Call<
-    { id: string; data: Uint8Array; create: R.AttachmentCreate },
+    { id: string; data: Uint8Array; create: AttachmentCreate },
     R.UploadResult
   >;
   'files:localRef': Call<{ sessionId: string; path: string }, R.LocalRefResult>;

@@ -122,14 +122,6 @@ export interface NotifyRequest {
   route?: string;
 }
 
-export interface AttachmentCreate {
-  session_id: string;
-  kind?: 'image' | 'attached_file';
-  content_type?: string;
-  size: number;
-  name?: string;
-}
-
 export type ConnectorCallback = { provider: string } & (
   | { status: 'connected' }
   | { status: 'pending'; finish?: string }

@@ -256,7 +256,7 @@ export class Outbox {
       ...opts,
     };
     const request = new AbortController();
-    const answer = api.call<SendMessageResponse>('session.SendMessage', message, {
+    const answer = api.call('session.SendMessage', message, {
       idempotencyKey: clientMsgId,
       signal: request.signal,
     });

@@ -1,4 +1,4 @@
-import type { BillingOrder, ListOrdersResponse } from '@qd/contracts/billing.ts';
+import type { BillingOrder } from '@qd/contracts/billing.ts';
 import type { Services } from '#app/services/services.ts';
 import type { BillingRange } from './billingRange.ts';
 
@@ -14,10 +14,7 @@ export async function listAllOrders(
   let cursor: string | undefined;
   for (let page = 0; page < MAX_PAGES; page += 1) {
     const request = { ...query, limit: PAGE_SIZE, ...(cursor && { cursor }) };
-    const { orders = [], next_cursor } = await call<ListOrdersResponse>(
-      'billing.ListOrders',
-      request,
-    );
+    const { orders = [], next_cursor } = await call('billing.ListOrders', request);
     found.push(...orders);
     if (!next_cursor) break;
     cursor = next_cursor;

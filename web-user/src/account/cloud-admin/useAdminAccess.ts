@@ -1,4 +1,3 @@
-import type { Environment, Workspace } from '@qd/contracts/workspace.ts';
 import { isApiErrorCode } from '@qd/core/api/errors.ts';
 import type { TextPair } from '@qd/core/text.ts';
 import { useEffect, useRef, useState } from 'react';
@@ -59,7 +58,7 @@ export function useAdminAccess(onChanged: (() => Promise<void>) | undefined) {
     setSaveError(undefined);
     try {
       const settings = { vm_admin_enabled: isOn };
-      const workspace = await call<Workspace>('workspace.UpdateSettings', {
+      const workspace = await call('workspace.UpdateSettings', {
         workspace_id,
         settings,
       });
@@ -91,9 +90,9 @@ async function readAccess(
   call: Services['call'],
   workspace_id: string,
 ): Promise<Pick<AdminAccess, 'workspace' | 'environment'>> {
-  const workspace = await call<Workspace>('workspace.Get', { workspace_id });
+  const workspace = await call('workspace.Get', { workspace_id });
   try {
-    const environment = await call<Environment>('lifecycle.GetEnvironment', { workspace_id });
+    const environment = await call('lifecycle.GetEnvironment', { workspace_id });
     return { workspace, environment };
   } catch (error) {
     if (isApiErrorCode(error, 'NOT_FOUND')) return { workspace, environment: null };

@@ -33,7 +33,7 @@ export function listPlanGeos(
   call: SettingsEnv['call'],
   { os_family, size_tier }: Plan,
 ): Promise<ListGeosResponse> {
-  return call<ListGeosResponse>('lifecycle.ListGeos', {
+  return call('lifecycle.ListGeos', {
     os_family,
     ...(size_tier && { size_tier }),
   });

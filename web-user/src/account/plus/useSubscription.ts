@@ -13,6 +13,6 @@ export function useSubscription(isNeeded = true): AsyncData<SubscriptionDetail |
   const { workspace_id: workspaceId } = workspace;
   return useAsyncData(async () => {
     if (!isNeeded) return undefined;
-    return call<SubscriptionDetail>('billing.GetSubscription', { workspace_id: workspaceId });
+    return call('billing.GetSubscription', { workspace_id: workspaceId });
   }, [call, workspaceId, isNeeded, plan.summary?.state]);
 }

@@ -1,11 +1,4 @@
-import type {
-  HarnessManifest,
-  ModelChoiceGroup,
-  ModelChoices,
-  ModelConfig,
-  RateWindow,
-  SubscriptionAccount,
-} from '@qd/contracts/models.ts';
+import type { ModelChoiceGroup, RateWindow, SubscriptionAccount } from '@qd/contracts/models.ts';
 import { lookUp } from '@qd/core/lookUp.ts';
 import type { TextPair } from '@qd/core/text.ts';
 import type { Services } from '#app/services/services.ts';
@@ -35,7 +28,7 @@ export interface AccountWindows {
 /** How much is used of the subscriptions that the user has connected. Never fails. */
 export async function loadRateWindows(call: Services['call']): Promise<AccountWindows[]> {
   try {
-    const { subscriptions = [] } = await call<ModelConfig>('account.GetModelConfig', {});
+    const { subscriptions = [] } = await call('account.GetModelConfig', {});
     const accounts = subscriptions.filter(
       ({ state, disconnecting }) => state === 'active' && !disconnecting,
     );
@@ -60,7 +53,7 @@ async function harnessesFor(
   call: Services['call'],
   providers: ReadonlySet<string>,
 ): Promise<string[]> {
-  const { items = [] } = await call<{ items?: HarnessManifest[] }>('catalog.ListManifests', {});
+  const { items = [] } = await call('catalog.ListManifests', {});
   const fitting = items.filter((manifest) =>
     subscriptionProvidersOf(manifest).some((provider) => providers.has(provider)),
   );
@@ -69,7 +62,7 @@ async function harnessesFor(
 
 async function choiceGroups(call: Services['call'], harness: string): Promise<ModelChoiceGroup[]> {
   try {
-    const { groups } = await call<ModelChoices>('catalog.ListModelChoices', { harness });
+    const { groups } = await call('catalog.ListModelChoices', { harness });
     return groups ?? [];
   } catch {
     // Other agents may tell of the same accounts.

@@ -70,7 +70,7 @@ function queryUsage(
         ...(groupBy === 'model' && { split_credential: true }),
         ...(timeZone && { tz: timeZone }),
       };
-      return call<QueryUsageResponse>('usage.Query', { ...request });
+      return call('usage.Query', request);
     }),
   );
 }

@@ -1,4 +1,4 @@
-import type { Session } from '@qd/contracts/session.ts';
+import type { Session, SessionState } from '@qd/contracts/session.ts';
 import type { ApiClient } from '@qd/core/api/client.ts';
 import { ApiError } from '@qd/core/api/errors.ts';
 import { createStore, type Store } from '@qd/core/stores/store.ts';
@@ -46,7 +46,7 @@ export function createActivityList(call: ApiClient['call']): ActivityList {
     const load = latest;
     store.setState({ isLoading: true, error: undefined });
     const { cursors } = store.getState();
-    const states = filters.states.length > 0 ? filters.states : [''];
+    const states: readonly AskedState[] = filters.states.length > 0 ? filters.states : [''];
     const wanted = reset ? states : states.filter((state) => cursors.has(state));
     const ask = askFor(call, filters);
     try {
@@ -72,8 +72,11 @@ export function createActivityList(call: ApiClient['call']): ActivityList {
   return { ...store, loadActivityPage, stop: () => void (latest += 1) };
 }
 
+/** Empty for all states. */
+type AskedState = SessionState | '';
+
 interface ActivityPart {
-  state: string;
+  state: AskedState;
   sessions: readonly Session[];
   next: string | undefined;
 }
@@ -85,11 +88,8 @@ function askFor(call: ApiClient['call'], { hours, project, query }: ActivityFilt
     ...(since && { updated_after: since }),
     ...(query && { q: query }),
   };
-  return async (state: string, cursor: string | undefined): Promise<ActivityPart> => {
-    const { sessions = [], page } = await call<{
-      sessions?: Session[];
-      page?: { next_cursor?: string };
-    }>('session.ListRecentSessions', {
+  return async (state: AskedState, cursor: string | undefined): Promise<ActivityPart> => {
+    const { sessions = [], page } = await call('session.ListRecentSessions', {
       ...filter,
       ...(state && { state }),
       page: { limit: ACTIVITY_PAGE_SIZE, ...(cursor && { cursor }) },

@@ -111,7 +111,7 @@ export function createAccountDataService({
 
     async function request(): Promise<HarnessChoices> {
       try {
-        const answer = await call<ModelChoices>('catalog.ListModelChoices', { harness });
+        const answer = await call('catalog.ListModelChoices', { harness });
         return { ...readChoices(answer), fetchedAt: now() };
       } catch {
         // Pickers then offer the plain catalog, or what they had.
@@ -170,7 +170,7 @@ export function createAccountDataService({
         key: 'manifests',
         kept: () => getState().manifests,
         request: async () => {
-          const items = await itemsOf<HarnessManifest>(call('catalog.ListManifests', {}));
+          const items = await itemsOf(call('catalog.ListManifests', {}));
           return items?.filter(({ status }) => status === 'published') ?? null;
         },
         keep: store.setManifests,
@@ -182,9 +182,7 @@ export function createAccountDataService({
         key: `catalog:${key}`,
         kept: () => ifFresh(selectCatalogModels(harness, credential_source)(getState())),
         request: async () => {
-          const items = await itemsOf<Model>(
-            call('catalog.ListModels', { harness, credential_source }),
-          );
+          const items = await itemsOf(call('catalog.ListModels', { harness, credential_source }));
           return { models: items?.filter(isAvailable) ?? null, fetchedAt: now() };
         },
         keep: (models) => store.setCatalogModels(key, models),
@@ -197,7 +195,7 @@ export function createAccountDataService({
           key: 'balance',
           kept: () => getState().balance,
           request: () =>
-            call<Balance>('account.GetBalance', {}).catch((error: unknown) => {
+            call('account.GetBalance', {}).catch((error: unknown) => {
               if (isApiErrorCode(error, 'NOT_FOUND')) return null;
               throw error;
             }),
@@ -208,7 +206,7 @@ export function createAccountDataService({
       ),
     async setAutoSourceFallback(enabled) {
       const { userId } = getState();
-      const config = await call<ModelConfig>('account.SetAutoSourceFallback', { enabled });
+      const config = await call('account.SetAutoSourceFallback', { enabled });
       // Another user may have signed in since, whose sources these aren't.
       if (getState().userId === userId) applyModelConfig(config);
       return config;
@@ -245,7 +243,9 @@ function isAvailable({ status }: Model): boolean {
 }
 
 /** The items of a list that views can do without; nothing when it can't be read. */
-async function itemsOf<Item>(answer: Promise<{ items?: Item[] }>): Promise<Item[] | undefined> {
+async function itemsOf<Item>(
+  answer: Promise<{ items?: readonly Item[] }>,
+): Promise<readonly Item[] | undefined> {
   try {
     const { items = [] } = await answer;
     return items;

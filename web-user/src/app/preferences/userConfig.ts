@@ -60,7 +60,7 @@ async function writeNow(call: Call, userId: string, changes: Partial<ScopeConfig
 }
 
 function readConfig(call: Call, userId: string): Promise<ScopeConfig> {
-  return call<ScopeConfig>('config.GetConfig', { scope: 'user', scope_id: userId });
+  return call('config.GetConfig', { scope: 'user', scope_id: userId });
 }
 
 /** A write replaces the whole record, so what other screens have written goes back as it was read. */

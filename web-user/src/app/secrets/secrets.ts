@@ -1,4 +1,4 @@
-import type { ListSecretsResponse, SecretMeta } from '@qd/contracts/secret.ts';
+import type { SecretMeta } from '@qd/contracts/secret.ts';
 import type { Services } from '../services/services.ts';
 
 /** Whose values they are: one project's, or the workspace's for all its projects. */
@@ -9,7 +9,7 @@ export async function listSecrets(
   { scope, scope_id }: SecretScope,
 ): Promise<SecretMeta[]> {
   const params = { scope, scope_id };
-  const { secrets = [] } = await call<Partial<ListSecretsResponse>>('secrets.ListSecrets', params);
+  const { secrets = [] } = await call('secrets.ListSecrets', params);
   return secrets;
 }
 

@@ -52,7 +52,7 @@ beforeEach(() => {
 
 it('asks for the interface’s language and notes a failure once for all who asked', async () => {
   const { services, fetchImpl } = startServices(refusal(404, 'NOT_FOUND'));
-  const calls = [services.call('account.GetMe'), services.call('account.GetMe')];
+  const calls = [services.call('account.GetMe', {}), services.call('account.GetMe', {})];
 
   expect(await Promise.allSettled(calls)).toMatchObject([
     { reason: { code: 'NOT_FOUND' } },
@@ -75,8 +75,8 @@ it('refreshes once for failing calls and the realtime connection', async () => {
 
   socket.send({ type: 'error', data: { code: 'UNAUTHENTICATED', details: { reason: 'expired' } } });
   const calls = Promise.allSettled([
-    services.call('account.GetMe'),
-    services.call('workspace.Get'),
+    services.call('account.GetMe', {}),
+    services.call('workspace.Get', {}),
   ]);
   await settlePromises();
   renewal.resolve(false);
@@ -85,7 +85,9 @@ it('refreshes once for failing calls and the realtime connection', async () => {
   // Null says that the handshake had no token; nothing would condemn the one held now.
   expect(auth.refresh.mock.calls).toEqual([[null, { reason: 'expired' }]]);
 
-  await expect(services.call('account.GetMe')).rejects.toMatchObject({ code: 'UNAUTHENTICATED' });
+  await expect(services.call('account.GetMe', {})).rejects.toMatchObject({
+    code: 'UNAUTHENTICATED',
+  });
   expect(auth.refresh).toHaveBeenCalledTimes(2);
 });
 
@@ -110,7 +112,7 @@ it('tells when a call needs the paid plan, also when a listener fails', async ()
   });
   services.planRequired.subscribe(listener);
 
-  await expect(services.call('session.CreateSession')).rejects.toMatchObject({
+  await expect(services.call('session.CreateSession', {})).rejects.toMatchObject({
     code: 'PLAN_REQUIRED',
   });
   expect(listener.mock.calls).toEqual([
@@ -127,7 +129,7 @@ it.each(['codex', undefined])('tells that a model of %s was refused', async (har
   });
   services.modelChoiceRejected.subscribe(listener);
 
-  await expect(services.call('session.CreateSession')).rejects.toThrow();
+  await expect(services.call('session.CreateSession', {})).rejects.toThrow();
   expect(listener.mock.calls).toEqual([[harness]]);
 });
 

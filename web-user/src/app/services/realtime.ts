@@ -1,7 +1,7 @@
 import type { Fetch } from '@qd/browser/http.ts';
 import { createBrowserScheduler } from '@qd/browser/scheduler.ts';
 import { createSocketFactory } from '@qd/browser/socket.ts';
-import type { FetchMessagesResponse, SocketError } from '@qd/contracts/realtime.ts';
+import type { FetchMessagesRequest, SocketError } from '@qd/contracts/realtime.ts';
 import type { ApiClient } from '@qd/core/api/client.ts';
 import type { ApiAuth, KelvaneToken } from '@qd/core/platform/auth.ts';
 import { RealtimeClient } from '@qd/core/realtime/client.ts';
@@ -44,8 +44,8 @@ export function createPageRealtime({
   }
 
   // Asked to slow down, the realtime client lets all its sessions wait, instead of each call.
-  const fetchMessages = (request: object) =>
-    call<FetchMessagesResponse>('messaging.FetchMessages', request, { retryRateLimited: false });
+  const fetchMessages = (request: FetchMessagesRequest) =>
+    call('messaging.FetchMessages', request, { retryRateLimited: false });
 
   const client = new RealtimeClient({
     ...options,

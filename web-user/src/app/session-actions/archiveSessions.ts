@@ -1,4 +1,3 @@
-import type { OperationId } from '@qd/contracts/operations.ts';
 import type { Session } from '@qd/contracts/session.ts';
 import { translate } from '#kit/text/language.ts';
 import { uiErrorText } from '../services/errorText.ts';
@@ -66,7 +65,7 @@ async function restoreSessions(
 /** All at the same time. Resolves to the failures, by session. */
 async function callForEach(
   { api }: Pick<ArchiveContext, 'api'>,
-  operation: OperationId,
+  operation: 'session.Archive' | 'session.Restore',
   sessionIds: readonly string[],
 ): Promise<Map<string, unknown>> {
   const errors = new Map<string, unknown>();

@@ -1,4 +1,3 @@
-import type { OperationId } from '@qd/contracts/operations.ts';
 import type { Session } from '@qd/contracts/session.ts';
 import { ZhEnError } from '@qd/core/api/errors.ts';
 import type { AppStores } from '@qd/core/stores/index.ts';
@@ -34,12 +33,11 @@ export function createSessionActions({ api, stores, sync }: SessionActionsOption
   async function changeEarly(
     session_id: string,
     change: Partial<Session>,
-    operation: OperationId,
-    params?: object,
+    send: () => Promise<unknown>,
   ): Promise<void> {
     const undo = showEarly(sessions, [session_id], () => change);
     try {
-      await api.call(operation, { session_id, ...params });
+      await send();
     } catch (error) {
       undo([session_id]);
       throw error;
@@ -47,17 +45,25 @@ export function createSessionActions({ api, stores, sync }: SessionActionsOption
   }
 
   return {
-    pin: (id, pinned) => changeEarly(id, { pinned }, pinned ? 'session.Pin' : 'session.Unpin'),
+    pin: (session_id, pinned) =>
+      changeEarly(session_id, { pinned }, () =>
+        api.call(pinned ? 'session.Pin' : 'session.Unpin', { session_id }),
+      ),
 
-    async rename(id, text) {
+    async rename(session_id, text) {
       const title = text.trim();
       if (!isValidTitle(title)) {
         throw new ZhEnError(formatPair(sidebarTexts.titleLength, { max: MAX_TITLE_LENGTH }));
       }
-      await changeEarly(id, { title }, 'session.Rename', { title });
+      await changeEarly(session_id, { title }, () =>
+        api.call('session.Rename', { session_id, title }),
+      );
     },
 
-    archive: (id) => changeEarly(id, { state: 'archived' }, 'session.Archive'),
+    archive: (session_id) =>
+      changeEarly(session_id, { state: 'archived' }, () =>
+        api.call('session.Archive', { session_id }),
+      ),
 
     async remove(session_id) {
       const held = sessions.getState().byId.get(session_id);

@@ -35,7 +35,7 @@ export function useForkSession(): ForkSession {
       try {
         if (activeRunStates.includes(state) && !(await platform.confirm(confirmText()))) return;
         const askedFrom = navigation.pathInView();
-        const { session_id: forkId } = await api.call<{ session_id?: string }>(
+        const { session_id: forkId } = await api.call(
           'session.Fork',
           { session_id, up_to_seq: replySeq },
           { idempotencyKey: fork.key },

@@ -1,4 +1,3 @@
-import type { FinishConnectResponse } from '@qd/contracts/connector.ts';
 import { isApiErrorCode } from '@qd/core/api/errors.ts';
 import type { ConnectorCallback } from '@qd/core/ipc/records.ts';
 import type { ConnectorOAuthPort } from '@qd/core/platform/ports.ts';
@@ -82,7 +81,7 @@ async function finishConnectorResult(
 
   try {
     const { finish } = callback;
-    const answer = await call<FinishConnectResponse>('connector.FinishConnect', { finish });
+    const answer = await call('connector.FinishConnect', { finish });
     const answered = answer.provider || provider;
     return answer.status === 'connected'
       ? { provider: answered, status: 'connected' }

@@ -1,7 +1,7 @@
 import type { PersistedEvent } from '@qd/contracts/events.ts';
 import type { ApiClient } from '@qd/core/api/client.ts';
-import { isAutoResumeMessage } from '@qd/core/domain/notices/autoResume.ts';
 import type { MessagePayload } from '@qd/core/domain/events/sessionEvent.ts';
+import { isAutoResumeMessage } from '@qd/core/domain/notices/autoResume.ts';
 import { isRecord } from '@qd/core/json.ts';
 import type { AppStores } from '@qd/core/stores/index.ts';
 import type { ShellSessionsReader } from './sessionLists.ts';
@@ -63,10 +63,11 @@ export function advanceSeenMarks({ call, stores, sync }: SeenMarksOptions): () =
   }
 
   async function advance(session_id: string, seen: number): Promise<void> {
-    const { messages = [] } = await call<{ messages?: PersistedEvent[] }>(
-      'messaging.FetchMessages',
-      { session_id, since_seq: seen, limit: 50 },
-    );
+    const { messages } = await call('messaging.FetchMessages', {
+      session_id,
+      since_seq: seen,
+      limit: 50,
+    });
     let mark = seen;
     for (const event of messages.toSorted((a, b) => a.seq - b.seq)) {
       if (event.seq <= mark) continue;

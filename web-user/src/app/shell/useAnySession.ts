@@ -16,15 +16,14 @@ export interface AnySession {
 export function useAnySession(sessionId: string | undefined): AnySession {
   const { call } = useAppServices().api;
   const listed = useListedSession(useShellActions().sessions, sessionId);
-  const isAsked = Boolean(sessionId) && !listed;
+  const askedId = listed ? undefined : sessionId;
   const { data, error, reload } = useAsyncData(
-    async () =>
-      isAsked ? call<Session>('session.GetSession', { session_id: sessionId }) : undefined,
-    [call, sessionId, isAsked],
+    async () => (askedId ? call('session.GetSession', { session_id: askedId }) : undefined),
+    [call, askedId],
   );
   return {
     session: listed ?? (data?.session_id === sessionId ? data : undefined),
-    error: isAsked ? error : undefined,
+    error: askedId ? error : undefined,
     reload,
   };
 }

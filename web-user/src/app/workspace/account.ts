@@ -8,12 +8,12 @@ export interface Account {
 }
 
 export async function loadAccount(call: ApiClient['call']): Promise<Account> {
-  const user = call<User>('account.GetMe', {});
-  const workspace = call<Workspace>('workspace.Get', {}).catch(async (error: unknown) => {
+  const user = call('account.GetMe', {});
+  const workspace = call('workspace.Get', {}).catch(async (error: unknown) => {
     if (!isApiErrorCode(error, 'NOT_FOUND')) throw error;
     // The service makes a new user's workspace when it first looks at the account.
     await user;
-    return call<Workspace>('workspace.Get', {});
+    return call('workspace.Get', {});
   });
   const [loadedUser, loadedWorkspace] = await Promise.all([user, workspace]);
   return { user: loadedUser, workspace: loadedWorkspace };

@@ -35,7 +35,7 @@ export function createEnvironmentLoader(call: ApiClient['call']) {
 
   async function request(workspace_id: string): Promise<Answer> {
     try {
-      return await call<Environment>('lifecycle.GetEnvironment', { workspace_id });
+      return await call('lifecycle.GetEnvironment', { workspace_id });
     } catch (error) {
       if (isApiErrorCode(error, 'NOT_FOUND')) return null;
       throw error;

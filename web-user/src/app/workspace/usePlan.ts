@@ -1,4 +1,4 @@
-import type { PlusSummary, SubscriptionDetail } from '@qd/contracts/billing.ts';
+import type { PlusSummary } from '@qd/contracts/billing.ts';
 import { isRetryable, type ApiClient } from '@qd/core/api/client.ts';
 import type { PlanRequiredEvent } from '@qd/core/api/planGate.ts';
 import { useCallback, useEffect, useMemo, useRef, useState } from 'react';
@@ -27,7 +27,7 @@ export interface PlanOptions {
 
 export function usePlan({ call, workspaceId, planRequired, onResume }: PlanOptions): PlanState {
   const { data, error, loading, reload } = useAsyncData(
-    () => call<SubscriptionDetail>('billing.GetSubscription', { workspace_id: workspaceId }),
+    () => call('billing.GetSubscription', { workspace_id: workspaceId }),
     [call, workspaceId],
   );
   const summary = useSummary(data?.plus);

@@ -1,4 +1,3 @@
-import type { ListDevicesResponse } from '@qd/contracts/device.ts';
 import type { AppServices } from '#app/appServices.ts';
 import { createAnswerCache } from '../machines/answerCache.ts';
 
@@ -9,7 +8,7 @@ export function loadDeviceNames({
   call,
 }: AppServices['api']): Promise<ReadonlyMap<string, string>> {
   async function ask() {
-    const { devices = [] } = await call<Partial<ListDevicesResponse>>('sync.ListDevices');
+    const { devices = [] } = await call('sync.ListDevices', {});
     return new Map(devices.flatMap(({ device_id, name }) => (name ? [[device_id, name]] : [])));
   }
   return names(call, '', ask, Infinity);

@@ -12,7 +12,7 @@ export async function isProjectLocalOnly(
   project_id: string,
 ): Promise<boolean> {
   try {
-    return isLocalOnly(await call<Project>('project.GetProject', { project_id }));
+    return isLocalOnly(await call('project.GetProject', { project_id }));
   } catch {
     // The move itself finds out.
     return false;

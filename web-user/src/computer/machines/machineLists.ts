@@ -1,5 +1,4 @@
-import type { ListMachinesResponse, Machine, MachinePolicy } from '@qd/contracts/machine.ts';
-import type { ListReplicasResponse } from '@qd/contracts/project.ts';
+import type { Machine, MachinePolicy } from '@qd/contracts/machine.ts';
 import type { AppServices } from '#app/appServices.ts';
 import { createAnswerCache } from './answerCache.ts';
 
@@ -17,10 +16,7 @@ export function listMachinesCached(
 ): Promise<readonly Machine[]> {
   async function ask() {
     const params = workspaceId ? { workspace_id: workspaceId } : {};
-    const { machines = [] } = await call<Partial<ListMachinesResponse>>(
-      'machine.ListMachines',
-      params,
-    );
+    const { machines = [] } = await call('machine.ListMachines', params);
     return machines;
   }
   return machineLists(call, workspaceId ?? '', ask, maxAgeMs);
@@ -33,7 +29,7 @@ export function getMachinePolicyCached(
   machineId: string,
 ): Promise<MachinePolicy | undefined> {
   const params = { workspace_id: workspaceId, machine_id: machineId };
-  const ask = () => call<MachinePolicy>('machine.GetMachinePolicy', params).catch(() => undefined);
+  const ask = () => call('machine.GetMachinePolicy', params).catch(() => undefined);
   return policies(call, `${workspaceId}/${machineId}`, ask);
 }
 
@@ -44,7 +40,7 @@ export async function loadMachinePolicy(
   machineId: string,
 ): Promise<MachinePolicy> {
   const params = { workspace_id: workspaceId, machine_id: machineId };
-  const policy = await api.call<MachinePolicy>('machine.GetMachinePolicy', params);
+  const policy = await api.call('machine.GetMachinePolicy', params);
   rememberMachinePolicy(api, workspaceId, machineId, policy);
   return policy;
 }
@@ -70,10 +66,7 @@ export function rememberMachinePolicy(
 /** The ids of the machines that hold a copy of the project. */
 export function listReplicasCached({ call }: Api, projectId: string): Promise<ReadonlySet<string>> {
   async function ask() {
-    const { replicas: copies = [] } = await call<Partial<ListReplicasResponse>>(
-      'project.ListReplicas',
-      { project_id: projectId },
-    );
+    const { replicas: copies = [] } = await call('project.ListReplicas', { project_id: projectId });
     const kept = copies.filter(({ state }) => state !== 'removed');
     return new Set(kept.map(({ machine_id }) => machine_id));
   }

@@ -1,5 +1,4 @@
 import type { ProjectScan, ScannedProject } from '@qd/contracts/machine.ts';
-import type { Workspace } from '@qd/contracts/workspace.ts';
 import { useState } from 'react';
 import { useAppServices } from '#app/AppServicesProvider.tsx';
 import { useCaps } from '#app/platformHooks.ts';
@@ -207,7 +206,7 @@ function Waiting({ children }: { children: string }) {
 function useScannableMachines() {
   const { api } = useAppServices();
   return useAsyncData(async () => {
-    const { workspace_id: workspaceId } = await api.call<Workspace>('workspace.Get', {});
+    const { workspace_id: workspaceId } = await api.call('workspace.Get', {});
     // Which can be reached changes by the minute.
     const machines = await listMachinesCached(api, workspaceId, 0);
     return { workspaceId, machines: machines.filter(isScannableMachine) };

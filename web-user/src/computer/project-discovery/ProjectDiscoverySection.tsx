@@ -1,4 +1,3 @@
-import type { Workspace } from '@qd/contracts/workspace.ts';
 import { useState } from 'react';
 import { useAppServices } from '#app/AppServicesProvider.tsx';
 import { useAsyncData } from '#app/useAsyncData.ts';
@@ -15,7 +14,7 @@ export function ProjectDiscoverySection({ pollMs }: { pollMs?: number }) {
   const { api } = useAppServices();
   const [isOpen, setIsOpen] = useState(false);
   const { data: canDiscover } = useAsyncData(async () => {
-    const { workspace_id } = await api.call<Workspace>('workspace.Get', {});
+    const { workspace_id } = await api.call('workspace.Get', {});
     return (await listMachinesCached(api, workspace_id)).some(canDiscoverProjects);
   }, [api]);
 

@@ -30,7 +30,7 @@ export function useProjectScan({ workspaceId, machineId, pollMs }: ProjectScanOp
     const startedAt = Date.now();
     setView({ state: 'scanning' });
     try {
-      let record = await call<ProjectScan>('machine.RequestProjectScan', {
+      let record = await call('machine.RequestProjectScan', {
         workspace_id: workspaceId,
         machine_id: machineId,
       });
@@ -43,7 +43,7 @@ export function useProjectScan({ workspaceId, machineId, pollMs }: ProjectScanOp
           setTimeout(resolve, pollMs);
         });
         if (ticket !== latest.current) return;
-        record = await call<ProjectScan>('machine.GetProjectScan', { scan_id: record.scan_id });
+        record = await call('machine.GetProjectScan', { scan_id: record.scan_id });
       }
       if (ticket !== latest.current) return;
       setView(

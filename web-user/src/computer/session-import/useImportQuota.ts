@@ -1,4 +1,3 @@
-import type { ListImportOriginsResponse } from '@qd/contracts/sessionImport.ts';
 import { useAppServices } from '#app/AppServicesProvider.tsx';
 import { useAsyncData } from '#app/useAsyncData.ts';
 import { DEFAULT_DAILY_LIMIT } from './outcome.ts';
@@ -14,10 +13,7 @@ export interface ImportQuota {
 /** How much may still be imported today. What was known stays when it can't be read. */
 export function useImportQuota(): ImportQuota {
   const { call } = useAppServices().api;
-  const { data, reload } = useAsyncData(
-    () => call<ListImportOriginsResponse>('session.ListImportOrigins', {}),
-    [call],
-  );
+  const { data, reload } = useAsyncData(() => call('session.ListImportOrigins', {}), [call]);
   const { daily_limit: limit = DEFAULT_DAILY_LIMIT, remaining_today: left } = data ?? {};
   return {
     limit,

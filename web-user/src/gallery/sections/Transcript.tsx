@@ -1,4 +1,3 @@
-import type { Session } from '@qd/contracts/session.ts';
 import type { KelvaneToken } from '@qd/core/platform/auth.ts';
 import { useRef, useState } from 'react';
 import type { AppServices } from '#app/appServices.ts';
@@ -40,7 +39,7 @@ function startSignedIn(): AppServices {
 function Sessions({ app }: { app: AppServices }) {
   const [sessionId, setSessionId] = useState(() => location.search.slice(1) || 's_orders');
   const begin = async () => {
-    const session = await app.api.call<Session>('session.CreateSession', {});
+    const session = await app.api.call('session.CreateSession', {});
     setSessionId(session.session_id);
   };
   return (

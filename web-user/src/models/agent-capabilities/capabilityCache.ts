@@ -82,10 +82,9 @@ export function createCapabilityCache(
 
   async function load(): Promise<CapabilitySnapshot> {
     try {
-      const { items = [] } = await call<{ items?: EffectiveCapabilities[] }>(
-        'catalog.GetEffectiveCapabilities',
-        { workspace_id: workspaceId },
-      );
+      const { items = [] } = await call('catalog.GetEffectiveCapabilities', {
+        workspace_id: workspaceId,
+      });
       return { items, loading: false, failed: false };
     } catch {
       // What was known may no longer hold, and nothing is offered on a guess.

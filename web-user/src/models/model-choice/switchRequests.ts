@@ -1,5 +1,10 @@
 import type { EffortLevel } from '@qd/contracts/common.ts';
-import { CREDENTIAL_SOURCES, type CredentialSource } from '@qd/contracts/models.ts';
+import { CREDENTIAL_SOURCES } from '@qd/contracts/models.ts';
+import type {
+  CredentialFields,
+  PreviewSwitchRequest,
+  SwitchModelRequest,
+} from '@qd/contracts/modelSwitch.ts';
 import type { Session } from '@qd/contracts/session.ts';
 import type { ModelChoice, SourcePick } from './choice.ts';
 import { isQuotaPaused } from './pausedSource.ts';
@@ -14,27 +19,6 @@ export interface SwitchChoice extends ModelChoice {
 export interface SwitchOptions {
   /** The session's source as the pickers show it, for a session that doesn't name its own. */
   shownPick?: SourcePick;
-}
-
-/** Names the source to a service that takes accounts and keys in fields of their own. */
-export interface CredentialFields {
-  credential_source: CredentialSource;
-  subscription_provider?: string;
-  subscription_account_id?: string;
-  byok_key_id?: string;
-}
-
-/** The body of `session.PreviewSwitchModel`. */
-export interface PreviewSwitchRequest extends CredentialFields {
-  session_id: string;
-  model: string;
-  reasoning_effort?: EffortLevel;
-}
-
-/** The body of `session.SwitchModel`. */
-export interface SwitchModelRequest extends PreviewSwitchRequest {
-  confirm_compact: boolean;
-  resume_paused?: true;
 }
 
 /** What the choice leaves open stays as the session has it, unless that belongs to another source. */

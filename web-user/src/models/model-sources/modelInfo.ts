@@ -14,17 +14,17 @@ const INFO_AGE_MS = 30_000;
 const ASSISTANT_AGE_MS = 2_000;
 
 const models = shared(INFO_AGE_MS, async (call): Promise<ModelInfo> => {
-  const { items = [] } = await call<{ items?: Model[] }>('catalog.ListModels', {});
+  const { items = [] } = await call('catalog.ListModels', {});
   return new Map(items.map((model) => [model.name, model]));
 });
 
 const manifests = shared(INFO_AGE_MS, async (call): Promise<readonly HarnessManifest[]> => {
-  const { items = [] } = await call<{ items?: HarnessManifest[] }>('catalog.ListManifests', {});
+  const { items = [] } = await call('catalog.ListManifests', {});
   return items;
 });
 
 const assistantModels = shared(ASSISTANT_AGE_MS, (call) =>
-  call<AssistantModels>('assistant.GetAssistantModels', {}),
+  call('assistant.GetAssistantModels', {}),
 );
 
 /** The catalog by model id. Empty when it can't be read: ids then stand for themselves. */

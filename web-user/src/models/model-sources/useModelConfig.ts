@@ -20,7 +20,7 @@ export function useModelConfig(onChanged?: () => void): HeldModelConfig {
   const { call, onModelSourcesChanged } = useSettingsEnv();
   const latestChanged = useLatest(onChanged);
   const { data, error, loading, reload, setData } = useAsyncData(
-    () => call<ModelConfig>('account.GetModelConfig', {}),
+    () => call('account.GetModelConfig', {}),
     [],
   );
 

@@ -1,4 +1,4 @@
-import type { ListPlansResponse, Plan, SubscriptionDetail } from '@qd/contracts/billing.ts';
+import type { Plan } from '@qd/contracts/billing.ts';
 import type { ModelConfig } from '@qd/contracts/models.ts';
 import type { LocalSession } from '@qd/core/platform/localImport.ts';
 import { withTimeout } from '@qd/core/timeout.ts';
@@ -45,9 +45,9 @@ export async function planOnboarding(
   const canImport = forced === 'import' && RELEASE_FEATURES.d4Import && caps.canRunLocal;
   const port = canImport ? localImport : undefined;
   const [cfg, subscription, plans, candidates = NO_CANDIDATES, pending] = await Promise.all([
-    forced === 'model' ? inTime(call<ModelConfig>('account.GetModelConfig', {})) : undefined,
-    inTime(call<SubscriptionDetail>('billing.GetSubscription', { workspace_id: workspaceId })),
-    inTime(call<ListPlansResponse>('billing.ListPlans', {})),
+    forced === 'model' ? inTime(call('account.GetModelConfig', {})) : undefined,
+    inTime(call('billing.GetSubscription', { workspace_id: workspaceId })),
+    inTime(call('billing.ListPlans', {})),
     port && inTime(scanImportCandidates(port, call)),
     port && inTime(readPendingImports(storage, userId)),
   ]);

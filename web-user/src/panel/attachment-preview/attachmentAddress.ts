@@ -13,11 +13,11 @@ export async function attachmentAddress(
   ref: string,
 ): Promise<string> {
   const answer = isSessionAttachment(ref)
-    ? api.call<{ url: unknown }>('session.GetAttachmentURL', {
-        session_id: sessionId,
+    ? api.call('session.GetAttachmentURL', {
+        session_id: sessionId ?? '',
         attachment_id: ref,
       })
-    : api.call<{ url: unknown }>('upload.GetDownloadURL', { upload_id: ref });
+    : api.call('upload.GetDownloadURL', { upload_id: ref });
   const url = safeUrl((await answer).url);
   if (!url) throw new Error('no address');
   return url;

@@ -1,5 +1,4 @@
 import type { SessionDiffRange } from '@qd/contracts/diff.ts';
-import type { Project } from '@qd/contracts/project.ts';
 import type { Session } from '@qd/contracts/session.ts';
 import type { DrawerTabProps } from '@qd/core/registry/entries.ts';
 import { selectDrawer } from '@qd/core/stores/drawer.ts';
@@ -177,7 +176,7 @@ function useIsLocalOnly(projectId: string | undefined): boolean {
   const call = useFilesCall();
   const { data } = useAsyncData(async () => {
     if (!projectId) return false;
-    return hasNoRemote(await call<Project>('project.GetProject', { project_id: projectId }));
+    return hasNoRemote(await call('project.GetProject', { project_id: projectId }));
   }, [call, projectId]);
   return data ?? false;
 }

@@ -1,4 +1,4 @@
-import type { SessionDiffFile, SessionDiffRange, SessionDiffResponse } from '@qd/contracts/diff.ts';
+import type { SessionDiffFile, SessionDiffRange } from '@qd/contracts/diff.ts';
 import { useMemo, useRef } from 'react';
 import { useAsyncData } from '#app/useAsyncData.ts';
 import { changedFile, keepUnchanged, type ChangedFile } from './changedFiles.ts';
@@ -30,7 +30,7 @@ export function useSessionDiff(
   const key = `${sessionId} ${range}`;
   const { data, error, loading, reload } = useAsyncData(async (): Promise<Loaded> => {
     const request = { session_id: sessionId, range };
-    const { files = [] } = await call<SessionDiffResponse>('project.SessionDiff', request);
+    const { files = [] } = await call('project.SessionDiff', request);
     const before = last.current?.key === key ? last.current.files : undefined;
     last.current = { key, files: keepUnchanged(before, files) };
     return last.current;

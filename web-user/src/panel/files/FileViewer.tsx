@@ -1,4 +1,3 @@
-import type { ProjectFileContent } from '@qd/contracts/projectFiles.ts';
 import { ApiError } from '@qd/core/api/errors.ts';
 import { useMemo } from 'react';
 import { deviceUnavailableReason } from '#app/services/deviceUnavailable.ts';
@@ -34,7 +33,7 @@ export function FileViewer(props: FileViewerProps) {
   const call = useFilesCall();
   const { data, error } = useAsyncData(
     () =>
-      call<ProjectFileContent>('project.ReadFile', {
+      call('project.ReadFile', {
         project_id: projectId,
         session_id: sessionId,
         path,

@@ -1,4 +1,3 @@
-import type { ListFilesResponse } from '@qd/contracts/projectFiles.ts';
 import { useEffect, useMemo, useRef, useSyncExternalStore } from 'react';
 import { useLatest } from '#kit/ui/index.ts';
 import { useFilesCall } from '../changes/index.ts';
@@ -23,7 +22,7 @@ export function useProjectFolders(options: ProjectFoldersOptions) {
     () =>
       createFolderTree(async (path) => {
         const request = { project_id: projectId, session_id: sessionId, ...(path && { path }) };
-        return (await call<ListFilesResponse>('project.ListFiles', request)).entries;
+        return (await call('project.ListFiles', request)).entries;
       }),
     [call, projectId, sessionId],
   );

@@ -1,4 +1,3 @@
-import type { PreviewLink } from '@qd/contracts/preview.ts';
 import { withoutStop } from '@qd/core/text.ts';
 import { useEffect, useState } from 'react';
 import { Link, useLocation, useNavigate } from 'react-router';
@@ -113,7 +112,7 @@ function useOpening(target: PreviewLinkTarget, leaveTo: (url: string) => void) {
         return;
       }
       const request = { project_id: projectId, port, ...(path !== '/' && { path }) };
-      const url = safeUrl((await api.call<PreviewLink>('preview.OpenSite', request)).url);
+      const url = safeUrl((await api.call('preview.OpenSite', request)).url);
       if (!isCurrent) return;
       setOpening({ state: 'done', url });
       if (isClient) platform.openExternal(url);

@@ -1,5 +1,4 @@
-import type { ListPreviewPortsResponse } from '@qd/contracts/preview.ts';
-import type { ListSessionsResponse, Session } from '@qd/contracts/session.ts';
+import type { Session } from '@qd/contracts/session.ts';
 import type { AppServices } from '#app/appServices.ts';
 
 /**
@@ -14,14 +13,12 @@ export async function findPreviewOwnerSession(
   const request = { project_id: projectId };
   // Without one of the answers the other still helps.
   const [served, listed] = await Promise.all([
-    call<ListPreviewPortsResponse>('preview.ListPorts', request).catch(() => undefined),
-    call<ListSessionsResponse>('session.ListSessions', { ...request, page: { limit: 50 } }).catch(
-      () => undefined,
-    ),
+    call('preview.ListPorts', request).catch(() => undefined),
+    call('session.ListSessions', { ...request, page: { limit: 50 } }).catch(() => undefined),
   ]);
   const servers = [...(served?.previews ?? []), ...(served?.ports ?? [])];
   const owner = servers.find((server) => server.port === port)?.session_id;
-  const candidates = listed?.sessions.filter(canShowPreview) ?? [];
+  const candidates = listed?.sessions?.filter(canShowPreview) ?? [];
   const found = candidates.find(({ session_id }) => session_id === owner) ?? candidates[0];
   return found?.session_id;
 }

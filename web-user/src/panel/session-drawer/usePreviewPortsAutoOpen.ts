@@ -1,8 +1,4 @@
-import type {
-  ListPreviewPortsResponse,
-  PortPreview,
-  PreviewPortsChangedEvent,
-} from '@qd/contracts/preview.ts';
+import type { PortPreview, PreviewPortsChangedEvent } from '@qd/contracts/preview.ts';
 import type { Session } from '@qd/contracts/session.ts';
 import { isRecord } from '@qd/core/json.ts';
 import { selectDrawerLayout } from '@qd/core/stores/drawer.ts';
@@ -48,10 +44,8 @@ export function usePreviewPortsAutoOpen(options: PreviewPortsOptions): void {
     if (!projectId) return undefined;
     let isCurrent = true;
 
-    async function noteKnownPorts(): Promise<void> {
-      const { previews } = await api.call<ListPreviewPortsResponse>('preview.ListPorts', {
-        project_id: projectId,
-      });
+    async function noteKnownPorts(project_id: string): Promise<void> {
+      const { previews } = await api.call('preview.ListPorts', { project_id });
       const { list } = previewStore.get(sessionId).pv;
       for (const preview of isCurrent ? previews : []) {
         const url = localPreviewUrl(preview.port);
@@ -60,7 +54,7 @@ export function usePreviewPortsAutoOpen(options: PreviewPortsOptions): void {
       }
     }
     // The list is a convenience: sites that open later get into it all the same.
-    noteKnownPorts().catch(() => undefined);
+    noteKnownPorts(projectId).catch(() => undefined);
 
     const stop = userEvents.on('preview.ports_changed', ({ payload }) => {
       if (!isRecord(payload) || payload.project_id !== projectId) return;

@@ -1,4 +1,4 @@
-import type { Share, ShareScope } from '@qd/contracts/share.ts';
+import type { Share, ShareScope, ShareTarget } from '@qd/contracts/share.ts';
 import { useId, useState, type SyntheticEvent } from 'react';
 import { useAppServices } from '#app/AppServicesProvider.tsx';
 import { commonWords } from '#kit/text/commonWords.ts';
@@ -13,7 +13,7 @@ import {
   Select,
   useCopy,
 } from '#kit/ui/index.ts';
-import { createShare, type ShareTarget } from './createShare.ts';
+import { createShare } from './createShare.ts';
 import { PreviewErrorNotice } from './PreviewErrorNotice.tsx';
 import { SHARE_SCOPES } from './shareLabels.ts';
 import './shares.css';

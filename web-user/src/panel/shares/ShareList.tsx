@@ -1,4 +1,4 @@
-import type { ListSharesResponse, Share } from '@qd/contracts/share.ts';
+import type { Share } from '@qd/contracts/share.ts';
 import { useRef, useState } from 'react';
 import { useAppServices } from '#app/AppServicesProvider.tsx';
 import { useAsyncData } from '#app/useAsyncData.ts';
@@ -25,7 +25,7 @@ export function ShareList({ projectId, onClose, onRenew }: ShareListProps) {
   const [revokeError, setRevokeError] = useState<unknown>();
   const { data, error, reload } = useAsyncData(async () => {
     const request = { project_id: projectId };
-    return (await api.call<ListSharesResponse>('preview.ListShares', request)).items;
+    return (await api.call('preview.ListShares', request)).items;
   }, [api, projectId]);
 
   async function revoke({ share_id }: Share): Promise<void> {

@@ -1,9 +1,5 @@
-import type { PreviewLink } from '@qd/contracts/preview.ts';
-import type { CreateShareRequest, Share, ShareScope } from '@qd/contracts/share.ts';
+import type { Share, ShareScope, ShareTarget } from '@qd/contracts/share.ts';
 import type { AppServices } from '#app/appServices.ts';
-
-/** What a link leads to: a running site, at one of its pages, or a file of the project. */
-export type ShareTarget = Pick<CreateShareRequest, 'project_id' | 'kind' | 'port' | 'path'>;
 
 /** By this a browser is known as the one of the project's owner. */
 const OWNER_MARK = '__qd_preview';
@@ -13,15 +9,15 @@ export async function createShare(
   target: ShareTarget,
   { scope, days }: { scope: ShareScope; days: number },
 ): Promise<Share> {
-  const request: CreateShareRequest = { ...target, scope, expires_in_days: days };
-  const share = await api.call<Share>('preview.CreateShare', request);
+  const request = { ...target, scope, expires_in_days: days };
+  const share = await api.call('preview.CreateShare', request);
   if (scope !== 'self' || !share.share_url) return share;
 
-  const { project_id, kind, port, path } = target;
+  const { project_id, path } = target;
   const { url } =
-    kind === 'site'
-      ? await api.call<PreviewLink>('preview.OpenSite', { project_id, port, path })
-      : await api.call<PreviewLink>('preview.OpenFile', { project_id, path });
+    target.kind === 'site'
+      ? await api.call('preview.OpenSite', { project_id, port: target.port, path })
+      : await api.call('preview.OpenFile', { project_id, path: target.path });
   return { ...share, share_url: withOwnerMark(share.share_url, url) };
 }
 

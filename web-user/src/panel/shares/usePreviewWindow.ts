@@ -1,4 +1,4 @@
-import type { OpenFileRequest, OpenSiteRequest, PreviewLink } from '@qd/contracts/preview.ts';
+import type { OpenFileRequest, OpenSiteRequest } from '@qd/contracts/preview.ts';
 import { useCallback, useState } from 'react';
 import { useAppServices } from '#app/AppServicesProvider.tsx';
 import { openSiteInWindow } from '../preview/frame/index.ts';
@@ -15,8 +15,11 @@ export function usePreviewWindow() {
     async (target: PreviewTarget): Promise<void> => {
       setError(undefined);
       setOpening(target);
-      const operation = target.port !== undefined ? 'preview.OpenSite' : 'preview.OpenFile';
-      const address = api.call<PreviewLink>(operation, { ...target }).then(({ url }) => url);
+      const link =
+        target.port === undefined
+          ? api.call('preview.OpenFile', target)
+          : api.call('preview.OpenSite', target);
+      const address = link.then(({ url }) => url);
       const { openExternal, caps } = platform;
       try {
         await openSiteInWindow(address, { openExternal, isClient: caps.isClient });

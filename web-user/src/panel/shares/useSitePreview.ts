@@ -1,4 +1,3 @@
-import type { PreviewLink } from '@qd/contracts/preview.ts';
 import { useEffect, useReducer, useRef, useState, type RefObject } from 'react';
 import { useAppServices } from '#app/AppServicesProvider.tsx';
 import {
@@ -33,7 +32,7 @@ export function useSitePreview(projectId: string, port: number): SitePreview {
 
     async function open(): Promise<void> {
       const request = { project_id: projectId, port, frame: true };
-      const { url } = await api.call<PreviewLink>('preview.OpenSite', request);
+      const { url } = await api.call('preview.OpenSite', request);
       if (!isCurrent) return;
       // On the interface's own origin the site could reach all that the user can.
       if (isOtherOriginUrl(url, window.location.origin)) setOpened({ url, attempt });

@@ -1,8 +1,8 @@
 import type { Project } from '@qd/contracts/project.ts';
 import type { ApiClient } from '@qd/core/api/client.ts';
 import type { LocalFolderPick } from '@qd/core/ipc/records.ts';
-import type { LocalProjectsPort } from '@qd/core/platform/ports.ts';
 import type { Platform } from '@qd/core/platform/platform.ts';
+import type { LocalProjectsPort } from '@qd/core/platform/ports.ts';
 import type { TextPair } from '@qd/core/text.ts';
 import { projectsByFolder } from '#app/folderProjects.ts';
 import { localTexts as texts } from './texts.ts';
@@ -54,12 +54,11 @@ export async function createLocalFolderProject(
   wish: LocalProjectWish,
   keyFor: (request: object) => string,
 ): Promise<{ project: Project; isNew: boolean; isBound: boolean }> {
-  const { projects = [] } = await call<{ projects?: Project[] }>('project.ListProjects', {});
+  const { projects = [] } = await call('project.ListProjects', {});
   const known = projectsByFolder(projects, wish.deviceId).get(wish.folder.pathHash);
   const request = localFolderProjectRequest(wish);
   const project =
-    known ??
-    (await call<Project>('project.CreateProject', request, { idempotencyKey: keyFor(request) }));
+    known ?? (await call('project.CreateProject', request, { idempotencyKey: keyFor(request) }));
   const isBound = await localProjects
     .bindFolder({ token: wish.folder.token, projectId: project.project_id })
     .then(

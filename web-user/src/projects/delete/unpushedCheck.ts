@@ -12,7 +12,7 @@ export async function checkUnpushed(
   projectId: string,
 ): Promise<UnpushedChanges | 'local'> {
   try {
-    return await call<UnpushedChanges>('project.GetUnpushedChanges', { project_id: projectId });
+    return await call('project.GetUnpushedChanges', { project_id: projectId });
   } catch (error) {
     if (isNotOnCloudError(error)) return 'local';
     throw error;

@@ -29,7 +29,7 @@ export function useProjectExport(projectId: string) {
         );
       const params = { project_id: projectId, operation_id };
       try {
-        const answer = await call<ProjectExport>('project.GetProjectExport', params);
+        const answer = await call('project.GetProjectExport', params);
         settle({ record: answer, error: undefined });
       } catch (failure) {
         settle({ error: failure });
@@ -59,7 +59,7 @@ export function useProjectExport(projectId: string) {
     setRun({});
     try {
       const params = { project_id: projectId };
-      const { operation_id } = await call<ProjectExport>('project.ExportProject', params);
+      const { operation_id } = await call('project.ExportProject', params);
       setRun({ operationId: operation_id });
     } catch (failure) {
       setRun({ error: failure });

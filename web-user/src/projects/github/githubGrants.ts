@@ -14,10 +14,7 @@ export type GithubGrants = GithubGrantState & { reload: () => Promise<void> };
 
 export function useGithubGrants(): GithubGrants {
   const { call } = useAppServices().api;
-  const { data, error, reload } = useAsyncData(
-    () => call<Partial<ListConnectorsResponse>>('connector.ListGrants'),
-    [call],
-  );
+  const { data, error, reload } = useAsyncData(() => call('connector.ListGrants', {}), [call]);
   return useMemo(() => ({ ...stateOf(data, error), reload }), [data, error, reload]);
 }
 

@@ -60,7 +60,7 @@ export function createRepoList(call: ApiClient['call'], grant: ConnectorGrant): 
     const ticket = latest;
     store.setState({ work, error: undefined, isRefreshed: false });
     const { cursor } = store.getState();
-    const change = await call<Partial<ListGithubReposResponse>>('connector.ListGithubRepos', {
+    const change = await call('connector.ListGithubRepos', {
       connector_ref: grant.connector_ref,
       ...(owner !== ALL_OWNERS && { owner }),
       ...(q && { q }),
@@ -94,14 +94,14 @@ export function createRepoList(call: ApiClient['call'], grant: ConnectorGrant): 
   };
 }
 
-function firstPage(answer: Partial<ListGithubReposResponse>): Partial<RepoListState> {
+function firstPage(answer: ListGithubReposResponse): Partial<RepoListState> {
   const { repos = [], owners = [], next_cursor, total } = answer;
   return { repos, owners, cursor: next_cursor || undefined, total, isSoon: false };
 }
 
 function addPage(
   { repos: held, total: heldTotal }: RepoListState,
-  { repos = [], next_cursor, total = heldTotal }: Partial<ListGithubReposResponse>,
+  { repos = [], next_cursor, total = heldTotal }: ListGithubReposResponse,
 ): Partial<RepoListState> {
   // A push between two pages moves a repository to another place, which may be on both.
   const known = new Set(held.map(({ full_name }) => full_name));

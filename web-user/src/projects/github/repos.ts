@@ -1,8 +1,4 @@
-import type {
-  ConnectorGrant,
-  GithubRepo,
-  ListGithubReposResponse,
-} from '@qd/contracts/connector.ts';
+import type { ConnectorGrant, GithubRepo } from '@qd/contracts/connector.ts';
 import { relativeTime } from '#app/sessions/index.ts';
 import type { Translate } from '#kit/text/useT.ts';
 
@@ -46,7 +42,7 @@ export function repoAccessUrl({ installations = [] }: ConnectorGrant, owner: str
 }
 
 /** What a grant itself tells of its repositories, for a service that can't list them. */
-export function reposOfScope({ scope = [] }: ConnectorGrant): ListGithubReposResponse {
+export function reposOfScope({ scope = [] }: ConnectorGrant) {
   const repos = scope.map((full_name) => ({
     full_name,
     ...splitFullName(full_name),

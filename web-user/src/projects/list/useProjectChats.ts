@@ -27,10 +27,10 @@ async function loadProjectChats(call: ApiClient['call'], project_id: string): Pr
   const chats: Session[] = [];
   let cursor: string | undefined;
   do {
-    const answer = await call<{ sessions?: Session[]; page?: { next_cursor?: string } }>(
-      'session.ListRecentSessions',
-      { project_id, page: { limit: PAGE_SIZE, ...(cursor && { cursor }) } },
-    );
+    const answer = await call('session.ListRecentSessions', {
+      project_id,
+      page: { limit: PAGE_SIZE, ...(cursor && { cursor }) },
+    });
     chats.push(...(answer.sessions ?? []));
     cursor = answer.page?.next_cursor;
   } while (cursor);

@@ -33,10 +33,12 @@ export function AddRepositoriesDialog(props: AddRepositoriesDialogProps) {
     const added: string[] = [];
     const failed: string[] = [];
     for (const repo_full_name of selected) {
-      const source = { kind: 'github', repo_full_name, connector_ref: grant.connector_ref };
       try {
         // One after the other, so that they stand in the project in this order.
-        await call('project.AttachSource', { project_id: projectId, source });
+        await call('project.AttachSource', {
+          project_id: projectId,
+          source: { kind: 'github', repo_full_name, connector_ref: grant.connector_ref },
+        });
         added.push(repo_full_name);
       } catch (error) {
         failed.push(`${repo_full_name}：${uiErrorText(error)}`);

@@ -1,4 +1,4 @@
-import type { EnvDefinition, ListEnvDefinitionsResponse } from '@qd/contracts/envDefinition.ts';
+import type { EnvDefinition } from '@qd/contracts/envDefinition.ts';
 import { useAppServices } from '#app/AppServicesProvider.tsx';
 import { useAsyncData } from '#app/useAsyncData.ts';
 import { commonWords } from '#kit/text/commonWords.ts';
@@ -18,7 +18,7 @@ export function EnvironmentSection({ projectId, localOnly }: EnvironmentSectionP
   const t = useT();
   const { call } = useAppServices().api;
   const { data, error } = useAsyncData<Partial<EnvDefinition>>(async () => {
-    const answer = await call<Partial<ListEnvDefinitionsResponse>>('project.ListEnvDefinitions', {
+    const answer = await call('project.ListEnvDefinitions', {
       project_id: projectId,
     });
     return answer.definitions?.[0] ?? {};

@@ -1,4 +1,4 @@
-import type { Project } from '@qd/contracts/project.ts';
+import type { Project, UpdateProjectRequest } from '@qd/contracts/project.ts';
 
 /** What the settings of a project let the user type and choose. */
 export interface ProjectSettingsValues {
@@ -30,7 +30,7 @@ export function settingsFormOf(project: Project): ProjectSettingsValues {
 export function settingsPatch(
   stored: ProjectSettingsValues,
   edits: SettingsEdits,
-): Partial<Project> {
+): Omit<UpdateProjectRequest, 'project_id'> {
   const { name, desc, base, ship, prompt, author } = openEdits(stored, trimEdits(edits));
   return {
     ...(name !== undefined && { name }),

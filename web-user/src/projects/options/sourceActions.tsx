@@ -30,7 +30,7 @@ export interface PullButtonProps extends SourceActionProps {
 
 /** Brings the copy on the cloud server up to date with GitHub. */
 export function PullButton({ projectId, source, onNews }: PullButtonProps) {
-  const { source_id, repo_full_name: repo = '' } = source;
+  const { source_id = '', repo_full_name: repo = '' } = source;
   const t = useT();
   const { call } = useAppServices().api;
   const [isBusy, setBusy] = useState(false);

@@ -35,7 +35,7 @@ function ProjectPageOf({ projectId }: { projectId: string }) {
   const t = useT();
   const { call } = useAppServices().api;
   const loaded = useAsyncData(
-    () => call<Project>('project.GetProject', { project_id: projectId }),
+    () => call('project.GetProject', { project_id: projectId }),
     [call, projectId],
   );
   const { data: project, error, reload } = loaded;

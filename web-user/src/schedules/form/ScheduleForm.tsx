@@ -82,7 +82,7 @@ export function ScheduleForm(props: ScheduleFormProps) {
       const request = requestOf(state, task);
       validateScheduleRequest(request);
       const options = { idempotencyKey: keyFor(request) };
-      onSaved(await host.call<ScheduleTask>('schedule.UpsertSchedule', request, options));
+      onSaved(await host.call('schedule.UpsertSchedule', request, options));
     } catch (failure) {
       if (isNew && isApiErrorCode(failure, 'PLAN_REQUIRED')) props.onPlanRequired?.(draftOf(state));
       setError(failure);

@@ -1,8 +1,4 @@
-import type {
-  ListScheduleRunsResponse,
-  ScheduleRun,
-  ScheduleTask,
-} from '@qd/contracts/schedule.ts';
+import type { ScheduleRun, ScheduleTask } from '@qd/contracts/schedule.ts';
 import type { ApiClient } from '@qd/core/api/client.ts';
 import { useEffect } from 'react';
 import { Link } from 'react-router';
@@ -39,8 +35,7 @@ export function ScheduleRuns({ call, task, onLatest }: ScheduleRunsProps) {
   const t = useT();
   const { task_id, last_run } = task;
   const { data, error, loading, reload } = useAsyncData(
-    async () =>
-      (await call<ListScheduleRunsResponse>('schedule.ListRuns', { task_id })).items ?? NO_RUNS,
+    async () => (await call('schedule.ListRuns', { task_id })).items ?? NO_RUNS,
     [call, task_id, last_run?.run_id, last_run?.status],
   );
   useRefresh(reload, RELOAD_MS, !loading);

@@ -46,7 +46,7 @@ export function SchedulesPage({ host }: { host: SchedulesHost }) {
   const [sheet, setSheet] = useState<SheetState>();
   const [refusal, setRefusal] = useState('');
   const [reported, setReported] = useState<Readonly<Record<string, ScheduleRun>>>({});
-  const { isBusy, act, perform } = useTaskActions({ call, toast, reload, onRefused: setRefusal });
+  const { isBusy, act, perform } = useTaskActions({ toast, reload, onRefused: setRefusal });
 
   const selected = tasks.find(({ task_id }) => task_id === selectedId);
   const latest = selected && pickLatestRun(selected.last_run, reported[selected.task_id]);
@@ -84,22 +84,32 @@ export function SchedulesPage({ host }: { host: SchedulesHost }) {
   function runNow(task: ScheduleTask): void {
     const obstacle = obstacleOf('run', task);
     if (obstacle) return toast(obstacle, { error: true });
-    act('schedule.RunNow', { task_id: task.task_id }, () => t(texts.runRequested));
+    const { task_id } = task;
+    act(
+      () => call('schedule.RunNow', { task_id }),
+      () => t(texts.runRequested),
+    );
   }
 
   function toggle(task: ScheduleTask): void {
     const { task_id, enabled } = task;
     const obstacle = isExpiredTimer(task) ? t(texts.renewFirst) : obstacleOf('resume', task);
     if (!enabled && obstacle) return toast(obstacle, { error: true });
-    act('schedule.Toggle', { task_id, enabled: !enabled }, toggledToastText);
+    act(() => call('schedule.Toggle', { task_id, enabled: !enabled }), toggledToastText);
   }
 
   function renew(task: ScheduleTask): void {
-    act('schedule.UpsertSchedule', timerRenewalRequest(task), () => t(texts.renewed));
+    act(
+      () => call('schedule.UpsertSchedule', timerRenewalRequest(task)),
+      () => t(texts.renewed),
+    );
   }
 
   async function remove({ task_id }: ScheduleTask): Promise<void> {
-    await perform('schedule.DeleteSchedule', { task_id }, () => t(texts.deleted));
+    await perform(
+      () => call('schedule.DeleteSchedule', { task_id }),
+      () => t(texts.deleted),
+    );
     setSelectedId((held) => (held === task_id ? undefined : held));
   }
 

@@ -1,6 +1,5 @@
-import type { ScheduleRun, ScheduleTask } from '@qd/contracts/schedule.ts';
-import type { FetchMessagesResponse } from '@qd/contracts/realtime.ts';
 import type { PersistedEvent } from '@qd/contracts/events.ts';
+import type { ScheduleRun, ScheduleTask } from '@qd/contracts/schedule.ts';
 import type { ApiClient } from '@qd/core/api/client.ts';
 import { useEffect, useRef, useState } from 'react';
 import { needsRunErrorCheck, runErrorFromEvents } from '../runs.ts';
@@ -42,7 +41,7 @@ export async function findRunError(
   for (let page = 0; page < MAX_PAGES; page += 1) {
     const since_seq = Math.max(0, ...events.map(({ seq }) => seq));
     const request = { session_id, since_seq, limit: PAGE_SIZE };
-    const { messages } = await call<FetchMessagesResponse>('messaging.FetchMessages', request);
+    const { messages } = await call('messaging.FetchMessages', request);
     events.push(...messages);
     const error = runErrorFromEvents(events);
     if (error !== undefined || messages.length < PAGE_SIZE) return error ?? null;

@@ -1,18 +1,16 @@
-import type { OperationId } from '@qd/contracts/operations.ts';
-import type { ScheduleTask } from '@qd/contracts/schedule.ts';
 import { ApiError } from '@qd/core/api/errors.ts';
 import { useRef, useState } from 'react';
 import { uiErrorText } from '#app/services/errorText.ts';
 import type { SchedulesHost } from './SchedulesRoute.tsx';
 
-export interface TaskActionsOptions extends Pick<SchedulesHost, 'call' | 'toast'> {
+export interface TaskActionsOptions extends Pick<SchedulesHost, 'toast'> {
   reload: () => Promise<void>;
   /** The service wants a plan or a server first. */
   onRefused: (text: string) => void;
 }
 
 /** Changes tasks, one at a time. The next one can begin once the list shows the last. */
-export function useTaskActions({ call, toast, reload, onRefused }: TaskActionsOptions) {
+export function useTaskActions({ toast, reload, onRefused }: TaskActionsOptions) {
   const isAtWork = useRef(false);
   const [isBusy, setIsBusy] = useState(false);
 
@@ -22,15 +20,14 @@ export function useTaskActions({ call, toast, reload, onRefused }: TaskActionsOp
   }
 
   /** Settles with the request; rejects when it fails. */
-  async function perform(
-    operation: OperationId,
-    params: object,
-    doneText: (answer: ScheduleTask) => string,
+  async function perform<Answer>(
+    send: () => Promise<Answer>,
+    doneText: (answer: Answer) => string,
   ): Promise<void> {
     if (isAtWork.current) return;
     setAtWork(true);
     try {
-      toast(doneText(await call<ScheduleTask>(operation, params)));
+      toast(doneText(await send()));
     } catch (error) {
       setAtWork(false);
       if (needsPlanOrServer(error)) onRefused(uiErrorText(error));
@@ -43,7 +40,7 @@ export function useTaskActions({ call, toast, reload, onRefused }: TaskActionsOp
     isBusy,
     perform,
     /** Tells of a failure, too. */
-    act: (...action: Parameters<typeof perform>): void => {
+    act: <Answer>(...action: Parameters<typeof perform<Answer>>): void => {
       perform(...action).catch((error: unknown) => toast(uiErrorText(error), { error: true }));
     },
   };

@@ -1,4 +1,4 @@
-import type { ListSchedulesResponse, ScheduleTask } from '@qd/contracts/schedule.ts';
+import type { ScheduleTask } from '@qd/contracts/schedule.ts';
 import {
   buildTimerCreateRequest,
   isSessionScopedTimer,
@@ -43,7 +43,7 @@ export function useSessionTimers(sessionId: string, reloadKey: number): SessionT
   const { call } = api;
   const list = useAsyncData(async () => {
     const request = { session_id: sessionId, limit: MAX_TIMERS };
-    const { items } = await call<ListSchedulesResponse>('schedule.ListSchedules', request);
+    const { items } = await call('schedule.ListSchedules', request);
     return items.filter(isSessionScopedTimer);
   }, [call, sessionId, reloadKey]);
 

@@ -42,7 +42,7 @@ export class DeskService {
   requestLink(mode: 'view' | 'control'): Promise<DesktopLink> {
     const { call, memory, workspaceId } = this.#options;
     const request = memory.routes.withRoute({ workspace_id: workspaceId, mode });
-    const answer = call<DesktopLink>('preview.OpenDesktop', request);
+    const answer = call('preview.OpenDesktop', request);
     if (mode === 'control') this.#followControlRequest(answer);
     return answer;
   }

@@ -1,4 +1,4 @@
-import type { DesktopSnapshot, DesktopStatus } from '@qd/contracts/desktop.ts';
+import type { DesktopStatus } from '@qd/contracts/desktop.ts';
 import { useEffect, useState } from 'react';
 import { useServices } from '#app/services/ServicesProvider.tsx';
 import { useAsyncData } from '#app/useAsyncData.ts';
@@ -41,11 +41,9 @@ export function useDesktopSnapshot(enabled: boolean): Snapshot {
     async function take(): Promise<NextStep> {
       try {
         const request = { workspace_id: workspaceId, w: SNAPSHOT_WIDTH };
-        const { content_type, image_base64 } = await call<DesktopSnapshot>(
-          'preview.GetDesktopSnapshot',
-          request,
-          { retry: false },
-        );
+        const { content_type, image_base64 } = await call('preview.GetDesktopSnapshot', request, {
+          retry: false,
+        });
         const src = `data:${content_type};base64,${image_base64}`;
         return { snapshot: { phase: 'ok', src }, delayMs: SNAPSHOT_POLL_MS };
       } catch (error) {
@@ -80,7 +78,7 @@ export function useDesktopReadiness(enabled: boolean): DesktopStatus['state'] | 
   const { data } = useAsyncData(async () => {
     if (!enabled) return undefined;
     const params = { workspace_id: workspaceId };
-    return call<DesktopStatus>('preview.GetDesktopStatus', params, { retry: false });
+    return call('preview.GetDesktopStatus', params, { retry: false });
   }, [call, workspaceId, enabled]);
   return enabled ? data?.state : undefined;
 }

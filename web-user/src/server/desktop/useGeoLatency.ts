@@ -1,4 +1,3 @@
-import type { ListGeosResponse } from '@qd/contracts/workspace.ts';
 import { useCachedLatency } from '#account/plus/checkout/index.ts';
 import { usePlatform } from '#app/platform/PlatformProvider.tsx';
 import { useServices } from '#app/services/ServicesProvider.tsx';
@@ -12,7 +11,7 @@ export function useGeoLatency(geoId: string | undefined, enabled: boolean): numb
   const asked = enabled ? geoId : undefined;
   const { data } = useAsyncData(async () => {
     if (!asked) return undefined;
-    const list = await cachedListGeos(() => call<ListGeosResponse>('lifecycle.ListGeos', {}));
+    const list = await cachedListGeos(() => call('lifecycle.ListGeos', {}));
     return { geoId: asked, url: list?.geos.find(({ geo_id }) => geo_id === asked)?.probe_url };
   }, [call, asked]);
   const url = data?.geoId === asked ? data?.url : undefined;

@@ -1,16 +1,10 @@
-import type {
-  EnvDefinition,
-  ListEnvDefinitionsResponse,
-  RunSetupResponse,
-  SetupLog,
-  SetupUsage,
-} from '@qd/contracts/envDefinition.ts';
+import type { EnvDefinition, SetupUsage } from '@qd/contracts/envDefinition.ts';
 import type { Project } from '@qd/contracts/project.ts';
 import type { SecretMeta } from '@qd/contracts/secret.ts';
-import type { Upload, UploadReport } from '@qd/contracts/upload.ts';
-import { parseTimeMs } from '@qd/core/time.ts';
+import type { UploadReport } from '@qd/contracts/upload.ts';
 import type { Scheduler, TimerHandle } from '@qd/core/runtime.ts';
 import { createStore } from '@qd/core/stores/store.ts';
+import { parseTimeMs } from '@qd/core/time.ts';
 import { listSecrets } from '#app/secrets/index.ts';
 import type { Services } from '#app/services/services.ts';
 import {
@@ -94,7 +88,7 @@ export function createEnvSetup(options: EnvSetupOptions) {
     reads += 1;
     const ticket = reads;
     try {
-      const project = await call<Project>('project.GetProject', { project_id });
+      const project = await call('project.GetProject', { project_id });
       if (ticket === reads) take(project);
       return project;
     } catch (loadError) {
@@ -134,7 +128,7 @@ export function createEnvSetup(options: EnvSetupOptions) {
 
   async function readLog(): Promise<void> {
     try {
-      const log = await call<SetupLog>('project.GetSetupLog', {
+      const log = await call('project.GetSetupLog', {
         project_id,
         ...(cursor !== undefined && { cursor }),
       });
@@ -169,13 +163,13 @@ export function createEnvSetup(options: EnvSetupOptions) {
   async function readReport({ sources = [] }: Project): Promise<void> {
     const uploadId = sources.find(({ kind }) => kind === 'upload')?.upload_id;
     if (!uploadId) return;
-    const upload = await call<Upload>('upload.Get', { upload_id: uploadId }).catch(() => undefined);
+    const upload = await call('upload.Get', { upload_id: uploadId }).catch(() => undefined);
     setState({ report: upload?.report });
   }
 
   async function recommend(saved: readonly SecretMeta[]): Promise<void> {
-    const definition = await call<EnvDefinition>('project.RecommendEnvDefinition', { project_id });
-    const project = await call<Project>('project.GetProject', { project_id });
+    const definition = await call('project.RecommendEnvDefinition', { project_id });
+    const project = await call('project.GetProject', { project_id });
     reads += 1;
     take(project);
     setState({
@@ -186,10 +180,8 @@ export function createEnvSetup(options: EnvSetupOptions) {
   }
 
   async function readDefinition(project: Project, saved: readonly SecretMeta[]): Promise<void> {
-    const answer = await call<ListEnvDefinitionsResponse>('project.ListEnvDefinitions', {
-      project_id,
-    });
-    const definition = answer.definitions[0];
+    const { definitions = [] } = await call('project.ListEnvDefinitions', { project_id });
+    const [definition] = definitions;
     setState({ definition, form: formOf(definition, project, saved) });
   }
 
@@ -206,7 +198,7 @@ export function createEnvSetup(options: EnvSetupOptions) {
       const isChanged =
         form.setup !== (definition?.setup ?? '') || form.start !== (definition?.start ?? '');
       const { setup, start } = form;
-      const answer = await call<RunSetupResponse>('project.RunSetup', {
+      const answer = await call('project.RunSetup', {
         project_id,
         ...(isChanged || !definition
           ? { setup, start }
@@ -252,8 +244,8 @@ export function createEnvSetup(options: EnvSetupOptions) {
       const isTyped = row.value.trim() !== '';
       if (isTyped) {
         const request = secretId
-          ? call<SecretMeta>('secrets.RotateSecret', { secret_id: secretId, value: row.value })
-          : call<SecretMeta>('secrets.PutSecret', {
+          ? call('secrets.RotateSecret', { secret_id: secretId, value: row.value })
+          : call('secrets.PutSecret', {
               ...secretScope(row, project),
               name,
               value: row.value,
@@ -285,7 +277,7 @@ export function createEnvSetup(options: EnvSetupOptions) {
 
   const retry = () =>
     act('retry', async () => {
-      const answer = await call<RunSetupResponse>('project.RunSetup', definitionRef());
+      const answer = await call('project.RunSetup', definitionRef());
       cursor = undefined;
       const run = { startMs: parseTimeMs(answer.started_at) ?? nowMs() };
       setState({ run, isPanelOpen: undefined });
@@ -308,10 +300,7 @@ export function createEnvSetup(options: EnvSetupOptions) {
     retry,
     publish: () =>
       act('publish', async () => {
-        const definition = await call<EnvDefinition>(
-          'project.PublishEnvDefinition',
-          definitionRef(),
-        );
+        const definition = await call('project.PublishEnvDefinition', definitionRef());
         setState({ definition });
       }),
     /** No operation takes the text: the setup runs again without it. */

@@ -11,7 +11,7 @@ export function useDesktopStatusPoll(enabled: boolean): DesktopStatus | undefine
   const { call } = useServices();
   const { workspace_id } = useWorkspace().workspace;
   const { data, reload } = useAsyncData(async () => {
-    return enabled ? call<DesktopStatus>('preview.GetDesktopStatus', { workspace_id }) : undefined;
+    return enabled ? call('preview.GetDesktopStatus', { workspace_id }) : undefined;
   }, [call, workspace_id, enabled]);
   useInterval(reload, POLL_MS, enabled);
   return enabled ? data : undefined;

@@ -1,4 +1,4 @@
-import type { AttachmentCreate } from '@qd/core/ipc/records.ts';
+import type { AttachmentCreate } from '@qd/contracts/upload.ts';
 import { formatPair, type TextPair } from '@qd/core/text.ts';
 import { attachmentTexts as texts } from './attachmentTexts.ts';
 

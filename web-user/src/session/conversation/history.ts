@@ -1,5 +1,4 @@
 import type { PersistedEvent } from '@qd/contracts/events.ts';
-import type { FetchMessagesResponse } from '@qd/contracts/realtime.ts';
 import {
   INITIAL_CONVERSATION,
   type ConversationState,
@@ -28,10 +27,12 @@ export function createHistoryOperations(parts: ConversationParts): HistoryOperat
     const events: PersistedEvent[] = [];
     let since_seq = fromSeq - 1;
     for (let page = 0; page < MAX_PAGES; page += 1) {
-      const { messages, has_more } = await api.call<FetchMessagesResponse>(
-        'messaging.FetchMessages',
-        { session_id: sessionId, since_seq, limit: PAGE_SIZE, include_superseded: true },
-      );
+      const { messages, has_more } = await api.call('messaging.FetchMessages', {
+        session_id: sessionId,
+        since_seq,
+        limit: PAGE_SIZE,
+        include_superseded: true,
+      });
       events.push(...messages);
       // A page may come in any order.
       const lastSeq = messages.reduce((seq, event) => Math.max(seq, event.seq), 0);

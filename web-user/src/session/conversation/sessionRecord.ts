@@ -1,5 +1,5 @@
-import type { Session } from '@qd/contracts/session.ts';
 import type { SocketEvent } from '@qd/contracts/realtime.ts';
+import type { Session } from '@qd/contracts/session.ts';
 import { deepEqual } from '@qd/core/deepEqual.ts';
 import { FrameBatcher } from '@qd/core/realtime/batcher.ts';
 import { isStaleSessionRecord, withSessionState } from '@qd/core/realtime/sync/sessionRecord.ts';
@@ -32,7 +32,7 @@ export function createSessionRecord(parts: ConversationParts): SessionRecord {
   const changes = new FrameBatcher<SocketEvent>(scheduler, follow);
 
   const request = (options?: { retry: false }) =>
-    api.call<Session>('session.GetSession', { session_id: sessionId }, options);
+    api.call('session.GetSession', { session_id: sessionId }, options);
   const fetch = () => request({ retry: false });
 
   function adopt(record: Session): void {

@@ -1,4 +1,3 @@
-import type { Session } from '@qd/contracts/session.ts';
 import { isStaleSessionRecord } from '@qd/core/realtime/sync/sessionRecord.ts';
 import { selectModelChoices } from '@qd/core/stores/account.ts';
 import { selectSession } from '@qd/core/stores/sessions.ts';
@@ -70,11 +69,7 @@ export function useFlowHost({ held, setup, draft }: FlowHostOptions): NewTaskFlo
     setPending: pendingNew.set,
     modelChoices: (harness) => choicesInTime(account, harness),
     async createSession(request, idempotencyKey) {
-      const { session_id } = await api.call<{ session_id: string }>(
-        'session.CreateSession',
-        request,
-        { idempotencyKey },
-      );
+      const { session_id } = await api.call('session.CreateSession', request, { idempotencyKey });
       markSessionTitlePending(stores, session_id);
       return session_id;
     },
@@ -146,7 +141,7 @@ async function beginSession(
   session_id: string,
   { runLocation, text, harness, model }: SessionBeginning,
 ): Promise<void> {
-  const session = await api.call<Session>('session.GetSession', { session_id });
+  const session = await api.call('session.GetSession', { session_id });
   const known = selectSession(session_id)(stores.sessions.getState());
   if (!isStaleSessionRecord(known, session)) stores.sessions.upsertSessions([session]);
   await platform.localRun?.onSessionCreated(session, {

@@ -1,6 +1,4 @@
 import type { Attachment, QueuedMessage } from '@qd/contracts/events.ts';
-import type { OperationId } from '@qd/contracts/operations.ts';
-import type { CallOptions } from '@qd/core/api/client.ts';
 import { isApiErrorCode } from '@qd/core/api/errors.ts';
 import { deepEqual } from '@qd/core/deepEqual.ts';
 import { lookUp } from '@qd/core/lookUp.ts';
@@ -40,10 +38,6 @@ export interface QueuedMessages {
   operations: QueueOperations;
   /** Follows the queue from now on. Returns the end. */
   open: () => () => void;
-}
-
-interface QueueAnswer {
-  items?: readonly QueuedMessage[];
 }
 
 /**
@@ -128,8 +122,7 @@ export function createQueuedMessages(app: AppServices, sessionId: string): Queue
     if (!isOpen) return;
     const take = expectList();
     try {
-      const body = { session_id: sessionId };
-      const answer = await api.call<QueueAnswer>('session.ListQueuedMessages', body);
+      const answer = await api.call('session.ListQueuedMessages', { session_id: sessionId });
       if (isOpen) take(answer.items);
     } catch {
       // The next change of the session or of the connection loads again.
@@ -151,34 +144,43 @@ export function createQueuedMessages(app: AppServices, sessionId: string): Queue
     show();
   }
 
-  /** `apply` takes the answer in. */
+  /** `apply` takes the answer in. A message that the service no longer knows leaves the list. */
   async function run<Answer>(
-    operation: OperationId,
-    params: { clientMsgId?: string; [name: string]: unknown },
+    clientMsgId: string | undefined,
+    send: () => Promise<Answer>,
     apply: (answer: Answer) => void,
-    options?: CallOptions,
   ): Promise<QueueOpResult> {
     try {
-      apply(await api.call<Answer>(operation, { session_id: sessionId, ...params }, options));
+      apply(await send());
       return { ok: true };
     } catch (cause) {
       const gone = isApiErrorCode(cause, 'NOT_FOUND');
-      if (gone && params.clientMsgId) remove(params.clientMsgId);
+      if (gone && clientMsgId) remove(clientMsgId);
       return { ok: false, gone, error: errorTextPair(cause), cause };
     }
   }
 
   /** For operations whose answer is the list. */
-  function runForList(operation: OperationId, params = {}): Promise<QueueOpResult> {
+  function runForList(
+    clientMsgId: string | undefined,
+    send: () => Promise<{ items?: readonly QueuedMessage[] }>,
+  ): Promise<QueueOpResult> {
     const take = expectList();
-    return run<QueueAnswer>(operation, params, (answer) => take(answer.items));
+    return run(clientMsgId, send, ({ items: answered }) => take(answered));
   }
 
   // Under one key, since a message that was withdrawn before its answer got lost can't be found again.
   const withdraw: QueueOperations['withdraw'] = (clientMsgId) =>
-    run('session.WithdrawQueuedMessage', { clientMsgId }, () => remove(clientMsgId), {
-      idempotencyKey: `withdraw:${clientMsgId}`,
-    });
+    run(
+      clientMsgId,
+      () =>
+        api.call(
+          'session.WithdrawQueuedMessage',
+          { session_id: sessionId, clientMsgId },
+          { idempotencyKey: `withdraw:${clientMsgId}` },
+        ),
+      () => remove(clientMsgId),
+    );
 
   const operations: QueueOperations = {
     add({ clientMsgId, text, attachments = [] }) {
@@ -198,9 +200,9 @@ export function createQueuedMessages(app: AppServices, sessionId: string): Queue
 
     update(clientMsgId, text) {
       const versionBefore = version;
-      return run<Partial<QueuedMessage>>(
-        'session.UpdateQueuedMessage',
-        { clientMsgId, text },
+      return run(
+        clientMsgId,
+        () => api.call('session.UpdateQueuedMessage', { session_id: sessionId, clientMsgId, text }),
         (changed) => {
           const next = items.map((item) =>
             item.clientMsgId === clientMsgId ? { ...item, ...changed } : item,
@@ -215,8 +217,14 @@ export function createQueuedMessages(app: AppServices, sessionId: string): Queue
     },
 
     withdraw,
-    resume: (clientMsgId) => runForList('session.ResumeQueuedMessage', { clientMsgId }),
-    resumeAll: () => runForList('session.ResumeQueuedMessages'),
+    resume: (clientMsgId) =>
+      runForList(clientMsgId, () =>
+        api.call('session.ResumeQueuedMessage', { session_id: sessionId, clientMsgId }),
+      ),
+    resumeAll: () =>
+      runForList(undefined, () =>
+        api.call('session.ResumeQueuedMessages', { session_id: sessionId }),
+      ),
 
     async reorder(clientMsgIds) {
       const before = items;
@@ -226,9 +234,10 @@ export function createQueuedMessages(app: AppServices, sessionId: string): Queue
       const wanted = items.toSorted((a, b) => placeOf(a) - placeOf(b));
       version += 1;
       set(wanted);
-      const result = await runForList('session.ReorderQueuedMessages', {
-        client_msg_ids: wanted.map(({ clientMsgId }) => clientMsgId),
-      });
+      const client_msg_ids = wanted.map(({ clientMsgId }) => clientMsgId);
+      const result = await runForList(undefined, () =>
+        api.call('session.ReorderQueuedMessages', { session_id: sessionId, client_msg_ids }),
+      );
       if (result.ok) return result;
       if (items === wanted) set(before);
       if (isApiErrorCode(result.cause, 'CONFLICT')) void load();
@@ -236,7 +245,9 @@ export function createQueuedMessages(app: AppServices, sessionId: string): Queue
     },
 
     async steer(clientMsgId) {
-      const result = await runForList('session.SteerQueuedMessage', { clientMsgId });
+      const result = await runForList(clientMsgId, () =>
+        api.call('session.SteerQueuedMessage', { session_id: sessionId, clientMsgId }),
+      );
       if (!result.ok && isNotSteerable(result.cause)) void load();
       return result;
     },

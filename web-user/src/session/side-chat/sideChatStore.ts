@@ -2,7 +2,6 @@ import type {
   SendSideChatMessageRequest,
   SideChat,
   SideChatEvent,
-  SideChatTurn as SentTurn,
 } from '@qd/contracts/sideChat.ts';
 import { isApiErrorCode, refusalReason } from '@qd/core/api/errors.ts';
 import { lookUp } from '@qd/core/lookUp.ts';
@@ -130,7 +129,7 @@ export function createSideChatStore(adapter: SideChatAdapter): SideChatStore {
     const asked = generation;
     patch(sessionId, { status: 'opening', error: undefined });
     try {
-      const { turns: answered, ...sc } = await call<SideChat>('session.OpenSideChat', {
+      const { turns: answered, ...sc } = await call('session.OpenSideChat', {
         session_id: sessionId,
         client_ref: sideChatClientRef(sessionId),
       });
@@ -186,7 +185,7 @@ export function createSideChatStore(adapter: SideChatAdapter): SideChatStore {
     const asked = generation;
     const isSent = ({ client_msg_id }: SideChatTurn) => client_msg_id === sent.client_msg_id;
     try {
-      const answer = await call<SentTurn>('session.SendSideChatMessage', message);
+      const answer = await call('session.SendSideChatMessage', message);
       if (asked !== generation) return false;
       begin(sessionId, message.side_chat_id, acceptedTurn(sent, answer));
       return true;
@@ -247,7 +246,7 @@ export function createSideChatStore(adapter: SideChatAdapter): SideChatStore {
     const { side_chat_id } = sc;
     // Its event may be lost. When it fails, the answer goes on and the button stays.
     await take(sessionId, side_chat_id, () =>
-      call<SideChat>('session.StopSideChat', { side_chat_id, turn_id: last.turn_id }),
+      call('session.StopSideChat', { side_chat_id, turn_id: last.turn_id }),
     );
   }
 
@@ -281,9 +280,7 @@ export function createSideChatStore(adapter: SideChatAdapter): SideChatStore {
   async function refreshNow(sessionId: string): Promise<void> {
     const { side_chat_id } = get(sessionId).sc ?? {};
     if (side_chat_id === undefined) return;
-    await take(sessionId, side_chat_id, () =>
-      call<SideChat>('session.GetSideChat', { side_chat_id }),
-    );
+    await take(sessionId, side_chat_id, () => call('session.GetSideChat', { side_chat_id }));
   }
 
   /** Takes in what the service says of the whole chat. */

@@ -1,5 +1,4 @@
-import type { SessionDiffResponse } from '@qd/contracts/diff.ts';
-import type { ListSessionSourcesResponse, Session } from '@qd/contracts/session.ts';
+import type { Session } from '@qd/contracts/session.ts';
 import { useEffect, useRef } from 'react';
 import { useAppServices } from '#app/AppServicesProvider.tsx';
 import { useChatTitle } from '#app/session-lists/index.ts';
@@ -112,8 +111,7 @@ function useChanges(session: Session, isShown: boolean, turnEnds: number) {
   const { session_id, standalone, tool_exec_site } = session;
   const isTold = !standalone && tool_exec_site !== 'local_device';
   return useLoadedWhile(isShown && isTold, turnEnds, async () => {
-    const request = { session_id, range: 'all' };
-    const { files = [] } = await api.call<SessionDiffResponse>('project.SessionDiff', request);
+    const { files = [] } = await api.call('project.SessionDiff', { session_id, range: 'all' });
     const changed = files.map(changedFile);
     return {
       files: files.length,
@@ -126,11 +124,7 @@ function useChanges(session: Session, isShown: boolean, turnEnds: number) {
 function useSources(session_id: string, isShown: boolean, turnEnds: number) {
   const { api } = useAppServices();
   return useLoadedWhile(isShown, turnEnds, async () => {
-    const request = { session_id, limit: 5 };
-    const { items } = await api.call<ListSessionSourcesResponse>(
-      'session.ListSessionSources',
-      request,
-    );
+    const { items } = await api.call('session.ListSessionSources', { session_id, limit: 5 });
     return items.map(taskSummarySourceChip);
   });
 }

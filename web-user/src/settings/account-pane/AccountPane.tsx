@@ -1,4 +1,3 @@
-import type { ListPlansResponse, SubscriptionDetail } from '@qd/contracts/billing.ts';
 import { useState } from 'react';
 import { BillingHistory } from '#account/billing-history/index.ts';
 import { accountTexts as texts } from '#account/accountTexts.ts';
@@ -33,14 +32,8 @@ export function AccountPane({ scrollTo, ...link }: AccountPaneProps) {
   const { call } = useSettingsEnv();
   const { plan } = useWorkspace();
   const [revision, setRevision] = useState(0);
-  const subscription = useAsyncData(
-    () => call<SubscriptionDetail>('billing.GetSubscription', {}),
-    [call],
-  );
-  const { data: plans } = useAsyncData(
-    () => call<ListPlansResponse>('billing.ListPlans', {}),
-    [call],
-  );
+  const subscription = useAsyncData(() => call('billing.GetSubscription', {}), [call]);
+  const { data: plans } = useAsyncData(() => call('billing.ListPlans', {}), [call]);
 
   async function reloadPlan(): Promise<void> {
     // What the rest of the app offers depends on the plan as well.

@@ -21,7 +21,7 @@ import { isPlatformSourceDisabled } from '#models/model-sources/assistant-model/
 export function BalanceCard({ topUpUrl = BRAND.links.topUp }: { topUpUrl?: string | undefined }) {
   const t = useT();
   const { call } = useSettingsEnv();
-  const { data, error, reload } = useAsyncData(() => call<Balance>('account.GetBalance', {}), []);
+  const { data, error, reload } = useAsyncData(() => call('account.GetBalance', {}), []);
   if (isPlatformSourceDisabled(error)) return null;
   return (
     <div className="sp-pay">

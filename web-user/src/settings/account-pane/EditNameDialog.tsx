@@ -23,7 +23,7 @@ export function EditNameDialog({ current, onSaved, onClose }: EditNameDialogProp
       maxLength={MAX_LENGTH}
       needsChange
       save={async (display_name) => {
-        onSaved(await call<User>('account.UpdateProfile', { display_name }));
+        onSaved(await call('account.UpdateProfile', { display_name }));
       }}
       failureOf={(error) => {
         const { pending, text } = comingSoonText(error, t);

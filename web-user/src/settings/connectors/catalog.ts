@@ -1,8 +1,4 @@
-import type {
-  ConnectorCatalogEntry,
-  ConnectorGrant,
-  ListConnectorCatalogResponse,
-} from '@qd/contracts/connector.ts';
+import type { ConnectorCatalogEntry, ConnectorGrant } from '@qd/contracts/connector.ts';
 import { ApiError } from '@qd/core/api/errors.ts';
 import type { Services } from '#app/services/services.ts';
 import { connectorsTexts as texts } from './connectorsTexts.ts';
@@ -32,9 +28,7 @@ export async function loadCatalog(
   call: Services['call'],
 ): Promise<readonly ConnectorCatalogEntry[]> {
   try {
-    const answer = await call<Partial<ListConnectorCatalogResponse>>(
-      'connector.ListConnectorCatalog',
-    );
+    const answer = await call('connector.ListConnectorCatalog', {});
     return answer.entries ?? [];
   } catch (error) {
     if (isCatalogMissing(error)) return BUILTIN_CONNECTOR_CATALOG;

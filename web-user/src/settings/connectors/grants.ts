@@ -1,4 +1,4 @@
-import type { ConnectorGrant, ListConnectorsResponse } from '@qd/contracts/connector.ts';
+import type { ConnectorGrant } from '@qd/contracts/connector.ts';
 import type { Services } from '#app/services/services.ts';
 
 // What the user's grants say about a connector.
@@ -13,7 +13,7 @@ export function createGrantList(call: Services['call']): () => Promise<Connector
   return async () => {
     askedCount += 1;
     const ticket = askedCount;
-    const { grants = [] } = await call<Partial<ListConnectorsResponse>>('connector.ListGrants');
+    const { grants = [] } = await call('connector.ListGrants', {});
     if (ticket > newest.ticket) newest = { ticket, grants };
     return newest.grants;
   };

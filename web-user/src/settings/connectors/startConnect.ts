@@ -1,4 +1,4 @@
-import type { StartConnectRequest, StartConnectResponse } from '@qd/contracts/connector.ts';
+import type { StartConnectRequest } from '@qd/contracts/connector.ts';
 import type { SettingsEnv } from '#app/settingsEnv.ts';
 
 export type StartOperation =
@@ -16,7 +16,7 @@ export async function startConnect(
   params: Omit<StartConnectRequest, 'client'> = {},
 ): Promise<{ url: string; expiresAt: number }> {
   const client = connectorOAuth?.client ?? 'web';
-  const answer = await call<StartConnectResponse>(operation, { ...params, client });
+  const answer = await call(operation, { ...params, client });
   const expiresAt = Date.parse(answer.expires_at);
   return {
     url: answer.authorize_url,

@@ -36,7 +36,7 @@ export function useConnectorAccess(connectorRef: string): ConnectorAccessState {
   const t = useT();
   const ref = { connector_ref: connectorRef };
   const loaded = useAsyncData(
-    () => call<ConnectorAccess>('connector.GetConnectorAccess', ref),
+    () => call('connector.GetConnectorAccess', ref),
     [call, connectorRef],
   );
   const [isBusy, setIsBusy] = useState(false);
@@ -80,7 +80,7 @@ export function useConnectorAccess(connectorRef: string): ConnectorAccessState {
       const tool = { ...ref, tool_id: id, enabled: !enabled };
       await change(async (revision) => {
         const params = { ...tool, revision };
-        loaded.setData(await call<ConnectorAccess>('connector.SetConnectorTool', params));
+        loaded.setData(await call('connector.SetConnectorTool', params));
       }, texts.changeFailed);
     },
     revoke: () =>

@@ -37,10 +37,11 @@ export function LibraryItemDetail(props: LibraryItemDetailProps) {
   };
 
   async function stopSharing(): Promise<void> {
+    if (!cloud) return;
     setStep('stopping');
     setError(undefined);
     try {
-      await call('plugin.DeletePlugin', { plugin_id: cloud?.plugin.plugin_id });
+      await call('plugin.DeletePlugin', { plugin_id: cloud.plugin.plugin_id });
       onStopped();
     } catch (failure) {
       setError(failure);

@@ -1,4 +1,4 @@
-import type { Plugin } from '@qd/contracts/plugin.ts';
+import type { Plugin, SavePluginRequest } from '@qd/contracts/plugin.ts';
 import { act, fireEvent, render, screen, within } from '@testing-library/react';
 import { beforeEach, expect, it } from 'vitest';
 import { SettingsEnvProvider, type SettingsEnv } from '#app/settingsEnv.ts';
@@ -180,7 +180,7 @@ it('adds no server over one that is there, and changes one under its name', asyn
 it('adds a server at the second try, though the first had arrived and its answer got lost', async () => {
   let isLost = true;
   const { env, pluginNames } = fakeLibrary({ plugins });
-  const call = async (operation: string, body: object) => {
+  const call = async (operation: string, body: SavePluginRequest) => {
     const answer = await env.call(operation as 'plugin.SavePlugin', body);
     if (operation === 'plugin.SavePlugin' && isLost) throw new Error('Lost');
     return answer;

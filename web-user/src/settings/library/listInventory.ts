@@ -1,4 +1,4 @@
-import type { InventoryRecord, ListInventoryResponse } from '@qd/contracts/plugin.ts';
+import type { InventoryRecord } from '@qd/contracts/plugin.ts';
 import type { Services } from '#app/services/services.ts';
 
 export interface MachineInventory {
@@ -13,7 +13,7 @@ export async function listInventory(
   machine_id: string,
 ): Promise<MachineInventory> {
   const params = { workspace_id, machine_id };
-  const answer = await call<Partial<ListInventoryResponse>>('plugin.ListInventory', params);
+  const answer = await call('plugin.ListInventory', params);
   const machine = answer.machines?.find((known) => known.machine_id === machine_id);
   return { records: answer.items ?? [], syncOn: machine?.sync_enabled === true };
 }

@@ -1,4 +1,4 @@
-import type { InventoryRecord, Plugin } from '@qd/contracts/plugin.ts';
+import type { InventoryRecord } from '@qd/contracts/plugin.ts';
 import { useSettingsEnv } from '#app/settingsEnv.ts';
 import { machineDisplayName } from '#computer/machines/index.ts';
 import { useT } from '#kit/text/useT.ts';
@@ -45,7 +45,7 @@ export function useLibrary(location: string, onSaved: (notice: string) => void) 
     try {
       if (cloud) {
         const { plugin_id } = cloud.plugin;
-        const saved = await call<Plugin>('plugin.SetPluginEnabled', { plugin_id, enabled });
+        const saved = await call('plugin.SetPluginEnabled', { plugin_id, enabled });
         plugins.update((all) => all.map((one) => (one.plugin_id === plugin_id ? saved : one)));
         onSaved(t(texts.savedCloud));
       } else if (own && deviceInventory) {

@@ -1,5 +1,5 @@
-import type { ListMachinesResponse, Machine } from '@qd/contracts/machine.ts';
-import type { InventoryRecord, ListPluginsResponse, Plugin } from '@qd/contracts/plugin.ts';
+import type { Machine } from '@qd/contracts/machine.ts';
+import type { InventoryRecord, Plugin } from '@qd/contracts/plugin.ts';
 import { useSettingsEnv } from '#app/settingsEnv.ts';
 import { useAsyncData } from '#app/useAsyncData.ts';
 import { isRevokedMachine, machineDisplayName } from '#computer/machines/index.ts';
@@ -11,7 +11,7 @@ import { listInventory } from './listInventory.ts';
 export function useCloudPlugins() {
   const { call } = useSettingsEnv();
   const plugins = useAsyncData(async () => {
-    const { items = [] } = await call<Partial<ListPluginsResponse>>('plugin.ListPlugins');
+    const { items = [] } = await call('plugin.ListPlugins', {});
     return items;
   }, [call]);
   /** For a change that the user has just made here. */
@@ -30,7 +30,7 @@ export function useLibraryMachines() {
   const { workspace_id } = me.workspace;
   return useAsyncData(async (): Promise<LibraryMachine[]> => {
     const [{ machines = [] }, here] = await Promise.all([
-      call<Partial<ListMachinesResponse>>('machine.ListMachines', { workspace_id }),
+      call('machine.ListMachines', { workspace_id }),
       // Without an answer no machine is this computer, and all can be looked at.
       deviceInventory?.thisDeviceId().catch(() => null),
     ]);

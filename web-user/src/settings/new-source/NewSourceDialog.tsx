@@ -1,4 +1,3 @@
-import type { ModelConfig } from '@qd/contracts/models.ts';
 import { SettingsBridge } from '#app/settings-bridge/index.ts';
 import { useSettingsEnv } from '#app/settingsEnv.ts';
 import { useAsyncData } from '#app/useAsyncData.ts';
@@ -35,10 +34,7 @@ interface StepsProps {
 /** Needs to know what can be connected. */
 function NewSubscription({ onClose, onDone }: StepsProps) {
   const { call } = useSettingsEnv();
-  const { data: config, loading } = useAsyncData(
-    () => call<ModelConfig>('account.GetModelConfig', {}),
-    [],
-  );
+  const { data: config, loading } = useAsyncData(() => call('account.GetModelConfig', {}), []);
   if (config?.available_providers?.length) {
     return <NewSubscriptionSteps config={config} onClose={onClose} onDone={onDone} />;
   }

@@ -170,7 +170,7 @@ function ChatRow({ chat, project, onOpen, onAct }: ChatRowProps) {
 function useArchivedChats(workspaceId: string) {
   const { call } = useSettingsEnv();
   const { data, setData, ...loads } = useAsyncData(async () => {
-    const { sessions = [] } = await call<{ sessions?: Session[] }>('session.ListRecentSessions', {
+    const { sessions = [] } = await call('session.ListRecentSessions', {
       workspace_id: workspaceId,
       state: 'archived',
       include_archived: true,

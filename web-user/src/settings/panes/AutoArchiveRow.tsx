@@ -18,7 +18,7 @@ export function AutoArchiveRow() {
   const { value, choose, isSaving, error } = useSavedChoice(daysOf(me.workspace), async (days) => {
     const { workspace_id } = me.workspace;
     const settings = { auto_archive_days: days };
-    const saved = await call<Workspace>('workspace.UpdateSettings', { workspace_id, settings });
+    const saved = await call('workspace.UpdateSettings', { workspace_id, settings });
     // The pane begins with the workspace that the page holds, also the next time.
     await reloadWorkspace?.();
     return daysOf(saved);

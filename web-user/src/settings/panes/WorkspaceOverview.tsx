@@ -1,4 +1,3 @@
-import type { Workspace } from '@qd/contracts/workspace.ts';
 import { useEffect, useState } from 'react';
 import { uiErrorText } from '#app/services/errorText.ts';
 import { useSettingsHost, type SettingsHost } from '#app/settings-bridge/index.ts';
@@ -70,7 +69,7 @@ function useNameFromElsewhere(name: string, isRenaming: boolean): void {
     const stop = new AbortController();
     async function compare(): Promise<void> {
       if (document.visibilityState !== 'visible' || latest.current.isRenaming) return;
-      const found = await call<Workspace>('workspace.Get', {});
+      const found = await call('workspace.Get', {});
       const isOther = (found.name ?? '') !== latest.current.name;
       if (isOther && !latest.current.isRenaming && !stop.signal.aborted) await reloadWorkspace?.();
     }

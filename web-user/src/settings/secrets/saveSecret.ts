@@ -17,7 +17,7 @@ export async function saveSecret(
   call: SettingsEnv['call'],
   { scope, name, value, sensitive, existing, onDeleted }: SecretToSave,
 ): Promise<void> {
-  const put = () => call<SecretMeta>('secrets.PutSecret', { ...scope, name, value, sensitive });
+  const put = () => call('secrets.PutSecret', { ...scope, name, value, sensitive });
   if (!existing) {
     await put();
     return;

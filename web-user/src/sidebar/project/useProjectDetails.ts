@@ -20,7 +20,7 @@ export function useProjectDetails(projectId: string): [ProjectDetails, load: () 
     isLoading.current = true;
     setDetails(({ project }) => ({ project }));
     api
-      .call<Project>('project.GetProject', { project_id: projectId })
+      .call('project.GetProject', { project_id: projectId })
       .then(
         (project) => setDetails({ project }),
         (error: unknown) => setDetails(({ project }) => ({ project, error })),

@@ -28,7 +28,7 @@ export function useOlderChats(query: string): OlderChats {
   const settled = useSettled(q, TYPING_PAUSE_MS);
   const { data, error, loading } = useAsyncData(async () => {
     if (settled === '') return NONE;
-    const { sessions = [] } = await call<{ sessions?: Session[] }>('session.ListRecentSessions', {
+    const { sessions = [] } = await call('session.ListRecentSessions', {
       workspace_id,
       q: settled,
       page: { limit: LIMIT },

@@ -1,4 +1,4 @@
-import type { Session, SessionShare } from '@qd/contracts/session.ts';
+import type { Session } from '@qd/contracts/session.ts';
 import type { AppServices } from '#app/appServices.ts';
 import { downloadFile } from '#kit/page/downloadFile.ts';
 
@@ -12,7 +12,7 @@ export async function exportSessionShare(
   call: AppServices['api']['call'],
   session_id: string,
 ): Promise<string> {
-  const { download_url, filename } = await call<SessionShare>('session.ExportSessionShare', {
+  const { download_url, filename } = await call('session.ExportSessionShare', {
     session_id,
     include_native: false,
   });

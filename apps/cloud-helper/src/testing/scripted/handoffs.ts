@@ -1,6 +1,5 @@
 import { randomUUID } from 'node:crypto';
 import type { PermissionMode } from '@qd/contracts/config.ts';
-import type { Session } from '@qd/contracts/session.ts';
 import { HelperFailure, requireText } from '../../failure.ts';
 import type { Methods } from '../../protocol.ts';
 import { hereFields } from './localRuns.ts';
@@ -51,7 +50,7 @@ export function scriptHandoffs({ api, emit, ask, changeSession, play }: Stage): 
     async 'handoff.start'(params) {
       const sessionId = requireText(params, 'session_id');
       const toSide = params?.to_side === 'local' ? 'local' : 'cloud';
-      const { title } = await api.call<Session>('session.GetSession', { session_id: sessionId });
+      const { title } = await api.call('session.GetSession', { session_id: sessionId });
       const code = codeIn(title, 'move');
       const isLate = code === undefined || code === 'never' || LATE_CODES.has(code);
       const begun: Handoff = {

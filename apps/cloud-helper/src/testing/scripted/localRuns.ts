@@ -1,5 +1,5 @@
 import type { ClientMessage } from '@qd/contracts/messages.ts';
-import type { ListSessionsResponse, Session } from '@qd/contracts/session.ts';
+import type { Session } from '@qd/contracts/session.ts';
 import { HelperFailure, requireText } from '../../failure.ts';
 import type { Methods } from '../../protocol.ts';
 import { codeIn, type Stage } from './stage.ts';
@@ -25,7 +25,7 @@ export function scriptLocalRuns({ api, emit, ask, changeSession, play }: Stage):
       emit('local_run.event', { kind: 'delivery_failed', sessionId, reason, what });
       // The user sends another one, which arrives.
       do await pause(1_000);
-      while (!isBusy(await api.call<Session>('session.GetSession', { session_id: sessionId })));
+      while (!isBusy(await api.call('session.GetSession', { session_id: sessionId })));
       emit('local_run.event', { kind: 'resumed', sessionId });
     });
   }
@@ -55,11 +55,8 @@ export function scriptLocalRuns({ api, emit, ask, changeSession, play }: Stage):
     /** Told by the service, so that a new start of this program knows them, too. */
     async 'harness.running'() {
       const { control_device_id } = await hereFields(ask);
-      const recent = { limit: 200 };
-      const { sessions } = await api.call<ListSessionsResponse>(
-        'session.ListRecentSessions',
-        recent,
-      );
+      const recent = { page: { limit: 200 } };
+      const { sessions = [] } = await api.call('session.ListRecentSessions', recent);
       const here = sessions.filter(
         (session) =>
           session.control_side === 'local' && session.control_device_id === control_device_id,

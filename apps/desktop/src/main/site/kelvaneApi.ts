@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto';
+import type { OperationId, ServiceCalls } from '@qd/contracts/calls.ts';
 import type { Project } from '@qd/contracts/project.ts';
-import { planRequest, type ApiOperation } from '@qd/core/api/plan.ts';
+import { planRequest } from '@qd/core/api/plan.ts';
 import type { TransferFailure } from '@qd/core/ipc/records.ts';
 import { isRecord, parseJson } from '@qd/core/json.ts';
 import type { TextPair } from '@qd/core/text.ts';
@@ -20,9 +21,9 @@ export interface KelvaneApiOptions {
 export type KelvaneGet = (path: string) => Promise<unknown>;
 
 /** Calls an operation. Fails only for a request that can't be planned. */
-export type KelvanePost = (
-  operation: ApiOperation,
-  request: object,
+export type KelvanePost = <Id extends OperationId>(
+  operation: Id,
+  request: ServiceCalls[Id]['request'],
 ) => Promise<{ ok: true; data: object } | TransferFailure>;
 
 /** The service answered a read with an error. */

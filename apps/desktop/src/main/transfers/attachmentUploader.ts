@@ -1,4 +1,5 @@
-import type { AttachmentCreate, UploadResult } from '@qd/core/ipc/records.ts';
+import type { AttachmentCreate } from '@qd/contracts/upload.ts';
+import type { UploadResult } from '@qd/core/ipc/records.ts';
 import { mainCommon, tr } from '../i18n.ts';
 import type { AttachmentUploader, LocalDeps } from '../localServices.ts';
 import { createPlaces } from './places.ts';

@@ -1,3 +1,4 @@
+import type { RegisterDeviceRequest } from '@qd/contracts/device.ts';
 import type { ApiClient } from '@qd/core/api/client.ts';
 import { ApiError } from '@qd/core/api/errors.ts';
 import type { Language, TextPair } from '@qd/core/text.ts';
@@ -33,7 +34,7 @@ export async function registerDevice(
 ): Promise<DeviceRegistrationResult> {
   if (!CLIENT_DEVICE_ID.test(info.clientDeviceId)) throw new Error('client_device_id 格式不对');
   try {
-    const device = await api.call<{ device_id: string }>('sync.RegisterDevice', requestOf(info));
+    const device = await api.call('sync.RegisterDevice', requestOf(info));
     return { status: 'registered', device };
   } catch (error) {
     if (!isRevoked(error)) throw error;
@@ -44,7 +45,7 @@ export async function registerDevice(
   return { status: 'revoked', clientDeviceId };
 }
 
-function requestOf(info: DeviceRegistrationInfo): Record<string, string> {
+function requestOf(info: DeviceRegistrationInfo): RegisterDeviceRequest {
   const { clientDeviceId, name, locale, platform, clientVersion, hardwareKey } = info;
   // The service refuses the whole request for one bad value.
   const hasVersion =

@@ -1,4 +1,3 @@
-import type { Environment } from '@qd/contracts/workspace.ts';
 import type { Plan } from '@qd/contracts/billing.ts';
 import { useEffect, useState, type ReactNode } from 'react';
 import { useSettingsEnv } from '#app/settingsEnv.ts';
@@ -180,9 +179,7 @@ function useServerConfigLine(
   const { data: server } = useAsyncData(
     async () =>
       asked &&
-      (await call<Environment>('lifecycle.GetEnvironment', { workspace_id: asked }).catch(
-        () => undefined,
-      )),
+      (await call('lifecycle.GetEnvironment', { workspace_id: asked }).catch(() => undefined)),
     [asked],
   );
   const address = asked && server ? server.egress_ip : undefined;

@@ -1,4 +1,4 @@
-import type { PortalSession, SubscriptionDetail } from '@qd/contracts/billing.ts';
+import type { SubscriptionDetail } from '@qd/contracts/billing.ts';
 import { ZhEnError } from '@qd/core/api/errors.ts';
 import { useEffect, useState, type ReactNode } from 'react';
 import { useSettingsEnv } from '#app/settingsEnv.ts';
@@ -50,7 +50,7 @@ export function usePlusManage(
 
   async function openPortal(): Promise<void> {
     const return_url = plus?.portalReturnUrl;
-    const session = await call<PortalSession>('billing.CreatePortalSession', {
+    const session = await call('billing.CreatePortalSession', {
       ...(return_url && { return_url }),
     });
     const url = safeUrl(session.url);

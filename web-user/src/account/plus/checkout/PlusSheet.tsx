@@ -1,4 +1,3 @@
-import type { SubscriptionDetail } from '@qd/contracts/billing.ts';
 import { useEffect, useRef } from 'react';
 import { useSettingsEnv } from '#app/settingsEnv.ts';
 import { webSiteConfig } from '#kit/text/brand.ts';
@@ -98,7 +97,7 @@ function WaitingView({ waiting, onRetry, ...props }: WaitingViewProps) {
     if (isPaid) onActivated?.();
     else if (!isOver && onActivated) {
       watchExternalPayment({
-        load: () => call<SubscriptionDetail>('billing.GetSubscription', {}),
+        load: () => call('billing.GetSubscription', {}),
         onActivated,
         limitMs: waiting.limitMs,
       });

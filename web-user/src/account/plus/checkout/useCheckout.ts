@@ -52,7 +52,7 @@ export function useCheckout(offer: Offer, returnTo: ReturnTo | undefined) {
     setBusy(true);
     setError(undefined);
     try {
-      const answer = await env.call<CreateOrderResponse>('billing.CreateOrder', request, {
+      const answer = await env.call('billing.CreateOrder', request, {
         idempotencyKey,
       });
       orderKeys.keep(choice, answer);

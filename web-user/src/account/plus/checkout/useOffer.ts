@@ -1,4 +1,4 @@
-import type { ListPlansResponse, Plan } from '@qd/contracts/billing.ts';
+import type { Plan } from '@qd/contracts/billing.ts';
 import type { Geo } from '@qd/contracts/workspace.ts';
 import { useState } from 'react';
 import { useSettingsEnv } from '#app/settingsEnv.ts';
@@ -23,7 +23,7 @@ export interface OfferOptions {
 export function useOffer({ planId, preferGeo }: OfferOptions) {
   const { call } = useSettingsEnv();
   const [pick, setPick] = useState('');
-  const plans = useAsyncData(() => call<ListPlansResponse>('billing.ListPlans', {}), []);
+  const plans = useAsyncData(() => call('billing.ListPlans', {}), []);
   const plan: Plan | undefined = pickOnSalePlan(plans.data?.plans, planId);
   const isSelectable = plan !== undefined && isGeoSelectable(plan);
   const regions = useAsyncData(

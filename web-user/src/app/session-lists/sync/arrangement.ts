@@ -85,7 +85,7 @@ export function createArrangement(options: ArrangementOptions) {
   }
 
   async function refresh(): Promise<void> {
-    take(await call<SidebarPrefs>('workspace.GetSidebarPrefs', { workspace_id }));
+    take(await call('workspace.GetSidebarPrefs', { workspace_id }));
   }
 
   /** Sends a change when its turn comes, with what is true then. */
@@ -97,7 +97,7 @@ export function createArrangement(options: ArrangementOptions) {
         // Without knowing what other devices did, a list of all groups would undo it.
         if (!confirmed && change.groups) await refresh();
         const fields = fieldsOf();
-        const answer = await call<SidebarPrefs>('workspace.UpdateSidebarPrefs', {
+        const answer = await call('workspace.UpdateSidebarPrefs', {
           workspace_id,
           ...fields,
         });

@@ -33,7 +33,7 @@ export function createProjectList({ call, workspaceId, data }: ProjectListOption
     version += 1;
     const asked = version;
     try {
-      const { projects = [] } = await call<{ projects?: Project[] }>('project.ListProjects', {
+      const { projects = [] } = await call('project.ListProjects', {
         workspace_id: workspaceId,
       });
       return () => {
@@ -97,7 +97,7 @@ export function createProjectList({ call, workspaceId, data }: ProjectListOption
         setPinned(projectId, pinned);
       }
       try {
-        const answer = await call<Partial<Project>>(on ? 'project.Pin' : 'project.Unpin', {
+        const answer = await call(on ? 'project.Pin' : 'project.Unpin', {
           project_id: projectId,
         });
         settle(answer.pinned ?? on);

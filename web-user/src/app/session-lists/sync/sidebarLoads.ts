@@ -1,5 +1,4 @@
 import type { Session } from '@qd/contracts/session.ts';
-import type { SidebarPrefs } from '@qd/contracts/sidebar.ts';
 import type { ApiClient } from '@qd/core/api/client.ts';
 import type { Scheduler } from '@qd/core/runtime.ts';
 import type { Arrangement } from './arrangement.ts';
@@ -50,7 +49,7 @@ export function createSidebarLoads(options: SidebarLoadsOptions) {
   let missedProjects = new Set<string>();
 
   async function listSessions(filter: object): Promise<readonly Session[]> {
-    const { sessions = [] } = await call<{ sessions?: Session[] }>('session.ListRecentSessions', {
+    const { sessions = [] } = await call('session.ListRecentSessions', {
       workspace_id,
       ...filter,
     });
@@ -84,7 +83,7 @@ export function createSidebarLoads(options: SidebarLoadsOptions) {
           listSessions({ page: { limit: RECENT_LIMIT } }),
           unlessFailed(listSessions({ per_project_limit: PER_PROJECT_LIMIT })),
           unlessFailed(listSessions({ pinned: true })),
-          unlessFailed(call<SidebarPrefs>('workspace.GetSidebarPrefs', { workspace_id })),
+          unlessFailed(call('workspace.GetSidebarPrefs', { workspace_id })),
           marks.read(),
           arrangement.read(),
         ]);

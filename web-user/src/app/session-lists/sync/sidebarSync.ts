@@ -9,8 +9,8 @@ import type {
 import { isRecord } from '@qd/core/json.ts';
 import type { Platform } from '@qd/core/platform/platform.ts';
 import type { RealtimeClient } from '@qd/core/realtime/client.ts';
-import { isStaleSessionRecord } from '@qd/core/realtime/sync/sessionRecord.ts';
 import type { SessionCache } from '@qd/core/realtime/session-cache.ts';
+import { isStaleSessionRecord } from '@qd/core/realtime/sync/sessionRecord.ts';
 import type { Scheduler } from '@qd/core/runtime.ts';
 import type { AppStores } from '@qd/core/stores/index.ts';
 import { createStore } from '@qd/core/stores/store.ts';
@@ -274,7 +274,7 @@ export function createSidebarSync(options: SidebarSyncOptions): SidebarSync {
     async moveToProject(session_id, project_id) {
       const endEvent = marks.beginOwnEvent(session_id);
       try {
-        const moved = await call<Session>('session.MoveToProject', { session_id, project_id });
+        const moved = await call('session.MoveToProject', { session_id, project_id });
         endEvent(moved.last_seq);
         if (moved.session_id) ingest([moved]);
         void delta();
@@ -287,7 +287,7 @@ export function createSidebarSync(options: SidebarSyncOptions): SidebarSync {
     async noteRegroup(request) {
       const endEvent = marks.beginOwnEvent(request.session_id);
       // Without the note the chat is where the user put it; only its transcript doesn't say so.
-      const { seq } = await call<NoteRegroupResponse>('session.NoteRegroup', request).catch(
+      const { seq } = await call('session.NoteRegroup', request).catch(
         (): NoteRegroupResponse => ({}),
       );
       endEvent(seq);

@@ -1,4 +1,4 @@
-import type { SyncMode, SyncSettings } from '@qd/contracts/sync.ts';
+import type { SyncMode } from '@qd/contracts/sync.ts';
 import { ZhEnError } from '@qd/core/api/errors.ts';
 import type { SyncPort } from '@qd/core/platform/sync.ts';
 import type { AppServices } from '#app/appServices.ts';
@@ -56,7 +56,7 @@ export async function saveFirstSyncMode(
   project_id: string,
   chosen: SyncMode,
 ): Promise<void> {
-  const { mode, custom_default = 'auto' } = await call<SyncSettings>('sync.GetSyncSettings', {});
+  const { mode, custom_default = 'auto' } = await call('sync.GetSyncSettings', {});
   if (mode === 'custom') {
     const own = chosen === custom_default ? 'inherit' : chosen;
     await call('sync.PutSyncSettings', { mode: own, project_id });

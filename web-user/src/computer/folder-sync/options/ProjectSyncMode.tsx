@@ -44,9 +44,9 @@ export function ProjectSyncMode({ projectId }: { projectId: string }) {
   const put = useSaveSyncSettings();
   const { data, error, reload, setData } = useAsyncData(async () => {
     const [project, user] = await Promise.all([
-      call<SyncSettings>('sync.GetSyncSettings', { project_id: projectId }),
+      call('sync.GetSyncSettings', { project_id: projectId }),
       // The project’s own can be shown and changed without them.
-      call<SyncSettings>('sync.GetSyncSettings', {}).catch(() => undefined),
+      call('sync.GetSyncSettings', {}).catch(() => undefined),
     ]);
     return { project, user };
   }, [call, projectId]);

@@ -1,5 +1,4 @@
-import type { ListProjectsResponse, Project } from '@qd/contracts/project.ts';
-import type { Session } from '@qd/contracts/session.ts';
+import type { Project } from '@qd/contracts/project.ts';
 import type { SyncOverride } from '@qd/contracts/sync.ts';
 import { useState } from 'react';
 import type { AppServices } from '#app/appServices.ts';
@@ -18,7 +17,7 @@ const PAGE_SIZE = 200;
 export function useOverrideTargets(workspaceId: string, overrides: readonly SyncOverride[]) {
   const { call } = useAppServices().api;
   const projects = useAsyncData(async () => {
-    const answer = await call<Partial<ListProjectsResponse>>('project.ListProjects', {
+    const answer = await call('project.ListProjects', {
       workspace_id: workspaceId,
     });
     return answer.projects ?? NO_PROJECTS;
@@ -60,14 +59,11 @@ async function loadRecentChats(call: Call, workspaceId: string): Promise<SyncCha
   const chats: SyncChat[] = [];
   let cursor: string | undefined;
   for (let page = 0; page < PAGES; page += 1) {
-    const answer = await call<{ sessions?: Session[]; page?: { next_cursor?: string } }>(
-      'session.ListRecentSessions',
-      {
-        workspace_id: workspaceId,
-        standalone: false,
-        page: { limit: PAGE_SIZE, ...(cursor && { cursor }) },
-      },
-    ).catch(() => undefined);
+    const answer = await call('session.ListRecentSessions', {
+      workspace_id: workspaceId,
+      standalone: false,
+      page: { limit: PAGE_SIZE, ...(cursor && { cursor }) },
+    }).catch(() => undefined);
     for (const { session_id, title, project_id } of answer?.sessions ?? []) {
       chats.push({
         id: session_id,
@@ -82,6 +78,6 @@ async function loadRecentChats(call: Call, workspaceId: string): Promise<SyncCha
 }
 
 async function loadChat(call: Call, id: string): Promise<SyncChat> {
-  const { title, project_id } = await call<Session>('session.GetSession', { session_id: id });
+  const { title, project_id } = await call('session.GetSession', { session_id: id });
   return { id, title: title || id, projectId: project_id };
 }

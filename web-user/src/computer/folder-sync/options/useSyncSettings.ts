@@ -1,5 +1,4 @@
 import type {
-  ListSyncOverridesResponse,
   PutSyncSettingsRequest,
   SyncMode,
   SyncOverride,
@@ -28,7 +27,7 @@ export function useSaveSyncSettings() {
   const { api, platform } = useAppServices();
   return useCallback(
     async (request: PutSyncSettingsRequest) => {
-      const settings = await api.call<SyncSettings>('sync.PutSyncSettings', request);
+      const settings = await api.call('sync.PutSyncSettings', request);
       platform.sync?.refresh();
       return settings;
     },
@@ -54,7 +53,7 @@ export function useSyncSettings({ project_id, session_id }: SyncTarget = {}): Sy
   const put = useSaveSyncSettings();
   const target = { ...(project_id && { project_id }), ...(session_id && { session_id }) };
   const loaded = useAsyncData(
-    () => api.call<SyncSettings>('sync.GetSyncSettings', target),
+    () => api.call('sync.GetSyncSettings', target),
     [api, project_id, session_id],
   );
   useSyncSettingsChanged(loaded.reload);
@@ -90,7 +89,7 @@ const NONE: readonly SyncOverride[] = [];
 export function useSyncOverrides(customDefault: SyncMode) {
   const { api } = useAppServices();
   const { data, reload } = useAsyncData(
-    () => api.call<Partial<ListSyncOverridesResponse>>('sync.ListSyncOverrides', {}),
+    () => api.call('sync.ListSyncOverrides', {}),
     [api, customDefault],
   );
   useSyncSettingsChanged(reload);

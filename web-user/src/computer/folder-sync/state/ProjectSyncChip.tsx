@@ -17,7 +17,7 @@ export function ProjectSyncChip({ projectId }: { projectId: string }) {
   const { api, platform } = useAppServices();
   const { sync } = platform;
   const { data: project, reload } = useAsyncData(
-    async () => sync && api.call<Project>('project.GetProject', { project_id: projectId }),
+    async () => sync && api.call('project.GetProject', { project_id: projectId }),
     [api, sync, projectId],
   );
   const isAttaching =

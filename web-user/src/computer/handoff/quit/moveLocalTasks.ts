@@ -1,4 +1,3 @@
-import type { Session } from '@qd/contracts/session.ts';
 import { isRecord } from '@qd/core/json.ts';
 import type { HelperPort } from '@qd/core/platform/localRun.ts';
 import { selectSession } from '@qd/core/stores/sessions.ts';
@@ -45,8 +44,7 @@ export function quitMoveDeps(
     helper,
     title: (id) => known(id)?.title,
     async isLocalOnly(session_id) {
-      const session =
-        known(session_id) ?? (await api.call<Session>('session.GetSession', { session_id }));
+      const session = known(session_id) ?? (await api.call('session.GetSession', { session_id }));
       return session.project_id ? isProjectLocalOnly(api, session.project_id) : false;
     },
     stopTurn: (session_id) => api.call('session.StopTurn', { session_id, scope: 'turn' }),

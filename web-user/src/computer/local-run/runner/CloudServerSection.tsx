@@ -1,5 +1,4 @@
-import type { SubscriptionDetail } from '@qd/contracts/billing.ts';
-import type { Environment, Workspace } from '@qd/contracts/workspace.ts';
+import type { Workspace } from '@qd/contracts/workspace.ts';
 import { isApiErrorCode } from '@qd/core/api/errors.ts';
 import { lookUp } from '@qd/core/lookUp.ts';
 import type { TextPair } from '@qd/core/text.ts';
@@ -64,12 +63,12 @@ export function CloudServerSection({ onManage }: { onManage: () => void }) {
 
 async function loadServer(call: SettingsEnv['call'], { workspace_id, region }: Workspace) {
   const [server, plan] = await Promise.all([
-    call<Environment>('lifecycle.GetEnvironment', { workspace_id }).catch((error: unknown) => {
+    call('lifecycle.GetEnvironment', { workspace_id }).catch((error: unknown) => {
       if (isApiErrorCode(error, 'NOT_FOUND')) return null;
       throw error;
     }),
     // What is paid for only adds to the picture.
-    call<SubscriptionDetail>('billing.GetSubscription', { workspace_id }).catch(() => undefined),
+    call('billing.GetSubscription', { workspace_id }).catch(() => undefined),
   ]);
   return {
     hasServer: server !== null,

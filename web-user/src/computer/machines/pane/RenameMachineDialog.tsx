@@ -28,7 +28,7 @@ export function RenameMachineDialog({ machine, onClose, onRenamed }: RenameMachi
         return problem && t(problem);
       }}
       save={async (name) => {
-        const renamed = await call<Partial<Machine>>('machine.RenameMachine', { machine_id, name });
+        const renamed = await call('machine.RenameMachine', { machine_id, name });
         toast(t(texts.renamed, { name: renamed.name ?? name }));
         void onRenamed();
       }}

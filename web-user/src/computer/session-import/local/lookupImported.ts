@@ -1,7 +1,4 @@
-import type {
-  LookupSessionImportsRequest,
-  LookupSessionImportsResponse,
-} from '@qd/contracts/sessionImport.ts';
+import type { LookupSessionImportsRequest } from '@qd/contracts/sessionImport.ts';
 import type { LocalSession } from '@qd/core/platform/localImport.ts';
 import type { AppServices } from '#app/appServices.ts';
 import { inBatches } from './inBatches.ts';
@@ -22,10 +19,7 @@ export async function lookupImported(
     for (const batch of inBatches([...ids])) {
       if (signal?.aborted) return imported;
       const request: LookupSessionImportsRequest = { origin, original_session_ids: batch };
-      const { items = [] } = await call<Partial<LookupSessionImportsResponse>>(
-        'session.LookupSessionImports',
-        request,
-      );
+      const { items = [] } = await call('session.LookupSessionImports', request);
       for (const { original_session_id, session_id } of items) {
         if (original_session_id && session_id) chats.set(original_session_id, session_id);
       }

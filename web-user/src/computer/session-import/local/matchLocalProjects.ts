@@ -1,4 +1,3 @@
-import type { Project } from '@qd/contracts/project.ts';
 import type { LocalImportPort } from '@qd/core/platform/localImport.ts';
 import type { AppServices } from '#app/appServices.ts';
 import { projectsByFolder } from '#app/folderProjects.ts';
@@ -21,7 +20,7 @@ export async function matchLocalProjects(
   const wanted = [...new Set(folders.flatMap((folder) => folder || []))];
   if (wanted.length === 0 || !pathHashes || !deviceId) return NO_PROJECTS;
   try {
-    const { projects = [] } = await call<{ projects?: Project[] }>('project.ListProjects', {});
+    const { projects = [] } = await call('project.ListProjects', {});
     const byHash = projectsByFolder(projects, deviceId);
     if (byHash.size === 0) return NO_PROJECTS;
     const matches = new Map<string, string>();

@@ -1,4 +1,4 @@
-import type { CreateSessionImportRequest, SessionImport } from '@qd/contracts/sessionImport.ts';
+import type { CreateSessionImportRequest } from '@qd/contracts/sessionImport.ts';
 import { NetworkError, ZhEnError } from '@qd/core/api/errors.ts';
 import type { TextPair } from '@qd/core/text.ts';
 import { translate } from '#kit/text/language.ts';
@@ -50,7 +50,7 @@ export async function importCshareFile(
       sha256: await fileSha256Hex(file),
       ...(projectId && { project_id: projectId }),
     };
-    const { import_id, upload_url = '' } = await following.call<SessionImport>(
+    const { import_id, upload_url = '' } = await following.call(
       'session.CreateSessionImport',
       request,
     );

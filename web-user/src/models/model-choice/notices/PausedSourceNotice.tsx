@@ -1,3 +1,4 @@
+import type { SwitchModelRequest } from '@qd/contracts/modelSwitch.ts';
 import type { Session } from '@qd/contracts/session.ts';
 import { useState } from 'react';
 import { useModelConfig } from '#app/accounts/index.ts';
@@ -5,7 +6,6 @@ import { useAppServices } from '#app/AppServicesProvider.tsx';
 import { useT } from '#kit/text/useT.ts';
 import { Button, Dialog, Icon } from '#kit/ui/index.ts';
 import { pausedSourceKind } from '../pausedSource.ts';
-import type { SwitchModelRequest } from '../switchRequests.ts';
 import { pausedTexts as texts } from './noticeTexts.ts';
 import { pauseKey } from './quota.ts';
 import { QuotaSheet } from './QuotaSheet.tsx';

@@ -1,4 +1,5 @@
 import type { ModelConfig, SubscriptionAccount } from '@qd/contracts/models.ts';
+import type { SwitchModelRequest } from '@qd/contracts/modelSwitch.ts';
 import type { Session } from '@qd/contracts/session.ts';
 import type { TextPair } from '@qd/core/text.ts';
 import { useState } from 'react';
@@ -11,7 +12,7 @@ import { useT } from '#kit/text/useT.ts';
 import { Banner, Button, Dialog, Icon, RadioChoices } from '#kit/ui/index.ts';
 import { openAccountSettings } from '../accounts/index.ts';
 import { providerName, sameInBoth, subscriptionName } from '../sourceNames.ts';
-import { switchModelRequest, type SwitchModelRequest } from '../switchRequests.ts';
+import { switchModelRequest } from '../switchRequests.ts';
 import './notices.css';
 import { pausedTexts as texts } from './noticeTexts.ts';
 import {

@@ -1,3 +1,4 @@
+import type { SwitchPreview } from '@qd/contracts/modelSwitch.ts';
 import { fakeSession } from '@qd/core/testing/fixtures.ts';
 import { render, screen, waitFor } from '@testing-library/react';
 import { beforeEach, expect, it, vi } from 'vitest';
@@ -7,7 +8,6 @@ import { initI18n } from '#kit/text/language.ts';
 import '#kit/ui/theme/base.css';
 import { startFakeSessionApp } from '#testing/fakeSessionApp.ts';
 import { accountsFeature } from '../accounts/index.ts';
-import type { SwitchPreview } from './modelSwitch.ts';
 import { ModelSwitchPicker, type ModelSwitchPickerProps } from './ModelSwitchPicker.tsx';
 
 beforeEach(() => void initI18n({ initial: 'en' }));

@@ -1,4 +1,5 @@
 import type { EffortLevel } from '@qd/contracts/common.ts';
+import type { PreviewSwitchRequest, SwitchPreview } from '@qd/contracts/modelSwitch.ts';
 import type { Session } from '@qd/contracts/session.ts';
 import { useCallback, useMemo, useRef } from 'react';
 import { useT } from '#kit/text/useT.ts';
@@ -17,10 +18,10 @@ import {
   sourceDisplayName,
   subscriptionSectionLabel,
 } from '../sourceNames.ts';
-import { previewSwitchRequest, sessionPick, type PreviewSwitchRequest } from '../switchRequests.ts';
+import { previewSwitchRequest, sessionPick } from '../switchRequests.ts';
 import { ultracodeBlock, ultracodeSwitchState } from '../ultracode.ts';
 import { FixedEffort } from './FixedEffort.tsx';
-import { switchChoice, type ModelSwitchChange, type SwitchPreview } from './modelSwitch.ts';
+import { switchChoice, type ModelSwitchChange } from './modelSwitch.ts';
 import { SwitchConfirm } from './SwitchConfirm.tsx';
 import { switchTexts as texts } from './switchTexts.ts';
 import { useSwitchPreview } from './useSwitchPreview.ts';

@@ -1,5 +1,6 @@
 import type { EffortLevel } from '@qd/contracts/common.ts';
 import type { Model } from '@qd/contracts/models.ts';
+import type { SwitchPreview } from '@qd/contracts/modelSwitch.ts';
 import type { ModelChoice, SourcePick } from '../choice.ts';
 import { isEffortLevel, validEffort } from '../effortLevels.ts';
 import { sameSource } from '../lookups.ts';
@@ -11,14 +12,6 @@ export interface ModelSwitchChange extends SwitchChoice {
   switchedTo: string;
   /** The chat is made shorter first, if it has to be. */
   compact: boolean;
-}
-
-/** The answer of `session.PreviewSwitchModel`. */
-export interface SwitchPreview {
-  compact_needed?: boolean;
-  effective_effort?: string;
-  used_tokens?: number;
-  target_context_window?: number;
 }
 
 export interface SwitchInput {

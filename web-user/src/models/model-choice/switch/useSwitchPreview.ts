@@ -1,6 +1,7 @@
+import type { SwitchPreview } from '@qd/contracts/modelSwitch.ts';
 import { useEffect, useRef, useState } from 'react';
 import type { SwitchChoice } from '../switchRequests.ts';
-import { previewedChange, type ModelSwitchChange, type SwitchPreview } from './modelSwitch.ts';
+import { previewedChange, type ModelSwitchChange } from './modelSwitch.ts';
 
 /** A switch that the user has asked for. */
 export interface PendingSwitch {

@@ -1,5 +1,4 @@
-import type { Model, ModelChoices, ModelConfig } from '@qd/contracts/models.ts';
-import type { ListByokVendorModelsResponse } from '@qd/contracts/modelSources.ts';
+import type { Model, ModelConfig } from '@qd/contracts/models.ts';
 import { isApiErrorCode, refusalReason } from '@qd/core/api/errors.ts';
 import type { Services } from '#app/services/services.ts';
 import {
@@ -60,7 +59,7 @@ async function choicesOfSubscription(
   { provider, accountId }: Extract<ModelSourceRef, { kind: 'subscription' }>,
 ): Promise<readonly Model[]> {
   const harness = await harnessOfSubscriptionProvider(call, provider);
-  const { groups = [] } = await call<ModelChoices>('catalog.ListModelChoices', { harness });
+  const { groups = [] } = await call('catalog.ListModelChoices', { harness });
   const own = groups.filter(
     (group) => group.source === 'user_subscription' && group.provider === provider,
   );
@@ -78,7 +77,7 @@ async function modelsOfKey(
   const names = new Set([...keyModels(key), ...(key.model ? [key.model] : [])]);
   if (names.size > 0) return [...names];
   const { base_url = '', byok_id = '' } = key;
-  const { models } = await call<ListByokVendorModelsResponse>('account.ListByokVendorModels', {
+  const { models } = await call('account.ListByokVendorModels', {
     base_url,
     byok_id,
   });
@@ -103,14 +102,14 @@ async function requestAssistantModel(
 ): Promise<ModelConfig | undefined> {
   switch (source.kind) {
     case 'subscription': {
-      const { accountId, provider } = source;
-      return call<ModelConfig>('account.SetSubscriptionAssistantModel', {
-        ...(accountId ? { account_id: accountId } : { provider }),
+      const { accountId = '' } = source;
+      return call('account.SetSubscriptionAssistantModel', {
+        account_id: accountId,
         model,
       });
     }
     case 'platform':
-      return call<ModelConfig>('account.UpdatePlatformModels', { assistant_model: model });
+      return call('account.UpdatePlatformModels', { assistant_model: model });
     case 'byok':
       await call('account.UpdateByok', {
         byok_id: source.key.byok_id ?? '',

@@ -111,7 +111,7 @@ export function useKeyForm(stored: ByokConfig | undefined, onSaved: (key: ByokCo
   function add(apiKey: string): Promise<ByokConfig> {
     // Names the request without the key itself, which would be kept.
     const idempotencyKey = requestKeyFor(addRequest(draft, String(keyChanges.current)));
-    return call('account.AddByok', { ...addRequest(draft, apiKey) }, { idempotencyKey });
+    return call('account.AddByok', addRequest(draft, apiKey), { idempotencyKey });
   }
 
   async function save(): Promise<void> {
@@ -120,7 +120,7 @@ export function useKeyForm(stored: ByokConfig | undefined, onSaved: (key: ByokCo
     try {
       const apiKey = readKey();
       const saved = stored
-        ? await call<ByokConfig>('account.UpdateByok', {
+        ? await call('account.UpdateByok', {
             byok_id: stored.byok_id ?? '',
             ...changes,
             ...(apiKey && { api_key: apiKey }),

@@ -1,5 +1,4 @@
 import type { ByokConfig } from '@qd/contracts/models.ts';
-import type { ListByokVendorModelsResponse } from '@qd/contracts/modelSources.ts';
 import { useEffect, useRef, useState } from 'react';
 import { useSettingsEnv } from '#app/settingsEnv.ts';
 import { errorMessage } from '#kit/ui/index.ts';
@@ -45,11 +44,7 @@ export function useVendorModels({ stored, readKey, onListed }: VendorModelsOptio
     const request = listRequest(baseUrl, readKey(), stored);
     if (!request) return;
     try {
-      const answer = await call<ListByokVendorModelsResponse>(
-        'account.ListByokVendorModels',
-        { ...request },
-        { signal },
-      );
+      const answer = await call('account.ListByokVendorModels', request, { signal });
       if (signal.aborted) return;
       const listed = [...new Set(answer.models)];
       const served = answer.recommended ?? [];

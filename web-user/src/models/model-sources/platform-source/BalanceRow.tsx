@@ -26,7 +26,7 @@ export interface BalanceRowProps {
 export function BalanceRow({ config: { platform }, onEdit, onChanged }: BalanceRowProps) {
   const t = useT();
   const { call } = useSettingsEnv();
-  const { data, error } = useAsyncData(() => call<Balance>('account.GetBalance', {}), []);
+  const { data, error } = useAsyncData(() => call('account.GetBalance', {}), []);
   const isDisabled = isPlatformSourceDisabled(error);
   const { models = [], assistant_model: current } = platform ?? {};
 

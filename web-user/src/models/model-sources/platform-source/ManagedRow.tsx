@@ -1,5 +1,4 @@
 import type { ByokConfig } from '@qd/contracts/models.ts';
-import type { ManagedQuota } from '@qd/contracts/modelSources.ts';
 import { useSettingsEnv } from '#app/settingsEnv.ts';
 import { useAsyncData } from '#app/useAsyncData.ts';
 import { commonWords } from '#kit/text/commonWords.ts';
@@ -64,10 +63,7 @@ export function ManagedRow({ managedKey, onEdit, onChanged }: ManagedRowProps) {
 function ManagedQuotaChip({ byokId }: { byokId: string | undefined }) {
   const language = useLang();
   const { call } = useSettingsEnv();
-  const { data: quota } = useAsyncData(
-    () => call<ManagedQuota>('modelquota.GetManagedQuota', {}),
-    [],
-  );
+  const { data: quota } = useAsyncData(() => call('modelquota.GetManagedQuota', {}), []);
   const text = quota && managedQuotaText(quota, byokId, language);
   return (
     text && (

@@ -21,7 +21,7 @@ export function PlusModelsSheet({ managedKey, onClose, onSaved }: PlusModelsShee
   const models = keyModels(managedKey);
 
   async function save(change: ModelsChange): Promise<void> {
-    await call('account.UpdateByok', { byok_id: managedKey.byok_id, ...change });
+    await call('account.UpdateByok', { byok_id: managedKey.byok_id ?? '', ...change });
     onSaved('reset_models' in change);
   }
 
@@ -55,7 +55,7 @@ export function BalanceModelsSheet(props: BalanceModelsSheetProps) {
   const { models = [], models_customized } = config.platform ?? {};
 
   async function loadCatalog(): Promise<Model[]> {
-    const { items = [] } = await call<{ items?: Model[] }>('catalog.ListModels', {
+    const { items = [] } = await call('catalog.ListModels', {
       credential_source: 'gateway_issued',
     });
     return items.filter(
@@ -66,7 +66,7 @@ export function BalanceModelsSheet(props: BalanceModelsSheetProps) {
 
   async function save(change: ModelsChange): Promise<void> {
     try {
-      const saved = await call<ModelConfig>('account.UpdatePlatformModels', { ...change });
+      const saved = await call('account.UpdatePlatformModels', change);
       onSaved(saved, 'reset_models' in change);
     } catch (error) {
       if (!isPlatformSourceDisabled(error)) throw error;

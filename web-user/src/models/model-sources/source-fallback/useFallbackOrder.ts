@@ -1,4 +1,4 @@
-import type { FallbackStep, ModelChoices, ModelConfig } from '@qd/contracts/models.ts';
+import type { FallbackStep, ModelConfig } from '@qd/contracts/models.ts';
 import type { Services } from '#app/services/services.ts';
 import { useSettingsEnv } from '#app/settingsEnv.ts';
 import { useAsyncData } from '#app/useAsyncData.ts';
@@ -30,7 +30,7 @@ async function loadOrders(call: Services['call']): Promise<HarnessOrder[]> {
   const orders = manifests
     .filter(({ status }) => status === 'published')
     .map(async ({ harness }) => {
-      const choices = await call<ModelChoices>('catalog.ListModelChoices', { harness });
+      const choices = await call('catalog.ListModelChoices', { harness });
       return { harness, steps: fallbackOrderOf(choices) ?? [] };
     });
   const answered = await Promise.allSettled(orders);

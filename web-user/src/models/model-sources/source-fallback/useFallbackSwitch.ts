@@ -47,7 +47,7 @@ export function useFallbackSwitch(options: FallbackSwitchOptions) {
     if (wanted !== undefined) return;
     setWanted(enabled);
     try {
-      onChange(await call<ModelConfig>(operation, { enabled }));
+      onChange(await call(operation, { enabled }));
       push(t(enabled ? texts.turnedOn : texts.turnedOff));
     } catch (error) {
       if (!isApiErrorCode(error, 'CONFLICT')) throw error;

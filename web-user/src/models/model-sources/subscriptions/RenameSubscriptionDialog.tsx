@@ -36,7 +36,7 @@ export function RenameSubscriptionDialog(props: RenameSubscriptionDialogProps) {
     setIsSaving(true);
     try {
       const fields = { account_id, name: name.trim() };
-      onDone(await call<ModelConfig>('account.RenameSubscription', fields), fields.name);
+      onDone(await call('account.RenameSubscription', fields), fields.name);
     } catch (failure) {
       setRefusal(modelAccountErrorText(failure, t) ?? errorMessage(failure));
       setIsSaving(false);

@@ -67,10 +67,7 @@ export function createLoginFlow({ call, scheduler, target, onSucceeded }: LoginF
     const ownRun = run;
     store.setState({ ...IDLE, method, isStarting: true });
     try {
-      const login = await call<SubscriptionLogin>(
-        'account.StartSubscriptionLogin',
-        startRequest(target, method),
-      );
+      const login = await call('account.StartSubscriptionLogin', startRequest(target, method));
       if (ownRun !== run) {
         if (!isOtherLogin(login, target)) void cancel(login);
         return;
@@ -101,7 +98,7 @@ export function createLoginFlow({ call, scheduler, target, onSucceeded }: LoginF
 
       const countBefore = answerCount;
       // The next one asks again.
-      const answer = await call<SubscriptionLogin>('account.GetSubscriptionLogin', {
+      const answer = await call('account.GetSubscriptionLogin', {
         login_id,
       }).catch(() => undefined);
       if (answer && ownRun === run && countBefore === answerCount) follow(answer);
@@ -115,7 +112,7 @@ export function createLoginFlow({ call, scheduler, target, onSucceeded }: LoginF
     const ownRun = run;
     store.setState({ isSubmitting: true, submitError: undefined });
     try {
-      const answer = await call<SubscriptionLogin>('account.SubmitSubscriptionLoginCode', {
+      const answer = await call('account.SubmitSubscriptionLoginCode', {
         login_id: login.login_id,
         code,
       });

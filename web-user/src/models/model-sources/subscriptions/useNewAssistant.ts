@@ -37,7 +37,7 @@ export function useNewAssistant(provider: string, isWanted: boolean) {
 async function subscriptionModels(call: Services['call']): Promise<readonly Model[]> {
   try {
     const wanted = { credential_source: 'user_subscription' };
-    const { items } = await call<{ items?: Model[] }>('catalog.ListModels', wanted);
+    const { items } = await call('catalog.ListModels', wanted);
     return items ?? NO_MODELS;
   } catch {
     return NO_MODELS;

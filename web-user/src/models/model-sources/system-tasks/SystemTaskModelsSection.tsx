@@ -1,5 +1,3 @@
-import type { ModelConfig } from '@qd/contracts/models.ts';
-import type { SystemTaskModels } from '@qd/contracts/modelSources.ts';
 import { useSettingsEnv } from '#app/settingsEnv.ts';
 import { useAsyncData } from '#app/useAsyncData.ts';
 import { commonWords } from '#kit/text/commonWords.ts';
@@ -20,10 +18,7 @@ export function SystemTaskModelsSection({ revision = 0 }: SystemTaskModelsSectio
   const t = useT();
   const { call } = useSettingsEnv();
   const tasks = useAsyncData(async () => {
-    const { items = [] } = await call<Partial<SystemTaskModels>>(
-      'assistant.GetSystemTaskModels',
-      {},
-    );
+    const { items = [] } = await call('assistant.GetSystemTaskModels', {});
     return items;
   }, [revision]);
 
@@ -34,7 +29,7 @@ export function SystemTaskModelsSection({ revision = 0 }: SystemTaskModelsSectio
       source_ref && (source === 'byok' || source === 'subscription'),
   );
   const { data: config } = useAsyncData(
-    async () => (hasOwnSource ? call<ModelConfig>('account.GetModelConfig', {}) : undefined),
+    async () => (hasOwnSource ? call('account.GetModelConfig', {}) : undefined),
     [hasOwnSource, revision],
   );
   const { data: info } = useAsyncData(

@@ -1,8 +1,4 @@
-import type {
-  ListPreviewPortsResponse,
-  OpenSiteRequest,
-  PreviewLink,
-} from '@qd/contracts/preview.ts';
+import type { OpenSiteRequest } from '@qd/contracts/preview.ts';
 import type { Session } from '@qd/contracts/session.ts';
 import type { TextPair } from '@qd/core/text.ts';
 import { useCallback, useMemo } from 'react';
@@ -75,7 +71,7 @@ export function useOpenSite(session: Session | undefined, ask: AskAgent): SiteAc
         path,
         ...(frame && { frame }),
       };
-      return (await api.call<PreviewLink>('preview.OpenSite', request)).url;
+      return (await api.call('preview.OpenSite', request)).url;
     }
 
     function openInBrowser(url: string): void {
@@ -105,7 +101,7 @@ export function useOpenSite(session: Session | undefined, ask: AskAgent): SiteAc
   const listening = useCallback(
     async (port: number): Promise<boolean> => {
       const request = { project_id: projectId };
-      const { ports } = await api.call<ListPreviewPortsResponse>('preview.ListPorts', request);
+      const { ports } = await api.call('preview.ListPorts', request);
       return ports.some((entry) => entry.port === port);
     },
     [api, projectId],

@@ -1,4 +1,4 @@
-import type { CommitDetail, CommitFileChange, ProjectCommit } from '@qd/contracts/commit.ts';
+import type { CommitFileChange, ProjectCommit } from '@qd/contracts/commit.ts';
 import { Link } from 'react-router';
 import { useAppServices } from '#app/AppServicesProvider.tsx';
 import { projectTreePath } from '#app/pageLinks.ts';
@@ -42,7 +42,7 @@ function CommitFilesList({ projectId, sha }: { projectId: string; sha: string })
   const t = useT();
   const { api } = useAppServices();
   const { data, error } = useAsyncData(
-    () => api.call<CommitDetail>('project.GetCommit', { project_id: projectId, sha }),
+    () => api.call('project.GetCommit', { project_id: projectId, sha }),
     [api, projectId, sha],
   );
 

@@ -1,4 +1,4 @@
-import type { ListCommitsResponse, ProjectCommit } from '@qd/contracts/commit.ts';
+import type { ProjectCommit } from '@qd/contracts/commit.ts';
 import type { ReactNode } from 'react';
 import { Link } from 'react-router';
 import { useAppServices } from '#app/AppServicesProvider.tsx';
@@ -38,7 +38,7 @@ function RecentCommits({ projectId, branch }: Omit<CommitsCardProps, 'localOnly'
   const { api } = useAppServices();
   const { data, error } = useAsyncData(
     () =>
-      api.call<ListCommitsResponse>('project.ListCommits', {
+      api.call('project.ListCommits', {
         project_id: projectId,
         page: { limit: RECENT_COMMITS },
       }),

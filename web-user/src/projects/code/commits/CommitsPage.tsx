@@ -1,4 +1,4 @@
-import type { ListCommitsResponse, ProjectCommit } from '@qd/contracts/commit.ts';
+import type { ProjectCommit } from '@qd/contracts/commit.ts';
 import { withoutStop } from '@qd/core/text.ts';
 import { useMemo, useState } from 'react';
 import { useSearchParams } from 'react-router';
@@ -110,7 +110,7 @@ interface FurtherPages {
 function useCommitPages(projectId: string) {
   const { api } = useAppServices();
   const loadPage = (cursor?: string) =>
-    api.call<ListCommitsResponse>('project.ListCommits', {
+    api.call('project.ListCommits', {
       project_id: projectId,
       page: { limit: PAGE_COMMITS, ...(cursor && { cursor }) },
     });

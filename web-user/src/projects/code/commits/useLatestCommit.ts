@@ -1,4 +1,4 @@
-import type { ListCommitsResponse, ProjectCommit } from '@qd/contracts/commit.ts';
+import type { ProjectCommit } from '@qd/contracts/commit.ts';
 import type { ApiClient } from '@qd/core/api/client.ts';
 import { useAppServices } from '#app/AppServicesProvider.tsx';
 import { useAsyncData, type AsyncData } from '#app/useAsyncData.ts';
@@ -14,7 +14,7 @@ export async function latestCommit(
   projectId: string,
   path: string,
 ): Promise<ProjectCommit | null> {
-  const { commits } = await api.call<ListCommitsResponse>('project.ListCommits', {
+  const { commits } = await api.call('project.ListCommits', {
     project_id: projectId,
     ...(path && { path }),
     page: { limit: 1 },

@@ -1,4 +1,3 @@
-import type { ProjectFileContent } from '@qd/contracts/projectFiles.ts';
 import { isApiErrorCode } from '@qd/core/api/errors.ts';
 import { useMemo } from 'react';
 import { useAppServices } from '#app/AppServicesProvider.tsx';
@@ -39,7 +38,7 @@ export function FileViewer({ projectId, path, github, branch }: FileViewerProps)
   const { clipboard } = usePlatform();
   const onOpenFile = useOpenFile(projectId);
   const { data, error } = useAsyncData(
-    () => api.call<ProjectFileContent>('project.ReadFile', { project_id: projectId, path }),
+    () => api.call('project.ReadFile', { project_id: projectId, path }),
     [api, projectId, path],
   );
   const file = useMemo(() => data && openedFile(path, data), [path, data]);

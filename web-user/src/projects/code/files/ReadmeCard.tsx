@@ -1,4 +1,3 @@
-import type { ProjectFileContent } from '@qd/contracts/projectFiles.ts';
 import { useMemo } from 'react';
 import { useAppServices } from '#app/AppServicesProvider.tsx';
 import { useAsyncData } from '#app/useAsyncData.ts';
@@ -19,7 +18,7 @@ export function ReadmeCard({ projectId, path, name }: ReadmeCardProps) {
   const { api } = useAppServices();
   const onOpenFile = useOpenFile(projectId);
   const { data } = useAsyncData(
-    () => api.call<ProjectFileContent>('project.ReadFile', { project_id: projectId, path }),
+    () => api.call('project.ReadFile', { project_id: projectId, path }),
     [api, projectId, path],
   );
   const file = useMemo(() => data && openedFile(path, data), [path, data]);

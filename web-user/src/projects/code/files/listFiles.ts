@@ -7,7 +7,7 @@ export function listFiles(
   projectId: string,
   path: string,
 ): Promise<ListFilesResponse> {
-  return api.call<ListFilesResponse>('project.ListFiles', {
+  return api.call('project.ListFiles', {
     project_id: projectId,
     ...(path && { path }),
   });

@@ -1,6 +1,7 @@
 import type { Attachment } from '@qd/contracts/events.ts';
+import type { AttachmentCreate, AttachmentUpload } from '@qd/contracts/upload.ts';
 import { failureToError, ZhEnError } from '@qd/core/api/errors.ts';
-import type { AttachmentCreate, UploadResult } from '@qd/core/ipc/records.ts';
+import type { UploadResult } from '@qd/core/ipc/records.ts';
 import type { FilesPort } from '@qd/core/platform/ports.ts';
 import { HttpAbortError } from '@qd/core/runtime.ts';
 import { formatPair } from '@qd/core/text.ts';
@@ -22,15 +23,8 @@ export interface UploadTarget {
 }
 
 /** Where a file goes, as the service answers. The desktop host keeps the address to itself. */
-interface UploadPlace {
-  attachment_id: string;
-  upload_url: string;
-  kind?: string;
-  content_type?: string;
-}
-
 interface SentFile {
-  place: Omit<UploadPlace, 'upload_url'>;
+  place: Omit<AttachmentUpload, 'upload_url'>;
   /** Of the file's own transfer, 0 without an answer. */
   status: number;
 }
@@ -91,7 +85,7 @@ interface Sending {
 async function sendFile({ api, files }: UploadTarget, sending: Sending): Promise<SentFile> {
   const answer = await sendByHost(files, sending);
   if (answer?.ok) {
-    return { place: answer.upload as unknown as UploadPlace, status: answer.status };
+    return { place: answer.upload as unknown as AttachmentUpload, status: answer.status };
   }
   if (answer) throw failureToError(answer.failure);
   return sendByPage(api, sending);
@@ -115,10 +109,7 @@ async function sendByPage(
   api: UploadTarget['api'],
   { file, create, options: { onProgress, signal } }: Sending,
 ): Promise<SentFile> {
-  const place = await unlessAborted(
-    api.call<UploadPlace>('session.CreateAttachmentUpload', create),
-    signal,
-  );
+  const place = await unlessAborted(api.call('session.CreateAttachmentUpload', create), signal);
   const contentType = place.content_type || file.type || BYTES;
   const { upload_url: url } = place;
   return { place, status: await putToUploadUrl({ url, contentType, file, onProgress, signal }) };

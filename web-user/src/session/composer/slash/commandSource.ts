@@ -1,4 +1,4 @@
-import type { ListSlashCommandsResponse, SlashCommand } from '@qd/contracts/slashCommand.ts';
+import type { ListSlashCommandsRequest, SlashCommand } from '@qd/contracts/slashCommand.ts';
 import type { ApiClient } from '@qd/core/api/client.ts';
 import { useMemo, useState } from 'react';
 import { useAppServices } from '#app/AppServicesProvider.tsx';
@@ -6,14 +6,7 @@ import { errorTextPair } from '#app/services/errorText.ts';
 import type { TextPair } from '@qd/core/text.ts';
 
 /** Whose commands a composer offers. */
-export interface SlashContext {
-  session_id?: string;
-  workspace_id?: string;
-  project_id?: string;
-  harness?: string;
-  runner_machine_id?: string;
-  exec_machine_id?: string;
-}
+export type SlashContext = Omit<ListSlashCommandsRequest, 'lang'>;
 
 export interface SlashCommandSource {
   /** Another one where the commands may be others. */
@@ -28,7 +21,7 @@ function slashCommandSource(call: ApiClient['call'], context: SlashContext): Sla
   return {
     key: JSON.stringify(parts),
     async load() {
-      const { commands } = await call<ListSlashCommandsResponse>('session.ListSlashCommands', {
+      const { commands } = await call('session.ListSlashCommands', {
         ...context,
         lang: 'zh',
       });

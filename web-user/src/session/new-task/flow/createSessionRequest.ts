@@ -1,4 +1,5 @@
 import type { EffortLevel } from '@qd/contracts/common.ts';
+import type { CreateSessionRequest } from '@qd/contracts/session.ts';
 import type { RunLocation } from '@qd/core/platform/localRun.ts';
 import type { SourcePick } from '#models/model-choice/index.ts';
 import type { NewTaskForm } from './newTaskForm.ts';
@@ -11,13 +12,12 @@ export interface CreateSessionOptions {
   runLocation: RunLocation;
 }
 
-/** The body of `session.CreateSession`. */
 export function buildCreateSessionRequest({
   form: { project, picked, permission, ultracode, execMachineId },
   source,
   effort,
   runLocation,
-}: CreateSessionOptions) {
+}: CreateSessionOptions): CreateSessionRequest {
   return {
     ...(project && { project_id: project.project_id }),
     harness: picked.harness,
@@ -32,8 +32,6 @@ export function buildCreateSessionRequest({
     ...(project && { sources: sourceIds(project) }),
   };
 }
-
-export type CreateSessionRequest = ReturnType<typeof buildCreateSessionRequest>;
 
 function sourceFields({ source, provider, ref }: Partial<SourcePick> = {}) {
   return {

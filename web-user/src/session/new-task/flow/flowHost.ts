@@ -1,4 +1,5 @@
 import type { Attachment } from '@qd/contracts/events.ts';
+import type { CreateSessionRequest } from '@qd/contracts/session.ts';
 import type { RunLocation } from '@qd/core/platform/localRun.ts';
 import type { HarnessChoices } from '@qd/core/stores/account.ts';
 import type { Dispatch, SetStateAction } from 'react';
@@ -6,7 +7,6 @@ import type { HeldThreadStore } from '#app/heldThreads.ts';
 import type { FirstMessage, HandoffDraft, PendingNewTask } from '#app/shell/index.ts';
 import type { PlanState } from '#app/workspace/index.ts';
 import type { NewTaskChoice, SourcePick } from '#models/model-choice/index.ts';
-import type { CreateSessionRequest } from './createSessionRequest.ts';
 
 /** What the flow asks of the page and the app around it. */
 export interface NewTaskFlowHost {

@@ -57,7 +57,7 @@ export const SessionModelPicker = memo(function SessionModelPicker({
       onUltracode={(on) => void controls.onUltracode(on)}
       onEffort={controls.onEffort}
       onSwitch={(change) => void controls.onSwitch(change)}
-      preview={(request) => api.call('session.PreviewSwitchModel', { ...request })}
+      preview={(request) => api.call('session.PreviewSwitchModel', request)}
       onNewTaskWithHarness={project_id ? startNewTask : undefined}
       onUpgrade={() => plan.open()}
       plusLocked={session.control_side !== 'local' && (plan.gated || plan.unpaid)}

@@ -1,4 +1,5 @@
 import type { EffortLevel } from '@qd/contracts/common.ts';
+import type { SwitchModelRequest } from '@qd/contracts/modelSwitch.ts';
 import type { Session } from '@qd/contracts/session.ts';
 import { isApiErrorCode, ZhEnError } from '@qd/core/api/errors.ts';
 import { useRef } from 'react';
@@ -15,7 +16,6 @@ import {
   sessionPick,
   switchModelRequest,
   type ModelSwitchChange,
-  type SwitchModelRequest,
 } from '#models/model-choice/index.ts';
 import { newSessionPrefsStoreOf, type NewSessionPrefs } from '../../new-task/selection/index.ts';
 import { rememberedChoice } from './rememberedChoice.ts';
@@ -72,7 +72,7 @@ export function useModelSwitch(options: ModelSwitchOptions): ModelSwitchControl 
         // By the time of a retry, the session may have been paused or have gone on.
         const current = latestSession.current ?? session!;
         const request = switchModelRequest(current, choice, { compact });
-        await api.call('session.SwitchModel', { ...request });
+        await api.call('session.SwitchModel', request);
         remember(rememberedChoice(current, choice));
         await reloadSession();
       } finally {
@@ -93,7 +93,7 @@ export function useModelSwitch(options: ModelSwitchOptions): ModelSwitchControl 
 
   async function resumeOn(request: SwitchModelRequest): Promise<void> {
     outdateNotices(request.session_id, 'switch_model');
-    await api.call('session.SwitchModel', { ...request });
+    await api.call('session.SwitchModel', request);
     const { model, credential_source: source, subscription_provider: provider } = request;
     const ref = request.subscription_account_id ?? request.byok_key_id;
     if (session) {

@@ -1,4 +1,3 @@
-import type { PreviewLink } from '@qd/contracts/preview.ts';
 import type { Session } from '@qd/contracts/session.ts';
 import { useMemo } from 'react';
 import { useAppServices } from '#app/AppServicesProvider.tsx';
@@ -31,7 +30,7 @@ export function usePreviewOpener(
     /** Through an address of the service, which any browser can open. */
     function openSite(projectId: string, port: number, path: string): Promise<void> {
       const request = { project_id: projectId, port, ...(path && { path }) };
-      const address = api.call<PreviewLink>('preview.OpenSite', request).then(({ url }) => url);
+      const address = api.call('preview.OpenSite', request).then(({ url }) => url);
       const { openExternal, caps } = platform;
       return openSiteInWindow(address, { openExternal, isClient: caps.isClient });
     }

@@ -19,14 +19,13 @@ export type ResolveImage = (written: string) => string | null | Promise<string |
 /** Asks for each picture once, however many rows show it, and again after a failure. */
 export function createImageResolver(
   api: AppServices['api'],
-  { sessionId: session_id, projectId: project_id, workdir }: ProjectFolder,
+  { sessionId: session_id, projectId, workdir }: ProjectFolder,
 ): ResolveImage {
   const images = new Map<string, string | Promise<string | null>>();
 
-  async function read(path: string): Promise<string | null> {
+  async function read(project_id: string, path: string): Promise<string | null> {
     try {
-      const request = { project_id, session_id, path };
-      return dataUrl(await api.call<ProjectFileContent>('project.ReadFile', request));
+      return dataUrl(await api.call('project.ReadFile', { project_id, session_id, path }));
     } catch {
       // The picture stays the link that the agent wrote.
       return null;
@@ -34,12 +33,13 @@ export function createImageResolver(
   }
 
   return (written) => {
-    const path = project_id ? relativeProjectPath(written, workdir) : null;
+    if (!projectId) return null;
+    const path = relativeProjectPath(written, workdir);
     if (path === null) return null;
     const known = images.get(path);
     if (known !== undefined) return known;
 
-    const request = read(path);
+    const request = read(projectId, path);
     images.set(path, request);
     const [oldest] = images.keys();
     if (images.size > MAX_IMAGES && oldest !== undefined) images.delete(oldest);

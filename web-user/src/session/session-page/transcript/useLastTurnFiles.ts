@@ -1,4 +1,3 @@
-import type { SessionDiffResponse } from '@qd/contracts/diff.ts';
 import { selectRows } from '@qd/core/stores/rows.ts';
 import type { TimelineRow } from '@qd/core/timeline/rows.ts';
 import { useMemo } from 'react';
@@ -32,8 +31,10 @@ export function useLastTurnFiles(
 
   const { data } = useAsyncData(async () => {
     if (!isAsked) return undefined;
-    const request = { session_id: sessionId, range: 'last_turn' };
-    const { files = [] } = await api.call<SessionDiffResponse>('project.SessionDiff', request);
+    const { files = [] } = await api.call('project.SessionDiff', {
+      session_id: sessionId,
+      range: 'last_turn',
+    });
     return { turnBefore, files: files.map(({ path, patch = '' }) => ({ path, patch })) };
   }, [api, sessionId, isAsked, turnEnds, editCount, turnBefore]);
   // What another turn has changed would stand below this one's answer until the load has ended.

@@ -1,6 +1,5 @@
-import type { ApiOperation } from '@qd/core/api/plan.ts';
-import type { AttachmentView } from '@qd/core/timeline/rows.ts';
 import { selectSession } from '@qd/core/stores/sessions.ts';
+import type { AttachmentView } from '@qd/core/timeline/rows.ts';
 import { use, useMemo } from 'react';
 import { useAppServices } from '#app/AppServicesProvider.tsx';
 import { useStore } from '#app/useStore.ts';
@@ -53,18 +52,19 @@ function useSigners(sessionId: string): (image: AttachmentView) => SignUrl | und
     (state) => selectSession(sessionId)(state)?.project_id,
   );
 
-  return useMemo(() => {
-    const sign = (operation: ApiOperation, params: object) => async () =>
-      (await api.call<{ url: string }>(operation, params)).url;
-
-    return ({ kind, id }) => {
-      if (kind === 'file' && projectId) {
-        return sign('preview.OpenFile', { project_id: projectId, path: id });
-      }
-      if (kind === 'image' && sessionId) {
-        return sign('session.GetAttachmentURL', { session_id: sessionId, attachment_id: id });
-      }
-      return undefined;
-    };
-  }, [api, sessionId, projectId]);
+  return useMemo(
+    () =>
+      ({ kind, id }) => {
+        if (kind === 'file' && projectId) {
+          const request = { project_id: projectId, path: id };
+          return async () => (await api.call('preview.OpenFile', request)).url;
+        }
+        if (kind === 'image' && sessionId) {
+          const request = { session_id: sessionId, attachment_id: id };
+          return async () => (await api.call('session.GetAttachmentURL', request)).url;
+        }
+        return undefined;
+      },
+    [api, sessionId, projectId],
+  );
 }

@@ -99,8 +99,7 @@ function useSession(sessionId: string): SessionState {
   const stored = useStore(stores.sessions, selectSession(sessionId));
   const isUnknown = stored === undefined;
   const { data, error, loading, setData } = useAsyncData(
-    async () =>
-      isUnknown ? api.call<Session>('session.GetSession', { session_id: sessionId }) : undefined,
+    async () => (isUnknown ? api.call('session.GetSession', { session_id: sessionId }) : undefined),
     [sessionId, isUnknown],
   );
 

@@ -1,5 +1,4 @@
 import type { PersistedEvent } from '@qd/contracts/events.ts';
-import type { FetchMessagesResponse } from '@qd/contracts/realtime.ts';
 import { TimelineDeriver } from '@qd/core/domain/rows/timelineDeriver.ts';
 import type { TimelineRow } from '@qd/core/timeline/rows.ts';
 import type { AppServices } from '#app/appServices.ts';
@@ -17,15 +16,12 @@ export async function loadSuperseded(
   const events: PersistedEvent[] = [];
   let cursor = fromSeq - 1;
   for (let page = 0; page < MAX_PAGES; page += 1) {
-    const { messages, has_more: hasMore } = await api.call<FetchMessagesResponse>(
-      'messaging.FetchMessages',
-      {
-        session_id: sessionId,
-        since_seq: cursor,
-        limit: PAGE_SIZE,
-        include_superseded: true,
-      },
-    );
+    const { messages, has_more: hasMore } = await api.call('messaging.FetchMessages', {
+      session_id: sessionId,
+      since_seq: cursor,
+      limit: PAGE_SIZE,
+      include_superseded: true,
+    });
     events.push(...messages);
     cursor = messages.at(-1)?.seq ?? newSeq;
     if (!hasMore || cursor >= newSeq) break;

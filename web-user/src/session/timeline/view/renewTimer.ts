@@ -1,4 +1,3 @@
-import type { ScheduleTask } from '@qd/contracts/schedule.ts';
 import { ZhEnError } from '@qd/core/api/errors.ts';
 import { isSessionScopedTimer, timerRenewalRequest } from '@qd/core/domain/timers/sessionTimers.ts';
 import { sessionTimerTexts } from '@qd/core/domain/timers/sessionTimerTexts.ts';
@@ -12,7 +11,7 @@ export async function renewTimer(
   sessionId: string,
   taskId: string,
 ): Promise<void> {
-  const { items } = await api.call<{ items: ScheduleTask[] }>('schedule.ListSchedules', {
+  const { items } = await api.call('schedule.ListSchedules', {
     session_id: sessionId,
     limit: MAX_TIMERS,
   });

@@ -82,7 +82,7 @@ export function McpServerForm({ plugin, onExit, onDone }: McpServerFormProps) {
       mcp,
       ...(plugin && { enabled: plugin.enabled }),
     };
-    const saved = await call<Plugin>('plugin.SavePlugin', { ...request });
+    const saved = await call('plugin.SavePlugin', request);
     return plugin ? t(commonWords.saved) : t(libraryTexts.added, { name: saved.name });
   }
 

@@ -1,5 +1,5 @@
-import { ApiError } from '@qd/core/api/errors.ts';
 import type { Plugin } from '@qd/contracts/plugin.ts';
+import { ApiError } from '@qd/core/api/errors.ts';
 import { beforeEach, expect, it } from 'vitest';
 import { initI18n } from '#kit/text/language.ts';
 import { fakeLibrary, foundItem, recordOf } from '#testing/fakeLibrary.ts';
@@ -65,7 +65,8 @@ async function share(refusals: Record<string, Error>, { replace = false } = {}) 
       ...deviceInventory!,
       deletePlugin: (plugin_id) => call('plugin.DeletePlugin', { plugin_id }),
       async listRecords() {
-        const { items } = await call<{ items: typeof records }>('plugin.ListInventory', {
+        const { items = [] } = await call('plugin.ListInventory', {
+          workspace_id: 'w1',
           machine_id: 'm1',
         });
         return items;

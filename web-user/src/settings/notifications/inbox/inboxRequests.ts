@@ -1,3 +1,4 @@
+import type { OperationId, ServiceCalls } from '@qd/contracts/calls.ts';
 import type {
   ListNotificationsRequest,
   ListNotificationsResponse,
@@ -6,7 +7,6 @@ import type {
 } from '@qd/contracts/notification.ts';
 import type { ApiClient } from '@qd/core/api/client.ts';
 import { ZhEnError } from '@qd/core/api/errors.ts';
-import type { ApiOperation } from '@qd/core/api/plan.ts';
 import type { Scheduler } from '@qd/core/runtime.ts';
 
 export interface InboxRequests {
@@ -38,12 +38,15 @@ export class InboxTimeoutError extends ZhEnError {
 export function createInboxRequests(options: InboxRequestsOptions): InboxRequests {
   const { call, scheduler, closing } = options;
 
-  async function ask<Answer>(operation: ApiOperation, params: object): Promise<Answer> {
+  async function ask<Id extends OperationId>(
+    operation: Id,
+    params: ServiceCalls[Id]['request'],
+  ): Promise<ServiceCalls[Id]['answer']> {
     const late = new AbortController();
     const timer = scheduler.setTimeout(() => late.abort(), TIMEOUT_MS);
     const ends = [late.signal, closing()].filter((signal) => signal !== undefined);
     try {
-      return await call<Answer>(operation, params, { signal: AbortSignal.any(ends) });
+      return await call(operation, params, { signal: AbortSignal.any(ends) });
     } catch (error) {
       throw late.signal.aborted ? new InboxTimeoutError({ cause: error }) : error;
     } finally {
@@ -53,7 +56,7 @@ export function createInboxRequests(options: InboxRequestsOptions): InboxRequest
 
   return {
     async list(request) {
-      const answer = await ask<Partial<ListNotificationsResponse>>('notify.ListNotifications', {
+      const answer = await ask('notify.ListNotifications', {
         channel: CHANNEL,
         limit: PAGE_SIZE,
         ...request,

@@ -1,4 +1,3 @@
-import type { Session } from '@qd/contracts/session.ts';
 import { isApiErrorCode } from '@qd/core/api/errors.ts';
 import type { TextPair } from '@qd/core/text.ts';
 import { useEffect, useRef } from 'react';
@@ -32,7 +31,7 @@ export function useOpenNotification(): (group: NotificationGroup) => Promise<voi
   async function findLoss({ head }: NotificationGroup): Promise<TextPair | undefined> {
     const { type, id } = notificationTarget(head);
     if (type === 'session') {
-      const isDeleted = await call<Session>('session.GetSession', { session_id: id }).then(
+      const isDeleted = await call('session.GetSession', { session_id: id }).then(
         ({ state }) => state === 'deleted',
         // The chat's own page says what else may be wrong.
         (error) => isApiErrorCode(error, 'NOT_FOUND'),

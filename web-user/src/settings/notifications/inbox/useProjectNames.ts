@@ -1,4 +1,3 @@
-import type { ListProjectsResponse } from '@qd/contracts/project.ts';
 import type { Notification } from '@qd/contracts/notification.ts';
 import { useEffect, useRef, useState } from 'react';
 import { useSettingsEnv } from '#app/settingsEnv.ts';
@@ -14,7 +13,7 @@ export function useProjectNames(heads: readonly Notification[]): ReadonlyMap<str
       if (summary?.trim() || !project_id || !workspace_id) continue;
       if (asked.current.has(workspace_id)) continue;
       asked.current.add(workspace_id);
-      call<Partial<ListProjectsResponse>>('project.ListProjects', { workspace_id }).then(
+      call('project.ListProjects', { workspace_id }).then(
         ({ projects = [] }) => {
           const found = projects.map(({ project_id: id, name = '' }) => [id, name] as const);
           setNames((known) => new Map([...known, ...found]));
