@@ -48,6 +48,7 @@ function AccessRequestDialog({ queue, requests }: AccessRequestDialogProps) {
       className="access"
       width={520}
       closable
+      byItself
       initialFocus={deny}
       onClose={() => {
         if (front.isExpired) queue.drop(id);

@@ -10,9 +10,24 @@ export function lendFocus(element: HTMLElement): void {
   });
 }
 
-/** Gives the focus back to what had it before, also to a page to which it was only lent. */
+/**
+ * Gives the focus back to what had it before, also to a page to which it was only lent. The controls of
+ * a message hand it on to their field: who has chosen there goes on writing.
+ */
 export function returnFocus(element: Element | null | undefined): void {
-  if (!(element instanceof HTMLElement)) return;
-  if (element.tagName === 'MAIN') lendFocus(element);
-  else element.focus({ preventScroll: true });
+  const target = fieldOf(element) ?? element;
+  if (!(target instanceof HTMLElement)) return;
+  // Behind a modal dialog a field keeps the focus in name only, and another `focus` changes nothing.
+  if (target === document.activeElement) target.blur();
+  if (target.tagName === 'MAIN') lendFocus(target);
+  else target.focus({ preventScroll: true });
+}
+
+/** `data-writing` marks the box of a message's field, and what stands beside it for the same message. */
+function fieldOf(control: Element | null | undefined): HTMLElement | undefined {
+  const place = control?.closest('[data-writing]');
+  const field =
+    place?.querySelector('textarea') ??
+    place?.parentElement?.querySelector<HTMLTextAreaElement>('[data-writing] textarea');
+  return field?.disabled ? undefined : (field ?? undefined);
 }

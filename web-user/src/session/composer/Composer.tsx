@@ -114,6 +114,7 @@ export function Composer(props: ComposerProps) {
     <div
       ref={box}
       className={classNames('cp', disabled && 'is-off', attachments.isOver && 'is-drop')}
+      data-writing
     >
       {slash.menu}
       {attachments.tray}

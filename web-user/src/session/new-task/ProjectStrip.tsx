@@ -30,7 +30,7 @@ export interface ProjectStripProps {
 /** The line above the composer of a new task: its project, and where it runs. */
 export function ProjectStrip({ children, ...choice }: ProjectStripProps) {
   return (
-    <div className="nt-strip">
+    <div className="nt-strip" data-writing>
       <ProjectChoice {...choice} />
       {children ?? <ModeLabel />}
     </div>

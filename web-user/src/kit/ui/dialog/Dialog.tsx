@@ -22,6 +22,8 @@ export interface DialogProps {
   footer?: ReactNode;
   /** The user wants to leave. The dialog stays until its owner no longer draws it. */
   onClose: () => void;
+  /** Nobody has asked for it: it takes neither the focus nor a key from a user who is writing. */
+  byItself?: boolean;
   /** Adds a close button. */
   closable?: boolean;
   /** In pixels; by default as high as the content. */
@@ -46,6 +48,7 @@ export function Dialog({
   children,
   footer,
   onClose,
+  byItself,
   closable,
   height,
   width,
@@ -61,6 +64,7 @@ export function Dialog({
   const scopedTitle = useScopedTitle();
   const modal = useModal({
     onClose,
+    byItself,
     focus: (element) => {
       if (initialFocus?.current) initialFocus.current.focus();
       else focusFirst(element);

@@ -1,4 +1,5 @@
 import { useCallback, useId, useLayoutEffect, useState, type RefObject } from 'react';
+import { returnFocus } from '../lendFocus.ts';
 import { useLatest } from '../useLatest.ts';
 import { useDismiss } from './useDismiss.ts';
 import { useMenuPlacement, type MenuPlacementOptions } from './useMenuPlacement.ts';
@@ -21,7 +22,7 @@ export interface FloatingBox {
   container: Element;
   /**
    * To what had the focus before, such as a text field from which a shortcut opened the box, else to
-   * the trigger.
+   * the trigger, or to the message that the trigger belongs to.
    */
   giveFocusBack: () => void;
 }
@@ -64,10 +65,7 @@ export function useFloatingBox(
     };
   }, [anchor, id]);
 
-  const giveFocusBack = useCallback(
-    () => focusBack.current?.focus({ preventScroll: true }),
-    [focusBack],
-  );
+  const giveFocusBack = useCallback(() => returnFocus(focusBack.current), [focusBack]);
   return { id, container, giveFocusBack };
 }
 

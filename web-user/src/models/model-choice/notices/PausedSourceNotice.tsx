@@ -70,6 +70,7 @@ function AccountRemovedSheet({ onDismiss, onChooseModel }: AccountRemovedSheetPr
       desc={t(texts.removedText)}
       width={480}
       closable
+      byItself
       onClose={onDismiss}
       footer={
         <>

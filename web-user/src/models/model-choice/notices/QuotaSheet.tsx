@@ -92,6 +92,7 @@ export function QuotaSheet(props: QuotaSheetProps) {
       desc={t(quotaDescription(name, window))}
       width={480}
       closable
+      byItself
       onClose={onDismiss}
       footer={
         <>
