@@ -5,6 +5,7 @@ const PAUSE_MS = 2_000;
 const TEXT_FIELDS =
   'textarea, [contenteditable]:not([contenteditable="false"]), input:not([type="radio"], [type="checkbox"], [type="button"], [type="submit"], [type="file"], [type="range"])';
 
+let writtenIn: EventTarget | null = null;
 let writtenMs = -Infinity;
 let pressedMs = -Infinity;
 
@@ -12,7 +13,14 @@ let pressedMs = -Infinity;
 export function watchWriting(): () => void {
   const listeners = new AbortController();
   const asFirst = { capture: true, signal: listeners.signal };
-  window.addEventListener('input', ({ timeStamp }) => void (writtenMs = timeStamp), asFirst);
+  window.addEventListener(
+    'input',
+    ({ target, timeStamp }) => {
+      writtenIn = target;
+      writtenMs = timeStamp;
+    },
+    asFirst,
+  );
   window.addEventListener('pointerdown', ({ timeStamp }) => void (pressedMs = timeStamp), asFirst);
   window.addEventListener(
     'keydown',
@@ -30,7 +38,7 @@ export function isWriting(): boolean {
   const field = document.activeElement;
   if (!field?.matches(TEXT_FIELDS)) return false;
   const text = 'value' in field ? field.value : field.textContent;
-  return text !== '' || performance.now() - writtenMs < PAUSE_MS;
+  return text !== '' || (field === writtenIn && performance.now() - writtenMs < PAUSE_MS);
 }
 
 /** The user's last act was a letter: what closes now closes by itself, and the next letter is on its way. */
