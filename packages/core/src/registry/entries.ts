@@ -1,3 +1,4 @@
+import type { Session } from '@qd/contracts/session.ts';
 import type { PlatformCaps } from '../platform/platform.ts';
 
 export interface RegistryEntry {
@@ -68,9 +69,49 @@ export interface ShortcutEntry extends RegistryEntry {
   readonly menu?: boolean;
 }
 
-/** A piece of interface in a named place of another feature's screen. */
-export interface SlotContribution<Node = unknown> extends PlatformEntry {
-  readonly slot: string;
-  /** Takes what the slot's host passes. */
-  render(props: object): Node;
+/** The named places in screens, and what each hands to whatever stands in it. */
+export interface SlotProps {
+  'titlebar.trailing': object;
+  'sidebar.projectSync': { projectId: string };
+  'session.runLocation': { session: Session };
+  'session.titleSync': { session: Session };
+  'session.menuItems': { session: Session; close: () => void };
+  'timeline.notice': { session: Session };
+  'composer.intervention': { session: Session };
+  'composer.status': { projectId: string; sessionId: string };
+  'composer.newTaskRunLocation': NewTaskPlaceProps;
+  'files.openInProject': { projectId: string; path: string };
 }
+
+export type SlotName = keyof SlotProps;
+
+/** What the choice of a new task's place is made for. */
+export interface NewTaskPlaceProps {
+  projectId?: string;
+  harness: string;
+  localExec?: boolean;
+  workspaceId: string;
+  localDeviceId?: string;
+  localOnly: boolean;
+  execMachineId?: string;
+  cloudReady?: boolean;
+  devices?: boolean;
+  /** `cloud`, `local` or a machine's id. */
+  onPickHost: (host: string) => void;
+  hostReason: (host: string) => string | null;
+}
+
+/** A piece of interface in a named place of another feature's screen. */
+export interface SlotContribution<
+  Node = unknown,
+  Name extends SlotName = SlotName,
+> extends PlatformEntry {
+  readonly slot: Name;
+  /** A method, so that what is for one place may stand in the list of all. */
+  render(props: SlotProps[Name]): Node;
+}
+
+/** For any one of the places: its name tells what `render` gets. */
+export type AnySlotContribution<Node = unknown> = {
+  [Name in SlotName]: SlotContribution<Node, Name>;
+}[SlotName];

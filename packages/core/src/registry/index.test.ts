@@ -14,17 +14,20 @@ it('lists by order, and equal orders as they came', () => {
 
 it('refuses a taken id and changes nothing', () => {
   const { slots } = createRegistries<string>();
-  slots.register({ id: 'files', slot: 'head', render: () => '' });
+  slots.register({ id: 'files', slot: 'timeline.notice', render: () => '' });
   const list = slots.list();
   const listener = vi.fn();
   slots.subscribe(listener);
 
-  expect(() => slots.register({ id: 'files', slot: 'foot', render: () => '' })).toThrow(
+  expect(() => slots.register({ id: 'files', slot: 'composer.status', render: () => '' })).toThrow(
     '注册表 slots：id 重复 files',
   );
   expect(slots.list()).toBe(list);
   expect(listener).not.toHaveBeenCalled();
-  expect([slotEntries(slots, 'head'), slotEntries(slots, 'foot')]).toEqual([list, []]);
+  expect([slotEntries(list, 'timeline.notice'), slotEntries(list, 'composer.status')]).toEqual([
+    list,
+    [],
+  ]);
 });
 
 it('leaves a later registration of the same entry alone', () => {

@@ -1,5 +1,6 @@
 import { createListeners } from '../listeners.ts';
 import type {
+  AnySlotContribution,
   CommandEntry,
   DrawerTabDef,
   RegistryEntry,
@@ -7,6 +8,7 @@ import type {
   SettingsSection,
   ShortcutEntry,
   SlotContribution,
+  SlotName,
 } from './entries.ts';
 
 /** What features contribute to one kind of place in the interface. */
@@ -28,7 +30,7 @@ export interface Registries<Node = unknown> {
   readonly settingsSections: Registry<SettingsSection<Node>>;
   readonly commands: Registry<CommandEntry>;
   readonly shortcuts: Registry<ShortcutEntry>;
-  readonly slots: Registry<SlotContribution<Node>>;
+  readonly slots: Registry<AnySlotContribution<Node>>;
 }
 
 export function createRegistries<Node = unknown>(): Registries<Node> {
@@ -77,9 +79,10 @@ export function createRegistry<Entry extends RegistryEntry>(name: string): Regis
   };
 }
 
-export function slotEntries<Node>(
-  slots: Pick<Registry<SlotContribution<Node>>, 'list'>,
-  slot: string,
-): SlotContribution<Node>[] {
-  return slots.list().filter((entry) => entry.slot === slot);
+/** What stands in one of the places. */
+export function slotEntries<Node, Name extends SlotName>(
+  entries: readonly SlotContribution<Node>[],
+  name: Name,
+): SlotContribution<Node, Name>[] {
+  return entries.filter((entry): entry is SlotContribution<Node, Name> => entry.slot === name);
 }

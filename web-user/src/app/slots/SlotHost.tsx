@@ -1,26 +1,25 @@
 import type { Session } from '@qd/contracts/session.ts';
-import type { SlotContribution } from '@qd/core/registry/entries.ts';
+import type { SlotContribution, SlotName, SlotProps } from '@qd/core/registry/entries.ts';
 import { memo, useMemo, type ReactNode } from 'react';
 import { useSlots } from './useSlots.ts';
 
-export interface SlotHostProps {
-  name: string;
-  /** What the place hands to whatever stands in it. */
-  props: object;
+export interface SlotHostProps<Name extends SlotName> {
+  name: Name;
+  props: SlotProps[Name];
 }
 
 /** A named place of a screen, with what features have put there. */
-export function SlotHost({ name, props }: SlotHostProps) {
+export function SlotHost<Name extends SlotName>({ name, props }: SlotHostProps<Name>) {
   return useSlots(name).map((entry) => <SlotEntry key={entry.id} entry={entry} props={props} />);
 }
 
-export interface SlotEntryProps {
-  entry: SlotContribution<ReactNode>;
-  props: object;
+export interface SlotEntryProps<Name extends SlotName> {
+  entry: SlotContribution<ReactNode, Name>;
+  props: SlotProps[Name];
 }
 
 /** What one feature has put there. Of its own, so that what the feature draws may use hooks. */
-export function SlotEntry({ entry, props }: SlotEntryProps) {
+export function SlotEntry<Name extends SlotName>({ entry, props }: SlotEntryProps<Name>) {
   return entry.render(props);
 }
 
@@ -29,7 +28,7 @@ export const SessionSlot = memo(function SessionSlot({
   name,
   session,
 }: {
-  name: string;
+  name: 'session.runLocation' | 'session.titleSync' | 'timeline.notice' | 'composer.intervention';
   session: Session;
 }) {
   return <SlotHost name={name} props={useMemo(() => ({ session }), [session])} />;

@@ -1,5 +1,6 @@
 import { createRegistries } from '@qd/core/registry/index.ts';
 import type { PlatformCaps } from '@qd/core/platform/platform.ts';
+import { fakeSession } from '@qd/core/testing/fixtures.ts';
 import { act, render } from '@testing-library/react';
 import type { ReactNode } from 'react';
 import { expect, it } from 'vitest';
@@ -20,29 +21,30 @@ it('draws what features have put into the place, and follows them and the platfo
   const { container } = render(
     <PlatformProvider platform={platform}>
       <AppServicesProvider value={{ registries, platform } as AppServices}>
-        <SlotHost name="session.runLocation" props={{ side: 'cloud' }} />
+        <SlotHost name="session.runLocation" props={{ session: fakeSession({ title: 'Tea' }) }} />
       </AppServicesProvider>
     </PlatformProvider>,
   );
-  const put = (id: string, slot: string, when?: (caps: PlatformCaps) => boolean) =>
+  type Place = 'session.runLocation' | 'session.titleSync';
+  const put = (id: string, slot: Place, when?: (caps: PlatformCaps) => boolean) =>
     registries.slots.register({
       id,
       slot,
       when,
-      render: (props) => `${id} ${(props as { side: string }).side};`,
+      render: ({ session }) => `${id} ${session.title};`,
     });
 
   let remove = () => {};
   act(() => void (remove = put('chip', 'session.runLocation')));
-  act(() => void put('elsewhere', 'sidebar.projectSync'));
+  act(() => void put('elsewhere', 'session.titleSync'));
   act(() => void put('sync', 'session.runLocation', ({ canSync }) => canSync));
-  expect(container.textContent).toBe('chip cloud;');
+  expect(container.textContent).toBe('chip Tea;');
 
   act(() => {
     platform.caps = { ...platform.caps, canSync: true };
     for (const listener of changed) listener(platform.caps);
   });
-  expect(container.textContent).toBe('chip cloud;sync cloud;');
+  expect(container.textContent).toBe('chip Tea;sync Tea;');
   act(remove);
-  expect(container.textContent).toBe('sync cloud;');
+  expect(container.textContent).toBe('sync Tea;');
 });

@@ -1,4 +1,3 @@
-import type { Session } from '@qd/contracts/session.ts';
 import type { PlatformCaps } from '@qd/core/platform/platform.ts';
 import { onUserGone } from '#app/appReset.ts';
 import type { AppServices } from '#app/appServices.ts';
@@ -21,19 +20,17 @@ export function registerAccessRequests(app: AppServices): () => void {
       id: 'localrun.sensitiveConfirm',
       slot: 'composer.intervention',
       when: canRunLocal,
-      render: (props) => {
-        const { session_id: id } = (props as { session: Session }).session;
-        return <SessionAccessDock key={id} sessionId={id} queue={queue} />;
-      },
+      render: ({ session: { session_id: id } }) => (
+        <SessionAccessDock key={id} sessionId={id} queue={queue} />
+      ),
     }),
     slots.register({
       id: 'localrun.sensitiveRecords',
       slot: 'timeline.notice',
       when: canRunLocal,
-      render: (props) => {
-        const { session_id: id } = (props as { session: Session }).session;
-        return <AccessRequestNotes key={id} sessionId={id} queue={queue} />;
-      },
+      render: ({ session: { session_id: id } }) => (
+        <AccessRequestNotes key={id} sessionId={id} queue={queue} />
+      ),
     }),
   ];
   return () => {

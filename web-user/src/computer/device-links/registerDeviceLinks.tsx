@@ -1,4 +1,3 @@
-import type { Session } from '@qd/contracts/session.ts';
 import type { PlatformCaps } from '@qd/core/platform/platform.ts';
 import { lazy, Suspense } from 'react';
 import type { AppServices } from '#app/appServices.ts';
@@ -28,23 +27,19 @@ export function registerDeviceLinks(app: AppServices): () => void {
         id: 'localrun.execAuth',
         slot: 'session.runLocation',
         when: canRunLocal,
-        render: (props) => {
-          const { session } = props as { session: Session };
-          return <ExecAuthWatcher key={session.session_id} session={session} helper={helper} />;
-        },
+        render: ({ session }) => (
+          <ExecAuthWatcher key={session.session_id} session={session} helper={helper} />
+        ),
       }),
       registries.slots.register({
         id: 'localrun.execRecovery',
         slot: 'timeline.notice',
         when: canRunLocal,
-        render: (props) => {
-          const { session } = props as { session: Session };
-          return (
-            <Suspense>
-              <RunConnectionCard key={session.session_id} session={session} helper={helper} />
-            </Suspense>
-          );
-        },
+        render: ({ session }) => (
+          <Suspense>
+            <RunConnectionCard key={session.session_id} session={session} helper={helper} />
+          </Suspense>
+        ),
       }),
     );
   }

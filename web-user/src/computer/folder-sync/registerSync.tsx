@@ -1,4 +1,3 @@
-import type { Session } from '@qd/contracts/session.ts';
 import type { PlatformCaps } from '@qd/core/platform/platform.ts';
 import type { Registries } from '@qd/core/registry/index.ts';
 import { lazy, Suspense, type ReactNode } from 'react';
@@ -42,22 +41,19 @@ function registerEntries(app: AppServices): (() => void)[] {
       id: 'sync.status',
       slot: 'composer.status',
       when: canSync,
-      render: (props) => {
-        const { projectId } = props as { projectId: string };
-        return (
-          <Suspense>
-            <ProjectSyncChip key={projectId} projectId={projectId} />
-          </Suspense>
-        );
-      },
+      render: ({ projectId }) => (
+        <Suspense>
+          <ProjectSyncChip key={projectId} projectId={projectId} />
+        </Suspense>
+      ),
     }),
     slots.register({
       id: 'sync.projectMark',
       slot: 'sidebar.projectSync',
       when: canSync,
-      render: (props) => (
+      render: ({ projectId }) => (
         <Suspense>
-          <SyncMark projectId={(props as { projectId: string }).projectId} where="sidebar" />
+          <SyncMark projectId={projectId} where="sidebar" />
         </Suspense>
       ),
     }),
@@ -65,8 +61,7 @@ function registerEntries(app: AppServices): (() => void)[] {
       id: 'sync.titleMark',
       slot: 'session.titleSync',
       when: canSync,
-      render: (props) => {
-        const { project_id: projectId } = (props as { session: Session }).session;
+      render: ({ session: { project_id: projectId } }) => {
         if (!projectId) return null;
         return (
           <Suspense>

@@ -1,4 +1,5 @@
 import type { Machine } from '@qd/contracts/machine.ts';
+import type { NewTaskPlaceProps } from '@qd/core/registry/entries.ts';
 import type { TextPair } from '@qd/core/text.ts';
 import { formatPair } from '@qd/core/text.ts';
 import { useEffect, useMemo, useRef, useState, useSyncExternalStore } from 'react';
@@ -28,22 +29,6 @@ import {
 import { PlaceButton } from './PlaceButton.tsx';
 import { RunEnvMenu } from './RunEnvMenu.tsx';
 import { useMachineLinks } from './useMachineLinks.ts';
-
-/** What the page of a new task hands to this place. */
-export interface NewTaskPlaceProps {
-  projectId?: string;
-  harness: string;
-  localExec?: boolean;
-  workspaceId: string;
-  localDeviceId?: string;
-  localOnly: boolean;
-  execMachineId?: string;
-  cloudReady?: boolean;
-  devices?: boolean;
-  /** `cloud`, `local` or a machine's id. */
-  onPickHost: (host: string) => void;
-  hostReason: (host: string) => string | null;
-}
 
 export interface NewTaskRunLocationProps extends NewTaskPlaceProps {
   /** Tasks can work on devices. */

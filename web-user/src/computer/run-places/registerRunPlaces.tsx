@@ -1,6 +1,5 @@
-import type { Session } from '@qd/contracts/session.ts';
 import type { AppServices } from '#app/appServices.ts';
-import { NewTaskRunLocation, type NewTaskPlaceProps } from './NewTaskRunLocation.tsx';
+import { NewTaskRunLocation } from './NewTaskRunLocation.tsx';
 import { RunLocationChip } from './RunLocationChip.tsx';
 
 export interface RunPlaceOptions {
@@ -19,24 +18,19 @@ export function registerRunPlaces(
     slots.register({
       id: 'localrun.newTaskRunLocation',
       slot: 'composer.newTaskRunLocation',
-      render: (props) => (
-        <NewTaskRunLocation {...(props as NewTaskPlaceProps)} exec={exec} harnessEntry={harness} />
-      ),
+      render: (props) => <NewTaskRunLocation {...props} exec={exec} harnessEntry={harness} />,
     }),
     slots.register({
       id: 'localrun.runLocationChip',
       slot: 'session.runLocation',
-      render: (props) => {
-        const { session } = props as { session: Session };
-        return (
-          <RunLocationChip
-            key={session.session_id}
-            session={session}
-            exec={exec}
-            harnessEntry={harness}
-          />
-        );
-      },
+      render: ({ session }) => (
+        <RunLocationChip
+          key={session.session_id}
+          session={session}
+          exec={exec}
+          harnessEntry={harness}
+        />
+      ),
     }),
   ];
   return () => {

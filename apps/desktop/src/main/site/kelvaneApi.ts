@@ -24,7 +24,7 @@ export type KelvaneGet = (path: string) => Promise<unknown>;
 export type KelvanePost = <Id extends OperationId>(
   operation: Id,
   request: ServiceCalls[Id]['request'],
-) => Promise<{ ok: true; data: object } | TransferFailure>;
+) => Promise<{ ok: true; data: Partial<ServiceCalls[Id]['answer']> } | TransferFailure>;
 
 /** The service answered a read with an error. */
 export class KelvaneHttpError extends Error {

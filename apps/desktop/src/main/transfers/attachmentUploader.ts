@@ -11,12 +11,6 @@ import { cutBytes } from './readFile.ts';
 const MAX_ACTIVE = 8;
 const BYTES = 'application/octet-stream';
 
-/** What the service says of a new attachment. */
-interface CreatedUpload {
-  upload_url?: string;
-  content_type?: string;
-}
-
 /** Sends what an attachment holds, and gives the HTTP status. */
 type Send = (put: Omit<Put, 'chunks'>) => Promise<number>;
 
@@ -57,7 +51,7 @@ export function createAttachmentUploader(deps: LocalDeps): AttachmentUploader {
   ): Promise<UploadResult> {
     const created = await kelvanePost('session.CreateAttachmentUpload', create);
     if (!created.ok) return created;
-    const { upload_url: url, ...record } = created.data as CreatedUpload;
+    const { upload_url: url, ...record } = created.data;
     const contentType = record.content_type || create.content_type || BYTES;
     const answer = { ...record, content_type: contentType };
     if (signal.aborted) return { ok: true, status: 0, upload: answer };

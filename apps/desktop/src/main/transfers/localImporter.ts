@@ -137,7 +137,7 @@ export function createLocalImporter(deps: HelperUserDeps): LocalImporter {
       log(`[import] CreateSessionImport 失败：HTTP ${httpStatus}，用时 ${ms}ms`);
       return created;
     }
-    const { import_id: importId, upload_url: url } = created.data as Record<string, unknown>;
+    const { import_id: importId, upload_url: url } = created.data;
     if (typeof importId !== 'string' || typeof url !== 'string') {
       return { ok: false, failure: { httpStatus: 500 } };
     }

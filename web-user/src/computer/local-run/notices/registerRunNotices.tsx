@@ -1,4 +1,3 @@
-import type { Session } from '@qd/contracts/session.ts';
 import { lazy, Suspense } from 'react';
 import { onUserGone } from '#app/appReset.ts';
 import type { AppServices } from '#app/appServices.ts';
@@ -26,8 +25,7 @@ export function registerRunNotices(app: AppServices): () => void {
       id: 'localrun.runNotice',
       slot: 'timeline.notice',
       when: ({ canRunLocal }) => canRunLocal,
-      render: (props) => {
-        const { session } = props as { session: Session };
+      render: ({ session }) => {
         const hasRunner = registries.settingsPanes.get('runner') !== undefined;
         return (
           <Suspense>

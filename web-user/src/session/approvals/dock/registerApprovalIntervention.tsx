@@ -1,4 +1,3 @@
-import type { Session } from '@qd/contracts/session.ts';
 import { lazy, Suspense } from 'react';
 import type { AppServices } from '#app/appServices.ts';
 
@@ -14,13 +13,10 @@ export function registerApprovalIntervention({
   return slots.register({
     id: 'approvals.intervention',
     slot: 'composer.intervention',
-    render(props) {
-      const { session_id: sessionId } = (props as { session: Session }).session;
-      return (
-        <Suspense key={sessionId}>
-          <ApprovalDockHost sessionId={sessionId} />
-        </Suspense>
-      );
-    },
+    render: ({ session: { session_id: sessionId } }) => (
+      <Suspense key={sessionId}>
+        <ApprovalDockHost sessionId={sessionId} />
+      </Suspense>
+    ),
   });
 }
