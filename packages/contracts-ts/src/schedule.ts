@@ -93,8 +93,6 @@ export interface ToggleScheduleRequest extends ScheduleTaskRef {
   enabled: boolean;
 }
 
-export type ListScheduleRunsRequest = ScheduleTaskRef;
-
 export interface ListScheduleRunsResponse {
   /** The newest first, in one page. */
   items: ScheduleRun[];

@@ -1,3 +1,5 @@
+import type { AttachmentUpload } from '@qd/contracts/upload.ts';
+
 /** The records that cross between host and page. They are plain data: copied, never shared. */
 
 export interface AppInfo {
@@ -79,7 +81,7 @@ export interface TransferFailure {
 
 export type ImportUploadResult = { ok: true; status: number; importId: string } | TransferFailure;
 export type UploadResult =
-  | { ok: true; status: number; upload: Record<string, unknown> }
+  | { ok: true; status: number; upload: Partial<Omit<AttachmentUpload, 'upload_url'>> }
   | TransferFailure;
 
 export interface FileStat {

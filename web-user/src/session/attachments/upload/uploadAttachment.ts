@@ -24,7 +24,7 @@ export interface UploadTarget {
 
 /** Where a file goes, as the service answers. The desktop host keeps the address to itself. */
 interface SentFile {
-  place: Omit<AttachmentUpload, 'upload_url'>;
+  place: Partial<AttachmentUpload>;
   /** Of the file's own transfer, 0 without an answer. */
   status: number;
 }
@@ -85,7 +85,7 @@ interface Sending {
 async function sendFile({ api, files }: UploadTarget, sending: Sending): Promise<SentFile> {
   const answer = await sendByHost(files, sending);
   if (answer?.ok) {
-    return { place: answer.upload as unknown as AttachmentUpload, status: answer.status };
+    return { place: answer.upload, status: answer.status };
   }
   if (answer) throw failureToError(answer.failure);
   return sendByPage(api, sending);
