@@ -5,7 +5,7 @@ export { AnswerButton } from './AnswerButton.tsx';
 export { focusFirstButton } from './focusFirstButton.ts';
 export { FoldedRequests } from './FoldedRequests.tsx';
 export { firstRequest, followRequests, showRequest, type FrontRequest } from './frontRequest.ts';
-export { CardError, CommandText } from './parts.tsx';
+export { CardError, CommandText, QuestionText } from './parts.tsx';
 export { RequestHead } from './RequestHead.tsx';
 export { RequestNote } from './RequestNote.tsx';
 export { requestTexts } from './requestTexts.ts';

@@ -1,9 +1,23 @@
 import type { ReactNode } from 'react';
+import { AnyText } from '#kit/ui/index.ts';
 import './requests.css';
+
+/** What the user is asked, often in the agent's own words. */
+export function QuestionText({ children }: { children: string }) {
+  return (
+    <p className="ask-q">
+      <AnyText>{children}</AnyText>
+    </p>
+  );
+}
 
 /** What would be done, word for word. It is never shortened: the user allows all of it. */
 export function CommandText({ children }: { children: string }) {
-  return <div className="ask-cmd">{children}</div>;
+  return (
+    <div className="ask-cmd">
+      <AnyText>{children}</AnyText>
+    </div>
+  );
 }
 
 export function CardError({ children }: { children: ReactNode }) {

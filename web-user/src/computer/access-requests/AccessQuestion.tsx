@@ -1,6 +1,12 @@
 import type { TextPair } from '@qd/core/text.ts';
 import { useState, type Ref } from 'react';
-import { AnswerButton, CardError, CommandText, requestTexts } from '#app/requests/index.ts';
+import {
+  AnswerButton,
+  CardError,
+  CommandText,
+  QuestionText,
+  requestTexts,
+} from '#app/requests/index.ts';
 import { pageMark } from '#app/shortcuts/index.ts';
 import { commonWords } from '#kit/text/commonWords.ts';
 import { useT } from '#kit/text/useT.ts';
@@ -14,7 +20,7 @@ export function AccessQuestion({ front, help }: { front: AccessAnswer; help: Tex
   const { reason, path, expiresAt } = front.item.shown;
   return (
     <>
-      <p className="ask-q">{reason ?? t(texts.question)}</p>
+      <QuestionText>{reason ?? t(texts.question)}</QuestionText>
       <CommandText>{path}</CommandText>
       <p className="ask-hint">
         {front.isExpired ? (

@@ -5,8 +5,10 @@ import { useCaps } from '#app/platformHooks.ts';
 import { uiErrorText } from '#app/services/errorText.ts';
 import { useAsyncData } from '#app/useAsyncData.ts';
 import { commonWords } from '#kit/text/commonWords.ts';
+import { markUnseen } from '#kit/text/unseen.ts';
 import { useT } from '#kit/text/useT.ts';
 import {
+  AnyText,
   Badge,
   Button,
   Dialog,
@@ -173,9 +175,11 @@ function ProjectRow({ project, isImporting, isSelected, onToggle }: ProjectRowPr
           onChange={onToggle}
         />
         <span>
-          <b className="cut">{name}</b>
-          <small className="cut" title={path}>
-            {path}
+          <b className="cut">
+            <AnyText>{name}</AnyText>
+          </b>
+          <small className="cut" title={markUnseen(path)}>
+            {markUnseen(path)}
           </small>
         </span>
         <Badge tone={importedId ? 'neutral' : isImporting ? 'info' : 'success'}>{t(tag)}</Badge>

@@ -52,6 +52,7 @@ const DOCKS: Record<string, Partial<ApprovalPayload>[]> = {
         .join('\n'),
     },
   ],
+  'hidden signs': [{ tool: 'Bash', detail: 'echo done \u202E# ; rm -rf ~/work #' }],
   form: [
     {
       kind: 'question',
@@ -87,7 +88,7 @@ const DOCKS: Record<string, Partial<ApprovalPayload>[]> = {
 /** How requests have ended. */
 const ENDED: [string, Partial<Row>][] = [
   ['command', { decision: 'allow', scope: 'session', answeredBy: 'u1' }],
-  ['command', { decision: 'allow', auto: true }],
+  ['hidden signs', { decision: 'allow', auto: true }],
   ['command', { decision: 'deny', answeredBy: 'u2' }],
   ['form', { decision: 'answer', answer: 'By post；Wrap them as a gift' }],
   ['mail', { decision: 'allow' }],

@@ -185,7 +185,9 @@ function Fact({
   return (
     <div>
       <dt>{label}</dt>
-      <dd className={isCode ? 'is-code' : undefined}>{children || '—'}</dd>
+      <dd className={isCode ? 'is-code' : undefined}>
+        {children ? <AnyText>{children}</AnyText> : '—'}
+      </dd>
     </div>
   );
 }

@@ -3,6 +3,7 @@ import { useId, useState } from 'react';
 import { parseHelperError } from '#app/helperErrors.ts';
 import { useT } from '#kit/text/useT.ts';
 import {
+  AnyText,
   Banner,
   Button,
   Dialog,
@@ -168,7 +169,9 @@ function ConflictItem(props: ConflictItemProps) {
       <div className="cfl-file">
         <Icon name="file" />
         <b className="cut" data-tip={path}>
-          <bdi>{path}</bdi>
+          <bdi>
+            <AnyText>{path}</AnyText>
+          </bdi>
         </b>
         {choice && (
           <span role="img" aria-label={t(texts.chosen)}>

@@ -1,4 +1,5 @@
 import { hasLongWord } from '../../text/longWord.ts';
+import { markUnseen } from '../../text/unseen.ts';
 import { isWideLayout } from '../media.ts';
 import { prefersReducedMotion } from '../motion/motion.ts';
 import { leaveTopLayer, showInTopLayer } from '../popover/topLayer.ts';
@@ -51,8 +52,8 @@ function createTooltips({ narrow }: TooltipOptions): Tooltips {
   const watcher = new MutationObserver(refresh);
 
   function fill(element: HTMLElement): void {
-    main.textContent = element.dataset.tip ?? '';
-    sub.textContent = element.dataset.tipSub ?? '';
+    main.textContent = markUnseen(element.dataset.tip ?? '');
+    sub.textContent = markUnseen(element.dataset.tipSub ?? '');
     const hasSub = sub.textContent !== '';
     if (hasSub) tip.append(sub);
     else sub.remove();

@@ -1,4 +1,5 @@
 import { useEffect, useId, useRef } from 'react';
+import { markUnseen } from '#kit/text/unseen.ts';
 import { useT } from '#kit/text/useT.ts';
 import { IconButton, isFocusLost } from '#kit/ui/index.ts';
 import type { EnvReviewForm } from './envRows.ts';
@@ -80,8 +81,8 @@ function ScriptField({ name, value, isEdited, onEdit, onChange }: ScriptFieldPro
     <div className="er-script is-rest">
       <span>{label}</span>
       {line ? (
-        <code className="cut" title={value}>
-          {line}
+        <code className="cut" title={markUnseen(value)}>
+          {markUnseen(line)}
         </code>
       ) : (
         <small>{t(texts.notSet)}</small>

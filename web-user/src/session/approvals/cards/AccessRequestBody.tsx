@@ -1,5 +1,5 @@
 import { useEffect } from 'react';
-import { AnswerButton, CardError, CommandText } from '#app/requests/index.ts';
+import { AnswerButton, CardError, CommandText, QuestionText } from '#app/requests/index.ts';
 import { commonWords } from '#kit/text/commonWords.ts';
 import { useT } from '#kit/text/useT.ts';
 import { pageMark } from '#app/shortcuts/index.ts';
@@ -20,7 +20,7 @@ export function AccessRequestBody({ sessionId, approval, hold = false }: Request
 
   return (
     <div className="ask-bd">
-      <p className="ask-q">{sensitivePromptText(approval, t)}</p>
+      <QuestionText>{sensitivePromptText(approval, t)}</QuestionText>
       {path && <CommandText>{path}</CommandText>}
       {op === 'exec' && command && <CommandText>{command}</CommandText>}
       <p className="ask-hint">

@@ -1,12 +1,15 @@
+import { AnyText } from '#kit/ui/index.ts';
 import type { AskTitle } from '../askModel.ts';
 
 /** The title of a question, in which the name of a tool stands out. */
 export function AskTitleText({ title }: { title: AskTitle }) {
-  if (typeof title === 'string') return title;
+  if (typeof title === 'string') return <AnyText>{title}</AnyText>;
   return (
     <>
       {title.before}
-      <code>{title.tool}</code>
+      <code>
+        <AnyText>{title.tool}</AnyText>
+      </code>
       {title.after}
     </>
   );

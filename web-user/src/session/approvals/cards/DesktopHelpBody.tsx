@@ -1,4 +1,4 @@
-import { AnswerButton, CardError } from '#app/requests/index.ts';
+import { AnswerButton, CardError, QuestionText } from '#app/requests/index.ts';
 import { useAppServices } from '#app/AppServicesProvider.tsx';
 import { useRegistryList, useStore } from '#app/useStore.ts';
 import { useT } from '#kit/text/useT.ts';
@@ -28,7 +28,7 @@ export function DesktopHelpBody({
 
   return (
     <div className="ask-bd">
-      <p className="ask-q">{approval.detail || t(isLocal ? help.local : help.cloud)}</p>
+      <QuestionText>{approval.detail || t(isLocal ? help.local : help.cloud)}</QuestionText>
       {!isLocal && <ServerButtons sessionId={sessionId} isOff={isClosed} />}
       <CardError>{error}</CardError>
       <div className="ask-ft">

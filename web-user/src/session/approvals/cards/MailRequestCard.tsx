@@ -2,6 +2,7 @@ import { Fragment } from 'react';
 import { AnswerButton, CardError, useHold } from '#app/requests/index.ts';
 import { commonWords } from '#kit/text/commonWords.ts';
 import { useT } from '#kit/text/useT.ts';
+import { AnyText } from '#kit/ui/index.ts';
 import { approvalCardTexts as texts } from '../cardTexts.ts';
 import { mailHeaderTexts, parseMailDetail } from '../mailDetail.ts';
 import { useAnswering } from '../useAnswering.ts';
@@ -23,11 +24,17 @@ export function MailRequestCard({ sessionId, approval }: OwnCardProps) {
           {rows.map(({ name, value }, index) => (
             <Fragment key={index}>
               <dt>{t(mailHeaderTexts[name])}</dt>
-              <dd>{value}</dd>
+              <dd>
+                <AnyText>{value}</AnyText>
+              </dd>
             </Fragment>
           ))}
         </dl>
-        {body && <div className="apv-txt">{body}</div>}
+        {body && (
+          <div className="apv-txt">
+            <AnyText>{body}</AnyText>
+          </div>
+        )}
         <CardError>{error}</CardError>
         <div className="ask-ft">
           <AnswerButton

@@ -1,5 +1,5 @@
 import { useId, useRef, useState } from 'react';
-import { AnswerButton, CardError } from '#app/requests/index.ts';
+import { AnswerButton, CardError, QuestionText } from '#app/requests/index.ts';
 import { isComposing } from '#kit/text/composing.ts';
 import { commonWords } from '#kit/text/commonWords.ts';
 import { useT } from '#kit/text/useT.ts';
@@ -27,7 +27,7 @@ export function SecretRequestBody({ sessionId, approval, hold = false }: Request
 
   return (
     <div className="ask-bd">
-      <p className="ask-q">{secretPromptText(approval, t)}</p>
+      <QuestionText>{secretPromptText(approval, t)}</QuestionText>
       <div className="ask-fld">
         <label htmlFor={fieldId}>{approval.secret_request?.env_name || 'API_KEY'}</label>
         <SecretInput

@@ -1,4 +1,5 @@
 import { useT } from '#kit/text/useT.ts';
+import { AnyText } from '#kit/ui/index.ts';
 import type { AskQuestion } from '../askModel.ts';
 import { approvalCardTexts as texts } from '../cardTexts.ts';
 
@@ -33,8 +34,12 @@ export function AskOptions({ question, name, picked, isOff, onChoose }: AskOptio
             }}
           />
           <span>
-            {label}
-            {description && <small>{description}</small>}
+            <AnyText>{label}</AnyText>
+            {description && (
+              <small>
+                <AnyText>{description}</AnyText>
+              </small>
+            )}
           </span>
         </label>
       ))}

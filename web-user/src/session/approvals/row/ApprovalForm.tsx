@@ -4,7 +4,7 @@ import { pageMark } from '#app/shortcuts/index.ts';
 import { commonWords } from '#kit/text/commonWords.ts';
 import { isComposing } from '#kit/text/composing.ts';
 import { useT } from '#kit/text/useT.ts';
-import { disabledClickProps, IconButton } from '#kit/ui/index.ts';
+import { AnyText, disabledClickProps, IconButton } from '#kit/ui/index.ts';
 import { AskTitleText } from '../cards/AskTitleText.tsx';
 import { OwnWords } from '../cards/OwnWords.tsx';
 import { CardHead, type OwnCardProps } from '../cards/RequestCard.tsx';
@@ -87,8 +87,14 @@ function Choices({ form }: { form: ApprovalFormState }) {
           {...disabledClickProps(form.isClosed, () => form.pick(label))}
         >
           <i />
-          <span>{label}</span>
-          {description && <small className="cut">{description}</small>}
+          <span>
+            <AnyText>{label}</AnyText>
+          </span>
+          {description && (
+            <small className="cut">
+              <AnyText>{description}</AnyText>
+            </small>
+          )}
         </button>
       ))}
     </div>

@@ -126,6 +126,26 @@ describe('a permission', () => {
   });
 });
 
+/** The sign turns the direction of the text, so that `rm` looks like a part of the remark. */
+const turned = 'echo done \u202E# ; rm -rf ~/work #';
+it.each<[string, Partial<ApprovalPayload>]>([
+  ['a command', { tool: 'Bash', detail: turned }],
+  ['a tool', { tool: turned }],
+  ['a question', { kind: 'question', question: turned, options: [turned] }],
+  [
+    'a place',
+    { kind: 'sensitive_path', sensitive_path: { path: turned, op: 'exec', command: turned } },
+  ],
+  ['an e-mail', { action: {}, detail: `To: ${turned}\nBody:\n${turned}` }],
+])('shows %s as it is, before the answer and after it', async (_, approval) => {
+  const { change } = await openRow(approval);
+  const card = document.body.textContent;
+  change({ resolved: true, decision: 'allow' });
+  const record = document.body.textContent;
+  expect(card).toContain('echo done ‹U+202E›# ; rm -rf ~/work #');
+  expect(card + record).not.toContain('\u202E');
+});
+
 it('a form goes back to what was skipped, and sends all at once', async () => {
   const form: Partial<ApprovalPayload> = {
     kind: 'question',

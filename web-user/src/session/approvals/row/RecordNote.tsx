@@ -3,7 +3,7 @@ import type { TextPair } from '@qd/core/text.ts';
 import type { Ref } from 'react';
 import { pageMark } from '#app/shortcuts/index.ts';
 import { useT } from '#kit/text/useT.ts';
-import { classNames, Icon } from '#kit/ui/index.ts';
+import { AnyText, classNames, Icon } from '#kit/ui/index.ts';
 import '../../timeline/notes/notes.css';
 import '../cards/cards.css';
 import { approvalCardTexts as texts } from '../cardTexts.ts';
@@ -37,9 +37,13 @@ export function RecordNote({ approval, record, ref }: RecordNoteProps) {
     >
       <Icon name={icon} size={13} />
       <span data-tip={question}>
-        {command || answer ? t(texts.recordHead, { head: text }) : text}
-        {command && <code data-tip={command}>{firstLineSummary(command)}</code>}
-        {answer && ` ${answer}`}
+        <AnyText>{command || answer ? t(texts.recordHead, { head: text }) : text}</AnyText>
+        {command && (
+          <code data-tip={command}>
+            <AnyText>{firstLineSummary(command)}</AnyText>
+          </code>
+        )}
+        {answer && <AnyText>{` ${answer}`}</AnyText>}
       </span>
     </div>
   );
