@@ -1,9 +1,11 @@
+import type { ToolPayload } from '@qd/contracts/events.ts';
 import { byKey, deepEqual, keepEqual, sameElements } from '../../deepEqual.ts';
-import { isSubagentTool, type SubagentRow, type TimelineRow } from '../../timeline/rows.ts';
-import { belongsTogether, buildRows, isNestedUnderTool, withGroup, type RowIndex } from './rows.ts';
+import { isSubagentTool, type TimelineRow } from '../../timeline/rows.ts';
+import { groupOf, openGroups, sumUpGroup, type GroupRow, type OpenGroups } from './rowGroups.ts';
+import { belongsTogether, buildRows, isNestedUnderTool, type RowIndex } from './rows.ts';
 import { gatherRuns, runHead, type OpenRun, type RunPart, type RunRows } from './runs.ts';
 import { isSpawnTool } from '../subagents/spawn.ts';
-import { thinkingSegment, thinkingSegmentVisible } from './thinkSeg.ts';
+import { isThoughtShown } from './thinkSeg.ts';
 import type { FoldBlock } from '../fold/timelineFold.ts';
 import type { TimelineItem, TurnItem } from '../fold/timelineItem.ts';
 
@@ -15,7 +17,7 @@ import type { TimelineItem, TurnItem } from '../fold/timelineItem.ts';
 type ItemBlock = Pick<FoldBlock, 'firstSeq' | 'turnSeq' | 'items'>;
 
 /** The rows of one block. */
-export interface RowSection {
+export interface RowSection extends OpenGroups {
   readonly block: ItemBlock;
   /** No other block of its turn follows. */
   readonly isLast: boolean;
@@ -31,11 +33,12 @@ export interface RowSection {
 interface RowCarry {
   /** The last items, while later ones may change their rows. */
   readonly items: readonly TimelineItem[];
-  readonly isAfterSubagent: boolean;
+  /** The group that the next item may go on with. */
+  readonly group?: string;
   readonly run?: OpenRun;
 }
 
-const TURN_START: RowCarry = { items: [], isAfterSubagent: false };
+const TURN_START: RowCarry = { items: [] };
 
 /**
  * Brings sections up to date with their blocks, which are the same as before up to `changedAt`.
@@ -56,7 +59,7 @@ export function updateSections(
     const section = known.get(block);
     const hasSameRows =
       section?.isLast === isLast &&
-      section.carryIn.isAfterSubagent === carryIn.isAfterSubagent &&
+      section.carryIn.group === carryIn.group &&
       sameElements(section.carryIn.items, carryIn.items);
     if (hasSameRows) {
       sections.push(withRun(section, carryIn));
@@ -99,43 +102,51 @@ function buildSection(
   const start = {
     turnId: String(block.turnSeq),
     turn: turn && items.includes(turn) ? undefined : turn,
-    isAfterSubagent: carryIn.isAfterSubagent,
+    group: carryIn.group,
   };
   const own = buildRows(items.slice(0, end), start, index);
   const runs = gatherRuns(own, carryIn.run);
-  const carryOut = {
-    items: items.slice(end),
-    isAfterSubagent: own.length === 0 ? start.isAfterSubagent : own.at(-1)?.kind === 'subagent',
-    run: runs.open,
-  };
-  return { ...place, carryOut, own, runs, rows: runs.rows };
+  const group = end === 0 ? carryIn.group : groupOf(items[end - 1]);
+  const carryOut = { items: items.slice(end), group, run: runs.open };
+  return { ...place, ...openGroups(own, group), carryOut, own, runs, rows: runs.rows };
 }
 
 /** The last place where later items change no row of those before it, 0 without any. */
 function lastSeam(items: readonly TimelineItem[]): number {
   // Steps that arrive after the result go before the closing answer.
   const result = items.findIndex(({ kind }) => kind === 'result');
-  let seam = result === -1 ? items.length - 1 : result;
-  while (seam > 0 && !isSeam(items, seam)) seam -= 1;
-  return Math.max(0, seam);
+  const end = result === -1 ? items.length - 1 : result;
+  let seam = 0;
+  /** The tool call that later ones may join. */
+  let open: ToolPayload | undefined;
+
+  for (let position = 0; position <= end; position += 1) {
+    const item = items[position] as TimelineItem;
+    const before = items[position - 1];
+    const isAction = item.kind === 'tool' && !isSubagentTool(item.tool);
+    if (isAction) {
+      if (open && !belongsTogether(open, item.tool)) open = undefined;
+    } else if (item.kind !== 'thinking') {
+      open = undefined;
+    } else if (open && groupOf(item) !== groupOf(before) && isThoughtShown(items, position)) {
+      // Thoughts that are not shown don't part the tool calls around them.
+      open = undefined;
+    }
+    // Only behind a step: an answer becomes part of the run's process when one follows.
+    if (!open && before && isStep(before)) seam = position;
+    if (isAction) open ??= item.tool;
+  }
+  return seam;
 }
 
-function isSeam(items: readonly TimelineItem[], position: number): boolean {
-  const before = items[position - 1] as TimelineItem;
-  const item = items[position] as TimelineItem;
-  const isAction = item.kind === 'tool' && !isSubagentTool(item.tool);
-  // Only behind a step: an answer becomes part of the run's process when one follows.
-  if (before.kind === 'thinking') return item.kind !== 'thinking' && !isAction;
-  if (before.kind !== 'tool' || isSpawnTool(before.tool)) return false;
-  if (isSubagentTool(before.tool)) return true;
-  // Thoughts that are not shown don't part the tool calls around them.
-  if (item.kind === 'thinking') return thinkingSegmentVisible(thinkingSegment(items, position));
-  return !isAction || !belongsTogether(before.tool, item.tool);
+function isStep(item: TimelineItem): boolean {
+  if (item.kind === 'tool') return !isSpawnTool(item.tool);
+  return item.kind === 'thinking' || item.kind === 'plan';
 }
 
 /**
  * Completes the rows that sum up what follows them, also in later sections: heads of runs, and the
- * first of several subagents. Returns what `updateSections` returns.
+ * first of each group. Returns what `updateSections` returns.
  */
 function sumUp(sections: RowSection[], changedAt: number, before: readonly RowSection[]): number {
   const known = new Set(before);
@@ -149,44 +160,36 @@ function sumUp(sections: RowSection[], changedAt: number, before: readonly RowSe
 
   // From the back: what belongs to a head or a group, the last part first.
   let parts: RunPart[] = [];
-  let subagents: (readonly TimelineRow[])[] = [];
+  let members: GroupRow[] = [];
   for (let at = sections.length - 1; at >= Math.max(0, start); at -= 1) {
     const section = sections[at] as RowSection;
-    const { own, runs, carryIn } = section;
+    const { runs, lead, last } = section;
+    const sum = last && sumUpGroup([last, ...members.toReversed()]);
+    if (last) members = [];
+    if (lead) members.push(lead);
+
     const isKnown = at < changedAt || reused.has(section);
-    const hasSubagentAtEdge = carryIn.isAfterSubagent || own.at(-1)?.kind === 'subagent';
-    if (isKnown && runs.heads.length === 0 && !hasSubagentAtEdge) {
-      // As most of a long turn, it sums up nothing itself.
+    const shown = last && section.rows.findLast(({ key }) => key === last.key);
+    if (isKnown && runs.heads.length === 0 && deepEqual(sum, shown)) {
+      // As most of a long turn, it sums up nothing that has changed.
       if (runs.lead) parts.push(runs.lead);
-      subagents = [];
       continue;
     }
     const sums = new Map<TimelineRow, TimelineRow>();
-
+    if (last && sum) sums.set(last, sum);
     for (const { place, part } of runs.heads.toReversed()) {
       sums.set(place, runHead([part, ...parts.toReversed()]));
       parts = [];
     }
     if (runs.lead) parts.push(runs.lead);
 
-    const lastOther = own.findLastIndex(({ kind }) => kind !== 'subagent');
-    subagents.push(own.slice(lastOther + 1));
-    if (lastOther !== -1 || !carryIn.isAfterSubagent) {
-      const group = new Array<TimelineRow>().concat(...subagents.toReversed()) as SubagentRow[];
-      if (group[0]) sums.set(group[0], withGroup(group));
-      const firstOther = own.findIndex(({ kind }) => kind !== 'subagent');
-      subagents = carryIn.isAfterSubagent ? [own.slice(0, firstOther)] : [];
-    }
-
-    if (!isKnown || sums.size > 0) {
-      const rows = keepEqual(
-        runs.rows.map((row) => sums.get(row) ?? row),
-        isKnown ? byKey(section.rows) : gone,
-      );
-      if (!sameElements(rows, section.rows)) {
-        sections[at] = { ...section, rows };
-        if (at < changedAt) first = at;
-      }
+    const rows = keepEqual(
+      runs.rows.map((row) => sums.get(row) ?? row),
+      isKnown ? byKey(section.rows) : gone,
+    );
+    if (!sameElements(rows, section.rows)) {
+      sections[at] = { ...section, rows };
+      if (at < changedAt) first = at;
     }
   }
   const hasSameEnd = sameElements(rowsOf(before), rowsOf(sections.slice(changedAt)));
