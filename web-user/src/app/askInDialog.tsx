@@ -1,4 +1,5 @@
 import { createStore, type Store } from '@qd/core/stores/store.ts';
+import { joinUndos } from '@qd/core/undos.ts';
 import { useEffect, type ReactNode } from 'react';
 import { ToastProvider } from '#kit/ui/index.ts';
 import { onAppReset, onUserGone } from './appReset.ts';
@@ -53,9 +54,9 @@ export function QuestionHost({ app }: { app: AppServices }) {
     const endAll = () => {
       for (const { end } of store.getState().open) end();
     };
-    const undos = [onAppReset(app, endAll), onUserGone(app, endAll)];
+    const undo = joinUndos([onAppReset(app, endAll), onUserGone(app, endAll)]);
     return () => {
-      for (const undo of undos) undo();
+      undo();
       endAll();
     };
   }, [app, store]);

@@ -1,3 +1,4 @@
+import { joinUndos } from '@qd/core/undos.ts';
 import { lazy, useEffect } from 'react';
 import { useAppServices } from '#app/AppServicesProvider.tsx';
 import { onAppReset, onUserGone } from '#app/appReset.ts';
@@ -23,10 +24,7 @@ export function PlanSheetHost() {
       orderKeys.clear();
       stopExternalWatch();
     }
-    const undos = [onAppReset(app, forget), onUserGone(app, forget)];
-    return () => {
-      for (const undo of undos) undo();
-    };
+    return joinUndos([onAppReset(app, forget), onUserGone(app, forget)]);
   }, [app]);
 
   return (

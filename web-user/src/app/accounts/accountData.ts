@@ -15,6 +15,7 @@ import {
   type CatalogModelList,
   type HarnessChoices,
 } from '@qd/core/stores/account.ts';
+import { joinUndos } from '@qd/core/undos.ts';
 import { onUserGone } from '../appReset.ts';
 import type { Services } from '../services/services.ts';
 import { createKeyedLoads } from './keyedLoads.ts';
@@ -148,13 +149,13 @@ export function createAccountDataService({
     store.resetAccountData();
   }
 
-  const undos = [
+  const undo = joinUndos([
     onUserGone({ stores: { account: store } }, forget),
     // What was asked for nobody is no answer for whoever signs in.
     store.subscribe((state, previous) => {
       if (previous.status === 'signedOut' && state.status !== 'signedOut') forget();
     }),
-  ];
+  ]);
 
   return {
     store,
@@ -219,7 +220,7 @@ export function createAccountDataService({
       invalidate();
     },
     dispose() {
-      for (const undo of undos) undo();
+      undo();
     },
   };
 }

@@ -5,6 +5,7 @@ import type { PowerPort } from '@qd/core/platform/ports.ts';
 import type { RealtimeClient } from '@qd/core/realtime/client.ts';
 import { realtimeUrlOf } from '@qd/core/realtime/realtimeUrl.ts';
 import type { Scheduler, SocketFactory } from '@qd/core/runtime.ts';
+import { joinUndos } from '@qd/core/undos.ts';
 import { webDeviceId } from '../platform/auth/deviceId.ts';
 import { createWebSessionClient, type WebSessionClient } from '../platform/auth/webSession.ts';
 import { createApiCall, withModelChoiceRejected, withPlanRequiredSignal } from './apiCall.ts';
@@ -45,6 +46,7 @@ export function createServices({
   const baseUrl = apiBase.replace(/\/$/, '');
   const webAuth = options.webAuth ?? createWebSessionClient({ baseUrl, fetchImpl });
   const stops: (() => void)[] = [];
+  const stop = joinUndos(stops);
   const auth = shareSignIn(options.auth ?? createMemoryTokenAuth(webAuth), stops);
 
   const planRequired = createSignal<PlanRequiredEvent>();
@@ -80,7 +82,7 @@ export function createServices({
   }
 
   function dispose(): void {
-    for (const stop of stops.splice(0)) stop();
+    stop();
     realtime?.close();
     realtime = undefined;
   }

@@ -4,6 +4,7 @@ import type { MessagePayload } from '@qd/core/domain/events/sessionEvent.ts';
 import { isAutoResumeMessage } from '@qd/core/domain/notices/autoResume.ts';
 import { isRecord } from '@qd/core/json.ts';
 import type { AppStores } from '@qd/core/stores/index.ts';
+import { joinUndos } from '@qd/core/undos.ts';
 import type { ShellSessionsReader } from './sessionLists.ts';
 import type { ProjectsPort } from './useProjects.ts';
 
@@ -82,10 +83,10 @@ export function advanceSeenMarks({ call, stores, sync }: SeenMarksOptions): () =
     return Number.isInteger(seen) ? seen : undefined;
   }
 
-  const stops = [sessions.subscribe(check), sidebar.subscribe(check)];
+  const stop = joinUndos([sessions.subscribe(check), sidebar.subscribe(check)]);
   check();
   return () => {
-    for (const stop of stops) stop();
+    stop();
   };
 }
 

@@ -1,4 +1,5 @@
 import { createStore, type Store } from '@qd/core/stores/store.ts';
+import { joinUndos } from '@qd/core/undos.ts';
 import { useEffect, useMemo, useSyncExternalStore, type SetStateAction } from 'react';
 import type { AppServices } from '../appServices.ts';
 import { useAppServices } from '../AppServicesProvider.tsx';
@@ -58,8 +59,7 @@ export function usePendingNewStore(chats: ShellSessionsReader): PendingNewStore 
       if (id && findListedSession(chats.getState(), id)) pending.set(null);
     }
     dropListed();
-    const undos = [pending.subscribe(dropListed), chats.subscribe(dropListed)];
-    return () => undos.forEach((undo) => undo());
+    return joinUndos([pending.subscribe(dropListed), chats.subscribe(dropListed)]);
   }, [pending, chats]);
   return pending;
 }

@@ -1,3 +1,4 @@
+import { joinUndos } from '@qd/core/undos.ts';
 import type { ShortcutHandler, ShortcutHandlers } from './handlers.ts';
 import { clickMenuItem, findOpener, openByKey, type OpenerName } from './pageControls.ts';
 import type { OverlayKind } from './useOverlay.ts';
@@ -24,7 +25,7 @@ export function addPageHandlers(
       setTimeout(() => clickMenuItem(digit), 0);
     },
   };
-  const undos = [
+  return joinUndos([
     add('help', () => ({ run: () => toggleOverlay('help') })),
     add('palette', () => ({ run: () => toggleOverlay('palette') })),
     add('menuPick', () => ({ run: (digit = 0) => clickMenuItem(digit) })),
@@ -35,8 +36,5 @@ export function addPageHandlers(
         run: () => openByKey(findOpener(name)),
       })),
     ),
-  ];
-  return () => {
-    for (const undo of undos) undo();
-  };
+  ]);
 }

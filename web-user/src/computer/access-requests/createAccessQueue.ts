@@ -2,6 +2,7 @@ import type { HelperPort } from '@qd/core/platform/localRun.ts';
 import { setLocalNotes, setLocalPendingCounts } from '@qd/core/stores/approvals.ts';
 import type { AppStores } from '@qd/core/stores/index.ts';
 import { createStore } from '@qd/core/stores/store.ts';
+import { joinUndos } from '@qd/core/undos.ts';
 import { classifyAnswerError, resultTexts } from './accessTexts.ts';
 import {
   addRequest,
@@ -111,15 +112,15 @@ export function createAccessQueue({
       bound = { approvals, latestSeq };
       followBoundCards();
       tellApprovals(approvals, get());
-      const undos = [
+      const undo = joinUndos([
         subscribe((state) => tellApprovals(approvals, state)),
         approvals.subscribe((state, previous) => {
           if (state.byId !== previous.byId) followBoundCards();
         }),
-      ];
+      ]);
       return () => {
         bound = undefined;
-        for (const undo of undos) undo();
+        undo();
         tellApprovals(approvals, NO_REQUESTS);
       };
     },

@@ -1,4 +1,5 @@
 import type { PlatformCaps } from '@qd/core/platform/platform.ts';
+import { joinUndos } from '@qd/core/undos.ts';
 import { onUserGone } from '#app/appReset.ts';
 import type { AppServices } from '#app/appServices.ts';
 import { SessionAccessDock } from './AccessRequestDock.tsx';
@@ -13,7 +14,7 @@ export function registerAccessRequests(app: AppServices): () => void {
   if (!helper) return () => {};
   const { slots } = app.registries;
   const { queue, release } = acquireAccessQueue(app, helper);
-  const undos = [
+  return joinUndos([
     release,
     onUserGone(app, queue.clear),
     slots.register({
@@ -32,8 +33,5 @@ export function registerAccessRequests(app: AppServices): () => void {
         <AccessRequestNotes key={id} sessionId={id} queue={queue} />
       ),
     }),
-  ];
-  return () => {
-    for (const undo of undos.toReversed()) undo();
-  };
+  ]);
 }

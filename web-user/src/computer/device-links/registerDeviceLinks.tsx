@@ -1,4 +1,5 @@
 import type { PlatformCaps } from '@qd/core/platform/platform.ts';
+import { joinUndos } from '@qd/core/undos.ts';
 import { lazy, Suspense } from 'react';
 import type { AppServices } from '#app/appServices.ts';
 import { ExecAuthWatcher } from './ExecAuthWatcher.tsx';
@@ -43,9 +44,7 @@ export function registerDeviceLinks(app: AppServices): () => void {
       }),
     );
   }
-  return () => {
-    for (const undo of undos.toReversed()) undo();
-  };
+  return joinUndos(undos);
 }
 
 /** Lets tasks on this computer ask for the folder of their project. Returns the undo. */

@@ -1,5 +1,6 @@
 import type { PlatformCaps } from '@qd/core/platform/platform.ts';
 import type { Registries } from '@qd/core/registry/index.ts';
+import { joinUndos } from '@qd/core/undos.ts';
 import { lazy, Suspense, type ReactNode } from 'react';
 import type { AppServices } from '#app/appServices.ts';
 import { SettingsBridge } from '#app/settings-bridge/index.ts';
@@ -22,16 +23,13 @@ export interface SyncOptions {
 
 /** Conflicts can always be resolved: a move of a chat may be refused for them. Returns the undo. */
 export function registerSync(app: AppServices, { entries }: SyncOptions): () => void {
-  const undos = [
+  return joinUndos([
     app.bus.handle('sync.openConflicts', async ({ projectId }) => {
       const { openConflicts } = await import('./conflicts/openConflicts.tsx');
       await openConflicts(app, projectId);
     }),
     ...(entries ? registerEntries(app) : []),
-  ];
-  return () => {
-    for (const undo of undos) undo();
-  };
+  ]);
 }
 
 function registerEntries(app: AppServices): (() => void)[] {

@@ -1,3 +1,4 @@
+import { joinUndos } from '@qd/core/undos.ts';
 import type { Feature } from '#app/feature.ts';
 import { RELEASE_FEATURES } from '#app/releaseFeatures.ts';
 import { registerAccessRequests } from '../access-requests/index.ts';
@@ -22,8 +23,6 @@ export const localRunFeature: Feature = {
     ];
     if (harness) undos.push(registerRunnerPane(app.registries));
     if (exec) undos.push(registerAccessRequests(app), registerDeviceLinks(app));
-    return () => {
-      for (const undo of undos.toReversed()) undo();
-    };
+    return joinUndos(undos);
   },
 };

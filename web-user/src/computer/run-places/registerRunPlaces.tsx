@@ -1,3 +1,4 @@
+import { joinUndos } from '@qd/core/undos.ts';
 import type { AppServices } from '#app/appServices.ts';
 import { NewTaskRunLocation } from './NewTaskRunLocation.tsx';
 import { RunLocationChip } from './RunLocationChip.tsx';
@@ -14,7 +15,7 @@ export function registerRunPlaces(
   { registries: { slots } }: Pick<AppServices, 'registries'>,
   { exec, harness }: RunPlaceOptions,
 ): () => void {
-  const undos = [
+  return joinUndos([
     slots.register({
       id: 'localrun.newTaskRunLocation',
       slot: 'composer.newTaskRunLocation',
@@ -32,8 +33,5 @@ export function registerRunPlaces(
         />
       ),
     }),
-  ];
-  return () => {
-    for (const undo of undos.toReversed()) undo();
-  };
+  ]);
 }

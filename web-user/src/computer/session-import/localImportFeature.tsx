@@ -1,3 +1,4 @@
+import { joinUndos } from '@qd/core/undos.ts';
 import { lazy } from 'react';
 import type { Feature } from '#app/feature.ts';
 import { RELEASE_FEATURES } from '#app/releaseFeatures.ts';
@@ -13,7 +14,7 @@ const ImportSessionsPane = lazy(() =>
 export const localImportFeature: Feature = {
   name: 'localimport',
   register({ registries }) {
-    const undos = [
+    return joinUndos([
       registries.settingsPanes.register({
         id: 'imports',
         order: 140,
@@ -24,9 +25,6 @@ export const localImportFeature: Feature = {
         view: () => <ImportSessionsPane />,
       }),
       ...(RELEASE_FEATURES.d4Import ? [registerLocalImport(registries)] : []),
-    ];
-    return () => {
-      for (const undo of undos.toReversed()) undo();
-    };
+    ]);
   },
 };

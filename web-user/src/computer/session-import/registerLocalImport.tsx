@@ -1,4 +1,5 @@
 import type { Registries } from '@qd/core/registry/index.ts';
+import { joinUndos } from '@qd/core/undos.ts';
 import { lazy, type ReactNode } from 'react';
 import { ToastProvider } from '#kit/ui/index.ts';
 
@@ -17,7 +18,7 @@ const ProjectDiscoverySection = lazy(() =>
 export function registerLocalImport({
   settingsSections,
 }: Pick<Registries<ReactNode>, 'settingsSections'>): () => void {
-  const removals = [
+  return joinUndos([
     settingsSections.register({
       id: 'localimport.sessions',
       paneId: 'imports',
@@ -39,8 +40,5 @@ export function registerLocalImport({
         </ToastProvider>
       ),
     }),
-  ];
-  return () => {
-    for (const remove of removals.toReversed()) remove();
-  };
+  ]);
 }

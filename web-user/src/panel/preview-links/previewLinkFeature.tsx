@@ -1,3 +1,4 @@
+import { joinUndos } from '@qd/core/undos.ts';
 import { lazy, Suspense } from 'react';
 import { Route } from 'react-router';
 import { onAppReset } from '#app/appReset.ts';
@@ -14,12 +15,11 @@ const PreviewLinkPage = lazy(() =>
 export const previewLinkFeature: Feature = {
   name: 'previewLink',
   register(app) {
-    const undos = [
+    return joinUndos([
       registerDrawerTab(app, 'preview', PreviewTab),
       onAppReset(app, previewStore.reset),
       onAppReset(app, annotationStore.reset),
-    ];
-    return () => undos.forEach((undo) => undo());
+    ]);
   },
   routes: () => [
     <Route

@@ -1,4 +1,5 @@
 import type { DrawerTabProps } from '@qd/core/registry/entries.ts';
+import { joinUndos } from '@qd/core/undos.ts';
 import { lazy, Suspense } from 'react';
 import { Route } from 'react-router';
 import type { Feature } from '#app/feature.ts';
@@ -19,8 +20,10 @@ const ServerRoute = lazy(async () => ({
 export const serverFeature: Feature = {
   name: 'server',
   register(app) {
-    const undos = [registerDrawerTab(app, 'computer', ServerTabInDrawer), keepGrantsOverReload()];
-    return () => undos.forEach((undo) => undo());
+    return joinUndos([
+      registerDrawerTab(app, 'computer', ServerTabInDrawer),
+      keepGrantsOverReload(),
+    ]);
   },
   ShellProvider: DesktopServerHost,
   ShellInner: ProvisionDoneToast,

@@ -1,5 +1,6 @@
 import type { Registries } from '@qd/core/registry/index.ts';
 import type { ShortcutEntry } from '@qd/core/registry/entries.ts';
+import { joinUndos } from '@qd/core/undos.ts';
 import { useEffect, type RefObject } from 'react';
 import { isVisibleElement, PAGE_MARKS } from '#app/shortcuts/index.ts';
 import { isComposing } from '#kit/text/composing.ts';
@@ -192,8 +193,7 @@ const APPROVAL_SHORTCUTS: readonly ShortcutEntry[] = [
 export function registerApprovalShortcuts({
   shortcuts,
 }: Pick<Registries, 'shortcuts'>): () => void {
-  const undos = APPROVAL_SHORTCUTS.filter(({ id }) => !shortcuts.get(id)).map(shortcuts.register);
-  return () => {
-    for (const undo of undos.toReversed()) undo();
-  };
+  return joinUndos(
+    APPROVAL_SHORTCUTS.filter(({ id }) => !shortcuts.get(id)).map(shortcuts.register),
+  );
 }

@@ -1,3 +1,4 @@
+import { joinUndos } from '@qd/core/undos.ts';
 import { onAppReset } from '#app/appReset.ts';
 import type { Feature } from '#app/feature.ts';
 import { registerApprovalShortcuts } from './approvalKeys.ts';
@@ -8,13 +9,10 @@ import { registerApprovalIntervention } from './dock/registerApprovalInterventio
 export const approvalsFeature: Feature = {
   name: 'approvals',
   register(app) {
-    const undos = [
+    return joinUndos([
       registerApprovalShortcuts(app.registries),
       registerApprovalIntervention(app.registries),
       onAppReset(app, askDrafts.clear),
-    ];
-    return () => {
-      for (const undo of undos.toReversed()) undo();
-    };
+    ]);
   },
 };

@@ -1,3 +1,4 @@
+import { joinUndos } from '@qd/core/undos.ts';
 import type { TurnRange } from './turnLocator.ts';
 
 // The map's ticks, one for each turn, on two layers: all of them as they are, and above it all of them
@@ -149,10 +150,10 @@ export function createTickPainter(): TickPainter {
       layOut();
       const observer = new ResizeObserver(layOut);
       observer.observe(base);
-      const stops = [followTheme(), followResolution(layOut)];
+      const stop = joinUndos([followTheme(), followResolution(layOut)]);
       return () => {
         observer.disconnect();
-        for (const stop of stops) stop();
+        stop();
         layers = undefined;
       };
     },

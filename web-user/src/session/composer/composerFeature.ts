@@ -1,3 +1,4 @@
+import { joinUndos } from '@qd/core/undos.ts';
 import { saveDraftsOnLeave } from '#app/drafts/index.ts';
 import type { Feature } from '#app/feature.ts';
 import { registerComposerCommands } from './liveComposers.ts';
@@ -7,13 +8,10 @@ import { takeTypingAnywhere } from './typeAnywhere.ts';
 export const composerFeature: Feature = {
   name: 'composer',
   register({ bus, platform: { storage }, registries }) {
-    const undos = [
+    return joinUndos([
       registerComposerCommands({ bus, storage, registries }),
       saveDraftsOnLeave(storage),
       takeTypingAnywhere(),
-    ];
-    return () => {
-      for (const undo of undos) undo();
-    };
+    ]);
   },
 };

@@ -2,6 +2,7 @@ import type { CommandBus } from '@qd/core/commands/index.ts';
 import type { PlatformStorage } from '@qd/core/platform/storage.ts';
 import type { Registries } from '@qd/core/registry/index.ts';
 import type { TextPair } from '@qd/core/text.ts';
+import { joinUndos } from '@qd/core/undos.ts';
 import { joinStoredDraft, type DraftJoin } from '#app/drafts/index.ts';
 import { subscribeLanguage, translate } from '#kit/text/language.ts';
 
@@ -97,9 +98,7 @@ export function registerComposerCommands({
     bus.handle('composer.focus', ({ sessionId }) => findLiveComposer(sessionId)?.focus()),
   ];
   if (registries) undos.push(registerSendOther(registries));
-  return () => {
-    for (const undo of undos) undo();
-  };
+  return joinUndos(undos);
 }
 
 function registerSendOther({

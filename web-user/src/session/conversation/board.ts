@@ -10,6 +10,7 @@ import type { ConnectionStatus } from '@qd/core/realtime/connection/connectionIn
 import type { OutboxItem } from '@qd/core/realtime/outboxItem.ts';
 import { createStore, type Store } from '@qd/core/stores/store.ts';
 import type { Scheduler } from '@qd/core/runtime.ts';
+import { joinUndos } from '@qd/core/undos.ts';
 import type { AppServices } from '#app/appServices.ts';
 import { selectSessionAnswers, sessionAnswers, syncedSessions } from '#app/sessionMemory.ts';
 import { hydrationState } from './hydration.ts';
@@ -144,10 +145,7 @@ export function createBoard(app: AppServices, sessionId: string): ConversationBo
       conv = hydrationState(stores, sessionId);
       sources = readSources();
       facts.setState(initialFacts());
-      const stops = [outbox.store.subscribe(publish), answers.subscribe(publish)];
-      return () => {
-        for (const stop of stops) stop();
-      };
+      return joinUndos([outbox.store.subscribe(publish), answers.subscribe(publish)]);
     },
     rememberAttachments(clientMsgId, attachments) {
       if (attachments.length > 0) sentAttachments.set(clientMsgId, [...attachments]);

@@ -1,5 +1,6 @@
 import type { Scheduler } from '@qd/core/runtime.ts';
 import { removeSessionEvents } from '@qd/core/stores/events.ts';
+import { joinUndos } from '@qd/core/undos.ts';
 import type { AppServices } from '#app/appServices.ts';
 import { markSessionOpen, releaseSession, syncedSessions } from '#app/sessionMemory.ts';
 import { sharedScheduler } from '#kit/page/sharedScheduler.ts';
@@ -42,14 +43,14 @@ export function createConversation(
     markSessionOpen(stores, sessionId);
     // An incomplete log can't be added to: what is missing may lie anywhere.
     if (!syncedSessions(stores).has(sessionId)) removeSessionEvents(stores.events, sessionId);
-    const stops = [
+    const end = joinUndos([
       board.open(),
       realtime.onStatusChange((conn) => board.set({ conn })),
       feedEvents({ ...parts, reloadSession, noteTurnEnd }),
       record.open(),
-    ];
+    ]);
     return () => {
-      for (const end of stops.toReversed()) end();
+      end();
       releaseSession(stores, sessionId);
     };
   }

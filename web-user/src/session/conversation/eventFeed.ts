@@ -7,6 +7,7 @@ import { syncSession, type SessionSyncHandlers } from '@qd/core/realtime/session
 import type { TimerHandle } from '@qd/core/runtime.ts';
 import { insertEvents } from '@qd/core/stores/events.ts';
 import { withTimeout } from '@qd/core/timeout.ts';
+import { joinUndos } from '@qd/core/undos.ts';
 import { SESSION_CACHE_MAX_EVENTS } from '#app/createAppServices.ts';
 import { appDataReady } from '#app/dataOwner.ts';
 import { syncedSessions } from '#app/sessionMemory.ts';
@@ -32,6 +33,7 @@ export function feedEvents(options: EventFeedOptions): () => void {
   const { stores, realtime, outbox, sessionCache } = app;
   const synced = syncedSessions(stores);
   const stops: (() => void)[] = [];
+  const stop = joinUndos(stops);
   let isStopped = false;
   /** Turns have ended in the history that is arriving. */
   let hasMissedTurnEnd = false;
@@ -148,7 +150,7 @@ export function feedEvents(options: EventFeedOptions): () => void {
   return () => {
     isStopped = true;
     // The end of the sync writes what is due into the stores, and the cache then saves it.
-    for (const stop of stops.toReversed()) stop();
+    stop();
     scheduler.clearTimeout(holdTimer);
   };
 }

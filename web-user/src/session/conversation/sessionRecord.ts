@@ -3,6 +3,7 @@ import type { Session } from '@qd/contracts/session.ts';
 import { deepEqual } from '@qd/core/deepEqual.ts';
 import { FrameBatcher } from '@qd/core/realtime/batcher.ts';
 import { isStaleSessionRecord, withSessionState } from '@qd/core/realtime/sync/sessionRecord.ts';
+import { joinUndos } from '@qd/core/undos.ts';
 import { uiErrorText } from '#app/services/errorText.ts';
 import { onReconnect } from '#app/services/onReconnect.ts';
 import { translate } from '#kit/text/language.ts';
@@ -87,15 +88,15 @@ export function createSessionRecord(parts: ConversationParts): SessionRecord {
     open() {
       isOpen = true;
       void reload();
-      const stops = [
+      const stop = joinUndos([
         realtime.onAnySessionState((event) => {
           if (event.session_id === sessionId) changes.push(event);
         }),
         onReconnect(realtime, () => void reload()),
-      ];
+      ]);
       return () => {
         isOpen = false;
-        for (const stop of stops) stop();
+        stop();
       };
     },
   };

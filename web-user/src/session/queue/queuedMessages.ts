@@ -7,6 +7,7 @@ import { selectOutbox, type OutboxState } from '@qd/core/realtime/outboxItems.ts
 import { eventsAfter } from '@qd/core/stores/events.ts';
 import { createStore, type Store } from '@qd/core/stores/store.ts';
 import { selectQueue, type QueueSnapshot } from '@qd/core/stores/streaming.ts';
+import { joinUndos } from '@qd/core/undos.ts';
 import type { AppServices } from '#app/appServices.ts';
 import { errorTextPair } from '#app/services/errorText.ts';
 import type { QueueOpResult } from './queueActions.ts';
@@ -285,7 +286,7 @@ export function createQueuedMessages(app: AppServices, sessionId: string): Queue
     takeSnapshot(snapshotIn(stores.streaming.getState()));
     void load();
 
-    const stops = [
+    const stop = joinUndos([
       stores.sessions.subscribe((now, before) => {
         const [state, stateBefore] = [stateIn(now), stateIn(before)];
         // Without a record before, it has just loaded; without one now, the user has signed out.
@@ -299,9 +300,9 @@ export function createQueuedMessages(app: AppServices, sessionId: string): Queue
       realtime.onStatusChange((status) => {
         if (status === 'open') void load();
       }),
-    ];
+    ]);
     return () => {
-      for (const stop of stops) stop();
+      stop();
       // What is still loading comes too late.
       isOpen = false;
     };

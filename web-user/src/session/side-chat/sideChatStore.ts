@@ -7,6 +7,7 @@ import { isApiErrorCode, refusalReason } from '@qd/core/api/errors.ts';
 import { lookUp } from '@qd/core/lookUp.ts';
 import { createStore, withEntry, withoutEntry } from '@qd/core/stores/store.ts';
 import type { TextPair } from '@qd/core/text.ts';
+import { joinUndos } from '@qd/core/undos.ts';
 import { onUserGone } from '#app/appReset.ts';
 import type { AppServices } from '#app/appServices.ts';
 import { translate } from '#kit/text/language.ts';
@@ -325,7 +326,7 @@ export function createSideChatStore(adapter: SideChatAdapter): SideChatStore {
     });
   }
 
-  const undos = [
+  const undo = joinUndos([
     adapter.onSideChatEvent(receive),
     adapter.onReconnect(() => {
       for (const [sessionId, { status, turns }] of Object.entries(states())) {
@@ -340,7 +341,7 @@ export function createSideChatStore(adapter: SideChatAdapter): SideChatStore {
         call('session.CloseSideChat', { side_chat_id }, { keepalive: true }).catch(() => {});
       }
     }),
-  ];
+  ]);
 
   function forget(): void {
     buffers.clear();
@@ -362,7 +363,7 @@ export function createSideChatStore(adapter: SideChatAdapter): SideChatStore {
       forget();
     },
     dispose() {
-      for (const undo of undos) undo();
+      undo();
       forget();
     },
   };

@@ -1,3 +1,4 @@
+import { joinUndos } from '@qd/core/undos.ts';
 import { lazy } from 'react';
 import { Navigate, Route } from 'react-router';
 import type { Feature } from '#app/feature.ts';
@@ -12,14 +13,11 @@ const SettingsRoute = lazy(() =>
 export const settingsFeature: Feature = {
   name: 'settings',
   register(app) {
-    const undos = [
+    return joinUndos([
       registerSettingsPanes(app.registries),
       app.bus.handle('settings.open', (target) => app.navigation.goTo(settingsUrl(target))),
       handleNewSources(app),
-    ];
-    return () => {
-      for (const undo of undos.toReversed()) undo();
-    };
+    ]);
   },
   ShellProvider: NewSourceHost,
   routes: () => [

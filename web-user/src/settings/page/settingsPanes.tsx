@@ -1,6 +1,7 @@
 import type { SettingsPane } from '@qd/core/registry/entries.ts';
 import type { Registries } from '@qd/core/registry/index.ts';
 import type { TextPair } from '@qd/core/text.ts';
+import { joinUndos } from '@qd/core/undos.ts';
 import { lazy, type ReactNode } from 'react';
 import { SettingsBridge } from '#app/settings-bridge/index.ts';
 import { translate } from '#kit/text/language.ts';
@@ -144,16 +145,15 @@ const SETTINGS_PANES: readonly PaneRow[] = [
 export function registerSettingsPanes({
   settingsPanes,
 }: Pick<Registries<ReactNode>, 'settingsPanes'>): () => void {
-  const removals = SETTINGS_PANES.map(({ label, view, ...pane }) =>
-    settingsPanes.register({
-      ...pane,
-      view: (props) => <SettingsBridge>{view(props)}</SettingsBridge>,
-      get label() {
-        return translate(label);
-      },
-    }),
+  return joinUndos(
+    SETTINGS_PANES.map(({ label, view, ...pane }) =>
+      settingsPanes.register({
+        ...pane,
+        view: (props) => <SettingsBridge>{view(props)}</SettingsBridge>,
+        get label() {
+          return translate(label);
+        },
+      }),
+    ),
   );
-  return () => {
-    for (const remove of removals.toReversed()) remove();
-  };
 }

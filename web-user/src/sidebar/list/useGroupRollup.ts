@@ -1,5 +1,6 @@
 import type { Session } from '@qd/contracts/session.ts';
 import type { AppStores } from '@qd/core/stores/index.ts';
+import { joinUndos } from '@qd/core/undos.ts';
 import { useCallback, useMemo, useSyncExternalStore } from 'react';
 import { useAppServices } from '#app/AppServicesProvider.tsx';
 import { rollupStatus, sessionStatusKind, type StatusKind } from '#app/session-lists/index.ts';
@@ -12,10 +13,7 @@ export function useGroupRollup(ids: readonly string[]): StatusKind {
   const heldIds = useStore(useList().view, (state) => state.heldIds);
   const subscribe = useCallback(
     (listener: () => void) => {
-      const stops = [sessions.subscribe(listener), sidebar.subscribe(listener)];
-      return () => {
-        for (const stop of stops) stop();
-      };
+      return joinUndos([sessions.subscribe(listener), sidebar.subscribe(listener)]);
     },
     [sessions, sidebar],
   );

@@ -1,3 +1,4 @@
+import { joinUndos } from '@qd/core/undos.ts';
 import type { AppServices } from '#app/appServices.ts';
 import type { Feature } from '#app/feature.ts';
 import { FEATURES } from './index.ts';
@@ -11,9 +12,7 @@ export function registerFeatures(
   features: readonly Feature[] = FEATURES,
 ): () => void {
   const undos: (() => void)[] = [];
-  const undoAll = () => {
-    while (undos.length > 0) undos.pop()?.();
-  };
+  const undoAll = joinUndos(undos);
 
   try {
     for (const { register } of features) {

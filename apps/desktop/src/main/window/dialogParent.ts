@@ -1,4 +1,5 @@
 import type { AppWindow } from '@qd/shell/window.ts';
+import { joinUndos } from '@qd/core/undos.ts';
 
 export interface DialogParentOptions {
   mainWindow: () => AppWindow | null;
@@ -30,10 +31,10 @@ export function createDialogParent(options: DialogParentOptions): DialogParent {
 async function visibleSoon(window: AppWindow, waitMs: number): Promise<void> {
   const { promise, resolve } = Promise.withResolvers<void>();
   const timer = setTimeout(resolve, waitMs);
-  const removals = (['show', 'ready-to-show', 'closed'] as const).map((event) =>
-    window.on(event, resolve),
+  const remove = joinUndos(
+    (['show', 'ready-to-show', 'closed'] as const).map((event) => window.on(event, resolve)),
   );
   await promise;
   clearTimeout(timer);
-  for (const remove of removals) remove();
+  remove();
 }

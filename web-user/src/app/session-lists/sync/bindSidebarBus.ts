@@ -1,4 +1,5 @@
 import type { CommandBus } from '@qd/core/commands/index.ts';
+import { joinUndos } from '@qd/core/undos.ts';
 import type { SidebarSync } from './sidebarSync.ts';
 
 export interface SidebarBusOptions {
@@ -14,13 +15,10 @@ export function bindSidebarBus({ bus, sync }: SidebarBusOptions): () => void {
     return ids.every((id) => listed.has(id));
   }
 
-  const removals = [
+  return joinUndos([
     bus.handle('session.seen', ({ sessionId, seq }) => sync.markSeen(sessionId, seq)),
     bus.handle('sidebar.refresh', ({ sessionIds }) =>
       sessionIds?.length && areListed(sessionIds) ? undefined : sync.delta(),
     ),
-  ];
-  return () => {
-    for (const remove of removals) remove();
-  };
+  ]);
 }

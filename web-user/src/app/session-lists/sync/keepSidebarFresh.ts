@@ -1,5 +1,6 @@
 import type { RealtimeClient } from '@qd/core/realtime/client.ts';
 import type { Scheduler, TimerHandle } from '@qd/core/runtime.ts';
+import { joinUndos } from '@qd/core/undos.ts';
 import { onReconnect } from '../../services/onReconnect.ts';
 import type { PageActivity } from './pageActivity.ts';
 
@@ -62,12 +63,12 @@ export function keepSidebarFresh(options: FreshnessOptions): () => void {
     const isFresh = scheduler.now() - lastLoadMs() < FRESH_MS;
     if (page.isVisible() && isFollowing && !isFresh) catchUp();
   }
-  const stopPage = [page.onVisibilityChange(checkVisibility), page.onFocus(comeBack)];
+  const stop = joinUndos([page.onVisibilityChange(checkVisibility), page.onFocus(comeBack)]);
 
   return () => {
     stopStatus();
     scheduler.clearTimeout(poll);
     scheduler.clearTimeout(hiding);
-    for (const stop of stopPage) stop();
+    stop();
   };
 }

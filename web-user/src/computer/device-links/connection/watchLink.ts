@@ -1,5 +1,6 @@
 import type { HelperPort } from '@qd/core/platform/localRun.ts';
 import { selectRows } from '@qd/core/stores/rows.ts';
+import { joinUndos } from '@qd/core/undos.ts';
 import type { AppServices } from '#app/appServices.ts';
 import { LONG_WAIT_MS } from '#kit/ui/index.ts';
 import { execLinksOf, viewOfSession } from '../execLinks.ts';
@@ -59,10 +60,10 @@ export function watchLink({ helper, sessionId, stores, onChange }: WatchLinkOpti
     onChange(next);
   }
 
-  const undos = [links.subscribe(update), stores.sessions.subscribe(update)];
+  const undo = joinUndos([links.subscribe(update), stores.sessions.subscribe(update)]);
   void links.reload();
   return () => {
     clearTimeout(longTimer);
-    for (const undo of undos) undo();
+    undo();
   };
 }

@@ -1,3 +1,4 @@
+import { joinUndos } from '@qd/core/undos.ts';
 import { lazy, Suspense } from 'react';
 import { onUserGone } from '#app/appReset.ts';
 import type { AppServices } from '#app/appServices.ts';
@@ -18,7 +19,7 @@ export function registerRunNotices(app: AppServices): () => void {
       // The user is still in the chat, and can try again.
     });
   }
-  const undos = [
+  return joinUndos([
     notices.stop,
     onUserGone(app, () => notices.clear()),
     registries.slots.register({
@@ -39,8 +40,5 @@ export function registerRunNotices(app: AppServices): () => void {
         );
       },
     }),
-  ];
-  return () => {
-    for (const undo of undos) undo();
-  };
+  ]);
 }

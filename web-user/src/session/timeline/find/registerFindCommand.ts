@@ -1,4 +1,5 @@
 import type { Registries } from '@qd/core/registry/index.ts';
+import { joinUndos } from '@qd/core/undos.ts';
 import { translate } from '#kit/text/language.ts';
 import { timelineBaseTexts } from '../timelineBaseTexts.ts';
 
@@ -30,7 +31,7 @@ export function registerFindCommand(registries: FindRegistries, open: () => void
 function addCommand(registries: FindRegistries): FindCommand {
   const id = 'timeline.find';
   const openers: FindCommand['openers'] = [];
-  const undos = [
+  const undo = joinUndos([
     registries.commands.register({
       id,
       get label() {
@@ -47,13 +48,13 @@ function addCommand(registries: FindRegistries): FindCommand {
       scope: 'timeline',
       menu: true,
     }),
-  ];
+  ]);
 
   const command: FindCommand = {
     openers,
     remove() {
       commands.delete(registries);
-      for (const undo of undos) undo();
+      undo();
     },
   };
   commands.set(registries, command);

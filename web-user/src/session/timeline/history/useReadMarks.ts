@@ -1,4 +1,5 @@
 import { lookUp } from '@qd/core/lookUp.ts';
+import { joinUndos } from '@qd/core/undos.ts';
 import { useEffect } from 'react';
 import { useAppServices } from '#app/AppServicesProvider.tsx';
 import { END_THRESHOLD } from '../list/useRowVirtualizer.ts';
@@ -44,13 +45,13 @@ export function useReadMarks(
     marker.update();
     scrollElement.addEventListener('scroll', onScroll, { passive: true });
     document.addEventListener('visibilitychange', marker.update);
-    const unsubscribe = [sessions.subscribe(marker.update), events.subscribe(marker.update)];
+    const end = joinUndos([sessions.subscribe(marker.update), events.subscribe(marker.update)]);
     return () => {
       marker.stop();
       cancelAnimationFrame(frame);
       scrollElement.removeEventListener('scroll', onScroll);
       document.removeEventListener('visibilitychange', marker.update);
-      for (const end of unsubscribe) end();
+      end();
     };
   }, [sessionId, scrollElement, enabled, stores, realtime, bus]);
 }
