@@ -10,7 +10,7 @@ export type TextValues = Readonly<Record<string, string | number>>;
 
 type TextSide = string | ((values: TextValues) => string);
 
-/** A pair with a side that needs more than filling in, such as an English plural. */
+/** A pair with a side that needs more than filling in, such as a verb that agrees with a number. */
 export interface TextTemplate {
   readonly zh: TextSide;
   readonly en: TextSide;
@@ -23,7 +23,25 @@ export function formatMessage(
   values: TextValues = {},
 ): string {
   const side = pair[language];
-  return typeof side === 'function' ? side(values) : fillPlaceholders(side, values);
+  if (typeof side === 'function') return side(values);
+  return fillPlaceholders(language === 'en' ? withSingulars(side, values) : side, values);
+}
+
+/** The noun behind a number, with one word before it at most, as in `{n} more files`. */
+const COUNTED = /(?<=\{(\w+)\} (?:[a-z-]+(?:[^s\s]|ss) )?)(?!needs)[a-z-]{2,}[^s\s]s\b/g;
+
+/** English texts are written for several: “1 files” becomes “1 file”. */
+function withSingulars(text: string, values: TextValues): string {
+  if (!Object.values(values).some((value) => Number(value) === 1)) return text;
+  return text.replace(COUNTED, (noun: string, name: string) => {
+    const isOne = values[name] === 1 || (name === 'n' && values[name] === '1');
+    return isOne ? singularOf(noun) : noun;
+  });
+}
+
+function singularOf(noun: string): string {
+  if (noun.endsWith('ies')) return `${noun.slice(0, -3)}y`;
+  return noun.replace(/(?<=ch|sh|x)es$|s$/, '');
 }
 
 export function fillPlaceholders(text: string, values: TextValues): string {

@@ -1,5 +1,5 @@
 import type { TextTemplate } from '@qd/core/text.ts';
-import { pluralWord, withBrand } from '#kit/text/brand.ts';
+import { withBrand } from '#kit/text/brand.ts';
 
 /** What the account page says, its billing history included. */
 export const accountTexts = withBrand({
@@ -66,7 +66,7 @@ export const accountTexts = withBrand({
   loadFailed: { zh: '加载失败', en: 'Couldn’t load' },
   noBillingInRange: { zh: '所选时间内没有账单', en: 'No billing records in this period' },
   noBilling: { zh: '还没有账单记录', en: 'No billing records yet' },
-  count: { zh: '共 {n} 条', en: ({ n = 0 }) => `${n} ${pluralWord(n, 'record', 'records')}` },
+  count: { zh: '共 {n} 条', en: '{n} records' },
   detailTitle: { zh: '账单记录', en: 'Billing record' },
   dItem: { zh: '项目', en: 'Item' },
   dDate: { zh: '时间', en: 'Date' },

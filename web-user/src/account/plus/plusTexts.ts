@@ -1,5 +1,4 @@
 import type { TextTemplate } from '@qd/core/text.ts';
-import { pluralWord } from '#kit/text/brand.ts';
 
 /** What the screens around the Plus plan say. */
 export const plusTexts = {
@@ -160,7 +159,7 @@ export const plusTexts = {
   manage: { zh: '管理', en: 'Manage' },
   regions: {
     zh: '{n} 个出口地区',
-    en: ({ n = 0 }) => `${n} ${pluralWord(n, 'egress region', 'egress regions')}`,
+    en: '{n} egress regions',
   },
   plusIncludes: {
     zh: 'Plus 套餐包含云主机，以及 OpenAI、Anthropic、DeepSeek 等顶尖模型',

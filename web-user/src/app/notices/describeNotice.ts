@@ -28,5 +28,9 @@ export function noticeAge(at: number, now = Date.now()): TextPair {
 }
 
 function timeOfDay(at: number, locale: string): string {
-  return new Date(at).toLocaleTimeString(locale, { hour: '2-digit', minute: '2-digit' });
+  return new Date(at).toLocaleTimeString(locale, {
+    hour: '2-digit',
+    minute: '2-digit',
+    hourCycle: 'h23',
+  });
 }

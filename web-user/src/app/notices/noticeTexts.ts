@@ -1,5 +1,5 @@
 import { commonWords } from '#kit/text/commonWords.ts';
-import { pluralWord, withBrand } from '#kit/text/brand.ts';
+import { withBrand } from '#kit/text/brand.ts';
 
 export const noticeTexts = withBrand({
   // The failures of the catalog, and what to do about them
@@ -79,7 +79,7 @@ export const noticeTexts = withBrand({
   retrying: { zh: '正在重试…', en: 'Retrying…' },
   dismiss: { zh: '关闭', en: 'Dismiss' },
   region: { zh: '报错', en: 'Errors' },
-  count: { zh: '{n} 条报错', en: ({ n = 0 }) => `${n} ${pluralWord(n, 'issue', 'issues')}` },
+  count: { zh: '{n} 条报错', en: '{n} issues' },
   collapse: { zh: '收起', en: 'Collapse' },
   dismissAll: { zh: '全部关闭', en: 'Dismiss all' },
 

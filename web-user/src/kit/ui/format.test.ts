@@ -4,9 +4,9 @@ import { formatCents, formatDateTime, formatDateZh, formatUsd } from './format.t
 const now = '2026-07-29T12:00:00Z';
 
 it.each([
-  { value: '2026-03-04T16:05:00Z', locale: 'en-US', text: /^Mar 4, 4:05\sPM$/ },
-  { value: '2026-03-04T00:05:00Z', locale: 'zh-CN', text: /^3月4日 0:05$/ },
-  { value: '2025-12-31T23:30:00Z', locale: 'en-US', text: /^Dec 31, 2025, 11:30\sPM$/ },
+  { value: '2026-03-04T16:05:00Z', locale: 'en-US', text: /^Mar 4, 16:05$/ },
+  { value: '2026-03-04T00:05:00Z', locale: 'zh-CN', text: /^3月4日 00:05$/ },
+  { value: '2025-12-31T23:30:00Z', locale: 'en-US', text: /^Dec 31, 2025, 23:30$/ },
   { value: '', locale: 'en-US', text: /^-$/ },
   { value: 'soon', locale: 'en-US', text: /^-$/ },
 ])('writes "$value" for $locale', ({ value, locale, text }) => {
@@ -15,7 +15,7 @@ it.each([
 
 it('takes the year from the given time zone', () => {
   const options = { now: '2026-01-01T00:30:00Z', timeZone: 'America/New_York' };
-  expect(formatDateTime('2025-12-31T20:00:00Z', options)).toMatch(/^Dec 31, 3:00\sPM$/);
+  expect(formatDateTime('2025-12-31T20:00:00Z', options)).toMatch(/^Dec 31, 15:00$/);
 });
 
 it('writes dates and amounts', () => {

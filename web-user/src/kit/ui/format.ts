@@ -23,10 +23,10 @@ export function formatDateTime(
     year: yearOf(date) === yearOf(today) ? undefined : 'numeric',
     month: 'short',
     day: 'numeric',
-    hour: 'numeric',
+    hour: '2-digit',
     minute: '2-digit',
-    // Chinese counts to 23; `hour12: false` would write midnight as 24.
-    ...(locale.startsWith('zh') ? { hourCycle: 'h23' } : { hour12: true }),
+    // `hour12: false` would write midnight as 24.
+    hourCycle: 'h23',
     timeZone,
   }).format(date);
 }

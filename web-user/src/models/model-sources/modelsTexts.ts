@@ -31,7 +31,7 @@ export const modelsTexts = withBrand({
   noKeys: { zh: '还没有 API Key', en: 'No API keys yet' },
   addKeyHere: { zh: '点右上角的「+」添加。', en: 'Click “+” at the top right to add one.' },
   noModelsSelected: { zh: '未选择模型', en: 'No models selected' },
-  modelCount: { zh: '{n} 个模型', en: ({ n = 0 }) => `${n} ${pluralWord(n, 'model', 'models')}` },
+  modelCount: { zh: '{n} 个模型', en: '{n} models' },
   listSeparator: { zh: '、', en: ', ' },
   privateAddress: {
     zh: '地址在内网：云主机上运行时连不上，只在本地项目里可用',

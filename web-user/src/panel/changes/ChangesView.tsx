@@ -125,7 +125,7 @@ function Totals({ files }: { files: readonly ChangedFile[] }) {
     <>
       <span className="num">{t(texts.fileCount, { n: files.length })}</span>
       <span className="num">
-        <LineCount add={sumOf('add')} del={sumOf('del')} always />
+        <LineCount add={sumOf('add')} del={sumOf('del')} />
       </span>
     </>
   );

@@ -1,5 +1,4 @@
 import type { TextTemplate } from '@qd/core/text.ts';
-import { pluralWord } from '#kit/text/brand.ts';
 
 /** What the views of a project's files and commits say. */
 export const projectCodeTexts = {
@@ -18,10 +17,10 @@ export const projectCodeTexts = {
   files: { zh: '文件', en: 'Files' },
   readFailed: { zh: '读取{what}失败', en: 'Couldn’t load {what}' },
   unknownAuthor: { zh: '未知作者', en: 'Unknown author' },
-  nFiles: { zh: '{n} 个文件', en: ({ n = 0 }) => `${n} ${pluralWord(n, 'file', 'files')}` },
+  nFiles: { zh: '{n} 个文件', en: '{n} files' },
   moreFiles: {
     zh: '还有 {n} 个文件',
-    en: ({ n = 0 }) => `${n} more ${pluralWord(n, 'file', 'files')}`,
+    en: '{n} more files',
   },
   loadingCommits: { zh: '正在加载提交记录…', en: 'Loading commits…' },
   loadingChanges: { zh: '正在读取改动的文件…', en: 'Loading changed files…' },
@@ -40,6 +39,6 @@ export const projectCodeTexts = {
   reading: { zh: '正在读取文件…', en: 'Reading file…' },
   truncatedFile: { zh: '文件较大，只显示前 1 MiB。', en: 'Large file — showing the first 1 MiB.' },
   binary: { zh: '二进制文件，暂不支持预览', en: 'Binary file — no preview available' },
-  lines: { zh: '{n} 行', en: ({ n = 0 }) => `${n} ${pluralWord(n, 'line', 'lines')}` },
+  lines: { zh: '{n} 行', en: '{n} lines' },
   copyContents: { zh: '复制内容', en: 'Copy contents' },
 } satisfies Record<string, TextTemplate>;

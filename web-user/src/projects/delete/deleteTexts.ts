@@ -1,5 +1,4 @@
 import type { TextTemplate } from '@qd/core/text.ts';
-import { pluralWord } from '#kit/text/brand.ts';
 
 export const deleteTexts = {
   title: { zh: '删除项目「{name}」？', en: 'Delete “{name}”?' },
@@ -40,12 +39,12 @@ export const deleteTexts = {
   },
   filesUncommitted: {
     zh: '{n} 个文件未提交',
-    en: ({ n = 0 }) => `${n} uncommitted ${pluralWord(n, 'file', 'files')}`,
+    en: '{n} uncommitted files',
   },
   filesLabel: { zh: '未提交文件', en: 'Uncommitted files' },
   commitsUnpushed: {
     zh: '{n} 个提交未推送到远端',
-    en: ({ n = 0 }) => `${n} ${pluralWord(n, 'commit', 'commits')} not pushed`,
+    en: '{n} commits not pushed',
   },
   commitsLabel: { zh: '未推送提交', en: 'Unpushed commits' },
   more: { zh: '还有 {n} 个', en: '{n} more' },

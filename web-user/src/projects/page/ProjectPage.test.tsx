@@ -139,7 +139,7 @@ it('lists the latest tasks as they are now', async () => {
     [...screen.getByRole('region', { name: 'Recent tasks' }).querySelectorAll('.pc-row')].map(
       ({ textContent }) => textContent,
     );
-  expect(rows()).toHaveLength(20);
+  expect(rows()).toHaveLength(6);
   expect(rows().slice(0, 4)).toEqual([
     'UTask 0User · 1 turnNeeds you30m',
     '?Task 14 turnsIn progress30m',

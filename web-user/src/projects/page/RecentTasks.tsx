@@ -18,7 +18,7 @@ import { projectTexts } from '../texts.ts';
 import { pageTexts as texts } from './pageTexts.ts';
 
 /** The others are a click away, so that a project with many never draws them all at once. */
-const MAX_TASKS = 20;
+const MAX_TASKS = 6;
 
 export interface RecentTasksProps {
   projectId: string;

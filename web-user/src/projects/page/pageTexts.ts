@@ -1,5 +1,4 @@
 import type { TextPair, TextTemplate } from '@qd/core/text.ts';
-import { pluralWord } from '#kit/text/brand.ts';
 
 export const pageTexts = {
   loadFailed: { zh: '加载项目失败：{error}', en: 'Couldn’t load project: {error}' },
@@ -15,7 +14,7 @@ export const pageTexts = {
     en: 'Tasks you start in this project show up here.',
   },
   newTask: { zh: '新建任务', en: 'New task' },
-  turns: { zh: '{n} 轮', en: ({ n = 0 }) => `${n} ${pluralWord(n, 'turn', 'turns')}` },
+  turns: { zh: '{n} 轮', en: '{n} turns' },
   stRunning: { zh: '进行中', en: 'In progress' },
   stWaiting: { zh: '等你批准', en: 'Needs you' },
 

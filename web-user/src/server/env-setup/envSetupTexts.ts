@@ -1,5 +1,5 @@
 import type { TextPair, TextTemplate } from '@qd/core/text.ts';
-import { pluralWord, withBrand } from '#kit/text/brand.ts';
+import { withBrand } from '#kit/text/brand.ts';
 
 const SKILL: TextPair = { zh: '云端环境向导', en: 'Cloud Environment Onboarding' };
 
@@ -52,11 +52,11 @@ export const chatTexts = withBrand({
   and: { zh: '和 ', en: ' and ' },
   nSecrets: {
     zh: '{n} 个密钥',
-    en: ({ n = 0 }) => `${n} ${pluralWord(n, 'secret', 'secrets')}`,
+    en: '{n} secrets',
   },
   nVars: {
     zh: '{n} 个环境变量',
-    en: ({ n = 0 }) => `${n} ${pluralWord(n, 'environment variable', 'environment variables')}`,
+    en: '{n} environment variables',
   },
   generated: {
     zh: '已根据仓库生成安装脚本。',

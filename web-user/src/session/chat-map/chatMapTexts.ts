@@ -1,12 +1,10 @@
 import type { TextTemplate } from '@qd/core/text.ts';
-import { pluralWord } from '#kit/text/brand.ts';
 
 export const chatMapTexts = {
   label: { zh: '对话导航', en: 'Chat map' },
   key: {
     zh: '对话导航，共 {n} 轮：展开轮次列表，选一轮跳过去',
-    en: ({ n = 0 }) =>
-      `Chat map, ${n} ${pluralWord(n, 'turn', 'turns')}: open the turn list and pick one to jump to`,
+    en: 'Chat map, {n} turns: open the turn list and pick one to jump to',
   },
   rounds: { zh: '轮次', en: 'Turns' },
   bookmarked: { zh: '（书签）', en: ' (bookmarked)' },

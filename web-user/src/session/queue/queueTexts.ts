@@ -14,7 +14,7 @@ export const queueTexts = {
   attachment: { zh: '附件', en: 'Attachment' },
   attachments: {
     zh: '{n} 个附件',
-    en: ({ n = 0 }) => `${n} ${pluralWord(n, 'attachment', 'attachments')}`,
+    en: '{n} attachments',
   },
   deferred: {
     zh: '等会话可接收后自动发出',

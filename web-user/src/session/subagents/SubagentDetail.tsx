@@ -170,7 +170,7 @@ function ChangedFiles({
         {t(texts.itsChanges, { n: files.length })}
         {totals && (
           <span>
-            <LineCount {...totals} always />
+            <LineCount {...totals} />
           </span>
         )}
       </h4>

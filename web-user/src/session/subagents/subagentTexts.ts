@@ -1,5 +1,4 @@
 import type { TextTemplate } from '@qd/core/text.ts';
-import { pluralWord } from '#kit/text/brand.ts';
 
 /** The words on subagents. */
 export const subagentTexts = {
@@ -17,15 +16,15 @@ export const subagentTexts = {
   nStopped: { zh: '{n} 已停止', en: '{n} stopped' },
   allEnded: {
     zh: '{n} 个子代理已结束',
-    en: ({ n = 0 }) => `${n} ${pluralWord(n, 'subagent', 'subagents')} ended`,
+    en: '{n} subagents ended',
   },
   allDone: {
     zh: '{n} 个子代理已完成',
-    en: ({ n = 0 }) => `${n} ${pluralWord(n, 'subagent', 'subagents')} done`,
+    en: '{n} subagents done',
   },
   started: {
     zh: '派出 {n} 个子代理',
-    en: ({ n = 0 }) => `Started ${n} ${pluralWord(n, 'subagent', 'subagents')}`,
+    en: 'Started {n} subagents',
   },
   nDone: { zh: '{n} 已完成', en: '{n} done' },
   nRunning: { zh: '{n} 进行中', en: '{n} running' },
@@ -49,10 +48,10 @@ export const subagentTexts = {
   stopFailed: { zh: '停止失败：{reason}', en: 'Couldn’t stop: {reason}' },
   seconds: { zh: '{s} 秒', en: '{s}s' },
   minSec: { zh: '{m} 分 {s} 秒', en: '{m}m {s}s' },
-  steps: { zh: '{n} 步', en: ({ n = 0 }) => `${n} ${pluralWord(n, 'step', 'steps')}` },
+  steps: { zh: '{n} 步', en: '{n} steps' },
   itsChanges: {
     zh: '它的改动 · {n} 个文件',
-    en: ({ n = 0 }) => `Its changes · ${n} ${pluralWord(n, 'file', 'files')}`,
+    en: 'Its changes · {n} files',
   },
 
   // Where a subagent stands

@@ -2,7 +2,7 @@ import type { PlanEntry } from '@qd/core/domain/fold/timelineItem.ts';
 import { isSubagentEnded, type SubagentStatus } from '@qd/core/timeline/subagents.ts';
 import type { ReactNode, Ref } from 'react';
 import { inertProps } from '#app/frame/index.ts';
-import { rightPanelTexts } from '#app/sessions/index.ts';
+import { LineCount, rightPanelTexts } from '#app/sessions/index.ts';
 import { commonWords } from '#kit/text/commonWords.ts';
 import { useT } from '#kit/text/useT.ts';
 import { AnyText, Chevron, classNames, Icon, IconButton } from '#kit/ui/index.ts';
@@ -176,13 +176,7 @@ function ChangeCount({ files, added, removed }: NonNullable<TaskSummaryData['cha
   const t = useT();
   return (
     <span className="task-summary-count">
-      {files === 0 ? (
-        t(texts.none)
-      ) : (
-        <>
-          <span className="ar-add">+{added}</span> <span className="ar-del">−{removed}</span>
-        </>
-      )}
+      {files === 0 ? t(texts.none) : <LineCount add={added} del={removed} />}
     </span>
   );
 }

@@ -16,13 +16,13 @@ export const timelineBaseTexts = {
   nameSep: { zh: '、', en: ', ' },
   subagentSteps: {
     zh: '子代理 · {n} 步',
-    en: ({ n = 0 }) => `Subagent · ${n} ${pluralWord(n, 'step', 'steps')}`,
+    en: 'Subagent · {n} steps',
   },
   approvalResolved: { zh: '已处理的审批', en: 'Resolved approval' },
   approvalNeeded: { zh: '等待批准', en: 'Approval needed' },
   supersededCount: {
     zh: '已作废 {n} 条记录',
-    en: ({ n = 0 }) => `${n} ${pluralWord(n, 'record', 'records')} discarded`,
+    en: '{n} records discarded',
   },
   schedule: { zh: '定时任务', en: 'Scheduled' },
   codeBlock: { zh: '代码块', en: 'Code block' },

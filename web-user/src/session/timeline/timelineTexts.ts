@@ -1,5 +1,4 @@
 import type { TextTemplate } from '@qd/core/text.ts';
-import { pluralWord } from '#kit/text/brand.ts';
 
 const MONTHS = 'Jan Feb Mar Apr May Jun Jul Aug Sep Oct Nov Dec'.split(' ');
 
@@ -19,23 +18,23 @@ export const timelineTexts = {
   sources: { zh: '来源', en: 'Source' },
   sourcesCount: {
     zh: '{n} 个来源',
-    en: ({ n = 0 }) => `${n} ${pluralWord(n, 'source', 'sources')}`,
+    en: '{n} sources',
   },
   projectRoot: { zh: '项目根目录', en: 'Project root' },
   openPath: { zh: '打开 {path}', en: 'Open {path}' },
   previewDiff: { zh: '预览改动 {path}', en: 'Preview changes {path}' },
   filesChanged: {
     zh: '已更改 {n} 个文件',
-    en: ({ n = 0 }) => `${n} ${pluralWord(n, 'file', 'files')} changed`,
+    en: '{n} files changed',
   },
   moreLines: {
     zh: '…（还有 {n} 行）',
-    en: ({ n = 0 }) => `… (${n} more ${pluralWord(n, 'line', 'lines')})`,
+    en: '… ({n} more lines)',
   },
   turnResult: { zh: '本轮结果', en: 'Turn result' },
   filesModified: {
     zh: '{n} 个文件已修改',
-    en: ({ n = 0 }) => `${n} ${pluralWord(n, 'file', 'files')} changed`,
+    en: '{n} files changed',
   },
   branch: { zh: '分支 {name}', en: 'Branch {name}' },
   sessionFilesOnly: {
@@ -61,7 +60,7 @@ export const timelineTexts = {
   kidDeleted: { zh: '子会话已删除', en: 'Sub-session deleted' },
   spawned: {
     zh: '派出 {n} 个子会话',
-    en: ({ n = 0 }) => `Spawned ${n} ${pluralWord(n, 'sub-session', 'sub-sessions')}`,
+    en: 'Spawned {n} sub-sessions',
   },
   spawnSub: {
     zh: '并行运行，完成后把结论回传到这里',
@@ -89,51 +88,51 @@ export const timelineTexts = {
   checkFailed: { zh: '未通过', en: 'Failed' },
   metaLines: {
     zh: '{n} 行',
-    en: ({ n = 0 }) => `${n} ${pluralWord(n, 'line', 'lines')}`,
+    en: '{n} lines',
   },
   metaHits: {
     zh: '{n} 处',
-    en: ({ n = 0 }) => `${n} ${pluralWord(n, 'match', 'matches')}`,
+    en: '{n} matches',
   },
   failCount: { zh: '{n} 项未通过', en: '{n} failed' },
 
   // What a group of tool calls did
   sumRead: {
     zh: '读取了 {n} 个文件',
-    en: ({ n = 0 }) => `Read ${n} ${pluralWord(n, 'file', 'files')}`,
+    en: 'Read {n} files',
   },
   sumSearch: { zh: '搜索了代码', en: 'Searched code' },
   sumImage: {
     zh: '查看了 {n} 张图片',
-    en: ({ n = 0 }) => `Viewed ${n} ${pluralWord(n, 'image', 'images')}`,
+    en: 'Viewed {n} images',
   },
   sumEdit: {
     zh: '修改了 {n} 个文件',
-    en: ({ n = 0 }) => `Edited ${n} ${pluralWord(n, 'file', 'files')}`,
+    en: 'Edited {n} files',
   },
   sumRun: {
     zh: '运行了 {n} 条命令',
-    en: ({ n = 0 }) => `Ran ${n} ${pluralWord(n, 'command', 'commands')}`,
+    en: 'Ran {n} commands',
   },
   sumTest: {
     zh: '验收了 {n} 次',
-    en: ({ n = 0 }) => `Ran ${n} ${pluralWord(n, 'check', 'checks')}`,
+    en: 'Ran {n} checks',
   },
   sumShot: {
     zh: '截了 {n} 张图',
-    en: ({ n = 0 }) => `Took ${n} ${pluralWord(n, 'screenshot', 'screenshots')}`,
+    en: 'Took {n} screenshots',
   },
   sumWeb: {
     zh: '访问了 {n} 个网页',
-    en: ({ n = 0 }) => `Visited ${n} ${pluralWord(n, 'page', 'pages')}`,
+    en: 'Visited {n} pages',
   },
   sumOther: {
     zh: '调用了 {n} 个工具',
-    en: ({ n = 0 }) => `Used ${n} ${pluralWord(n, 'tool', 'tools')}`,
+    en: 'Used {n} tools',
   },
   sumDelegated: {
     zh: '委派了 {n} 个子任务',
-    en: ({ n = 0 }) => `Delegated ${n} ${pluralWord(n, 'subtask', 'subtasks')}`,
+    en: 'Delegated {n} subtasks',
   },
   sumSep: { zh: '，', en: ', ' },
 

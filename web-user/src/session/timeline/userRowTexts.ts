@@ -1,5 +1,4 @@
 import type { TextTemplate } from '@qd/core/text.ts';
-import { pluralWord } from '#kit/text/brand.ts';
 
 /** Words of the user's side of a transcript, and what sub-sessions report there. */
 export const userRowTexts = {
@@ -14,7 +13,7 @@ export const userRowTexts = {
   },
   supersededHead: {
     zh: '已修改，{n} 条记录已作废',
-    en: ({ n = 0 }) => `Edited · ${n} ${pluralWord(n, 'record', 'records')} discarded`,
+    en: 'Edited · {n} records discarded',
   },
   loadFailed: { zh: '加载失败', en: 'Couldn’t load' },
   supersededList: { zh: '已作废的记录', en: 'Discarded records' },

@@ -1,5 +1,5 @@
 import type { TextTemplate } from '@qd/core/text.ts';
-import { pluralWord, withBrand } from '#kit/text/brand.ts';
+import { withBrand } from '#kit/text/brand.ts';
 
 export const generalTexts = withBrand({
   permissions: { zh: '权限', en: 'Permissions' },
@@ -29,7 +29,7 @@ export const generalTexts = withBrand({
   never: { zh: '从不', en: 'Never' },
   afterDays: {
     zh: '{n} 天后',
-    en: ({ n = 0 }) => `After ${n} ${pluralWord(n, 'day', 'days')}`,
+    en: 'After {n} days',
   },
   saveFailed: { zh: '保存失败：{error}', en: 'Couldn’t save: {error}' },
   loadFailed: { zh: '读取失败：{error}', en: 'Couldn’t load: {error}' },

@@ -1,5 +1,4 @@
 import type { TextTemplate } from '@qd/core/text.ts';
-import { pluralWord } from '#kit/text/brand.ts';
 
 export const workspaceTexts = {
   workspaceName: { zh: '工作区名称', en: 'Workspace name' },
@@ -7,7 +6,7 @@ export const workspaceTexts = {
   projects: { zh: '项目', en: 'Projects' },
   projectCount: {
     zh: '{n} 个项目',
-    en: ({ n = 0 }) => `${n} ${pluralWord(n, 'project', 'projects')}`,
+    en: '{n} projects',
   },
   loadFailed: { zh: '读取失败：{error}', en: 'Couldn’t load: {error}' },
   members: { zh: '成员', en: 'Members' },

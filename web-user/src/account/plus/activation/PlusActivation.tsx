@@ -37,9 +37,9 @@ export interface PlusActivationProps {
 
 const MARKS: Readonly<Partial<Record<CheckoutPhase, ReactNode>>> = {
   success: <Icon name="okcircle" size={22} />,
-  failed: '!',
-  canceled: '–',
-  timeout: '…',
+  failed: <Icon name="warn" size={22} />,
+  canceled: <Icon name="minus" size={22} />,
+  timeout: <Icon name="time" size={22} />,
 };
 
 /** Follows a payment and says what is true of it. */
@@ -84,7 +84,7 @@ export function PlusActivation(props: PlusActivationProps) {
     <Dialog
       title={title}
       desc={isSuccess ? server : text}
-      hero={isWaiting ? 'spin' : <span>{hasFailed ? '!' : shown && MARKS[shown]}</span>}
+      hero={isWaiting ? 'spin' : <span>{MARKS[hasFailed || !shown ? 'failed' : shown]}</span>}
       width={480}
       closable
       className={classNames('sp-plusres', isSuccess && 'ok')}

@@ -3,6 +3,7 @@ import { Link } from 'react-router';
 import { useAppServices } from '#app/AppServicesProvider.tsx';
 import { projectTreePath } from '#app/pageLinks.ts';
 import { uiErrorText } from '#app/services/errorText.ts';
+import { LineCount } from '#app/sessions/index.ts';
 import { useAsyncData } from '#app/useAsyncData.ts';
 import { fileIconName } from '#kit/code-view/index.ts';
 import { useT } from '#kit/text/useT.ts';
@@ -93,8 +94,9 @@ function ChangedFile({ file: { path, additions, deletions } }: { file: CommitFil
         {nameStart > 0 && <small>{path.slice(0, nameStart)}</small>}
         {path.slice(nameStart)}
       </span>
-      {additions !== undefined && <span className="ar-add">+{additions}</span>}
-      {deletions !== undefined && <span className="ar-del">−{deletions}</span>}
+      {(additions !== undefined || deletions !== undefined) && (
+        <LineCount add={additions ?? 0} del={deletions ?? 0} />
+      )}
     </>
   );
 }

@@ -1,5 +1,4 @@
 import type { TextTemplate } from '@qd/core/text.ts';
-import { pluralWord } from '#kit/text/brand.ts';
 
 /** Markdown lines of an exported transcript. */
 export const transcriptExportTexts = {
@@ -7,6 +6,6 @@ export const transcriptExportTexts = {
   changesStat: { zh: '### 改动 (+{add} −{del})', en: '### Changes (+{add} −{del})' },
   changesFiles: {
     zh: '### 改动 ({n} 个文件)',
-    en: ({ n = 0 }) => `### Changes (${n} ${pluralWord(n, 'file', 'files')})`,
+    en: '### Changes ({n} files)',
   },
 } satisfies Record<string, TextTemplate>;

@@ -30,25 +30,24 @@ it('takes no time for a long text without blanks', () => {
 });
 
 it.each([
-  ['2026-03-10T15:00Z', 'resets 5pm (UTC)', 'resets Mar 11, 1:00 AM (GMT+8)'],
-  ['2026-03-10T16:00Z', 'resets 5pm (UTC)', 'resets 1:00 AM (GMT+8)'],
-  ['2026-03-10T17:30Z', 'resets 5pm (UTC)', 'resets Mar 12, 1:00 AM (GMT+8)'],
-  ['2026-03-10T01:00Z', 'resets 12:30pm (UTC)', 'resets 8:30 PM (GMT+8)'],
-  ['2026-03-10T23:00Z', 'Resets 12 AM (UTC)', 'resets 8:00 AM (GMT+8)'],
-  ['2026-12-30T01:00Z', 'resets January 2, 9am (UTC)', 'resets Jan 2, 5:00 PM (GMT+8)'],
-  ['2027-01-02T01:00Z', 'resets Dec. 31 at 9:05pm (UTC)', 'resets Jan 1, 5:05 AM (GMT+8)'],
+  ['2026-03-10T15:00Z', 'resets 5pm (UTC)', 'resets Mar 11, 01:00 (GMT+8)'],
+  ['2026-03-10T16:00Z', 'resets 5pm (UTC)', 'resets 01:00 (GMT+8)'],
+  ['2026-03-10T17:30Z', 'resets 5pm (UTC)', 'resets Mar 12, 01:00 (GMT+8)'],
+  ['2026-03-10T01:00Z', 'resets 12:30pm (UTC)', 'resets 20:30 (GMT+8)'],
+  ['2026-03-10T23:00Z', 'Resets 12 AM (UTC)', 'resets 08:00 (GMT+8)'],
+  ['2026-12-30T01:00Z', 'resets January 2, 9am (UTC)', 'resets Jan 2, 17:00 (GMT+8)'],
+  ['2027-01-02T01:00Z', 'resets Dec. 31 at 9:05pm (UTC)', 'resets Jan 1, 05:05 (GMT+8)'],
 ])('reads at %s that a limit %s', (now, text, local) => {
   const options = { locale: 'en', timeZone: 'Asia/Shanghai' } as const;
   const localized = localizeLimitReset(`Limit reached · ${text}.`, Date.parse(now), options);
-  // Browsers put a narrow blank before "PM".
-  expect(localized.replace('\u202F', ' ')).toBe(`Limit reached · ${local}.`);
+  expect(localized).toBe(`Limit reached · ${local}.`);
 });
 
-it('tells it in Chinese with a clock of 24 hours', () => {
+it('tells it in Chinese', () => {
   const now = Date.parse('2026-03-10T16:00Z');
   const options = { locale: 'zh', timeZone: 'Asia/Shanghai' } as const;
-  expect(localizeLimitReset('resets 4:30pm (UTC)', now, options)).toBe('resets 0:30 (GMT+8)');
-  expect(localizeLimitReset('resets 9pm (UTC)', now, options)).toBe('resets 5:00 (GMT+8)');
+  expect(localizeLimitReset('resets 4:30pm (UTC)', now, options)).toBe('resets 00:30 (GMT+8)');
+  expect(localizeLimitReset('resets 9pm (UTC)', now, options)).toBe('resets 05:00 (GMT+8)');
 });
 
 it.each([

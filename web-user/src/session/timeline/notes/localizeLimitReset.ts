@@ -82,9 +82,9 @@ function format(
   const isOtherDay = day.format(resetMs) !== day.format(nowMs);
   const time = new Intl.DateTimeFormat(localeOf(locale), {
     ...((hasDate || isOtherDay) && { month: 'short', day: 'numeric' }),
-    hour: 'numeric',
+    hour: '2-digit',
     minute: '2-digit',
-    hourCycle: locale === 'en' ? 'h12' : 'h23',
+    hourCycle: 'h23',
     timeZone,
   }).format(resetMs);
 

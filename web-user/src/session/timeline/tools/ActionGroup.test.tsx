@@ -66,7 +66,7 @@ it('says what goes on, and then what was done', () => {
   rerender(group([read, run], { step }));
   expect(screen.getByText('Import').className).toContain('qd-shim');
   rerender(group([read, run], { step: { ...step, status: 'completed', added: 3 } }));
-  expect(lines()).toEqual(['Import+3 −0']);
+  expect(lines()).toEqual(['Import+3']);
 });
 
 it('counts changed lines once for each file, at its last edit', () => {

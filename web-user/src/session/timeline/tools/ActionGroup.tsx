@@ -60,10 +60,10 @@ export function ActionGroup({ calls, step, diffs = NO_DIFFS }: ActionGroupProps)
 
   function meta(): ReactNode {
     const result = runResultSummary(step);
-    if (result) return 'text' in result ? result.text : <LineCount {...result} always />;
+    if (result) return 'text' in result ? result.text : <LineCount {...result} />;
     const failures = running ? undefined : failCountText(tools, language);
     if (failures !== undefined) return failures;
-    return changes.length > 0 && <LineCount {...sumCounts(changes)} always />;
+    return changes.length > 0 && <LineCount {...sumCounts(changes)} />;
   }
 
   return (
