@@ -18,6 +18,8 @@ export interface System extends EventSource<SystemEvents> {
   toJpeg: (png: Uint8Array, quality: number) => Promise<Uint8Array | null>;
   readonly secrets: Secrets;
   readonly notifications: Notifications;
+  /** Whether the system has a place for tray icons. */
+  hasTrayArea: () => Promise<boolean>;
   /** Throws when the icon can't be read. */
   createTray: (options: TrayOptions) => Tray;
 }

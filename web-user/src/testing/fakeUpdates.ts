@@ -23,7 +23,7 @@ export function fakeUpdates(first: UpdateStatus = { state: 'idle' }, version = '
     appInfo: () => ({ version, platform: 'linux', languages: [] }),
     updates,
     system: {
-      getPrefs: async () => prefs,
+      getPrefs: async () => ({ ...prefs, hasTrayArea: true }),
       setPrefs: async (patch) => (prefs = { ...prefs, ...patch }),
     },
   });

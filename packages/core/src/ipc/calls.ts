@@ -16,7 +16,7 @@ export interface HostCalls {
   'app:getDeviceName': Call<undefined, string>;
   'app:getHardwareKey': Call<{ userId: string }, string | undefined>;
   'app:resetDeviceId': Call<undefined, string>;
-  'app:getSystemPrefs': Call<undefined, R.SystemPrefs>;
+  'app:getSystemPrefs': Call<undefined, R.SystemPrefsHere>;
   'app:setSystemPrefs': Call<Partial<R.SystemPrefs>, R.SystemPrefs>;
   'app:replyQuit': Call<{ action: 'cancel' | 'whenDone' }, void>;
   'app:setLanguage': Call<{ lang: Language }, void>;

@@ -22,6 +22,11 @@ export interface SystemPrefs {
   autoDownloadUpdates: boolean;
 }
 
+export interface SystemPrefsHere extends SystemPrefs {
+  /** Whether the system has a place where `keepInMenuBar` can keep the app. */
+  hasTrayArea: boolean;
+}
+
 export interface WindowState {
   focused: boolean;
   maximized: boolean;

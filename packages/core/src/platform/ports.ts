@@ -11,6 +11,7 @@ import type {
   Rect,
   ScreenCaptureResult,
   SystemPrefs,
+  SystemPrefsHere,
   UpdateStatus,
   UploadResult,
   WindowState,
@@ -126,7 +127,7 @@ export interface UpdatesPort {
 }
 
 export interface SystemPort {
-  getPrefs: () => Promise<SystemPrefs>;
+  getPrefs: () => Promise<SystemPrefsHere>;
   setPrefs: (prefs: Partial<SystemPrefs>) => Promise<SystemPrefs>;
 }
 

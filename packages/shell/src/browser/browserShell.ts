@@ -61,6 +61,7 @@ export function createBrowserShell(options: BrowserShellOptions): Shell {
       name: () => place.name,
       command: options.command ?? [process.execPath, ...process.argv.slice(1, 2)],
       windowClass: installed.windowClass,
+      evaluate: (expression) => browser.evaluate(expression, false),
     }),
   );
 

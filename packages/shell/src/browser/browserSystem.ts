@@ -73,6 +73,11 @@ export function createBrowserSystem(options: BrowserSystemOptions): {
         return started.notifications.create(note);
       },
     },
+    hasTrayArea: () =>
+      platform().then(
+        (started) => started.hasTrayArea(),
+        () => false,
+      ),
     createTray(tray) {
       // Told here and now, whatever the system does with the icon later.
       decodePng(readFileSync(tray.icon));

@@ -97,6 +97,7 @@ export function createFakeSystem(record: (call: string) => void): FakeSystem {
         return notification;
       },
     },
+    hasTrayArea: async () => system.hasTray,
     createTray(options) {
       if (tray) throw new Error('There is a tray already.');
       record('tray.create');

@@ -32,7 +32,11 @@ class Notifications extends dbus.interface.Interface {
   CloseNotification(): void {}
 
   GetCapabilities(): string[] {
-    return ['actions'];
+    return ['actions', 'body'];
+  }
+
+  GetServerInformation(): string[] {
+    return ['Test', 'Test', '1', '1.2'];
   }
 
   ActionInvoked(id: number): [number, string] {
@@ -44,6 +48,7 @@ Notifications.configureMembers({
     Notify: { inSignature: 'susssasa{sv}i', outSignature: 'u' },
     CloseNotification: { inSignature: 'u' },
     GetCapabilities: { outSignature: 'as' },
+    GetServerInformation: { outSignature: 'ssss' },
   },
   signals: { ActionInvoked: { signature: 'us' } },
 });

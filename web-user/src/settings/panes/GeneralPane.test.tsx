@@ -144,7 +144,13 @@ it('offers to stay in the system’s bar where there is one', async () => {
 
   const prefs = { keepInMenuBar: true, autoCheckUpdates: true, autoDownloadUpdates: true };
   const setPrefs = vi.fn(async () => Promise.reject(new Error('Too many requests')));
-  const getPrefs = async () => ({ ...prefs, defaultRunLocation: 'auto' as const });
+  let hasTrayArea = false;
+  const getPrefs = async () => ({ ...prefs, hasTrayArea, defaultRunLocation: 'auto' as const });
+  await openPane({ platform: { system: { getPrefs, setPrefs } } });
+  expect(screen.queryByRole('switch', { name: 'Keep in the menu bar' })).toBeNull();
+  cleanup();
+
+  hasTrayArea = true;
   await openPane({ platform: { system: { getPrefs, setPrefs } } });
   await toggle('Keep in the menu bar');
   expect(setPrefs).toHaveBeenCalledWith({ keepInMenuBar: false });

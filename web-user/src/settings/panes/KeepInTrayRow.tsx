@@ -8,7 +8,7 @@ import { generalTexts as texts } from './generalTexts.ts';
 import { RowError } from './RowError.tsx';
 import { useSavedChoice } from './useSavedChoice.ts';
 
-/** Whether the desktop app stays reachable after its window was closed. */
+/** Whether the desktop app stays reachable after its window was closed, where the system lets it. */
 export function KeepInTrayRow() {
   const { system } = useAppServices().platform;
   return system && <TrayRow system={system} />;
@@ -22,6 +22,9 @@ function TrayRow({ system }: { system: SystemPort }) {
     loaded.data?.keepInMenuBar ?? false,
     async (keepInMenuBar) => (await system.setPrefs({ keepInMenuBar })).keepInMenuBar,
   );
+  // Nothing until then, rather than a row that goes again.
+  if (!loaded.error && !loaded.data?.hasTrayArea) return null;
+
   const title = t(trayArea === 'notificationArea' ? texts.notificationArea : texts.menuBar);
   return (
     <>

@@ -12,9 +12,11 @@ beforeEach(() => {
 });
 
 it('lets a page change preferences no faster than a user would', async () => {
+  const { app, system } = createFakeShell();
   const { 'app:setSystemPrefs': setPrefs } = appHandlers({
     ...fakeLocalServices(),
-    app: createFakeShell().app,
+    app,
+    system,
     auth: createFixedTokenAuth('token', () => {}),
     authReady: Promise.resolve(),
     deviceId: { get: async () => 'id', reset: async () => 'id' },

@@ -1,6 +1,7 @@
 import type { AppInfo } from '@qd/core/ipc/records.ts';
 import type { App } from '@qd/shell/app.ts';
 import type { ShellFeatures } from '@qd/shell/shell.ts';
+import type { System } from '@qd/shell/system.ts';
 import {
   appPlatformOf,
   systemLanguages,
@@ -20,6 +21,7 @@ import type { HandlersOf } from './handlersOf.ts';
 
 export interface AppHandlerOptions extends Pick<LocalServices, 'helper'> {
   app: Pick<App, 'version' | 'preferredLanguages' | 'locale'>;
+  system: Pick<System, 'hasTrayArea'>;
   auth: HostAuth;
   /** The restore of the saved sign-in. */
   authReady: Promise<unknown>;
@@ -39,7 +41,7 @@ export interface AppHandlerOptions extends Pick<LocalServices, 'helper'> {
 const PREFS_SET_MIN_MS = 300;
 
 export function appHandlers(options: AppHandlerOptions): HandlersOf<'app'> {
-  const { app, auth, authReady, deviceId, systemPrefs, quitGuard } = options;
+  const { app, system, auth, authReady, deviceId, systemPrefs, quitGuard } = options;
   const { platform = process.platform } = options;
   const resetDevice = createDeviceReset(options);
   const hardwareKey = createHardwareKey({
@@ -66,7 +68,10 @@ export function appHandlers(options: AppHandlerOptions): HandlersOf<'app'> {
     'app:getDeviceName': () => deviceName(),
     'app:getHardwareKey': ({ userId }) => hardwareKey.getForSignedIn(userId),
     'app:resetDeviceId': resetDevice,
-    'app:getSystemPrefs': () => systemPrefs.get(),
+    'app:getSystemPrefs': async () => ({
+      ...systemPrefs.get(),
+      hasTrayArea: await system.hasTrayArea(),
+    }),
     'app:setSystemPrefs'(prefs) {
       // Each change writes a file and may redraw the tray.
       const nowMs = performance.now();

@@ -46,7 +46,7 @@ const rightCalls: { [Channel in InvokeChannel]: RightCall<HostCalls[Channel]['ar
   'app:resetDeviceId': {
     does: ['auth.signOut', 'deviceId.reset', 'helper.status', 'helper.restart'],
   },
-  'app:getSystemPrefs': { does: ['systemPrefs.get'] },
+  'app:getSystemPrefs': { does: ['systemPrefs.get'], answers: { hasTrayArea: true } },
   'app:setSystemPrefs': {
     arg: { keepInMenuBar: false },
     does: ['systemPrefs.set {"keepInMenuBar":false}'],

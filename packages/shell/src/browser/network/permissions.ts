@@ -33,7 +33,7 @@ const HOST_NAMES: Readonly<Record<string, string>> = {
 
 /**
  * Settles the packaged pages' permissions, as the browser asks nobody later. `ownOrigin` is the
- * runtime's own document, which reads the clipboard and hears of the screen lock.
+ * runtime's own document, which reads the clipboard, hears of the screen lock and may notify the user.
  */
 export async function settlePermissions(
   connection: Connection,
@@ -58,5 +58,6 @@ export async function settlePermissions(
     set('loopback-network', PAGE_ORIGIN, true),
     set('clipboard-read', ownOrigin, true),
     set('idle-detection', ownOrigin, true),
+    set('notifications', ownOrigin, true),
   ]);
 }

@@ -23,6 +23,7 @@ describe.skipIf(!hasMessageBus())('on a Linux desktop', () => {
       icon: path.join(folder, 'icon.png'),
       command: ['/opt/test'],
       windowClass: 'test',
+      evaluate: async () => null,
     });
   });
   afterAll(() => {

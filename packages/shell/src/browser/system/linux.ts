@@ -10,7 +10,7 @@ import { findBrowser } from '../engine/findBrowser.ts';
 import { type Bus, type BusTarget, connectBus } from './dbus.ts';
 import { writeDesktopEntry } from './desktopEntry.ts';
 import { linuxNotifications } from './linuxNotifications.ts';
-import { createLinuxTray } from './linuxTray.ts';
+import { createLinuxTray, TRAY_WATCHER } from './linuxTray.ts';
 import type { Platform, PlatformOptions } from './platform.ts';
 
 const run = promisify(execFile);
@@ -55,6 +55,7 @@ export async function startLinux(options: PlatformOptions): Promise<Platform> {
       return hasPortal ? pickByPortal(bus, folder) : pickByZenity(folder);
     },
     notifications: linuxNotifications(bus, options),
+    hasTrayArea: async () => bus !== null && bus.hasOwner(TRAY_WATCHER.destination),
     createTray: (tray) => createLinuxTray(bus, options.appId, tray),
     captureScreen: async () =>
       bus && process.env.XDG_SESSION_TYPE === 'wayland' ? captureByPortal(bus) : undefined,

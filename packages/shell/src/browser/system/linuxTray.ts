@@ -7,7 +7,8 @@ import { decodePng, type Pixels } from './png.ts';
 
 const ITEM_PATH = '/StatusNotifierItem';
 const MENU_PATH = '/MenuBar';
-const WATCHER: BusTarget = {
+/** The part of the desktop that shows the icons. */
+export const TRAY_WATCHER: BusTarget = {
   destination: 'org.kde.StatusNotifierWatcher',
   path: '/StatusNotifierWatcher',
   interface: 'org.kde.StatusNotifierWatcher',
@@ -33,7 +34,7 @@ export function createLinuxTray(bus: Bus | null, appId: string, options: TrayOpt
     const stopWatching = bus.onSignal(
       { interface: 'org.freedesktop.DBus', member: 'NameOwnerChanged' },
       ([changed, , owner]) => {
-        if (changed !== WATCHER.destination) return;
+        if (changed !== TRAY_WATCHER.destination) return;
         isActive = false;
         if (owner !== '') void register(bus);
       },
@@ -51,7 +52,7 @@ export function createLinuxTray(bus: Bus | null, appId: string, options: TrayOpt
 
   async function register({ call }: Bus): Promise<void> {
     try {
-      await call(WATCHER, 'RegisterStatusNotifierItem', 's', [name]);
+      await call(TRAY_WATCHER, 'RegisterStatusNotifierItem', 's', [name]);
       isActive = true;
     } catch {
       // Nobody shows icons here.

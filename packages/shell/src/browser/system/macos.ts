@@ -1,7 +1,8 @@
 import { execFile } from 'node:child_process';
 import { promisify } from 'node:util';
-import { promptOf, type Platform } from './platform.ts';
-import { noNotifications, noTray } from './unsupported.ts';
+import { browserNotifications } from './browserNotifications.ts';
+import { noTray } from './noTray.ts';
+import { promptOf, type Platform, type PlatformOptions } from './platform.ts';
 
 const run = promisify(execFile);
 
@@ -11,7 +12,7 @@ const CHOOSE_FOLDER = `on run {prompt}
 end run`;
 const CANCELLED = '-128';
 
-export function startMacos(): Platform {
+export function startMacos(options: PlatformOptions): Platform {
   async function open(...args: string[]): Promise<void> {
     await run('/usr/bin/open', args);
   }
@@ -29,7 +30,8 @@ export function startMacos(): Platform {
         throw error;
       }
     },
-    notifications: noNotifications,
+    notifications: browserNotifications(options),
+    hasTrayArea: async () => false,
     createTray: noTray,
     registerScheme: async () => {
       throw new Error('On macOS an app names its schemes in its bundle.');

@@ -1,4 +1,4 @@
-import type { Notifications, Tray, TrayOptions } from '../../system.ts';
+import type { Notifications, System, Tray, TrayOptions } from '../../system.ts';
 import type { FolderOptions } from '../../window.ts';
 
 /** What each operating system does in its own way. */
@@ -9,6 +9,7 @@ export interface Platform {
   /** `explain` shows the message by itself, for pickers without room for it. False: cancelled. */
   pickFolder: (options: FolderOptions, explain: () => Promise<boolean>) => Promise<string | null>;
   readonly notifications: Notifications;
+  hasTrayArea: System['hasTrayArea'];
   createTray: (options: TrayOptions) => Tray;
   /** PNG of the whole screen, where only the desktop itself can take it; else undefined. */
   captureScreen?: () => Promise<Uint8Array | null | undefined>;
@@ -30,4 +31,6 @@ export interface PlatformOptions {
   command: readonly string[];
   /** Class of the app's windows. */
   windowClass: string;
+  /** Runs a script in a document that only the runtime reaches. Rejects without a window. */
+  evaluate: (expression: string) => Promise<unknown>;
 }

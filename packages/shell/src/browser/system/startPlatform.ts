@@ -4,7 +4,7 @@ import type { Platform, PlatformOptions } from './platform.ts';
 export async function startPlatform(options: PlatformOptions): Promise<Platform> {
   switch (process.platform) {
     case 'darwin':
-      return (await import('./macos.ts')).startMacos();
+      return (await import('./macos.ts')).startMacos(options);
     case 'win32':
       return (await import('./windows.ts')).startWindows(options);
     default:

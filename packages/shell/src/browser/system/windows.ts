@@ -1,7 +1,8 @@
 import { execFile } from 'node:child_process';
 import { promisify } from 'node:util';
+import { browserNotifications } from './browserNotifications.ts';
+import { noTray } from './noTray.ts';
 import { promptOf, type Platform, type PlatformOptions } from './platform.ts';
-import { noNotifications, noTray } from './unsupported.ts';
 
 const run = promisify(execFile);
 
@@ -12,7 +13,9 @@ $dialog = New-Object System.Windows.Forms.FolderBrowserDialog
 $dialog.Description = $env:QD_PROMPT
 if ($dialog.ShowDialog() -eq 'OK') { [Console]::OutputEncoding = [Text.Encoding]::UTF8; $dialog.SelectedPath }`;
 
-export function startWindows({ command, name }: PlatformOptions): Platform {
+export function startWindows(options: PlatformOptions): Platform {
+  const { command, name } = options;
+
   async function open(target: string): Promise<void> {
     await run('rundll32', ['url.dll,FileProtocolHandler', target]);
   }
@@ -30,7 +33,8 @@ export function startWindows({ command, name }: PlatformOptions): Platform {
       const { stdout } = await run('powershell', args, { env });
       return stdout.trim() || null;
     },
-    notifications: noNotifications,
+    notifications: browserNotifications(options),
+    hasTrayArea: async () => false,
     createTray: noTray,
     async registerScheme(scheme) {
       const key = `HKCU\\Software\\Classes\\${scheme}`;

@@ -1,0 +1,48 @@
+import { mkdtemp, rm } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import path from 'node:path';
+import { findEngine } from '@qd/shell/browser/engine/findBrowser.ts';
+import { hasMessageBus, startLinuxDesktop } from '@qd/shell/testing/linuxDesktop.ts';
+import { expect, it, onTestFinished, vi } from 'vitest';
+import { startShellApp } from './shell-app/start.ts';
+
+// What the runtime does on systems that the tests don't run on.
+
+/** Has the host take this system for another one. */
+const pretend = (platform: NodeJS.Platform) => {
+  const script = `Object.defineProperty(process,'platform',{value:'${platform}'})`;
+  const NODE_OPTIONS = `--import=data:text/javascript,${encodeURIComponent(script)}`;
+  return { NODE_OPTIONS, CHROMIUM: findEngine() };
+};
+
+async function makeFolder(): Promise<string> {
+  const folder = await mkdtemp(path.join(tmpdir(), 'qd-systems-'));
+  onTestFinished(() => rm(folder, { recursive: true, force: true }));
+  return folder;
+}
+
+it.skipIf(process.platform !== 'linux' || !hasMessageBus()).each(['darwin', 'win32'] as const)(
+  'lets the browser show notifications on %s, and hears what becomes of them',
+  async (platform) => {
+    const desktop = await startLinuxDesktop();
+    onTestFinished(desktop.close);
+    const app = await startShellApp({
+      userData: await makeFolder(),
+      env: { DBUS_SESSION_BUS_ADDRESS: desktop.address, ...pretend(platform) },
+    });
+    onTestFinished(app.stop);
+    await app.run(async ({ shell, notes }) => {
+      if (!(await shell.system.notifications.supported)) throw new Error('Not supported.');
+      const note = shell.system.notifications.create({ title: '完成', body: 'a < b' });
+      notes.clicked = new Promise<void>((resolve) => note.on('click', resolve));
+      await new Promise<void>((resolve, reject) => {
+        note.on('show', resolve);
+        note.on('failed', reject);
+        note.show();
+      });
+    });
+    await vi.waitFor(() => expect(desktop.shown).toMatchObject([{ title: '完成' }]));
+    desktop.click(desktop.shown[0]!);
+    await app.run(({ notes }) => notes.clicked);
+  },
+);
