@@ -1,5 +1,6 @@
 import type { ListSchedulesRequest, ScheduleTask } from '@qd/contracts/schedule.ts';
 import type { ApiClient } from '@qd/core/api/client.ts';
+import { nextCursor, readPages } from '@qd/core/api/pages.ts';
 import { scheduleError } from './repeatRule.ts';
 import { scheduleTexts as texts } from './scheduleTexts.ts';
 
@@ -10,14 +11,13 @@ export async function* schedulePages(
   call: ApiClient['call'],
   filter: ListSchedulesRequest,
 ): AsyncGenerator<ScheduleTask[]> {
-  const cursors = new Set<string>();
-  for (let cursor: string | undefined; ;) {
-    const request = { ...filter, limit: PAGE_SIZE, ...(cursor && { cursor }) };
-    const { items, page } = await call('schedule.ListSchedules', request);
-    yield items;
-    cursor = page?.next_cursor;
-    if (!cursor) return;
-    if (cursors.has(cursor)) throw scheduleError(texts.pageError);
-    cursors.add(cursor);
+  let isWhole = true;
+  const load = (cursor?: string) =>
+    call('schedule.ListSchedules', { ...filter, limit: PAGE_SIZE, cursor });
+  for await (const answer of readPages(load)) {
+    yield answer.items;
+    isWhole = !nextCursor(answer);
   }
+  // Whoever looks for a task that isn't among these would take it for deleted.
+  if (!isWhole) throw scheduleError(texts.pageError);
 }

@@ -1,4 +1,5 @@
 import type { BillingOrder } from '@qd/contracts/billing.ts';
+import { readPages } from '@qd/core/api/pages.ts';
 import type { Services } from '#app/services/services.ts';
 import type { BillingRange } from './billingRange.ts';
 
@@ -11,13 +12,10 @@ export async function listAllOrders(
   query: BillingRange,
 ): Promise<BillingOrder[]> {
   const found: BillingOrder[] = [];
-  let cursor: string | undefined;
-  for (let page = 0; page < MAX_PAGES; page += 1) {
-    const request = { ...query, limit: PAGE_SIZE, ...(cursor && { cursor }) };
-    const { orders = [], next_cursor } = await call('billing.ListOrders', request);
+  const load = (cursor?: string) =>
+    call('billing.ListOrders', { ...query, limit: PAGE_SIZE, cursor });
+  for await (const { orders = [] } of readPages(load, { maxPages: MAX_PAGES })) {
     found.push(...orders);
-    if (!next_cursor) break;
-    cursor = next_cursor;
   }
   return found;
 }

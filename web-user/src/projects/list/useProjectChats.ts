@@ -1,5 +1,6 @@
 import type { Session } from '@qd/contracts/session.ts';
 import type { ApiClient } from '@qd/core/api/client.ts';
+import { readPages } from '@qd/core/api/pages.ts';
 import { useState } from 'react';
 import { useAppServices } from '#app/AppServicesProvider.tsx';
 import { PER_PROJECT_LIMIT, projectSessions } from '#app/session-lists/index.ts';
@@ -25,14 +26,8 @@ export function useProjectChats(
 
 async function loadProjectChats(call: ApiClient['call'], project_id: string): Promise<Session[]> {
   const chats: Session[] = [];
-  let cursor: string | undefined;
-  do {
-    const answer = await call('session.ListRecentSessions', {
-      project_id,
-      page: { limit: PAGE_SIZE, ...(cursor && { cursor }) },
-    });
-    chats.push(...(answer.sessions ?? []));
-    cursor = answer.page?.next_cursor;
-  } while (cursor);
+  const load = (cursor?: string) =>
+    call('session.ListRecentSessions', { project_id, page: { limit: PAGE_SIZE, cursor } });
+  for await (const { sessions = [] } of readPages(load)) chats.push(...sessions);
   return projectSessions(chats, project_id);
 }

@@ -1,4 +1,4 @@
-import type { ListExecRecordsResponse } from '@qd/contracts/machine.ts';
+import { readPages } from '@qd/core/api/pages.ts';
 import { formatPair, type TextPair } from '@qd/core/text.ts';
 import { useEffect, useState } from 'react';
 import { useAppServices } from '#app/AppServicesProvider.tsx';
@@ -37,34 +37,28 @@ export function useExecRecords({
 
   useEffect(() => {
     let isGone = false;
-    async function readPages(): Promise<void> {
-      let cursor: string | undefined;
-      for (let page = 1; page <= MAX_PAGES; page += 1) {
-        const answer: ListExecRecordsResponse = await call('machine.ListExecRecords', {
-          ...(workspaceId && { workspace_id: workspaceId }),
+    let read = { rows: [] as readonly ExecRequest[], processes: 0 };
+    async function readRecords(): Promise<void> {
+      const load = (cursor?: string) =>
+        call('machine.ListExecRecords', {
+          workspace_id: workspaceId,
           machine_id: machineId,
           limit: PAGE_SIZE,
-          ...(sessionId && { session_id: sessionId }),
-          ...(cursor && { cursor }),
+          session_id: sessionId,
+          cursor,
         });
+      for await (const { items, status } of readPages(load, { maxPages: MAX_PAGES })) {
         if (isGone) return;
-        const isFirst = page === 1;
-        setRecords(({ rows = [], processes }) => ({
-          rows: [...(isFirst ? [] : rows), ...answer.items.map(execRecordToRequest)],
-          processes: isFirst ? (answer.status?.background_processes ?? 0) : processes,
-        }));
-        cursor = answer.next_cursor;
-        if (!cursor) return;
+        read = {
+          rows: [...read.rows, ...items.map(execRecordToRequest)],
+          processes: status?.background_processes ?? read.processes,
+        };
+        setRecords(read);
       }
     }
-    readPages().catch((error: unknown) => {
-      if (isGone) return;
+    readRecords().catch((error: unknown) => {
       const why = errorTextPair(error);
-      setRecords(({ rows = [], processes }) => ({
-        rows,
-        processes,
-        error: formatPair(LOAD_FAILED, { why }),
-      }));
+      if (!isGone) setRecords({ ...read, error: formatPair(LOAD_FAILED, { why }) });
     });
     return () => {
       isGone = true;

@@ -1,5 +1,7 @@
 import type { Project } from '@qd/contracts/project.ts';
+import type { ListSessionsResponse } from '@qd/contracts/session.ts';
 import type { SyncOverride } from '@qd/contracts/sync.ts';
+import { readPages } from '@qd/core/api/pages.ts';
 import { useState } from 'react';
 import type { AppServices } from '#app/appServices.ts';
 import { useAppServices } from '#app/AppServicesProvider.tsx';
@@ -57,22 +59,20 @@ const NO_CHATS: readonly SyncChat[] = [];
 /** What could be read when a page fails. */
 async function loadRecentChats(call: Call, workspaceId: string): Promise<SyncChat[]> {
   const chats: SyncChat[] = [];
-  let cursor: string | undefined;
-  for (let page = 0; page < PAGES; page += 1) {
-    const answer = await call('session.ListRecentSessions', {
+  const load = (cursor?: string) =>
+    call('session.ListRecentSessions', {
       workspace_id: workspaceId,
       standalone: false,
-      page: { limit: PAGE_SIZE, ...(cursor && { cursor }) },
-    }).catch(() => undefined);
-    for (const { session_id, title, project_id } of answer?.sessions ?? []) {
+      page: { limit: PAGE_SIZE, cursor },
+    }).catch((): ListSessionsResponse => ({ sessions: [] }));
+  for await (const { sessions = [] } of readPages(load, { maxPages: PAGES })) {
+    for (const { session_id, title, project_id } of sessions) {
       chats.push({
         id: session_id,
         title: title || translate(overrideTexts.untitled),
         projectId: project_id,
       });
     }
-    cursor = answer?.page?.next_cursor;
-    if (!cursor) break;
   }
   return chats;
 }

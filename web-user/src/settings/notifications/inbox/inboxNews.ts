@@ -3,6 +3,7 @@ import type {
   ListNotificationsResponse,
   Notification,
 } from '@qd/contracts/notification.ts';
+import { readPages } from '@qd/core/api/pages.ts';
 
 export type ListNotifications = (
   request: ListNotificationsRequest,
@@ -27,12 +28,10 @@ export function createInboxNews({ list, tell }: InboxNewsOptions): InboxNews {
   let newestId: string | null | undefined;
 
   async function catchUp(from: string, isWanted: () => boolean): Promise<void> {
-    let after: string | undefined = from;
-    while (after && isWanted()) {
-      const { items, page } = await list({ after });
+    for await (const { items, page } of readPages((after) => list({ after }), { from })) {
       tell(items);
       newestId = page?.next_cursor ?? items[0]?.notification_id ?? newestId;
-      after = page?.next_cursor === after ? undefined : page?.next_cursor;
+      if (!isWanted()) return;
     }
   }
 
@@ -66,13 +65,12 @@ export interface ListOnOptions {
 
 /** A first page with those that follow it. */
 export async function listOn(options: ListOnOptions): Promise<ListNotificationsResponse[]> {
-  const { list, first, isWanted, request, pageCount = Infinity } = options;
-  const pages = [first];
-  let cursor = first.page?.next_cursor;
-  while (cursor && pages.length < pageCount && isWanted()) {
-    const next = await list({ ...request, cursor });
-    pages.push(next);
-    cursor = next.page?.next_cursor;
+  const { list, first, isWanted, request, pageCount: maxPages } = options;
+  const load = (cursor?: string) => (cursor ? list({ ...request, cursor }) : first);
+  const pages: ListNotificationsResponse[] = [];
+  for await (const page of readPages(load, { maxPages })) {
+    pages.push(page);
+    if (!isWanted()) break;
   }
   return pages;
 }
