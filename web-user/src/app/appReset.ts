@@ -1,13 +1,13 @@
+import { onePer } from '@qd/core/onePer.ts';
 import type { AppServices } from './appServices.ts';
 
 type ResetHook = () => unknown;
 
-const resetHooks = new WeakMap<AppServices, Set<ResetHook>>();
+const resetHooksOf = onePer((_app: AppServices) => new Set<ResetHook>());
 
 /** Runs the hook whenever the user's local data is to go. Returns the removal of the hook. */
 export function onAppReset(app: AppServices, hook: ResetHook): () => void {
-  const hooks = resetHooks.get(app) ?? new Set<ResetHook>();
-  resetHooks.set(app, hooks);
+  const hooks = resetHooksOf(app);
   // A hook given twice counts twice.
   const own = () => hook();
   hooks.add(own);
@@ -16,7 +16,7 @@ export function onAppReset(app: AppServices, hook: ResetHook): () => void {
 
 /** Forgets all that is kept locally for the user, before a sign-out. A failing hook stops no other. */
 export async function resetApp(app: AppServices): Promise<void> {
-  const hooks = [...(resetHooks.get(app) ?? [])];
+  const hooks = [...resetHooksOf(app)];
   await Promise.allSettled(hooks.map(async (hook) => hook()));
 }
 

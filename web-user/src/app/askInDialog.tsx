@@ -1,4 +1,5 @@
-import { createStore, type Store } from '@qd/core/stores/store.ts';
+import { onePer } from '@qd/core/onePer.ts';
+import { createStore } from '@qd/core/stores/store.ts';
 import { joinUndos } from '@qd/core/undos.ts';
 import { useEffect, type ReactNode } from 'react';
 import { ToastProvider } from '#kit/ui/index.ts';
@@ -21,7 +22,7 @@ interface Questions {
   readonly open: readonly Question[];
 }
 
-const questions = new WeakMap<AppServices, Store<Questions>>();
+const questionsOf = onePer((_app: AppServices) => createStore<Questions>({ open: [] }));
 let lastKey = 0;
 
 /**
@@ -76,13 +77,4 @@ export function QuestionHost({ app }: { app: AppServices }) {
 function Unanswerable({ end }: Pick<Question, 'end'>) {
   useEffect(end, [end]);
   return null;
-}
-
-function questionsOf(app: AppServices): Store<Questions> {
-  let store = questions.get(app);
-  if (!store) {
-    store = createStore<Questions>({ open: [] });
-    questions.set(app, store);
-  }
-  return store;
 }

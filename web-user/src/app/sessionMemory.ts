@@ -1,5 +1,6 @@
 import type { LocalAnswer } from '@qd/core/domain/fold/timelineItem.ts';
 import { lookUp } from '@qd/core/lookUp.ts';
+import { onePer } from '@qd/core/onePer.ts';
 import { clearSessionApprovals } from '@qd/core/stores/approvals.ts';
 import { removeSessionEvents } from '@qd/core/stores/events.ts';
 import type { AppStores } from '@qd/core/stores/index.ts';
@@ -32,7 +33,12 @@ interface SessionMemory {
   readonly answers: Store<AnswersState>;
 }
 
-const memories = new WeakMap<AppStores, SessionMemory>();
+const memoryOf = onePer((_stores: AppStores): SessionMemory => ({
+  openCounts: new Map(),
+  closed: new Set(),
+  synced: new Set(),
+  answers: createStore({ bySession: {} }),
+}));
 
 /** A view shows the session from now on. */
 export function markSessionOpen(stores: AppStores, sessionId: string): void {
@@ -109,20 +115,6 @@ export function clearSessionStores(stores: AppStores): void {
     removeSessionData(stores, sessionId);
     clearSessionApprovals(stores.approvals, sessionId);
   }
-}
-
-function memoryOf(stores: AppStores): SessionMemory {
-  let memory = memories.get(stores);
-  if (!memory) {
-    memory = {
-      openCounts: new Map(),
-      closed: new Set(),
-      synced: new Set(),
-      answers: createStore({ bySession: {} }),
-    };
-    memories.set(stores, memory);
-  }
-  return memory;
 }
 
 /** Leaves the session's record, which lists show, and its approvals, which end with its sync. */

@@ -1,3 +1,4 @@
+import { onePer } from '../onePer.ts';
 import type { Scheduler } from '../runtime.ts';
 import { clearSessionApprovals } from '../stores/approvals.ts';
 import { selectEventWindow } from '../stores/events.ts';
@@ -106,12 +107,11 @@ export function syncSession(
 }
 
 /** How many syncs each session has, by its approvals store. */
-const syncCounts = new WeakMap<AppStores['approvals'], Map<string, number>>();
+const syncCountsOf = onePer((_approvals: AppStores['approvals']) => new Map<string, number>());
 
 /** A session's open approvals are kept until its last sync lets go of them. */
 function keepApprovals({ approvals }: AppStores, sessionId: string): () => void {
-  const counts = syncCounts.get(approvals) ?? new Map<string, number>();
-  syncCounts.set(approvals, counts);
+  const counts = syncCountsOf(approvals);
   counts.set(sessionId, (counts.get(sessionId) ?? 0) + 1);
 
   return () => {

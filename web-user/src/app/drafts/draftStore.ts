@@ -1,3 +1,4 @@
+import { onePer } from '@qd/core/onePer.ts';
 import type { PlatformStorage } from '@qd/core/platform/storage.ts';
 import type { Scheduler, TimerHandle } from '@qd/core/runtime.ts';
 import { withTimeout } from '@qd/core/timeout.ts';
@@ -20,16 +21,12 @@ interface DraftBook {
   readonly sending: Map<string, Promise<boolean>>;
 }
 
-const books = new WeakMap<PlatformStorage, DraftBook>();
-
-function bookOf(storage: PlatformStorage): DraftBook {
-  let book = books.get(storage);
-  if (!book) {
-    book = { chains: new Map(), wanted: new Map(), writers: new Set(), sending: new Map() };
-    books.set(storage, book);
-  }
-  return book;
-}
+const bookOf = onePer((_storage: PlatformStorage): DraftBook => ({
+  chains: new Map(),
+  wanted: new Map(),
+  writers: new Set(),
+  sending: new Map(),
+}));
 
 /** Empty when there is none, or none that can be read. */
 export async function readDraft(storage: PlatformStorage, key: string): Promise<string> {

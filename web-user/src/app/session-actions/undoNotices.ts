@@ -1,4 +1,5 @@
-import { createStore, type Store } from '@qd/core/stores/store.ts';
+import { onePer } from '@qd/core/onePer.ts';
+import { createStore } from '@qd/core/stores/store.ts';
 import { translate } from '#kit/text/language.ts';
 import type { PushToast } from '#kit/ui/index.ts';
 import { sidebarTexts } from '../session-lists/index.ts';
@@ -15,17 +16,10 @@ export interface UndoNotices {
   readonly hosts: number;
 }
 
-const storeOfSync = new WeakMap<object, Store<UndoNotices>>();
-
 /** One for each workspace. */
-export function undoNoticeStore(sync: object): Store<UndoNotices> {
-  let store = storeOfSync.get(sync);
-  if (!store) {
-    store = createStore<UndoNotices>({ cur: null, hosts: 0 });
-    storeOfSync.set(sync, store);
-  }
-  return store;
-}
+export const undoNoticeStore = onePer((_sync: object) =>
+  createStore<UndoNotices>({ cur: null, hosts: 0 }),
+);
 
 /** Offers the way back where the user sees it: in the sidebar, or without one in a toast. */
 export function offerUndo(

@@ -1,6 +1,7 @@
 import type { Session } from '@qd/contracts/session.ts';
+import { onePer } from '@qd/core/onePer.ts';
 import type { AppStores } from '@qd/core/stores/index.ts';
-import { createStore, withEntry, type Store } from '@qd/core/stores/store.ts';
+import { createStore, withEntry } from '@qd/core/stores/store.ts';
 import { useMemo } from 'react';
 import { useAppServices } from '../AppServicesProvider.tsx';
 import { useStore } from '../useStore.ts';
@@ -22,16 +23,9 @@ interface TitleMarks {
   readonly awaited: Map<string, boolean>;
 }
 
-const marksOfStores = new WeakMap<AppStores, Store<TitleMarks>>();
-
-function marksOf(stores: AppStores): Store<TitleMarks> {
-  let marks = marksOfStores.get(stores);
-  if (!marks) {
-    marks = createStore<TitleMarks>({ firstMessages: {}, awaited: new Map() });
-    marksOfStores.set(stores, marks);
-  }
-  return marks;
-}
+const marksOf = onePer((_stores: AppStores) =>
+  createStore<TitleMarks>({ firstMessages: {}, awaited: new Map() }),
+);
 
 /** Gives a session its first message as a title for as long as the service has none. */
 export function setSessionTitleOverride(stores: AppStores, sessionId: string, text: string): void {

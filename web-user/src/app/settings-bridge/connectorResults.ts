@@ -1,5 +1,6 @@
 import { isApiErrorCode } from '@qd/core/api/errors.ts';
 import type { ConnectorCallback } from '@qd/core/ipc/records.ts';
+import { onePer } from '@qd/core/onePer.ts';
 import type { ConnectorOAuthPort } from '@qd/core/platform/ports.ts';
 import type { Services } from '../services/services.ts';
 
@@ -24,8 +25,6 @@ type Finish = (callback: ConnectorCallback) => Promise<ConnectorResult>;
 /** More than anybody begins at a time. */
 const KEPT_TOKENS = 8;
 
-const finishers = new WeakMap<Api, Finish>();
-
 export function connectorOAuthBridge(port: ConnectorOAuthPort, api: Api): ConnectorResults {
   return {
     client: port.client,
@@ -44,13 +43,7 @@ export function connectorOAuthBridge(port: ConnectorOAuthPort, api: Api): Connec
   };
 }
 
-function finisherOf(api: Api): Finish {
-  const known = finishers.get(api);
-  if (known) return known;
-  const finish = createConnectorFinishCache(api);
-  finishers.set(api, finish);
-  return finish;
-}
+const finisherOf = onePer(createConnectorFinishCache);
 
 /** A token is good once, so whoever brings it again gets the outcome of the first time. */
 export function createConnectorFinishCache(api: Api): Finish {

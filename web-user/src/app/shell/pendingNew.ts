@@ -1,4 +1,5 @@
-import { createStore, type Store } from '@qd/core/stores/store.ts';
+import { onePer } from '@qd/core/onePer.ts';
+import { createStore } from '@qd/core/stores/store.ts';
 import { joinUndos } from '@qd/core/undos.ts';
 import { useEffect, useMemo, useSyncExternalStore, type SetStateAction } from 'react';
 import type { AppServices } from '../appServices.ts';
@@ -23,18 +24,11 @@ interface PendingState {
 
 // The shell goes whenever a token has to be replaced, and comes back with the next one. The message
 // stands nowhere else by then, so it stays with the app.
-const stores = new WeakMap<AppServices, Store<PendingState>>();
-
-function storeOf(app: AppServices): Store<PendingState> {
-  let store = stores.get(app);
-  if (!store) {
-    const made = createStore<PendingState>({ task: null });
-    onAppReset(app, () => made.setState({ task: null }));
-    stores.set(app, made);
-    store = made;
-  }
+const storeOf = onePer((app: AppServices) => {
+  const store = createStore<PendingState>({ task: null });
+  onAppReset(app, () => store.setState({ task: null }));
   return store;
-}
+});
 
 /** Keeps the store for the shell, which isn't drawn for what changes in it. */
 export function usePendingNewStore(chats: ShellSessionsReader): PendingNewStore {

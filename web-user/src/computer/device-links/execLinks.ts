@@ -1,5 +1,6 @@
 import type { HelperPort } from '@qd/core/platform/localRun.ts';
 import { isRecord } from '@qd/core/json.ts';
+import { onePer } from '@qd/core/onePer.ts';
 import { createStore, type Store } from '@qd/core/stores/store.ts';
 import { useEffect, useSyncExternalStore } from 'react';
 import { applyLocalExecEvent, parseLocalExecStatus, type LocalExecView } from './execViews.ts';
@@ -17,13 +18,7 @@ export interface ExecLinks extends Pick<Store<{ views: LocalExecViews }>, 'getSt
 /** A busy link reports hundreds of requests a second. They are shown together, a frame at a time. */
 const REQUESTS_EVERY_MS = 16;
 
-const linksOfPort = new WeakMap<HelperPort, ExecLinks>();
-
-export function execLinksOf(helper: HelperPort): ExecLinks {
-  const links = linksOfPort.get(helper) ?? createExecLinks(helper);
-  linksOfPort.set(helper, links);
-  return links;
-}
+export const execLinksOf = onePer(createExecLinks);
 
 function createExecLinks(helper: HelperPort): ExecLinks {
   const store = createStore<{ views: LocalExecViews }>({ views: undefined });

@@ -1,4 +1,5 @@
 import type { Session } from '@qd/contracts/session.ts';
+import { onePer } from '@qd/core/onePer.ts';
 import type { HelperPort } from '@qd/core/platform/localRun.ts';
 import type { AppServices } from '#app/appServices.ts';
 import { parseHelperError } from '#app/helperErrors.ts';
@@ -13,7 +14,7 @@ const PASSING_FAILURES: ReadonlySet<string | undefined> = new Set([
 ]);
 
 /** The sessions whose links were begun or asked about, so that two panes don't ask twice. */
-const takenUp = new WeakMap<HelperPort, Set<string>>();
+const takenUpOf = onePer((_helper: HelperPort) => new Set<string>());
 
 interface TakeUpOptions {
   helper: HelperPort;
@@ -29,8 +30,7 @@ export function takeUpLink(
   app: AppServices,
   { helper, sessionId, task }: TakeUpOptions,
 ): (() => void) | undefined {
-  const sessions = takenUp.get(helper) ?? new Set<string>();
-  takenUp.set(helper, sessions);
+  const sessions = takenUpOf(helper);
   if (sessions.has(sessionId)) return undefined;
   sessions.add(sessionId);
   let timer: ReturnType<typeof setTimeout> | undefined;

@@ -1,3 +1,4 @@
+import { onePer } from '@qd/core/onePer.ts';
 import type { AppServices } from '#app/appServices.ts';
 
 type Call = AppServices['api']['call'];
@@ -17,11 +18,10 @@ export type AnswerCache<Value> = (
  * whose `call` gave them. A failure is never kept.
  */
 export function createAnswerCache<Value>(): AnswerCache<Value> {
-  const answersOfCall = new WeakMap<Call, Map<string, Answer<Value>>>();
+  const answersOf = onePer((_call: Call) => new Map<string, Answer<Value>>());
 
   return (call, key, ask, maxAgeMs = FRESH_MS) => {
-    const answers = answersOfCall.get(call) ?? new Map<string, Answer<Value>>();
-    answersOfCall.set(call, answers);
+    const answers = answersOf(call);
     const known = answers.get(key);
     if (known && performance.now() - known.askedAt < maxAgeMs) return known.promise;
 

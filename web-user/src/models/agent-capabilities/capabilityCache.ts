@@ -2,6 +2,7 @@ import type { EffectiveCapabilities } from '@qd/contracts/capabilities.ts';
 import type { ApiClient } from '@qd/core/api/client.ts';
 import { deepEqual } from '@qd/core/deepEqual.ts';
 import { createListeners } from '@qd/core/listeners.ts';
+import { onePer } from '@qd/core/onePer.ts';
 import type { Scheduler, TimerHandle } from '@qd/core/runtime.ts';
 import { sharedScheduler } from '#kit/page/sharedScheduler.ts';
 
@@ -35,13 +36,12 @@ export interface CapabilityCache {
 type Call = ApiClient['call'];
 
 /** The caches go with the services whose `call` they use. */
-const caches = new WeakMap<Call, Map<string, CapabilityCache>>();
+const cachesOf = onePer((_call: Call) => new Map<string, CapabilityCache>());
 
 export function capabilityCache(call: Call, workspaceId: string): CapabilityCache {
-  const byWorkspace = caches.get(call) ?? new Map<string, CapabilityCache>();
-  caches.set(call, byWorkspace);
-  const cache = byWorkspace.get(workspaceId) ?? createCapabilityCache(call, workspaceId);
-  byWorkspace.set(workspaceId, cache);
+  const caches = cachesOf(call);
+  const cache = caches.get(workspaceId) ?? createCapabilityCache(call, workspaceId);
+  caches.set(workspaceId, cache);
   return cache;
 }
 

@@ -5,6 +5,7 @@ import type {
 } from '@qd/contracts/sideChat.ts';
 import { isApiErrorCode, refusalReason } from '@qd/core/api/errors.ts';
 import { lookUp } from '@qd/core/lookUp.ts';
+import { onePer } from '@qd/core/onePer.ts';
 import { createStore, withEntry, withoutEntry } from '@qd/core/stores/store.ts';
 import type { TextPair } from '@qd/core/text.ts';
 import { joinUndos } from '@qd/core/undos.ts';
@@ -74,18 +75,12 @@ export interface SideChatAdapter {
 const IDLE: SideChatState = { status: 'idle', turns: [], cur: null, sending: false };
 const MAX_BUFFERED = 200;
 
-const stores = new WeakMap<AppServices, SideChatStore>();
-
 /** The one of the app. It forgets a user who leaves. */
-export function getSideChatStore(app: AppServices): SideChatStore {
-  let store = stores.get(app);
-  if (!store) {
-    const { clear } = (store = createSideChatStore(sideChatAdapter(app)));
-    stores.set(app, store);
-    onUserGone(app, clear);
-  }
+export const getSideChatStore = onePer((app: AppServices) => {
+  const store = createSideChatStore(sideChatAdapter(app));
+  onUserGone(app, store.clear);
   return store;
-}
+});
 
 function sideChatAdapter({ api, realtime }: AppServices): SideChatAdapter {
   return {

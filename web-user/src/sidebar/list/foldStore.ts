@@ -1,3 +1,4 @@
+import { onePer } from '@qd/core/onePer.ts';
 import type { PlatformStorage } from '@qd/core/platform/storage.ts';
 import { createStore, type Store } from '@qd/core/stores/store.ts';
 import {
@@ -37,17 +38,8 @@ export function isUnfolded(key: string) {
   return ({ folded }: FoldState): boolean => !folded.has(key);
 }
 
-const storeOfStorage = new WeakMap<object, FoldStore>();
-
 /** The same store for the same storage, so that all who fold and open agree. */
-export function foldStoreFor(storage: Pick<PlatformStorage, 'get' | 'set'>): FoldStore {
-  let store = storeOfStorage.get(storage);
-  if (!store) {
-    store = createFoldStore(storage);
-    storeOfStorage.set(storage, store);
-  }
-  return store;
-}
+export const foldStoreFor = onePer(createFoldStore);
 
 export function createFoldStore(storage: Pick<PlatformStorage, 'get' | 'set'>): FoldStore {
   const { getState, setState, subscribe } = createStore<FoldState>({ folded: new Set() });

@@ -1,3 +1,4 @@
+import { onePer } from '@qd/core/onePer.ts';
 import type { AppServices } from '#app/appServices.ts';
 import type { AccountData } from '#app/accounts/index.ts';
 import { createModelPrefsStore, type ModelPrefsStore } from '../remembered/index.ts';
@@ -11,16 +12,8 @@ export interface Accounts {
   readonly picker: PickerRequests;
 }
 
-const accountsOf = new WeakMap<AppServices, Accounts>();
-
-export function getAccounts(app: AppServices): Accounts {
-  const known = accountsOf.get(app);
-  if (known) return known;
-  const accounts: Accounts = {
-    data: app.account,
-    prefs: createModelPrefsStore(app.platform.storage),
-    picker: createPickerRequests(),
-  };
-  accountsOf.set(app, accounts);
-  return accounts;
-}
+export const getAccounts = onePer((app: AppServices): Accounts => ({
+  data: app.account,
+  prefs: createModelPrefsStore(app.platform.storage),
+  picker: createPickerRequests(),
+}));

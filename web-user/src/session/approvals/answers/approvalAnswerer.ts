@@ -2,6 +2,7 @@ import type { AnswerApprovalRequest, ApprovalPayload } from '@qd/contracts/appro
 import { isApiErrorCode, refusalReason } from '@qd/core/api/errors.ts';
 import { allowsForTask, ANSWER_TIMEOUT_MS } from '@qd/core/domain/conversation/conversation.ts';
 import type { LocalAnswer } from '@qd/core/domain/fold/timelineItem.ts';
+import { onePer } from '@qd/core/onePer.ts';
 import type { Scheduler } from '@qd/core/runtime.ts';
 import { setApprovalAnswering } from '@qd/core/stores/approvals.ts';
 import { withEntry } from '@qd/core/stores/store.ts';
@@ -59,17 +60,8 @@ interface Attempt {
   readonly withdrawal: AbortController;
 }
 
-const answerers = new WeakMap<AppServices['stores'], ApprovalAnswerer>();
-
 /** The one that all cards of the app share. */
-export function getApprovalAnswerer(app: ApprovalAnswererOptions): ApprovalAnswerer {
-  let answerer = answerers.get(app.stores);
-  if (!answerer) {
-    answerer = createApprovalAnswerer(app);
-    answerers.set(app.stores, answerer);
-  }
-  return answerer;
-}
+export const getApprovalAnswerer = onePer(createApprovalAnswerer);
 
 export function createApprovalAnswerer({
   stores,

@@ -1,4 +1,5 @@
 import { createListeners, type Listeners } from '@qd/core/listeners.ts';
+import { onePer } from '@qd/core/onePer.ts';
 import type { PlatformStorage } from '@qd/core/platform/storage.ts';
 import { migrateRunWhere, parseNewSessionPrefs, type NewSessionPrefs } from './newSessionPrefs.ts';
 
@@ -22,14 +23,8 @@ export interface NewSessionPrefsStore {
   subscribe: (userId: string, listener: (prefs: NewSessionPrefs) => void) => () => void;
 }
 
-const stores = new WeakMap<PlatformStorage, NewSessionPrefsStore>();
-
 /** The one store of a platform's storage. */
-export function newSessionPrefsStoreOf(storage: PlatformStorage): NewSessionPrefsStore {
-  const store = stores.get(storage) ?? createNewSessionPrefsStore(storage);
-  stores.set(storage, store);
-  return store;
-}
+export const newSessionPrefsStoreOf = onePer(createNewSessionPrefsStore);
 
 export function createNewSessionPrefsStore(storage: PlatformStorage): NewSessionPrefsStore {
   const lastOfUser = new Map<string, Promise<unknown>>();
