@@ -30,9 +30,15 @@ const BENCHES: Record<string, () => Promise<{ default: () => Promise<Figure[]> }
   memory: () => import('./memory.ts'),
 };
 
-const chosen = process.argv.slice(2);
-for (const [name, load] of Object.entries(BENCHES)) {
-  if (chosen.length > 0 && !chosen.includes(name)) continue;
+/** What takes longer than half a minute on an idle machine, roughly. */
+const MINUTES: Readonly<Record<string, number>> = { timeline: 6, chat: 2, memory: 2 };
+
+const names = process.argv.slice(2);
+const chosen = Object.entries(BENCHES).filter(([name]) => !names.length || names.includes(name));
+const minutes = chosen.reduce((sum, [name]) => sum + (MINUTES[name] ?? 0.5), 0);
+console.log(`This takes about ${Math.ceil(minutes)} min on an idle machine.`);
+
+for (const [name, load] of chosen) {
   console.log(`Measuring: ${name} …`);
   const bench = await load();
   const lines = [];

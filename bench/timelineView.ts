@@ -10,7 +10,7 @@ import { turnWheel } from './scrolling.ts';
  */
 
 // All of it takes minutes: `BENCH_ROWS=50000 BENCH_ROUNDS=1` gives a first idea.
-const ROUNDS = Number(process.env.BENCH_ROUNDS ?? 5);
+const ROUNDS = Number(process.env.BENCH_ROUNDS ?? 3);
 const ROW_COUNTS = process.env.BENCH_ROWS?.split(',').map(Number) ?? [500, 5000, 50_000];
 
 export default async function measureTranscript(): Promise<Figure[]> {
