@@ -2,7 +2,7 @@ import type { Session } from '@qd/contracts/session.ts';
 import { sameElements } from '@qd/core/deepEqual.ts';
 import type { Store } from '@qd/core/stores/store.ts';
 import { compareTexts } from '@qd/core/text.ts';
-import { lastChangeTime } from '../sessions/index.ts';
+import { lastChangeTime } from '../sessions/sessionOrder.ts';
 
 /**
  * The chats that the user still has to do with by project id, the latest change first; those outside
