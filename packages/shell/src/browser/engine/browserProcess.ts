@@ -34,6 +34,8 @@ export interface BrowserProcess {
   readonly exited: Promise<BrowserExit>;
   /** Lets it write its storage. One that hangs is ended by force, and what it hadn't written is lost. */
   close: () => Promise<BrowserExit>;
+  /** At once, for one that has nothing to write. */
+  kill: () => Promise<BrowserExit>;
 }
 
 /** As Node tells of a child's end. */
@@ -165,6 +167,10 @@ function launch(options: BrowserOptions): BrowserProcess {
       const exit = await exited;
       clearTimeout(timer);
       return exit;
+    },
+    kill() {
+      child.kill('SIGKILL');
+      return exited;
     },
   };
 }

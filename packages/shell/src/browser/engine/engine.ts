@@ -6,6 +6,7 @@ import { type BrowserExit, type BrowserOptions, startBrowser } from './browserPr
 import type { WindowBrowser } from '../window/browserWindow.ts';
 import { INSTALL_URL, type IsolatedApp, removeLauncher } from './isolatedApp.ts';
 import { type IsolatedWindowOptions, openIsolatedWindow } from '../window/isolatedWindow.ts';
+import type { NativeWindow } from '../window/nativeWindow.ts';
 import { openPlainWindow } from '../window/plainWindow.ts';
 import { type Connection, GoneError, ProtocolError } from '../protocol.ts';
 import { createStorageCopy } from './storageCopy.ts';
@@ -56,6 +57,7 @@ export async function startEngine(options: EngineOptions): Promise<Engine> {
   };
   const connectingX11 = options.isHeadless ? null : connectX11();
   const claimed = new Set<number>();
+  let hasHadWindow = false;
   const targets = await watchTargets(connection, ({ targetId, url }) => {
     // A shortcut or a menu of the browser's own has opened it.
     if (!isOwnPage(url)) closeTarget(targetId);
@@ -121,7 +123,11 @@ export async function startEngine(options: EngineOptions): Promise<Engine> {
   function settleMode(): void {
     if (knownMode) return;
     knownMode = mode;
-    writeFileSync(modeFile, mode);
+    try {
+      writeFileSync(modeFile, mode);
+    } catch {
+      // The disk is full. The next start finds out anew.
+    }
   }
 
   async function openIsolated(window: WindowOptions) {
@@ -138,6 +144,31 @@ export async function startEngine(options: EngineOptions): Promise<Engine> {
     });
   }
 
+  async function open(window: WindowOptions): Promise<NativeWindow> {
+    if (mode === 'isolated') {
+      const opening = openIsolated(window);
+      try {
+        const opened = await withTimeout(opening, patienceMs);
+        settleMode();
+        return opened;
+      } catch (error) {
+        // Plain mode would fare no better, and the profile must stay as it is.
+        if (error instanceof GoneError) throw error;
+        mode = 'plain';
+        if (error instanceof ProtocolError) settleMode();
+        // Merely slow today, it may still come, and do better next time.
+        else opening.then(({ top }) => closeTarget(top.targetId)).catch(() => {});
+      }
+    }
+    return openPlainWindow({
+      ...options,
+      connection,
+      targets,
+      partition: window.partition,
+      size: window,
+    });
+  }
+
   return {
     connection,
     targets,
@@ -151,7 +182,8 @@ export async function startEngine(options: EngineOptions): Promise<Engine> {
     },
     exited: browser.exited,
     async close() {
-      const { signal } = await browser.close();
+      // While it installs the page or opens the first window, it doesn't hear that it is to close.
+      const { signal } = await (hasHadWindow ? browser.close() : browser.kill());
       // Ended by force, it may have been clearing away after its uninstalled page without a note of it.
       if (mode !== 'isolated' || signal) return;
       // The copy from before stays when this one fails.
@@ -161,28 +193,9 @@ export async function startEngine(options: EngineOptions): Promise<Engine> {
       return mode;
     },
     async open(window) {
-      if (mode === 'isolated') {
-        const opening = openIsolated(window);
-        try {
-          const opened = await withTimeout(opening, patienceMs);
-          settleMode();
-          return opened;
-        } catch (error) {
-          // Plain mode would fare no better, and the profile must stay as it is.
-          if (error instanceof GoneError) throw error;
-          mode = 'plain';
-          if (error instanceof ProtocolError) settleMode();
-          // Merely slow today, it may still come, and do better next time.
-          else opening.then(({ top }) => closeTarget(top.targetId)).catch(() => {});
-        }
-      }
-      return openPlainWindow({
-        ...options,
-        connection,
-        targets,
-        partition: window.partition,
-        size: window,
-      });
+      const opened = await open(window);
+      hasHadWindow = true;
+      return opened;
     },
   };
 }
