@@ -35,6 +35,8 @@ export interface App extends EventSource<AppEvents> {
   quit: () => void;
   /** Ends browser and process without any event. Storage is written first. */
   exit: (code: number) => void;
+  /** Ends like `exit`, by a failure, and tells the user why: there may be no window for it. */
+  fail: (error: unknown) => void;
   /** Makes this program the system's handler of the scheme's links. */
   registerScheme: (scheme: string) => Promise<void>;
   /** 0 removes it. Without effect where the system has no badges. */

@@ -89,7 +89,7 @@ export function startHost(options: HostOptions): void {
     .catch(async (error: unknown) => {
       log(`[app] 启动失败：${messageOf(error)}`);
       await runQuitTasks();
-      app.exit(1);
+      app.fail(error);
     });
 
   async function start(): Promise<void> {

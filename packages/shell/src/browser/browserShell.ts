@@ -10,9 +10,10 @@ import type { Shell } from '../shell.ts';
 import { appDataFolder, createAppPlace } from './appPlace.ts';
 import { createBrowserHost } from './browser.ts';
 import { createBrowserSystem } from './browserSystem.ts';
-import { BrowserStartError, findEngine } from './engine/findBrowser.ts';
+import { findEngine } from './engine/findBrowser.ts';
 import { handOverArguments, lockFolder, publishNote } from './engine/instance.ts';
 import { isolatedApp } from './engine/isolatedApp.ts';
+import { checkWritable, failureText } from './failure.ts';
 import { countryCode, preferredLanguages } from './locale.ts';
 import type { Connection } from './protocol.ts';
 import { startPlatform } from './system/startPlatform.ts';
@@ -48,7 +49,8 @@ export function createBrowserShell(options: BrowserShellOptions): Shell {
   const texts = textsIn(languages[0] ?? '');
   const place = createAppPlace(options.name);
   let hasLock = false;
-  let handingOver: Promise<void> = Promise.resolve();
+  /** What is still to be told before the process ends. */
+  let lastWords: Promise<void> = Promise.resolve();
   let ready: Promise<void> | null = null;
   let isReady = false;
   let isEnding = false;
@@ -79,16 +81,30 @@ export function createBrowserShell(options: BrowserShellOptions): Shell {
   function exit(code: number): void {
     if (isExiting) return;
     isExiting = true;
+    process.exitCode = code;
     events.end();
     announceEnd();
-    const done = () => process.exit(code);
-    Promise.all([browser.close(), handingOver]).then(done, done);
+    const done = () => process.exit();
+    Promise.all([browser.close(), lastWords]).then(done, done);
   }
 
-  /** Without a browser the app has no way to say so but this. */
   function fail(error: unknown): void {
-    console.error(error instanceof BrowserStartError ? error.message : error);
+    if (isExiting) return;
+    lastWords = tellFailure(error);
     exit(1);
+  }
+
+  /** In a box of the system's, since the app has no window for it, and to whoever has started it. */
+  async function tellFailure(error: unknown): Promise<void> {
+    process.exitCode = 1;
+    const { name, userData } = place;
+    const text = failureText(error, { name, userData, texts });
+    console.error(text);
+    // There may be no such box.
+    await platform
+      .get()
+      .then(({ showError }) => showError(name, text))
+      .catch(() => {});
   }
 
   events.on('will-quit', announceEnd);
@@ -134,13 +150,18 @@ export function createBrowserShell(options: BrowserShellOptions): Shell {
 
   async function start(): Promise<void> {
     const { name, userData } = place;
+    // The browser would try for long, and then show an interface that has forgotten all.
+    checkWritable(userData);
     const profile = path.join(userData, 'browser');
     const argumentsUrl = await browser.start({ program: findEngine(), profile, name });
     if (hasLock && !isEnding) publishNote(userData, { url: argumentsUrl });
     isReady = true;
   }
 
-  keepAlive();
+  surviveErrors((error) => {
+    // Nothing is under way yet: the host's own start has failed.
+    if (!ready) fail(error);
+  });
   quitOnSignals(lifecycle.quit, () => exit(0));
 
   const paths: AppPaths = {
@@ -174,7 +195,9 @@ export function createBrowserShell(options: BrowserShellOptions): Shell {
     lock() {
       place.fix();
       hasLock = lockFolder(place.userData);
-      if (!hasLock) handingOver = handOverArguments(place.userData, process.argv);
+      if (!hasLock) {
+        lastWords = handOverArguments(place.userData, process.argv).catch(tellFailure);
+      }
       return hasLock;
     },
     whenReady() {
@@ -188,6 +211,7 @@ export function createBrowserShell(options: BrowserShellOptions): Shell {
     isReady: () => isReady,
     quit: lifecycle.quit,
     exit,
+    fail,
     registerScheme: async (scheme) => (await platform.get()).registerScheme(scheme),
     setBadge(count) {
       if (process.platform === 'darwin') {
@@ -214,9 +238,10 @@ export function createBrowserShell(options: BrowserShellOptions): Shell {
 }
 
 /** An error that nothing caught must not take the whole app along. Whoever watches for it hears of it. */
-function keepAlive(): void {
+function surviveErrors(onError: (error: Error) => void): void {
   process.on('uncaughtException', (error) => {
     if (process.listenerCount('uncaughtExceptionMonitor') === 0) console.error(error);
+    onError(error);
   });
 }
 

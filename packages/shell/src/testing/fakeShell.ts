@@ -121,6 +121,10 @@ export function createFakeShell(options: FakeShellOptions = {}): FakeShell {
       lifecycle.quit();
     },
     exit,
+    fail(error) {
+      record(`fail ${String(error)}`);
+      exit(1);
+    },
     registerScheme: async (scheme) => record(`registerScheme ${scheme}`),
     setBadge: (count) => {
       badge = count;

@@ -1,4 +1,4 @@
-import { mkdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdirSync, readFileSync, renameSync, rmSync, truncateSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { DatabaseSync } from 'node:sqlite';
 import { setTimeout as delay } from 'node:timers/promises';
@@ -9,9 +9,17 @@ export interface InstanceNote {
   url: string | null;
 }
 
+/** Another instance holds the folder and hangs. */
+export class NoAnswerError extends Error {
+  override name = 'NoAnswerError';
+}
+
 const SQLITE_BUSY = 5;
+const SQLITE_NOTADB = 26;
 const LOCK_DELAY_MS = 50;
-const HAND_OVER_TRIES = 50;
+/** Longer than the app may take to quit. */
+const ENDING_TIMEOUT_MS = 20_000;
+const HAND_OVER_TIMEOUT_MS = 5_000;
 const HAND_OVER_DELAY_MS = 100;
 const ANSWER_TIMEOUT_MS = 2_000;
 
@@ -22,9 +30,11 @@ const ANSWER_TIMEOUT_MS = 2_000;
  */
 export function lockFolder(folder: string): boolean {
   mkdirSync(folder, { recursive: true, mode: 0o700 });
-  const database = new DatabaseSync(path.join(folder, 'instance.lock'), { timeout: LOCK_DELAY_MS });
-  while (!takeLock(database)) {
-    if (readNote(folder)?.url === null) continue;
+  const file = path.join(folder, 'instance.lock');
+  const database = new DatabaseSync(file, { timeout: LOCK_DELAY_MS });
+  const endMs = performance.now() + ENDING_TIMEOUT_MS;
+  while (!takeLock(database, file)) {
+    if (readNote(folder)?.url === null && performance.now() < endMs) continue;
     database.close();
     return false;
   }
@@ -34,12 +44,18 @@ export function lockFolder(folder: string): boolean {
   return true;
 }
 
-function takeLock(database: DatabaseSync): boolean {
+function takeLock(database: DatabaseSync, file: string): boolean {
   try {
     database.exec('BEGIN EXCLUSIVE');
     return true;
   } catch (error) {
-    if ((error as { errcode?: number }).errcode === SQLITE_BUSY) return false;
+    const { errcode } = error as { errcode?: number };
+    if (errcode === SQLITE_BUSY) return false;
+    if (errcode === SQLITE_NOTADB) {
+      // Another program, or a disk that failed, has written to it. Nobody holds it, else it were busy.
+      truncateSync(file);
+      return takeLock(database, file);
+    }
     database.close();
     throw error;
   }
@@ -66,19 +82,26 @@ function readNote(folder: string): InstanceNote | null {
 
 /** Gives this process's arguments to the instance that holds the folder. It may only just start. */
 export async function handOverArguments(folder: string, argv: readonly string[]): Promise<void> {
-  for (let attempt = 0; attempt < HAND_OVER_TRIES; attempt += 1) {
-    if (await tellInstance(folder, argv)) return;
+  const endMs = performance.now() + HAND_OVER_TIMEOUT_MS;
+  for (let restMs = HAND_OVER_TIMEOUT_MS; restMs > 0; restMs = endMs - performance.now()) {
+    // One that hangs would get them again with each further try.
+    if (await tellInstance(folder, argv, restMs)) return;
     await delay(HAND_OVER_DELAY_MS);
   }
+  throw new NoAnswerError('The instance that runs takes no arguments.');
 }
 
 /** False while no instance takes any arguments. */
-export async function tellInstance(folder: string, argv: readonly string[]): Promise<boolean> {
+export async function tellInstance(
+  folder: string,
+  argv: readonly string[],
+  timeoutMs = ANSWER_TIMEOUT_MS,
+): Promise<boolean> {
   const url = readNote(folder)?.url;
   if (!url) return false;
   try {
     // After a crash the address may be another program's, who need not answer.
-    const signal = AbortSignal.timeout(ANSWER_TIMEOUT_MS);
+    const signal = AbortSignal.timeout(Math.ceil(timeoutMs));
     const { ok } = await fetch(url, { method: 'POST', body: JSON.stringify(argv), signal });
     return ok;
   } catch {

@@ -1,4 +1,4 @@
-import { execFile, spawn } from 'node:child_process';
+import { execFile } from 'node:child_process';
 import { readFile, rm } from 'node:fs/promises';
 import path from 'node:path';
 import { fileURLToPath, pathToFileURL } from 'node:url';
@@ -9,6 +9,7 @@ import { sandboxFlags } from '../engine/browserProcess.ts';
 import { findBrowser } from '../engine/findBrowser.ts';
 import { type Bus, type BusTarget, connectBus } from './dbus.ts';
 import { writeDesktopEntry } from './desktopEntry.ts';
+import { launch } from './launch.ts';
 import { linuxNotifications } from './linuxNotifications.ts';
 import { createLinuxTray, TRAY_WATCHER } from './linuxTray.ts';
 import type { Platform, PlatformOptions } from './platform.ts';
@@ -54,6 +55,7 @@ export async function startLinux(options: PlatformOptions): Promise<Platform> {
       const hasPortal = bus !== null && (await bus.hasOwner(PORTAL.destination));
       return hasPortal ? pickByPortal(bus, folder) : pickByZenity(folder);
     },
+    showError: showErrorBox,
     notifications: linuxNotifications(bus, options),
     hasTrayArea: async () => bus !== null && bus.hasOwner(TRAY_WATCHER.destination),
     createTray: (tray) => createLinuxTray(bus, options.appId, tray),
@@ -70,23 +72,16 @@ export async function startLinux(options: PlatformOptions): Promise<Platform> {
   };
 }
 
-/** Some programs start within the launcher and keep it for as long as they run. */
-const LAUNCH_TIMEOUT_MS = 3_000;
-
 const open = (target: string): Promise<void> => launch('xdg-open', [target]);
 
-async function launch(program: string, args: string[]): Promise<void> {
-  await new Promise<void>((resolve, reject) => {
-    const child = spawn(program, args, { stdio: 'ignore', detached: true });
-    const timer = setTimeout(resolve, LAUNCH_TIMEOUT_MS).unref();
-    child.on('error', reject);
-    child.on('exit', (code) => {
-      clearTimeout(timer);
-      if (code === 0) resolve();
-      else reject(new Error(`${program} ended with code ${code}.`));
-    });
-    child.unref();
-  });
+/** Desktops bring one of these along. */
+async function showErrorBox(title: string, text: string): Promise<void> {
+  try {
+    await launch('zenity', ['--error', '--no-markup', `--title=${title}`, `--text=${text}`]);
+  } catch (error) {
+    if ((error as NodeJS.ErrnoException).code !== 'ENOENT') throw error;
+    await launch('kdialog', ['--title', title, '--error', text]);
+  }
 }
 
 interface PortalRequest {

@@ -1,6 +1,7 @@
 import { execFile } from 'node:child_process';
 import { promisify } from 'node:util';
 import { browserNotifications } from './browserNotifications.ts';
+import { launch } from './launch.ts';
 import { noTray } from './noTray.ts';
 import { promptOf, type Platform, type PlatformOptions } from './platform.ts';
 
@@ -9,6 +10,9 @@ const run = promisify(execFile);
 /** Texts come as arguments: in the script itself they could do more than show. */
 const CHOOSE_FOLDER = `on run {prompt}
   return POSIX path of (choose folder with prompt prompt)
+end run`;
+const SHOW_ERROR = `on run {title, details}
+  display alert title message details as critical
 end run`;
 const CANCELLED = '-128';
 
@@ -30,6 +34,7 @@ export function startMacos(options: PlatformOptions): Platform {
         throw error;
       }
     },
+    showError: (title, text) => launch('/usr/bin/osascript', ['-e', SHOW_ERROR, title, text]),
     notifications: browserNotifications(options),
     hasTrayArea: async () => false,
     createTray: noTray,

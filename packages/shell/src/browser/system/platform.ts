@@ -8,6 +8,8 @@ export interface Platform {
   showFile: (file: string) => Promise<void>;
   /** `explain` shows the message by itself, for pickers without room for it. False: cancelled. */
   pickFolder: (options: FolderOptions, explain: () => Promise<boolean>) => Promise<string | null>;
+  /** In a box of the system's own, for an app that has no window. Fails where there is none. */
+  showError: (title: string, text: string) => Promise<void>;
   readonly notifications: Notifications;
   hasTrayArea: System['hasTrayArea'];
   createTray: (options: TrayOptions) => Tray;

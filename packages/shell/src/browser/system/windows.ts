@@ -13,11 +13,22 @@ $dialog = New-Object System.Windows.Forms.FolderBrowserDialog
 $dialog.Description = $env:QD_PROMPT
 if ($dialog.ShowDialog() -eq 'OK') { [Console]::OutputEncoding = [Text.Encoding]::UTF8; $dialog.SelectedPath }`;
 
+const SHOW_ERROR = `
+Add-Type -AssemblyName System.Windows.Forms
+[Windows.Forms.MessageBox]::Show($env:QD_PROMPT, $env:QD_TITLE, 'OK', 'Error')`;
+
 export function startWindows(options: PlatformOptions): Platform {
   const { command, name } = options;
 
   async function open(target: string): Promise<void> {
     await run('rundll32', ['url.dll,FileProtocolHandler', target]);
+  }
+
+  /** Gives what the script prints. */
+  async function runScript(script: string, texts: NodeJS.ProcessEnv): Promise<string> {
+    const args = ['-NoProfile', '-STA', '-Command', script];
+    const { stdout } = await run('powershell', args, { env: { ...process.env, ...texts } });
+    return stdout.trim();
   }
 
   return {
@@ -28,10 +39,10 @@ export function startWindows(options: PlatformOptions): Platform {
       await run('explorer', [`/select,${file}`]).catch(() => {});
     },
     async pickFolder(folder) {
-      const args = ['-NoProfile', '-STA', '-Command', CHOOSE_FOLDER];
-      const env = { ...process.env, QD_PROMPT: promptOf(folder) };
-      const { stdout } = await run('powershell', args, { env });
-      return stdout.trim() || null;
+      return (await runScript(CHOOSE_FOLDER, { QD_PROMPT: promptOf(folder) })) || null;
+    },
+    async showError(title, text) {
+      await runScript(SHOW_ERROR, { QD_TITLE: title, QD_PROMPT: text });
     },
     notifications: browserNotifications(options),
     hasTrayArea: async () => false,
