@@ -46,3 +46,34 @@ it.skipIf(process.platform !== 'linux' || !hasMessageBus()).each(['darwin', 'win
     await app.run(({ notes }) => notes.clicked);
   },
 );
+
+it('leaves Ctrl to text fields on macOS, where Command gives commands', async () => {
+  const app = await startShellApp({ userData: await makeFolder(), env: pretend('darwin') });
+  onTestFinished(app.stop);
+  const left = await app.run(async ({ control }) => {
+    const page = await control('https://bundle.invalid/');
+    await page.send('Runtime.evaluate', {
+      expression: `{
+        window.left = [];
+        addEventListener('keydown', (event) => setTimeout(() => {
+          if (!event.defaultPrevented) left.push([event.ctrlKey, event.key]);
+        }));
+      }`,
+    });
+    for (const modifiers of [2, 4]) {
+      const key = { key: 'e', code: 'KeyE', modifiers };
+      await page.send('Input.dispatchKeyEvent', { type: 'rawKeyDown', ...key });
+    }
+    const expression = 'new Promise((resolve) => setTimeout(resolve, 0, left))';
+    const script = { expression, awaitPromise: true, returnByValue: true };
+    return (await page.send('Runtime.evaluate', script)).result.value as unknown;
+  });
+  expect(left).toEqual([[true, 'e']]);
+});
+
+it('shows previews from a folder with letters outside ASCII, whatever the locale', async () => {
+  const userData = path.join(await makeFolder(), 'Büro 项目');
+  const app = await startShellApp({ userData, env: { LC_ALL: 'C' } });
+  onTestFinished(app.stop);
+  expect(await app.run(({ shell }) => shell.features.previewViews)).toBe(true);
+});

@@ -76,7 +76,9 @@ async function startDesktop(): Promise<void> {
     hasSaidWhy = true;
     console.error(line);
   });
-  onEnd(() => host.kill());
+  // Windows knows no signal that a program could answer. The second one ends it there all the same.
+  const isAsked = process.platform === 'win32';
+  onEnd(() => (isAsked && host.connected ? host.disconnect() : host.kill()));
   host.on('close', (code) => {
     if (code !== 0 && !hasSaidWhy) {
       console.error('The app has ended by a failure. See .local/desktop/logs/main.log');

@@ -1,7 +1,8 @@
-import { mkdir, readFile, rename, writeFile } from 'node:fs/promises';
+import { mkdir, readFile, writeFile } from 'node:fs/promises';
 import path from 'node:path';
 import { createOrder } from '@qd/core/inOrder.ts';
 import { parseJson } from '@qd/core/json.ts';
+import { replaceFile } from '@qd/shell/replaceFile.ts';
 
 const orders = new Map<string, ReturnType<typeof createOrder>>();
 
@@ -15,7 +16,7 @@ export function writeStateFile(file: string, text: string): Promise<void> {
   return inOrder(async () => {
     await mkdir(path.dirname(file), { recursive: true });
     await writeFile(`${file}.tmp`, text, { mode: 0o600, flush: true });
-    await rename(`${file}.tmp`, file);
+    replaceFile(`${file}.tmp`, file);
   });
 }
 

@@ -23,6 +23,7 @@ export function watchOptions(menu: readonly MenuItem[]): WatchOptions {
     browserShortcuts: keys(BROWSER_KEYS),
     // The browser's own menu offers to inspect the page.
     contextMenu: roles.includes('toggleDevTools'),
+    isMac: process.platform === 'darwin',
   };
 }
 

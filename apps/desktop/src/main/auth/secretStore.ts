@@ -1,7 +1,8 @@
 import { randomBytes } from 'node:crypto';
-import { chmod, mkdir, readFile, rename, rm, writeFile } from 'node:fs/promises';
+import { chmod, mkdir, readFile, rm, writeFile } from 'node:fs/promises';
 import path from 'node:path';
 import { createOrder } from '@qd/core/inOrder.ts';
+import { replaceFile } from '@qd/shell/replaceFile.ts';
 import type { Secrets } from '@qd/shell/system.ts';
 
 export interface SecretStore {
@@ -71,7 +72,7 @@ export function createFileSecretStore(
     const copy = `${file}.${randomBytes(6).toString('hex')}.tmp`;
     try {
       await writeFile(copy, data, { mode: 0o600, flush: true });
-      await rename(copy, file);
+      replaceFile(copy, file);
     } catch (error) {
       // What counts is why the new text could not be stored.
       await rm(copy, { force: true }).catch(() => {});

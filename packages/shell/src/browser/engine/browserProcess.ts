@@ -12,8 +12,9 @@ import { connect as connectSocket } from 'node:net';
 import path from 'node:path';
 import type { Readable, Writable } from 'node:stream';
 import { setTimeout as delay } from 'node:timers/promises';
-import { BrowserStartError } from './findBrowser.ts';
+import { BrowserStartError, isSnap } from './findBrowser.ts';
 import { INSTALL_HOST } from './isolatedApp.ts';
+import { withUtf8 } from './localeEnv.ts';
 import { connect, type Connection } from '../protocol.ts';
 import type { Point } from '../system/screen.ts';
 
@@ -117,6 +118,9 @@ export async function startBrowser(options: BrowserOptions): Promise<BrowserProc
 }
 
 function startFailure({ program, isHeadless }: BrowserOptions): string {
+  if (isSnap(program)) {
+    return `${program} is a snap, which can't reach the app's data. Install Chrome or Edge, or name another browser in CHROMIUM.`;
+  }
   const { DISPLAY } = process.env;
   return DISPLAY && !isHeadless
     ? `${program} doesn't start on display ${DISPLAY}. Is that one there? Else name another browser in CHROMIUM.`
@@ -143,7 +147,7 @@ function launch(options: BrowserOptions): BrowserProcess {
     {
       stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'],
       env: {
-        ...process.env,
+        ...withUtf8(process.env),
         PATH: pathWithoutLaunchers(options.profile),
         // Else the reports of crashes, with what the pages held, stand among those of other browsers.
         BREAKPAD_DUMP_LOCATION: path.join(options.profile, 'Crash Reports'),

@@ -1,4 +1,4 @@
-import { accessSync, constants } from 'node:fs';
+import { accessSync, constants, readFileSync, statSync } from 'node:fs';
 import path from 'node:path';
 
 const NAMES = [
@@ -27,7 +27,8 @@ export class BrowserStartError extends Error {
 /** The program that CHROMIUM names, else an installed browser of the Chromium family. */
 export function findBrowser(env: NodeJS.ProcessEnv = process.env): string {
   if (env.CHROMIUM) return env.CHROMIUM;
-  const found = candidates(env).find(isProgram);
+  const all = candidates(env);
+  const found = all.find((file) => isProgram(file) && !isSnap(file)) ?? all.find(isProgram);
   if (found === undefined) {
     throw new BrowserStartError(
       'No browser found. Install Chromium, Chrome or Edge, or name yours in CHROMIUM.',
@@ -61,6 +62,14 @@ function candidates(env: NodeJS.ProcessEnv): string[] {
         (env.PATH ?? '').split(path.delimiter).map((folder) => path.join(folder, name)),
       );
   }
+}
+
+/** Snaps reach no hidden folder of the user's, and so not the app's. Ubuntu's own Chromium is one. */
+export function isSnap(program: string): boolean {
+  if (program.startsWith('/snap/')) return true;
+  const file = statSync(program, { throwIfNoEntry: false });
+  // A script that leads there.
+  return file !== undefined && file.size < 10_000 && readFileSync(program).includes('/snap/');
 }
 
 function isProgram(file: string): boolean {

@@ -1,7 +1,8 @@
-import { mkdirSync, readFileSync, renameSync, rmSync, truncateSync, writeFileSync } from 'node:fs';
+import { mkdirSync, readFileSync, rmSync, truncateSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { DatabaseSync } from 'node:sqlite';
 import { setTimeout as delay } from 'node:timers/promises';
+import { replaceFile } from '../../replaceFile.ts';
 
 /** What the instance that holds a folder tells later ones. */
 export interface InstanceNote {
@@ -68,7 +69,7 @@ export function publishNote(folder: string, note: InstanceNote): void {
   const file = noteFile(folder);
   // In place, a start that looks just then would find half a note, and take a quitting app for a running one.
   writeFileSync(`${file}.tmp`, JSON.stringify(note), { mode: 0o600 });
-  renameSync(`${file}.tmp`, file);
+  replaceFile(`${file}.tmp`, file);
 }
 
 /** Null while there is none. */

@@ -22,6 +22,8 @@ export interface WatchOptions {
   /** Left to the browser. */
   browserShortcuts: readonly string[];
   contextMenu: boolean;
+  /** The keyboard's Ctrl moves in texts there, and Command alone gives commands. */
+  isMac: boolean;
 }
 
 /**
@@ -44,7 +46,7 @@ export function watchPage(options: WatchOptions, makeQueue: () => ReportQueue<Pa
     if (/^F\d+$/.test(key)) return true;
     const editing = ['KeyA', 'KeyC', 'KeyV', 'KeyX', 'KeyY', 'KeyZ'];
     return (
-      (ctrlKey || metaKey) &&
+      (metaKey || (ctrlKey && !options.isMac)) &&
       (key.length === 1 || ['Tab', 'PageUp', 'PageDown'].includes(key)) &&
       !editing.includes(code)
     );

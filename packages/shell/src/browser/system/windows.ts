@@ -35,8 +35,10 @@ export function startWindows(options: PlatformOptions): Platform {
     openExternal: open,
     openFile: open,
     async showFile(file) {
-      // The program ends with code 1 whatever happens.
-      await run('explorer', [`/select,${file}`]).catch(() => {});
+      // Quoted as a whole, as Node would, a path with a blank or comma counts for nothing. The program
+      // ends with code 1 whatever happens.
+      const options = { windowsVerbatimArguments: true };
+      await run('explorer', [`/select,"${file}"`], options).catch(() => {});
     },
     async pickFolder(folder) {
       return (await runScript(CHOOSE_FOLDER, { QD_PROMPT: promptOf(folder) })) || null;

@@ -2,6 +2,7 @@ import { spawn } from 'node:child_process';
 import { PAGE_ORIGIN } from '../../origin.ts';
 import type { WindowOptions } from '../../window.ts';
 import { sandboxFlags } from '../engine/browserProcess.ts';
+import { withUtf8 } from '../engine/localeEnv.ts';
 import { evaluateTrusted } from './evaluate.ts';
 import type { NativeWindow } from './nativeWindow.ts';
 import { showQuestionBox } from '../page/questionBox.ts';
@@ -90,7 +91,7 @@ async function openEmptyWindow(
   }
   // The running browser takes this over. "--test-type" spares the window a strip about its flags.
   const flags = [`--user-data-dir=${profile}`, `--app=${url}`, '--test-type', ...sandboxFlags];
-  spawn(program, flags, { stdio: 'ignore' }).on('error', () => {});
+  spawn(program, flags, { stdio: 'ignore', env: withUtf8(process.env) }).on('error', () => {});
   return { targetId: await targets.withUrl(url), url };
 }
 

@@ -1,4 +1,5 @@
 import { useEffect, useState } from 'react';
+import { detectOs } from '#app/shortcuts/index.ts';
 import { useLatest } from '#kit/ui/index.ts';
 import { FindPanel } from './FindPanel.tsx';
 import type { FindTarget } from './findTarget.ts';
@@ -56,7 +57,9 @@ export function FindBar({ target, registerFind, partialHistory = false }: FindBa
 
 function isFindKey({ metaKey, ctrlKey, altKey, shiftKey, code, key }: KeyboardEvent): boolean {
   const isF = code === 'KeyF' || key.toLowerCase() === 'f';
-  return isF && (metaKey || ctrlKey) && !altKey && !shiftKey;
+  // On a Mac, Ctrl and F move the cursor.
+  const isCommand = metaKey || (ctrlKey && detectOs() !== 'mac');
+  return isF && isCommand && !altKey && !shiftKey;
 }
 
 /** Of several transcripts on screen, and of the fields beside them, only one is meant. */
