@@ -52,14 +52,21 @@ export function Field({ label, hint, error, id, className, children }: FieldProp
   );
 }
 
-export interface InputProps extends ComponentProps<'input'> {
+interface InputLook {
   invalid?: boolean;
   /** For code, keys and addresses. */
   mono?: boolean;
 }
 
+export type InputProps = ComponentProps<'input'> & InputLook;
+
 /** A text input. Inside a `Field` it takes over the field's label, message and error. */
-export function Input({
+export function Input(props: InputProps) {
+  return <input type="text" {...useInputProps(props)} />;
+}
+
+/** What makes an element an input of the kit, such as one that takes several lines. */
+export function useInputProps<Props extends InputLook & ComponentProps<'input' | 'textarea'>>({
   invalid,
   mono,
   className,
@@ -67,19 +74,15 @@ export function Input({
   'aria-invalid': ariaInvalid,
   'aria-describedby': describedBy,
   ...rest
-}: InputProps) {
+}: Props) {
   const field = useContext(FieldContext);
   const passedInvalid =
     ariaInvalid === undefined ? undefined : ariaInvalid === true || ariaInvalid === 'true';
-
-  return (
-    <input
-      type="text"
-      {...rest}
-      id={id ?? field?.inputId}
-      className={classNames('qd-input', 'qd-in', mono && 'mono', className)}
-      aria-invalid={(invalid ?? passedInvalid ?? field?.invalid) || undefined}
-      aria-describedby={classNames(describedBy, field?.messageId)}
-    />
-  );
+  return {
+    ...rest,
+    id: id ?? field?.inputId,
+    className: classNames('qd-input', 'qd-in', mono && 'mono', className),
+    'aria-invalid': (invalid ?? passedInvalid ?? field?.invalid) || undefined,
+    'aria-describedby': classNames(describedBy, field?.messageId),
+  };
 }

@@ -1,6 +1,6 @@
 import { fireEvent, render, screen } from '@testing-library/react';
-import { createRef } from 'react';
-import { beforeEach, expect, it } from 'vitest';
+import { createRef, type FormEvent } from 'react';
+import { beforeEach, expect, it, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import { initI18n } from '../text/language.ts';
 import { Dialog } from './dialog/Dialog.tsx';
@@ -27,7 +27,7 @@ it('keeps a secret out of the markup, the clipboard and what fades out', async (
 
   unmount();
   await Promise.resolve();
-  const values = [...document.querySelectorAll('input')].map(({ value }) => value);
+  const values = [...document.querySelectorAll('textarea')].map(({ value }) => value);
   expect(values).toEqual(['']);
 });
 
@@ -40,4 +40,27 @@ it('hands its text out once, and is masked again', async () => {
   fireEvent.click(screen.getByRole('button', { name: 'Show' }));
   expect([secret.current?.take(), secret.current?.take()]).toEqual(['hunter2', '']);
   expect(await screen.findByRole('button', { name: 'Show' })).toBeTruthy();
+});
+
+it('keeps the lines of a private key, and takes Enter for the end of one value', async () => {
+  const secret = createRef<SecretField>();
+  const save = vi.fn((event: FormEvent) => event.preventDefault());
+  const form = (isReady: boolean) => (
+    <form onSubmit={save}>
+      <SecretInput ref={secret} aria-label="Key" />
+      <button type="submit" disabled={!isReady} />
+    </form>
+  );
+  const { rerender } = render(form(false));
+  const key = '-----BEGIN PRIVATE KEY-----\nQw==\n-----END PRIVATE KEY-----\n';
+  const field = screen.getByRole('textbox');
+  field.focus();
+  // As pasting does it.
+  document.execCommand('insertText', false, key);
+  await userEvent.keyboard('{Enter}');
+  expect(save).not.toHaveBeenCalled();
+  rerender(form(true));
+  await userEvent.keyboard('{Enter}');
+  expect(save).toHaveBeenCalledOnce();
+  expect(secret.current?.read()).toBe(key);
 });

@@ -4,11 +4,13 @@ import {
   useRef,
   useState,
   type ComponentProps,
+  type KeyboardEvent,
   type Ref,
   type SyntheticEvent,
 } from 'react';
+import { isComposing } from '../text/composing.ts';
 import { classNames } from './classNames.ts';
-import { Input, type InputProps } from './Field.tsx';
+import { useInputProps } from './Field.tsx';
 import { IconButton } from './IconButton.tsx';
 import './SecretInput.css';
 
@@ -27,12 +29,14 @@ export interface SecretField {
   take: () => string;
   /** What is typed, as it is. The field keeps it. */
   read: () => string;
+  /** Puts another text in its place. */
+  write: (text: string) => void;
   focus: () => void;
 }
 
 export interface SecretInputProps extends Omit<
-  InputProps,
-  'type' | 'value' | 'defaultValue' | 'ref'
+  ComponentProps<'textarea'>,
+  'value' | 'defaultValue' | 'ref'
 > {
   ref?: Ref<SecretField>;
   /** Names of the button that shows what was typed, and hides it. Without them there is none. */
@@ -41,25 +45,33 @@ export interface SecretInputProps extends Omit<
   initialText?: string;
   /** What is typed is no secret for now. The field keeps it when this changes. */
   plain?: boolean;
+  /** For several values, each in a line of its own. Without it, Enter ends the one. */
+  rows?: number;
 }
 
 /**
  * A field for a secret, which only the field itself holds: no state, no markup, no copy that fades
- * out. Where the style sheet can draw it masked it is no password field, or browsers would offer to
- * keep what isn't the user's password.
+ * out. It keeps the lines of what is pasted, since a private key is worth nothing without them. And
+ * it is no password field, or browsers would offer to keep what isn't the user's password.
  */
 export function SecretInput({
   ref,
   eye,
   initialText = '',
   plain = false,
+  rows = 1,
   className,
+  onKeyDown,
   ...rest
 }: SecretInputProps) {
-  const field = useRef<HTMLInputElement>(null);
+  const field = useRef<HTMLTextAreaElement>(null);
   const [isShown, setIsShown] = useState(false);
-  const [canMask] = useState(canMaskText);
   const isReadable = isShown || plain;
+  const inputProps = useInputProps({
+    ...rest,
+    mono: true,
+    className: classNames(!isReadable && 'is-masked', className),
+  });
 
   const [first] = useState(initialText);
   useLayoutEffect(() => {
@@ -74,8 +86,18 @@ export function SecretInput({
       return value;
     },
     read: () => field.current?.value ?? '',
+    write(text) {
+      if (field.current) field.current.value = text;
+    },
     focus: () => field.current?.focus({ preventScroll: true }),
   }));
+
+  function endByEnter(event: KeyboardEvent<HTMLTextAreaElement>): void {
+    onKeyDown?.(event);
+    if (event.key !== 'Enter' || rows > 1 || isComposing(event.nativeEvent)) return;
+    if (!event.defaultPrevented) submitForm(event.currentTarget.form);
+    event.preventDefault();
+  }
 
   // Browsers do the same for their password fields.
   const keepInside = (event: SyntheticEvent) => {
@@ -83,15 +105,13 @@ export function SecretInput({
   };
   return (
     <div className={classNames('qd-secret', eye && 'has-eye')}>
-      <Input
-        mono
+      <textarea
         {...NO_AUTOFILL_PROPS}
-        {...rest}
+        {...inputProps}
         ref={field}
-        type={canMask || isReadable ? 'text' : 'password'}
-        autoComplete={canMask || plain ? 'off' : 'new-password'}
-        className={classNames(!isReadable && 'is-masked', className)}
+        rows={rows}
         data-secret=""
+        onKeyDown={endByEnter}
         onCopy={keepInside}
         onCut={keepInside}
         onDragStart={keepInside}
@@ -107,7 +127,8 @@ export function SecretInput({
   );
 }
 
-/** The style sheet can draw the text of a field masked. */
-export function canMaskText(): boolean {
-  return CSS.supports('-webkit-text-security', 'disc');
+/** As the browser does it for a field of one line: by the form's button, if that can be pressed. */
+function submitForm(form: HTMLFormElement | null): void {
+  const buttons = [...(form?.elements ?? [])].filter((element) => element.matches('[type=submit]'));
+  (buttons[0] as HTMLElement | undefined)?.click();
 }

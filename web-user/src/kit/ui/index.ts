@@ -74,7 +74,7 @@ export { useGlideHighlight } from './popover/useGlideHighlight.ts';
 export { PageTitle } from './PageTitle.tsx';
 export { RadioChoices } from './RadioChoices.tsx';
 export { SearchInput } from './SearchInput.tsx';
-export { canMaskText, NO_AUTOFILL_PROPS, SecretInput, type SecretField } from './SecretInput.tsx';
+export { NO_AUTOFILL_PROPS, SecretInput, type SecretField } from './SecretInput.tsx';
 export { SegmentedControl } from './SegmentedControl.tsx';
 export { isFocusLost } from './isFocusLost.ts';
 export { leaveFocusBeside } from './leaveFocusBeside.ts';

@@ -1,5 +1,5 @@
 import type { SecretMeta } from '@qd/contracts/secret.ts';
-import { useRef, useState, type SyntheticEvent } from 'react';
+import { useRef, useState } from 'react';
 import { isSecret, secretKindTexts, type SecretScope } from '#app/secrets/index.ts';
 import { useSettingsEnv } from '#app/settingsEnv.ts';
 import { commonWords } from '#kit/text/commonWords.ts';
@@ -7,11 +7,10 @@ import { useT } from '#kit/text/useT.ts';
 import {
   Banner,
   Button,
-  canMaskText,
-  classNames,
   Dialog,
   errorMessage,
-  NO_AUTOFILL_PROPS,
+  SecretInput,
+  type SecretField,
 } from '#kit/ui/index.ts';
 import { isSensitiveName, parseEnvPaste, type PasteIssue } from './envPaste.ts';
 import { saveSecret } from './saveSecret.ts';
@@ -46,14 +45,13 @@ export function BulkSecretsDialog(props: BulkSecretsDialogProps) {
   const { scope, existing, onSaved, onClose, onDone } = props;
   const t = useT();
   const { call } = useSettingsEnv();
-  const field = useRef<HTMLTextAreaElement>(null);
-  const [canMask] = useState(canMaskText);
+  const field = useRef<SecretField>(null);
   const [pasted, setPasted] = useState<PasteState>({ rowCount: 0, issues: [] });
   const [result, setResult] = useState<RunResult>();
   const [isRunning, setIsRunning] = useState(false);
 
   function readField(): void {
-    const { rows, issues } = parseEnvPaste(field.current?.value ?? '');
+    const { rows, issues } = parseEnvPaste(field.current?.read() ?? '');
     setPasted({
       rowCount: rows.length,
       issues: issues.map(({ line, reason }) => ({ line, reason })),
@@ -61,7 +59,7 @@ export function BulkSecretsDialog(props: BulkSecretsDialogProps) {
   }
 
   async function run(): Promise<void> {
-    const { rows, issues } = parseEnvPaste(field.current?.value ?? '');
+    const { rows, issues } = parseEnvPaste(field.current?.read() ?? '');
     const left: { line: number; raw: string }[] = [...issues];
     const failures: RunResult['failures'] = [];
     setIsRunning(true);
@@ -79,10 +77,8 @@ export function BulkSecretsDialog(props: BulkSecretsDialogProps) {
     }
 
     const savedCount = rows.length - failures.length;
-    if (field.current) {
-      const lines = left.toSorted((a, b) => a.line - b.line).map(({ raw }) => raw);
-      field.current.value = lines.join('\n');
-    }
+    const lines = left.toSorted((a, b) => a.line - b.line).map(({ raw }) => raw);
+    field.current?.write(lines.join('\n'));
     if (savedCount > 0) await onSaved();
     setIsRunning(false);
     if (left.length === 0) {
@@ -95,9 +91,6 @@ export function BulkSecretsDialog(props: BulkSecretsDialogProps) {
 
   const close = () => {
     if (!isRunning) onClose();
-  };
-  const keepInside = (event: SyntheticEvent) => {
-    if (canMask) event.preventDefault();
   };
   return (
     <Dialog
@@ -124,22 +117,17 @@ export function BulkSecretsDialog(props: BulkSecretsDialogProps) {
         </>
       }
     >
-      <textarea
-        {...NO_AUTOFILL_PROPS}
+      <SecretInput
         ref={field}
-        className={classNames('qd-input qd-in mono sv-paste', canMask && 'is-masked')}
+        className="sv-paste"
         aria-label={t(secretKindTexts.variable)}
         placeholder={PLACEHOLDER}
         rows={8}
         readOnly={isRunning}
-        data-secret=""
         onChange={() => {
           readField();
           setResult(undefined);
         }}
-        onCopy={keepInside}
-        onCut={keepInside}
-        onDragStart={keepInside}
       />
       <p className="sv-note">{t(texts.bulkNote)}</p>
       {result && pasted.issues.length > 0 && (
