@@ -22,6 +22,10 @@ const VALID_NAME = /^[A-Z_][A-Z0-9_]{0,63}$/;
 const SENSITIVE_NAME = /KEY|TOKEN|SECRET|PASSWORD/i;
 /** Also true of what can't be a name, but was meant as one. Base64 ends in "=" without a value. */
 const ASSIGNMENT = /^\s*(export\s+)?[\w.-]+\s*=\s*(?!["']\s*$)[^=\s]/;
+/** Behind a closing quote there is nothing but a remark. */
+const QUOTED = /^(["'])([^]*?)\1(\s+#.*)?$/;
+const KEY_BEGIN = /^["']?-----BEGIN /;
+const WHOLE_KEY = /^-----BEGIN [^]*-----END /;
 
 export function isSensitiveName(name: string): boolean {
   return SENSITIVE_NAME.test(name);
@@ -42,20 +46,23 @@ export function parseEnvPaste(text: string): { rows: PastedValue[]; issues: Past
     const end = lastLineOfValue(lines, index);
     const raw = lines.slice(index, end + 1).join('\n');
     index = end;
-    const equals = raw.indexOf('=');
-    const name = raw
+    const equals = first.indexOf('=');
+    const typedName = first
       .slice(0, Math.max(equals, 0))
       .trim()
-      .replace(/^export\s+/, '')
-      .toUpperCase();
-    const value = withoutQuotes(raw.slice(equals + 1).trim());
+      .replace(/^export\s+/, '');
+    const name = typedName.toUpperCase();
+    const typedValue = raw.slice(raw.indexOf('=') + 1).trim();
+    const value = QUOTED.exec(typedValue)?.[2] ?? typedValue;
     const earlier = lineByName.get(name);
 
     const refuse = (reason: string) => issues.push({ line, raw, reason });
-    // The end of a key in base64 is no name either.
-    if (equals === -1 || value === '=') refuse(translate(texts.noEquals));
+    // The end of a key in base64 is no name either, and must not be shown as one.
+    const isBase64 = value === '=' || (!value && isMixedCase(typedName));
+    if (equals === -1 || isBase64) refuse(translate(texts.noEquals));
     else if (!VALID_NAME.test(name)) refuse(translate(texts.badName));
     else if (!value) refuse(translate(texts.noValue, { name }));
+    else if (KEY_BEGIN.test(value) && !WHOLE_KEY.test(value)) refuse(translate(texts.cutKey));
     else if (earlier) refuse(translate(texts.duplicate, { name, line: earlier }));
     else {
       lineByName.set(name, line);
@@ -66,26 +73,25 @@ export function parseEnvPaste(text: string): { rows: PastedValue[]; issues: Past
 }
 
 /**
- * A value that opens a quote, such as a private key, runs to the line that ends with it. When
- * another value begins before that, the quote belongs to the value itself.
+ * A value that opens a quote runs to the line that closes it, and a private key to its own end. When
+ * another value begins before that, the quote belongs to the value itself, and the key is cut off.
  */
 function lastLineOfValue(lines: readonly string[], first: number): number {
-  const opened = lines[first]?.match(/^[^=]*=\s*(["'])(.*)$/);
-  if (!opened) return first;
-  const [, quote = '', rest = ''] = opened;
-  const isClosed = rest.trimEnd().endsWith(quote) || rest.replaceAll(/\\./g, '').includes(quote);
-  if (isClosed) return first;
+  const [, quote, value = ''] = /^(?:[^=]*=)?\s*(["'])?(.*)$/.exec(lines[first] ?? '') ?? [];
+  const isKey = KEY_BEGIN.test(value);
+  if (!quote && !isKey) return first;
+  const end = quote ? new RegExp(`${quote}(\\s+#.*)?\\s*$`) : /-----END /;
+  if (end.test(value) || (quote && value.replaceAll(/\\./g, '').includes(quote))) return first;
 
-  for (let index = first + 1; index < lines.length; index += 1) {
+  let index = first + 1;
+  for (; index < lines.length; index += 1) {
     const line = lines[index] ?? '';
     if (ASSIGNMENT.test(line)) break;
-    if (line.trimEnd().endsWith(quote)) return index;
+    if (end.test(line)) return index;
   }
-  return first;
+  return isKey ? index - 1 : first;
 }
 
-function withoutQuotes(value: string): string {
-  const [quote] = value;
-  const isQuoted = value.length > 1 && (quote === '"' || quote === "'") && value.endsWith(quote);
-  return isQuoted ? value.slice(1, -1) : value;
+function isMixedCase(name: string): boolean {
+  return name !== name.toLowerCase() && name !== name.toUpperCase();
 }

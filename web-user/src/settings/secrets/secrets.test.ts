@@ -27,6 +27,9 @@ describe('parseEnvPaste', () => {
     { text: `A="${key}"\r\nB=1`, values: { A: key, B: '1' }, why: 'quotes around several lines' },
     { text: 'A="it’s\nB=1"', values: { A: '"it’s', B: '1"' }, why: 'no value swallows another' },
     { text: 'D="C:\\"\n# "x"', values: { D: 'C:\\' }, why: 'a path that ends in a backslash' },
+    { text: `A=${key}\nB=1`, values: { A: key, B: '1' }, why: 'a private key without quotes' },
+    { text: `A="b" # c\nB="${key}\n" # d`, values: { A: 'b', B: `${key}\n` }, why: 'remarks' },
+    { text: `A="b"c" # "d"`, values: { A: 'b"c' }, why: 'a quote within the value' },
     { text: `${'A'.repeat(64)}=1`, values: { ['A'.repeat(64)]: '1' }, why: 'the longest name' },
   ])('reads $why', ({ text, values }) => {
     expect(valuesOf(text)).toEqual(values);
@@ -46,9 +49,19 @@ describe('parseEnvPaste', () => {
     expect(issuesOf('a=1\nB=2\nA=3')).toEqual(['3 A duplicates line 1']);
   });
 
-  it('leaves a private key without a valid name whole, for the user to mend', () => {
-    const text = `1KEY="${key}"`;
-    expect(parseEnvPaste(text)).toMatchObject({ rows: [], issues: [{ line: 1, raw: text }] });
+  it.each([
+    ['without a valid name', `1KEY="${key}"`, badName],
+    ['without a name', key, 'Missing =. Use KEY=VALUE'],
+    ['without its end', 'KEY=-----BEGIN KEY-----\nQw==\nab=', 'Incomplete key'],
+    ['that a quote cuts', `KEY="-----BEGIN KEY-----\nab=`, 'Incomplete key'],
+  ])('refuses a private key %s as a whole, and names nothing of it', (_, text, reason) => {
+    const { rows, issues } = parseEnvPaste(`${text}\nB=1`);
+    expect(rows).toMatchObject([{ name: 'B' }]);
+    expect(issues).toEqual([{ line: 1, raw: text, reason }]);
+  });
+
+  it('takes the end of a wrapped secret for no name', () => {
+    expect(issuesOf('A=c2VjcmV0\nc2VjcmV0Cg=')).toEqual(['2 Missing =. Use KEY=VALUE']);
   });
 
   it('reads 5,000 lines with each change', () => {

@@ -82,6 +82,7 @@ export const secretsTexts = {
     en: 'Names can use only letters, numbers and underscores, and can’t start with a number',
   },
   noValue: { zh: '{name} 没有值', en: '{name} has no value' },
+  cutKey: { zh: '密钥不完整', en: 'Incomplete key' },
   duplicate: { zh: '{name} 与第 {line} 行重复', en: '{name} duplicates line {line}' },
 
   localFolder: { zh: '本地文件夹', en: 'Local folder' },
