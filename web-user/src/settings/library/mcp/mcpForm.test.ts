@@ -42,12 +42,17 @@ it.each<[Partial<McpFormState>, RegExp]>([
   [{ env: [['', 'TOKEN']] }, /“\(no name\)”/],
   [{ env: [['A', 'github_token']] }, /“A”/],
   [{ env: [['A', 'Bearer ${TOKEN}']] }, /“A”/],
-  [{ ...http, bearer: 'abc' }, /^Bearer token variable “abc”/],
+  // What was pasted may be the token itself.
+  [{ ...http, bearer: 'sk-live-1234567890' }, /^Bearer token variable has an invalid value/],
   [{ ...http, hdr: [['X', 'plain']] }, /^Headers “X”/],
+  [{ ...http, hdr: [['X', '${x}']] }, /^Headers “X”/],
+  [{ ...http, hdr: [['Cookie', 'session=abcdef1234567; tenant=${TENANT}']] }, /^Headers “Cookie”/],
+  [{ ...http, hdr: [['X', 'Bearer sk-live-1234567890 ${X}']] }, /^Headers “X”/],
   [{ ...http, hvar: [['X', 'Bearer ${TOKEN}']] }, /^Headers from variables “X”/],
   [{ cmd: 'npx', args: ['--api-key abc'] }, /plaintext secret/],
   [{ ...http, url: 'https://ann:pass@tea.example' }, /plaintext secret/],
   [{ ...http, url: 'https://tea.example/?token=abc' }, /plaintext secret/],
-])('refuses %j', (fields, reason) => {
+])('refuses %j, and repeats no value', (fields, reason) => {
   expect(specOf(fields)).toMatch(reason);
+  expect(specOf(fields)).not.toMatch(/sk-live|abcdef/);
 });

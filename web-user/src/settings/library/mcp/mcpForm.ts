@@ -1,7 +1,7 @@
 import type { McpServerSpec, Plugin } from '@qd/contracts/plugin.ts';
 import { formatPair, type TextPair } from '@qd/core/text.ts';
 import { mcpFormTexts as texts } from './mcpFormTexts.ts';
-import { checkCommand, checkServerUrl, McpImportError } from './mcpRules.ts';
+import { checkCommand, checkServerUrl, isReference, McpImportError } from './mcpRules.ts';
 
 /** A name with its value, as two fields have them. */
 export type FormPair = readonly [name: string, value: string];
@@ -16,7 +16,7 @@ export interface McpFormState {
   url: string;
   /** The variable with the token that the server asks for. */
   bearer: string;
-  /** Headers whose values may say more than the variable. */
+  /** Headers whose values may tell the way of signing in before the variable. */
   hdr: readonly FormPair[];
   /** Headers and their variables. */
   hvar: readonly FormPair[];
@@ -42,10 +42,10 @@ const WHOLE_REFERENCE = new RegExp(`^${REFERENCE.source}$`);
 const BEARER_VALUE = new RegExp(`^Bearer ${REFERENCE.source}$`);
 
 /** The reference that a field means, by the variable's name too. Undefined for plain text. */
-function toVariableValue(text: string, mayEmbed: boolean): string | undefined {
+function toVariableValue(text: string, mayHavePrefix: boolean): string | undefined {
   const value = text.trim();
   if (VARIABLE_NAME.test(value)) return `\${${value}}`;
-  return (mayEmbed ? REFERENCE : WHOLE_REFERENCE).test(value) ? value : undefined;
+  return REFERENCE.test(value) && isReference(value, { mayHavePrefix }) ? value : undefined;
 }
 
 export function mcpFormFromPlugin({ name, mcp }: Pick<Plugin, 'name' | 'mcp'>): McpFormState {
@@ -100,7 +100,7 @@ export function mcpSpecFromForm(form: McpFormState): McpServerSpec {
 
   const headers = [
     ...readBearer(form.bearer.trim()),
-    ...readPairs(form.hdr, { where: texts.headers, mayEmbed: true }),
+    ...readPairs(form.hdr, { where: texts.headers, mayHavePrefix: true }),
     ...readPairs(form.hvar, { where: texts.variableHeaders }),
   ];
   const url = form.url.trim();
@@ -115,26 +115,29 @@ export function mcpSpecFromForm(form: McpFormState): McpServerSpec {
 function readBearer(text: string): FormPair[] {
   if (!text) return [];
   const value = toVariableValue(text, false);
-  if (!value) throw invalidValue(texts.bearer, text);
+  // The text isn't repeated: it may be the token itself.
+  if (!value) throw invalidValue(texts.bearer);
   return [['Authorization', `Bearer ${value}`]];
 }
 
 function readPairs(
   pairs: readonly FormPair[],
-  { where, mayEmbed = false }: { where: TextPair; mayEmbed?: boolean },
+  { where, mayHavePrefix = false }: { where: TextPair; mayHavePrefix?: boolean },
 ): FormPair[] {
   return pairs
     .map(([name, text]): FormPair => [name.trim(), text.trim()])
     .filter(([name, text]) => name || text)
     .map(([name, text]) => {
-      const value = toVariableValue(text, mayEmbed);
-      if (!name || !value) throw invalidValue(where, name);
+      const value = toVariableValue(text, mayHavePrefix);
+      if (!name || !value) {
+        throw invalidValue(formatPair(texts.named, { where, key: name || texts.noName }));
+      }
       return [name, value];
     });
 }
 
-function invalidValue(where: TextPair, key: string): McpImportError {
-  return new McpImportError(formatPair(texts.invalidValue, { where, key: key || texts.noName }));
+function invalidValue(what: TextPair): McpImportError {
+  return new McpImportError(formatPair(texts.invalidValue, { what }));
 }
 
 export function mcpFormComplete({ name, kind, cmd, url }: McpFormState): boolean {

@@ -44,8 +44,9 @@ export const mcpFormTexts = {
   valueOf: { zh: '{label}值 {n}', en: '{label} value {n}' },
   removeOf: { zh: '移除{label} {n}', en: 'Remove {label} {n}' },
   invalidValue: {
-    zh: '{where}「{key}」的值无效：请填「密钥与环境变量」里的变量名（如 GITHUB_TOKEN）或 ${NAME}，不要填明文',
-    en: '{where} “{key}” has an invalid value: use a variable name from Secrets & variables (like GITHUB_TOKEN) or ${NAME}, not plain text',
+    zh: '{what}的值无效：请填「密钥与环境变量」里的变量名（如 GITHUB_TOKEN）或 ${NAME}，不要填明文',
+    en: '{what} has an invalid value: use a variable name from Secrets & variables (like GITHUB_TOKEN) or ${NAME}, not plain text',
   },
+  named: { zh: '{where}「{key}」', en: '{where} “{key}”' },
   noName: { zh: '（未命名）', en: '(no name)' },
 } satisfies Record<string, TextPair>;
