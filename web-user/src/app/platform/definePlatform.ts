@@ -10,6 +10,7 @@ import {
   type WebSessionClient,
 } from './auth/webSession.ts';
 import { withLinkFilter } from '#kit/page/safeUrl.ts';
+import { markUnseen } from '#kit/text/unseen.ts';
 import { confirmOnPage, createWebPlatform, openInNewWindow } from './webPlatform.ts';
 
 /** What a host does itself. The browser does the rest. */
@@ -54,7 +55,7 @@ export function definePlatform(options: PlatformOptions = {}): Platform {
     ...defaults,
     caps: { ...defaults.caps, ...options.caps },
     openExternal: withLinkFilter(openExternal),
-    confirm,
+    confirm: (message) => confirm(markUnseen(message)),
     deviceId,
     slots: { ...options.slots },
   };

@@ -2,7 +2,7 @@ import { formatPair, type TextPair } from '@qd/core/text.ts';
 import { useRef, useState } from 'react';
 import { useT } from '#kit/text/useT.ts';
 import { commonWords } from '#kit/text/commonWords.ts';
-import { Button, Dialog, harnessDisplayName, Icon } from '#kit/ui/index.ts';
+import { AnyText, Button, Dialog, harnessDisplayName, Icon } from '#kit/ui/index.ts';
 import { FolderAccessDialog } from './folder/FolderAccessDialog.tsx';
 import { prepareNeed, type PrepareResult } from './prepareLink.ts';
 import './deviceLinks.css';
@@ -94,7 +94,9 @@ export function ExecAuthDialog(props: ExecAuthDialogProps) {
               <small>{t(prepared.standalone ? texts.chatFolder : texts.projectFolder)}</small>
               {prepared.roots.slice(0, MAX_ROOTS).map((root) => (
                 <code key={root} className="mono">
-                  <bdi>{root}</bdi>
+                  <bdi>
+                    <AnyText>{root}</AnyText>
+                  </bdi>
                 </code>
               ))}
             </div>

@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react';
-import { Icon, type IconName } from '#kit/ui/index.ts';
+import { AnyText, Icon, type IconName } from '#kit/ui/index.ts';
 import './library.css';
 
 export interface ItemLineProps {
@@ -14,7 +14,9 @@ export function ItemLine({ icon, name, children }: ItemLineProps) {
     <li className="lb-line">
       <Icon name={icon} />
       <span>
-        <b>{name}</b>
+        <b>
+          <AnyText>{name}</AnyText>
+        </b>
         <small>{children}</small>
       </span>
     </li>

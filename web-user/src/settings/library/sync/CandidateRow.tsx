@@ -2,7 +2,7 @@ import { useId, useState } from 'react';
 import { useSettingsEnv } from '#app/settingsEnv.ts';
 import { commonWords } from '#kit/text/commonWords.ts';
 import { useT } from '#kit/text/useT.ts';
-import { Button, classNames, RadioChoices, Select } from '#kit/ui/index.ts';
+import { AnyText, Button, classNames, RadioChoices, Select } from '#kit/ui/index.ts';
 import { filled, kindTexts, versionText } from '../libraryRows.ts';
 import { candidateNote, candidateSelectable, type SyncCandidate } from './syncCandidates.ts';
 import { syncTexts as texts } from './syncTexts.ts';
@@ -52,7 +52,9 @@ export function CandidateRow(props: CandidateRowProps) {
         onChange={({ target }) => sync.select(key, target.checked)}
       />
       <div>
-        <label htmlFor={id}>{name}</label>
+        <label htmlFor={id}>
+          <AnyText>{name}</AnyText>
+        </label>
         <small id={`${id}-facts`}>
           {filled(t(kindTexts[scan.kind]), versionText(version), note && t(note)).join(' · ')}
         </small>
