@@ -92,6 +92,7 @@ it('asks in a dialog that starts on "Deny" and takes no press meant for somethin
 it('leaves to the session’s page what was put off, with its keys', async () => {
   const { app, ask, sent, showPage, close } = open();
   ask('a');
+  await wait(HOLD_MS);
   await click('Close');
   expect(screen.queryByRole('dialog')).toBeNull();
   showPage(true);

@@ -1,9 +1,15 @@
-import { expect, it, vi } from 'vitest';
+import { afterAll, expect, it, vi } from 'vitest';
 import { fakeEvent } from '../../testing/fixtures.ts';
-import { buildRows } from './rows.ts';
-import { TimelineDeriver } from './timelineDeriver.ts';
 
-vi.mock('./rows.ts', { spy: true });
+// Files share their modules: one that was loaded before would not be the watched one.
+vi.resetModules();
+vi.doMock('./rows.ts', { spy: true });
+const { buildRows } = await import('./rows.ts');
+const { TimelineDeriver } = await import('./timelineDeriver.ts');
+afterAll(() => {
+  vi.doUnmock('./rows.ts');
+  vi.resetModules();
+});
 
 it.each([
   { what: 'thoughts', type: 'thinking', payload: { text: 'Hm', duration_ms: 4000 } },

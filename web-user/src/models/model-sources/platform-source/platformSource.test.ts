@@ -10,8 +10,8 @@ describe('managedQuotaText', () => {
     { quota: limited, zh: '已达到本周用量上限', en: 'Weekly usage limit reached' },
     {
       quota: { ...limited, limited_window: undefined, resets_at },
-      zh: '已达到用量上限，2020年12月25日 8:00 恢复',
-      en: 'Usage limit reached; resets Dec 25, 2020, 8:00 AM',
+      zh: '已达到用量上限，2020年12月25日 08:00 恢复',
+      en: 'Usage limit reached; resets Dec 25, 2020, 08:00',
     },
     {
       quota: { enabled: true, state: 'off', status: 'toString', stale: true },
