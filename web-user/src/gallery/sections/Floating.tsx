@@ -16,7 +16,6 @@ import {
   useConfirmDialog,
   useFileDrop,
   useToast,
-  useWideLayout,
 } from '#kit/ui/index.ts';
 
 const texts = {
@@ -138,7 +137,6 @@ function Menus() {
         anchor={anchor}
         label={t(texts.chat)}
         autoFocus
-        sheet={!useWideLayout()}
       >
         <MenuItems />
       </Menu>

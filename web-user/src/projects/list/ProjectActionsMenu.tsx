@@ -10,6 +10,7 @@ import {
   MenuSeparator,
   MoveItems,
   type Moves,
+  useWideLayout,
 } from '#kit/ui/index.ts';
 import { revealTexts } from './revealProject.ts';
 
@@ -27,8 +28,8 @@ export interface ProjectActionsMenuProps {
   name: string;
   /** The button that it hangs from. */
   anchor: RefObject<HTMLElement | null>;
-  /** At the bottom of a phone's window, else beside the button or at a point. */
-  at: { sheet: boolean; point?: { x: number; y: number } };
+  /** Opens at a point instead. */
+  at?: { x: number; y: number };
   onClose: () => void;
   isPinned: boolean;
 
@@ -50,6 +51,7 @@ export function ProjectActionsMenu(props: ProjectActionsMenuProps) {
   const { onPin, moves, onEdit, onOpenGithub, onReveal, archive, onDelete } = props;
   const t = useT();
   const { fileManager } = usePlatformTerms();
+  const isPhone = !useWideLayout();
   const groups = [
     (onPin || onEdit) && (
       <>
@@ -99,11 +101,10 @@ export function ProjectActionsMenu(props: ProjectActionsMenuProps) {
       anchor={anchor}
       onClose={onClose}
       label={t(texts.actionsFor, { name })}
-      at={at.point}
+      at={at}
       align="end"
-      sheet={at.sheet}
       autoFocus
-      header={at.sheet && <MenuSection head>{name}</MenuSection>}
+      header={isPhone && <MenuSection head>{name}</MenuSection>}
     >
       {groups.map((group, index) => (
         <Fragment key={index}>

@@ -23,7 +23,6 @@ import {
   SearchInput,
   useGrowingCount,
   useInterval,
-  useWideLayout,
 } from '#kit/ui/index.ts';
 import '../projectPages.css';
 import { projectTexts } from '../texts.ts';
@@ -81,7 +80,6 @@ export function ProjectsListView(props: ProjectsListViewProps) {
   const [watchNearness] = useState(() => createNearnessWatch('.pj-page'));
   const count = useGrowingCount(watchNearness, end, shown.length, ROWS_AT_ONCE);
 
-  const isPhone = !useWideLayout();
   const [menu, setMenu] = useState<{ id: string; anchor: RefObject<HTMLElement | null> }>();
   const toggleMenu = useCallback(
     (id: string, anchor: RefObject<HTMLElement | null>) =>
@@ -160,7 +158,6 @@ export function ProjectsListView(props: ProjectsListViewProps) {
           menuFor?.({
             project: menuProject,
             anchor: menu.anchor,
-            at: { sheet: isPhone },
             onClose: () => setMenu(undefined),
           })}
       </div>

@@ -11,7 +11,6 @@ import {
   MenuItem,
   MenuSubmenu,
   useToast,
-  useWideLayout,
   type IconName,
 } from '#kit/ui/index.ts';
 
@@ -35,7 +34,6 @@ export function OrganizeButton() {
   const current = useStore(data, ({ prefs }) => prefs?.org ?? 'project');
   const [isOpen, setOpen] = useState(false);
   const button = useRef<HTMLButtonElement>(null);
-  const isPhone = !useWideLayout();
 
   async function organize({ org, doneText }: Choice): Promise<void> {
     if (org === current) return;
@@ -68,7 +66,6 @@ export function OrganizeButton() {
         onClose={() => setOpen(false)}
         anchor={button}
         label={t(texts.orgMore)}
-        sheet={isPhone}
         autoFocus
       >
         <MenuSubmenu icon={<Icon name="sidebar" />} label={t(texts.orgTitle)}>

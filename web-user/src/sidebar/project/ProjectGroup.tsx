@@ -7,7 +7,7 @@ import { ProjectMenu } from '#projects/list/index.ts';
 import { noDeviceText, runsOnText, useDeviceName } from '#computer/devices/index.ts';
 import { useStore } from '#app/useStore.ts';
 import { useT } from '#kit/text/useT.ts';
-import { Icon, IconButton, useLongPress, useWideLayout } from '#kit/ui/index.ts';
+import { Icon, IconButton, useLongPress } from '#kit/ui/index.ts';
 import { useList } from '../list/listContext.ts';
 import { PinButton } from '../marks/PinButton.tsx';
 import { ProjectCard } from './ProjectCard.tsx';
@@ -35,7 +35,6 @@ export function ProjectGroup({ project, elsewhere, ids, isOpen, onFold, mark }: 
   const { isClient } = useCaps();
   const { view, pages, openPage, pinProject, projectMoves, deleteProject } = useList();
   const canDrag = useStore(view, (state) => state.canDrag);
-  const isWide = useWideLayout();
   const row = useRef<HTMLDivElement>(null);
   const more = useRef<HTMLButtonElement>(null);
 
@@ -43,17 +42,17 @@ export function ProjectGroup({ project, elsewhere, ids, isOpen, onFold, mark }: 
   const [isNear, setNear] = useState(false);
   const deviceName = useDeviceName(isNear ? elsewhere : undefined);
   const [details, loadDetails] = useProjectDetails(id);
-  const [menu, setMenu] = useState<{ sheet: boolean; point?: { x: number; y: number } }>();
+  const [menu, setMenu] = useState<{ at?: { x: number; y: number } }>();
   const card = useHoverCard({ isBlocked: menu !== undefined, onShow: loadDetails });
   const pin = () => pinProject(id, !pinned);
 
-  function openMenu(at: typeof menu): void {
+  function openMenu(at?: { x: number; y: number }): void {
     card.hide();
-    setMenu(at);
+    setMenu({ at });
     loadDetails();
   }
-  const openBeside = () => openMenu({ sheet: !isWide });
-  const longPress = useLongPress(() => openMenu({ sheet: true }));
+  const openBeside = () => openMenu();
+  const longPress = useLongPress(openBeside);
 
   function openByArrow(event: KeyboardEvent): void {
     if (menu || (event.key !== 'ArrowDown' && event.key !== 'ArrowUp')) return;
@@ -63,7 +62,7 @@ export function ProjectGroup({ project, elsewhere, ids, isOpen, onFold, mark }: 
   function openByRightClick(event: MouseEvent): void {
     if (!isClient || event.defaultPrevented) return;
     event.preventDefault();
-    openMenu({ sheet: false, point: { x: event.clientX, y: event.clientY } });
+    openMenu({ x: event.clientX, y: event.clientY });
   }
   const edit = pages.hasProjectSettings ? () => openPage(`/projects/${id}/settings`) : undefined;
 
@@ -131,7 +130,7 @@ export function ProjectGroup({ project, elsewhere, ids, isOpen, onFold, mark }: 
         <ProjectMenu
           project={{ ...project, sources: details.project?.sources ?? project.sources }}
           anchor={more}
-          at={menu}
+          at={menu.at}
           isHere={elsewhere === undefined}
           onClose={() => setMenu(undefined)}
           onPin={pin}

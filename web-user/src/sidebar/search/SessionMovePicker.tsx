@@ -23,7 +23,6 @@ import {
   MenuSection,
   MenuSeparator,
   useToast,
-  useWideLayout,
 } from '#kit/ui/index.ts';
 import './search.css';
 
@@ -54,7 +53,6 @@ export function SessionMovePicker(props: SessionMovePickerProps) {
   const toast = useToast();
   const { stores, platform } = useAppServices();
   const sync = useSidebarSync();
-  const isPhone = !useWideLayout();
   const [{ home, choices }] = useState(listChoices);
   const [anchor] = useState(() => ({ current: rowInView(id) ?? props.anchor.current }));
   const [query, setQuery] = useState('');
@@ -96,7 +94,6 @@ export function SessionMovePicker(props: SessionMovePickerProps) {
       open
       onClose={onClose}
       anchor={anchor}
-      sheet={isPhone}
       label={title}
       className="mp"
       header={

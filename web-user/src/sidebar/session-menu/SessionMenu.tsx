@@ -69,7 +69,6 @@ export function SessionMenu({ session: given, onClose, ...props }: SessionMenuPr
       anchor={anchor}
       at={at}
       align="end"
-      sheet={isPhone}
       autoFocus
       label={t(sidebarTexts.moreOf, { title })}
       header={

@@ -9,6 +9,7 @@ import {
 import { createPortal } from 'react-dom';
 import { isComposing } from '../../text/composing.ts';
 import { classNames } from '../classNames.ts';
+import { useWideLayout } from '../media.ts';
 import { useLatest } from '../useLatest.ts';
 import './float.css';
 import './Menu.css';
@@ -32,8 +33,6 @@ export interface MenuProps {
   gap?: number;
   /** As wide as the trigger. */
   sameWidth?: boolean;
-  /** Stands at the bottom of the window and dims the rest: for phones. */
-  sheet?: boolean;
   /** Puts the focus on the first item. */
   autoFocus?: boolean;
   /** More elements that may be pressed without closing the menu. */
@@ -44,10 +43,14 @@ export interface MenuProps {
   children: ReactNode;
 }
 
-/** A menu beside its trigger or at the pointer. It is drawn only while it is open. */
+/**
+ * A menu beside its trigger or at the pointer, on a phone a sheet at the bottom of the dimmed page. It is
+ * drawn only while it is open.
+ */
 export function Menu({ open, ...props }: MenuProps) {
+  const sheet = !useWideLayout();
   // What was placed for one form is useless for the other.
-  return open ? <OpenMenu key={props.sheet ? 'sheet' : 'menu'} {...props} /> : null;
+  return open ? <OpenMenu key={sheet ? 'sheet' : 'menu'} {...props} sheet={sheet} /> : null;
 }
 
 function OpenMenu({
@@ -59,13 +62,13 @@ function OpenMenu({
   align = 'start',
   gap = side === 'up' ? 8 : 6,
   sameWidth = false,
-  sheet = false,
+  sheet,
   autoFocus = false,
   inside = [],
   header,
   className,
   children,
-}: Omit<MenuProps, 'open'>) {
+}: Omit<MenuProps, 'open'> & { sheet: boolean }) {
   const menu = useRef<HTMLDivElement>(null);
   const scrim = useRef<HTMLDivElement>(null);
   const [openSubmenu, setOpenSubmenu] = useState<string | null>(null);
@@ -138,7 +141,7 @@ function OpenMenu({
       {sheet && <SheetScrim ref={scrim} onClose={onClose} />}
       <div
         ref={menu}
-        className={classNames('qd-menu', sheet && 'qd-menu--sheet', className)}
+        className={classNames('qd-menu', sheet && 'is-sheet', className)}
         data-state="open"
         data-align={align}
         onKeyDown={moveByKey}

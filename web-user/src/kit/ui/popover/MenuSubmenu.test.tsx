@@ -13,7 +13,7 @@ beforeEach(async () => {
   await page.viewport(800, 600);
 });
 
-function WithMenu({ sheet = false }) {
+function WithMenu() {
   const anchor = useRef<HTMLButtonElement>(null);
   const [isOpen, setIsOpen] = useState(false);
   const close = () => setIsOpen(false);
@@ -22,7 +22,7 @@ function WithMenu({ sheet = false }) {
       <button ref={anchor} onClick={() => setIsOpen(!isOpen)}>
         More
       </button>
-      <Menu open={isOpen} onClose={close} anchor={anchor} label="More" autoFocus sheet={sheet}>
+      <Menu open={isOpen} onClose={close} anchor={anchor} label="More" autoFocus>
         <MenuItem>Rename</MenuItem>
         <MenuSubmenu label="Fork">
           <MenuItem>Here</MenuItem>
@@ -100,7 +100,7 @@ it('opens in place in a sheet, which a click beside it closes without reaching t
       <p>Page</p>
     </div>,
   );
-  render(<WithMenu sheet />);
+  render(<WithMenu />);
   await openMenu();
   await userEvent.click(item('Copy'));
   const below = item('Folder').getBoundingClientRect();
@@ -108,6 +108,6 @@ it('opens in place in a sheet, which a click beside it closes without reaching t
   expect(below.bottom).toBeLessThan(item('Delete').getBoundingClientRect().bottom);
   await vi.waitFor(() => expect(item('Delete').getBoundingClientRect().bottom).toBeCloseTo(692, 0));
 
-  await userEvent.click(document.querySelector('.qd-menu-scrim')!, { position: { x: 20, y: 20 } });
+  await userEvent.click(document.querySelector('.qd-sheet-scrim')!, { position: { x: 20, y: 20 } });
   expect([menus(), onPage.mock.calls]).toEqual([[], []]);
 });

@@ -1,8 +1,10 @@
 import { useLayoutEffect, useRef, type KeyboardEvent, type ReactNode, type RefObject } from 'react';
 import { createPortal } from 'react-dom';
 import { classNames } from '../classNames.ts';
+import { useWideLayout } from '../media.ts';
 import './float.css';
 import './Popover.css';
+import { SheetGrip, SheetScrim } from './menuSheet.tsx';
 import type { Align, Side } from './placement.ts';
 import { useFloatingBox } from './useFloatingBox.ts';
 
@@ -27,9 +29,13 @@ export interface PopoverProps {
   children: ReactNode;
 }
 
-/** A small panel of controls beside its trigger. What has `data-autofocus` in it gets the focus. */
+/**
+ * A small panel of controls beside its trigger, on a phone a sheet like a menu. What has `data-autofocus`
+ * in it gets the focus.
+ */
 export function Popover({ open, ...props }: PopoverProps) {
-  return open ? <OpenPopover {...props} /> : null;
+  const sheet = !useWideLayout();
+  return open ? <OpenPopover key={sheet ? 'sheet' : 'panel'} {...props} sheet={sheet} /> : null;
 }
 
 function OpenPopover({
@@ -42,15 +48,18 @@ function OpenPopover({
   autoFocus = true,
   isHeld,
   isFree = false,
+  sheet,
   className,
   children,
-}: Omit<PopoverProps, 'open'>) {
+}: Omit<PopoverProps, 'open'> & { sheet: boolean }) {
   const box = useRef<HTMLDivElement>(null);
+  const scrim = useRef<HTMLDivElement>(null);
   const { id, container, giveFocusBack } = useFloatingBox(box, {
     onClose,
     anchor,
+    inside: [scrim],
     isHeld,
-    placement: { at: undefined, side, align, gap, sameWidth: false, sheet: false, isFree },
+    placement: { at: undefined, side, align, gap, sameWidth: false, sheet, isFree },
   });
 
   useLayoutEffect(() => {
@@ -78,17 +87,21 @@ function OpenPopover({
   }
 
   return createPortal(
-    <div
-      ref={box}
-      id={id}
-      role="dialog"
-      aria-label={label}
-      tabIndex={-1}
-      className={classNames('qd-pop', className)}
-      onKeyDown={leaveByTab}
-    >
-      {children}
-    </div>,
+    <>
+      {sheet && <SheetScrim ref={scrim} onClose={onClose} />}
+      <div
+        ref={box}
+        id={id}
+        role="dialog"
+        aria-label={label}
+        tabIndex={-1}
+        className={classNames('qd-pop', sheet && 'is-sheet', className)}
+        onKeyDown={leaveByTab}
+      >
+        {sheet && <SheetGrip onClose={onClose} />}
+        {children}
+      </div>
+    </>,
     container,
   );
 }

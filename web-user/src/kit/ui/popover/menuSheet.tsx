@@ -9,7 +9,7 @@ export function SheetScrim(props: { ref: RefObject<HTMLDivElement | null>; onClo
   useLayoutEffect(() => {
     if (ref.current) showInTopLayer(ref.current);
   }, [ref]);
-  return <div ref={ref} className="qd-menu-scrim" onClick={onClose} />;
+  return <div ref={ref} className="qd-sheet-scrim" onClick={onClose} />;
 }
 
 /** Pulls the sheet down and away. */
@@ -32,7 +32,7 @@ export function SheetGrip({ onClose }: { onClose: () => void }) {
 
   return (
     <div
-      className="qd-menu-grip"
+      className="qd-sheet-grip"
       aria-hidden
       onPointerDown={(event) => {
         event.currentTarget.setPointerCapture(event.pointerId);

@@ -10,7 +10,6 @@ import {
   MenuSeparator,
   ModelChip,
   useDelayedFlag,
-  useWideLayout,
 } from '#kit/ui/index.ts';
 import {
   modelMenuTexts as texts,
@@ -47,7 +46,6 @@ export function ModelPickerMenu(props: ModelPickerMenuProps) {
   const { harness, choice, data, others, isLegacyKey, model, words, currentTab, menu } = picker;
   const { config, sections, loading, configPending } = data;
   const t = useT();
-  const isWide = useWideLayout();
   // The name is usually there at once. Until then, other words would only flash up.
   const isNaming = data.models === undefined;
   const isSlow = useDelayedFlag(isNaming, NAMING_MS);
@@ -84,7 +82,6 @@ export function ModelPickerMenu(props: ModelPickerMenuProps) {
         anchor={button}
         side="up"
         align="end"
-        sheet={!isWide}
         label={t(texts.menu)}
         className="model-menu"
       >
