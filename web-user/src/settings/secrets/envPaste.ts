@@ -87,7 +87,8 @@ function lastLineOfValue(lines: readonly string[], first: number): number {
   for (; index < lines.length; index += 1) {
     const line = lines[index] ?? '';
     if (ASSIGNMENT.test(line)) break;
-    if (end.test(line)) return index;
+    // A certificate may bring along those that vouch for it.
+    if (end.test(line) && (quote || !KEY_BEGIN.test(lines[index + 1] ?? ''))) return index;
   }
   return isKey ? index - 1 : first;
 }

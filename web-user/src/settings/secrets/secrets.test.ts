@@ -28,6 +28,7 @@ describe('parseEnvPaste', () => {
     { text: 'A="it’s\nB=1"', values: { A: '"it’s', B: '1"' }, why: 'no value swallows another' },
     { text: 'D="C:\\"\n# "x"', values: { D: 'C:\\' }, why: 'a path that ends in a backslash' },
     { text: `A=${key}\nB=1`, values: { A: key, B: '1' }, why: 'a private key without quotes' },
+    { text: `A=${key}\n${key}`, values: { A: `${key}\n${key}` }, why: 'a chain of certificates' },
     { text: `A="b" # c\nB="${key}\n" # d`, values: { A: 'b', B: `${key}\n` }, why: 'remarks' },
     { text: `A="b"c" # "d"`, values: { A: 'b"c' }, why: 'a quote within the value' },
     { text: `${'A'.repeat(64)}=1`, values: { ['A'.repeat(64)]: '1' }, why: 'the longest name' },
