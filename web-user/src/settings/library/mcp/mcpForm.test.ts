@@ -44,6 +44,7 @@ it.each<[Partial<McpFormState>, RegExp]>([
   [{ env: [['A', 'Bearer ${TOKEN}']] }, /“A”/],
   // What was pasted may be the token itself.
   [{ ...http, bearer: 'sk-live-1234567890' }, /^Bearer token variable has an invalid value/],
+  [{ env: [['A', 'AKIAIOSFODNN7EXAMPLE']] }, /^Environment variables “A” has/],
   [{ ...http, hdr: [['X', 'plain']] }, /^Headers “X”/],
   [{ ...http, hdr: [['X', '${x}']] }, /^Headers “X”/],
   [{ ...http, hdr: [['Cookie', 'session=abcdef1234567; tenant=${TENANT}']] }, /^Headers “Cookie”/],

@@ -43,8 +43,8 @@ const BEARER_VALUE = new RegExp(`^Bearer ${REFERENCE.source}$`);
 
 /** The reference that a field means, by the variable's name too. Undefined for plain text. */
 function toVariableValue(text: string, mayHavePrefix: boolean): string | undefined {
-  const value = text.trim();
-  if (VARIABLE_NAME.test(value)) return `\${${value}}`;
+  const typed = text.trim();
+  const value = VARIABLE_NAME.test(typed) ? `\${${typed}}` : typed;
   return REFERENCE.test(value) && isReference(value, { mayHavePrefix }) ? value : undefined;
 }
 

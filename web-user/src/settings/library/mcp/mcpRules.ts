@@ -21,7 +21,7 @@ const CREDENTIAL_NAME =
   /auth|api[-_]?key|(?:^|[-_])key$|access[-_]?token|(?:^|[-_])token$|password|passwd|secret|credential|cookie|private[-_]?key/i;
 /** Credentials that give themselves away. */
 const TOKEN_VALUE =
-  /(?:^|[\s=:?&])(?:sk-[\w-]{8,}|gh[pousr]_\w{8,}|github_pat_\w{8,}|AKIA[A-Z\d]{12,}|-----BEGIN [A-Z\d ]*PRIVATE KEY-----)/;
+  /(?:^|[\s=:?&{])(?:sk-[\w-]{8,}|gh[pousr]_\w{8,}|github_pat_\w{8,}|AKIA[A-Z\d]{12,}|-----BEGIN [A-Z\d ]*PRIVATE KEY-----)/;
 
 /** A flag, with its value when that follows in the same argument. */
 const FLAG = /^--?([^=\s]+)(?:[=\s]\s*(.*))?$/s;
@@ -35,7 +35,8 @@ const ADDRESS_WITH_USER = /^[a-z][a-z\d+.-]*:\/\/[^/?#]*@/i;
 const PLACEHOLDER = 'workspace-variable';
 
 export function isReference(value: string, { mayHavePrefix = false } = {}): boolean {
-  return (mayHavePrefix ? REFERENCE_VALUE : WHOLE_REFERENCE).test(value);
+  const pattern = mayHavePrefix ? REFERENCE_VALUE : WHOLE_REFERENCE;
+  return pattern.test(value) && !TOKEN_VALUE.test(value);
 }
 
 /** An address as a URL. What a reference stands for is unknown, so a word takes its place. */
