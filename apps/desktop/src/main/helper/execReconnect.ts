@@ -1,5 +1,6 @@
 import { isRecord } from '@qd/core/json.ts';
 import type { Log } from '../log/fileLog.ts';
+import { isRecent } from '../recent.ts';
 import { briefError } from './error.ts';
 import type { HelperRun } from './run.ts';
 
@@ -18,9 +19,8 @@ export function createExecReconnect(log: Log) {
     const skip = (why: string): void => log(`[helper] 跳过自动重连执行通道：${reason}（${why}）`);
     if ('notReady' in run) return skip(`helper ${run.notReady}`);
 
-    const sinceLastMs = Date.now() - lastMs;
-    if (reason !== 'token_recovered' && sinceLastMs < EXEC_RECONNECT_THROTTLE_MS) {
-      return skip(`距上次 ${Math.round(sinceLastMs / 1000)} 秒，节流`);
+    if (reason !== 'token_recovered' && isRecent(lastMs, EXEC_RECONNECT_THROTTLE_MS)) {
+      return skip(`距上次 ${Math.round((Date.now() - lastMs) / 1000)} 秒，节流`);
     }
     lastMs = Date.now();
     log(`[helper] 自动重连执行通道：${reason}`);

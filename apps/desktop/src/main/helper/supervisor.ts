@@ -2,6 +2,7 @@ import type { HelperEvent, HelperStatus } from '@qd/core/ipc/records.ts';
 import type { TimerHandle } from '@qd/core/runtime.ts';
 import { withTimeout } from '@qd/core/timeout.ts';
 import type { Supervisor } from '../localServices.ts';
+import { isRecent } from '../recent.ts';
 import { timers } from '../timers.ts';
 import { briefError, HelperError, helperNotRunning } from './error.ts';
 import { createEventBatch } from './eventBatch.ts';
@@ -118,7 +119,7 @@ export function createSupervisor(options: SupervisorOptions): Supervisor {
       return setStatus({ state: 'unavailable' });
     }
     const now = Date.now();
-    crashes = [...crashes.filter((at) => now - at <= CRASH_WINDOW_MS), now];
+    crashes = [...crashes.filter((at) => isRecent(at, CRASH_WINDOW_MS, now)), now];
     const delayMs = restartDelayMs(crashes.length);
     if (delayMs === null) {
       return setStatus({ state: 'crashed', error: '短时间内多次退出，已停止自动重启' });

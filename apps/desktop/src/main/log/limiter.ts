@@ -1,3 +1,4 @@
+import { isRecent } from '../recent.ts';
 import type { Log } from './fileLog.ts';
 
 export interface LimiterOptions {
@@ -31,10 +32,10 @@ export function limiter(options: LimiterOptions): Limiter {
 
   function take(): boolean {
     const nowMs = now();
-    if (nowMs - capped.startMs >= capWindowMs) capped = { startMs: nowMs, passed: 0 };
+    if (!isRecent(capped.startMs, capWindowMs, nowMs)) capped = { startMs: nowMs, passed: 0 };
     if (capped.passed >= cap) return false;
 
-    if (nowMs - minute.startMs >= MINUTE_MS) {
+    if (!isRecent(minute.startMs, MINUTE_MS, nowMs)) {
       if (minute.dropped > 0) {
         write(`${tag} 上一分钟另有 ${minute.dropped} 条${what}未记录（限流）`);
       }

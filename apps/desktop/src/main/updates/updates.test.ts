@@ -120,6 +120,11 @@ it('asks the feed no oftener than once a minute, unless the user does', async ()
   expect(take()[1]).toEqual(['policy', 'check']);
   await expect(updates.download()).rejects.toThrow('No update to download.');
 
+  // The user has set the clock right.
+  vi.setSystemTime(Date.now() - 60 * MINUTE_MS);
+  await updates.scheduledCheck();
+  expect(take()[1]).toEqual(['policy', 'check']);
+
   world.auto = { check: false, download: false };
   await vi.advanceTimersByTimeAsync(10 * MINUTE_MS);
   await updates.scheduledCheck();

@@ -3,6 +3,7 @@ import { messageOf } from '@qd/core/messageOf.ts';
 import { tr } from '../i18n.ts';
 import type { Updates } from '../localServices.ts';
 import type { Log } from '../log/fileLog.ts';
+import { isRecent } from '../recent.ts';
 import { createDownloads } from './downloads.ts';
 import { createInstallation } from './installation.ts';
 import { createPreparation, type NativeStep } from './preparation.ts';
@@ -94,8 +95,8 @@ export function createUpdates(options: UpdatesOptions): Updates {
       isManual ||= !isBackground;
       return checking;
     }
-    const isRecent = now() - lastCheckAt < CHECK_MIN_INTERVAL_MS;
-    if (isBackground && isRecent && failed === null) return Promise.resolve(status);
+    const hasJustChecked = isRecent(lastCheckAt, CHECK_MIN_INTERVAL_MS, now());
+    if (isBackground && hasJustChecked && failed === null) return Promise.resolve(status);
 
     lastCheckAt = now();
     run.phase = 'check';
@@ -157,7 +158,7 @@ export function createUpdates(options: UpdatesOptions): Updates {
     if (!mayCheck) return board.current();
     if (failedStep(board.current()) !== 'prepare') return check(true);
 
-    if (mayDownload && now() - preparation.failedAt() >= PREPARE_AUTO_RETRY_MS) {
+    if (mayDownload && !isRecent(preparation.failedAt(), PREPARE_AUTO_RETRY_MS, now())) {
       if (downloads.restMs() === 0) retryPreparation();
       else await probe();
     }

@@ -3,6 +3,7 @@ import { messageOf } from '@qd/core/messageOf.ts';
 import { withTimeout } from '@qd/core/timeout.ts';
 import type { Partition } from '@qd/shell/partition.ts';
 import type { Log } from '../log/fileLog.ts';
+import { isRecent } from '../recent.ts';
 import { timers } from '../timers.ts';
 import { compareVersions } from './version.ts';
 
@@ -84,7 +85,7 @@ export function createMinimumVersion(options: MinimumVersionOptions): MinimumVer
   return {
     get: () => minimum,
     async refresh(isForced) {
-      if (!isForced && now() - fetchedAt < POLICY_TTL_MS) return;
+      if (!isForced && isRecent(fetchedAt, POLICY_TTL_MS, now())) return;
       try {
         const tooLate = () => new Error('超时');
         const policy = await withTimeout(timers, versionPolicy(), POLICY_TIMEOUT_MS, tooLate);

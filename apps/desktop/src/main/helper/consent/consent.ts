@@ -49,11 +49,6 @@ export async function projectName({ getProject }: ConsentSources, id: unknown): 
   return displayText(name, tr(mainCommon.untitledProject), 40);
 }
 
-/** Whether a moment of this run lies less than `ms` back. */
-export function isRecent(at: number | undefined, ms: number): boolean {
-  return at !== undefined && Date.now() - at < ms;
-}
-
 /** Lines of a dialog's detail, without those that have nothing to say. */
 export function joinLines(...lines: (string | false | undefined)[]): string {
   return lines.filter((line) => typeof line === 'string').join('\n');

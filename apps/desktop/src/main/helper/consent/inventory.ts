@@ -3,7 +3,8 @@ import { lookUp } from '@qd/core/lookUp.ts';
 import type { TextPair, TextTemplate } from '@qd/core/text.ts';
 import { tr } from '../../i18n.ts';
 import { displayText } from '../display.ts';
-import { type ConsentContext, type Consents, isRecent, joinLines } from './consent.ts';
+import { isRecent } from '../../recent.ts';
+import { type ConsentContext, type Consents, joinLines } from './consent.ts';
 
 const PROMOTE_RETRY_MS = 120_000;
 const LISTED_ITEMS = 8;

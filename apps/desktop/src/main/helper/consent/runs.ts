@@ -5,13 +5,13 @@ import { lacksFolder } from '@qd/core/platform/folderRefusal.ts';
 import type { TextPair } from '@qd/core/text.ts';
 import { tr } from '../../i18n.ts';
 import type { HelperConfirm, HelperParams } from '../../localServices.ts';
+import { isRecent } from '../../recent.ts';
 import { displayText } from '../display.ts';
 import { HARNESS_LABEL, PERMISSION_LABEL } from '../labels.ts';
 import {
   type ConsentContext,
   type Consents,
   type ConsentSession,
-  isRecent,
   joinLines,
   projectName,
 } from './consent.ts';
