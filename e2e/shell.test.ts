@@ -599,6 +599,30 @@ describe('the program', () => {
     expect(browsersOf(userData)).toEqual([]);
   });
 
+  it('brings a window back as it was when the browser has died: put away, and maximised', async () => {
+    const hidden = await startShellApp({ userData: path.join(folder, 'hidden') });
+    const wasLoaded = () => hidden.run(({ notes }) => notes.loaded as Promise<void>);
+    await hidden.run(async ({ window, browser, notes }) => {
+      const until = (type: 'maximize' | 'hide') =>
+        new Promise<void>((done) => window.on(type, done));
+      const maximized = until('maximize');
+      window.maximize();
+      await maximized;
+      const away = until('hide');
+      window.hide();
+      await away;
+      notes.loaded = new Promise<void>((done) => window.page.on('load-finished', done));
+      browser.tell('Browser.crash');
+    });
+    await wasLoaded();
+    const look = () =>
+      hidden.evaluate('[document.visibilityState, outerWidth === screen.availWidth]');
+    await vi.waitFor(async () => expect(await look()).toEqual(['hidden', expect.anything()]));
+    await hidden.run(({ window }) => window.show());
+    await vi.waitFor(async () => expect(await look()).toEqual(['visible', true]));
+    await hidden.stop();
+  });
+
   it.each([
     { what: 'its user closes it', at: 'other', heard: 'closed' },
     { what: 'a quick user closes it', at: 'page', heard: 'closed' },

@@ -1,7 +1,6 @@
 import path from 'node:path';
 import { startHost } from '@qd/desktop/main/host.ts';
 import { createBrowserShell } from '@qd/shell/browser/browserShell.ts';
-import type { Connection } from '@qd/shell/browser/protocol.ts';
 import type { AppWindow } from '@qd/shell/window.ts';
 import { controlPages, type RemoteContext, serveTest, tellTest } from '../remote-app/serve.ts';
 
@@ -14,7 +13,7 @@ export interface AppContext extends RemoteContext {
 // The desktop app on data of the test's own; without a screen, unless it is told to show itself.
 const [userData = '', shown] = process.argv.slice(2);
 const distDir = path.join(import.meta.dirname, '../../apps/desktop/dist');
-const browser = Promise.withResolvers<Connection>();
+const { control, onConnection } = controlPages();
 const opened: string[] = [];
 const windows: AppWindow[] = [];
 
@@ -26,7 +25,7 @@ const shell = createBrowserShell({
   icon: path.join(distDir, 'icon.png'),
   isHeadless: shown !== 'shown',
   patienceMs: 200_000,
-  onConnection: browser.resolve,
+  onConnection,
 });
 shell.app.paths.userData = userData;
 shell.system.openExternal = async (url) => void opened.push(url);
@@ -40,5 +39,5 @@ shell.app.on('page-created', (page) => {
   if (page.kind === 'window') page.on('load-finished', () => tellTest({ type: 'loaded' }));
 });
 
-serveTest<AppContext>({ shell, control: controlPages(browser.promise), opened, windows });
+serveTest<AppContext>({ shell, control, opened, windows });
 startHost({ shell, distDir });

@@ -40,11 +40,14 @@ export function serveTest<Context extends RemoteContext>(context: Context): void
   });
 }
 
-export function controlPages(browser: Promise<Connection>): RemoteContext['control'] {
+/** Leads to the pages of the browser that runs now. After a crash that is another one. */
+export function controlPages() {
+  const browser = Promise.withResolvers<Connection>();
+  let latest: Connection | null = null;
   const sessions = new Map<string, Session>();
 
-  return async (url) => {
-    const connection = await browser;
+  const control: RemoteContext['control'] = async (url) => {
+    const connection = latest ?? (await browser.promise);
     const { targetInfos } = await connection.send('Target.getTargets', { filter: [{}] });
     const isPage = (type: string) => type !== 'tab' && type !== 'worker';
     const target = targetInfos.find((info) => isPage(info.type) && info.url.startsWith(url));
@@ -59,6 +62,16 @@ export function controlPages(browser: Promise<Connection>): RemoteContext['contr
     session.tell('Debugger.enable');
     sessions.set(target.targetId, session);
     return session;
+  };
+
+  return {
+    control,
+    /** The first one. */
+    browser: browser.promise,
+    onConnection: (connection: Connection): void => {
+      latest = connection;
+      browser.resolve(connection);
+    },
   };
 }
 

@@ -15,7 +15,7 @@ export interface AppContext extends RemoteContext {
 const [userData = '', service = '', mode = 'headless'] = process.argv.slice(2);
 const partition = 'persist:main';
 const notes: Record<string, unknown> = {};
-const browser = Promise.withResolvers<Connection>();
+const { browser, control, onConnection } = controlPages();
 
 const shell = createBrowserShell({
   appId: 'example.tolvenar.shell-test',
@@ -25,7 +25,7 @@ const shell = createBrowserShell({
   icon: path.join(import.meta.dirname, 'icon.png'),
   isHeadless: mode === 'headless',
   patienceMs: 200_000,
-  onConnection: browser.resolve,
+  onConnection,
 });
 
 function openWindow(): AppWindow {
@@ -92,8 +92,7 @@ async function start(): Promise<void> {
   serve();
   const window = openWindow();
   window.page.on('load-finished', () => tellTest({ type: 'loaded' }));
-  const control = controlPages(browser.promise);
-  serveTest<AppContext>({ shell, window, browser: await browser.promise, control, notes });
+  serveTest<AppContext>({ shell, window, browser: await browser, control, notes });
 }
 
 void start();

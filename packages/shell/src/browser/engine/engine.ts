@@ -40,6 +40,8 @@ export interface Engine extends WindowBrowser {
 const PATIENCE_MS = 30_000;
 /** It has done it before. In plain mode the user would miss what the interface has stored. */
 const KNOWN_PAGE_PATIENCE_MS = 90_000;
+/** A window that shows for so long is hardly seen. */
+const WINDOW_CHECK_MS = 20;
 /** The browser tells of an installed page within a few milliseconds. */
 const KNOWN_PAGE_MS = 2_000;
 
@@ -172,13 +174,23 @@ export async function startEngine(options: EngineOptions): Promise<Engine> {
   return {
     connection,
     targets,
-    async claimHiding() {
+    async claimHiding(opening) {
+      let isOpening = opening !== undefined;
+      const stop = (): void => void (isOpening = false);
+      opening?.then(stop, stop);
       const x11 = await connectingX11;
-      const windows = await x11?.windowsOf(browser.pid);
-      const newest = windows?.findLast((window) => !claimed.has(window));
-      if (!x11 || newest === undefined) return null;
-      claimed.add(newest);
-      return (isHidden) => x11.setMapped(newest, !isHidden);
+      while (x11) {
+        const isLastLook = !isOpening;
+        const windows = await x11.windowsOf(browser.pid);
+        const newest = windows.findLast((window) => !claimed.has(window));
+        if (newest !== undefined) {
+          claimed.add(newest);
+          return (isHidden) => x11.setMapped(newest, !isHidden);
+        }
+        if (isLastLook) break;
+        await delay(WINDOW_CHECK_MS);
+      }
+      return null;
     },
     exited: browser.exited,
     async close() {

@@ -27,9 +27,11 @@ export interface WindowBrowser {
   connection: Connection;
   targets: Targets;
   open: (options: WindowOptions) => Promise<NativeWindow>;
-  /** Gives the way to take the newest window off the screen and back. Null: there is none. */
-  claimHiding: () => Promise<((isHidden: boolean) => void) | null>;
+  /** Gives the way to take the window that has opened last, or opens now, off the screen and back, if any. */
+  claimHiding: (opening?: Promise<unknown>) => Promise<SetHidden | null>;
 }
+
+type SetHidden = (isHidden: boolean) => void;
 
 export interface BrowserWindowOptions {
   window: WindowOptions;
@@ -129,7 +131,9 @@ export function createBrowserWindow(options: BrowserWindowOptions): BrowserWindo
 
   async function open(next: WindowBrowser): Promise<void> {
     stage = 'taken';
-    const window = await next.open(options.window);
+    const opening = next.open(options.window);
+    const early = control.isHidden ? hideEarly(next, opening) : null;
+    const window = await opening;
     const { top } = window;
     native = window;
     opened.resolve(window);
@@ -137,7 +141,8 @@ export function createBrowserWindow(options: BrowserWindowOptions): BrowserWindo
     const { background, width, height } = options.window;
     if (background !== undefined) window.setLook(firstLook(background));
     mainPage.attach(window.page);
-    window.focusPage();
+    if (control.isHidden) window.setPageVisible(false);
+    else window.focusPage();
     window.onResponding((targetId, isResponding) => {
       if (targetId !== mainPage.targetId) return;
       mainPage.emit(isResponding ? 'responsive' : 'unresponsive');
@@ -153,9 +158,16 @@ export function createBrowserWindow(options: BrowserWindowOptions): BrowserWindo
       targetId: top.targetId,
     });
     await connection.send('Browser.setContentsSize', { windowId, width, height });
-    const setHidden = await next.claimHiding();
+    const setHidden = await (early ?? next.claimHiding());
     canHide = setHidden !== null;
     control.attach({ connection, windowId, session: top.session, setHidden });
+  }
+
+  /** The user has put the window away, and looks at something else by now. */
+  async function hideEarly(next: WindowBrowser, opening: Promise<unknown>) {
+    const setHidden = await next.claimHiding(opening);
+    setHidden?.(true);
+    return setHidden;
   }
 
   /** The window once a browser has it; nothing when it closes before. */

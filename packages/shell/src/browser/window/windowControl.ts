@@ -22,8 +22,10 @@ type Commands = Pick<
 /** What the host wants of a window and what the user does to it, as one state. */
 export interface WindowControl {
   readonly state: WindowState;
+  /** The host has taken it off the screen. */
+  readonly isHidden: boolean;
   readonly commands: Commands;
-  /** What was asked until now is done now. */
+  /** What was asked until now is done now. A window that takes another's place first becomes as that was. */
   attach: (window: ControlledWindow) => void;
   /** The browser has gone; another window will take this one's place. */
   detach: () => void;
@@ -52,6 +54,8 @@ export function createWindowControl(
   let attached = Promise.withResolvers<ControlledWindow>();
   let lastCommand: Promise<unknown> = Promise.resolve();
   let state = HIDDEN_WINDOW;
+  /** Of the window in its normal state, once that has changed. */
+  let size: { width?: number; height?: number } | null = null;
   let isHidden = false;
   let isEnded = false;
   let resizeTimer: NodeJS.Timeout | undefined;
@@ -70,7 +74,10 @@ export function createWindowControl(
   }
 
   async function readState({ connection, windowId }: ControlledWindow): Promise<void> {
+    // Off the screen it has no state. It will be again what it was.
+    if (isHidden) return;
     const { bounds } = await connection.send('Browser.getWindowBounds', { windowId });
+    if (bounds.windowState === 'normal') size = { width: bounds.width, height: bounds.height };
     const isMinimized = bounds.windowState === 'minimized';
     change({
       minimized: isMinimized,
@@ -92,6 +99,26 @@ export function createWindowControl(
     await readState(window);
   }
 
+  async function hide(window: ControlledWindow): Promise<void> {
+    isHidden = true;
+    if (window.setHidden) window.setHidden(true);
+    else await setNativeState(window, 'minimized');
+  }
+
+  async function restoreState(window: ControlledWindow): Promise<void> {
+    const { fullScreen, maximized } = state;
+    await setNativeState(window, fullScreen ? 'fullscreen' : maximized ? 'maximized' : 'normal');
+  }
+
+  async function asBefore(window: ControlledWindow): Promise<ControlledWindow> {
+    const { connection, windowId } = window;
+    if (size) await connection.send('Browser.setWindowBounds', { windowId, bounds: size });
+    if (isHidden) await hide(window);
+    else if (state.minimized) await setNativeState(window, 'minimized');
+    else if (state.maximized || state.fullScreen) await restoreState(window);
+    return window;
+  }
+
   /** The window system isn't told of a least size, so a smaller window is put back to it. */
   async function keepLeastSize(window: ControlledWindow): Promise<void> {
     const { connection, windowId, session } = window;
@@ -108,16 +135,14 @@ export function createWindowControl(
       command(async (window) => {
         if (isHidden) {
           isHidden = false;
-          if (window.setHidden) window.setHidden(false);
-          else await setNativeState(window, 'normal');
+          window.setHidden?.(false);
+          await restoreState(window);
         }
         change({ visible: true, focused: focused.size > 0 });
       }),
     hide: () =>
       command(async (window) => {
-        isHidden = true;
-        if (window.setHidden) window.setHidden(true);
-        else await setNativeState(window, 'minimized');
+        await hide(window);
         change({ visible: false, focused: false });
       }),
     focus: () => command(({ session }) => session.send('Page.bringToFront')),
@@ -141,8 +166,11 @@ export function createWindowControl(
     get state() {
       return state;
     },
+    get isHidden() {
+      return isHidden;
+    },
     commands,
-    attach: (window) => attached.resolve(window),
+    attach: (window) => attached.resolve(asBefore(window)),
     detach() {
       // Commands that still wait for this window are for the next one.
       const next = Promise.withResolvers<ControlledWindow>();
