@@ -1,4 +1,5 @@
 import { spawn } from 'node:child_process';
+import { once } from 'node:events';
 import path from 'node:path';
 import { createInterface } from 'node:readline';
 import { BRAND } from '@qd/brand/brand.ts';
@@ -79,12 +80,13 @@ async function startDesktop(): Promise<void> {
   // Windows knows no signal that a program could answer. The second one ends it there all the same.
   const isAsked = process.platform === 'win32';
   onEnd(() => (isAsked && host.connected ? host.disconnect() : host.kill()));
-  host.on('close', (code) => {
-    if (code !== 0 && !hasSaidWhy) {
-      console.error('The app has ended by a failure. See .local/desktop/logs/main.log');
-    }
-    void service.close().then(() => process.exit(code ?? 1));
-  });
+  // Its event `close` never comes when this side has closed the channel.
+  const [[code]] = await Promise.all([once(host, 'exit'), once(host.stderr!, 'close')]);
+  if (code !== 0 && !hasSaidWhy) {
+    console.error('The app has ended by a failure. See .local/desktop/logs/main.log');
+  }
+  await service.close();
+  process.exit(code ?? 1);
 }
 
 /** The service on this folder's state: a new one, or the one that runs already. */
