@@ -9,6 +9,14 @@ const patience = {
   expect: { poll: { timeout: 90_000 } },
 };
 
+/** They need the program for this computer, which doesn't run on Windows. */
+const withoutWindows = [
+  'apps/cloud-helper/**',
+  'apps/desktop/src/main/helper/**',
+  'e2e/{deviceItems,localImports,scriptedProgram,thisComputer}.test.ts',
+];
+const exclude = process.platform === 'win32' ? withoutWindows : [];
+
 // *.test.ts runs in Node, *.test.tsx in Chromium, e2e/ drives the built pages.
 export default defineConfig({
   test: {
@@ -24,6 +32,7 @@ export default defineConfig({
         test: {
           name: 'node',
           include: ['{packages/*,apps/*,web-user}/src/**/*.test.ts'],
+          exclude,
           setupFiles: ['tools/patientWaits.ts', 'tools/nodeSetup.ts'],
           isolate: false,
           ...patience,
@@ -55,6 +64,7 @@ export default defineConfig({
         test: {
           name: 'e2e',
           include: ['e2e/*.test.ts'],
+          exclude,
           setupFiles: ['tools/patientWaits.ts', 'e2e/patientPages.ts'],
           globalSetup: 'e2e/setup.ts',
           ...patience,

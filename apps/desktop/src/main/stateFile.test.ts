@@ -3,6 +3,7 @@ import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { afterEach, beforeEach, expect, it } from 'vitest';
 import { readJsonFile, writeJsonFile, writeStateFile } from './stateFile.ts';
+import { OWNER_ONLY } from './testing/ownerOnly.ts';
 
 let folder: string;
 beforeEach(async () => {
@@ -15,7 +16,7 @@ it('keeps the last of several writes, whole and for the owner alone', async () =
   await Promise.all([1, 2, 3].map((version) => writeJsonFile(file, { version })));
 
   expect(await readFile(file, 'utf8')).toBe('{"version":3}\n');
-  expect((await stat(file)).mode & 0o777).toBe(0o600);
+  expect((await stat(file)).mode & 0o777).toBe(OWNER_ONLY);
   expect(await readdir(path.dirname(file))).toEqual(['prefs.json']);
 });
 

@@ -76,7 +76,8 @@ it('lets the user answer the session that waits, which then really works in its 
   expect(answer.text).toContain('`src/orders.js:4`');
 });
 
-it('never touches files outside the project', async () => {
+// Only some users of Windows may make such links.
+it.skipIf(process.platform === 'win32')('never touches files outside the project', async () => {
   const root = path.join(folder, 'trail-notes');
   await writeFile(path.join(folder, 'secret.txt'), 'secret');
   await symlink(path.join(folder, 'secret.txt'), path.join(root, 'link.txt'));

@@ -152,24 +152,30 @@ it('lists folders, and reads the first MiB of a file', async () => {
   expect(Buffer.from(content_base64, 'base64')).toHaveLength(1024 * 1024);
 });
 
-it('keeps secrets, and everything outside the project, to itself', async () => {
-  await writeFile(path.join(folder, '.env'), 'KEY=1');
-  await writeFile(path.join(folder, '.env.example'), 'KEY=');
-  await symlink('/etc', path.join(folder, 'up'));
-  for (const file of [
-    '.env',
-    '.env/.',
-    '.git/config',
-    'deploy/id_rsa',
-    '../x',
-    '/etc/hosts',
-    'up/hosts',
-    '',
-  ]) {
-    await expect(ask('project.ReadFile', { path: file }), file).rejects.toMatchObject(NOT_FOUND);
-  }
-  for (const place of ['..', 'up', 'README.md', 'missing']) {
-    await expect(ask('project.ListFiles', { path: place }), place).rejects.toMatchObject(NOT_FOUND);
-  }
-  expect(await ask('project.ReadFile', { path: '.env.example' })).toMatchObject({ size: 4 });
-});
+// Only some users of Windows may make such links.
+it.skipIf(process.platform === 'win32')(
+  'keeps secrets, and everything outside the project, to itself',
+  async () => {
+    await writeFile(path.join(folder, '.env'), 'KEY=1');
+    await writeFile(path.join(folder, '.env.example'), 'KEY=');
+    await symlink('/etc', path.join(folder, 'up'));
+    for (const file of [
+      '.env',
+      '.env/.',
+      '.git/config',
+      'deploy/id_rsa',
+      '../x',
+      '/etc/hosts',
+      'up/hosts',
+      '',
+    ]) {
+      await expect(ask('project.ReadFile', { path: file }), file).rejects.toMatchObject(NOT_FOUND);
+    }
+    for (const place of ['..', 'up', 'README.md', 'missing']) {
+      await expect(ask('project.ListFiles', { path: place }), place).rejects.toMatchObject(
+        NOT_FOUND,
+      );
+    }
+    expect(await ask('project.ReadFile', { path: '.env.example' })).toMatchObject({ size: 4 });
+  },
+);

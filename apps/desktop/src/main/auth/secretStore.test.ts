@@ -5,6 +5,7 @@ import { createFakeSystem } from '@qd/shell/testing/fakeSystem.ts';
 import { afterEach, beforeEach, describe, expect, it } from 'vitest';
 import { createFileSecretStore, SecretUnavailable, SecretUnreadable } from './secretStore.ts';
 import { signInCipher } from './signInCipher.ts';
+import { OWNER_ONLY } from '../testing/ownerOnly.ts';
 
 let root: string;
 let folder: string;
@@ -34,7 +35,7 @@ describe('the secret store', () => {
     expect((await readFile(file)).toString()).not.toContain('second');
     expect([await readdir(folder), (await stat(file)).mode & 0o777]).toEqual([
       ['refresh-token'],
-      0o600,
+      OWNER_ONLY,
     ]);
 
     await store.delete();

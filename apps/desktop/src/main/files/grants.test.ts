@@ -5,8 +5,6 @@ import { afterEach, beforeEach, describe, expect, it, vi } from 'vitest';
 import { createGrants } from './grants.ts';
 import { localRef } from './localRef.ts';
 
-vi.mock('node:fs/promises', { spy: true });
-
 let root: string;
 const at = (name: string) => path.join(root, name);
 
@@ -20,25 +18,26 @@ beforeEach(async () => {
 afterEach(() => rm(root, { recursive: true }));
 
 it('grants a folder with all that really lies in it', async () => {
-  await symlink(at('c.txt'), at('project/way-out'));
-  await symlink(at('project'), at('way-in'));
+  await symlink(at('project2'), at('project/way-out'), 'junction');
+  await symlink(at('project'), at('way-in'), 'junction');
   const { grant, granted } = createGrants();
   await grant(at('project'));
 
   expect(await granted(at('project'))).toBe(at('project'));
   expect(await granted(at('way-in/a.txt'))).toBe(at('project/a.txt'));
-  expect(await granted(at('project/way-out'))).toBeNull();
+  expect(await granted(at('project/way-out/b.txt'))).toBeNull();
   expect(await granted(at('project/missing'))).toBeNull();
   expect(await granted(at('project2/b.txt'))).toBeNull();
 });
 
 it('lets a file be used at once, while its grant is still on the way', async () => {
-  const { grant, granted } = createGrants();
   const slow = Promise.withResolvers<void>();
-  vi.mocked(realpath).mockImplementationOnce(async (file) => {
+  const find = vi.fn(realpath as (file: string) => Promise<string>);
+  find.mockImplementationOnce(async (file) => {
     await slow.promise;
-    return file as string;
+    return file;
   });
+  const { grant, granted } = createGrants(find);
   void grant(at('c.txt'));
   grant(at('missing')).catch(() => {});
   const using = granted(at('c.txt'));

@@ -12,13 +12,13 @@ export interface Grants {
  * Knows what the user has shown to the app in this run: picked, dropped or pasted. Whatever path a
  * page names goes through here first, links resolved.
  */
-export function createGrants(): Grants {
+export function createGrants(realPath: (file: string) => Promise<string> = realpath): Grants {
   const roots = new Set<string>();
   const pending = new Set<Promise<void>>();
 
   return {
     grant(file) {
-      const granting = realpath(file)
+      const granting = realPath(file)
         .then((real) => void roots.add(real))
         .finally(() => pending.delete(granting));
       pending.add(granting);
@@ -27,7 +27,7 @@ export function createGrants(): Grants {
     async granted(file) {
       // A page may name a dropped file before its grant is through.
       await Promise.allSettled(pending);
-      const real = await realpath(file).catch(() => null);
+      const real = await realPath(file).catch(() => null);
       const isGranted = real !== null && [...roots].some((root) => isWithin(real, root));
       return isGranted ? real : null;
     },

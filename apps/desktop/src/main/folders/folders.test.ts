@@ -66,7 +66,7 @@ const local = (folder: string): Partial<Project> => ({
 });
 
 it('makes a project of a picked folder, and shows that folder later, also after a restart', async () => {
-  await symlink(at('home/app'), at('link'));
+  await symlink(at('home/app'), at('link'), 'junction');
   const { deps, shell, projects, folders, helperRequest } = await start([at('link')]);
   const pick = await folders.pick();
   expect(pick).toMatchObject({ name: 'app', pathHash: localPathHash(at('home/app')) });

@@ -9,6 +9,7 @@ import { createPasteFolder } from '../files/pasteFolder.ts';
 import { createPasteWatch } from '../files/pasteWatch.ts';
 import { fakeLocalServices } from '../testing/fakeLocalServices.ts';
 import { fileHandlers } from './files.ts';
+import { OWNER_ONLY } from '../testing/ownerOnly.ts';
 
 let root: string;
 const at = (name: string) => path.join(root, name);
@@ -64,7 +65,7 @@ it('keeps pasted images to their owner, in one folder that goes at the end', asy
   expect(await readdir(root)).toHaveLength(1);
   expect(new Set(files.map((file) => path.dirname(file))).size).toBe(1);
   expect([...(await readFile(files[0]!))]).toEqual([1, 2, 3]);
-  expect((await stat(files[0]!)).mode & 0o777).toBe(0o600);
+  expect((await stat(files[0]!)).mode & 0o777).toBe(OWNER_ONLY);
   expect(await grants.granted(files[1]!)).toBe(files[1]);
 
   // Of an app that was killed.

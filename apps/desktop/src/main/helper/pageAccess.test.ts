@@ -76,7 +76,7 @@ afterEach(async () => {
   await rm(root, { recursive: true, maxRetries: 9 });
 });
 
-describe.skipIf(process.platform === 'win32')('a page that was taken over', () => {
+describe('a page that was taken over', () => {
   it('runs no command', async () => {
     for (const method of ['exec', 'helper.init', 'auth.set', 'local_exec.add_dir', '__proto__']) {
       await expect(request(method, {})).rejects.toThrow(`方法不在白名单：${method}`);

@@ -19,7 +19,7 @@ async function program(script: string, name = 'cloud-helper'): Promise<string> {
   return file;
 }
 
-describe.skipIf(process.platform === 'win32')('a program', () => {
+describe('a program', () => {
   /** Runs one to its end. */
   async function run(file: string, input?: string) {
     const log: string[] = [];

@@ -3,6 +3,7 @@ import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { createFileLog, teeLog } from './fileLog.ts';
+import { OWNER_ONLY } from '../testing/ownerOnly.ts';
 
 let root: string;
 let dir: string;
@@ -28,7 +29,7 @@ it('writes each message as one stamped, scrubbed line and goes on in the old fil
   expect(await read()).toBe(
     `${stamp} [app] one ⏎ two ⏎ three\n${stamp} [auth] token=***\n${stamp} [app] again\n`,
   );
-  expect((await stat(path.join(dir, 'main.log'))).mode & 0o777).toBe(0o600);
+  expect((await stat(path.join(dir, 'main.log'))).mode & 0o777).toBe(OWNER_ONLY);
 });
 
 it('keeps the file below its limit and one file before it', async () => {

@@ -49,7 +49,8 @@ describe('a copy for an agent on this computer', () => {
     expect(await readdir(at('shown'))).toEqual(['a.txt']);
   });
 
-  it.each([
+  // Only some users of Windows may make links to files.
+  it.skipIf(process.platform === 'win32').each([
     { file: 'shown', reason: 'not_file' },
     { file: 'shown/link', reason: 'not_file' },
     { file: 'project', reason: 'no_path' },
@@ -70,7 +71,7 @@ describe('a copy for an agent on this computer', () => {
     const { deps, helperRequest, log } = await start();
     helperRequest.mockResolvedValue(inProject('project'));
     await mkdir(at('elsewhere'));
-    await symlink(at('elsewhere'), at('project/.qd-attachments'));
+    await symlink(at('elsewhere'), at('project/.qd-attachments'), 'junction');
     const copy = await createAttachmentCopier(deps).copy('c1', 's1', at('shown/a.txt'));
     expect([copy, await readdir(at('elsewhere'))]).toEqual([{ ok: false, reason: 'io' }, []]);
     expect(log).toHaveLength(1);

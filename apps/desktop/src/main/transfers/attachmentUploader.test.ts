@@ -1,5 +1,5 @@
 import { randomBytes } from 'node:crypto';
-import { symlink, writeFile } from 'node:fs/promises';
+import { mkdir, symlink, writeFile } from 'node:fs/promises';
 import { buffer, text } from 'node:stream/consumers';
 import { describe, expect, it, vi } from 'vitest';
 import { startStore, useTransferFolder } from '../testing/transfers.ts';
@@ -55,9 +55,10 @@ describe('an attachment', () => {
   it('is refused outside of what the user has shown, before the service hears of it', async () => {
     const { deps, kelvanePost } = await start();
     const { upload } = createAttachmentUploader(deps);
-    await writeFile(at('secret'), 'abc');
-    await symlink(at('secret'), at('shown/link'));
-    for (const file of ['secret', 'shown/link', 'shown/missing']) {
+    await mkdir(at('hidden'));
+    await writeFile(at('hidden/secret'), 'abc');
+    await symlink(at('hidden'), at('shown/link'), 'junction');
+    for (const file of ['hidden/secret', 'shown/link/secret', 'shown/missing']) {
       const request = { id: 'u1', path: at(file), create: create(3) };
       await expect(upload(request)).rejects.toThrow('文件不在已授权的范围内');
     }

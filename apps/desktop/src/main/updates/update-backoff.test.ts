@@ -3,6 +3,7 @@ import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { expect, it, onTestFinished, vi } from 'vitest';
 import { backoffRemaining, createFileBackoffStore, updateKey } from './update-backoff.ts';
+import { OWNER_ONLY } from '../testing/ownerOnly.ts';
 
 const HOUR_MS = 3_600_000;
 
@@ -35,7 +36,7 @@ it('keeps the last record for the next start, and reads a broken file as none', 
   const last = { key: 'k', failures: 3, at: 5 };
   expect(store.get()).toEqual(last);
   await vi.waitFor(async () => expect(JSON.parse(await readFile(file, 'utf8'))).toEqual(last));
-  expect((await stat(file)).mode & 0o777).toBe(0o600);
+  expect((await stat(file)).mode & 0o777).toBe(OWNER_ONLY);
   expect(createFileBackoffStore(file, () => {}).get()).toEqual(last);
 
   for (const broken of ['{"key":"k","failures":0,"at":5}', '{"key":', 'null']) {
