@@ -8,9 +8,18 @@ const SECRET_PART = String.raw`(?:secret|(?:access|private)[-_]?key|_token)[\w-]
 const SECRET_END =
   '(?:token|authorization|password|passwd|secret|api[-_]?key|cookie|credential|signature|sig)';
 
+/** The value behind an opening quote, or one without quotes. */
+const VALUE = String.raw`(?:(?<=")[^"\\\r\n]+|(?<=')[^'\\\r\n]+|[^\s"',;}]+)`;
+/** Of a variable, in lists that keep name and value apart. */
+const VARIABLE = String.raw`[\w.-]{0,64}(?:secret|token|passw(?:or)?d|credential|_(?:key|pass|pwd|dsn))[\w-]{0,64}`;
+const NAME_FIELD = `(?:name|key)${COLON}${VARIABLE}`;
+const NEXT_FIELD = String.raw`${QUOTE}[\s,]{1,40}${QUOTE}`;
+/** What else stands in the same command. */
+const REST = String.raw`\b[^\r\n|;]{0,400}?\s`;
+
 /** Hides what follows the part that stays. */
-function after(kept: string, secret: string): [RegExp, string] {
-  return [new RegExp(`(${kept})${secret}`, 'gi'), '$1***'];
+function after(kept: string, secret: string, flags = 'gi'): [RegExp, string] {
+  return [new RegExp(`(${kept})${secret}`, flags), '$1***'];
 }
 
 type Row = readonly [pattern: RegExp, replacement: string];
@@ -28,6 +37,30 @@ const KEYS: readonly Row[] = [
   [/\b(?:AKIA|ASIA)[A-Z\d]{16}\b/g, '***'],
   [/\bxox[abeprs]-[A-Za-z\d-]{10,}/g, '***'],
   [/\bAIza[\w-]{35}/g, '***'],
+  [/\bnpm_[A-Za-z\d]{30,}/g, '***'],
+  [/\bglpat-[\w-]{20,}/g, '***'],
+  [/\b[rs]k_(?:live|test)_[A-Za-z\d]{16,}/g, '***'],
+  [/\bhf_[A-Za-z\d]{30,}/g, '***'],
+  [/\bpypi-[\w-]{40,}/g, '***'],
+  [/\bSG\.[\w-]{16,}\.[\w-]{16,}/g, '***'],
+  [/\bAccountKey=[A-Za-z\d+/=]{40,}/g, 'AccountKey=***'],
+];
+
+/** As commands take them, which name the option or the user before. */
+const ARGUMENTS: readonly Row[] = [
+  after(`\\bcurl${REST}(?:-[a-z]*u|--(?:proxy-)?user)[ =]?["']?[^\\s:"']{1,100}:`, VALUE),
+  // Not "-P", which is a port.
+  after(`\\b(?:mysql\\w*|mariadb[\\w-]*)${REST}-p["']?`, VALUE, 'g'),
+  after(`\\b(?:sshpass|(?:docker|podman) login)${REST}-p[ =]?["']?`, VALUE, 'g'),
+  after(
+    String.raw`--(?:[a-z\d]+-){0,4}(?:passwd|password|passphrase|token|secret|(?:api|access|secret)-?key)[ \t]+(?!["']?[-<$])["']?`,
+    VALUE,
+  ),
+  // In the file that keeps sign-ins for several programs.
+  after(
+    String.raw`\b(?:machine\s+\S+|default\s+login\s+\S+)(?:\s+(?:login|account)\s+\S+){0,2}\s+password\s+`,
+    String.raw`\S+`,
+  ),
 ];
 
 /**
@@ -38,7 +71,15 @@ const SECRETS: readonly Row[] = [
   PRIVATE_KEY,
   // A password in an address: "https://user:***@host".
   [/(:\/\/[^\s/:@"']*:)[^\s/"']+(?=@)/g, '$1***'],
+  ...ARGUMENTS,
+  after(`${NAME_FIELD}${NEXT_FIELD}value${COLON}`, VALUE),
+  [new RegExp(`(value${COLON})${VALUE}(?=${NEXT_FIELD}${NAME_FIELD})`, 'gi'), '$1***'],
   after(`(?:cookie|authorization)${COLON}`, String.raw`[^"\r\n⏎]*`),
+  // The rows below take a value with blanks for several words.
+  after(
+    String.raw`(?:${SECRET_PART}|${SECRET_END})\\*"[ \t]*:[ \t]*\\*"`,
+    String.raw`[^"\\\s]*[ \t][^"\\\r\n]*`,
+  ),
   after(SECRET_PART + COLON_OR_EQUALS, String.raw`[^\s"',;&]+`),
   // A word after "basic" is none.
   after(String.raw`\b(?:bearer|basic)\s+`, String.raw`(?=[\w.~+/-]{0,256}[\d=])[\w.~+/=-]{8,}`),
