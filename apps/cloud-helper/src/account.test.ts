@@ -173,6 +173,10 @@ it('stops what runs for a session without ending its link', async () => {
     return sessions[0].running === 1 && sessions[0].background === 1;
   });
 
+  // Quitting the app would cut it off.
+  const busy = { sessions: [{ sessionId: 's_1', busy: true }] };
+  expect(await program.request('harness.running')).toEqual(busy);
+
   const answer = program.request('local_exec.cancel', { session_id: 's_1', kill_background: true });
   expect(await answer).toEqual({ cancelled: 1, background_killed: 1 });
   expect(await call.result).toMatchObject({ status: 'cancelled' });

@@ -77,7 +77,7 @@ export function createHelper({ version, emit, onShutdown }: HelperOptions): Help
 
   return {
     async call(name, params) {
-      const method = lookUp(methods, name) ?? lookUp(account?.methods ?? {}, name);
+      const method = lookUp(account?.methods ?? {}, name) ?? lookUp(methods, name);
       if (method) return method(params);
       const [code, message] = lookUp(REFUSED, name) ?? [];
       if (code !== undefined) throw new HelperFailure(code, message ?? '');

@@ -180,6 +180,13 @@ export function createExecution(options: ExecutionOptions): Execution {
   }
 
   const methods: Methods = {
+    /** The sessions that the end of this program would cut off. */
+    'harness.running': () => ({
+      sessions: [...links.values()]
+        .filter(({ running }) => running > 0)
+        .map(({ sessionId }) => ({ sessionId, busy: true })),
+    }),
+
     async 'local_exec.prepare'(params) {
       const prepared = await preparation.prepare(requireText(params, 'session_id'));
       // The page starts what the user allows, unless it was started before: they may have ended it.

@@ -94,6 +94,10 @@ export function createLink({ sessionId, projectId, emit, onBackground }: LinkOpt
     get reason() {
       return reason;
     },
+    /** How many calls are under way. */
+    get running() {
+      return running.size;
+    },
     get background() {
       return shells.running;
     },

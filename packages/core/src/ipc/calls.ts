@@ -18,7 +18,7 @@ export interface HostCalls {
   'app:resetDeviceId': Call<undefined, string>;
   'app:getSystemPrefs': Call<undefined, R.SystemPrefsHere>;
   'app:setSystemPrefs': Call<Partial<R.SystemPrefs>, R.SystemPrefs>;
-  'app:replyQuit': Call<{ action: 'cancel' | 'whenDone' }, void>;
+  'app:replyQuit': Call<{ action: 'cancel' | 'whenDone' | 'now' }, void>;
   'app:setLanguage': Call<{ lang: Language }, void>;
   'window:minimize': Call<undefined, void>;
   'window:toggleMaximize': Call<undefined, void>;

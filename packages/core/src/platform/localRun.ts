@@ -28,7 +28,7 @@ export interface LocalRunPort {
   /** This computer's id at the service, for whoever is signed in now. */
   thisDeviceId?: () => Promise<string | null>;
   onQuitRequested?: Subscribe<QuitRequest>;
-  replyQuit?: (action: 'cancel' | 'whenDone') => void;
+  replyQuit?: (action: 'cancel' | 'whenDone' | 'now') => void;
 }
 
 export interface SessionStart {

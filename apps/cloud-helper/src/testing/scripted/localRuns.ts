@@ -54,6 +54,7 @@ export function scriptLocalRuns({ api, emit, ask, changeSession, play }: Stage):
 
     /** Told by the service, so that a new start of this program knows them, too. */
     async 'harness.running'() {
+      const real = (await ask('harness.running')) as { sessions: object[] };
       const { control_device_id } = await hereFields(ask);
       const recent = { page: { limit: 200 } };
       const { sessions = [] } = await api.call('session.ListRecentSessions', recent);
@@ -62,7 +63,10 @@ export function scriptLocalRuns({ api, emit, ask, changeSession, play }: Stage):
           session.control_side === 'local' && session.control_device_id === control_device_id,
       );
       return {
-        sessions: here.map((session) => ({ sessionId: session.session_id, busy: isBusy(session) })),
+        sessions: [
+          ...real.sessions,
+          ...here.map((session) => ({ sessionId: session.session_id, busy: isBusy(session) })),
+        ],
       };
     },
   };

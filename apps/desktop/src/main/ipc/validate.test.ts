@@ -33,7 +33,7 @@ describe('refuses', () => {
     ['app:getInfo', '这个通道不接受参数', null],
     ['auth:getToken', '应为对象', null],
     ['auth:getToken', 'forceRefresh：应为布尔值', { forceRefresh: 'yes' }],
-    ['app:replyQuit', 'action：应为 cancel / whenDone 之一', { action: 'now' }],
+    ['app:replyQuit', 'action：应为 cancel / whenDone / now 之一', { action: 'soon' }],
     ['app:getHardwareKey', 'userId：应为不超过 128 字的字符串', { userId: 'u'.repeat(129) }],
     ['shell:openInEditor', 'path：应为绝对路径', { path: 'notes.txt' }],
     ['files:stat', 'paths：应为不超过 1000 个绝对路径', { paths: Array(1001).fill('/a') }],

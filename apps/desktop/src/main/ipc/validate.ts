@@ -75,7 +75,7 @@ const RULES: { readonly [Channel in InvokeChannel]?: Rule } = {
     autoCheckUpdates: opt(bool),
     autoDownloadUpdates: opt(bool),
   }),
-  'app:replyQuit': shape({ action: oneOf('cancel', 'whenDone') }),
+  'app:replyQuit': shape({ action: oneOf('cancel', 'whenDone', 'now') }),
   'app:setLanguage': shape({ lang: oneOf('zh', 'en') }),
   'window:setFullScreen': shape({ on: bool }),
   'auth:startLogin': opt(shape({ provider: opt(oneOf('google', 'email')) })),

@@ -79,6 +79,12 @@ it('asks about busy sessions, and anew at each attempt', async () => {
   expect(told.at(-1)).toBe('quit true');
 });
 
+it('quits at once when the user wants it so', async () => {
+  await tryQuit();
+  guard.reply('now');
+  expect(told).toEqual(['ask a', 'quit true']);
+});
+
 it('quits when the sessions are done and no task is on its way', async () => {
   await tryQuit();
   guard.reply('whenDone');

@@ -27,7 +27,7 @@ export interface QuitGuard {
    */
   beforeQuit: (options?: { confirmed?: boolean }) => boolean;
   /** The user's answer. */
-  reply: (action: 'cancel' | 'whenDone') => void;
+  reply: (action: 'cancel' | 'whenDone' | 'now') => void;
   /** The busy sessions on this computer, as far as they can be had. */
   busy: () => Promise<string[]>;
   /** Gives up the wait of an update's restart. False when there was none. */
@@ -189,6 +189,7 @@ export function createQuitGuard(options: QuitGuardOptions): QuitGuard {
     reply(action) {
       if (state.phase !== 'asking') return;
       if (action === 'cancel') enter({ phase: 'idle' });
+      else if (action === 'now') allow();
       else wait(false);
     },
     busy: async () => (helperRunning() ? busyIds().catch(() => []) : []),

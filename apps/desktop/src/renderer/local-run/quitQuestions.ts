@@ -3,7 +3,7 @@ import type { QuitRequest } from '@qd/core/ipc/records.ts';
 import type { Subscribe } from '@qd/core/platform/ports.ts';
 import { createHostSender } from '../ports/hostSender.ts';
 
-export type QuitReply = 'cancel' | 'whenDone';
+export type QuitReply = 'cancel' | 'whenDone' | 'now';
 
 export interface QuitQuestions {
   onQuitRequested: Subscribe<QuitRequest>;

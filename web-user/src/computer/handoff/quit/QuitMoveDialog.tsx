@@ -12,9 +12,9 @@ import {
   type QuitMoveDeps,
 } from './moveLocalTasks.ts';
 import './quit.css';
-import { quitTexts as texts, severalTasksText } from './quitTexts.ts';
+import { quitTexts as texts, tasksText } from './quitTexts.ts';
 
-export type QuitReply = 'cancel' | 'whenDone';
+export type QuitReply = 'cancel' | 'whenDone' | 'now';
 
 export interface QuitMoveDialogProps {
   /** The busy tasks on this computer. */
@@ -32,9 +32,7 @@ export function QuitMoveDialog({ sessionIds, deps, onReply }: QuitMoveDialogProp
   const [isWorking, setIsWorking] = useState(false);
   const [error, setError] = useState<string>();
 
-  const first = deps.title(sessionIds[0] ?? '') || t(texts.unnamed);
-  const n = sessionIds.length;
-  const name = formatPair(n > 1 ? severalTasksText : texts.one, { first, n });
+  const name = tasksText(sessionIds, deps.title, t(texts.unnamed));
 
   async function move(): Promise<void> {
     setIsWorking(true);

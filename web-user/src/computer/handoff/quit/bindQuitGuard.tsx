@@ -1,5 +1,6 @@
 import type { AppServices } from '#app/appServices.ts';
 import { askInDialog } from '#app/askInDialog.tsx';
+import { parseLocalExecStatus } from '../../device-links/index.ts';
 import type { QuitReply } from './QuitMoveDialog.tsx';
 
 /** Lets the user decide what becomes of tasks on this computer when the app is to quit. Returns the undo. */
@@ -9,15 +10,35 @@ export function bindQuitGuard(app: AppServices): () => void {
   if (!helper || !replyQuit) return () => {};
   let isAsking = false;
 
+  /** Agents that run here can go on in the cloud. Of the others, only a step is under way here. */
   async function ask(sessionIds: readonly string[]): Promise<QuitReply> {
-    const [{ QuitMoveDialog }, { quitMoveDeps }] = await Promise.all([
-      import('./QuitMoveDialog.tsx'),
-      import('./moveLocalTasks.ts'),
-    ]);
+    const [{ QuitMoveDialog }, { QuitCommandsDialog }, { quitMoveDeps }, status] =
+      await Promise.all([
+        import('./QuitMoveDialog.tsx'),
+        import('./QuitCommandsDialog.tsx'),
+        import('./moveLocalTasks.ts'),
+        helper!.request('local_exec.status'),
+      ]);
     const deps = quitMoveDeps(app, helper!);
-    const action = await askInDialog<QuitReply>(app, (answer) => (
-      <QuitMoveDialog sessionIds={sessionIds} deps={deps} onReply={answer} />
-    ));
+    const links = parseLocalExecStatus(status).filter((link) =>
+      sessionIds.includes(link.sessionId),
+    );
+    const agents = sessionIds.filter((id) => links.every((link) => link.sessionId !== id));
+    const steps = links.flatMap(({ requests }) =>
+      requests.filter((request) => request.status === 'running').map(({ summary }) => summary),
+    );
+    const action = await askInDialog<QuitReply>(app, (answer) =>
+      agents.length > 0 ? (
+        <QuitMoveDialog sessionIds={agents} deps={deps} onReply={answer} />
+      ) : (
+        <QuitCommandsDialog
+          sessionIds={sessionIds}
+          title={deps.title}
+          steps={steps}
+          onReply={answer}
+        />
+      ),
+    );
     // The user has signed out instead.
     return action ?? 'cancel';
   }
