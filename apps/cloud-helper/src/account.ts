@@ -129,11 +129,17 @@ export async function openAccount({ config, token, emit }: AccountOptions): Prom
     socket?.send({ type: 'projects_found', data: { scan_id, ...answer } });
   }
 
+  /** What this computer lets agents do is another now: chats may wait for that. */
+  function tellChange(): void {
+    execution.refresh();
+    emit('devices.changed', { device_id: file.record.device_id });
+  }
+
   async function setFolder(projectId: string, folder: string) {
     const real = await folders.set(projectId, folder);
     const project_ids = Object.keys(file.record.folders);
     socket?.send({ type: 'projects', data: { project_ids } });
-    execution.refresh();
+    tellChange();
     return folderRecord(projectId, real);
   }
 
@@ -149,7 +155,7 @@ export async function openAccount({ config, token, emit }: AccountOptions): Prom
       await file.change(({ policy }) => ({ policy: changePolicy(policy, params) }));
       const { policy } = file.record;
       socket?.send({ type: 'policy', data: policy });
-      execution.refresh();
+      tellChange();
       return policy;
     },
 

@@ -92,6 +92,8 @@ export interface Question {
   defaultButton: number;
   /** What Escape and closing the box mean. */
   cancelButton: number;
+  /** Takes the box away when it aborts, as if somebody had closed it. */
+  signal?: AbortSignal;
 }
 
 export interface FolderOptions {

@@ -12,7 +12,7 @@ import { confirm } from './window/confirm.ts';
 import { buildCsp } from './page/csp.ts';
 import type { DeviceIdStore } from './device/deviceId.ts';
 import { deviceName } from './device/deviceName.ts';
-import { createDialogParent } from './window/dialogParent.ts';
+import { createDialogs } from './window/dialogParent.ts';
 import { createGrants } from './files/grants.ts';
 import { createHandlers } from './handlers/index.ts';
 import {
@@ -151,7 +151,8 @@ export function startServices(options: ServicesOptions): Services {
   };
   const kelvaneGet = createKelvaneGet(kelvane);
   const grants = createGrants();
-  const dialogParent = createDialogParent({ mainWindow, showWindow });
+  const dialogs = createDialogs({ mainWindow, showWindow });
+  const dialogParent = dialogs.parent;
   const local = (options.createLocalServices ?? createLocalServices)({
     shell,
     distDir,
@@ -292,6 +293,7 @@ export function startServices(options: ServicesOptions): Services {
   }
 
   function dropPageWork(): void {
+    dialogs.dropAll();
     preview.closeAll();
     uploader.cancelAll();
     attachCopier.cancelAll();

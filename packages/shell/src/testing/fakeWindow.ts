@@ -164,6 +164,7 @@ export function createFakeWindow(options: FakeWindowOptions): {
             resolve(button);
           },
         };
+        question.signal?.addEventListener('abort', () => open.press(question.cancelButton));
         questions.push(open);
       }),
     pickFolder: (folderOptions = {}) =>

@@ -82,6 +82,7 @@ function open(
     app,
     bodiesOf,
     emit: (data: object) => act(() => events.emit({ type: 'local_exec.event', data })),
+    tell: (type: string) => act(() => events.emit({ type, data: {} })),
     sent: (...methods: string[]) =>
       request.mock.calls.filter(([method]) => methods.includes(method)).map(([, params]) => params),
   };
@@ -109,6 +110,23 @@ it('goes from the missing folder to the missing permission, and starts nothing b
   expect(sent('local_exec.set_workdir')).toEqual([{ project_id: 'p1', path: '/srv/tea' }]);
   expect(sent('local_exec.start')).toEqual([]);
   await press('Got it');
+  expect(screen.queryByRole('dialog')).toBeNull();
+});
+
+it('starts the link once the user has allowed the work in the settings', async () => {
+  let isAllowed = false;
+  const { sent, tell } = open({
+    'local_exec.prepare': () => ({ ...hereNow, granted: false }),
+    'local_exec.policy': () => ({ exec_enabled: isAllowed }),
+    'local_exec.status': () => ({ sessions: [] }),
+  });
+  await press('Got it');
+  tell('devices.changed');
+  await vi.waitFor(() => expect(sent('local_exec.policy')).toHaveLength(2));
+  expect(sent('local_exec.start')).toEqual([]);
+  isAllowed = true;
+  tell('devices.changed');
+  await vi.waitFor(() => expect(sent('local_exec.start')).toEqual([{ session_id: 's1' }]));
   expect(screen.queryByRole('dialog')).toBeNull();
 });
 

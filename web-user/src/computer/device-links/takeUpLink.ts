@@ -1,9 +1,10 @@
 import type { Session } from '@qd/contracts/session.ts';
 import { onePer } from '@qd/core/onePer.ts';
 import type { HelperPort } from '@qd/core/platform/localRun.ts';
+import { onUserGone } from '#app/appReset.ts';
 import type { AppServices } from '#app/appServices.ts';
 import { parseHelperError } from '#app/helperErrors.ts';
-import { enableAndStart, prepareLink } from './prepareLink.ts';
+import { enableAndStart, prepareLink, prepareNeed } from './prepareLink.ts';
 import { askExecAuth, RETRY_MS } from './reconnectLink.tsx';
 
 const PREPARE_TRIES = 5;
@@ -44,6 +45,7 @@ export function takeUpLink(
       if (state !== 'open' || !outcome) return;
       if (outcome.startError !== undefined) throw outcome.startError;
       state = 'handled';
+      if (prepareNeed(outcome.prepared) !== 'none') startOnceAllowed(app, helper, sessionId);
       await askExecAuth(app, { helper, task: task(), prepared: outcome.prepared });
     } catch (error) {
       if (state !== 'open') return;
@@ -61,4 +63,25 @@ export function takeUpLink(
     if (state === 'open') sessions.delete(sessionId);
     state = 'ended';
   };
+}
+
+/** The question leads to the settings, where the user allows the work while no chat is in view. */
+function startOnceAllowed(app: AppServices, helper: HelperPort, sessionId: string): void {
+  async function tryAgain(): Promise<void> {
+    const before = await prepareLink(helper, sessionId);
+    const { prepared, startError } = before ? await enableAndStart(helper, before) : {};
+    if (prepared && startError === undefined && prepareNeed(prepared) === 'none') end();
+  }
+  const undos = [
+    helper.onEvent(({ type }) => {
+      if (type !== 'devices.changed') return;
+      tryAgain().catch(() => {
+        // The session waits for the next change. Its card tells what is wrong.
+      });
+    }),
+    onUserGone(app, () => end()),
+  ];
+  function end(): void {
+    for (const undo of undos) undo();
+  }
 }

@@ -8,23 +8,49 @@ export interface DialogParentOptions {
   waitMs?: number;
 }
 
-/** Gives the window for a native dialog. Null: there is none, so the dialog can't be answered. */
-export type DialogParent = () => Promise<AppWindow | null>;
+/** What opens a native dialog. Null: there is no window, so the dialog can't be answered. */
+export type DialogParent = () => Promise<Pick<
+  AppWindow,
+  'ask' | 'pickFolder' | 'destroyed'
+> | null>;
+
+export interface Dialogs {
+  parent: DialogParent;
+  /** The user has gone: no dialog stays for the next one, and no answer counts any more. */
+  dropAll: () => void;
+}
 
 /** Dialogs belong to the main window, which may be hidden or still opening when one is needed. */
-export function createDialogParent(options: DialogParentOptions): DialogParent {
+export function createDialogs(options: DialogParentOptions): Dialogs {
   const { mainWindow, showWindow, waitMs = 5000 } = options;
+  let present = new AbortController();
 
-  return async () => {
-    showWindow();
-    const window = mainWindow();
-    if (!window || window.destroyed) return null;
+  return {
+    async parent() {
+      const { signal } = present;
+      showWindow();
+      const window = mainWindow();
+      if (!window || window.destroyed) return null;
 
-    if (!window.state.visible) await visibleSoon(window, waitMs);
-    if (window.destroyed) return null;
-    if (!window.state.visible) window.show();
-    window.focus();
-    return window;
+      if (!window.state.visible) await visibleSoon(window, waitMs);
+      if (window.destroyed) return null;
+      if (!window.state.visible) window.show();
+      window.focus();
+      return {
+        get destroyed() {
+          return window.destroyed;
+        },
+        ask: (question) => window.ask({ ...question, signal }),
+        async pickFolder(folderOptions) {
+          const folder = await window.pickFolder(folderOptions);
+          return signal.aborted ? null : folder;
+        },
+      };
+    },
+    dropAll() {
+      present.abort();
+      present = new AbortController();
+    },
   };
 }
 

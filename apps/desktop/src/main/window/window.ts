@@ -54,7 +54,9 @@ export function createMainWindow(options: MainWindowOptions): AppWindow {
 }
 
 /** The main window. Fails when it is gone. */
-export function requireWindow(window: AppWindow | null): AppWindow {
+export function requireWindow<Window extends Pick<AppWindow, 'destroyed'>>(
+  window: Window | null,
+): Window {
   if (!window || window.destroyed) throw new Error('主窗口不存在');
   return window;
 }

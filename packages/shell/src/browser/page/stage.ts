@@ -25,6 +25,7 @@ export interface Stage {
   setTitle: (title: string) => void;
   setLook: (look: PageLook) => void;
   ask: (question: BoxQuestion) => Promise<number>;
+  cancelQuestions: () => void;
 }
 
 /** What is used here of a browser's element for pages of their own. */
@@ -194,5 +195,10 @@ export function createStage(
       titleBar.content = background;
     },
     ask: async (question) => (await showBox(question)).button,
+    cancelQuestions() {
+      for (const box of document.querySelectorAll('dialog')) {
+        box.dispatchEvent(new Event('cancel', { cancelable: true }));
+      }
+    },
   };
 }

@@ -248,11 +248,14 @@ export function createBrowserWindow(options: BrowserWindowOptions): BrowserWindo
     hasInnerButtons: false,
     close: () => void tryClose(),
     addView: ({ partition }) => addView(partition),
-    async ask(question) {
+    async ask({ signal, ...question }) {
       assertOpen();
       const opener = await whenOpen();
+      if (signal?.aborted) return question.cancelButton;
       // The window, and the box in it, may close before there is an answer.
-      return opener?.ask(question).catch(() => question.cancelButton) ?? question.cancelButton;
+      return (
+        opener?.ask(question, signal).catch(() => question.cancelButton) ?? question.cancelButton
+      );
     },
     async pickFolder(folderOptions = {}) {
       assertOpen();

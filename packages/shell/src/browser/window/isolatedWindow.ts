@@ -98,7 +98,10 @@ export async function openIsolatedWindow(options: IsolatedWindowOptions): Promis
       command(stage('setVisible', main.name, on));
       if (on) command(stage('focus', main.name));
     },
-    ask: (question) => stage('ask', question),
+    ask(question, signal) {
+      signal?.addEventListener('abort', () => command(stage('cancelQuestions')));
+      return stage('ask', question);
+    },
     evaluate: (expression, { focused } = { focused: false }) =>
       evaluateTrusted(top.session, { expression }, focused),
     clearData: (storageName) => stage('clearData', storageName),

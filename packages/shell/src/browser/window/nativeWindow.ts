@@ -15,7 +15,7 @@ export interface NativeWindow {
   focusPage: () => void;
   /** Lets the page know whether anybody can see it. */
   setPageVisible: (on: boolean) => void;
-  ask: (question: Question) => Promise<number>;
+  ask: (question: Omit<Question, 'signal'>, signal?: AbortSignal) => Promise<number>;
   /**
    * Runs a script that no page can touch and awaits its promise. `focused` makes the document believe
    * to have the focus, which the clipboard demands.

@@ -45,7 +45,7 @@ export async function openPlainWindow(options: PlainWindowOptions): Promise<Nati
     setLook: () => {},
     focusPage: () => {},
     setPageVisible: () => {},
-    ask: (question) => askInWindow(options, question),
+    ask: (question, signal) => askInWindow(options, question, signal),
     async clearData(partition) {
       // Other partitions never had a page.
       if (partition !== options.partition) return;
@@ -101,10 +101,13 @@ let lastWindow = 0;
 async function askInWindow(
   options: PlainWindowOptions,
   question: Parameters<NativeWindow['ask']>[0],
+  signal: AbortSignal | undefined,
 ): Promise<number> {
   const { connection, targets } = options;
   const { targetId } = await openEmptyWindow({ ...options, size: BOX_SIZE });
   const session = await targets.attach(targetId);
+  const close = () => connection.tell('Target.closeTarget', { targetId });
+  signal?.addEventListener('abort', close);
   try {
     const { windowId } = await connection.send('Browser.getWindowForTarget', { targetId });
     await connection.send('Browser.setContentsSize', { windowId, ...BOX_SIZE });
@@ -116,9 +119,10 @@ async function askInWindow(
     });
     return typeof result.value === 'number' ? result.value : question.cancelButton;
   } catch {
-    // Closed by its title bar.
+    // Closed by its title bar, or taken away.
     return question.cancelButton;
   } finally {
-    connection.tell('Target.closeTarget', { targetId });
+    signal?.removeEventListener('abort', close);
+    close();
   }
 }
