@@ -115,10 +115,11 @@ it('works in the selected folders alone once the user has selected some', async 
   await mkdir(other);
   const policy = { exec_scope: 'custom', exec_roots: [other] };
   await program.request('local_exec.policy_set', policy);
-  await program.event('local_exec.event', { state: 'stopped', reason: 'exec_disabled' });
+  await program.event('local_exec.event', { state: 'stopped', reason: 'outside_scope' });
   expect(await program.request('local_exec.prepare', { session_id: 's_1' })).toMatchObject({
     granted: false,
     needs_folder: false,
+    outside_scope: true,
   });
 
   program.events.length = 0;

@@ -7,7 +7,12 @@ import type { ServiceSocket } from '../serviceSocket.ts';
 import { commandEnv } from './environment.ts';
 import { createGuard } from './guard.ts';
 import { createLink, type Link } from './link.ts';
-import { createPreparation, type PreparationOptions, type SessionProject } from './preparation.ts';
+import {
+  createPreparation,
+  type LinkRefusal,
+  type PreparationOptions,
+  type SessionProject,
+} from './preparation.ts';
 import { createQuestions } from './questions.ts';
 import { watchSensitivePlaces } from './sensitivePlaces.ts';
 import { denied } from './toolFailure.ts';
@@ -33,6 +38,11 @@ export interface Execution {
 const RESTART_DELAY_MS = 2_000;
 /** Of all links together: the host takes no answer of more than 4 MiB. */
 const MAX_LISTED_REQUESTS = 1_500;
+/** What the user has refused, and may allow again. */
+const REFUSALS: ReadonlySet<string | null> = new Set<LinkRefusal>([
+  'exec_disabled',
+  'outside_scope',
+]);
 /** Why a link stopped that the user wants back only by starting its session anew. */
 const FINAL_REASONS: ReadonlySet<string | null> = new Set(['session_gone', 'exec_site_changed']);
 
@@ -48,7 +58,7 @@ export function createExecution(options: ExecutionOptions): Execution {
   for (const [sessionId, projectId] of Object.entries(file.record.links)) {
     const link = newLink(sessionId, projectId);
     links.set(sessionId, link);
-    if (!preparation.placesNow(sessionId, projectId)) link.become('stopped', 'exec_disabled');
+    if (!preparation.placesNow(sessionId, projectId)) link.become('stopped', preparation.refusal());
   }
 
   function newLink(sessionId: string, projectId: SessionProject): Link {
@@ -66,7 +76,7 @@ export function createExecution(options: ExecutionOptions): Execution {
   function open(link: Link): void {
     const { sessionId: session_id, projectId, state } = link;
     const places = preparation.placesNow(session_id, projectId);
-    if (!places) return stop(link, 'exec_disabled');
+    if (!places) return stop(link, preparation.refusal());
     const isSent = socket.send({
       type: 'link_open',
       data: { session_id, roots: [...places.roots] },
@@ -96,7 +106,7 @@ export function createExecution(options: ExecutionOptions): Execution {
 
   function refresh(): void {
     for (const link of links.values()) {
-      if (link.state !== 'stopped' || link.reason === 'exec_disabled') open(link);
+      if (link.state !== 'stopped' || REFUSALS.has(link.reason)) open(link);
     }
   }
 

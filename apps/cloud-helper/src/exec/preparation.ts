@@ -15,6 +15,9 @@ export interface PreparationOptions {
   api: ApiClient;
 }
 
+/** The user lets no agent work on this computer, or none where the session has its folder. */
+export type LinkRefusal = 'exec_disabled' | 'outside_scope';
+
 /** Null: a chat outside any project. */
 export type SessionProject = string | null;
 
@@ -28,6 +31,10 @@ export function createPreparation({ config, file, folders, api }: PreparationOpt
     const own = projectId === null ? [chatFolder(sessionId)] : folders.of(projectId);
     return policy.exec_enabled ? placesOf(own, policy, projectId === null) : undefined;
   }
+
+  /** Why `placesNow` gives none. */
+  const refusal = (): LinkRefusal =>
+    file.record.policy.exec_enabled ? 'outside_scope' : 'exec_disabled';
 
   async function prepare(sessionId: string) {
     const session = await sessionOf(sessionId);
@@ -43,6 +50,8 @@ export function createPreparation({ config, file, folders, api }: PreparationOpt
       granted_scope: policy.exec_scope,
       granted: policy.exec_enabled === true && places !== undefined,
       needs_folder: own.length === 0,
+      /** Agents may work on this computer, but not there. */
+      outside_scope: policy.exec_enabled === true && own.length > 0 && !places,
       device_id: device_id ?? null,
       exec_here:
         (device_id !== undefined && session.exec_device_id === device_id) ||
@@ -78,5 +87,5 @@ export function createPreparation({ config, file, folders, api }: PreparationOpt
     return project_id;
   }
 
-  return { chatFolder, placesNow, prepare, requireReady };
+  return { chatFolder, placesNow, refusal, prepare, requireReady };
 }

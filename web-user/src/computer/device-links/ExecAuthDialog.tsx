@@ -23,6 +23,18 @@ const texts = {
     zh: '{who}这台电脑还没有允许执行。',
     en: '{who} Execution isn’t allowed on this computer yet.',
   },
+  outside: {
+    zh: '项目不在这台电脑的指定目录里',
+    en: 'The project is outside the selected folders',
+  },
+  outsideDesc: {
+    zh: '{who}这台电脑只允许在「指定目录」里执行，项目的文件夹不在其中。',
+    en: '{who} This computer allows that only in its selected folders, and the project’s folder isn’t one of them.',
+  },
+  outsideNote: {
+    zh: '在「机器与授权」里把项目的文件夹加进「指定目录」，或者改变访问范围。',
+    en: 'Add the project’s folder to the selected folders in Machines & access, or change the access scope.',
+  },
   chatFolder: { zh: '这个对话的目录', en: 'This chat’s folder' },
   projectFolder: { zh: '项目文件夹', en: 'Project folder' },
   note: {
@@ -59,10 +71,11 @@ export function ExecAuthDialog(props: ExecAuthDialogProps) {
   const describe = (text: TextPair) => t(formatPair(text, { who }));
 
   if (prepareNeed(prepared) === 'enable') {
+    const { isOutsideScope } = prepared;
     return (
       <Dialog
-        title={t(texts.enable)}
-        desc={describe(texts.enableDesc)}
+        title={t(isOutsideScope ? texts.outside : texts.enable)}
+        desc={describe(isOutsideScope ? texts.outsideDesc : texts.enableDesc)}
         className="dl-dialog"
         width={520}
         closable
@@ -105,7 +118,7 @@ export function ExecAuthDialog(props: ExecAuthDialogProps) {
         <p ref={note} className="dl-note" tabIndex={-1}>
           <Icon name="info" size={14} />
           <span>
-            {t(texts.note)}
+            {t(isOutsideScope ? texts.outsideNote : texts.note)}
             {prepared.sendsClaudeMd && t(texts.claudeMd)}
           </span>
         </p>

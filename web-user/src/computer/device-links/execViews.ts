@@ -99,6 +99,11 @@ function viewAfter(
   return { ...view, requests };
 }
 
+/** Only the settings of this computer bring such a link back. */
+export function isRefusedHere(reason: string | null | undefined): boolean {
+  return reason === 'exec_disabled' || reason === 'outside_scope';
+}
+
 /** What the links say of the machine as a whole: its best state. */
 export function mergeLocalExecViews(views: readonly LocalExecView[]): LocalExecView | null {
   const [first, ...others] = views;

@@ -2,7 +2,7 @@ import { lookUp } from '@qd/core/lookUp.ts';
 import { formatPair, type TextPair } from '@qd/core/text.ts';
 import { helperReason } from '#app/helperErrors.ts';
 import { commonWords } from '#kit/text/commonWords.ts';
-import type { LinkState } from './execViews.ts';
+import { isRefusedHere, type LinkState } from './execViews.ts';
 
 export const linkTexts = {
   failed: { zh: '{what}失败：{why}', en: '{what} failed: {why}' },
@@ -27,7 +27,7 @@ const states = {
 } satisfies Record<string, TextPair>;
 
 export function linkStateText(state: LinkState, reason: string | null): TextPair {
-  if (state === 'stopped' && reason === 'exec_disabled') return states.unavailable;
+  if (state === 'stopped' && isRefusedHere(reason)) return states.unavailable;
   if (state === 'stopped' && reason === 'replaced') return states.replaced;
   if (state === 'offline' && reason === 'server_restart') return states.updating;
   if (state === 'connected' || state === 'connecting') return states[state];
@@ -63,6 +63,10 @@ const reasons: Readonly<Record<string, TextPair>> = {
   exec_disabled: {
     zh: '执行机器不可用：这台电脑没有允许执行',
     en: 'Execution machine unavailable: execution isn’t allowed on this computer',
+  },
+  outside_scope: {
+    zh: '执行机器不可用：项目不在这台电脑的「指定目录」里',
+    en: 'Execution machine unavailable: the project is outside this computer’s selected folders',
   },
   need_subscription: { zh: '需要有效的订阅', en: 'An active subscription is required' },
 };

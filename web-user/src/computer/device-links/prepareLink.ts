@@ -17,6 +17,8 @@ export interface PrepareResult {
   /** The agent gets the user's own instructions. */
   sendsClaudeMd: boolean;
   needsFolder: boolean;
+  /** Agents may work on this computer, but not in the session's folder. */
+  isOutsideScope: boolean;
 }
 
 function parsePrepareResult(answer: unknown): PrepareResult | null {
@@ -31,6 +33,7 @@ function parsePrepareResult(answer: unknown): PrepareResult | null {
     execHere: answer.exec_here === true,
     sendsClaudeMd: answer.sends_claude_md === true,
     needsFolder: answer.needs_folder === true,
+    isOutsideScope: answer.outside_scope === true,
   };
 }
 

@@ -7,7 +7,7 @@ import { translate } from '#kit/text/language.ts';
 import { machineSettingsOpener } from '../machines/machineSettingsOpener.ts';
 import { loadProjectName } from '../projectName.ts';
 import { ExecAuthDialog } from './ExecAuthDialog.tsx';
-import type { LocalExecView } from './execViews.ts';
+import { isRefusedHere, type LocalExecView } from './execViews.ts';
 import { linkTexts } from './linkTexts.ts';
 import {
   enableAndStart,
@@ -71,7 +71,7 @@ export async function reconnectLink(
   { helper, task, view }: ReconnectOptions,
 ): Promise<'reconnected' | 'needs_user' | 'pending' | 'machines'> {
   const sessionId = task.session_id;
-  if (view?.reason !== 'exec_disabled') {
+  if (!isRefusedHere(view?.reason)) {
     if (view && view.state !== 'stopped') {
       await helper.request('local_exec.reconnect');
       return 'reconnected';

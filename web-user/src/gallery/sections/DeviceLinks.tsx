@@ -69,6 +69,7 @@ const prepared: PrepareResult = {
   execHere: true,
   sendsClaudeMd: true,
   needsFolder: false,
+  isOutsideScope: false,
 };
 
 const DIALOGS = {
@@ -94,6 +95,16 @@ const DIALOGS = {
       projectName="tea-shop"
       prepared={{ ...prepared, needsFolder: true }}
       onLinkFolder={async () => prepared}
+      onClose={onClose}
+    />
+  ),
+  'folder outside the scope': (onClose: () => void) => (
+    <ExecAuthDialog
+      title="Add tasting sets"
+      harness="claude_code"
+      projectName="tea-shop"
+      prepared={{ ...prepared, isOutsideScope: true }}
+      onOpenMachines={onClose}
       onClose={onClose}
     />
   ),

@@ -12,6 +12,7 @@ import { commonWords } from '#kit/text/commonWords.ts';
 import { machineSettingsOpener } from '../../machines/machineSettingsOpener.ts';
 import { loadProjectName, thisProjectText } from '../../projectName.ts';
 import { execLinksOf } from '../execLinks.ts';
+import { isRefusedHere } from '../execViews.ts';
 import { actionFailedText, linkReasonText, linkTexts } from '../linkTexts.ts';
 import { prepareLink, prepareNeed } from '../prepareLink.ts';
 import { askExecAuth, reconnectLink } from '../reconnectLink.tsx';
@@ -172,7 +173,7 @@ function LinkCard({ session, helper }: RunConnectionCardProps) {
         onClick: () => void reconnect(),
       };
       if (card.reason === 'need_subscription') action = undefined;
-      if (card.reason === 'exec_disabled') {
+      if (isRefusedHere(card.reason)) {
         action = openMachines && { label: linkTexts.manage, onClick: openMachines };
       }
       const reason = linkReasonText(card.reason);

@@ -23,6 +23,7 @@ export interface ConnectionFacts extends LinkHistory {
 /** These don't mend themselves, so there is nothing to wait for. */
 const TOLD_AT_ONCE: readonly (string | null)[] = [
   'exec_disabled',
+  'outside_scope',
   'need_subscription',
   'signed_out',
   'revoked',

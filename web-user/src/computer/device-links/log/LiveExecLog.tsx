@@ -1,4 +1,5 @@
 import type { HelperPort } from '@qd/core/platform/localRun.ts';
+import { lookUp } from '@qd/core/lookUp.ts';
 import type { TextPair } from '@qd/core/text.ts';
 import { useMemo, useState } from 'react';
 import { useAppServices } from '#app/AppServicesProvider.tsx';
@@ -12,12 +13,20 @@ import { LogButtons, logButtonTexts } from './LogButtons.tsx';
 
 const texts = {
   reconnect: { zh: '重连', en: 'Reconnect' },
-  disabled: {
+  connected: { zh: '已连接，不需要重连', en: 'Connected — no need to reconnect' },
+} satisfies Record<string, TextPair>;
+
+/** Why nothing can be connected until the user changes what this computer allows. */
+const refusals: Readonly<Record<string, TextPair>> = {
+  exec_disabled: {
     zh: '这台电脑没有开启「允许执行」，请在「机器与授权」里开启后再连接。',
     en: 'Execution isn’t allowed on this computer. Turn on Allow execution in Machines & access, then connect again.',
   },
-  connected: { zh: '已连接，不需要重连', en: 'Connected — no need to reconnect' },
-} satisfies Record<string, TextPair>;
+  outside_scope: {
+    zh: '项目不在这台电脑的「指定目录」里，请在「机器与授权」里添加它的文件夹。',
+    en: 'The project is outside this computer’s selected folders. Add its folder in Machines & access.',
+  },
+};
 
 /** What this computer does for one session or for all, as it happens. */
 export function LiveExecLog(props: ExecLogFacts & { helper: HelperPort }) {
@@ -35,7 +44,8 @@ export function LiveExecLog(props: ExecLogFacts & { helper: HelperPort }) {
   const withProcesses = views.filter(({ running, background }) => running + background > 0);
   const connected = views.filter(({ state }) => state === 'connected');
   const isAllConnected = views.length > 0 && connected.length === views.length;
-  const isDisabled = view?.state === 'stopped' && view.reason === 'exec_disabled';
+  const refusal =
+    view?.state === 'stopped' ? lookUp(refusals, view.reason ?? undefined) : undefined;
 
   async function run(name: TextPair, act: () => Promise<TextPair | undefined>): Promise<void> {
     setIsBusy(true);
@@ -79,13 +89,13 @@ export function LiveExecLog(props: ExecLogFacts & { helper: HelperPort }) {
       return outcome === 'pending' ? linkTexts.notReady : undefined;
     });
 
-  const canReconnect = !isAllConnected && !isDisabled && view?.state !== 'connecting';
+  const canReconnect = !isAllConnected && !refusal && view?.state !== 'connecting';
   return (
     <ExecLogView
       machine={machine}
       state={view ? linkStateText(view.state, view.reason) : commonWords.disconnected}
       scope={policy?.exec_scope ?? view?.scope}
-      note={isDisabled ? texts.disabled : undefined}
+      note={refusal}
       errors={[error]}
       processes={(view?.running ?? 0) + (view?.background ?? 0)}
       requests={all === undefined ? undefined : (view?.requests ?? [])}
@@ -96,7 +106,7 @@ export function LiveExecLog(props: ExecLogFacts & { helper: HelperPort }) {
           onStop={withProcesses.length > 0 ? stop : undefined}
           onDisconnect={connected.length > 0 ? disconnect : undefined}
           onReconnect={canReconnect ? reconnect : undefined}
-          reconnectTip={isDisabled ? texts.disabled : isAllConnected ? texts.connected : undefined}
+          reconnectTip={refusal ?? (isAllConnected ? texts.connected : undefined)}
         />
       }
       onClose={onClose}

@@ -1,6 +1,7 @@
 import type { MachinePolicy } from '@qd/contracts/machine.ts';
 import type { TextPair } from '@qd/core/text.ts';
 import { useState, type FormEvent } from 'react';
+import { commonWords } from '#kit/text/commonWords.ts';
 import { useT } from '#kit/text/useT.ts';
 import { Button, Input, SettingsRow, Switch, useConfirmDialog } from '#kit/ui/index.ts';
 import { execScopeTexts } from '../placeTexts.ts';
@@ -23,7 +24,6 @@ export function AccessSection({ policy, isEditable, isCloud, notice, save }: Pol
   const [isChoosing, setIsChoosing] = useState(false);
   const { exec_enabled: isOn, exec_scope: scope, exec_roots: roots } = policy;
   const canChoose = isEditable && isOn;
-  const shownScope = isChoosing ? 'custom' : scope;
 
   function turn(on: boolean): void {
     if (on) {
@@ -63,13 +63,22 @@ export function AccessSection({ policy, isEditable, isCloud, notice, save }: Pol
           <>
             <PolicySelect
               title={texts.scope}
-              value={shownScope}
+              value={scope}
               options={execScopeTexts}
               disabled={!canChoose}
               onChange={chooseScope}
             />
-            {shownScope === 'custom' && (
+            {(isChoosing || scope === 'custom') && (
               <div className="mc-in">
+                {isChoosing && (
+                  <p className="mc-r mc-none">
+                    {t(texts.scopeWaits, { scope: t(execScopeTexts[scope]) })}
+                    <span className="sp" />
+                    <Button variant="ghost" size="sm" onClick={() => setIsChoosing(false)}>
+                      {t(commonWords.cancel)}
+                    </Button>
+                  </p>
+                )}
                 <ul>
                   {roots.map((root) => (
                     <ListedItem

@@ -94,6 +94,10 @@ it('saves the scope of selected folders only with the first folder', async () =>
   );
   await choose(/^Access scope/, 'Selected folders');
   expect(sent).toEqual([]);
+  // What counts stays in view.
+  const scope = screen.getByRole('button', { name: /^Access scope/ });
+  expect(scope.dataset.value).toBe('project');
+  screen.getByText(/Until then, the scope stays “Project folders”/);
   type('Folder path', 'tea');
   await press('Add folder');
   screen.getByText('Enter a full folder path.');

@@ -43,6 +43,10 @@ export const paneTexts = {
   },
   stop: { zh: '停止允许', en: 'Stop allowing' },
   scope: { zh: '访问范围', en: 'Access scope' },
+  scopeWaits: {
+    zh: '添加第一个目录后改为「指定目录」，在那之前仍是「{scope}」。',
+    en: 'Add a folder to switch to Selected folders. Until then, the scope stays “{scope}”.',
+  },
   folderPath: { zh: '目录路径', en: 'Folder path' },
   addFolder: { zh: '添加目录', en: 'Add folder' },
   sensitive: { zh: '敏感位置', en: 'Sensitive locations' },
