@@ -6,6 +6,7 @@ import { SettingsEnvProvider, type SettingsEnv } from '#app/settingsEnv.ts';
 import { ConnectionNotice } from '#computer/device-links/connection/ConnectionNotice.tsx';
 import { LocalPermissionDialog } from '#computer/handoff/LocalPermissionDialog.tsx';
 import { HandoffError } from '#computer/handoff/handoffOutcome.ts';
+import { QuitCommandsDialog } from '#computer/handoff/quit/QuitCommandsDialog.tsx';
 import { QuitMoveDialog } from '#computer/handoff/quit/QuitMoveDialog.tsx';
 import { describeRunNotice } from '#computer/local-run/notices/describeRunNotice.ts';
 import { RunnerPane } from '#computer/local-run/runner/RunnerPane.tsx';
@@ -49,6 +50,14 @@ const DIALOGS = {
         stopTurn: async () => {},
         sendContinue: async () => {},
       }}
+      onReply={onClose}
+    />
+  ),
+  'quit during commands': (onClose: () => void) => (
+    <QuitCommandsDialog
+      sessionIds={['s1']}
+      title={() => 'Add tasting sets'}
+      steps={['npm test -- orders --coverage', 'src/orders/tasting-set.ts']}
       onReply={onClose}
     />
   ),
