@@ -1,5 +1,6 @@
 import type { HelperPort } from '@qd/core/platform/localRun.ts';
 import { selectRows } from '@qd/core/stores/rows.ts';
+import { selectSession } from '@qd/core/stores/sessions.ts';
 import type { AppServices } from '#app/appServices.ts';
 import { askInDialog } from '#app/askInDialog.tsx';
 import { dialogRequests } from './accessState.ts';
@@ -51,10 +52,13 @@ function moveToNewest(shared: SharedQueue): void {
 }
 
 function enterApp(app: AppServices, queue: AccessQueue): () => void {
-  const { approvals, rows } = app.stores;
+  const { approvals, rows, sessions } = app.stores;
   const unbind = queue.bindApprovals(approvals, (sessionId) => {
     const seqs = selectRows(sessionId)(rows.getState()).map(({ seq }) => seq ?? 0);
-    return seqs.length > 0 ? Math.max(0, ...seqs) : undefined;
+    if (seqs.length === 0) return undefined;
+    // The rows of a chat that isn't open may end long before this.
+    const { last_seq = 0 } = selectSession(sessionId)(sessions.getState()) ?? {};
+    return Math.max(last_seq, ...seqs);
   });
   const closeDialog = mountAccessDialog(app, queue);
   return () => {
