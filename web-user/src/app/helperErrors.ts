@@ -80,6 +80,10 @@ const helperCodeTexts: Readonly<Record<string, TextPair>> = {
   NOT_INITIALIZED: NOT_READY,
   HELPER_UNAVAILABLE: NOT_READY,
   HELPER_NOT_READY: NOT_READY,
+  NO_FOLDER_DIALOG: {
+    zh: '这个系统没有选择文件夹的窗口。请安装 zenity，再试一次',
+    en: 'This system has no window for choosing folders. Install zenity and try again',
+  },
   UNAVAILABLE: {
     zh: '服务暂时不可用，请稍后重试',
     en: 'The service is temporarily unavailable. Try again shortly',

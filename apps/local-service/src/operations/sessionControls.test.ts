@@ -34,6 +34,17 @@ describe('a session’s permission', () => {
     });
   });
 
+  it('is known to the computer that runs the session, which asks its user about it', async () => {
+    const local = { run_location: 'local', ...full };
+    const { session_id } = await client.call('session.CreateSession', local);
+    const mode = async () =>
+      (await client.call('session.GetSession', { session_id })).local_permission_mode;
+    expect(await mode()).toBe('full');
+    service.switches.updateSession({ session_id, fields: { control_side: 'local' } });
+    await client.call('session.SetPermissionMode', { session_id, permission_mode: 'ask' });
+    expect(await mode()).toBe('ask');
+  });
+
   it.each<[Partial<Session>, string]>([
     [{ permission_cap: 'auto' }, 'FORBIDDEN'],
     [{ origin: 'assistant' }, 'FORBIDDEN'],

@@ -21,7 +21,8 @@ export const sessionControlHandlers: OperationHandlers = {
     if (isFixed || permissionModeOf({ ...session, permission_mode }) !== permission_mode) {
       throw new ServiceError('FORBIDDEN');
     }
-    log.update({ permission_mode });
+    const isHere = session.control_side === 'local';
+    log.update({ permission_mode, ...(isHere && { local_permission_mode: permission_mode }) });
     return log.session;
   },
 

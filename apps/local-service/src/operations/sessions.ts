@@ -1,4 +1,5 @@
 import { randomUUID } from 'node:crypto';
+import { PERMISSION_MODES, type PermissionMode } from '@qd/contracts/config.ts';
 import type { PersistedEvent } from '@qd/contracts/events.ts';
 import type { Session } from '@qd/contracts/session.ts';
 import type { Agent } from '../agent/agent.ts';
@@ -87,6 +88,8 @@ export const sessionHandlers = (agent: Agent): OperationHandlers => ({
       provider: readText(params, 'subscription_provider'),
       ref: refOf(params),
     });
+    const permission_mode = permissionModeIn(params);
+    const run_location = readText(params, 'run_location') ?? 'cloud';
     const session = newSession(context, {
       ...placeOf(params, context),
       harness,
@@ -95,9 +98,11 @@ export const sessionHandlers = (agent: Agent): OperationHandlers => ({
       credential_source: readText(params, 'credential_source'),
       subscription_provider: readText(params, 'subscription_provider'),
       source_ref: refOf(params),
-      permission_mode: readText(params, 'permission_mode') ?? 'ask',
+      permission_mode,
+      // The system's own question names it before a task starts on the user's computer.
+      local_permission_mode: run_location === 'local' ? permission_mode : undefined,
       ultracode: readFlag(params, 'ultracode'),
-      run_location: readText(params, 'run_location') ?? 'cloud',
+      run_location,
       ...execSiteOf(context, machineId),
       client_request_id: context.idempotencyKey,
     });
@@ -156,6 +161,10 @@ export const sessionHandlers = (agent: Agent): OperationHandlers => ({
     log.update({ state: 'deleted' });
   },
 });
+
+function permissionModeIn(params: Params): PermissionMode {
+  return PERMISSION_MODES.find((mode) => mode === params.permission_mode) ?? 'ask';
+}
 
 /** Full access is given on purpose or not at all. */
 export function requireConsent(params: Params): void {

@@ -68,6 +68,14 @@ it('makes a project of a folder, and has the host bind the two', async () => {
   expect(host.toast.mock.calls).toEqual([['Created project tea-shop']]);
 });
 
+it('says what to install where the system can show no folders', async () => {
+  const { host, localProjects } = openSheet();
+  localProjects.pickFolder.mockRejectedValue(new Error('NO_FOLDER_DIALOG: Install a portal'));
+  await press('Add');
+  await vi.waitFor(() => expect(host.toast).toHaveBeenCalled());
+  expect(host.toast.mock.calls).toEqual([[expect.stringContaining('Install zenity')]]);
+});
+
 it('opens the project that a folder has already, in place of a second one', async () => {
   const folder = { run_location: 'local', local_device_id: 'd1', local_path_hash: 'hash' };
   const { host, created } = openSheet({

@@ -5,6 +5,7 @@ import type { Platform } from '@qd/core/platform/platform.ts';
 import type { LocalProjectsPort } from '@qd/core/platform/ports.ts';
 import type { TextPair } from '@qd/core/text.ts';
 import { projectsByFolder } from '#app/folderProjects.ts';
+import { helperReason, parseHelperError } from '#app/helperErrors.ts';
 import { localTexts as texts } from './texts.ts';
 import { folderTexts } from '../folderTexts.ts';
 
@@ -74,5 +75,6 @@ export function folderPickErrorText(error: unknown): TextPair {
   const message = error instanceof Error ? error.message : '';
   if (message.includes('FOLDER_UNREADABLE')) return folderTexts.unreadable;
   if (message.includes('INVALID_ARGUMENT')) return folderTexts.tooBroad;
-  return texts.folderOpenFailed;
+  const { code } = parseHelperError(error);
+  return (code === 'NO_FOLDER_DIALOG' && helperReason(error)) || texts.folderOpenFailed;
 }

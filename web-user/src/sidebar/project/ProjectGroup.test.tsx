@@ -111,3 +111,20 @@ it('archives also the chats of a project that are too old for the lists', async 
   fireEvent.click(await screen.findByRole('menuitem', { name: 'Archive chats 41' }));
   await vi.waitFor(() => expect(bodiesOf('session.Archive')).toHaveLength(41));
 });
+
+it('keeps a mark beside the name where it is under the pointer', async () => {
+  const { app } = await open();
+  act(() => {
+    app.registries.slots.register({
+      id: 'mark',
+      slot: 'sidebar.projectSync',
+      render: () => <span role="img" aria-label="Behind" style={{ width: 16, height: 16 }} />,
+    });
+  });
+  const mark = await screen.findByRole('img', { name: 'Behind' });
+  const before = mark.getBoundingClientRect().left;
+  await userEvent.hover(mark);
+  const actions = screen.getByRole('button', { name: 'Actions for Harbor' });
+  await expect.poll(() => getComputedStyle(actions.parentElement!).opacity).toBe('1');
+  expect(mark.getBoundingClientRect().left).toBe(before);
+});

@@ -169,7 +169,8 @@ async function pickByZenity({ title, message }: FolderOptions): Promise<string |
     const { code } = error as { code?: unknown };
     if (code === ZENITY_CANCELLED) return null;
     if (code !== 'ENOENT') throw error;
+    // Pages know the code, and tell the user what to do.
     const message = 'This desktop has no dialog for folders. Install a desktop portal or zenity.';
-    throw new Error(message, { cause: error });
+    throw new Error(`NO_FOLDER_DIALOG: ${message}`, { cause: error });
   }
 }
