@@ -244,7 +244,7 @@ it('makes a chat of a session that another tool has left here, without its secre
   await vi.waitFor(() => evaluate(`document.querySelector('.im-r input').click()`));
   await vi.waitFor(() => evaluate(`document.querySelector('.im-f .qd-btn--primary').click()`));
   await vi.waitFor(async () => {
-    expect(await evaluate('document.body.innerText')).toContain('Imported 1 sessions.');
+    expect(await evaluate('document.body.innerText')).toContain('Imported 1 session');
   });
   const { sessions } = await client.call('session.ListRecentSessions');
   const { session_id } = sessions[0];
