@@ -99,7 +99,7 @@ it('takes what was imported before off the list, and offers to open a new chat',
   });
   await userEvent.click(box('Select all results'));
   await press('Import');
-  await screen.findByText(/^Imported 1 sessions, 1 were already imported\./);
+  await screen.findByText(/^Imported 1 session, 1 were already imported\./);
   screen.getByText('All sessions on this computer have been imported');
   screen.getByText('Imported “Newest”');
   // Nothing is left to import, yet the keyboard goes on from here.
@@ -120,7 +120,7 @@ it('lists what the app itself had run only when it is told to, and never takes w
   screen.getByRole('button', { name: '3 hidden' });
   await userEvent.click(box('Select all results'));
   expect([box('Own').checked, box('Large').disabled]).toEqual([true, true]);
-  screen.getByText('Selected 1 sessions');
+  screen.getByText('Selected 1 session');
   expect(rows()[1]).toBe('LargeLarger than 50 MB, can’t be imported');
 
   await userEvent.fill(screen.getByRole('textbox'), 'nothing like it');
