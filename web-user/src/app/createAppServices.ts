@@ -1,6 +1,7 @@
 import { createCommandBus } from '@qd/core/commands/index.ts';
 import { lookUp } from '@qd/core/lookUp.ts';
 import type { Platform } from '@qd/core/platform/platform.ts';
+import { followSessions } from '@qd/core/realtime/followSessions.ts';
 import { Outbox, userMessageId } from '@qd/core/realtime/outbox.ts';
 import { SessionCache } from '@qd/core/realtime/session-cache.ts';
 import { createRegistries } from '@qd/core/registry/index.ts';
@@ -35,6 +36,8 @@ export function createAppServices(
   const { storage } = platform;
   const api: AppServices['api'] = { call: services.call };
   const stores = createStores();
+  const realtime = services.socket();
+  followSessions(realtime, stores.sessions);
   const outbox = new Outbox({
     api,
     scheduler,
@@ -53,7 +56,7 @@ export function createAppServices(
     navigation: createNavigation(),
     stores,
     api,
-    realtime: services.socket(),
+    realtime,
     outbox,
     sessionCache,
     highlighter: createHighlighter({ scheduler }),

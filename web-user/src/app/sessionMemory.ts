@@ -99,9 +99,7 @@ export function clearSessionStores(stores: AppStores): void {
   closed.clear();
   synced.clear();
   answers.setState({ bySession: {} });
-  if (stores.sessions.getState().ids.length > 0) {
-    stores.sessions.setState({ byId: new Map(), ids: [], localExecHints: {} });
-  }
+  stores.sessions.clear();
 
   const held = [
     stores.events.getState().bySession,

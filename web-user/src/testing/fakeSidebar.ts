@@ -5,6 +5,7 @@ import type { SidebarPrefs } from '@qd/contracts/sidebar.ts';
 import { ApiError } from '@qd/core/api/errors.ts';
 import { createListeners } from '@qd/core/listeners.ts';
 import type { ConnectionStatus } from '@qd/core/realtime/connection/connectionInfo.ts';
+import { followSessions } from '@qd/core/realtime/followSessions.ts';
 import { SessionCache } from '@qd/core/realtime/session-cache.ts';
 import { createStores } from '@qd/core/stores/index.ts';
 import { createFakeScheduler, settlePromises } from '@qd/core/testing/fakeScheduler.ts';
@@ -83,6 +84,7 @@ export async function startFakeSidebar(options: SidebarWorld = {}) {
   const scheduler = createFakeScheduler();
   const stores = createStores();
   const api = { call } as unknown as AppServices['api'];
+  followSessions(realtime, stores.sessions);
   const sync = createSidebarSync({
     ...{ api, stores, realtime, scheduler, legacySeen },
     platform: fakePlatform({ storage }),

@@ -39,7 +39,6 @@ function setUp() {
     onWindow: (info) => told.push(info),
     onOlder: (events, info) => told.push([events.map(({ seq }) => seq), info]),
     onEphemeral: ({ type }) => told.push(`ephemeral ${type}`),
-    onSessionState: (state) => told.push(`state ${state}`),
     onError: (error) => told.push(errorText(error, 'en')),
   };
 
@@ -301,7 +300,6 @@ describe('what arrives', () => {
 
     expect(told).toEqual([
       'user side_chat.event',
-      'state running',
       'any s1 running',
       'any s2 idle',
       'ephemeral thinking',

@@ -222,12 +222,11 @@ export class RealtimeClient {
       this.#userEvents.emit(event);
       return;
     }
-    const subscription = this.#subscriptions.get(event.session_id ?? '');
     if (event.stream === 'session_state') {
-      subscription?.handlers.onSessionState?.(event.type, event);
       this.#sessionStates.emit(event);
       return;
     }
+    const subscription = this.#subscriptions.get(event.session_id ?? '');
     if (event.stream === 'ephemeral') {
       subscription?.handlers.onEphemeral?.(event);
       return;

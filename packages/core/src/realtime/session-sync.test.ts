@@ -84,17 +84,12 @@ describe('what a frame delivers', () => {
   it('is written to all stores together and then told', async () => {
     const onPersisted = vi.fn();
     const outbox = { confirmEcho: vi.fn() };
-    const { stores, told, deliver, frame, rows, expectFreshRows } = setUp(
-      { outbox },
-      { onPersisted },
-    );
+    const { stores, deliver, frame, rows, expectFreshRows } = setUp({ outbox }, { onPersisted });
     const listener = vi.fn();
     stores.events.subscribe(listener);
 
     deliver([said(1, 'user')], true);
     deliver([status(2, 'turn_started', { turn: 1 }), asked(3, 'a1'), delegated(4)]);
-    told.onSessionState?.('queued', { type: 'queued', payload: fakeSession({ revision: 1 }) });
-    told.onSessionState?.('running', { type: 'running', payload: fakeSession({ revision: 2 }) });
     expect(rows()).toEqual([]);
     await frame();
 
@@ -103,10 +98,6 @@ describe('what a frame delivers', () => {
     expect(rows().map(({ kind }) => kind)).toContain('approval');
     expect(hasPendingApprovals('s1')(stores.approvals.getState())).toBe(true);
     expect(stores.subagents.getState().bySession.s1?.views).toMatchObject([{ id: 't4' }]);
-    expect(stores.sessions.getState().byId.get('s1')).toMatchObject({
-      state: 'running',
-      revision: 2,
-    });
     const events = sortedEvents(stores.events.getState().bySession.s1);
     expect(outbox.confirmEcho).toHaveBeenCalledWith('s1', events);
     expect(onPersisted.mock.calls).toEqual([
@@ -246,7 +237,7 @@ describe('a failure', () => {
     expect(errors).toHaveLength(1);
   });
 
-  it.each(['events', 'rows', 'approvals', 'streaming', 'sessions'] as const)(
+  it.each(['events', 'rows', 'approvals', 'streaming'] as const)(
     'of a listener of the %s store loses no event',
     async (name) => {
       const onPersisted = vi.fn();
@@ -258,7 +249,6 @@ describe('a failure', () => {
       told.onWindow?.({ minSeq: 1, hasMoreBefore: false, cutMidTurn: false });
       deliver([...turn(1), asked(5, 'a1')]);
       told.onEphemeral?.(delta('so far'));
-      told.onSessionState?.('idle', { type: 'idle', payload: fakeSession() });
       await frame();
       await frame();
       expect(errors).toEqual(['Bad listener']);

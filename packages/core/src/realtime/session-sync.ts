@@ -81,7 +81,6 @@ export function syncSession(
         batcher.flushNow(); // the user waits for it
       },
       onEphemeral: (ev) => batcher.push({ kind: 'ephemeral', ev }),
-      onSessionState: (state, ev) => batcher.push({ kind: 'state', state, ev }),
       onBackfillDone(result) {
         settle();
         writer.attempt(() => handlers.onBackfillDone?.(result));

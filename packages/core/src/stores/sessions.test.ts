@@ -2,7 +2,7 @@ import { expect, it, vi } from 'vitest';
 import { fakeSession } from '../testing/fixtures.ts';
 import { createSessionsStore, selectLocalExecHint, setLocalExecHint } from './sessions.ts';
 
-const session = (id: string, title = id) => fakeSession({ session_id: id, title });
+const session = (id: string, revision = 1) => fakeSession({ session_id: id, revision });
 
 it('keeps a session’s place when its record is replaced', () => {
   const store = createSessionsStore();
@@ -13,11 +13,10 @@ it('keeps a session’s place when its record is replaced', () => {
   store.subscribe(listener);
 
   store.upsertSessions([b, a]);
-  store.removeSession('unknown');
   expect(listener).not.toHaveBeenCalled();
 
-  store.upsertSessions([session('a', 'new')]);
-  expect(store.getState().byId.get('a')?.title).toBe('new');
+  store.upsertSessions([session('a', 2)]);
+  expect(store.getState().byId.get('a')?.revision).toBe(2);
   expect(store.getState().ids).toBe(ids);
 
   store.upsertSessions([session('c')]);

@@ -55,7 +55,7 @@ afterEach(() => void vi.useRealTimers());
 it('drops a task that leaves the chosen state, without asking again', async () => {
   const { app, asked } = await openPage('/activity?state=active');
   expect(screen.getByRole('link').textContent).toBe('ATea shopann · 2 min ago · HarborRunning');
-  act(() => app.stores.sessions.upsertSessions([{ ...running, state: 'idle' }]));
+  act(() => app.stores.sessions.upsertSessions([{ ...running, state: 'idle', revision: 2 }]));
   expect(screen.queryByRole('link')).toBeNull();
   screen.getByText('No matching chats');
   expect(asked()).toBe(4);

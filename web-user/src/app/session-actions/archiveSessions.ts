@@ -1,9 +1,9 @@
-import type { Session } from '@qd/contracts/session.ts';
+import type { Session, SessionState } from '@qd/contracts/session.ts';
 import { translate } from '#kit/text/language.ts';
 import { uiErrorText } from '../services/errorText.ts';
 import { sidebarTexts } from '../session-lists/index.ts';
 import type { ActionContext } from './actionContext.ts';
-import { showEarly } from './sessionActions.ts';
+import { changeEarly } from './sessionActions.ts';
 import { offerUndo } from './undoNotices.ts';
 
 type ArchiveContext = Pick<ActionContext, 'api' | 'stores' | 'sync' | 'toast'>;
@@ -21,9 +21,11 @@ export async function archiveSessions(
   });
   const ids = before.map(({ session_id }) => session_id);
 
-  const undoEarly = showEarly(stores.sessions, ids, () => ({ state: 'archived' }));
-  const errors = await callForEach(context, 'session.Archive', ids);
-  undoEarly([...errors.keys()]);
+  const errors = await changeStates(
+    context,
+    'session.Archive',
+    ids.map((id) => [id, 'archived']),
+  );
   const [firstError] = errors.values();
   if (errors.size > 0) {
     toast(translate(sidebarTexts.failed, { error: uiErrorText(firstError) }), { error: true });
@@ -52,28 +54,27 @@ async function restoreSessions(
 ): Promise<void> {
   const { stores, toast } = context;
   const { byId } = stores.sessions.getState();
-  const stateBefore = new Map(sessions.map(({ session_id, state }) => [session_id, state]));
-  const ids = [...stateBefore.keys()].filter((id) => byId.get(id)?.state === 'archived');
-
-  showEarly(stores.sessions, ids, ({ session_id }) => ({ state: stateBefore.get(session_id) }));
-  const errors = await callForEach(context, 'session.Restore', ids);
-  if (errors.size === 0) return;
-  showEarly(stores.sessions, [...errors.keys()], () => ({ state: 'archived' }));
-  toast(translate(sidebarTexts.undoFailed), { error: true });
+  const archived = sessions.filter(({ session_id: id }) => byId.get(id)?.state === 'archived');
+  const errors = await changeStates(
+    context,
+    'session.Restore',
+    archived.map(({ session_id, state }) => [session_id, state]),
+  );
+  if (errors.size > 0) toast(translate(sidebarTexts.undoFailed), { error: true });
 }
 
-/** All at the same time. Resolves to the failures, by session. */
-async function callForEach(
-  { api }: Pick<ArchiveContext, 'api'>,
+/** All at the same time, and shown at once. Resolves to the failures, by session. */
+async function changeStates(
+  { api, stores }: Pick<ArchiveContext, 'api' | 'stores'>,
   operation: 'session.Archive' | 'session.Restore',
-  sessionIds: readonly string[],
+  states: readonly (readonly [sessionId: string, state: SessionState])[],
 ): Promise<Map<string, unknown>> {
   const errors = new Map<string, unknown>();
   await Promise.all(
-    sessionIds.map((session_id) =>
-      api
-        .call(operation, { session_id })
-        .catch((error: unknown) => void errors.set(session_id, error)),
+    states.map(([session_id, state]) =>
+      changeEarly(stores.sessions, session_id, { state }, () =>
+        api.call(operation, { session_id }),
+      ).catch((error: unknown) => void errors.set(session_id, error)),
     ),
   );
   return errors;

@@ -21,8 +21,10 @@ async function lookAt({ seen = 10, messages = [quiet(11)] }: Unread = {}) {
   const call = vi.fn(async () => ({ messages }));
   const sync = { data: { getState: () => ({ seen: marks }) }, markSeen: vi.fn() };
   advanceSeenMarks({ call: call as ApiClient['call'], stores, sync });
+  let revision = 0;
   const setLastSeq = async (last_seq: number) => {
-    stores.sessions.upsertSessions([fakeSession({ last_seq })]);
+    revision += 1;
+    stores.sessions.upsertSessions([fakeSession({ last_seq, revision })]);
     await settlePromises();
   };
   stores.sidebar.setState({ unreadBySession: { s1: 1 } });

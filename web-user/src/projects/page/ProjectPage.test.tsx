@@ -146,7 +146,8 @@ it('lists the latest tasks as they are now', async () => {
     'UTask 2UserRunning in background30m',
     'UTask 3User30m',
   ]);
-  act(() => app.stores.sessions.upsertSessions([{ ...sessions[0]!, state: 'archived' }]));
+  const archived = { ...sessions[0]!, state: 'archived', revision: 2 } as const;
+  act(() => app.stores.sessions.upsertSessions([archived]));
   expect(rows()[0]).toMatch(/Task 1/);
 });
 

@@ -3,6 +3,7 @@ import { settlePromises } from '@qd/core/testing/fakeScheduler.ts';
 import { fakeEvent, fakeSession } from '@qd/core/testing/fixtures.ts';
 import { beforeEach, describe, expect, it, vi } from 'vitest';
 import { clearWebAuth } from '#app/platform/auth/webAuthStore.ts';
+import { clearSessionStores } from '#app/sessionMemory.ts';
 import { startFakeSessionApp, type FakeSessionAppOptions } from '#testing/fakeSessionApp.ts';
 import { initI18n } from '#kit/text/language.ts';
 import { createConversation } from './createConversation.ts';
@@ -222,6 +223,7 @@ describe('the session’s record', () => {
     const late = Promise.withResolvers<unknown>();
     const page = startPage({ answers: { 'session.GetSession': () => late.promise } });
     (await page.open()).close();
+    clearSessionStores(page.app.stores);
     late.resolve(fakeSession());
     await settlePromises();
     expect(page.app.stores.sessions.getState().ids).toEqual([]);

@@ -1,59 +1,44 @@
-import type { SocketEvent } from '@qd/contracts/realtime.ts';
 import type { Session } from '@qd/contracts/session.ts';
-import { deepEqual } from '@qd/core/deepEqual.ts';
 import { FrameBatcher } from '@qd/core/realtime/batcher.ts';
-import { isStaleSessionRecord, withSessionState } from '@qd/core/realtime/sync/sessionRecord.ts';
 import { joinUndos } from '@qd/core/undos.ts';
 import { uiErrorText } from '#app/services/errorText.ts';
 import { onReconnect } from '#app/services/onReconnect.ts';
-import { translate } from '#kit/text/language.ts';
+import { readSession } from '#app/sessions/readSession.ts';
 import { isQuiet } from '#app/sessions/sessionState.ts';
+import { translate } from '#kit/text/language.ts';
 import type { ConversationParts } from './board.ts';
 import { conversationTexts } from './conversationTexts.ts';
 import { coalesceRuns, withLoadRetry } from './retry.ts';
 
-/** Keeps the record of the open session fresh. */
+/** Shows the open session on the board as the app knows it, and asks for it when it may have changed. */
 export interface SessionRecord {
   /** Loads the record again while it is open. Never rejects: a failure shows on the board. */
   reload: () => Promise<void>;
   /** Asks the service once, without the patience of a reload. */
   fetch: () => Promise<Session>;
-  /** Takes over a record from the service, unless a newer one is known. */
-  adopt: (record: Session) => void;
   /** Loads the record and follows its changes. Returns the end. */
   open: () => () => void;
 }
 
 export function createSessionRecord(parts: ConversationParts): SessionRecord {
   const { app, sessionId, board, scheduler } = parts;
-  const { api, realtime, stores } = app;
+  const { realtime, stores } = app;
   let isOpen = false;
   let isLoaded = false;
   // In the frame that also shows what the agent has done, so that the page is drawn once for both.
-  const changes = new FrameBatcher<SocketEvent>(scheduler, follow);
+  const changes = new FrameBatcher<void>(scheduler, show);
 
-  const request = (options?: { retry: false }) =>
-    api.call('session.GetSession', { session_id: sessionId }, options);
-  const fetch = () => request({ retry: false });
-
-  function adopt(record: Session): void {
-    // After a sign-out, the stores belong to the next user.
-    if (!isOpen) return;
-    // What was told before must not be taken in after it.
+  async function read(options?: { retry: false }): Promise<Session> {
+    const record = await readSession(app, sessionId, options);
     changes.flushNow();
-    const held = stores.sessions.getState().byId.get(sessionId);
-    const isStale = isStaleSessionRecord(held, record);
-    if (!isStale) stores.sessions.upsertSessions([record]);
-    const next = isStale ? held : record;
-    // Mostly its changes have told all of it. The whole page is drawn for another record.
-    if (!deepEqual(next, board.getState().session)) board.set({ session: next });
+    return record;
   }
+  const fetch = () => read({ retry: false });
 
   const reload = coalesceRuns(async () => {
     if (!isOpen) return;
     try {
-      const record = await withLoadRetry(scheduler, () => isOpen, fetch);
-      adopt(record);
+      await withLoadRetry(scheduler, () => isOpen, fetch);
       isLoaded = true;
       board.set({ loadError: undefined });
     } catch (error) {
@@ -67,30 +52,33 @@ export function createSessionRecord(parts: ConversationParts): SessionRecord {
     source: 'session' as const,
     text: translate(conversationTexts.refreshFailed, { err: uiErrorText(error) }),
     error,
-    retry: async () => adopt(await request()),
+    async retry() {
+      await read();
+    },
   });
 
-  function follow(events: readonly SocketEvent[]): void {
-    if (!isOpen) return;
-    const session = events.reduce(
-      (held, { type, payload }) => withSessionState(held, sessionId, type, payload),
-      board.getState().session,
-    );
+  function show(): void {
+    const { byId, removed } = stores.sessions.getState();
+    const held = board.getState().session;
+    // Whoever has a deleted session open goes on seeing that it is gone.
+    const isGone = held !== undefined && removed.has(sessionId);
+    const session = isGone ? { ...held, state: 'deleted' as const } : byId.get(sessionId);
+    if (!isOpen || !session) return;
     board.set({ session });
     // The end of the turn may have arrived before the user's wish to stop it.
-    if (session && isQuiet(session)) board.set({ stopping: false });
+    if (held?.state !== session.state && isQuiet(session)) board.set({ stopping: false });
   }
 
   return {
     reload,
     fetch,
-    adopt,
     open() {
       isOpen = true;
       void reload();
       const stop = joinUndos([
-        realtime.onAnySessionState((event) => {
-          if (event.session_id === sessionId) changes.push(event);
+        stores.sessions.subscribe((now, before) => {
+          const isSame = now.byId.get(sessionId) === before.byId.get(sessionId);
+          if (!isSame) changes.push();
         }),
         onReconnect(realtime, () => void reload()),
       ]);

@@ -29,7 +29,7 @@ export interface TurnStopper extends StopOperations {
 
 export function createTurnStopper(
   { app: { api }, sessionId, board, scheduler }: ConversationParts,
-  { fetch, adopt }: Pick<SessionRecord, 'fetch' | 'adopt'>,
+  { fetch }: Pick<SessionRecord, 'fetch'>,
 ): TurnStopper {
   /** The next end of a turn answers the user's wish. */
   let isAsked = false;
@@ -69,10 +69,7 @@ export function createTurnStopper(
       for (;;) {
         // An answer that fails is asked for again.
         const record = await fetch().catch(() => undefined);
-        if (record) {
-          adopt(record);
-          if (isQuiet(record)) return;
-        }
+        if (record && isQuiet(record)) return;
         if (scheduler.now() >= deadline) {
           throw new StopTurnError(translate(conversationTexts.stopTurnTimeout));
         }

@@ -1,4 +1,5 @@
 import type { QueuedMessage } from '@qd/contracts/events.ts';
+import type { SessionState } from '@qd/contracts/session.ts';
 import { ApiError, NetworkError } from '@qd/core/api/errors.ts';
 import { createListeners } from '@qd/core/listeners.ts';
 import type { ConnectionStatus } from '@qd/core/realtime/connection/connectionInfo.ts';
@@ -214,15 +215,15 @@ it('sends on what a stop has held, although its page has gone', async () => {
       'session.ResumeQueuedMessages': () => listOf(),
     },
   });
-  const setState = (state: string) =>
-    app.stores.sessions.upsertSessions([fakeSession({ session_id: 's1', state } as never)]);
-  setState('running');
+  const setState = (state: SessionState, revision: number) =>
+    app.stores.sessions.upsertSessions([fakeSession({ state, revision })]);
+  setState('running', 1);
   drainQueueLater(app, 's1', () => {});
   await settlePromises();
   expect(bodiesOf('session.ResumeQueuedMessages')).toEqual([]);
 
   queue = held;
-  setState('idle');
+  setState('idle', 2);
   await settlePromises();
   expect(bodiesOf('session.ResumeQueuedMessages')).toEqual([{ session_id: 's1' }]);
 });

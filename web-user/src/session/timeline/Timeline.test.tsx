@@ -32,7 +32,10 @@ function openTimeline(props: Partial<TimelineProps> = {}, platform: Partial<Plat
       setSessionRows(stores.rows, 's1', deriver.rows());
     });
   const setSession = (fields: Partial<Session>) =>
-    act(() => stores.sessions.upsertSessions([fakeSession(fields)]));
+    act(() => {
+      const { revision = 0 } = stores.sessions.getState().byId.get('s1') ?? {};
+      stores.sessions.upsertSessions([fakeSession({ ...fields, revision: revision + 1 })]);
+    });
   const handle = createRef<TimelineHandle>();
   const view = (more: Partial<TimelineProps> = {}) => (
     <PlatformProvider platform={fakePlatform(platform)}>

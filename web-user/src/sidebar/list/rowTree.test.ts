@@ -60,7 +60,7 @@ it('gives the same rows until a chat of the group changes them', () => {
   const select = createRootsSelector(['root', 'done', 'unknown'], unfolded(['root']));
   const read = (...sessions: Session[]) => {
     const byId = new Map([...family, ...sessions].map((each) => [each.session_id, each]));
-    return select({ byId, ids: [], localExecHints: {} });
+    return select({ byId });
   };
   const rows = read();
   expect(read(chat('busy', 'root'))).toBe(rows);

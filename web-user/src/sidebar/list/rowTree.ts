@@ -87,7 +87,7 @@ export function createRootsSelector(ids: readonly string[], unfolded: Unfolded) 
   let records: readonly Session[] = [];
   let roots: readonly ListRoot[] = [];
 
-  return ({ byId }: SessionsState): readonly ListRoot[] => {
+  return ({ byId }: Pick<SessionsState, 'byId'>): readonly ListRoot[] => {
     const next = ids.flatMap((id) => byId.get(id) ?? []);
     if (sameElements(next, records)) return roots;
     records = next;

@@ -64,7 +64,7 @@ it('opens the chat that the user has gone to, also when a busy one has moved abo
   const { app, onOpen } = await openSearch();
   await userEvent.keyboard('{ArrowDown}{ArrowDown}');
   expect(options()[1]).toBe('New chat (Running) <');
-  const busy = { ...sessions[0]!, last_activity_at: at(10) };
+  const busy = { ...sessions[0]!, last_activity_at: at(10), revision: 2 };
   await act(async () => app.stores.sessions.upsertSessions([busy]));
   expect(options()).toEqual([
     'Fix the map (Harbor · Waiting for your approval)',

@@ -43,7 +43,6 @@ export interface SessionSubscriptionHandlers {
   /** A page of older events, in seq order. */
   onOlder?: (events: PersistedEvent[], info: HistoryWindowInfo) => void;
   onEphemeral?: (event: SocketEvent) => void;
-  onSessionState?: (state: string, event: SocketEvent) => void;
   onBackfillDone?: (result: { delivered: number }) => void;
   onError?: (error: Error) => void;
 }

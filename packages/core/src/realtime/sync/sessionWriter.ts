@@ -9,7 +9,6 @@ import { applyStreamingEvents, createStreamingTracker } from '../../stores/strea
 import { createDerivedViews } from './derivedViews.ts';
 import type { Outbox } from '../outbox.ts';
 import { replayStreaming } from './replayStreaming.ts';
-import { upsertSessionState } from './sessionRecord.ts';
 import { sortOut, type SyncItem } from './syncBatch.ts';
 
 export interface SessionWriterOptions {
@@ -92,7 +91,7 @@ export function createSessionWriter(
   }
 
   function write(items: readonly SyncItem[]): void {
-    const { window, older, persisted, liveSeqs, ephemeral, state } = sortOut(items);
+    const { window, older, persisted, liveSeqs, ephemeral } = sortOut(items);
     if (window) guard(() => setEventWindow(stores.events, sessionId, window));
     const prepended = insert(older);
     const added = insert(persisted);
@@ -101,9 +100,6 @@ export function createSessionWriter(
     const isRepaired = health !== 'sound' && repair();
     if (!isRepaired && (hasOlder || added.length > 0)) {
       guard(() => ingestApprovals(stores.approvals, sessionId, hasOlder ? readLog() : added));
-    }
-    if (state) {
-      guard(() => upsertSessionState(stores.sessions, sessionId, state.state, state.ev.payload));
     }
     if (!isRepaired) guard(() => views?.update(added, hasOlder));
     if (liveSeqs.size > 0) views?.release();

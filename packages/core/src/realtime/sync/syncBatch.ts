@@ -11,7 +11,6 @@ export type SyncItem =
   | { kind: 'window'; info: HistoryWindowInfo }
   | { kind: 'older'; msgs: readonly PersistedEvent[]; info: HistoryWindowInfo }
   | { kind: 'ephemeral'; ev: SocketEvent }
-  | { kind: 'state'; state: string; ev: SocketEvent }
   /** Only asks for a flush. */
   | { kind: 'repair' };
 
@@ -23,8 +22,6 @@ export interface SyncBatch {
   /** The seqs of the stored events that came live. */
   liveSeqs: Set<number>;
   ephemeral: SocketEvent[];
-  /** Only the last one counts. */
-  state?: { state: string; ev: SocketEvent };
 }
 
 export function sortOut(items: readonly SyncItem[]): SyncBatch {
@@ -45,9 +42,6 @@ export function sortOut(items: readonly SyncItem[]): SyncBatch {
         break;
       case 'ephemeral':
         batch.ephemeral.push(item.ev);
-        break;
-      case 'state':
-        batch.state = item;
         break;
       case 'repair':
         break;

@@ -1,6 +1,4 @@
 import type { Session } from '@qd/contracts/session.ts';
-import { deepEqual } from '@qd/core/deepEqual.ts';
-import { isStaleSessionRecord } from '@qd/core/realtime/sync/sessionRecord.ts';
 import type { SessionsStore } from '@qd/core/stores/sessions.ts';
 import type { SeenMarks } from './seenMarks.ts';
 
@@ -18,15 +16,23 @@ export interface KnownSessionsOptions {
 export function createKnownSessions({ sessions, marks, onDeleted }: KnownSessionsOptions) {
   /** With the load during which each was heard of last. */
   const known = new Map<string, number>();
-  const deleted = new Set<string>();
   let load = 0;
 
   function remove(sessionId: string): void {
-    const isNews = !deleted.has(sessionId);
-    deleted.add(sessionId);
     known.delete(sessionId);
+    if (sessions.getState().removed.has(sessionId)) return;
     sessions.removeSession(sessionId);
-    if (isNews) onDeleted(sessionId);
+    onDeleted(sessionId);
+  }
+
+  /** Lists sessions whose records are in the store. */
+  function add(listed: readonly Session[]): void {
+    const { removed } = sessions.getState();
+    for (const session of listed) {
+      if (removed.has(session.session_id)) continue;
+      known.set(session.session_id, load);
+      marks.meet(session);
+    }
   }
 
   return {
@@ -46,22 +52,16 @@ export function createKnownSessions({ sessions, marks, onDeleted }: KnownSession
     /** For good: older news of it may still be on their way. */
     remove,
 
+    add,
+
     /** Takes in records of the service, but none that is older than what is held. */
     ingest(records: readonly Session[]): void {
-      const { byId } = sessions.getState();
-      const taken: Session[] = [];
-      for (const record of records) {
-        const { session_id: id } = record;
-        if (record.state === 'deleted') remove(id);
-        if (deleted.has(id)) continue;
-
-        known.set(id, load);
-        marks.meet(record);
-        const held = byId.get(id);
-        const isNews = !held || !(isStaleSessionRecord(held, record) || deepEqual(held, record));
-        taken.push(isNews ? record : held);
-      }
-      sessions.upsertSessions(taken);
+      const [gone = [], there = []] = [true, false].map((isGone) =>
+        records.filter(({ state }) => (state === 'deleted') === isGone),
+      );
+      for (const { session_id } of gone) remove(session_id);
+      add(there);
+      sessions.upsertSessions(there);
     },
 
     /**

@@ -147,9 +147,19 @@ export function createSidebarLoads(options: SidebarLoadsOptions) {
     }
   }
 
-  /** Takes in news of sessions. */
+  /** Takes in records of sessions. */
   function ingest(sessions: readonly Session[]): void {
     known.ingest(sessions);
+    welcome(sessions);
+  }
+
+  /** Lists a session whose record is known. */
+  function add(session: Session): void {
+    known.add([session]);
+    welcome([session]);
+  }
+
+  function welcome(sessions: readonly Session[]): void {
     if (!data.getState().loaded) return;
     marks.assumeRead(sessions.map(({ session_id }) => session_id));
     findProjects(sessions);
@@ -175,7 +185,7 @@ export function createSidebarLoads(options: SidebarLoadsOptions) {
     await delta();
   }
 
-  return { reload, delta, ingest, catchUp, lastLoadMs: () => lastLoadMs };
+  return { reload, delta, ingest, add, catchUp, lastLoadMs: () => lastLoadMs };
 }
 
 function unlessFailed<Answer>(answer: Promise<Answer>): Promise<Answer | undefined> {

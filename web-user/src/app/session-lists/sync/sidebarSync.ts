@@ -1,21 +1,22 @@
 import type { SocketEvent } from '@qd/contracts/realtime.ts';
-import type { Session, SessionState } from '@qd/contracts/session.ts';
+import type { Session } from '@qd/contracts/session.ts';
 import type {
   NoteRegroupRequest,
   NoteRegroupResponse,
   SessionGroups,
   SidebarPrefs,
 } from '@qd/contracts/sidebar.ts';
+import { isApiErrorCode } from '@qd/core/api/errors.ts';
 import { isRecord } from '@qd/core/json.ts';
 import type { Platform } from '@qd/core/platform/platform.ts';
 import type { RealtimeClient } from '@qd/core/realtime/client.ts';
 import type { SessionCache } from '@qd/core/realtime/session-cache.ts';
-import { isStaleSessionRecord } from '@qd/core/realtime/sync/sessionRecord.ts';
 import type { Scheduler } from '@qd/core/runtime.ts';
 import type { AppStores } from '@qd/core/stores/index.ts';
 import { createStore } from '@qd/core/stores/store.ts';
 import type { AppServices } from '../../appServices.ts';
 import { removeSessionDrafts } from '../../drafts/index.ts';
+import { readSession } from '../../sessions/readSession.ts';
 import { activeRunStates } from '../../sessions/sessionState.ts';
 import type { ShellSessionsReader } from '../../shell/sessionLists.ts';
 import { projectSessions } from '../model/chatRules.ts';
@@ -31,6 +32,7 @@ import { createKnownSessions } from './knownSessions.ts';
 import type { PageActivity } from './pageActivity.ts';
 import { createProjectList } from './projectList.ts';
 import { createSeenMarks } from './seenMarks.ts';
+import { settleDoubts } from './settleDoubts.ts';
 import { createSidebarLoads } from './sidebarLoads.ts';
 import type { SidebarData, SidebarSyncState } from './sidebarState.ts';
 import { createStoredPrefs } from './storedPrefs.ts';
@@ -128,7 +130,7 @@ export function createSidebarSync(options: SidebarSyncOptions): SidebarSync {
   const projects = createProjectList({ call, workspaceId, data });
   const arrangement = createArrangement({ call, workspaceId, data, stored, isKnown: known.has });
 
-  const { reload, delta, catchUp, ingest, lastLoadMs } = createSidebarLoads({
+  const { reload, delta, catchUp, ingest, add, lastLoadMs } = createSidebarLoads({
     call,
     workspaceId,
     scheduler,
@@ -145,21 +147,25 @@ export function createSidebarSync(options: SidebarSyncOptions): SidebarSync {
   let followed: ReadonlySet<string> = new Set();
 
   function receiveState({ type, payload, session_id }: SocketEvent): void {
-    const news = isRecord(payload) ? (payload as Partial<Session>) : undefined;
-    const id = news?.session_id || session_id;
+    const id = (isRecord(payload) && (payload as Partial<Session>).session_id) || session_id;
     if (!id) return;
-    // Told here too, as a page that has the session open goes on showing that it is gone.
-    if (type === 'deleted') forget(id);
-    const held = stores.sessions.getState().byId.get(id);
-    const isWhole = news?.standalone === true || Boolean(news?.project_id);
-    if (!isWhole && !held) {
-      void delta();
+    if (type === 'deleted') {
+      known.remove(id);
       return;
     }
-    // The page that has the session open may have taken it in already.
-    if (!news || (known.has(id) && isStaleSessionRecord(held, news))) return;
-    const state = type as SessionState;
-    ingest([{ ...(isWhole ? undefined : held), state, ...news, session_id: id }]);
+    // The app has taken the news in already, unless they are too little to know the session from.
+    const session = stores.sessions.getState().byId.get(id);
+    if (session) add(session);
+    else void delta();
+  }
+
+  async function readDoubted(id: string): Promise<void> {
+    try {
+      await readSession({ api, stores }, id);
+    } catch (error) {
+      if (!isApiErrorCode(error, 'NOT_FOUND')) throw error;
+      known.remove(id);
+    }
   }
 
   function receiveUserEvent({ type, payload }: SocketEvent): void {
@@ -233,6 +239,13 @@ export function createSidebarSync(options: SidebarSyncOptions): SidebarSync {
       platform.registeredDevice?.onChange(lookHere),
       realtime.onAnySessionState(receiveState),
       realtime.onUserEvent(receiveUserEvent),
+      settleDoubts({
+        sessions: stores.sessions,
+        realtime,
+        scheduler,
+        loadChanges: delta,
+        load: readDoubted,
+      }),
       keepSidebarFresh({
         realtime,
         scheduler,
@@ -313,9 +326,9 @@ export function createSidebarSync(options: SidebarSyncOptions): SidebarSync {
       atOnce(() => {
         projects.remove(id);
         // Else they would show outside any project until the service tells.
-        stores.sessions.upsertSessions(
-          projectSessions(known.records(), id).map((chat) => ({ ...chat, state: 'archived' })),
-        );
+        for (const { session_id } of projectSessions(known.records(), id)) {
+          stores.sessions.wish(session_id, { state: 'archived' })(true);
+        }
       });
     },
     pinProject: (id, on) => projects.pin(id, on),

@@ -5,14 +5,13 @@ import {
   type SpawnToolView,
   type StatusTone,
 } from '@qd/core/domain/subagents/spawn.ts';
-import { withSessionState } from '@qd/core/realtime/sync/sessionRecord.ts';
 import { selectSession } from '@qd/core/stores/sessions.ts';
-import { useEffect } from 'react';
 import { useAppServices } from '#app/AppServicesProvider.tsx';
+import { readSession } from '#app/sessions/readSession.ts';
 import { useAsyncData } from '#app/useAsyncData.ts';
 import { useStore } from '#app/useStore.ts';
 import { useT } from '#kit/text/useT.ts';
-import { classNames, Icon, useLatest, type IconName } from '#kit/ui/index.ts';
+import { classNames, Icon, type IconName } from '#kit/ui/index.ts';
 import { Ring } from '../Ring.tsx';
 import { timelineTexts as texts } from '../timelineTexts.ts';
 
@@ -93,27 +92,15 @@ interface SessionState {
   isDeleted: boolean;
 }
 
-/** A session's record: the shared one where there is one, else fetched once and kept fresh. */
+/** A session's record, which is asked for when the app doesn't know it. */
 function useSession(sessionId: string): SessionState {
-  const { stores, api, realtime } = useAppServices();
-  const stored = useStore(stores.sessions, selectSession(sessionId));
-  const isUnknown = stored === undefined;
-  const { data, error, loading, setData } = useAsyncData(
-    async () => (isUnknown ? api.call('session.GetSession', { session_id: sessionId }) : undefined),
+  const app = useAppServices();
+  const session = useStore(app.stores.sessions, selectSession(sessionId));
+  const isUnknown = session === undefined;
+  const { error, loading } = useAsyncData(
+    async () => (isUnknown ? readSession(app, sessionId) : undefined),
     [sessionId, isUnknown],
   );
-
-  const latestData = useLatest(data);
-  useEffect(
-    () =>
-      realtime.onAnySessionState(({ session_id, type, payload }) => {
-        if (session_id !== sessionId) return;
-        setData(withSessionState(latestData.current, sessionId, type, payload));
-      }),
-    [realtime, sessionId, setData, latestData],
-  );
-
-  const session = stored ?? data;
   return {
     session,
     loading: !session && loading,

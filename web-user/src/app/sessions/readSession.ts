@@ -1,0 +1,14 @@
+import type { Session } from '@qd/contracts/session.ts';
+import type { AppServices } from '../appServices.ts';
+
+/** Asks the service for a session, and settles with its answer what was in doubt about it. */
+export async function readSession(
+  { api, stores }: { api: AppServices['api']; stores: Pick<AppServices['stores'], 'sessions'> },
+  session_id: string,
+  options?: { retry: false },
+): Promise<Session> {
+  const take = stores.sessions.ask(session_id);
+  const record = await api.call('session.GetSession', { session_id }, options);
+  take(record);
+  return record;
+}
