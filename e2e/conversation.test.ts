@@ -78,7 +78,7 @@ it('sends, answers, stops, edits and forks, and shows what a fresh load shows', 
   await until(() => facts().session?.state === 'running');
   await open.stop();
   await turnEnd(2);
-  expect(facts()).toMatchObject({ stopping: false, stopDrains: 1, banner: null });
+  expect(facts()).toMatchObject({ stopping: false, stopDrains: 1, failures: {} });
 
   await open.send('#subagents');
   await open.stopForEdit();

@@ -11,6 +11,7 @@ import { createStores, type AppStores } from '@qd/core/stores/index.ts';
 import { createHighlighter } from '#kit/highlight/createHighlighter.ts';
 import { createAccountDataService } from './accounts/accountData.ts';
 import { currentWebUserId, isWebSignedIn } from './platform/auth/webAuthStore.ts';
+import { onReconnect } from './services/onReconnect.ts';
 import type { Services } from './services/services.ts';
 import { onAppReset } from './appReset.ts';
 import type { AppServices } from './appServices.ts';
@@ -67,6 +68,7 @@ export function createAppServices(
     }),
   };
 
+  onReconnect(realtime, () => outbox.resendLost());
   onAppReset(app, () => outbox.clear());
   onAppReset(app, () => sessionCache.clear());
   onAppReset(app, () => clearSessionStores(stores));

@@ -69,6 +69,8 @@ export class Outbox {
   /** The last delivery of each session; the next one follows it. */
   readonly #chains = new Map<string, Promise<SendResult>>();
   readonly #retryWaits = new Set<() => void>();
+  /** Messages that failed on their way from this page, or their answers. */
+  readonly #lost = new Set<string>();
   /** Rises with `end` and `clear`. What began before sends and writes nothing more. */
   #generation = 0;
 
@@ -115,6 +117,19 @@ export class Outbox {
     const { opts: ownOpts, waitsForServer: _waits, ...rest } = withoutFailure(item);
     const nextOpts = opts === undefined ? ownOpts : opts;
     return this.#track({ ...rest, ...(nextOpts && { opts: nextOpts }), status: 'sending' });
+  }
+
+  /**
+   * Call it when the connection is back: sends on, in their order, what got lost. What the service has
+   * refused, or an earlier page has left, is the user's to send.
+   */
+  resendLost(): void {
+    for (const { sessionId, clientMsgId, status } of Object.values(
+      this.store.getState().bySession,
+    ).flat()) {
+      if (status === 'failed' && this.#lost.has(clientMsgId))
+        void this.retry(sessionId, clientMsgId);
+    }
   }
 
   /** Withdraws a message. */
@@ -223,6 +238,8 @@ export class Outbox {
       const { delivery, queued = false, delivery_state: deliveryState, gate } = answer;
       return { ok: true, clientMsgId, delivery, queued, deliveryState, gate };
     } catch (error) {
+      if (isWorthResending(error)) this.#lost.add(clientMsgId);
+      else this.#lost.delete(clientMsgId);
       if (isHeld()) this.upsert(failed(item, error));
       return failure(clientMsgId, error);
     }

@@ -8,7 +8,7 @@ import {
 import type { ConversationOutboxEntry } from '@qd/core/domain/fold/timelineItem.ts';
 import type { ConnectionStatus } from '@qd/core/realtime/connection/connectionInfo.ts';
 import type { OutboxItem } from '@qd/core/realtime/outboxItem.ts';
-import { createStore, type Store } from '@qd/core/stores/store.ts';
+import { createStore, withEntry, withoutEntry, type Store } from '@qd/core/stores/store.ts';
 import type { Scheduler } from '@qd/core/runtime.ts';
 import { joinUndos } from '@qd/core/undos.ts';
 import type { AppServices } from '#app/appServices.ts';
@@ -25,8 +25,8 @@ export interface ConversationFacts {
   readonly conn: ConnectionStatus;
   /** Rises with every turn that ends, and once for all that ended while the page wasn't connected. */
   readonly turnEnds: number;
-  /** The latest failure that belongs to no message and no answer. */
-  readonly banner: ConversationBanner | null;
+  /** What fails at the moment and belongs to no message and no answer. */
+  readonly failures: ConversationFailures;
   /** The user has asked for a stop, and the turn goes on. */
   readonly stopping: boolean;
   /** Rises with every turn that ends because the user stopped it here. */
@@ -35,8 +35,10 @@ export interface ConversationFacts {
   readonly historyReady: boolean;
 }
 
-export interface ConversationBanner {
-  source: 'session' | 'history' | 'stop';
+type FailureSource = 'session' | 'history' | 'stop' | 'send';
+export type ConversationFailures = Readonly<Partial<Record<FailureSource, ConversationFailure>>>;
+
+export interface ConversationFailure {
   /** In the language of the moment when it failed. */
   text: string;
   error: unknown;
@@ -52,7 +54,10 @@ export interface ConversationBoard extends Pick<
   Store<ConversationFacts>,
   'getState' | 'subscribe'
 > {
-  set: (facts: Partial<Omit<ConversationFacts, 'conv'>>) => void;
+  set: (facts: Partial<Omit<ConversationFacts, 'conv' | 'failures'>>) => void;
+  fail: (source: FailureSource, failure: ConversationFailure) => void;
+  /** What failed has worked since, whoever has done it. */
+  recover: (source: FailureSource) => void;
   /** Takes the actions in together. */
   dispatch: (actions: readonly BoardAction[]) => void;
   /** Begins anew with what the stores hold, and follows them. Returns the end. */
@@ -86,7 +91,7 @@ export function createBoard(app: AppServices, sessionId: string): ConversationBo
       conv: joined(),
       conn: connectionStatus === 'closed' ? 'connecting' : connectionStatus,
       turnEnds: 0,
-      banner: null,
+      failures: {},
       stopping: false,
       stopDrains: 0,
       historyReady: syncedSessions(stores).has(sessionId),
@@ -105,11 +110,15 @@ export function createBoard(app: AppServices, sessionId: string): ConversationBo
   function joined(): ConversationState {
     const known = new Set(conv.outbox.map(({ clientMsgId }) => clientMsgId));
     const others = sources.unsent.filter(({ clientMsgId }) => !known.has(clientMsgId));
-    const unsent = new Set(sources.unsent.map(({ clientMsgId }) => clientMsgId));
-    // What failed but isn't unsent any more has reached the service's queue after all.
-    const own = conv.outbox.filter(
-      ({ clientMsgId, status }) => status !== 'failed' || unsent.has(clientMsgId),
-    );
+    const unsent = new Map(sources.unsent.map((item) => [item.clientMsgId, item]));
+    const own = conv.outbox.flatMap((entry) => {
+      if (entry.status !== 'failed') return entry;
+      // What failed but isn't unsent any more has reached the service's queue after all, and what is on
+      // its way again was sent by the outbox itself.
+      const item = unsent.get(entry.clientMsgId);
+      if (!item) return [];
+      return item.status === 'failed' ? entry : toEntry(item);
+    });
     const entries = [...own, ...others.map(toEntry)];
     return { ...conv, outbox: entries, answers: sources.answers };
   }
@@ -140,6 +149,10 @@ export function createBoard(app: AppServices, sessionId: string): ConversationBo
     getState: facts.getState,
     subscribe: facts.subscribe,
     set: facts.setState,
+    fail: (source, failure) =>
+      facts.setState(({ failures }) => ({ failures: withEntry(failures, source, failure) })),
+    recover: (source) =>
+      facts.setState(({ failures }) => ({ failures: withoutEntry(failures, source) })),
     dispatch,
     open() {
       conv = hydrationState(stores, sessionId);

@@ -89,11 +89,11 @@ describe('history', () => {
     const page = startPage();
     const { facts } = await page.open();
     page.realtime.subscribeSession.mock.lastCall?.[2].onError?.(new Error('down'));
-    const { banner } = facts();
-    await expect(banner?.retry?.()).rejects.toThrow('down');
+    const { history } = facts().failures;
+    await expect(history?.retry?.()).rejects.toThrow('down');
 
     page.realtime.resync.mockImplementationOnce(() => page.backfill(said(1)));
-    await banner?.retry?.();
+    await history?.retry?.();
     expect(page.realtime.resync).toHaveBeenCalledTimes(2);
   });
 
@@ -205,16 +205,16 @@ describe('the session’s record', () => {
     let answer = (): unknown => Promise.reject(refusal('NOT_FOUND', 404));
     const page = startPage({ answers: { 'session.GetSession': () => answer() } });
     const { facts, reloadSession } = await page.open();
-    expect(facts()).toMatchObject({ loadError: { code: 'NOT_FOUND' }, banner: null });
+    expect(facts()).toMatchObject({ loadError: { code: 'NOT_FOUND' }, failures: {} });
 
     answer = () => fakeSession({ revision: 5 });
     await reloadSession();
     expect(facts()).toMatchObject({ loadError: undefined, session: { revision: 5 } });
     answer = () => Promise.reject(refusal('FORBIDDEN', 403));
     await reloadSession();
-    expect(facts().banner?.text).toBe('Couldn’t refresh the session: No');
+    expect(facts().failures.session?.text).toBe('Couldn’t refresh the session: No');
     answer = () => fakeSession({ revision: 6 });
-    await facts().banner?.retry?.();
+    await facts().failures.session?.retry?.();
     expect(facts().session?.revision).toBe(6);
     expect(page.app.stores.sessions.getState().byId.get('s1')?.revision).toBe(6);
   });
@@ -276,7 +276,7 @@ describe('messages', () => {
     const page = startPage({ answers: { 'session.SendMessage': send } });
     const conversation = await page.open();
     await conversation.send('Hi');
-    expect(conversation.facts().banner?.text).toMatch(/^Control of this session changed/);
+    expect(conversation.facts().failures.send?.text).toMatch(/^Control of this session changed/);
     expect(page.bodiesOf('session.GetSession')).toHaveLength(2);
   });
 
@@ -337,8 +337,11 @@ describe('stopping', () => {
     const request = vi.fn().mockRejectedValue(new NetworkError('Down'));
     const { facts, stop } = await startPage({ answers: { 'session.StopTurn': request } }).open();
     await stop();
-    expect(facts()).toMatchObject({ stopping: false, banner: { text: 'Couldn’t stop: Down' } });
-    await expect(facts().banner?.retry?.()).rejects.toThrow('Down');
+    expect(facts()).toMatchObject({
+      stopping: false,
+      failures: { stop: { text: 'Couldn’t stop: Down' } },
+    });
+    await expect(facts().failures.stop?.retry?.()).rejects.toThrow('Down');
     expect(facts().stopping).toBe(false);
   });
 

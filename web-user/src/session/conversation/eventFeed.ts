@@ -72,6 +72,7 @@ export function feedEvents(options: EventFeedOptions): () => void {
       isIncomplete = false;
       synced.add(sessionId);
       board.set({ historyReady: true });
+      board.recover('history');
       if (hasMissedTurnEnd) countTurnEnd();
       hasMissedTurnEnd = false;
       if (delivered > 0) void reloadSession();
@@ -83,10 +84,8 @@ export function feedEvents(options: EventFeedOptions): () => void {
         await realtime.resync(sessionId);
         if (isIncomplete) throw error;
       }
-      board.set({
-        historyReady: true,
-        banner: { source: 'history', text: uiErrorText(error), error, retry },
-      });
+      board.set({ historyReady: true });
+      board.fail('history', { text: uiErrorText(error), error, retry });
     },
   };
 

@@ -83,7 +83,7 @@ export function createMessageOperations(
   function fail(clientMsgId: string, error: unknown): SentMessage {
     if (isApiErrorCode(error, 'STALE_EPOCH')) {
       const text = translate(conversationTexts.controlChanged);
-      board.set({ banner: { source: 'session', text, error } });
+      board.fail('send', { text, error });
       void reloadSession();
     }
     const isSourceFailure = isSourceUnavailable(error);

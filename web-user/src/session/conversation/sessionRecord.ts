@@ -31,6 +31,7 @@ export function createSessionRecord(parts: ConversationParts): SessionRecord {
   async function read(options?: { retry: false }): Promise<Session> {
     const record = await readSession(app, sessionId, options);
     changes.flushNow();
+    noteLoaded();
     return record;
   }
   const fetch = () => read({ retry: false });
@@ -39,23 +40,27 @@ export function createSessionRecord(parts: ConversationParts): SessionRecord {
     if (!isOpen) return;
     try {
       await withLoadRetry(scheduler, () => isOpen, fetch);
-      isLoaded = true;
-      board.set({ loadError: undefined });
     } catch (error) {
       if (!isOpen) return;
-      if (isLoaded) board.set({ banner: refreshBanner(error) });
-      else board.set({ loadError: error });
+      if (!isLoaded) {
+        board.set({ loadError: error });
+        return;
+      }
+      board.fail('session', {
+        text: translate(conversationTexts.refreshFailed, { err: uiErrorText(error) }),
+        error,
+        async retry() {
+          await read();
+        },
+      });
     }
   });
 
-  const refreshBanner = (error: unknown) => ({
-    source: 'session' as const,
-    text: translate(conversationTexts.refreshFailed, { err: uiErrorText(error) }),
-    error,
-    async retry() {
-      await read();
-    },
-  });
+  function noteLoaded(): void {
+    isLoaded = true;
+    board.set({ loadError: undefined });
+    board.recover('session');
+  }
 
   function show(): void {
     const { byId, removed } = stores.sessions.getState();
@@ -65,6 +70,7 @@ export function createSessionRecord(parts: ConversationParts): SessionRecord {
     const session = isGone ? { ...held, state: 'deleted' as const } : byId.get(sessionId);
     if (!isOpen || !session) return;
     board.set({ session });
+    noteLoaded();
     // The end of the turn may have arrived before the user's wish to stop it.
     if (held?.state !== session.state && isQuiet(session)) board.set({ stopping: false });
   }

@@ -54,7 +54,7 @@ export function createTurnStopper(
         await askToStop();
       } catch (error) {
         const text = translate(conversationTexts.stopFailed, { err: uiErrorText(error) });
-        board.set({ banner: { source: 'stop', text, error, retry: askToStop } });
+        board.fail('stop', { text, error, retry: askToStop });
       }
     },
 

@@ -16,7 +16,7 @@ import type { TimelineHandle } from '../../timeline/index.ts';
 import { lastContextTokens } from './contextTokens.ts';
 import { stateNoteKind } from './stateNote.ts';
 import { useJumpToSeq, type JumpToSeqOptions } from './useJumpToSeq.ts';
-import { useBannerNotice, waitForRealtime } from './useStatusNotices.ts';
+import { useFailureNotices, waitForRealtime } from './useStatusNotices.ts';
 
 const resuming: Environment = { state: 'retained', pending_operation: { kind: 'resume' } };
 const dormant = { kind: 'status', runEnv: 'dormant' } as TimelineRow;
@@ -45,15 +45,10 @@ it('forgets how full the context is when the model changes', () => {
 
 it('stops no later turn when the connection comes back', async () => {
   const retry = vi.fn(async () => {});
-  const banner = {
-    source: 'stop',
-    text: 'Couldn’t stop',
-    error: new NetworkError(),
-    retry,
-  } as const;
+  const failures = { stop: { text: 'Couldn’t stop', error: new NetworkError(), retry } };
   const { rerender } = renderHook(
     (state: Session['state']) =>
-      useBannerNotice('s1', { banner, session: fakeSession({ session_id: 's1', state }) }),
+      useFailureNotices('s1', { failures, session: fakeSession({ session_id: 's1', state }) }),
     {
       initialProps: 'running',
       wrapper: ({ children }: { children: ReactNode }) => (

@@ -13,7 +13,7 @@ import {
 import { isQuiet } from '#app/sessions/sessionState.ts';
 import { useT } from '#kit/text/useT.ts';
 import { LONG_WAIT_MS, useDelayedFlag } from '#kit/ui/index.ts';
-import type { ConversationBanner } from '../../conversation/board.ts';
+import type { ConversationFailures } from '../../conversation/board.ts';
 import type { OpenChat } from '../useOpenChat.ts';
 import { statusTexts as texts } from './statusTexts.ts';
 
@@ -22,17 +22,17 @@ const REALTIME_WAIT_MS = 5000;
 
 /** Shows among the notices of the page what goes wrong with its chat, or with the way to it. */
 export function useStatusNotices({ sessionId, conversation }: OpenChat): void {
-  useBannerNotice(sessionId, conversation);
+  useFailureNotices(sessionId, conversation);
   useRealtimeNotice(sessionId, conversation.conn);
 }
 
-interface BannerSource {
-  banner: ConversationBanner | null;
+interface FailureState {
+  failures: ConversationFailures;
   session: Session | undefined;
 }
 
-/** Shows each new failure of the open session. */
-export function useBannerNotice(sessionId: string, { banner, session }: BannerSource): void {
+/** Shows what fails in the open session, for as long as it does. */
+export function useFailureNotices(sessionId: string, { failures, session }: FailureState): void {
   const push = usePushNotice();
   const outdateNotices = useOutdateNotices();
   const isOver = session !== undefined && isQuiet(session);
@@ -41,14 +41,25 @@ export function useBannerNotice(sessionId: string, { banner, session }: BannerSo
     if (isOver) outdateNotices(sessionId, 'stop');
   }, [outdateNotices, sessionId, isOver]);
 
-  const shown = useRef<ConversationBanner>(null);
+  const shown = useRef<ConversationFailures>({});
   useEffect(() => {
-    if (!banner || banner === shown.current) return;
-    shown.current = banner;
-    const { source, error, text, retry } = banner;
-    push(sessionId, noticeFromError(source, error, text), retry && { retry });
-  }, [push, sessionId, banner]);
+    const before = shown.current;
+    shown.current = failures;
+    for (const source of keysOf({ ...before, ...failures })) {
+      const failure = failures[source];
+      if (failure === before[source]) continue;
+      if (!failure) {
+        outdateNotices(sessionId, source);
+        continue;
+      }
+      const { error, text, retry } = failure;
+      push(sessionId, noticeFromError(source, error, text), retry && { retry });
+    }
+  }, [push, outdateNotices, sessionId, failures]);
 }
+
+const keysOf = (failures: ConversationFailures) =>
+  Object.keys(failures) as (keyof ConversationFailures)[];
 
 /** Tells of a connection that is closed, or has been away for long. */
 function useRealtimeNotice(sessionId: string, status: ConnectionStatus): void {
