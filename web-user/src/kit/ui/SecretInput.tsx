@@ -107,6 +107,9 @@ export function SecretInput({
     <div className={classNames('qd-secret', eye && 'has-eye')}>
       <textarea
         {...NO_AUTOFILL_PROPS}
+        // Writing assistants send all that stands in a field of several lines to their services.
+        data-gramm="false"
+        data-enable-grammarly="false"
         {...inputProps}
         ref={field}
         rows={rows}
