@@ -3,6 +3,7 @@
 export { canExecOnDevice, harnessExecText, localOnlyHarnessText } from './execTexts.ts';
 export { listMachinesCached } from './machineLists.ts';
 export { canExecute, isCloudVm, isRevokedMachine, machineOfDevice } from './machineRules.ts';
+export { groupMachineRecords } from './pane/machineFacts.ts';
 export { machineDisplayName } from './placeTexts.ts';
 export { useLocalRunReady } from './useHarnessDetect.ts';
 export {

@@ -25,6 +25,7 @@ export function PlaceButton({ ref, icon, label, name, tag, isBusy, onClick }: Pl
       aria-label={name}
       aria-haspopup="menu"
       data-kb-open="where"
+      data-phone-row={icon}
       data-tip={label}
       onClick={onClick}
     >

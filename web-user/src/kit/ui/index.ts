@@ -5,6 +5,7 @@ export { Avatar } from './Avatar.tsx';
 export { Badge } from './Badge.tsx';
 export { Banner, ErrorBanner } from './Banner.tsx';
 export { Button, buttonClass, disabledClickProps } from './Button.tsx';
+export { CardChoices } from './CardChoices.tsx';
 export { classNames } from './classNames.ts';
 export { copyResultTexts, tryCopy, useCopy, type CopyWriter } from './copy/copy.ts';
 export { CopyButton } from './copy/CopyButton.tsx';

@@ -55,10 +55,10 @@ export function ScheduleDetail(props: ScheduleDetailProps) {
   return (
     <>
       <header className="sched-head">
-        <h1>
+        <h2>
           {task.name}
           <Badge tone={chip.tone}>{t(chip.text)}</Badge>
-        </h1>
+        </h2>
         <div className="sched-acts">
           <Button variant="plain" {...doing(props.onRun, isRunActive(latest))}>
             {t(texts.runNow)}
@@ -103,7 +103,7 @@ export function ScheduleDetail(props: ScheduleDetailProps) {
           <ProjectFacts task={task} projects={projects} />
         )}
       </dl>
-      <h2>{t(kind === 'agent' ? texts.prompt : texts.command)}</h2>
+      <h3>{t(kind === 'agent' ? texts.prompt : texts.command)}</h3>
       <div className={kind === 'agent' ? 'sched-text' : 'sched-text is-code'}>
         {kind === 'agent' ? spec.prompt : JSON.stringify(spec.argv ?? [], null, 2)}
       </div>

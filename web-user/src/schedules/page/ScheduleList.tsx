@@ -25,7 +25,7 @@ export function ScheduleList({ canCreate, onCreate, notice, ref, ...groups }: Sc
   return (
     <aside ref={ref} className="sched-list" aria-label={t(texts.list)} tabIndex={-1}>
       <header>
-        <h2>{t(texts.title)}</h2>
+        <h1>{t(texts.title)}</h1>
         <Button size="sm" disabled={!canCreate} onClick={() => onCreate()}>
           <Icon name="plus" size={14} />
           {t(texts.newTask)}
@@ -62,7 +62,7 @@ const ScheduleGroups = memo(function ScheduleGroups(props: ScheduleGroupsProps) 
     (group) =>
       group.tasks.length > 0 && (
         <section key={group.key}>
-          <h3>{t(group.label)}</h3>
+          <h2>{t(group.label)}</h2>
           {group.tasks.map((task) => (
             <ScheduleItem
               key={task.task_id}

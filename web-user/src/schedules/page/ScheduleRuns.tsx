@@ -52,7 +52,7 @@ export function ScheduleRuns({ call, task, onLatest }: ScheduleRunsProps) {
 
   return (
     <section aria-label={t(texts.runs)}>
-      <h2>{t(texts.runs)}</h2>
+      <h3>{t(texts.runs)}</h3>
       <ErrorBanner error={error} format={uiErrorText} onRetry={() => void reload()} />
       {!data && loading && <LoadingIndicator label={t(texts.runsLoading)} />}
       {data?.length === 0 && <p className="sched-none">{t(texts.noRuns)}</p>}

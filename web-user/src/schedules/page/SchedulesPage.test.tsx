@@ -104,7 +104,7 @@ async function press(name: string | RegExp): Promise<void> {
   await pass(0);
 }
 
-const shownTask = () => screen.queryByRole('heading', { level: 1 })?.firstChild?.textContent;
+const shownTask = () => document.querySelector('.sched-head h2')?.firstChild?.textContent;
 
 it('shows the task that the address names, each time that it is opened', async () => {
   const { address, go } = await openPage({ path: '/schedules?task=t1' });

@@ -128,9 +128,7 @@ export function SchedulesPage({ host }: { host: SchedulesHost }) {
   return (
     <div className="page-main">
       {isNarrow && selected ? (
-        <Head back={{ label: t(texts.back), onClick: () => setSelectedId(undefined) }}>
-          {selected.name}
-        </Head>
+        <Head back={{ label: t(texts.back), onClick: () => setSelectedId(undefined) }} />
       ) : (
         <Head />
       )}

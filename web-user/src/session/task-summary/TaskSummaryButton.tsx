@@ -31,6 +31,7 @@ export function TaskSummaryButton({ sessionId, drawer }: TaskSummaryButtonProps)
       id={BUTTON_ID}
       className={classNames('task-summary-button', badge && `is-${badge}`)}
       icon="summary"
+      data-phone-row="summary"
       label={t(texts.title)}
       pressed={isShown}
       onClick={() => taskSummaries.change(sessionId, toggleTaskSummary)}

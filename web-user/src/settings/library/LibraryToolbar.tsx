@@ -1,4 +1,5 @@
 import { useEffect, useRef, type KeyboardEvent, type RefObject } from 'react';
+import { groupMachineRecords } from '#computer/machines/index.ts';
 import { commonWords } from '#kit/text/commonWords.ts';
 import { isComposing } from '#kit/text/composing.ts';
 import { useT } from '#kit/text/useT.ts';
@@ -23,9 +24,10 @@ export interface LibraryToolbarProps {
 export function LibraryToolbar(props: LibraryToolbarProps) {
   const { location, machines = [], onLocation, onAdd, onSync } = props;
   const t = useT();
-  const options = machines.map((machine) => ({
-    value: machine.machine_id,
-    label: machineLabel(machine, t),
+  const groups = groupMachineRecords(machines, ({ isHere }) => isHere);
+  const options = groups.map(({ head }) => ({
+    value: head.machine_id,
+    label: machineLabel(head, t),
   }));
   const isKnown = location === 'cloud' || options.some(({ value }) => value === location);
   return (

@@ -53,7 +53,8 @@ export function SettingsPage() {
         <PageHeader
           back={isNarrow && target ? { label: t(texts.back), onClick: goBack } : undefined}
         >
-          {isNarrow ? title : t(texts.title)}
+          {/* A pane on a phone has its own title below. */}
+          {isNarrow && target ? undefined : t(texts.title)}
         </PageHeader>
       )}
       <SettingsList

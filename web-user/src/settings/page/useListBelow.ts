@@ -15,12 +15,19 @@ export function useListBelow(isNarrow: boolean, tab: string | undefined): () => 
   const hasList = isRecord(state) && state.stHome === true;
 
   const handledKey = useRef<string>(undefined);
+  const lastTab = useRef<string>(undefined);
   useEffect(() => {
+    // A step within a pane has the pane below it.
+    const isWithinPane = lastTab.current === tab;
+    lastTab.current = tab;
     if (!isNarrow || tab === undefined || hasList || handledKey.current === key) return;
     // Development runs each effect twice, which must not put two lists there.
     handledKey.current = key;
-    void navigate('/settings', { replace: true });
-    void navigate(`/settings/${encodeURIComponent(tab)}${search}`, { state: LIST_BELOW });
+    if (!isWithinPane) void navigate('/settings', { replace: true });
+    void navigate(`/settings/${encodeURIComponent(tab)}${search}`, {
+      state: LIST_BELOW,
+      replace: isWithinPane,
+    });
   }, [isNarrow, tab, hasList, key, search, navigate]);
 
   return () => {

@@ -23,6 +23,7 @@ import {
   MenuSeparator,
   useToast,
   useWideLayout,
+  type IconName,
 } from '#kit/ui/index.ts';
 import { CopyItems } from './CopyItems.tsx';
 import { exportSessionShare, isExportableSession } from './exportSession.ts';
@@ -79,6 +80,7 @@ export function SessionMenu({ session: given, onClose, ...props }: SessionMenuPr
         )
       }
     >
+      {isPhone && extras && <BarItems bar={anchor.current?.closest('.head')} />}
       <MenuEntry
         icon="edit"
         keys="rename"
@@ -141,6 +143,26 @@ export function SessionMenu({ session: given, onClose, ...props }: SessionMenuPr
         {t(texts.remove)}
       </MenuEntry>
     </Menu>
+  );
+}
+
+/** The buttons for which the top bar of a phone has no room. */
+function BarItems({ bar }: { bar: Element | null | undefined }) {
+  const buttons = [...(bar?.querySelectorAll<HTMLElement>('[data-phone-row]') ?? [])];
+  if (buttons.length === 0) return null;
+  return (
+    <>
+      {buttons.map((button) => (
+        <MenuEntry
+          key={button.dataset.phoneRow}
+          icon={button.dataset.phoneRow as IconName}
+          onSelect={() => button.click()}
+        >
+          {button.ariaLabel}
+        </MenuEntry>
+      ))}
+      <MenuSeparator />
+    </>
   );
 }
 

@@ -84,23 +84,23 @@ export function machineSummaryText(machine: Machine, nowMs: number): TextPair {
   });
 }
 
-export interface MachineGroup {
-  head: Machine;
+export interface MachineGroup<Record extends Machine = Machine> {
+  head: Record;
   /** What the head was before it was set up anew. */
-  older: readonly Machine[];
+  older: readonly Record[];
 }
 
 /** Devices that were registered again and again show once, with their older records behind them. */
-export function groupMachineRecords(
-  machines: readonly Machine[],
-  isCurrent: (machine: Machine) => boolean,
-): readonly MachineGroup[] {
+export function groupMachineRecords<Record extends Machine>(
+  machines: readonly Record[],
+  isCurrent: (machine: Record) => boolean,
+): readonly MachineGroup<Record>[] {
   const canRepeat = ({ kind }: Machine) => kind === 'desktop' || kind === 'server';
   const twins = Map.groupBy(machines, (machine) =>
     canRepeat(machine) ? `${machine.kind} ${machine.name.trim()}` : machine.machine_id,
   );
-  const olderOf = new Map<Machine, readonly Machine[]>();
-  const folded = new Set<Machine>();
+  const olderOf = new Map<Record, readonly Record[]>();
+  const folded = new Set<Record>();
   for (const group of twins.values()) {
     const head = group.find(isCurrent) ?? group.toSorted((a, b) => seenAt(b) - seenAt(a))[0]!;
     const older = group.filter((machine) => machine !== head && machine.status === 'offline');

@@ -68,6 +68,7 @@ function AccountRemovedSheet({ onDismiss, onChooseModel }: AccountRemovedSheetPr
       title={t(texts.removedTitle)}
       titleBadge={<Icon name="warnline" className="paused-icon" />}
       desc={t(texts.removedText)}
+      className="paused"
       width={480}
       closable
       byItself

@@ -9,7 +9,7 @@ import { uiErrorText } from '#app/services/errorText.ts';
 import { hasSettingsPane, useSettingsPanes } from '#app/settings-bridge/index.ts';
 import { useShowToast } from '#app/shell/index.ts';
 import { useT } from '#kit/text/useT.ts';
-import { Banner, Button, Dialog, Icon, RadioChoices } from '#kit/ui/index.ts';
+import { Banner, Button, CardChoices, Dialog, Icon } from '#kit/ui/index.ts';
 import { openAccountSettings } from '../accounts/index.ts';
 import { providerName, sameInBoth, subscriptionName } from '../sourceNames.ts';
 import { switchModelRequest } from '../switchRequests.ts';
@@ -90,6 +90,7 @@ export function QuotaSheet(props: QuotaSheetProps) {
       title={t(texts.limitTitle, { name: t(provider) })}
       titleBadge={<Icon name="timer" className="paused-icon" />}
       desc={t(quotaDescription(name, window))}
+      className="paused"
       width={480}
       closable
       byItself
@@ -121,9 +122,8 @@ export function QuotaSheet(props: QuotaSheetProps) {
       }
     >
       {chosen ? (
-        <RadioChoices
+        <CardChoices
           label={t(texts.accounts)}
-          name={`account-${session.session_id}`}
           options={others.map((account) => ({
             value: account.account_id,
             title: subscriptionName(account),

@@ -148,7 +148,7 @@ function AccountToRenew({ account }: { account: SubscriptionAccount }) {
   const t = useT();
   return (
     <>
-      <div className="sub-opt is-on">
+      <div className="qd-card is-on">
         <SubscriptionIcon provider={account.provider} />
         <span>
           {subscriptionName(account)}

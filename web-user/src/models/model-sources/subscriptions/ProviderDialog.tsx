@@ -1,9 +1,9 @@
 import type { SubscriptionAccount } from '@qd/contracts/models.ts';
 import { lookUp } from '@qd/core/lookUp.ts';
-import { useId, useState } from 'react';
+import { useState } from 'react';
 import { commonWords } from '#kit/text/commonWords.ts';
 import { useT } from '#kit/text/useT.ts';
-import { Button, Dialog, DialogActions, Icon } from '#kit/ui/index.ts';
+import { Button, CardChoices, Dialog, DialogActions } from '#kit/ui/index.ts';
 import { providerName } from '#models/model-choice/index.ts';
 import { AssistantRow, shortModelName } from '../assistant-model/index.ts';
 import { modelsTexts } from '../modelsTexts.ts';
@@ -100,7 +100,6 @@ interface ProviderChoicesProps {
 
 function ProviderChoices({ providers, harnessOf, value, onChange }: ProviderChoicesProps) {
   const t = useT();
-  const group = useId();
 
   function detailOf(provider: string): string {
     const kind = lookUp(signInKindTexts, provider);
@@ -110,24 +109,16 @@ function ProviderChoices({ providers, harnessOf, value, onChange }: ProviderChoi
   }
 
   return (
-    <div role="radiogroup" aria-label={t(texts.providers)} className="sub-opts">
-      {providers.map((provider) => (
-        <label key={provider} className="sub-opt">
-          <input
-            type="radio"
-            className="sr-only"
-            name={group}
-            checked={provider === value}
-            onChange={() => onChange(provider)}
-          />
-          <SubscriptionIcon provider={provider} />
-          <span>
-            {providerName(provider)}
-            <small>{detailOf(provider)}</small>
-          </span>
-          {provider === value && <Icon name="check" />}
-        </label>
-      ))}
-    </div>
+    <CardChoices
+      label={t(texts.providers)}
+      options={providers.map((provider) => ({
+        value: provider,
+        icon: <SubscriptionIcon provider={provider} />,
+        title: providerName(provider),
+        desc: detailOf(provider),
+      }))}
+      value={value}
+      onChange={onChange}
+    />
   );
 }

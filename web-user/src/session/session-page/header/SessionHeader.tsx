@@ -102,6 +102,7 @@ function SideButton({ side, drawer }: SideButtonProps) {
   const { icon, text, shortcut } = SIDE_BUTTONS[side];
   return (
     <IconButton
+      className="head-wide"
       icon={icon}
       label={t(text)}
       data-tip={withKeys(t(text), shortcut)}
