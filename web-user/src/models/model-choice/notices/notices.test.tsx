@@ -86,7 +86,10 @@ it('lets a paused session go on with another account, and asks again only for a 
   const { rerender } = render(view(paused('1')));
   const press = async (name: string) =>
     userEvent.click(await screen.findByRole('button', { name }));
+  /** A press in its first moment may have been meant for what stood there before. */
+  const seen = () => new Promise((resolve) => setTimeout(resolve, 700));
 
+  await seen();
   await press('Switch automatically from now on');
   expect(bodiesOf('account.SetAutoSourceFallback')).toEqual([{ enabled: true }]);
 
@@ -101,6 +104,7 @@ it('lets a paused session go on with another account, and asks again only for a 
   rerender(view({ ...paused('1'), revision: 9 }));
   expect(screen.queryByRole('dialog')).toBeNull();
   rerender(view(paused('2')));
+  await seen();
   await press('Use another model');
   const { session_id: sessionId } = paused('2');
   expect(openPicker).toHaveBeenCalledWith({ sessionId, reason: 'quota_exhausted' });
