@@ -12,6 +12,7 @@ export const scheduleTexts = {
   weekdays: { zh: '工作日', en: 'Weekdays' },
   weekly: { zh: '每周', en: 'Weekly' },
   weeklyOn: { zh: '每周{day}', en: 'Every {day}' },
+  monthlyOn: { zh: '每月 {day} 日', en: 'Monthly on day {day}' },
   interval: { zh: '固定间隔', en: 'Fixed interval' },
   keepPlan: { zh: '保留原计划（{cron}）', en: 'Keep current schedule ({cron})' },
   today: { zh: '今天', en: 'Today' },

@@ -26,7 +26,13 @@ it.each([
 it.each([
   ['0 9 * * 1-5', undefined, 'Weekdays 09:00 (GMT+8 Shanghai)', '工作日 09:00（GMT+8 上海）'],
   ['30 18 * * 5', undefined, 'Every Fri 18:30 (GMT+8 Shanghai)', '每周五 18:30（GMT+8 上海）'],
-  ['0 9 1 * *', undefined, '0 9 1 * * (GMT+8 Shanghai)', '0 9 1 * *（GMT+8 上海）'],
+  [
+    '0 9 1 * *',
+    undefined,
+    'Monthly on day 1 09:00 (GMT+8 Shanghai)',
+    '每月 1 日 09:00（GMT+8 上海）',
+  ],
+  ['0 9,18 * * *', undefined, '0 9,18 * * * (GMT+8 Shanghai)', '0 9,18 * * *（GMT+8 上海）'],
   ['*/15 * * * *', undefined, 'Every 15 min', '每 15 分钟'],
   ['0 * * * *', undefined, 'Every 1 h', '每 1 小时'],
   [

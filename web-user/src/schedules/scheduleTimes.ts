@@ -56,8 +56,16 @@ export function describeSchedule(
       return withZoneLabel(`${days} ${time}`, zone, nowMs);
     }
     default:
-      return withZoneLabel(cron, zone, nowMs);
+      return withZoneLabel(monthlyText(cron) ?? cron, zone, nowMs);
   }
+}
+
+/** Of a task that runs on one day of each month. The form can't make one, but agents do. */
+function monthlyText(cron: string): string | undefined {
+  const [, minute, hour, day] = /^(\d+) (\d+) (\d+) \* \*$/.exec(cron) ?? [];
+  if (!minute || !hour || !day) return undefined;
+  const time = `${hour.padStart(2, '0')}:${minute.padStart(2, '0')}`;
+  return `${translate(texts.monthlyOn, { day })} ${time}`;
 }
 
 /** Today and the next six days as choices. A selected date that is none of them comes first. */

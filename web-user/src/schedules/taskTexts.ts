@@ -4,13 +4,15 @@ import { runTimeInZone } from './scheduleTimes.ts';
 import { scheduleTexts as texts } from './scheduleTexts.ts';
 
 const MAX_NAME_LENGTH = 28;
+/** An ellipsis that stands for less saves nothing. */
+const MIN_LEFT_OUT = 6;
 
 /** The first line of what the task is to do. */
 export function defaultTaskName(prompt: string): string {
   const characters = Array.from(prompt.split('\n')[0]!.trim());
   if (characters.length === 0) return translate(texts.defaultName);
-  const start = characters.slice(0, MAX_NAME_LENGTH).join('');
-  return characters.length > MAX_NAME_LENGTH ? `${start}…` : start;
+  if (characters.length < MAX_NAME_LENGTH + MIN_LEFT_OUT) return characters.join('');
+  return `${characters.slice(0, MAX_NAME_LENGTH).join('')}…`;
 }
 
 export function createdToastText({ next_run_at, timezone }: ScheduleTask): string {

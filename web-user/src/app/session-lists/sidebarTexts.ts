@@ -1,4 +1,5 @@
 import type { TextPair } from '@qd/core/text.ts';
+import { NEEDS_INPUT } from '../sessions/sessionStatus.ts';
 
 /** The words of the lists of projects and chats, and of what is done in them. */
 export const sidebarTexts = {
@@ -29,7 +30,7 @@ export const sidebarTexts = {
   untitled: { zh: '新对话', en: 'New chat' },
   running: { zh: '进行中', en: 'Running' },
   held: { zh: '已暂停：你正在操作云主机', en: 'Paused — you are using the cloud server' },
-  needs: { zh: '需要你处理', en: 'Needs input' },
+  needs: NEEDS_INPUT,
   unread: { zh: '已完成，待查收', en: 'Done — not viewed yet' },
   pendingSending: { zh: '正在创建', en: 'Creating' },
   pendingFailed: { zh: '未发送', en: 'Not sent' },
@@ -80,7 +81,6 @@ export const sidebarTexts = {
   searchTitle: { zh: '搜索对话', en: 'Search chats' },
   searchNone: { zh: '没有匹配的对话', en: 'No matching chats' },
   searchApprove: { zh: '等待你批准', en: 'Waiting for your approval' },
-  searchNeeds: { zh: '等待你处理', en: 'Needs you' },
   searchDone: { zh: '已完成', en: 'Done' },
 
   // Moves, the move picker and undo
@@ -90,6 +90,10 @@ export const sidebarTexts = {
   moveNotReady: {
     zh: '项目还在配置，完成后才能移入对话',
     en: 'This project is still being set up',
+  },
+  moveSetupFailed: {
+    zh: '项目配置失败，不能移入对话',
+    en: 'This project couldn’t be set up',
   },
   moveBusy: {
     zh: '任务结束或停止后才能移到项目',

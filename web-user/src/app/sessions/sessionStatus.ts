@@ -103,6 +103,9 @@ const OFFLINE_UNTIL_MESSAGE: TextPair = {
 
 export const BACKGROUND_TEXT: TextPair = { zh: '后台运行中', en: 'Running in background' };
 
+/** A paused chat goes on only with the user's help. */
+export const NEEDS_INPUT: TextPair = { zh: '需要你处理', en: 'Needs input' };
+
 const labels = {
   running: { zh: '进行中', en: 'Running' },
   needsApproval: { zh: '等你批准', en: 'Needs approval' },
@@ -115,7 +118,9 @@ export function sessionStatusLabel(session: Counted & Described & Ended): TextPa
     case 'run':
       return hasBackgroundSubagents(session) ? BACKGROUND_TEXT : labels.running;
     case 'wait':
-      return session.state === 'waiting' ? labels.needsApproval : sessionStateText(session);
+      return session.state === 'waiting'
+        ? labels.needsApproval
+        : withReason(NEEDS_INPUT, reasonText(session));
     case 'done':
       return sessionStatusChip(session)?.msg ?? labels.done;
     default:
@@ -126,9 +131,11 @@ export function sessionStatusLabel(session: Counted & Described & Ended): TextPa
 /** The state itself, with the reason where one is known. */
 export function sessionStateText(session: Described): TextPair {
   const state = lookUp(sessionStateTexts, session.state) ?? UNKNOWN_STATE;
-  const reason = reasonText(session);
-  if (!reason) return state;
-  return { zh: `${state.zh}（${reason.zh}）`, en: `${state.en} (${reason.en})` };
+  return withReason(state, reasonText(session));
+}
+
+function withReason(state: TextPair, reason: TextPair | undefined): TextPair {
+  return reason ? { zh: `${state.zh}（${reason.zh}）`, en: `${state.en} (${reason.en})` } : state;
 }
 
 function reasonText(session: Described): TextPair | undefined {

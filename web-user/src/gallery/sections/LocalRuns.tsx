@@ -20,7 +20,10 @@ export default function LocalRuns() {
       <div style={{ width: 680 }}>
         {['HARNESS_OLD', 'ENTITLEMENT_REQUIRED', 'another_local_run', 'SOMETHING_NEW'].map(
           (reason) => {
-            const { title, meta } = describeRunNotice({ reason, what: 'message' });
+            const { title, meta } = describeRunNotice(
+              { reason, what: 'message' },
+              { hasRunnerPage: true },
+            );
             return <ConnectionNotice key={reason} text={title} meta={meta} />;
           },
         )}

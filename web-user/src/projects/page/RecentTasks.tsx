@@ -7,6 +7,7 @@ import {
   hasBackgroundSubagents,
   lastChangeTime,
   mergeSessionState,
+  NEEDS_INPUT,
   useShownTitle,
 } from '#app/sessions/index.ts';
 import { userDisplayName, userInitial, useWorkspace } from '#app/workspace/index.ts';
@@ -104,6 +105,8 @@ function TaskState({ session }: { session: Session }) {
       return <small className="pr-run">{t(texts.stRunning)}</small>;
     case 'waiting':
       return <small className="pr-wait">{t(texts.stWaiting)}</small>;
+    case 'paused':
+      return <small className="pr-wait">{t(NEEDS_INPUT)}</small>;
     default:
       return hasBackgroundSubagents(session) ? (
         <small className="pr-run">{t(BACKGROUND_TEXT)}</small>

@@ -80,7 +80,7 @@ function EnvSetupPageOf({ projectId }: { projectId: string }) {
             <SetupTranscript
               state={loaded}
               setup={setup}
-              hasPlan={plan.summary !== null}
+              hasPlan={plan.summary !== null && plan.summary.state !== 'none'}
               onStartTask={() => void navigate(`/new/${projectId}`)}
             />
             <div ref={end} className="es-end" />

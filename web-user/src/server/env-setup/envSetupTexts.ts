@@ -64,7 +64,7 @@ export const chatTexts = withBrand({
   },
   askSafely: {
     zh: '为了安全，不要把密钥贴进对话。点下方的「需要你处理」，分 3 步确认安装脚本、密钥和环境变量。密钥只保存在环境里，运行时以环境变量注入。',
-    en: 'For your security, don’t paste secrets into the chat. Click “Needs you” below to confirm the setup script, secrets and environment variables in 3 steps. Secrets stay in the environment and are injected as environment variables at runtime.',
+    en: 'For your security, don’t paste secrets into the chat. Click “Needs your input” below to confirm the setup script, secrets and environment variables in 3 steps. Secrets stay in the environment and are injected as environment variables at runtime.',
   },
   askNothing: {
     zh: '已根据仓库生成安装脚本，不需要密钥或环境变量。点下方的「编辑环境」，确认脚本后开始配置。',

@@ -150,11 +150,11 @@ it('lays the sidebar over a narrow page until the user is done with it', async (
 
 it('names the page in the document’s title', async () => {
   const { sessions } = await openShell('/sessions/s1', [fakeSession({ title: 'Menu prices' })]);
-  expect(document.title).toBe('Menu prices · Tolvenar Cloud');
+  expect(document.title).toBe('Menu prices');
   act(() => sessions.upsertSessions([fakeSession({ title: 'Tea prices' })]));
-  expect(document.title).toBe('Tea prices · Tolvenar Cloud');
+  expect(document.title).toBe('Tea prices');
   fireEvent.click(screen.getByRole('link', { name: 'Projects' }));
-  expect(document.title).toBe('Projects · Tolvenar Cloud');
+  expect(document.title).toBe('Projects');
 });
 
 it('takes the focus along to the page that a button leads to', async () => {

@@ -14,13 +14,15 @@ import { shellCommandTexts as texts } from './commands/shellCommandTexts.ts';
 /** Names the page in the document's title: tabs, windows and screen readers tell pages apart by it. */
 export function DocumentTitle(): null {
   const name = usePageName();
-  const { notify } = useAppServices().platform;
+  const { notify, caps } = useAppServices().platform;
+  // The app's window has the product's name before the title.
+  const suffix = caps.isClient ? '' : ` · ${BRAND_TEXT.title}`;
   const unread = useUnreadCount();
   useEffect(() => {
-    document.title = name ? `${name} · ${BRAND_TEXT.title}` : BRAND_TEXT.title;
+    document.title = name ? name + suffix : BRAND_TEXT.title;
     // In browsers the badge stands in the title.
     if (unread > 0) notify.setBadge(unread);
-  }, [name, notify, unread]);
+  }, [name, suffix, notify, unread]);
   useEffect(
     () => () => {
       document.title = BRAND_TEXT.title;

@@ -33,6 +33,7 @@ export type SessionMoveBlock =
   | 'here'
   | 'noProject'
   | 'notReady'
+  | 'setupFailed'
   | 'busy'
   | 'crossPart';
 
@@ -87,8 +88,9 @@ function isBusySession({ state }: Pick<Session, 'state'>): boolean {
   return state === 'remote' || activeRunStates.includes(state);
 }
 
-function isProjectReady({ state = '' }: Pick<Project, 'state'>): boolean {
-  return !['creating', 'failed', 'deleted'].includes(state);
+function readinessBlock({ state }: Pick<Project, 'state'>): SessionMoveBlock {
+  if (state === 'failed') return 'setupFailed';
+  return state === 'creating' || state === 'deleted' ? 'notReady' : '';
 }
 
 /** Where the chat's own project lives. One that isn't listed counts as a cloud project. */
@@ -114,7 +116,8 @@ export function sessionMoveBlock(
   if (target === null) return '';
   const project = findProject(projects, target);
   if (!project) return 'noProject';
-  if (!isProjectReady(project)) return 'notReady';
+  const unready = readinessBlock(project);
+  if (unready) return unready;
   if (isElsewhere(target)) return 'readonly';
   if (isStandaloneSession(session)) return isFamilyBusy(session, sessions) ? 'busy' : '';
   return homePartOf(session, context) === sessionSide(project) ? '' : 'crossPart';
@@ -141,6 +144,7 @@ const blockTexts = {
   here: sidebarTexts.moveHere,
   noProject: sidebarTexts.moveNoProject,
   notReady: sidebarTexts.moveNotReady,
+  setupFailed: sidebarTexts.moveSetupFailed,
   busy: sidebarTexts.moveBusy,
 };
 

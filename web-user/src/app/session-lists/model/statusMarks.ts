@@ -57,7 +57,7 @@ const searchTexts: Partial<Record<Session['state'], TextPair>> = {
   running: sidebarTexts.running,
   remote: sidebarTexts.running,
   waiting: sidebarTexts.searchApprove,
-  paused: sidebarTexts.searchNeeds,
+  paused: sidebarTexts.needs,
 };
 
 /** A chat's state among search results and on its card. */

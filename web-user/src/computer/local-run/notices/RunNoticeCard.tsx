@@ -17,13 +17,18 @@ export function RunNoticeCard({ session, notices, onOpenRunner }: RunNoticeCardP
   const notice = useSyncExternalStore(notices.subscribe, () => notices.get(session.session_id));
   // One that has moved to the cloud goes on there.
   if (!notice || session.control_side !== 'local') return null;
-  const { title, meta, action } = describeRunNotice(notice);
-  const hasAction = action === 'runner' && onOpenRunner;
+  const { title, meta, action } = describeRunNotice(notice, {
+    hasRunnerPage: onOpenRunner !== undefined,
+  });
   return (
     <ConnectionNotice
       text={title}
       meta={meta}
-      action={hasAction ? { label: runnerName, onClick: onOpenRunner } : undefined}
+      action={
+        action === 'runner' && onOpenRunner
+          ? { label: runnerName, onClick: onOpenRunner }
+          : undefined
+      }
     />
   );
 }

@@ -50,8 +50,11 @@ export interface RunNoticeView {
   action: 'runner' | 'none';
 }
 
-/** What went wrong, what became of the message, and what the user can do. */
-export function describeRunNotice({ reason, what }: RunNotice): RunNoticeView {
+/** What went wrong, what became of the message, and what the user can do. Releases have no such page. */
+export function describeRunNotice(
+  { reason, what }: RunNotice,
+  { hasRunnerPage }: { hasRunnerPage: boolean },
+): RunNoticeView {
   const thing = texts[what];
   if (reason === 'another_local_run') {
     const meta = formatPair(texts.anotherMeta, { thing });
@@ -60,12 +63,12 @@ export function describeRunNotice({ reason, what }: RunNotice): RunNoticeView {
 
   const isHarness = HARNESS_CODES.has(reason);
   let next: TextPair = texts.nextRetry;
-  if (isHarness) next = texts.nextHarness;
-  else if (reason === 'ENTITLEMENT_REQUIRED') next = texts.nextEntitlement;
+  if (isHarness && hasRunnerPage) next = texts.nextHarness;
+  else if (isHarness || reason === 'ENTITLEMENT_REQUIRED') next = texts.nextEntitlement;
   const why = localRunCodeText(reason) ?? formatPair(texts.errorCode, { code: reason });
   return {
     title: texts.failTitle,
     meta: formatPair(texts.failMeta, { why, thing, next }),
-    action: isHarness ? 'runner' : 'none',
+    action: isHarness && hasRunnerPage ? 'runner' : 'none',
   };
 }

@@ -3,6 +3,7 @@ import type { TextPair } from '@qd/core/text.ts';
 import type { Translate } from '#kit/text/useT.ts';
 import type { ModelChoiceSections, SourcePick } from '../choice.ts';
 import {
+  configuredSourceName,
   isOwnKeyPick,
   isPlusPick,
   sourceDisplayName,
@@ -36,8 +37,9 @@ export function sourceWords(
   const account =
     pick.source === 'user_subscription' ? subscriptionSectionLabel(sections, pick.ref) : undefined;
   if (account) return { account, note: t(subscription) };
-  return {
-    title: isPlusPick(pick, sections.managed) ? 'Plus' : sourceDisplayName(pick, t),
-    ...(isOwnKeyPick(pick, config) && { note: 'BYOK' }),
-  };
+  if (isPlusPick(pick, sections.managed)) return { title: 'Plus' };
+  if (!isOwnKeyPick(pick, config)) return { title: sourceDisplayName(pick, t) };
+  // A key without a name is called so itself.
+  const title = configuredSourceName({ src: pick.source, gid: pick.ref }, config, t);
+  return title === 'BYOK' ? { title } : { title, note: 'BYOK' };
 }

@@ -8,7 +8,7 @@ export const messageEditorTexts = {
   },
   discards: {
     zh: '从这条重新运行，之后的记录会作废',
-    en: 'Reruns from here; everything after it is discarded',
+    en: 'Reruns from here; the records after it are discarded',
   },
   rerun: { zh: '重新运行', en: 'Rerun' },
   stopping: { zh: '正在停止…', en: 'Stopping…' },
