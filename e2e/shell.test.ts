@@ -7,8 +7,8 @@ import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { afterAll, beforeAll, describe, expect, it, vi } from 'vitest';
 import { WebSocketServer } from 'ws';
-import { findBrowser } from '@qd/shell/browser/engine/findBrowser.ts';
 import type { View } from '@qd/shell/window.ts';
+import { refusingBrowser } from './shell-app/refusingBrowser.ts';
 import { type ShellApp, startShellApp } from './shell-app/start.ts';
 
 // Everything here drives a real browser from a process of its own, as the host does.
@@ -709,21 +709,11 @@ describe('the program', () => {
     await next.stop();
   });
 
-  /** One that doesn't know the kind of page in which the app shows everything. */
-  async function refusingBrowser(): Promise<NodeJS.ProcessEnv> {
-    const program = path.join(folder, 'refusing-browser');
-    const script = `#!/bin/bash
-for flag; do [[ $flag == --enable-features=* ]] || flags+=("$flag"); done
-exec ${findBrowser()} "\${flags[@]}"`;
-    await writeFile(program, script, { mode: 0o755 });
-    return { CHROMIUM: program };
-  }
-
   it('comes back to its own page when the browser has refused that only once', async () => {
     const userData = path.join(folder, 'refused-once');
     await mkdir(path.join(userData, 'browser'), { recursive: true });
     await writeFile(path.join(userData, 'browser', 'app-mode'), 'isolated');
-    const refused = await startShellApp({ userData, env: await refusingBrowser() });
+    const refused = await startShellApp({ userData, env: await refusingBrowser(folder) });
     expect(await refused.run(({ shell }) => shell.features.previewViews)).toBe(false);
     await refused.stop();
 
@@ -734,7 +724,7 @@ exec ${findBrowser()} "\${flags[@]}"`;
 
   it('shows the interface alone, and stays with that, where the browser refuses its own page', async () => {
     const options = { userData: path.join(folder, 'plain'), service: serviceUrl };
-    const plain = await startShellApp({ ...options, env: await refusingBrowser() });
+    const plain = await startShellApp({ ...options, env: await refusingBrowser(folder) });
     expect(await plain.run(({ shell }) => shell.features.previewViews)).toBe(false);
     expect(await plain.evaluate(`host.invoke('echo', 1)`)).toEqual([1]);
     const answer = await plain.evaluate(`fetch('/api/v1/x').then((answer) => answer.json())`);

@@ -4,6 +4,7 @@ import path from 'node:path';
 import { findEngine } from '@qd/shell/browser/engine/findBrowser.ts';
 import { hasMessageBus, startLinuxDesktop } from '@qd/shell/testing/linuxDesktop.ts';
 import { expect, it, onTestFinished, vi } from 'vitest';
+import { refusingBrowser } from './shell-app/refusingBrowser.ts';
 import { startShellApp } from './shell-app/start.ts';
 
 // What the runtime does on systems that the tests don't run on.
@@ -21,15 +22,18 @@ async function makeFolder(): Promise<string> {
   return folder;
 }
 
-it.skipIf(process.platform !== 'linux' || !hasMessageBus()).each(['darwin', 'win32'] as const)(
-  'lets the browser show notifications on %s, and hears what becomes of them',
-  async (platform) => {
+it.skipIf(process.platform !== 'linux' || !hasMessageBus()).each([
+  { platform: 'darwin', hasViews: true },
+  { platform: 'win32', hasViews: false },
+] as const)(
+  'lets the browser notify on $platform, and hears the click (previews: $hasViews)',
+  async ({ platform, hasViews }) => {
     const desktop = await startLinuxDesktop();
     onTestFinished(desktop.close);
-    const app = await startShellApp({
-      userData: await makeFolder(),
-      env: { DBUS_SESSION_BUS_ADDRESS: desktop.address, ...pretend(platform) },
-    });
+    const userData = await makeFolder();
+    const env = { DBUS_SESSION_BUS_ADDRESS: desktop.address, ...pretend(platform) };
+    if (!hasViews) Object.assign(env, await refusingBrowser(userData));
+    const app = await startShellApp({ userData, env });
     onTestFinished(app.stop);
     await app.run(async ({ shell, notes }) => {
       if (!(await shell.system.notifications.supported)) throw new Error('Not supported.');

@@ -28,6 +28,15 @@ export async function openPlainWindow(options: PlainWindowOptions): Promise<Nati
   const { connection, targets } = options;
   const { targetId, url: startUrl } = await openEmptyWindow(options);
   const session = await targets.attach(targetId);
+  if (process.platform !== 'linux') {
+    // Elsewhere the browser shows the app's notifications, and there is no document but this one. Its
+    // page may have the host show some anyway.
+    connection.tell('Browser.setPermission', {
+      permission: { name: 'notifications' },
+      setting: 'granted',
+      origin: PAGE_ORIGIN,
+    });
+  }
   return {
     top: { session, targetId },
     page: {
