@@ -2,6 +2,7 @@ import { spawn } from 'node:child_process';
 import { once } from 'node:events';
 import path from 'node:path';
 import { createInterface } from 'node:readline';
+import { setTimeout as delay } from 'node:timers/promises';
 import { BRAND } from '@qd/brand/brand.ts';
 import {
   FolderInUseError,
@@ -9,7 +10,7 @@ import {
   startLocalService,
   type LocalService,
 } from '@qd/local-service';
-import { tellInstance } from '@qd/shell/browser/engine/instance.ts';
+import { lockFolder, tellInstance } from '@qd/shell/browser/engine/instance.ts';
 import { build } from './build.ts';
 import { serveWeb } from './serveWeb.ts';
 
@@ -22,6 +23,7 @@ const root = path.join(import.meta.dirname, '..');
 const stateFolder = path.join(root, '.local');
 const SERVICE_PORT = 4100;
 const WEB_PORT = 4173;
+const RETRY_MS = 200;
 
 const wantsWeb = process.argv.includes('--web');
 const unreleased = process.argv.includes('--unreleased');
@@ -46,9 +48,13 @@ async function startWeb(): Promise<void> {
 }
 
 async function startDesktop(): Promise<void> {
-  if (await tellInstance(path.join(stateFolder, 'desktop'), process.argv)) {
-    console.log('The app runs already, so its window comes up. Quit it first to start it anew.');
-    return;
+  // Held for as long as this start and its app run. Two at once would build over each other.
+  while (!lockFolder(path.join(stateFolder, 'start'))) {
+    if (await tellInstance(path.join(stateFolder, 'desktop'), process.argv)) {
+      console.log('The app runs already, so its window comes up. Quit it first to start it anew.');
+      return;
+    }
+    await delay(RETRY_MS);
   }
   console.log('Building the app …');
   const [service] = await Promise.all([

@@ -1,11 +1,12 @@
 import { mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { DatabaseSync } from 'node:sqlite';
+import { setTimeout as delay } from 'node:timers/promises';
 
 /** Another service keeps its state in the folder. */
 export class FolderInUseError extends Error {
   override name = 'FolderInUseError';
-  /** Where that service answers. Empty while it still starts. */
+  /** Where that service answers. Empty when it doesn't say. */
   readonly url: string;
 
   constructor(folder: string, url: string) {
@@ -22,21 +23,25 @@ export interface FolderLock {
 }
 
 const SQLITE_BUSY = 5;
+/** By then a service that starts has said where it answers, and one that ends has ended. */
+const SETTLE_TRIES = 50;
+const SETTLE_DELAY_MS = 100;
 
 /**
  * Keeps a folder for one service: two would overwrite each other's state. The system drops the lock
  * with the process, however that ends.
  */
-export function lockFolder(folder: string): FolderLock {
+export async function lockFolder(folder: string): Promise<FolderLock> {
   mkdirSync(folder, { recursive: true });
   const addressFile = path.join(folder, 'service-url');
   const database = new DatabaseSync(path.join(folder, 'service.lock'));
-  try {
-    database.exec('BEGIN EXCLUSIVE');
-  } catch (error) {
-    database.close();
-    if ((error as { errcode?: number }).errcode !== SQLITE_BUSY) throw error;
-    throw new FolderInUseError(folder, readText(addressFile));
+  for (let triesLeft = SETTLE_TRIES; !takeLock(database); triesLeft -= 1) {
+    const url = readText(addressFile);
+    if (url || triesLeft === 0) {
+      database.close();
+      throw new FolderInUseError(folder, url);
+    }
+    await delay(SETTLE_DELAY_MS);
   }
   rmSync(addressFile, { force: true });
 
@@ -47,6 +52,17 @@ export function lockFolder(folder: string): FolderLock {
       database.close();
     },
   };
+}
+
+function takeLock(database: DatabaseSync): boolean {
+  try {
+    database.exec('BEGIN EXCLUSIVE');
+    return true;
+  } catch (error) {
+    if ((error as { errcode?: number }).errcode === SQLITE_BUSY) return false;
+    database.close();
+    throw error;
+  }
 }
 
 function readText(file: string): string {

@@ -122,7 +122,7 @@ export async function attachLocalService(
 
 /** A service with its folder to itself. */
 async function openService(options: ServiceOptions) {
-  const lock = options.folder === undefined ? undefined : lockFolder(options.folder);
+  const lock = options.folder === undefined ? undefined : await lockFolder(options.folder);
   try {
     const service = await createService(options);
     return {

@@ -168,10 +168,11 @@ it('does not start over a damaged file, which it would then replace', async () =
 });
 
 it('leaves a folder to the service that has it, and says where that one answers', async () => {
-  const first = await startLocalService({ folder });
-  const second = startLocalService({ folder });
-  await expect(second).rejects.toThrow(FolderInUseError);
-  await expect(second).rejects.toMatchObject({ url: first.url });
+  const starting = startLocalService({ folder });
+  // It comes while the first one doesn't know its address yet.
+  const refusal = startLocalService({ folder }).catch((error: unknown) => error);
+  const first = await starting;
+  expect(await refusal).toEqual(new FolderInUseError(folder, first.url));
   await first.close();
   const third = await startLocalService({ folder });
   await third.close();

@@ -13,6 +13,10 @@ export interface InstanceNote {
 /** Another instance holds the folder and hangs. */
 export class NoAnswerError extends Error {
   override name = 'NoAnswerError';
+
+  constructor(options?: ErrorOptions) {
+    super('The app is open but gives no answer. End it first.', options);
+  }
 }
 
 const SQLITE_BUSY = 5;
@@ -22,7 +26,6 @@ const LOCK_DELAY_MS = 50;
 const ENDING_TIMEOUT_MS = 20_000;
 const HAND_OVER_TIMEOUT_MS = 5_000;
 const HAND_OVER_DELAY_MS = 100;
-const ANSWER_TIMEOUT_MS = 2_000;
 
 /**
  * Holds a folder for one process. The system itself drops the lock when the process ends, however it
@@ -84,28 +87,24 @@ function readNote(folder: string): InstanceNote | null {
 /** Gives this process's arguments to the instance that holds the folder. It may only just start. */
 export async function handOverArguments(folder: string, argv: readonly string[]): Promise<void> {
   const endMs = performance.now() + HAND_OVER_TIMEOUT_MS;
-  for (let restMs = HAND_OVER_TIMEOUT_MS; restMs > 0; restMs = endMs - performance.now()) {
-    // One that hangs would get them again with each further try.
-    if (await tellInstance(folder, argv, restMs)) return;
+  while (performance.now() < endMs) {
+    if (await tellInstance(folder, argv)) return;
     await delay(HAND_OVER_DELAY_MS);
   }
-  throw new NoAnswerError('The instance that runs takes no arguments.');
+  throw new NoAnswerError();
 }
 
-/** False while no instance takes any arguments. */
-export async function tellInstance(
-  folder: string,
-  argv: readonly string[],
-  timeoutMs = ANSWER_TIMEOUT_MS,
-): Promise<boolean> {
+/** False while no instance takes any arguments. Fails when one hangs. */
+export async function tellInstance(folder: string, argv: readonly string[]): Promise<boolean> {
   const url = readNote(folder)?.url;
   if (!url) return false;
   try {
-    // After a crash the address may be another program's, who need not answer.
-    const signal = AbortSignal.timeout(Math.ceil(timeoutMs));
+    const signal = AbortSignal.timeout(HAND_OVER_TIMEOUT_MS);
     const { ok } = await fetch(url, { method: 'POST', body: JSON.stringify(argv), signal });
     return ok;
-  } catch {
+  } catch (cause) {
+    // Told again and again, it would do everything as often once it goes on.
+    if ((cause as Error).name === 'TimeoutError') throw new NoAnswerError({ cause });
     return false;
   }
 }
