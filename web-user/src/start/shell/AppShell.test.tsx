@@ -150,11 +150,11 @@ it('lays the sidebar over a narrow page until the user is done with it', async (
 
 it('names the page in the document’s title', async () => {
   const { sessions } = await openShell('/sessions/s1', [fakeSession({ title: 'Menu prices' })]);
-  expect(document.title).toBe('Menu prices');
-  act(() => sessions.upsertSessions([fakeSession({ title: 'Tea prices' })]));
-  expect(document.title).toBe('Tea prices');
+  expect(document.title).toBe('Menu prices · Tolvenar Cloud');
+  act(() => sessions.upsertSessions([fakeSession({ title: 'Tea prices', revision: 9 })]));
+  expect(document.title).toBe('Tea prices · Tolvenar Cloud');
   fireEvent.click(screen.getByRole('link', { name: 'Projects' }));
-  expect(document.title).toBe('Projects');
+  expect(document.title).toBe('Projects · Tolvenar Cloud');
 });
 
 it('takes the focus along to the page that a button leads to', async () => {
