@@ -10,6 +10,7 @@ const GIT_SETTINGS = [
   'commit.gpgSign=false',
   'core.hooksPath=/dev/null',
   'core.quotePath=false',
+  'core.autocrlf=false',
 ].flatMap((setting) => ['-c', setting]);
 
 /** Runs Git without a shell, so that no argument can become a command. */
