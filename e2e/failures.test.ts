@@ -54,7 +54,7 @@ it.runIf(canMount).each([
   const start = [...ON_DISK, MOUNT, disk, userData, process.execPath, PROGRAM, userData];
   const { status, stderr } = spawnSync('unshare', start, { env, encoding: 'utf8' });
   const sentence = `Shell test can’t run: ${reason.replace('{folder}', userData)}.\n`;
-  expect([status, stderr.includes(sentence), await said()]).toEqual([1, true, sentence]);
+  expect([status, stderr.includes(sentence), await said()]).toEqual([69, true, sentence]);
 });
 
 it('opens although another program has written to its lock', async () => {
@@ -70,7 +70,7 @@ it('says that the app doesn’t respond when it hangs while it is opened again',
   const hanging = await startShellApp({ userData, env });
   hanging.process.kill('SIGSTOP');
   const next = await startShellApp({ userData, env });
-  expect(await next.exited).toBe(1);
+  expect(await next.exited).toBe(69);
   expect(await said()).toMatch(/^Shell test is open but doesn’t respond\./);
   hanging.process.kill('SIGCONT');
   await hanging.stop();
@@ -82,7 +82,7 @@ it('says that the browser keeps crashing before it gives up', async () => {
   const killBrowser = () => spawnSync('pkill', ['-9', '-f', `user-data-dir=${userData}/browser`]);
   app.process.on('message', killBrowser);
   killBrowser();
-  expect(await app.exited).toBe(1);
+  expect(await app.exited).toBe(69);
   expect(await said()).toBe('Shell test can’t run: the browser that it uses keeps crashing.\n');
 });
 

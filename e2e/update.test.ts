@@ -10,12 +10,14 @@ import type { BuildSettings } from '@qd/desktop/main/config.ts';
 import {
   type InstalledApp,
   makeCurrent,
+  refusedVersion,
   startProgram,
+  tryVersion,
   versionFolder,
 } from '@qd/desktop/main/updates/installedApp.ts';
 import { findBrowser } from '@qd/shell/browser/engine/findBrowser.ts';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
-import { install, publish, writeRelease } from '../tools/package.ts';
+import { install, publish, writePrograms, writeRelease } from '../tools/package.ts';
 
 function newKeys() {
   const { publicKey, privateKey } = generateKeyPairSync('ed25519');
@@ -140,7 +142,29 @@ const eventually = (channel: string, answer: object) =>
   });
 
 // Other systems have no package.
-it.runIf(process.platform === 'linux' && process.arch === 'x64')(
+const hasPackage = process.platform === 'linux' && process.arch === 'x64';
+
+it.runIf(hasPackage)('goes back to the version before when a new one doesn’t start', async () => {
+  const app = { root: path.join(folder, 'app'), version: '0.1.0' };
+  const started = path.join(folder, 'started');
+  const tell = `require('node:fs').appendFileSync('${started}', process.argv.slice(2) + ';')`;
+  for (const [version, host] of [
+    ['0.1.0', tell],
+    ['0.1.1', `${tell}; throw new Error('Broken')`],
+  ] as const) {
+    await mkdir(path.join(versionFolder(app, version), 'app'), { recursive: true });
+    await writeFile(path.join(versionFolder(app, version), 'app/index.js'), host);
+    await writePrograms(versionFolder(app, version));
+  }
+  tryVersion(app, '0.1.1');
+  for (const link of ['first', 'second']) {
+    expect(await exitCode(spawn(startProgram(app), [link], { stdio: 'ignore' }))).toBe(0);
+  }
+  expect(await readFile(started, 'utf8')).toBe('first;first;second;');
+  expect(refusedVersion(app)).toBe('0.1.1');
+});
+
+it.runIf(hasPackage)(
   'replaces itself by a newer version of its maker, and by nothing else',
   async () => {
     vi.stubEnv('QD_BUILD', JSON.stringify(buildSettings()));

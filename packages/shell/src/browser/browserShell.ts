@@ -13,7 +13,7 @@ import { createBrowserSystem } from './browserSystem.ts';
 import { findEngine } from './engine/findBrowser.ts';
 import { handOverArguments, lockFolder, publishNote } from './engine/instance.ts';
 import { isolatedApp } from './engine/isolatedApp.ts';
-import { checkWritable, failureText } from './failure.ts';
+import { checkWritable, explainFailure } from './failure.ts';
 import { countryCode, preferredLanguages } from './locale.ts';
 import type { Connection } from './protocol.ts';
 import { startPlatform } from './system/startPlatform.ts';
@@ -81,7 +81,7 @@ export function createBrowserShell(options: BrowserShellOptions): Shell {
   function exit(code: number): void {
     if (isExiting) return;
     isExiting = true;
-    process.exitCode = code;
+    process.exitCode ??= code;
     events.end();
     announceEnd();
     const done = () => process.exit();
@@ -96,9 +96,9 @@ export function createBrowserShell(options: BrowserShellOptions): Shell {
 
   /** In a box of the system's, since the app has no window for it, and to whoever has started it. */
   async function tellFailure(error: unknown): Promise<void> {
-    process.exitCode = 1;
     const { name, userData } = place;
-    const text = failureText(error, { name, userData, texts });
+    const { text, exitCode } = explainFailure(error, { name, userData, texts });
+    process.exitCode = exitCode;
     console.error(text);
     // There may be no such box.
     await platform

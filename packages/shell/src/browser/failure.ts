@@ -11,12 +11,27 @@ export interface FailedApp {
   texts: Texts;
 }
 
-/** Why the app can't go on, in one sentence for its user. */
-export function failureText(error: unknown, { name, userData, texts }: FailedApp): string {
-  return textOf(error, userData, texts).replace('{name}', name).replace('{folder}', userData);
+export interface Failure {
+  /** Why the app can't go on, in one sentence for its user. */
+  text: string;
+  exitCode: number;
 }
 
-function textOf(error: unknown, userData: string, texts: Texts): string {
+/** Something is amiss with the computer, as whoever has started the app can tell by this. */
+const UNAVAILABLE = 69;
+
+export function explainFailure(error: unknown, { name, userData, texts }: FailedApp): Failure {
+  const reason = reasonOutside(error, userData, texts);
+  const own = error instanceof Error ? error.message : String(error);
+  const text = reason ?? texts.cannotRun.replace('{error}', own);
+  return {
+    text: text.replace('{name}', name).replace('{folder}', userData),
+    exitCode: reason === null ? 1 : UNAVAILABLE,
+  };
+}
+
+/** Null: the app itself has failed. */
+function reasonOutside(error: unknown, userData: string, texts: Texts): string | null {
   if (error instanceof NoAnswerError) return texts.noAnswer;
   try {
     checkWritable(userData);
@@ -26,8 +41,7 @@ function textOf(error: unknown, userData: string, texts: Texts): string {
     return FULL.includes(code) ? texts.diskFull : texts.cannotWrite;
   }
   if (error instanceof CrashLoopError) return texts.keepsCrashing;
-  if (error instanceof BrowserStartError) return error.message;
-  return texts.cannotRun.replace('{error}', error instanceof Error ? error.message : String(error));
+  return error instanceof BrowserStartError ? error.message : null;
 }
 
 const FULL = ['ENOSPC', 'EDQUOT'];

@@ -1,4 +1,4 @@
-import { renameSync, rmSync, symlinkSync } from 'node:fs';
+import { readFileSync, renameSync, rmSync, symlinkSync } from 'node:fs';
 import path from 'node:path';
 
 /**
@@ -6,6 +6,7 @@ import path from 'node:path';
  * whole while another takes its place:
  *
  *   current → versions/0.1.0
+ *   previous → versions/0.0.9   until the current one has come up for the first time
  *   versions/0.1.0
  *   ├ app   host and pages
  *   └ bin   its own Node, and the program that starts the app
@@ -18,6 +19,9 @@ export interface InstalledApp {
 
 export const VERSIONS_FOLDER = 'versions';
 export const CURRENT_LINK = 'current';
+export const PREVIOUS_LINK = 'previous';
+/** Names the version that has never come up, and that the start program has gone back from. */
+export const REFUSED_FILE = 'refused';
 /** What is being fetched. */
 export const INCOMING_FOLDER = 'incoming';
 export const START_PROGRAM = 'start';
@@ -41,8 +45,32 @@ export function versionFolder({ root }: InstalledApp, version: string): string {
 
 /** From now on this version starts. At every moment there is one that does. */
 export function makeCurrent({ root }: InstalledApp, version: string): void {
-  const next = path.join(root, `${CURRENT_LINK}.next`);
+  link(root, CURRENT_LINK, version);
+}
+
+/** This version starts next. Should it fail before it has come up, the running one takes its place again. */
+export function tryVersion({ root, version: running }: InstalledApp, version: string): void {
+  link(root, PREVIOUS_LINK, running);
+  link(root, CURRENT_LINK, version);
+}
+
+/** The running version has come up. */
+export function keepVersion({ root }: InstalledApp): void {
+  rmSync(path.join(root, PREVIOUS_LINK), { force: true });
+}
+
+/** The version that isn't to be tried again, if any. */
+export function refusedVersion({ root }: InstalledApp): string | null {
+  try {
+    return readFileSync(path.join(root, REFUSED_FILE), 'utf8').trim();
+  } catch {
+    return null;
+  }
+}
+
+function link(root: string, name: string, version: string): void {
+  const next = path.join(root, `${name}.next`);
   rmSync(next, { force: true });
   symlinkSync(path.join(VERSIONS_FOLDER, version), next);
-  renameSync(next, path.join(root, CURRENT_LINK));
+  renameSync(next, path.join(root, name));
 }

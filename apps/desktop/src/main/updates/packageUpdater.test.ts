@@ -64,7 +64,20 @@ it('puts the new version in place when the user quits, and keeps the running one
   expect(await current()).toBe('versions/1.1.0');
   const file = path.join(versionFolder(installed, '1.1.0'), 'file');
   expect(await readFile(file, 'utf8')).toBe('1.1.0');
-  expect(await readdir(installed.root)).toEqual(['current', 'versions']);
+  expect(await readdir(installed.root)).toEqual(['current', 'previous', 'versions']);
+  expect(await readlink(path.join(installed.root, 'previous'))).toBe('versions/1.0.0');
+});
+
+it('takes no version again that has never come up', async () => {
+  const { installed, updater, offer } = await installApp();
+  const found: string[] = [];
+  updater.on('found', ({ version }) => found.push(version));
+  await writeFile(path.join(installed.root, 'refused'), '1.1.0\n');
+  for (const version of ['1.1.0', '1.1.1']) {
+    await offer(version);
+    await updater.check();
+  }
+  expect(found).toEqual(['1.1.1']);
 });
 
 it.each([

@@ -13,8 +13,11 @@ import { runTool } from '../system/runTool.ts';
 import {
   INCOMING_FOLDER,
   type InstalledApp,
+  keepVersion,
   makeCurrent,
+  refusedVersion,
   startProgram,
+  tryVersion,
   versionFolder,
   VERSIONS_FOLDER,
 } from './installedApp.ts';
@@ -85,7 +88,7 @@ export function createPackageUpdater(options: PackageUpdaterOptions): Updater {
       const archive = path.join(incoming, 'package');
       await fetchPackage(release, archive);
       const intoFolder = ['-C', incoming, '--strip-components=1'];
-      await runTool('tar', ['-xzf', archive, ...intoFolder], UNPACK_LIMITS);
+      await runTool('tar', ['-xz', ...intoFolder], { ...UNPACK_LIMITS, input: archive });
       await removeOtherVersions();
       await rename(
         path.join(incoming, VERSIONS_FOLDER, version),
@@ -106,10 +109,13 @@ export function createPackageUpdater(options: PackageUpdaterOptions): Updater {
     }
   }
 
+  app.on('page-created', ({ kind, on }) => {
+    if (kind === 'window') on('load-finished', () => keepVersion(installed));
+  });
   // Nothing holds the quit up any more.
   app.on('will-quit', () => {
     try {
-      if (readyVersion !== null) makeCurrent(installed, readyVersion);
+      if (readyVersion !== null) tryVersion(installed, readyVersion);
     } catch (error) {
       log(`[updates] 切换到 ${readyVersion} 失败：${messageOf(error)}`);
     }
@@ -125,9 +131,10 @@ export function createPackageUpdater(options: PackageUpdaterOptions): Updater {
         readFile(SIGNATURE_FILE),
       ]);
       const release = readRelease(record, signature, publicKey);
-      if (isNewer(release.version, installed.version)) {
+      const { version } = release;
+      if (isNewer(version, installed.version) && version !== refusedVersion(installed)) {
         offered = release;
-        events.emit('found', { version: release.version, files: [release] });
+        events.emit('found', { version, files: [release] });
       } else {
         offered = null;
         events.emit('nothing-newer');

@@ -8,6 +8,8 @@ import {
   INCOMING_FOLDER,
   CURRENT_LINK,
   type InstalledApp,
+  PREVIOUS_LINK,
+  REFUSED_FILE,
   VERSIONS_FOLDER,
 } from './installedApp.ts';
 
@@ -37,7 +39,13 @@ export async function uninstall({ shell, installed, appId }: UninstallOptions): 
 
 async function removeProgram({ root }: InstalledApp): Promise<void> {
   // Whoever unpacked the package may have more in the same folder.
-  for (const name of [VERSIONS_FOLDER, CURRENT_LINK, INCOMING_FOLDER]) {
+  for (const name of [
+    VERSIONS_FOLDER,
+    CURRENT_LINK,
+    PREVIOUS_LINK,
+    REFUSED_FILE,
+    INCOMING_FOLDER,
+  ]) {
     await rm(path.join(root, name), { recursive: true, force: true });
   }
   if ((await readdir(root)).length === 0) await rmdir(root);
