@@ -30,6 +30,7 @@ export async function openApp(service: LocalService, home: string, env?: NodeJS.
     invoke,
     /** Runs in the host. */
     run: app.run,
+    exited: app.exited,
     /** Runs in the interface. */
     evaluate: app.evaluate,
     request: (method: string, params?: object) => invoke('helper:request', { method, params }),
