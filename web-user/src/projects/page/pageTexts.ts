@@ -1,6 +1,8 @@
 import type { TextPair, TextTemplate } from '@qd/core/text.ts';
 
 export const pageTexts = {
+  notFound: { zh: '项目不存在', en: 'Project not found' },
+  allProjects: { zh: '所有项目', en: 'All projects' },
   loadFailed: { zh: '加载项目失败：{error}', en: 'Couldn’t load project: {error}' },
   loading: { zh: '正在加载项目…', en: 'Loading project…' },
   breadcrumb: { zh: '位置', en: 'Breadcrumb' },

@@ -55,10 +55,8 @@ export function useFlowHost({ held, setup, draft }: FlowHostOptions): NewTaskFlo
       markAnswered: () => markFullAccessIntroSeen(userId),
     },
     vmAdminRisk: {
-      isOpen: () =>
-        isCloudReady(workspaceState) &&
-        vmAdminEnabled(workspace.settings) &&
-        !vmAdminConfirmed(userId),
+      // Also while there is no server yet: the first task on it starts by itself.
+      isOpen: () => vmAdminEnabled(workspace.settings) && !vmAdminConfirmed(userId),
       markAnswered: () => markVmAdminConfirmed(userId),
     },
     // With a plan that can't run now, the service keeps the message until it can.

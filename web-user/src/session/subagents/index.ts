@@ -1,5 +1,6 @@
 // How subagents look wherever they show: their colours, names and signs, and their rows in a chat.
 
+export { usePlanOwner } from './planOwner.ts';
 export { SubagentAvatar } from './SubagentAvatar.tsx';
 export { SubagentRowEnvProvider, subagentRowRenderers } from './SubagentRow.tsx';
 export { subagentsFeature } from './subagentsFeature.ts';

@@ -24,10 +24,14 @@ describe('parsePreviewAddress', () => {
     expect(parsePreviewAddress(typed)).toEqual({ url });
   });
 
-  it.each(['ftp://example.com', 'mailto:a@b.example', 'javascript:alert(1)', '99999', 'http://'])(
-    'refuses %s',
-    (typed) => expect(parsePreviewAddress(typed)).toEqual({ err: true }),
-  );
+  it.each([
+    'ftp://example.com',
+    'mailto:a@b.example',
+    'javascript:alert(1)',
+    '99999',
+    'http://',
+    'not a url',
+  ])('refuses %s', (typed) => expect(parsePreviewAddress(typed)).toEqual({ err: true }));
 
   it('has nothing to do for blanks', () => expect(parsePreviewAddress('  ')).toBeNull());
 });

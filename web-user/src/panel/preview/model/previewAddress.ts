@@ -80,5 +80,6 @@ export function parsePreviewAddress(typed: string): { url: string } | { err: tru
 
 function webAddress(text: string): { url: string } | { err: true } {
   const address = URL.parse(text);
-  return address ? { url: address.href } : { err: true };
+  // Some browsers take words for a host, and write their blanks as %20.
+  return address && !address.hostname.includes('%') ? { url: address.href } : { err: true };
 }

@@ -25,7 +25,11 @@ import { SCHEDULE_ROW_RENDERERS } from '#schedules/draft-card/index.ts';
 import { approvalRowRenderers } from '../../approvals/index.ts';
 import { MessageAttachments } from '../../attachments/index.ts';
 import { findLiveComposer } from '../../composer/index.ts';
-import { SubagentRowEnvProvider, subagentRowRenderers } from '../../subagents/index.ts';
+import {
+  SubagentRowEnvProvider,
+  subagentRowRenderers,
+  usePlanOwner,
+} from '../../subagents/index.ts';
 import { Timeline, type EditEnv, type UserEnv } from '../../timeline/index.ts';
 import type { Sending } from '../sending/useSending.ts';
 import { useWaitingRows } from '../sending/useWaitingRows.ts';
@@ -103,6 +107,7 @@ export function SessionTranscript(props: SessionTranscriptProps) {
           [fork, lastTurnFiles, standalone, openFile, showChanges],
         )}
         notes={useMemo(() => ({ ...notes, forkParentTitle }), [notes, forkParentTitle])}
+        plan={usePlanOwner(sessionId)}
         plus={useMemo(() => ({ upgrade: () => upgrade.current() }), [upgrade])}
         notice={
           session && (
