@@ -18,10 +18,10 @@ it.each<[Partial<Session>, string, string]>([
   [
     { ...OFFLINE, auto_resume_on_reconnect: false },
     'wait',
-    '已暂停（执行设备已断开，重新连接后发消息继续）',
+    '需要你处理（执行设备已断开，重新连接后发消息继续）',
   ],
-  [OFFLINE, 'wait', '已暂停（执行设备已断开，重新连接后会自动继续）'],
-  [{ state: 'paused', pause_reason: 'constructor' }, 'wait', '已暂停'],
+  [OFFLINE, 'wait', '需要你处理（执行设备已断开，重新连接后会自动继续）'],
+  [{ state: 'paused', pause_reason: 'constructor' }, 'wait', '需要你处理'],
   [{ state: 'suspended', suspend_reason: 'lost', pause_reason: 'x' }, 'stop', '已挂起（意外丢失）'],
   [{ state: 'constructor' as 'idle' }, 'gone', '未知状态'],
 ])('puts %o into the group "%s" and calls it %s', (fields, group, label) => {

@@ -1,4 +1,5 @@
 import type { TextTemplate } from '@qd/core/text.ts';
+import { pluralWord } from '#kit/text/brand.ts';
 
 export const onboardingTexts = {
   lang: { zh: '语言', en: 'Language' },
@@ -53,7 +54,8 @@ export const onboardingTexts = {
   imported: { zh: '已导入 {n} 个项目', en: 'Imported {n} projects' },
   importFailed: {
     zh: '{n} 个会话没有导入：{text}',
-    en: '{n} sessions were not imported: {text}',
+    en: ({ n = 0, text }) =>
+      `${n} ${pluralWord(n, 'session was', 'sessions were')} not imported: ${text}`,
   },
   importError: {
     zh: '导入出错了，可以重试或跳过',

@@ -46,8 +46,8 @@ it('asks first, stays when nothing came in, and goes on when something did', asy
   await press(/^tea/);
   await userEvent.click(screen.getByRole('checkbox', { name: /^s1/ }));
   for (const outcome of [0, 1]) {
-    await press('Import 1 projects');
-    screen.getByRole('dialog', { name: 'Import 1 projects and 2 sessions?' });
+    await press('Import 1 project');
+    screen.getByRole('dialog', { name: 'Import 1 project and 2 sessions?' });
     await press('Start import');
     expect(next).toHaveBeenCalledTimes(outcome);
   }
@@ -57,16 +57,16 @@ it('asks first, stays when nothing came in, and goes on when something did', asy
   ]);
   expect(toast.mock.calls.map(([text]) => text)).toEqual([
     '2 sessions were not imported: Busy',
-    'Imported 1 projects',
-    '1 sessions were not imported: Busy',
+    'Imported 1 project',
+    '1 session was not imported: Busy',
   ]);
 });
 
 it('goes on at once with what the last import has left, and can be left meanwhile', async () => {
   const importSessions = vi.fn<Import>(() => new Promise(() => {}));
   const { next, toast, skipImport } = open(importSessions, { resume: ['s1', 'gone'] });
-  screen.getByText('The last import did not finish. 1 sessions left.');
-  await press('Continue importing 1 sessions');
+  screen.getByText('The last import did not finish. 1 session left.');
+  await press('Continue importing 1 session');
   const [[ids, onProgress, signal]] = importSessions.mock.calls as [Parameters<Import>];
   expect(ids).toEqual(['s1']);
   onProgress(0, 1);
@@ -83,6 +83,6 @@ it.each([
   [101, true],
 ])('tells of the day’s limit where %i sessions are chosen: %s', async (count, isTold) => {
   open(vi.fn<Import>(), { count });
-  await press('Import 1 projects');
+  await press('Import 1 project');
   expect(screen.queryByText(/Up to 100 sessions/) !== null).toBe(isTold);
 });
