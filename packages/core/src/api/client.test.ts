@@ -1,8 +1,9 @@
 import { beforeEach, describe, expect, it, vi } from 'vitest';
+import { abortable } from '../abortable.ts';
 import type { ApiAuth, KelvaneToken } from '../platform/auth.ts';
 import { HttpAbortError, type HttpRequest, type HttpTransport } from '../runtime.ts';
 import { createFakeScheduler, settlePromises } from '../testing/fakeScheduler.ts';
-import { createApiClient, type ApiClientOptions } from './client.ts';
+import { createApiClient, type ApiClient, type ApiClientOptions } from './client.ts';
 import { ApiError, errorText, NetworkError } from './errors.ts';
 
 interface Answer {
@@ -52,8 +53,10 @@ function createClient(
 ) {
   const http: HttpTransport = {
     async send(request) {
-      requests.push({ ...request, atMs: scheduler.now() });
-      const { status = 200, headers = {}, body = '' } = await answer(request, requests.length);
+      const { signal: _, ...sent } = request;
+      requests.push({ ...sent, atMs: scheduler.now() });
+      const answered = Promise.resolve(answer(request, requests.length));
+      const { status = 200, headers = {}, body = '' } = await abortable(answered, request.signal);
       return {
         status,
         headers,
@@ -201,6 +204,47 @@ describe('retries', () => {
     expect(await called).toEqual(code ?? {});
     expect(requests.map((request) => request.atMs)).toEqual(atMs);
     expect(new Set(requests.map(({ headers }) => headers['Idempotency-Key'])).size).toBe(1);
+  });
+});
+
+describe('a lost answer', () => {
+  const keysOf = () => requests.map(({ headers }) => headers['Idempotency-Key']);
+  const run = ({ call }: ApiClient) => call('schedule.RunNow', { task_id: 't1' });
+
+  it.each([
+    { why: 'what runs or makes something', send: run, keys: ['id1', 'id1', 'id1', 'id2'] },
+    {
+      why: 'not what may be wanted anew after another window’s change',
+      send: ({ call }: ApiClient) => call('session.Pin', { session_id: 's1' }),
+      keys: ['id1', 'id2', 'id3', 'id4'],
+    },
+  ])('keeps the key for the next press: $why', async ({ send, keys }) => {
+    const client = createClient((_request, count) => {
+      if (count === 1) throw new TypeError('Failed to fetch');
+      return count === 2 ? { status: 500, body: 'Bad gateway' } : {};
+    });
+    await expect(send(client)).rejects.toBeInstanceOf(NetworkError);
+    await expect(send(client)).rejects.toThrow();
+    await send(client);
+    await send(client);
+    expect(keysOf()).toEqual(keys);
+  });
+
+  it('of a deletion is no failure afterwards: what is gone counts as deleted', async () => {
+    const client = createClient(() => ({ status: 404, body: { code: 'NOT_FOUND' } }));
+    await expect(client.call('secrets.DeleteSecret', { secret_id: 's1' })).resolves.toEqual({});
+    await expect(client.call('session.Pin', { session_id: 's1' })).rejects.toThrow();
+  });
+
+  it('is asked for again under the same key over a new connection', async () => {
+    const client = createClient((_request, count) =>
+      count <= 2 ? new Promise(() => {}) : { body: { count } },
+    );
+    const calls = [run(client), client.call('account.GetMe', {})];
+    await settlePromises();
+    client.sendAgain();
+    await expect(Promise.all(calls)).resolves.toEqual([{ count: 3 }, { count: 4 }]);
+    expect(keysOf()).toEqual(['id1', undefined, 'id1', undefined]);
   });
 });
 

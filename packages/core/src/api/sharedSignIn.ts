@@ -57,6 +57,9 @@ export function createSharedSignIn(auth: ApiAuth) {
     /** Differs between calls that may not share an answer. */
     key: () => `${identity}:${renewals}`,
 
+    /** Another one whenever another user may have signed in. */
+    user: () => identity,
+
     /** The token to send; null where cookies carry the sign-in or nobody is signed in. */
     async token(signal: AbortSignalLike | undefined): Promise<KelvaneToken | null> {
       if (auth.mode === 'cookie') return null;

@@ -8,9 +8,10 @@ import type { Scheduler, SocketFactory } from '@qd/core/runtime.ts';
 import { joinUndos } from '@qd/core/undos.ts';
 import { webDeviceId } from '../platform/auth/deviceId.ts';
 import { createWebSessionClient, type WebSessionClient } from '../platform/auth/webSession.ts';
-import { createApiCall, withModelChoiceRejected, withPlanRequiredSignal } from './apiCall.ts';
+import { createPageApi, withModelChoiceRejected, withPlanRequiredSignal } from './apiCall.ts';
 import { watchLiveness } from './liveness.ts';
 import { createMemoryTokenAuth } from './memoryTokenAuth.ts';
+import { onReconnect } from './onReconnect.ts';
 import { createPageRealtime, pageRealtimeUrl } from './realtime.ts';
 import type { Services } from './services.ts';
 import { createSafeSignal, createSignal } from './signal.ts';
@@ -51,9 +52,9 @@ export function createServices({
 
   const planRequired = createSignal<PlanRequiredEvent>();
   const modelChoiceRejected = createSafeSignal<string | undefined>();
-  const plainCall = createApiCall({ baseUrl, auth, fetchImpl });
+  const api = createPageApi({ baseUrl, auth, fetchImpl });
   const call = withModelChoiceRejected(
-    withPlanRequiredSignal(plainCall, planRequired),
+    withPlanRequiredSignal(api.call, planRequired),
     modelChoiceRejected,
   );
 
@@ -76,7 +77,7 @@ export function createServices({
         socketFactory,
         scheduler,
       });
-      stops.push(bridgeUserEvents(realtime, userEvents));
+      stops.push(bridgeUserEvents(realtime, userEvents), onReconnect(realtime, api.sendAgain));
     }
     return realtime;
   }

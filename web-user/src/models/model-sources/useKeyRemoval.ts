@@ -26,10 +26,11 @@ export function useKeyRemoval({ applyConfig, reload }: HeldModelConfig) {
         byoks: config.byoks?.filter((one) => one.byok_id !== byok_id),
       }));
       push(t(texts.keyDeleted, { name: byokKeyLabel(key, t) }));
-      void reload();
     } catch (error) {
       push(t(texts.keyNotDeleted, { err: errorMessage(error) }), { error: true });
     } finally {
+      // After a failure too: it may be gone, and only the answer lost.
+      void reload();
       setRemoving((held) => held.filter((id) => id !== byok_id));
     }
   }

@@ -33,12 +33,12 @@ export function ProjectVariablesSection({ projectId }: { projectId: string }) {
     setDeleting(secret_id);
     try {
       await api.call('secrets.DeleteSecret', { secret_id });
-      await own.reload();
     } catch (error) {
       setDeleteError(error);
-    } finally {
-      setDeleting(undefined);
     }
+    // After a failure too: it may be gone, and only the answer lost.
+    await own.reload();
+    setDeleting(undefined);
   }
 
   const isNamedIn = (list: readonly SecretMeta[] = [], { name }: SecretMeta) =>

@@ -29,11 +29,12 @@ export function useTaskActions({ toast, reload, onRefused }: TaskActionsOptions)
     try {
       toast(doneText(await send()));
     } catch (error) {
-      setAtWork(false);
       if (needsPlanOrServer(error)) onRefused(uiErrorText(error));
       throw error;
+    } finally {
+      // After a failure too: it may have been done, and only the answer lost.
+      void reload().finally(() => setAtWork(false));
     }
-    void reload().finally(() => setAtWork(false));
   }
 
   return {

@@ -60,6 +60,8 @@ export function useSessionTimers(sessionId: string, reloadKey: number): SessionT
       try {
         await request();
       } catch (error) {
+        // It may have been done, and only the answer lost.
+        void reload();
         const why = uiErrorText(error);
         return { ok: false, text: translate(texts.failed, { what: translate(label), why }) };
       }

@@ -1,6 +1,6 @@
 import type { SecretMeta } from '@qd/contracts/secret.ts';
 import { useRef, useState } from 'react';
-import { isSecret, secretKindTexts, type SecretScope } from '#app/secrets/index.ts';
+import { isSecret, listSecrets, secretKindTexts, type SecretScope } from '#app/secrets/index.ts';
 import { useSettingsEnv } from '#app/settingsEnv.ts';
 import { commonWords } from '#kit/text/commonWords.ts';
 import { useT } from '#kit/text/useT.ts';
@@ -18,7 +18,7 @@ import { secretsTexts as texts } from './secretsTexts.ts';
 
 export interface BulkSecretsDialogProps {
   scope: SecretScope;
-  /** What the group has now. */
+  /** What the group had when it was last loaded. */
   existing: readonly SecretMeta[];
   /** Some values are saved, and others may be left. */
   onSaved: () => Promise<void>;
@@ -42,7 +42,7 @@ const PLACEHOLDER = 'API_BASE_URL=https://…\nSENTRY_DSN=…';
 
 /** Writes the lines of a `.env` file. Those that can't be saved stay, to be mended. */
 export function BulkSecretsDialog(props: BulkSecretsDialogProps) {
-  const { scope, existing, onSaved, onClose, onDone } = props;
+  const { scope, onSaved, onClose, onDone } = props;
   const t = useT();
   const { call } = useSettingsEnv();
   const field = useRef<SecretField>(null);
@@ -64,6 +64,8 @@ export function BulkSecretsDialog(props: BulkSecretsDialogProps) {
     const failures: RunResult['failures'] = [];
     setIsRunning(true);
     setResult(undefined);
+    // Another window may have added some.
+    const existing = await listSecrets(call, scope).catch(() => props.existing);
 
     for (const { name, value, line, raw } of rows) {
       const known = existing.find((secret) => secret.name === name);

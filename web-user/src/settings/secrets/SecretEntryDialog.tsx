@@ -2,7 +2,7 @@ import type { SecretMeta } from '@qd/contracts/secret.ts';
 import { ZhEnError } from '@qd/core/api/errors.ts';
 import { formatPair } from '@qd/core/text.ts';
 import { useId, useRef, useState, type FormEvent } from 'react';
-import { isSecret, secretKindTexts, type SecretScope } from '#app/secrets/index.ts';
+import { isSecret, listSecrets, secretKindTexts, type SecretScope } from '#app/secrets/index.ts';
 import { useSettingsEnv } from '#app/settingsEnv.ts';
 import { commonWords } from '#kit/text/commonWords.ts';
 import { useT } from '#kit/text/useT.ts';
@@ -28,15 +28,13 @@ export interface SecretEntryDialogProps {
   scope: SecretScope;
   /** The value to change. Without it one is added. */
   edit?: SecretMeta;
-  /** What is there: a new value must not replace one of them. */
-  taken: readonly SecretMeta[];
   /** `isGone`: the old value went before a new one could be saved. */
   onClose: (isGone: boolean) => void;
   onDone: (name: string) => void;
 }
 
 /** Writes one value. It stands in its field alone, and leaves it by one request. */
-export function SecretEntryDialog({ scope, edit, taken, onClose, onDone }: SecretEntryDialogProps) {
+export function SecretEntryDialog({ scope, edit, onClose, onDone }: SecretEntryDialogProps) {
   const t = useT();
   const formId = useId();
   const { call } = useSettingsEnv();
@@ -48,20 +46,29 @@ export function SecretEntryDialog({ scope, edit, taken, onClose, onDone }: Secre
   const [isSaving, setIsSaving] = useState(false);
   const [error, setError] = useState<unknown>();
   const name = typedName.trim();
+  /** Found free. What stands there later is this dialog's own, whose answer got lost. */
+  const freeName = useRef<string>(undefined);
+
+  /** A new value must not replace another one, which may have come from another window. */
+  async function checkIsFree(): Promise<void> {
+    if (edit || freeName.current === name) return;
+    const taken = await listSecrets(call, scope);
+    if (taken.some((one) => one.name === name)) {
+      throw new ZhEnError(formatPair(texts.exists, { name }));
+    }
+    freeName.current = name;
+  }
 
   async function save(event: FormEvent): Promise<void> {
     event.preventDefault();
     const value = field.current?.read();
     if (isSaving || !name || !value) return;
-    if (!edit && taken.some((one) => one.name === name)) {
-      setError(new ZhEnError(formatPair(texts.exists, { name })));
-      return;
-    }
     setIsSaving(true);
     setError(undefined);
     try {
       const sensitive = kind === 'secret';
       const onDeleted = () => setExisting(undefined);
+      await checkIsFree();
       await saveSecret(call, { scope, name, value, sensitive, existing, onDeleted });
       field.current?.take();
       onDone(name);

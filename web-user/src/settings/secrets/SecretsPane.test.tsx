@@ -118,6 +118,21 @@ it('asks for the values of many projects a few at a time, and later only for wha
   expect(document.activeElement?.textContent).toContain('p7');
 });
 
+it('overwrites nothing that another window has added meanwhile', async () => {
+  let secrets: Partial<SecretMeta>[] = [];
+  const { takeCalls } = await openPane({
+    answers: { 'secrets.ListSecrets': () => ({ secrets }) },
+  });
+  secrets = [{ secret_id: 's1', name: 'TOKEN' }];
+  await press('Add to All projects');
+  type('Name', 'TOKEN');
+  type('Value', 'mine');
+  takeCalls();
+  await press('Save');
+  screen.getByText(/TOKEN.*already exists/);
+  expect(takeCalls()).toEqual([{ operation: 'secrets.ListSecrets', ...inLeaf }]);
+});
+
 it('keeps a typed secret in its field alone, until it is saved', async () => {
   let isDown = true;
   const { takeCalls } = await openPane({
@@ -187,6 +202,7 @@ it('saves the lines of a file that it can, and leaves the others to be mended', 
   type('Variable', `PLAN_KEY=pro\nword\nSSH_KEY="${key}"\nPORT=80\nTZ=UTC\nTZ=CET`);
   await press('Add');
   expect(takeCalls()).toEqual([
+    { operation: 'secrets.ListSecrets', ...inTea },
     { operation: 'secrets.RotateSecret', secret_id: 's0', value: 'pro' },
     {
       ...{ operation: 'secrets.PutSecret', ...inTea },
@@ -210,7 +226,7 @@ it('saves the lines of a file that it can, and leaves the others to be mended', 
   // What the first run has saved is changed now, not made again.
   type('Variable', 'TZ=CET');
   await press('Add');
-  expect(takeCalls().at(0)).toEqual({
+  expect(takeCalls().at(1)).toEqual({
     operation: 'secrets.RotateSecret',
     secret_id: 'new-TZ',
     value: 'CET',
