@@ -198,6 +198,7 @@ export async function createService(options: ServiceOptions = {}) {
       // look at an account makes its workspace.
       if (request.method === 'GET' && !SIGN_IN_PATH.test(url.pathname)) saver?.saveLater();
       else saver?.save();
+      response.setHeader('Date', new Date(now()).toUTCString());
       await send(found, response);
     } catch (error) {
       if (error instanceof ConnectionCut || response.headersSent) message.socket.destroy();

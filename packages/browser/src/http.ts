@@ -4,6 +4,7 @@ import {
   type HttpRequest,
   type HttpTransport,
 } from '@qd/core/runtime.ts';
+import { hearServiceTime } from './serviceClock.ts';
 
 export type Fetch = typeof globalThis.fetch;
 
@@ -19,6 +20,7 @@ export function createHttpTransport(fetchImpl: Fetch = pageFetch): HttpTransport
       const { method, url, headers, body, credentials, keepalive } = request;
       const init = { method, headers, body, credentials, keepalive, signal };
       const response = await fetchImpl(url, init);
+      hearServiceTime(response);
       return {
         status: response.status,
         headers: headersToRecord(response.headers),

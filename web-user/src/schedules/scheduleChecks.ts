@@ -1,3 +1,4 @@
+import { serviceNow } from '@qd/browser/serviceClock.ts';
 import type { UpsertScheduleRequest } from '@qd/contracts/schedule.ts';
 import type { TextPair } from '@qd/core/text.ts';
 import { scheduleError } from './repeatRule.ts';
@@ -8,7 +9,10 @@ const MAX_NAME_LENGTH = 64;
 const MAX_PROMPT_BYTES = 16_384;
 
 /** Throws the first thing that is wrong with a task of a project. */
-export function validateScheduleRequest(request: UpsertScheduleRequest, nowMs = Date.now()): void {
+export function validateScheduleRequest(
+  request: UpsertScheduleRequest,
+  nowMs = serviceNow(),
+): void {
   const wrong = findFault(request, nowMs);
   if (wrong) throw scheduleError(wrong);
 }

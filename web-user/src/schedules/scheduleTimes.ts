@@ -1,3 +1,4 @@
+import { serviceNow } from '@qd/browser/serviceClock.ts';
 import type { ScheduleTask } from '@qd/contracts/schedule.ts';
 import { commonWords } from '#kit/text/commonWords.ts';
 import { currentLang, translate } from '#kit/text/language.ts';
@@ -13,7 +14,7 @@ const DAY_MS = 24 * 60 * 60_000;
 export function formatRunTime(
   at: string | undefined,
   zone: string | undefined,
-  nowMs = Date.now(),
+  nowMs = serviceNow(),
 ): string {
   if (!at) return '—';
   const { date, time } = zonedDateTimeParts(at, zone);
@@ -37,7 +38,7 @@ type TaskTimes = Partial<Pick<ScheduleTask, 'cron' | 'run_once_at' | 'timezone'>
 /** One line for the whole schedule: “Weekdays 09:00 (GMT+8 Shanghai)”. */
 export function describeSchedule(
   { cron = '', run_once_at: once, timezone: zone }: TaskTimes,
-  nowMs = Date.now(),
+  nowMs = serviceNow(),
 ): string {
   if (once) {
     const when = formatRunTime(once, zone, nowMs);
@@ -72,7 +73,7 @@ function monthlyText(cron: string): string | undefined {
 export function upcomingDateOptions(
   zone: string | undefined,
   selected = '',
-  nowMs = Date.now(),
+  nowMs = serviceNow(),
 ): [date: string, label: string][] {
   const { date: today } = zonedDateTimeParts(nowMs, zone);
   // Calendar days, counted where each has 24 hours.

@@ -1,3 +1,4 @@
+import { serviceNow } from '@qd/browser/serviceClock.ts';
 import type { ScheduleTask } from '@qd/contracts/schedule.ts';
 import { isSessionScopedTimer } from '@qd/core/domain/timers/sessionTimers.ts';
 import { compareTexts } from '@qd/core/text.ts';
@@ -9,14 +10,14 @@ export interface ScheduleGroups {
 }
 
 /** A one-time task whose time has passed. */
-export function isEndedTask({ enabled, cron, run_once_at }: ScheduleTask, nowMs = Date.now()) {
+export function isEndedTask({ enabled, cron, run_once_at }: ScheduleTask, nowMs = serviceNow()) {
   return !enabled && !cron && Date.parse(run_once_at ?? '') <= nowMs;
 }
 
 /** What runs next stands first, and what ended last. */
 export function groupScheduleTasks(
   tasks: readonly ScheduleTask[],
-  nowMs = Date.now(),
+  nowMs = serviceNow(),
 ): ScheduleGroups {
   const off = tasks.filter(({ enabled }) => !enabled);
   return {

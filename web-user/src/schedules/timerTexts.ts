@@ -1,3 +1,4 @@
+import { serviceNow } from '@qd/browser/serviceClock.ts';
 import type { ScheduleTask } from '@qd/contracts/schedule.ts';
 import type { Session } from '@qd/contracts/session.ts';
 import {
@@ -14,7 +15,7 @@ import { scheduleTexts as texts } from './scheduleTexts.ts';
 const HOUR_MS = 60 * 60_000;
 const DAY_MS = 24 * HOUR_MS;
 
-export function isExpiredTimer(task: ScheduleTask, nowMs = Date.now()): boolean {
+export function isExpiredTimer(task: ScheduleTask, nowMs = serviceNow()): boolean {
   return isSessionScopedTimer(task) && sessionTimerState(task, nowMs) === 'expired';
 }
 
@@ -23,7 +24,7 @@ export function isRenewableTimer(task: ScheduleTask): boolean {
 }
 
 /** “Stops in 5 days; renewable”. Empty for what doesn't stop by itself. */
-export function timerStopsText(task: ScheduleTask, nowMs = Date.now()): string {
+export function timerStopsText(task: ScheduleTask, nowMs = serviceNow()): string {
   const leftMs = Date.parse(task.expires_at ?? '') - nowMs;
   if (!isRenewableTimer(task) || Number.isNaN(leftMs)) return '';
   if (leftMs <= 0) return translate(texts.stopped);

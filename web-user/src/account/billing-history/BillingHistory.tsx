@@ -1,4 +1,4 @@
-import type { Plan } from '@qd/contracts/billing.ts';
+import type { Plan, PlusSummary } from '@qd/contracts/billing.ts';
 import { localeOf } from '@qd/core/language.ts';
 import { useEffect, useId, useMemo, useRef, useState } from 'react';
 import { useSettingsEnv } from '#app/settingsEnv.ts';
@@ -42,6 +42,8 @@ import { listAllOrders } from './listAllOrders.ts';
 export interface BillingHistoryProps {
   /** They name what was bought. */
   plans: readonly Plan[] | undefined;
+  /** The plan that is in force. With another one there is another payment. */
+  paidFor?: PlusSummary | null;
   /** The id of a part of the account page to bring into view once the records have their height. */
   scrollTo?: string;
 }
@@ -49,13 +51,13 @@ export interface BillingHistoryProps {
 const NO_ORDERS: readonly never[] = [];
 
 /** What the user has paid and been given, in a period of their choice. */
-export function BillingHistory({ plans = NO_ORDERS, scrollTo }: BillingHistoryProps) {
+export function BillingHistory({ plans = NO_ORDERS, paidFor, scrollTo }: BillingHistoryProps) {
   const t = useT();
   const { call } = useSettingsEnv();
   const { filter, applied, error, choose } = useBillingFilter();
   const list = useAsyncData(
     () => listAllOrders(call, billingQuery(applied)),
-    [call, applied.from, applied.to],
+    [call, applied.from, applied.to, paidFor],
   );
   const rows = useMemo(() => billingRows(list.data ?? NO_ORDERS, plans, t), [list.data, plans, t]);
   const [opened, setOpened] = useState<BillingRow>();

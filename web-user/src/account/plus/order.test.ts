@@ -2,8 +2,8 @@ import { expect, it } from 'vitest';
 import { createOrderKeys } from './order.ts';
 
 const MINUTE = 60_000;
-const frankfurt = { planId: 'plus', geo: 'de' };
-const singapore = { planId: 'plus', geo: 'sg' };
+const frankfurt = { userId: 'u1', planId: 'plus', geo: 'de' };
+const singapore = { ...frankfurt, geo: 'sg' };
 
 function setUp() {
   let count = 0;
@@ -53,16 +53,19 @@ it('begins a new order once the one before is closed, refused or another user’
   expect(keys.keyFor(frankfurt)).toBe('k4');
 });
 
-it('finds the order again when the browser is back from the payment page', () => {
+it('finds the order again in another tab, for the same user', () => {
   const { keys, openPage, stored, answer } = setUp();
+  const other = openPage();
   keys.keyFor(frankfurt);
   keys.keep(frankfurt, answer('o1'));
-  const later = openPage();
-  expect(later.keyFor(frankfurt)).toBe('k1');
-  later.end('o1');
-  expect(openPage().keyFor(frankfurt)).toBe('k2');
+  expect(other.keyFor(frankfurt)).toBe('k1');
+  expect(other.isPayable()).toBe(true);
+  expect(other.keyFor({ ...frankfurt, userId: 'u2' })).toBe('k2');
+  other.end('o1');
+  expect(keys.isPayable()).toBe(false);
+  expect(keys.keyFor(frankfurt)).toBe('k3');
 
   for (const name of stored.keys())
-    stored.set(name, '{"[\\"plus\\",\\"de\\"]":{"key":7},"a":null}');
-  expect(openPage().keyFor(frankfurt)).toBe('k3');
+    stored.set(name, '{"[\\"u1\\",\\"plus\\",\\"de\\"]":{"key":7},"a":null}');
+  expect(openPage().keyFor(frankfurt)).toBe('k4');
 });

@@ -1,10 +1,11 @@
+import { serviceNow } from '@qd/browser/serviceClock.ts';
 import type { CreateOrderResponse } from '@qd/contracts/billing.ts';
 import { randomId } from '@qd/browser/randomId.ts';
 import { isRecord, recordOf } from '@qd/core/json.ts';
 
 // Whoever asks twice for the same plan in the same region is led to one order and one payment page,
-// also after closing the sheet or giving up on that page in between. The service knows them again by
-// the key that goes along.
+// also after closing the sheet or giving up on that page in between, and in another tab. The service
+// knows them again by the key that goes along.
 
 interface OrderKey {
   key: string;
@@ -15,15 +16,16 @@ interface OrderKey {
 }
 
 export interface OrderChoice {
+  userId: string;
   planId: string;
   geo?: string | undefined;
 }
 
 export interface OrderKeysOptions {
   newKey: () => string;
-  /** Wall-clock time in milliseconds. */
+  /** The service's time in milliseconds. */
   now: () => number;
-  /** Where the keys outlive the page, which a payment page may replace. */
+  /** Shared with the other tabs, which may change it at any time. */
   storage: Pick<Storage, 'getItem' | 'setItem'>;
 }
 
@@ -33,10 +35,16 @@ const STORAGE_KEY = 'qd.plus.orders';
 const USUAL_LIFE_MS = 30 * 60_000;
 
 export function createOrderKeys({ newKey, now, storage }: OrderKeysOptions) {
-  const keys = readKeys(storage);
+  let keys = new Map<string, OrderKey>();
+
+  /** Those under which something can still be paid. */
+  function read(): Map<string, OrderKey> {
+    keys = new Map([...(readKeys(storage) ?? keys)].filter(([, { endsAt }]) => endsAt > now()));
+    return keys;
+  }
 
   function set(choice: OrderChoice, key: OrderKey): void {
-    keys.set(idOf(choice), key);
+    read().set(idOf(choice), key);
     save();
   }
 
@@ -50,8 +58,8 @@ export function createOrderKeys({ newKey, now, storage }: OrderKeysOptions) {
 
   /** The key to order under. */
   function keyFor(choice: OrderChoice): string {
-    const known = keys.get(idOf(choice));
-    if (known && known.endsAt > now()) return known.key;
+    const known = read().get(idOf(choice));
+    if (known) return known.key;
     const key = newKey();
     set(choice, { key, endsAt: now() + USUAL_LIFE_MS });
     return key;
@@ -59,7 +67,7 @@ export function createOrderKeys({ newKey, now, storage }: OrderKeysOptions) {
 
   /** The service has made the order, or found it again. */
   function keep(choice: OrderChoice, { order, pay_url_expires_at }: CreateOrderResponse): void {
-    const known = keys.get(idOf(choice));
+    const known = read().get(idOf(choice));
     if (!known) return;
     const end = Date.parse(pay_url_expires_at ?? '');
     set(choice, {
@@ -71,13 +79,13 @@ export function createOrderKeys({ newKey, now, storage }: OrderKeysOptions) {
 
   /** The service has refused the order: the next one is another. One that it made can still be paid. */
   function drop(choice: OrderChoice): void {
-    if (!keys.get(idOf(choice))?.orderNo) keys.delete(idOf(choice));
+    if (!read().get(idOf(choice))?.orderNo) keys.delete(idOf(choice));
     save();
   }
 
   /** The order is closed or refunded. */
   function end(orderNo: string): void {
-    for (const [id, known] of keys) if (known.orderNo === orderNo) keys.delete(id);
+    for (const [id, known] of read()) if (known.orderNo === orderNo) keys.delete(id);
     save();
   }
 
@@ -86,20 +94,25 @@ export function createOrderKeys({ newKey, now, storage }: OrderKeysOptions) {
     save();
   }
 
-  return { keyFor, keep, drop, end, clear };
+  /** Whether a payment may still arrive, from wherever it is made. */
+  function isPayable(): boolean {
+    return [...read().values()].some(({ orderNo }) => orderNo !== undefined);
+  }
+
+  return { keyFor, keep, drop, end, clear, isPayable };
 }
 
-function idOf({ planId, geo = '' }: OrderChoice): string {
-  return JSON.stringify([planId, geo]);
+function idOf({ userId, planId, geo = '' }: OrderChoice): string {
+  return JSON.stringify([userId, planId, geo]);
 }
 
 /** Anything may have written there, so only what has the form of a key counts. */
-function readKeys(storage: OrderKeysOptions['storage']): Map<string, OrderKey> {
-  let text: string | null = null;
+function readKeys(storage: OrderKeysOptions['storage']): Map<string, OrderKey> | undefined {
+  let text: string | null;
   try {
     text = storage.getItem(STORAGE_KEY);
   } catch {
-    // No storage, no keys.
+    return undefined;
   }
   const entries = Object.entries(recordOf(text)).filter(
     (entry): entry is [string, OrderKey & Record<string, unknown>] =>
@@ -108,12 +121,12 @@ function readKeys(storage: OrderKeysOptions['storage']): Map<string, OrderKey> {
   return new Map(entries);
 }
 
-/** Of this tab. They outlive the sheet that orders. */
+/** Of this browser. They outlive the sheet that orders. */
 export const orderKeys = createOrderKeys({
   newKey: randomId,
-  now: Date.now,
+  now: serviceNow,
   storage: {
-    getItem: (key) => sessionStorage.getItem(key),
-    setItem: (key, value) => sessionStorage.setItem(key, value),
+    getItem: (key) => localStorage.getItem(key),
+    setItem: (key, value) => localStorage.setItem(key, value),
   },
 });

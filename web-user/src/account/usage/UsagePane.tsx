@@ -1,3 +1,4 @@
+import { serviceNow } from '@qd/browser/serviceClock.ts';
 import { useMemo, useState } from 'react';
 import { uiErrorText } from '#app/services/errorText.ts';
 import { useSettingsEnv } from '#app/settingsEnv.ts';
@@ -112,7 +113,7 @@ function PlanLimits() {
   const { call } = useSettingsEnv();
   const { data } = useAsyncData(async () => {
     const accounts = await loadRateWindows(call);
-    return { accounts, now: Date.now() };
+    return { accounts, now: serviceNow() };
   }, [call]);
   const rows = useMemo(() => (data ? rateWindowRows(data.accounts, data.now, t) : []), [data, t]);
   if (rows.length === 0) return null;

@@ -14,7 +14,7 @@ export * from './model/sidebarGroups.ts';
 export * from './model/sidebarModel.ts';
 export * from './model/statusMarks.ts';
 export { legacySeenMarks } from './sync/legacySeenMarks.ts';
-export { PER_PROJECT_LIMIT } from './sync/sidebarLoads.ts';
+export { PER_PROJECT_LIMIT, RECENT_LIMIT } from './sync/sidebarLoads.ts';
 export type { SidebarSync } from './sync/sidebarSync.ts';
 export { SidebarSyncProvider, useSidebarSync } from './sync/SidebarSyncProvider.tsx';
 export { browserPage, type PageActivity } from './sync/pageActivity.ts';

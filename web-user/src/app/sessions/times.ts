@@ -1,3 +1,4 @@
+import { serviceNow } from '@qd/browser/serviceClock.ts';
 import { parseTimeMs } from '@qd/core/time.ts';
 import type { TextPair } from '@qd/core/text.ts';
 import { commonWords } from '#kit/text/commonWords.ts';
@@ -22,12 +23,12 @@ const BRIEF_UNITS: typeof LIST_UNITS = {
 };
 
 /** How long ago, for lists. Empty without a readable time; a future one counts as now. */
-export function relativeTime(iso: string | undefined, nowMs = Date.now()): TextPair {
+export function relativeTime(iso: string | undefined, nowMs = serviceNow()): TextPair {
   return timeAgo(iso, nowMs, LIST_UNITS);
 }
 
 /** How long ago, for sentences, in the language of this moment. */
-export function formatTimeAgo(iso: string | undefined, nowMs = Date.now()): string {
+export function formatTimeAgo(iso: string | undefined, nowMs = serviceNow()): string {
   return translate(timeAgo(iso, nowMs, BRIEF_UNITS));
 }
 
@@ -63,7 +64,7 @@ function dateText(timeMs: number): TextPair {
 }
 
 /** The heading under which a list by days puts the time. */
-export function dayGroup(iso: string | undefined, nowMs = Date.now()): TextPair {
+export function dayGroup(iso: string | undefined, nowMs = serviceNow()): TextPair {
   const timeMs = parseTimeMs(iso);
   if (timeMs === undefined) return EARLIER;
 

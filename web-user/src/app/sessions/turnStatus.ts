@@ -1,3 +1,4 @@
+import { serviceNow } from '@qd/browser/serviceClock.ts';
 import { parseTimeMs } from '@qd/core/time.ts';
 import type { StepRecord } from '@qd/core/domain/fold/timelineItem.ts';
 import type { TurnEnd } from '@qd/core/domain/events/turnEnd.ts';
@@ -42,7 +43,7 @@ export function turnPhase(
 export function turnDurationMs(
   { startAt, endAt, durationMs, approvals }: TurnTimes,
   phase: TurnPhase,
-  nowMs = Date.now(),
+  nowMs = serviceNow(),
 ): number | undefined {
   if (phase === 'done' && durationMs !== undefined) return durationMs;
   const startMs = parseTimeMs(startAt);

@@ -1,3 +1,4 @@
+import { serviceNow } from '@qd/browser/serviceClock.ts';
 import type { Environment } from '@qd/contracts/workspace.ts';
 import { parseTimeMs } from '@qd/core/time.ts';
 import { lookUp } from '@qd/core/lookUp.ts';
@@ -43,7 +44,7 @@ const texts = {
 
 export function envStatusBadge(
   env: Environment | null | undefined,
-  nowMs = Date.now(),
+  nowMs = serviceNow(),
 ): EnvStatusBadge | undefined {
   if (!env) return undefined;
   const { state, pending_operation: operation } = env;

@@ -1,3 +1,4 @@
+import { serviceNow } from '@qd/browser/serviceClock.ts';
 import type { ProjectExport } from '@qd/contracts/project.ts';
 
 /**
@@ -11,7 +12,7 @@ export type ExportStage = 'idle' | 'packing' | 'ready' | 'expired' | 'error';
 export function exportStage(
   operationId: string | undefined,
   record: ProjectExport | undefined,
-  nowMs = Date.now(),
+  nowMs = serviceNow(),
 ): ExportStage {
   if (operationId === undefined) return 'idle';
   const isOver = (time: string | undefined) => time !== undefined && Date.parse(time) <= nowMs;

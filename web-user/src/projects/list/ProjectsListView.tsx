@@ -1,3 +1,4 @@
+import { serviceNow } from '@qd/browser/serviceClock.ts';
 import type { Project } from '@qd/contracts/project.ts';
 import type { Session } from '@qd/contracts/session.ts';
 import { parseTimeMs } from '@qd/core/time.ts';
@@ -65,8 +66,8 @@ const CLOCK_MS = 60_000;
 export function ProjectsListView(props: ProjectsListViewProps) {
   const { Head, projects, error, onRetry, sessions, onNewProject, menuFor } = props;
   const t = useT();
-  const [nowMs, setNowMs] = useState(() => Date.now());
-  useInterval(() => setNowMs(Date.now()), CLOCK_MS, true);
+  const [nowMs, setNowMs] = useState(() => serviceNow());
+  useInterval(() => setNowMs(serviceNow()), CLOCK_MS, true);
   const [text, setText] = useState('');
   // The field shows each letter at once; a long list may follow a moment later.
   const query = useDeferredValue(text).trim().toLowerCase();

@@ -1,3 +1,4 @@
+import { serviceNow } from '@qd/browser/serviceClock.ts';
 import type { ScheduleTask } from '@qd/contracts/schedule.ts';
 import type { ScheduleDraft } from '@qd/core/domain/fold/timelineItem.ts';
 import { useState, type ReactNode, type Ref } from 'react';
@@ -204,7 +205,7 @@ function ModelFact({ harness, model, reasoning_effort: effort }: ScheduleTask['s
 }
 
 function hasExpired({ expires_at }: ScheduleDraft): boolean {
-  return Date.parse(expires_at ?? '') < Date.now();
+  return Date.parse(expires_at ?? '') < serviceNow();
 }
 
 /** “Every Fri 18:30 · next run Fri 18:30 (GMT+8 Shanghai)”. */

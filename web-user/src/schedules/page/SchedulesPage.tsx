@@ -1,3 +1,4 @@
+import { serviceNow } from '@qd/browser/serviceClock.ts';
 import type { ScheduleRun, ScheduleTask } from '@qd/contracts/schedule.ts';
 import { timerRenewalRequest } from '@qd/core/domain/timers/sessionTimers.ts';
 import { useCallback, useEffect, useRef, useState, type RefObject } from 'react';
@@ -31,7 +32,7 @@ import { useTaskActions } from './useTaskActions.ts';
 const REFRESH_MS = 15_000;
 /** How often what is told of times is drawn anew. */
 const MINUTE_MS = 60_000;
-const thisMinute = () => Math.floor(Date.now() / MINUTE_MS);
+const thisMinute = () => Math.floor(serviceNow() / MINUTE_MS);
 
 /** All that runs by itself: what comes next, what it did, and what can be done with it. */
 export function SchedulesPage({ host }: { host: SchedulesHost }) {

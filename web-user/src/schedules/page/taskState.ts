@@ -1,3 +1,4 @@
+import { serviceNow } from '@qd/browser/serviceClock.ts';
 import type { SubscriptionDetail } from '@qd/contracts/billing.ts';
 import type { ScheduleRun, ScheduleTask } from '@qd/contracts/schedule.ts';
 import type { TextPair } from '@qd/core/text.ts';
@@ -41,7 +42,7 @@ type RunFacts = Pick<SchedulesHost, 'planGated' | 'env' | 'subscription'> & {
 };
 
 /** Why nothing can be turned on or run now; empty when it can. */
-export function runObstacle(facts: RunFacts, nowMs = Date.now()): string {
+export function runObstacle(facts: RunFacts, nowMs = serviceNow()): string {
   const { refusal, planGated, env, subscription, skipsServer = false } = facts;
   if (refusal) return refusal;
   if (planGated) return translate(texts.needPlus);

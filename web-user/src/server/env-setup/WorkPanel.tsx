@@ -1,3 +1,4 @@
+import { serviceNow } from '@qd/browser/serviceClock.ts';
 import { useState } from 'react';
 import { useLang, useT } from '#kit/text/useT.ts';
 import { classNames, Icon, Shimmer, Spinner, useInterval } from '#kit/ui/index.ts';
@@ -33,7 +34,7 @@ export function WorkPanel({ state, onToggle }: WorkPanelProps) {
 function WorkedFor({ time }: { time: WorkTime }) {
   const t = useT();
   const [nowMs, setNowMs] = useState(Date.now);
-  useInterval(() => setNowMs(Date.now()), TICK_MS, time.isWorking);
+  useInterval(() => setNowMs(serviceNow()), TICK_MS, time.isWorking);
   const text = workText(time, nowMs, t);
   return (
     <span className={classNames('ar-lb', time.isWorking && 'qd-shim')}>

@@ -1,3 +1,4 @@
+import { serviceNow } from '@qd/browser/serviceClock.ts';
 import { useState } from 'react';
 import { useT } from '#kit/text/useT.ts';
 import { useInterval } from '#kit/ui/index.ts';
@@ -13,6 +14,6 @@ export interface SubagentElapsedProps {
 export function SubagentElapsed({ start, end }: SubagentElapsedProps) {
   const t = useT();
   const [nowMs, setNowMs] = useState(Date.now);
-  useInterval(() => setNowMs(Date.now()), 250, end === undefined);
+  useInterval(() => setNowMs(serviceNow()), 250, end === undefined);
   return <span data-testid="subagent-elapsed">{subagentDuration((end ?? nowMs) - start, t)}</span>;
 }

@@ -1,3 +1,4 @@
+import { serviceNow } from '@qd/browser/serviceClock.ts';
 import { parseTimeMs } from '@qd/core/time.ts';
 import { formatMessage, type Language } from '@qd/core/text.ts';
 import { daysBetween } from '#app/sessions/index.ts';
@@ -8,7 +9,7 @@ import { timelineTexts } from './timelineTexts.ts';
 export function messageTime(
   iso: string | undefined,
   language: Language,
-  nowMs = Date.now(),
+  nowMs = serviceNow(),
 ): string {
   const timeMs = parseTimeMs(iso);
   if (timeMs === undefined) return '';

@@ -32,7 +32,11 @@ export function AccountPane({ scrollTo, ...link }: AccountPaneProps) {
   const { call } = useSettingsEnv();
   const { plan } = useWorkspace();
   const [revision, setRevision] = useState(0);
-  const subscription = useAsyncData(() => call('billing.GetSubscription', {}), [call]);
+  // The plan may be bought in another window while the page stays open.
+  const subscription = useAsyncData(
+    () => call('billing.GetSubscription', {}),
+    [call, plan.summary],
+  );
   const { data: plans } = useAsyncData(() => call('billing.ListPlans', {}), [call]);
 
   async function reloadPlan(): Promise<void> {
@@ -51,7 +55,7 @@ export function AccountPane({ scrollTo, ...link }: AccountPaneProps) {
         onChanged={() => setRevision((count) => count + 1)}
       />
       <SystemTaskModelsSection revision={revision} />
-      <BillingHistory plans={plans?.plans} {...(scrollTo && { scrollTo })} />
+      <BillingHistory plans={plans?.plans} paidFor={plan.summary} {...(scrollTo && { scrollTo })} />
       <DeleteDataSection />
       <p className="sp-credit">
         {t(texts.geoCredit)}

@@ -56,22 +56,22 @@ export function AppConnectors({ catalog, grants, connections }: AppConnectorsPro
           <div className="sgroup">
             {available.map((entry) => {
               const isPending = connections.isPending(entry.provider);
+              const reopen = connections.reopenOf(entry.provider);
               return (
                 <ConnectorRow
                   key={entry.provider}
                   entry={entry}
-                  summary={serviceText(entry.summary)}
+                  summary={isPending ? t(texts.waiting) : serviceText(entry.summary)}
                 >
                   <Button
                     variant="ghost"
                     size="sm"
-                    disabled={isPending}
-                    aria-busy={isPending}
+                    busy={isPending && !reopen}
                     // The row of an app that the user has just disconnected goes on here.
                     autoFocus={entry.provider === left}
-                    onClick={() => void connections.connect(entry)}
+                    onClick={reopen ?? (() => void connections.connect(entry))}
                   >
-                    {t(isPending ? texts.waiting : commonWords.connect)}
+                    {t(reopen ? texts.reopenBrowser : commonWords.connect)}
                   </Button>
                 </ConnectorRow>
               );

@@ -148,7 +148,7 @@ it('says why GitHub wasn’t connected, and takes a success that comes later', a
 });
 
 it('connects several apps at a time, each in its row', async () => {
-  const { service, takeCalls, comeBack } = await openPane({ grants: [github()] });
+  const { service, takeCalls, comeBack, opened } = await openPane({ grants: [github()] });
   takeCalls();
   const connect = screen.getAllByRole('button', { name: 'Connect' });
   await act(async () => {
@@ -161,7 +161,10 @@ it('connects several apps at a time, each in its row', async () => {
       ...{ operation: 'connector.StartConnect', provider, client: 'desktop' },
     })),
   );
-  expect(screen.getAllByRole('button', { name: 'Waiting…' })).toHaveLength(2);
+  expect(screen.getAllByText('Waiting…')).toHaveLength(2);
+  // The browser may have blocked the page.
+  await press('Reopen browser');
+  expect(opened.at(-1)).toBe(opened.at(-3));
 
   service.grants = [github(), notion];
   await pass(2500);

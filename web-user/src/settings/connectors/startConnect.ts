@@ -1,3 +1,4 @@
+import { serviceNow } from '@qd/browser/serviceClock.ts';
 import type { StartConnectRequest } from '@qd/contracts/connector.ts';
 import type { SettingsEnv } from '#app/settingsEnv.ts';
 
@@ -20,6 +21,6 @@ export async function startConnect(
   const expiresAt = Date.parse(answer.expires_at);
   return {
     url: answer.authorize_url,
-    expiresAt: Number.isNaN(expiresAt) ? Date.now() + USUAL_WAIT_MS : expiresAt,
+    expiresAt: Number.isNaN(expiresAt) ? serviceNow() + USUAL_WAIT_MS : expiresAt,
   };
 }

@@ -1,3 +1,4 @@
+import { serviceNow } from '@qd/browser/serviceClock.ts';
 import type { ConnectorCatalogEntry, ConnectorGrant } from '@qd/contracts/connector.ts';
 import { isApiErrorCode } from '@qd/core/api/errors.ts';
 import { useSettingsEnv } from '#app/settingsEnv.ts';
@@ -14,12 +15,21 @@ import { useCurrentState } from './useCurrentState.ts';
 import type { Grants } from './useGrants.ts';
 import { useGrantPoll } from './useGrantPoll.ts';
 
-/** Apps whose authorization goes on, with the time at which it counts as given up. */
-type PendingAppConnects = ReadonlyMap<string, number>;
+interface PendingConnect {
+  /** When it counts as given up. */
+  until: number;
+  /** The page on which the user authorizes, once the service has named it. */
+  url?: string;
+}
+
+/** Apps whose authorization goes on. */
+type PendingAppConnects = ReadonlyMap<string, PendingConnect>;
 
 export interface AppConnections {
   isPending: (provider: string) => boolean;
   connect: (entry: ConnectorCatalogEntry) => Promise<void>;
+  /** Opens the page once more: a browser may have blocked it. Undefined while there is none. */
+  reopenOf: (provider: string) => (() => void) | undefined;
   waiterOf: (provider: string) => ConnectorWaiter;
 }
 
@@ -36,8 +46,13 @@ export function useAppConnections(
   const nameOf = (provider: string) =>
     catalog.find((entry) => entry.provider === provider)?.name ?? provider;
 
-  function wait(provider: string, until: number): void {
-    setPending(new Map(readPending()).set(provider, until));
+  function wait(provider: string, connect: PendingConnect): void {
+    setPending(new Map(readPending()).set(provider, connect));
+  }
+
+  function reopenOf(provider: string): (() => void) | undefined {
+    const url = pending.get(provider)?.url;
+    return url === undefined ? undefined : () => env.openExternal(url);
   }
 
   /** False when the app didn't wait any more. */
@@ -50,10 +65,10 @@ export function useAppConnections(
 
   async function connect({ provider, name }: ConnectorCatalogEntry): Promise<void> {
     if (readPending().has(provider)) return;
-    wait(provider, Date.now() + USUAL_WAIT_MS);
+    wait(provider, { until: serviceNow() + USUAL_WAIT_MS });
     try {
       const { url, expiresAt } = await startConnect(env, 'connector.StartConnect', { provider });
-      if (readPending().has(provider)) wait(provider, expiresAt);
+      if (readPending().has(provider)) wait(provider, { until: expiresAt, url });
       env.openExternal(url);
       toast(t(texts.appPageOpened, { name }));
     } catch (error) {
@@ -76,8 +91,8 @@ export function useAppConnections(
   useGrantPoll(pending.size > 0 ? pending : undefined, {
     listGrants: grants.list,
     isWaiting() {
-      for (const [provider, until] of readPending()) {
-        if (Date.now() < until) continue;
+      for (const [provider, { until }] of readPending()) {
+        if (serviceNow() < until) continue;
         stopWaiting(provider);
         toast(t(texts.appNotCompleted, { name: nameOf(provider) }));
       }
@@ -91,5 +106,5 @@ export function useAppConnections(
     },
   });
 
-  return { isPending: (provider) => pending.has(provider), connect, waiterOf };
+  return { isPending: (provider) => pending.has(provider), connect, reopenOf, waiterOf };
 }

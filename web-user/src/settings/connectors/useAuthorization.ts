@@ -1,3 +1,4 @@
+import { serviceNow } from '@qd/browser/serviceClock.ts';
 import type { ConnectorGrant, StartConnectRequest } from '@qd/contracts/connector.ts';
 import { isApiErrorCode } from '@qd/core/api/errors.ts';
 import type { TextPair } from '@qd/core/text.ts';
@@ -119,7 +120,7 @@ export function useAuthorization(options: AuthorizationOptions, grants: Grants):
     isWaiting() {
       const open = readFlow();
       if (open?.step !== 'waiting') return false;
-      if (Date.now() < open.expiresAt) return true;
+      if (serviceNow() < open.expiresAt) return true;
       setFlow({ step: 'failed', why: expiredWhy });
       return false;
     },

@@ -19,6 +19,8 @@ afterEach(() => {
   vi.useRealTimers();
 });
 
+const me = { user: { user_id: 'u1' } };
+
 /** A service that makes one order for each key, and the sheet in front of it. */
 async function setUp(env: Partial<SettingsEnv> = {}, props: Partial<PlusSheetProps> = {}) {
   const service = {
@@ -55,7 +57,7 @@ async function setUp(env: Partial<SettingsEnv> = {}, props: Partial<PlusSheetPro
   const onClose = vi.fn<() => void>();
   const onActivated = vi.fn<() => void>();
   render(
-    <SettingsEnvProvider value={{ call, openExternal, ...env } as unknown as SettingsEnv}>
+    <SettingsEnvProvider value={{ call, openExternal, me, ...env } as unknown as SettingsEnv}>
       <PlusSheet onClose={onClose} onActivated={onActivated} {...props} />
     </SettingsEnvProvider>,
   );

@@ -1,3 +1,4 @@
+import { serviceNow } from '@qd/browser/serviceClock.ts';
 import type { CreateOrderRequest, CreateOrderResponse } from '@qd/contracts/billing.ts';
 import { useEffect, useRef, useState } from 'react';
 import { useSettingsEnv, type SettingsEnv } from '#app/settingsEnv.ts';
@@ -40,7 +41,7 @@ export function useCheckout(offer: Offer, returnTo: ReturnTo | undefined) {
   async function submitOrder(): Promise<void> {
     const { plan, geoId } = offer;
     if (!plan || !offer.canOrder || isOrdering.current) return;
-    const choice = { planId: plan.plan_id, geo: geoId };
+    const choice = { userId: env.me.user.user_id, planId: plan.plan_id, geo: geoId };
     const idempotencyKey = orderKeys.keyFor(choice);
     const request: CreateOrderRequest = {
       plan_id: plan.plan_id,
@@ -90,6 +91,6 @@ function startCheckout(
 }
 
 function waitLimitOf({ pay_url_expires_at }: CreateOrderResponse): number {
-  const limitMs = externalWaitLimit(pay_url_expires_at, Date.now(), EXTERNAL_PAY_FALLBACK_MS);
+  const limitMs = externalWaitLimit(pay_url_expires_at, serviceNow(), EXTERNAL_PAY_FALLBACK_MS);
   return Math.min(limitMs, EXTERNAL_PAY_MAX_MS);
 }

@@ -1,3 +1,4 @@
+import { serviceNow } from '@qd/browser/serviceClock.ts';
 import { createListeners } from '@qd/core/listeners.ts';
 import type { KelvaneToken } from '@qd/core/platform/auth.ts';
 
@@ -18,7 +19,7 @@ const changes = createListeners<void>();
 
 /** The token while it is valid. Reading an expired one drops it, and the listeners hear of it. */
 export function getWebToken(): KelvaneToken | null {
-  if (token && token.expires_at <= Date.now()) setWebToken(null);
+  if (token && token.expires_at <= serviceNow()) setWebToken(null);
   return token;
 }
 

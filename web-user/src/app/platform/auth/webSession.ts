@@ -1,3 +1,4 @@
+import { hearServiceTime, serviceNow } from '@qd/browser/serviceClock.ts';
 import { pageFetch, type Fetch } from '@qd/browser/http.ts';
 import { isRecord, parseJson } from '@qd/core/json.ts';
 import { pageLocalStorage, readLocalStorage, writeLocalStorage } from '../storage/localStorage.ts';
@@ -42,12 +43,14 @@ export function createWebSessionClient({
   let timer: ReturnType<typeof setTimeout> | undefined;
   let refreshing: Promise<boolean> | undefined;
 
-  function request(method: 'GET' | 'POST', name: string): Promise<Response> {
-    return fetchImpl(`${baseUrl}/auth/v1/${name}`, {
+  async function request(method: 'GET' | 'POST', name: string): Promise<Response> {
+    const answer = await fetchImpl(`${baseUrl}/auth/v1/${name}`, {
       method,
       credentials: 'same-origin',
       headers: { Accept: 'application/json' },
     });
+    hearServiceTime(answer);
+    return answer;
   }
 
   async function check(): Promise<boolean> {
@@ -87,7 +90,7 @@ export function createWebSessionClient({
     } catch {
       // The service can't be reached. The session may be as good as before.
     }
-    refreshAt(Date.now() + REFRESH_RETRY_MS);
+    refreshAt(serviceNow() + REFRESH_RETRY_MS);
     return false;
   }
 
@@ -106,7 +109,7 @@ export function createWebSessionClient({
 
   function refreshAt(dueMs: number): void {
     clearTimeout(timer);
-    const waitMs = Math.max(REFRESH_MIN_MS, dueMs - Date.now());
+    const waitMs = Math.max(REFRESH_MIN_MS, dueMs - serviceNow());
     timer =
       waitMs > WAIT_MAX_MS
         ? setTimeout(() => refreshAt(dueMs), WAIT_MAX_MS)

@@ -1,3 +1,4 @@
+import { serviceNow } from '@qd/browser/serviceClock.ts';
 import type { Session } from '@qd/contracts/session.ts';
 import { parseTimeMs } from '@qd/core/time.ts';
 import type { Translate } from '#kit/text/useT.ts';
@@ -66,7 +67,7 @@ const HOUR_MINUTES = 60;
 const DAY_MINUTES = 24 * HOUR_MINUTES;
 
 /** How long ago, in as few letters as will do. */
-export function shortAgo(iso: string | undefined, t: Translate, nowMs = Date.now()): string {
+export function shortAgo(iso: string | undefined, t: Translate, nowMs = serviceNow()): string {
   const minutes = Math.round((nowMs - (parseTimeMs(iso) ?? nowMs)) / MINUTE_MS);
   if (minutes < 1) return t(sidebarTexts.agoNow);
   if (minutes < HOUR_MINUTES) return t(sidebarTexts.agoMin, { n: minutes });

@@ -21,7 +21,7 @@ export interface SidebarLoadsOptions {
 }
 
 /** The most that the service tells at once. */
-const RECENT_LIMIT = 200;
+export const RECENT_LIMIT = 200;
 /** Of each project, so that quiet ones show some chats, too. */
 export const PER_PROJECT_LIMIT = 20;
 /** So many changes at once may not be all of them. */

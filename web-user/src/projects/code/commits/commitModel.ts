@@ -1,3 +1,4 @@
+import { serviceNow } from '@qd/browser/serviceClock.ts';
 import type { CommitDetail, CommitFileChange, ProjectCommit } from '@qd/contracts/commit.ts';
 import { parseTimeMs } from '@qd/core/time.ts';
 import { lookUp } from '@qd/core/lookUp.ts';
@@ -24,7 +25,7 @@ export function shortSha(sha: string): string {
 }
 
 /** The heading under which a history by days puts the time. */
-function commitDayLabel(iso: string, nowMs = Date.now()): TextPair {
+function commitDayLabel(iso: string, nowMs = serviceNow()): TextPair {
   const timeMs = parseTimeMs(iso) ?? nowMs;
   const days = daysBetween(timeMs, nowMs);
   if (days <= 0) return texts.today;
@@ -40,7 +41,7 @@ export interface CommitDay {
 }
 
 /** Groups commits by day, in their order. What a later page repeats counts once. */
-export function commitsByDay(commits: readonly ProjectCommit[], nowMs = Date.now()): CommitDay[] {
+export function commitsByDay(commits: readonly ProjectCommit[], nowMs = serviceNow()): CommitDay[] {
   const days: CommitDay[] = [];
   const known = new Set<string>();
   for (const commit of commits) {

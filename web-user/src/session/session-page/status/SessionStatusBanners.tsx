@@ -1,3 +1,4 @@
+import { serviceNow } from '@qd/browser/serviceClock.ts';
 import type { Session } from '@qd/contracts/session.ts';
 import { selectRows } from '@qd/core/stores/rows.ts';
 import { useState } from 'react';
@@ -46,7 +47,7 @@ function ServerBanner() {
   const t = useT();
   const { env } = useWorkspace();
   const [now, setNow] = useState(Date.now);
-  useInterval(() => setNow(Date.now()), CLOCK_MS, true);
+  useInterval(() => setNow(serviceNow()), CLOCK_MS, true);
   const badge = envStatusBadge(env, now);
   return badge && <Banner>{t(texts.waitingForServer, { status: t(badge.text) })}</Banner>;
 }

@@ -1,3 +1,4 @@
+import { serviceNow } from '@qd/browser/serviceClock.ts';
 import {
   pickPlusLead,
   PLUS_CARD_DELAY_MS,
@@ -147,7 +148,7 @@ export function PlanGateRow({ row: { clientMsgId, at, card, done } }: RowProps<'
 /** Whether the answer to a message is coming in. It does so once, while the user sees it first. */
 function useFirstSight(clientMsgId: string, at: string | undefined, durationMs: number): boolean {
   const [isComing, setIsComing] = useState(
-    () => !seen.has(clientMsgId) && Math.abs((parseTimeMs(at) ?? NaN) - Date.now()) < FRESH_MS,
+    () => !seen.has(clientMsgId) && Math.abs((parseTimeMs(at) ?? NaN) - serviceNow()) < FRESH_MS,
   );
   // Not while drawing, which React may begin more than once.
   useEffect(() => void seen.add(clientMsgId), [clientMsgId]);

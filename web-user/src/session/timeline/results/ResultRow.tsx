@@ -1,3 +1,4 @@
+import { serviceNow } from '@qd/browser/serviceClock.ts';
 import type { ResultRow as Row } from '@qd/core/timeline/rows.ts';
 import { parseTimeMs } from '@qd/core/time.ts';
 import { use, useMemo, useState } from 'react';
@@ -42,7 +43,7 @@ function ResultCardRow({ row }: RowProps<'result'>) {
 
 function ResultFooterRow({ row }: RowProps<'result'>) {
   const { env, summaryOf } = use(AnswerContext);
-  const [enter] = useState(() => Date.now() - (parseTimeMs(row.at) ?? -Infinity) < FRESH_MS);
+  const [enter] = useState(() => serviceNow() - (parseTimeMs(row.at) ?? -Infinity) < FRESH_MS);
 
   const diffs = useDiffs(row);
   const files = useMemo(() => diffs.map(countedDiff), [diffs]);

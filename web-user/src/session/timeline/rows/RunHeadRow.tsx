@@ -1,3 +1,4 @@
+import { serviceNow } from '@qd/browser/serviceClock.ts';
 import { use, useEffect, useState } from 'react';
 import { turnDurationMs, turnPhase, turnStatusText } from '#app/sessions/index.ts';
 import { useT } from '#kit/text/useT.ts';
@@ -80,7 +81,7 @@ function useClock(runs: boolean): number {
   const [nowMs, setNowMs] = useState(Date.now);
   useEffect(() => {
     if (!runs) return undefined;
-    const tick = () => setNowMs(Date.now());
+    const tick = () => setNowMs(serviceNow());
     const first = setTimeout(tick);
     const timer = setInterval(tick, CLOCK_STEP_MS);
     return () => {

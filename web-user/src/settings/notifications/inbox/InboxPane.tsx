@@ -1,3 +1,4 @@
+import { serviceNow } from '@qd/browser/serviceClock.ts';
 import { useMemo, useRef, useState } from 'react';
 import { useSettingsEnv } from '#app/settingsEnv.ts';
 import { useStore } from '#app/useStore.ts';
@@ -118,8 +119,8 @@ function InboxList({ items, unread, cursor, loading, busy, onlyUnread }: InboxSt
   const open = useOpenNotification();
   const list = useRef<HTMLUListElement>(null);
   const isSlow = useDelayedFlag(loading, QUIET_MS);
-  const [nowMs, setNowMs] = useState(() => Date.now());
-  useInterval(() => setNowMs(Date.now()), CLOCK_MS, true);
+  const [nowMs, setNowMs] = useState(() => serviceNow());
+  useInterval(() => setNowMs(serviceNow()), CLOCK_MS, true);
 
   const shown = useMemo(
     () => (onlyUnread ? items.filter(({ read_at }) => !read_at) : items),
