@@ -3,7 +3,9 @@ import { NoticeProvider } from '#app/notices/index.ts';
 import { PlanSheetHost } from '#account/plus/PlanSheetHost.tsx';
 import { ProvisionSheetHost } from '#server/provision/index.ts';
 import { ShellRoot } from './shell/ShellRoot.tsx';
-import { AppWorkspaceProvider } from '#app/workspace/index.ts';
+import { useAppServices } from '#app/AppServicesProvider.tsx';
+import { siteAddress, TOPUP_HREF } from '#app/pageLinks.ts';
+import { AppWorkspaceProvider, useWorkspace } from '#app/workspace/index.ts';
 import { SignedInRoutes } from './SignedInRoutes.tsx';
 
 /** The pages of a signed-in user in their workspace, with all that stands around them. */
@@ -12,13 +14,27 @@ export function SignedInApp() {
     <AppWorkspaceProvider>
       <ShellRoot>
         <MarkdownCacheProvider>
-          <NoticeProvider>
-            <SignedInRoutes />
-          </NoticeProvider>
+          <PageNotices />
         </MarkdownCacheProvider>
       </ShellRoot>
       <ProvisionSheetHost />
       <PlanSheetHost />
     </AppWorkspaceProvider>
+  );
+}
+
+/** The pages, whose failures lead to what helps. */
+function PageNotices() {
+  const { platform } = useAppServices();
+  const { plan } = useWorkspace();
+  const waysOn = {
+    login: () => platform.auth.signIn(),
+    topup: () => platform.openExternal(siteAddress(TOPUP_HREF, platform.appInfo())),
+    upgrade: () => plan.open(),
+  };
+  return (
+    <NoticeProvider act={(action) => waysOn[action]()}>
+      <SignedInRoutes />
+    </NoticeProvider>
   );
 }

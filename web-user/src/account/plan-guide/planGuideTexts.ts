@@ -1,4 +1,5 @@
 import type { TextPair } from '@qd/core/text.ts';
+import { noticeTexts } from '#app/notices/index.ts';
 
 export const planGuideTexts = {
   expiredTitle: { zh: '套餐已到期', en: 'Your plan has expired' },
@@ -24,7 +25,7 @@ export const planGuideTexts = {
     zh: '余额或赠送额度用完，充值后可继续。',
     en: 'Your balance or bonus limit has run out. Top up to continue.',
   },
-  topUp: { zh: '充值', en: 'Top up' },
+  topUp: noticeTexts.topup,
   plusExpiredTitle: { zh: 'Plus 已到期', en: 'Your Plus subscription has ended' },
   plusExpiredText: {
     zh: '重新订阅 Plus 后可以继续这个任务，项目文件与会话历史都会保留。',
@@ -40,10 +41,7 @@ export const planGuideTexts = {
     zh: '这个任务暂时不能继续使用 Plus 包含的模型，可以换用自带订阅或自带 Key 继续。',
     en: 'This task can’t use Plus models for now. Switch to your subscriptions or your own API key to continue.',
   },
-  noPlusTitle: { zh: '还没有开通 Plus', en: 'You’re not on Plus yet' },
-  noPlusText: {
-    zh: 'Agent 在云主机上运行任务，按月订阅。',
-    en: 'Agents run your tasks on a cloud server, billed monthly.',
-  },
-  upgrade: { zh: '升级', en: 'Upgrade' },
+  noPlusTitle: noticeTexts.planTitle,
+  noPlusText: noticeTexts.planHint,
+  upgrade: noticeTexts.upgrade,
 } satisfies Record<string, TextPair>;

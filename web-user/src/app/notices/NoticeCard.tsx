@@ -10,7 +10,7 @@ import {
   useInterval,
 } from '#kit/ui/index.ts';
 import { noticeAge, noticeDetails } from './describeNotice.ts';
-import type { NoticeAction, NoticeItem } from './noticeStack.ts';
+import type { NoticeAction, NoticeHandlers, NoticeItem } from './noticeStack.ts';
 import { noticeTexts } from './noticeTexts.ts';
 
 export interface NoticeCardProps {
@@ -19,11 +19,12 @@ export interface NoticeCardProps {
   more?: number;
   dispatch: (action: NoticeAction) => void;
   onRetry: () => void;
+  onAct: NoticeHandlers['act'];
   onExpand?: () => void;
 }
 
 /** One failure: what it is, what to do, one button. */
-export function NoticeCard({ item, more = 0, dispatch, onRetry, onExpand }: NoticeCardProps) {
+export function NoticeCard({ item, more = 0, dispatch, onExpand, ...actions }: NoticeCardProps) {
   const t = useT();
   const { id, state, look, effect, count, raw = false } = item;
   const isOk = state === 'ok';
@@ -61,7 +62,7 @@ export function NoticeCard({ item, more = 0, dispatch, onRetry, onExpand }: Noti
             {t(noticeTexts.details)}
           </Button>
         )}
-        <ActionButton item={item} onRetry={onRetry} />
+        <ActionButton item={item} {...actions} />
         <IconButton
           size="sm"
           icon="close"
@@ -84,12 +85,14 @@ function CountBadge({ count, at }: Pick<NoticeItem, 'count' | 'at'>) {
   return <Badge title={t(noticeTexts.seen, { n: count, ago: t(noticeAge(at)) })}>×{count}</Badge>;
 }
 
+type ActionButtonProps = Pick<NoticeCardProps, 'item' | 'onRetry' | 'onAct'>;
+
 /** Only with something behind it. */
-function ActionButton({ item, onRetry }: { item: NoticeItem; onRetry: () => void }) {
+function ActionButton({ item, onRetry, onAct }: ActionButtonProps) {
   const t = useT();
   const { look, handlers, state } = item;
-  const { act } = look;
-  if (!act || state === 'ok' || !(act === 'retry' ? handlers.retry : handlers.act)) return null;
+  const act = onAct ? look.act : look.act && 'retry';
+  if (!act || state === 'ok' || (act === 'retry' && !handlers.retry)) return null;
 
   const isBusy = state === 'busy';
   return (
@@ -97,7 +100,7 @@ function ActionButton({ item, onRetry }: { item: NoticeItem; onRetry: () => void
       size="sm"
       disabled={isBusy}
       aria-busy={isBusy || undefined}
-      onClick={() => (act === 'retry' ? onRetry() : handlers.act?.(act))}
+      onClick={() => (act === 'retry' ? onRetry() : onAct?.(act))}
     >
       {t(isBusy ? noticeTexts.retrying : noticeTexts[act])}
     </Button>

@@ -1,13 +1,21 @@
 import { createContext, use, useCallback, useState, type ReactNode } from 'react';
+import { useLatest } from '#kit/ui/index.ts';
 import { createNotices, type Notices } from './createNotices.ts';
 import type { ErrorNotice } from './errorNotice.ts';
 import type { NoticeHandlers } from './noticeStack.ts';
 
 const NoticesContext = createContext<Notices | undefined>(undefined);
 
+export interface NoticeProviderProps extends Pick<NoticeHandlers, 'act'> {
+  children: ReactNode;
+}
+
 /** Keeps the notices of all pages inside, also of those that aren't open. */
-export function NoticeProvider({ children }: { children: ReactNode }) {
-  const [notices] = useState(createNotices);
+export function NoticeProvider({ act, children }: NoticeProviderProps) {
+  const latestAct = useLatest(act);
+  const [notices] = useState(() =>
+    createNotices({ act: act && ((action) => latestAct.current?.(action)) }),
+  );
   return <NoticesContext value={notices}>{children}</NoticesContext>;
 }
 

@@ -49,6 +49,7 @@ function Region({ notices, scope }: { notices: Notices; scope: string }) {
       more={more}
       dispatch={dispatch}
       onRetry={() => void notices.retry(scope, item.id)}
+      onAct={item.handlers.act ?? notices.act}
       onExpand={() => setOpen(true)}
     />
   );

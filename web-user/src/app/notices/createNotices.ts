@@ -12,13 +12,13 @@ import {
 
 export type Notices = ReturnType<typeof createNotices>;
 
-export interface NoticesOptions {
+export interface NoticesOptions extends Pick<NoticeHandlers, 'act'> {
   /** Epoch milliseconds. */
   now?: () => number;
 }
 
 /** The notices of all pages. Each page has a stack of its own, named by its scope. */
-export function createNotices({ now = Date.now }: NoticesOptions = {}) {
+export function createNotices({ now = Date.now, act }: NoticesOptions = {}) {
   const store = createStore<{ byScope: Readonly<Record<string, NoticeStack>> }>({ byScope: {} });
   let lastId = 0;
 
@@ -61,5 +61,5 @@ export function createNotices({ now = Date.now }: NoticesOptions = {}) {
     }
   }
 
-  return { state, subscribe: store.subscribe, dispatch, push, find, retry };
+  return { state, subscribe: store.subscribe, dispatch, push, find, retry, act };
 }

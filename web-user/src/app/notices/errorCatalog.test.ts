@@ -21,6 +21,7 @@ describe('classifyError', () => {
     [{ status: 401, message: 'TypeError: Failed to fetch' }, 'offline', /^We’ll retry/],
     [{ status: 401 }, 'auth', /^Sign in again/],
     [{ status: 402 }, 'balance', /^Top up/],
+    [{ status: 402, code: 'PLAN_REQUIRED' }, 'plan', /billed monthly\.$/],
     [{ code: 'INSUFFICIENT_QUOTA', status: 403 }, 'balance', /^Top up/],
     [{ code: 'x', message: 'insufficient balance', status: 403 }, 'forbidden', /can’t do that/],
     [{ status: 403, target: 'repo' }, 'forbidden', /can’t access repo\./],

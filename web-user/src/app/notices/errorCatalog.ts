@@ -7,6 +7,7 @@ export type NoticeKind =
   | 'preview'
   | 'offline'
   | 'auth'
+  | 'plan'
   | 'balance'
   | 'forbidden'
   | 'large'
@@ -24,8 +25,11 @@ export interface NoticeClass {
   hint: readonly HintPiece[];
   /** Seconds until it is tried again. */
   count?: number;
-  act?: 'retry' | 'login' | 'topup';
+  act?: 'retry' | WayOn;
 }
+
+/** What helps outside the page on which something failed. */
+export type WayOn = 'login' | 'topup' | 'upgrade';
 
 export interface HintPiece {
   text: TextPair | string;
@@ -86,6 +90,17 @@ const ERROR_KINDS: readonly ErrorKind[] = [
       title: noticeTexts.authTitle,
       hint: [{ text: noticeTexts.authHint }],
       act: 'login',
+    }),
+  },
+  {
+    kind: 'plan',
+    test: ({ code }) => code === 'PLAN_REQUIRED',
+    show: () => ({
+      tone: 'warn',
+      icon: 'wallet',
+      title: noticeTexts.planTitle,
+      hint: [{ text: noticeTexts.planHint }],
+      act: 'upgrade',
     }),
   },
   {

@@ -1,11 +1,12 @@
-import { classifyError, type NoticeClass } from './errorCatalog.ts';
+import { classifyError, type NoticeClass, type WayOn } from './errorCatalog.ts';
 import { noticeKey, type ErrorNotice } from './errorNotice.ts';
 
 /** What the buttons of a notice do. A button without its handler isn't shown. */
 export interface NoticeHandlers {
   /** Runs the failed operation again, and fails when it does. */
   retry?: () => Promise<unknown>;
-  act?: (action: 'login' | 'topup') => void;
+  /** By default the app's own ways on. */
+  act?: (action: WayOn) => void;
 }
 
 export interface NoticeItem {

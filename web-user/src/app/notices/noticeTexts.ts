@@ -23,6 +23,11 @@ export const noticeTexts = withBrand({
     zh: '充值后继续，也可以换用自带订阅或 BYOK。',
     en: 'Top up to continue, or switch to your subscription or BYOK.',
   },
+  planTitle: { zh: '还没有开通 Plus', en: 'You’re not on Plus yet' },
+  planHint: {
+    zh: 'Agent 在云主机上运行任务，按月订阅。',
+    en: 'Agents run your tasks on a cloud server, billed monthly.',
+  },
   forbiddenTitle: { zh: '没有权限', en: 'You don’t have access' },
   forbiddenTarget: {
     zh: '当前账号不能访问 {target}，请联系工作区管理员。',
@@ -66,6 +71,7 @@ export const noticeTexts = withBrand({
   retry: commonWords.retry,
   login: { zh: '重新登录', en: 'Sign in' },
   topup: { zh: '充值', en: 'Top up' },
+  upgrade: { zh: '升级', en: 'Upgrade' },
   justNow: { zh: '刚刚', en: 'just now' },
   minAgo: { zh: '{n} 分钟前', en: '{n} min ago' },
   previewOk: { zh: '预览已打开。', en: 'Preview opened.' },

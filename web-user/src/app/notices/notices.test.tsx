@@ -3,7 +3,12 @@ import { useEffect } from 'react';
 import { beforeEach, expect, it, vi } from 'vitest';
 import { initI18n } from '#kit/text/language.ts';
 import type { ErrorNotice } from './errorNotice.ts';
-import { NoticeProvider, usePushNotice, type PushNotice } from './NoticeProvider.tsx';
+import {
+  NoticeProvider,
+  usePushNotice,
+  type NoticeProviderProps,
+  type PushNotice,
+} from './NoticeProvider.tsx';
 import { NoticeRegion } from './NoticeRegion.tsx';
 import { useErrorNotice } from './useErrorNotice.ts';
 
@@ -30,9 +35,9 @@ function Page({ scope = 'a', failure = null }: PageProps) {
   return <NoticeRegion scope={scope} />;
 }
 
-function open() {
+function open(onAct?: NoticeProviderProps['act']) {
   const page = (props: PageProps = {}) => (
-    <NoticeProvider>
+    <NoticeProvider act={onAct}>
       <Pusher />
       <div className="page">
         <Page {...props} />
@@ -113,6 +118,24 @@ it('offers only what somebody can do, and promises no retry without one', () => 
   act(() => push('a', { status: 401, message: '' }, { act: act401 }));
   click('Sign in');
   expect(act401.mock.calls).toEqual([['login']]);
+});
+
+it('leads from what money or a sign-in mends to the app’s own place for it', () => {
+  const onAct = vi.fn();
+  open(onAct);
+  act(() => push('a', { status: 402, message: '' }, { retry: vi.fn() }));
+  click('Top up');
+  act(() => push('a', { status: 402, code: 'PLAN_REQUIRED', message: '' }));
+  click('Upgrade');
+  expect(onAct.mock.calls).toEqual([['topup'], ['upgrade']]);
+});
+
+it('offers the caller’s retry where the app has no such place', () => {
+  open();
+  const retry = vi.fn(async () => {});
+  act(() => push('a', { status: 402, message: '' }, { retry }));
+  click('Retry');
+  expect(retry).toHaveBeenCalledOnce();
 });
 
 it('tries again as soon as the connection is back', async () => {

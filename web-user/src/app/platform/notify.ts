@@ -27,7 +27,9 @@ export function showBrowserNotification(
 
   let notification: Notification;
   try {
-    notification = new facility(title, { body, tag });
+    // One that takes the place of another is news, too.
+    const options = { body, tag, renotify: tag !== undefined };
+    notification = new facility(title, options);
   } catch {
     // Phones offer the class and refuse to make one.
     return;

@@ -1,3 +1,4 @@
+import type { SignOutOptions } from '../useSignOut.tsx';
 import type { User, Workspace } from '@qd/contracts/workspace.ts';
 import type { PlatformSlots } from '@qd/core/platform/platform.ts';
 import { createContext, use } from 'react';
@@ -10,7 +11,7 @@ export interface SettingsHost {
   loginMethod: () => string;
   /** Opens a path of the interface. */
   go?: (path: string) => void;
-  signOut?: () => Promise<void>;
+  signOut?: (options?: SignOutOptions) => Promise<void>;
   /** The account page, which the service has beside the interface. */
   accountUrl?: string;
   reloadWorkspace?: () => Promise<void>;

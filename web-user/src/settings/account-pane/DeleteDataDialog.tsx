@@ -55,7 +55,7 @@ export function DeleteDataDialog({ isDeleted, onDeleted, onClose }: DeleteDataDi
         await call('account.DeleteKelvaneData', { user_id, confirm: DELETE_DATA_CONFIRM });
         onDeleted();
       }
-      await auth.signOut?.();
+      await auth.signOut?.({ isAgreed: true });
       onClose();
     } catch (failure) {
       setError(failure);

@@ -6,7 +6,7 @@ import {
   SettingsHostProvider,
   type SettingsHost,
 } from '#app/settings-bridge/index.ts';
-import { useSignOut } from '#app/useSignOut.ts';
+import { useSignOut } from '#app/useSignOut.tsx';
 import { useWorkspace } from '#app/workspace/index.ts';
 import { SettingsPage } from './SettingsPage.tsx';
 import { useSettingsPrefs } from './useSettingsPrefs.ts';

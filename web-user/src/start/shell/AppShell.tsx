@@ -3,7 +3,7 @@ import { useLocation, useMatch } from 'react-router';
 import type { Feature, SplitHandle } from '#app/feature.ts';
 import { useAppServices } from '#app/AppServicesProvider.tsx';
 import { useCaps } from '#app/platformHooks.ts';
-import { useSignOut } from '#app/useSignOut.ts';
+import { useSignOut } from '#app/useSignOut.tsx';
 import { hasSettingsPane, useSettingsPanes } from '#app/settings-bridge/index.ts';
 import { createPageFinder } from '../features/findPage.ts';
 import { FeatureShellInners } from '../features/nesting.tsx';

@@ -95,6 +95,12 @@ it('delivers what comes after the first list, each once, pushed or found', async
   expect([state().items[0]?.notification_id, state().unread]).toEqual(['n179', 180]);
 });
 
+it('delivers what is pushed before the first list has come', async () => {
+  const { add, delivered } = await openInbox({ answer: () => Promise.reject(new Error('Cut')) });
+  add(0, true);
+  expect(delivered).toEqual(['n000']);
+});
+
 it('takes all for new after an empty first list', async () => {
   const { add, delivered, scheduler } = await openInbox();
   for (let n = 0; n < 70; n += 1) add(n);

@@ -18,8 +18,6 @@ export interface InboxNewsOptions {
 export interface InboxNews {
   /** Tells what has come since the last time, and answers the newest page of all. */
   read: (isWanted: () => boolean) => Promise<ListNotificationsResponse | undefined>;
-  /** What comes from now on is news; what was there at first is not. */
-  readonly hasBegun: boolean;
 }
 
 /** Finds what has come since the service was asked last. */
@@ -47,9 +45,6 @@ export function createInboxNews({ list, tell }: InboxNewsOptions): InboxNews {
       }
       newestId ??= head.items[0]?.notification_id ?? null;
       return head;
-    },
-    get hasBegun() {
-      return newestId !== undefined;
     },
   };
 }
