@@ -1,5 +1,4 @@
 import type { Project } from '@qd/contracts/project.ts';
-import { lookUp } from '@qd/core/lookUp.ts';
 import { memo } from 'react';
 import { commonWords } from '#kit/text/commonWords.ts';
 import { useT } from '#kit/text/useT.ts';
@@ -55,7 +54,7 @@ export const ActivityFilterColumn = memo(function ActivityFilterColumn(
           ...projects.map(({ project_id: value, name = value }) => ({
             value,
             label: name,
-            count: counts && (lookUp(counts.byProject, value) ?? 0),
+            count: counts && (value in counts.byProject ? counts.byProject[value] : 0),
           })),
         ]}
       />

@@ -1,3 +1,4 @@
+import { serviceNow } from '@qd/browser/serviceClock.ts';
 import type { Project } from '@qd/contracts/project.ts';
 import type { Session } from '@qd/contracts/session.ts';
 import type { ApiClient } from '@qd/core/api/client.ts';
@@ -36,8 +37,8 @@ const CLOCK_MS = 60_000;
 /** The user's tasks in all projects, by day. Its address keeps the filters. */
 export function ActivityPage(host: ActivityPageHost) {
   const { call, Head, projects, sessions, userName, titleOf } = host;
-  const [nowMs, setNowMs] = useState(() => Date.now());
-  useInterval(() => setNowMs(Date.now()), CLOCK_MS, true);
+  const [nowMs, setNowMs] = useState(() => serviceNow());
+  useInterval(() => setNowMs(serviceNow()), CLOCK_MS, true);
   const [address, setAddress] = useSearchParams();
   const [text, setText] = useState('');
   const query = useSettled(queryOf(text), SEARCH_DELAY_MS);

@@ -1,3 +1,4 @@
+import { serviceNow } from '@qd/browser/serviceClock.ts';
 import type { Session, SessionState } from '@qd/contracts/session.ts';
 import type { ApiClient } from '@qd/core/api/client.ts';
 import { ApiError } from '@qd/core/api/errors.ts';
@@ -82,7 +83,7 @@ interface ActivityPart {
 }
 
 function askFor(call: ApiClient['call'], { hours, project, query }: ActivityFilters) {
-  const since = Number.isFinite(hours) && new Date(Date.now() - hours * HOUR_MS).toISOString();
+  const since = Number.isFinite(hours) && new Date(serviceNow() - hours * HOUR_MS).toISOString();
   const filter = {
     ...(project !== ALL_PROJECTS && { project_id: project }),
     ...(since && { updated_after: since }),

@@ -52,4 +52,19 @@ describe('the number of chats', () => {
     const counts = countByProject(sessions, options);
     expect([counts.all, counts.byProject.p1]).toEqual([all, ofProject]);
   });
+
+  it('isn’t told where the sidebar may lack some', () => {
+    const many = (project_id: string, count: number, updated_at: string) =>
+      Array.from({ length: count }, () => chat('Tea', { project_id, updated_at }));
+    const lots = [...many('p1', 190, at(2026, 2, 11)), ...many('p2', 12, at(2026, 1, 1))];
+    const options = { states: [], query: '', titleOf: () => '', nowMs };
+    expect(countByProject(lots, { ...options, hours: Infinity })).toEqual({
+      all: undefined,
+      byProject: { p1: undefined, p2: 12 },
+    });
+    expect(countByProject(lots, { ...options, hours: 168 })).toEqual({
+      all: 190,
+      byProject: { p1: 190 },
+    });
+  });
 });

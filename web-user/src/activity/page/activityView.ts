@@ -1,6 +1,7 @@
 import type { Session } from '@qd/contracts/session.ts';
 import { parseTimeMs } from '@qd/core/time.ts';
 import type { TextPair } from '@qd/core/text.ts';
+import { PER_PROJECT_LIMIT, RECENT_LIMIT } from '#app/session-lists/index.ts';
 import {
   dayGroup,
   lastChangeTime,
@@ -42,9 +43,10 @@ export function groupByDay(sessions: readonly Session[], nowMs: number): Activit
   }));
 }
 
+/** Undefined where the sidebar may lack some: no number is better than a wrong one. */
 export interface ActivityCounts {
-  all: number;
-  byProject: Readonly<Record<string, number>>;
+  all: number | undefined;
+  byProject: Readonly<Record<string, number | undefined>>;
 }
 
 export interface CountOptions extends Pick<ActivityFilters, 'hours' | 'states' | 'query'> {
@@ -59,17 +61,26 @@ export function countByProject(
 ): ActivityCounts {
   const words = query.toLowerCase();
   const isCounted = (session: Session) =>
-    isStillShown(session, { states }) &&
-    (states.length > 0 || session.state !== 'archived') &&
-    (!Number.isFinite(hours) || isSince(session, nowMs - hours * HOUR_MS)) &&
-    (!words || titleOf(session).toLowerCase().includes(words));
+    isStillShown(session, { states }) && (!words || titleOf(session).toLowerCase().includes(words));
+  const countOf = (known: readonly Session[]) => known.filter(isCounted).length;
 
-  const counted = sessions.filter(isCounted);
-  const byProject = new Map<string, number>();
-  for (const { project_id: id } of counted) {
-    if (id) byProject.set(id, (byProject.get(id) ?? 0) + 1);
-  }
-  return { all: counted.length, byProject: Object.fromEntries(byProject) };
+  const inTime = sessions.filter(
+    (session) =>
+      (states.length > 0 || session.state !== 'archived') &&
+      (!Number.isFinite(hours) || isSince(session, nowMs - hours * HOUR_MS)),
+  );
+  // The sidebar has the newest of all, and of each project. Fewer than it may have are all there are.
+  const hasAll = inTime.length < RECENT_LIMIT;
+  const byProject = Map.groupBy(inTime, ({ project_id: id = '' }) => id);
+  return {
+    all: hasAll ? countOf(inTime) : undefined,
+    byProject: Object.fromEntries(
+      [...byProject].map(([id, known]) => [
+        id,
+        hasAll || known.length < PER_PROJECT_LIMIT ? countOf(known) : undefined,
+      ]),
+    ),
+  };
 }
 
 function isSince(session: Session, sinceMs: number): boolean {

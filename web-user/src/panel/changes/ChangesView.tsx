@@ -5,8 +5,6 @@ import { selectDrawer } from '@qd/core/stores/drawer.ts';
 import { useCallback, useEffect, useState } from 'react';
 import { useAppServices } from '#app/AppServicesProvider.tsx';
 import { ExternalLink } from '#app/platform/ExternalLink.tsx';
-import { deviceUnavailableReason } from '#app/services/deviceUnavailable.ts';
-import { uiErrorText } from '#app/services/errorText.ts';
 import { CHANGE_SCOPES, LineCount } from '#app/sessions/index.ts';
 import { useAsyncData } from '#app/useAsyncData.ts';
 import { safeUrl } from '#kit/page/safeUrl.ts';
@@ -22,6 +20,7 @@ import { ChangeList } from './ChangeList.tsx';
 import './changes.css';
 import { changesTexts as texts } from './changesTexts.ts';
 import { useFilesCall } from './filesCall.tsx';
+import { loadChangesError } from './loadChangesError.ts';
 import { useSessionDiff } from './useSessionDiff.ts';
 
 /** What the agent changed in the project, in the drawer beside the chat. */
@@ -51,14 +50,7 @@ function Changes({ context, ...tab }: DrawerTabProps & { context: SessionDrawerC
         />
         {hasFiles && <Totals files={files} />}
       </header>
-      <ErrorBanner
-        error={error}
-        onRetry={reload}
-        format={(failure) => {
-          const reason = deviceUnavailableReason(failure)?.title ?? uiErrorText(failure);
-          return t(texts.loadChangesFailed, { reason });
-        }}
-      />
+      <ErrorBanner error={error} onRetry={reload} format={loadChangesError} />
       {hasFiles && (
         <>
           <ChangeList

@@ -15,8 +15,9 @@ import {
 import { deviceUnavailableReason } from '#app/services/deviceUnavailable.ts';
 import { uiErrorText } from '#app/services/errorText.ts';
 import { fileIconName } from '#kit/code-view/index.ts';
+import { commonWords } from '#kit/text/commonWords.ts';
 import { useT } from '#kit/text/useT.ts';
-import { Chevron, Icon, Spinner, useCoarsePointer } from '#kit/ui/index.ts';
+import { Button, Chevron, Icon, Spinner, useCoarsePointer } from '#kit/ui/index.ts';
 import './fileTree.css';
 import type { Folders } from './folderTree.ts';
 import { foldersAbove, treeRows, type TreeRow } from './treeRows.ts';
@@ -24,6 +25,7 @@ import { foldersAbove, treeRows, type TreeRow } from './treeRows.ts';
 const texts = {
   loading: { zh: '加载', en: 'Loading' },
   failed: { zh: '读取失败：{error}', en: 'Couldn’t load: {error}' },
+  cut: { zh: '只显示前 {n} 项', en: 'Showing the first {n}' },
 } satisfies Record<string, TextPair>;
 
 const ROW_HEIGHT = 26;
@@ -43,6 +45,8 @@ export interface FileTreeProps {
   /** Another record scrolls to its path as soon as that has a row. */
   reveal?: { readonly path: string };
   onToggle: (folder: string) => void;
+  /** Reads again what couldn't be read. */
+  onRetry?: () => void;
   /** A file or folder was clicked. A folder is toggled besides. */
   onChoose?: (entry: ProjectFileEntry) => void;
   /** Stands at the end of the row. */
@@ -114,7 +118,9 @@ export function FileTree(props: FileTreeProps) {
           if (!row) return null;
           const style = { '--ft-depth': row.depth, top: index * height, height } as CSSProperties;
           if (row.kind !== 'entry') {
-            return <FolderNote key={`${row.folder}/`} row={row} style={style} />;
+            return (
+              <FolderNote key={`${row.folder}/`} row={row} style={style} onRetry={props.onRetry} />
+            );
           }
           const { entry } = row;
           return (
@@ -154,13 +160,13 @@ export function FileTree(props: FileTreeProps) {
   );
 }
 
-interface FolderNoteProps {
+interface FolderNoteProps extends Pick<FileTreeProps, 'onRetry'> {
   row: Exclude<TreeRow, { kind: 'entry' }>;
   style: CSSProperties;
 }
 
-/** In place of a folder's content. */
-function FolderNote({ row, style }: FolderNoteProps) {
+/** In place of a folder's content, or of the rest of it. */
+function FolderNote({ row, style, onRetry }: FolderNoteProps) {
   const t = useT();
   if (row.kind === 'loading') {
     return (
@@ -169,11 +175,19 @@ function FolderNote({ row, style }: FolderNoteProps) {
       </p>
     );
   }
+  if (row.kind === 'cut') return <p style={style}>{t(texts.cut, { n: row.count })}</p>;
   const error = deviceUnavailableReason(row.error)?.title ?? uiErrorText(row.error);
   const text = t(texts.failed, { error });
   return (
-    <p className="cut" style={style} title={text}>
-      {text}
+    <p style={style}>
+      <span className="cut" title={text}>
+        {text}
+      </span>
+      {onRetry && (
+        <Button variant="ghost" size="sm" onClick={onRetry}>
+          {t(commonWords.retry)}
+        </Button>
+      )}
     </p>
   );
 }

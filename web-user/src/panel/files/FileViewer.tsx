@@ -5,8 +5,9 @@ import { uiErrorText } from '#app/services/errorText.ts';
 import { LineCount } from '#app/sessions/index.ts';
 import { useAsyncData } from '#app/useAsyncData.ts';
 import { fileIconName } from '#kit/code-view/index.ts';
+import { commonWords } from '#kit/text/commonWords.ts';
 import { useT } from '#kit/text/useT.ts';
-import { Icon, LoadingIndicator } from '#kit/ui/index.ts';
+import { Button, Icon, LoadingIndicator } from '#kit/ui/index.ts';
 import { useFilesCall, type ChangedFile } from '../changes/index.ts';
 import { ChangeLetter, changeWords } from './ChangeLetter.tsx';
 import { FileBody, FileModeSwitch, useFileMode } from './FileBody.tsx';
@@ -31,7 +32,7 @@ export function FileViewer(props: FileViewerProps) {
   const { sessionId, projectId, path, changed, refreshKey, onShowChanges, onOpenFile } = props;
   const t = useT();
   const call = useFilesCall();
-  const { data, error } = useAsyncData(
+  const { data, error, reload } = useAsyncData(
     () =>
       call('project.ReadFile', {
         project_id: projectId,
@@ -74,14 +75,24 @@ export function FileViewer(props: FileViewerProps) {
           onOpenFile={onOpenFile}
         />
       ) : (
-        <NoFile error={error} isDeleted={changed?.file.status === 'deleted'} />
+        <NoFile
+          error={error}
+          isDeleted={changed?.file.status === 'deleted'}
+          onRetry={() => void reload()}
+        />
       )}
     </div>
   );
 }
 
+interface NoFileProps {
+  error: unknown;
+  isDeleted: boolean;
+  onRetry: () => void;
+}
+
 /** In place of a file that isn't there, or not yet. */
-function NoFile({ error, isDeleted }: { error: unknown; isDeleted: boolean }) {
+function NoFile({ error, isDeleted, onRetry }: NoFileProps) {
   const t = useT();
   if (!error) return <LoadingIndicator fill label={t(texts.reading)} />;
 
@@ -96,6 +107,7 @@ function NoFile({ error, isDeleted }: { error: unknown; isDeleted: boolean }) {
     <div className="empty" role="status">
       <b>{title}</b>
       <span>{hint}</span>
+      {!isGone && <Button onClick={onRetry}>{t(commonWords.retry)}</Button>}
     </div>
   );
 }

@@ -3,8 +3,9 @@ import { deviceUnavailableReason } from '#app/services/deviceUnavailable.ts';
 import { uiErrorText } from '#app/services/errorText.ts';
 import { commonWords } from '#kit/text/commonWords.ts';
 import { useT } from '#kit/text/useT.ts';
-import { Button, Icon, IconButton, SearchInput } from '#kit/ui/index.ts';
+import { Button, ErrorBanner, Icon, IconButton, SearchInput } from '#kit/ui/index.ts';
 import { AttachmentPreview } from '../attachment-preview/index.ts';
+import { loadChangesError } from '../changes/loadChangesError.ts';
 import { useSessionDiff } from '../changes/useSessionDiff.ts';
 import type { FocusFile } from '../session-drawer/index.ts';
 import { ChangeLetter } from './ChangeLetter.tsx';
@@ -32,6 +33,12 @@ export interface FilesPanelProps {
   onOpenInProject?: (path: string) => void;
 }
 
+const noMatchTexts = {
+  reading: commonWords.loadingEllipsis,
+  some: texts.noMatchSoFar,
+  all: texts.noMatch,
+};
+
 /** The project's files as a session sees them, with marks on those that it changed. */
 export function FilesPanel(props: FilesPanelProps) {
   const { sessionId, projectId, projectName, refreshKey, onClose, onOpenInProject } = props;
@@ -41,7 +48,7 @@ export function FilesPanel(props: FilesPanelProps) {
   const wanted = view.filter.trim();
   const isSearching = wanted !== '';
   const ids = { sessionId, projectId, refreshKey };
-  const { folders, retry } = useProjectFolders({ ...ids, opened, isSearching });
+  const { folders, searched, retry } = useProjectFolders({ ...ids, opened, isSearching });
   const matches = useMemo(
     () => (wanted ? matchingFiles(folders, wanted) : undefined),
     [folders, wanted],
@@ -51,6 +58,11 @@ export function FilesPanel(props: FilesPanelProps) {
   const { entries, error } = folders.get('') ?? {};
   const isUnreadable = error !== undefined && !entries && !shown?.att;
   const { path, att } = shown ?? {};
+
+  function readAgain(): void {
+    retry();
+    if (changes.error !== undefined) changes.reload();
+  }
   return (
     <section className="fl" aria-label={t(texts.projectFiles)}>
       <header>
@@ -77,7 +89,7 @@ export function FilesPanel(props: FilesPanelProps) {
         />
       </header>
       {isUnreadable ? (
-        <Unreadable error={error} onRetry={retry} />
+        <Unreadable error={error} onRetry={readAgain} />
       ) : (
         <div className="fl-body">
           <div className="fl-side">
@@ -86,8 +98,9 @@ export function FilesPanel(props: FilesPanelProps) {
               value={view.filter}
               onChange={({ target }) => view.setFilter(target.value)}
             />
+            <ErrorBanner error={changes.error} format={loadChangesError} onRetry={readAgain} />
             {matches?.length === 0 ? (
-              <p role="status">{t(texts.noMatch)}</p>
+              <p role="status">{t(noMatchTexts[searched])}</p>
             ) : (
               <FileTree
                 label={t(texts.fileTree)}
@@ -97,6 +110,7 @@ export function FilesPanel(props: FilesPanelProps) {
                 selected={path}
                 reveal={view.reveal}
                 onToggle={view.toggle}
+                onRetry={readAgain}
                 onChoose={view.choose}
                 mark={changes.markOf}
               />
@@ -146,8 +160,8 @@ function Unreadable({ error, onRetry }: { error: unknown; onRetry: () => void })
 /** What the session changed, as the tree marks it: each file, and the folders that hold such. */
 function useChanges(sessionId: string, refreshKey: number) {
   const t = useT();
-  const { files } = useSessionDiff(sessionId, 'all', refreshKey);
-  return useMemo(() => {
+  const { files, error, reload } = useSessionDiff(sessionId, 'all', refreshKey);
+  const marks = useMemo(() => {
     const byPath = new Map(files?.map((changed) => [changed.file.path, changed]));
     const folders = new Set([...byPath.keys()].flatMap(foldersAbove));
     const dot = (
@@ -160,4 +174,5 @@ function useChanges(sessionId: string, refreshKey: number) {
     };
     return { byPath, markOf };
   }, [t, files]);
+  return { ...marks, error, reload };
 }

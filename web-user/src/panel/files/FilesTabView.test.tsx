@@ -188,3 +188,33 @@ it('has nothing to show of a chat without a project', () => {
   renderDrawerTab('files', FilesTabView, answers, { sess });
   expect(screen.queryByRole('region')).toBeNull();
 });
+
+it('says what it doesn’t know of many files, and of a search that goes on', async () => {
+  const deep = Promise.withResolvers<object>();
+  renderDrawerTab('files', FilesTabView, {
+    ...answers,
+    'project.ListFiles': ({ path }) =>
+      path ? deep.promise : { entries: FOLDERS[''], truncated: true },
+  });
+  await screen.findByText('Showing the first 2');
+  const search = screen.getByRole('textbox', { name: 'Filter files' });
+  fireEvent.change(search, { target: { value: 'nothing' } });
+  await screen.findByText('Loading…');
+  deep.resolve({ entries: [] });
+  await screen.findByText('No matching files in the folders read so far');
+});
+
+it('marks the changed files once they are known after a failure', async () => {
+  let isAway = true;
+  renderDrawerTab('files', FilesTabView, {
+    ...answers,
+    'project.SessionDiff': () => {
+      if (isAway) throw new ApiError('INTERNAL', 'No', 500);
+      return answers['project.SessionDiff']();
+    },
+  });
+  await screen.findByText('Couldn’t load changes: No');
+  isAway = false;
+  fireEvent.click(screen.getByRole('button', { name: 'Retry' }));
+  await item('src Files changed in this task');
+});

@@ -10,6 +10,10 @@ export const filesTexts = {
   filterFiles: { zh: '筛选文件', en: 'Filter files' },
   fileTree: { zh: '文件树', en: 'File tree' },
   noMatch: { zh: '没有匹配的文件', en: 'No matching files' },
+  noMatchSoFar: {
+    zh: '已读取的文件夹里没有匹配的文件',
+    en: 'No matching files in the folders read so far',
+  },
   openFilesHere: { zh: '打开的文件显示在这里', en: 'Open files appear here' },
   pickLeft: { zh: '在左侧选择文件。', en: 'Pick a file on the left.' },
   markA: { zh: '本任务新增', en: 'Added in this task' },

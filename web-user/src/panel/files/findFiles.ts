@@ -17,15 +17,19 @@ export function matchingFiles(folders: Folders, text: string): ProjectFileEntry[
     .toSorted((a, b) => byPath.compare(a.path, b.path));
 }
 
-/** Reads folders from the outermost on, so that a search finds what nobody has opened yet. */
-export async function readAhead(tree: FolderTree, signal: AbortSignal): Promise<void> {
+/**
+ * Reads folders from the outermost on, so that a search finds what nobody has opened yet. Answers whether
+ * it has read them all.
+ */
+export async function readAhead(tree: FolderTree, signal: AbortSignal): Promise<boolean> {
   const own = [''];
   const others: string[] = [];
   let loads = 0;
   while (!signal.aborted) {
     const batch = (own.length > 0 ? own : others).splice(0, BATCH);
     loads += batch.filter((path) => !tree.isRead(path)).length;
-    if (batch.length === 0 || loads > MAX_LOADS) return;
+    if (batch.length === 0) return isWhole(tree.getState());
+    if (loads > MAX_LOADS) return false;
 
     await Promise.all(batch.map(tree.load));
     const folders = tree.getState();
@@ -33,6 +37,11 @@ export async function readAhead(tree: FolderTree, signal: AbortSignal): Promise<
       if (type === 'dir') (HOLDS_OTHERS.test(path) ? others : own).push(path);
     }
   }
+  return false;
+}
+
+function isWhole(folders: Folders): boolean {
+  return [...folders.values()].every(({ entries, truncated }) => entries && !truncated);
 }
 
 /** Hidden folders and packages of others come last: thousands, of which hardly any is looked for. */

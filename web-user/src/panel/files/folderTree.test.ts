@@ -11,7 +11,7 @@ function setUp() {
       new Promise((resolve, reject) => {
         calls.push({
           path,
-          answer: (...names) => resolve(names.map(file)),
+          answer: (...names) => resolve({ entries: names.map(file) }),
           fail: () => reject(new Error('away')),
         });
       }),

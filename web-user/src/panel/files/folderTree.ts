@@ -1,9 +1,11 @@
-import type { ProjectFileEntry } from '@qd/contracts/projectFiles.ts';
+import type { ListFilesResponse, ProjectFileEntry } from '@qd/contracts/projectFiles.ts';
 import { createListeners } from '@qd/core/listeners.ts';
 
 /** One folder of a project, as far as it is known. What was read stays while it is read again. */
 export interface Folder {
   readonly entries?: readonly ProjectFileEntry[];
+  /** It holds more than these. */
+  readonly truncated?: boolean;
   /** Why the latest reading failed. */
   readonly error?: unknown;
 }
@@ -21,7 +23,7 @@ export function isFolder(folders: Folders, path: string): boolean {
 export type FolderTree = ReturnType<typeof createFolderTree>;
 
 /** The folders of a project, each read when it is first asked for. */
-export function createFolderTree(list: (path: string) => Promise<readonly ProjectFileEntry[]>) {
+export function createFolderTree(list: (path: string) => Promise<ListFilesResponse>) {
   const changes = createListeners<void>();
   const readings = new Map<string, Promise<void>>();
   let folders: Folders = new Map();
@@ -35,8 +37,8 @@ export function createFolderTree(list: (path: string) => Promise<readonly Projec
     // Settles after `readings` knows it: only the latest reading of a folder counts.
     const isLatest = () => readings.get(path) === reading;
     const reading = list(path).then(
-      (entries) => {
-        if (isLatest()) set(path, { entries });
+      ({ entries, truncated }) => {
+        if (isLatest()) set(path, { entries, truncated });
       },
       (error: unknown) => {
         if (isLatest()) set(path, { ...folders.get(path), error });

@@ -5,6 +5,8 @@ import type { Folder, Folders } from './folderTree.ts';
 export type TreeRow = { readonly depth: number } & (
   | { readonly kind: 'entry'; readonly entry: ProjectFileEntry; readonly isOpen?: boolean }
   | { readonly kind: 'loading'; readonly folder: string }
+  /** The folder holds more than the rows above. */
+  | { readonly kind: 'cut'; readonly folder: string; readonly count: number }
   | { readonly kind: 'failed'; readonly folder: string; readonly error: unknown }
 );
 
@@ -13,7 +15,7 @@ export function treeRows(folders: Folders, isOpen: (path: string) => boolean): T
   const rows: TreeRow[] = [];
 
   function addFolder(path: string, depth: number): void {
-    const { entries, error }: Folder = folders.get(path) ?? {};
+    const { entries, truncated, error }: Folder = folders.get(path) ?? {};
     if (!entries) {
       rows.push(
         error === undefined
@@ -31,6 +33,7 @@ export function treeRows(folders: Folders, isOpen: (path: string) => boolean): T
       rows.push({ kind: 'entry', entry, depth, isOpen: opened });
       if (opened) addFolder(entry.path, depth + 1);
     }
+    if (truncated) rows.push({ kind: 'cut', folder: path, depth, count: entries.length });
   }
 
   addFolder('', 0);

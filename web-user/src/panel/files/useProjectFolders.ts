@@ -1,4 +1,4 @@
-import { useEffect, useMemo, useRef, useSyncExternalStore } from 'react';
+import { useEffect, useMemo, useRef, useState, useSyncExternalStore } from 'react';
 import { useLatest } from '#kit/ui/index.ts';
 import { useFilesCall } from '../changes/index.ts';
 import { readAhead } from './findFiles.ts';
@@ -14,15 +14,18 @@ export interface ProjectFoldersOptions {
   isSearching: boolean;
 }
 
+/** How much of the project a search knows. */
+export type SearchedPart = 'reading' | 'some' | 'all';
+
 /** The folders of the session's project, read as they are opened. */
 export function useProjectFolders(options: ProjectFoldersOptions) {
   const { sessionId, projectId, refreshKey, opened, isSearching } = options;
   const call = useFilesCall();
   const tree = useMemo(
     () =>
-      createFolderTree(async (path) => {
+      createFolderTree((path) => {
         const request = { project_id: projectId, session_id: sessionId, ...(path && { path }) };
-        return (await call('project.ListFiles', request)).entries;
+        return call('project.ListFiles', request);
       }),
     [call, projectId, sessionId],
   );
@@ -39,12 +42,17 @@ export function useProjectFolders(options: ProjectFoldersOptions) {
     for (const path of ['', ...opened]) void tree.load(path);
   }, [tree, opened]);
 
+  const [searched, setSearched] = useState<SearchedPart>('some');
   useEffect(() => {
     if (!isSearching) return undefined;
     const controller = new AbortController();
-    void readAhead(tree, controller.signal);
+    // oxlint-disable-next-line react/set-state-in-effect -- the reading that begins here shows at once
+    setSearched('reading');
+    void readAhead(tree, controller.signal).then((isAll) => {
+      if (!controller.signal.aborted) setSearched(isAll ? 'all' : 'some');
+    });
     return () => controller.abort();
   }, [tree, isSearching, refreshKey]);
 
-  return { folders, retry: () => tree.refresh(['', ...opened]) };
+  return { folders, searched, retry: () => tree.refresh(['', ...opened]) };
 }

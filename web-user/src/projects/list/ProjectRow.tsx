@@ -3,6 +3,7 @@ import type { Session } from '@qd/contracts/session.ts';
 import { parseTimeMs } from '@qd/core/time.ts';
 import { memo, useRef, type RefObject } from 'react';
 import { Link } from 'react-router';
+import { PER_PROJECT_LIMIT } from '#app/session-lists/index.ts';
 import { lastChangeTime } from '#app/sessions/index.ts';
 import { useT, type Translate } from '#kit/text/useT.ts';
 import { Badge, Icon, IconButton } from '#kit/ui/index.ts';
@@ -61,6 +62,8 @@ export const ProjectRow = memo(function ProjectRow(props: ProjectRowProps) {
           <span className="pj-c">
             <Icon name="chat" size={13} />
             {chatCount}
+            {/* There may be more than the lists hold. */}
+            {sessions.length >= PER_PROJECT_LIMIT && '+'}
           </span>
         </span>
         <svg

@@ -48,7 +48,7 @@ function ProjectTreeView(props: Omit<ProjectTreePageProps, 'localOnly'>) {
   const t = useT();
   const { api } = useAppServices();
   const tree = useMemo(
-    () => createFolderTree(async (folder) => (await listFiles(api, projectId, folder)).entries),
+    () => createFolderTree((folder) => listFiles(api, projectId, folder)),
     [api, projectId],
   );
   const folders = useSyncExternalStore(tree.subscribe, tree.getState);
