@@ -1,8 +1,8 @@
 import { fireEvent, render, screen } from '@testing-library/react';
 import { beforeEach, expect, it, vi } from 'vitest';
 import { initI18n } from '#kit/text/language.ts';
-import { pageReloader } from './chunkReload.ts';
 import { ErrorBoundary } from './ErrorBoundary.tsx';
+import { pageReloader } from './late-parts/index.ts';
 
 let failure: unknown;
 function Page() {
@@ -20,7 +20,6 @@ const reload = vi.fn();
 let logged: string[];
 beforeEach(() => {
   initI18n({ initial: 'en' });
-  sessionStorage.clear();
   reload.mockClear();
   vi.spyOn(pageReloader, 'reload').mockImplementation(reload);
   logged = [];
@@ -56,17 +55,3 @@ it('logs where it happened, without the whole of a long message', () => {
   expect(logged[0]).toMatch(/at Page.*\nstack:\n +at /s);
   expect(logged[0]).not.toContain('second line');
 });
-
-it.each(['importing a module script FAILED.', 'Unable to preload CSS for /assets/Select-1.css'])(
-  'reloads once for what is gone, then says so: %s',
-  (message) => {
-    failure = Object.assign(new Error(message), { name: 'TypeError' });
-    const { container, unmount } = draw();
-    expect([reload.mock.calls.length, container.innerHTML]).toEqual([1, '']);
-    unmount();
-
-    draw();
-    screen.getByText('This page needs a refresh');
-    expect(reload).toHaveBeenCalledOnce();
-  },
-);

@@ -3,7 +3,7 @@ import { useOptionalAppServices } from './AppServicesProvider.tsx';
 import { noticeTexts } from './notices/index.ts';
 import { useT } from '#kit/text/useT.ts';
 import { Button } from '#kit/ui/index.ts';
-import { isChunkLoadError, pageReloader, reloadOnceAfterChunkError } from './chunkReload.ts';
+import { pageReloader } from './late-parts/index.ts';
 import './ErrorBoundary.css';
 
 const LOGGED_MESSAGE_MAX_LENGTH = 300;
@@ -16,7 +16,9 @@ export interface ErrorBoundaryProps {
   children: ReactNode;
 }
 
-type ErrorBoundaryState = { error?: undefined } | { error: Error; isReloading: boolean };
+interface ErrorBoundaryState {
+  error?: Error;
+}
 
 /** Shows a way on when something inside can't be drawn. What stands around it goes on working. */
 export class ErrorBoundary extends Component<ErrorBoundaryProps, ErrorBoundaryState> {
@@ -24,16 +26,12 @@ export class ErrorBoundary extends Component<ErrorBoundaryProps, ErrorBoundarySt
 
   static getDerivedStateFromError(thrown: unknown): ErrorBoundaryState {
     const error = thrown instanceof Error ? thrown : new Error(String(thrown));
-    return { error, isReloading: false };
+    return { error };
   }
 
-  override componentDidCatch(thrown: unknown, { componentStack }: ErrorInfo): void {
+  override componentDidCatch(_thrown: unknown, { componentStack }: ErrorInfo): void {
     const { error } = this.state;
-    if (!error) return;
-    console.error(logEntry(error, componentStack ?? ''));
-    if (isChunkLoadError(thrown) && reloadOnceAfterChunkError()) {
-      this.setState({ error, isReloading: true });
-    }
+    if (error) console.error(logEntry(error, componentStack ?? ''));
   }
 
   override componentDidUpdate(previous: ErrorBoundaryProps, { error }: ErrorBoundaryState): void {
@@ -44,10 +42,9 @@ export class ErrorBoundary extends Component<ErrorBoundaryProps, ErrorBoundarySt
   }
 
   override render(): ReactNode {
-    const { state } = this;
-    if (!state.error) return this.props.children;
-    if (state.isReloading) return null;
-    return this.props.fallback ?? <RefreshPanel error={state.error} />;
+    const { error } = this.state;
+    if (!error) return this.props.children;
+    return this.props.fallback ?? <RefreshPanel error={error} />;
   }
 }
 

@@ -2,8 +2,8 @@ import { Suspense, type ReactNode } from 'react';
 import { commonWords } from '#kit/text/commonWords.ts';
 import { useT } from '#kit/text/useT.ts';
 import { Button, Dialog, DialogActions } from '#kit/ui/index.ts';
-import { pageReloader } from './chunkReload.ts';
 import { ErrorBoundary } from './ErrorBoundary.tsx';
+import { pageReloader } from './late-parts/index.ts';
 import { noticeTexts } from './notices/index.ts';
 
 export interface SheetBoundaryProps {

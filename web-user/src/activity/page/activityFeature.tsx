@@ -1,10 +1,8 @@
-import { lazy } from 'react';
+import { latePart } from '#app/late-parts/index.ts';
 import { Route } from 'react-router';
 import type { Feature } from '#app/feature.ts';
 
-const ActivityRoute = lazy(() =>
-  import('./ActivityRoute.tsx').then((module) => ({ default: module.ActivityRoute })),
-);
+const ActivityRoute = latePart(async () => (await import('./ActivityRoute.tsx')).ActivityRoute);
 
 /** The page of all tasks. */
 export const activityFeature: Feature = {

@@ -2,6 +2,7 @@ import type { DrawerState, DrawerTab } from '@qd/core/stores/drawer.ts';
 import { useState } from 'react';
 import { useT } from '#kit/text/useT.ts';
 import { classNames } from '#kit/ui/index.ts';
+import { ErrorBoundary } from '../ErrorBoundary.tsx';
 import type { TabDef } from './drawerFaces.tsx';
 import { drawerPanelTexts } from './drawerPanelTexts.ts';
 import { paneElementId, tabElementId } from './DrawerTabBar.tsx';
@@ -45,12 +46,15 @@ export function DrawerPanes({ sessionId, drawer, defs, paneKey, baseId }: Drawer
           data-tab={tab.id}
           hidden={!isVisible}
         >
-          <PaneContent
-            sessionId={sessionId}
-            tab={tab}
-            def={defs.find(({ type }) => type === tab.type)}
-            isActive={isVisible}
-          />
+          {/* Whoever comes back to a pane that failed gives it another try. */}
+          <ErrorBoundary resetKey={String(isVisible)}>
+            <PaneContent
+              sessionId={sessionId}
+              tab={tab}
+              def={defs.find(({ type }) => type === tab.type)}
+              isActive={isVisible}
+            />
+          </ErrorBoundary>
         </div>
       );
     });

@@ -1,13 +1,13 @@
 import type { PlatformCaps } from '@qd/core/platform/platform.ts';
 import { joinUndos } from '@qd/core/undos.ts';
-import { lazy, Suspense } from 'react';
+import { Suspense } from 'react';
 import type { AppServices } from '#app/appServices.ts';
+import { latePart, loadCode, NothingMissing } from '#app/late-parts/index.ts';
 import { ExecAuthWatcher } from './ExecAuthWatcher.tsx';
 
-const RunConnectionCard = lazy(() =>
-  import('./connection/RunConnectionCard.tsx').then((module) => ({
-    default: module.RunConnectionCard,
-  })),
+const RunConnectionCard = latePart(
+  async () => (await import('./connection/RunConnectionCard.tsx')).RunConnectionCard,
+  NothingMissing,
 );
 
 const canRunLocal = (caps: PlatformCaps) => caps.canRunLocal;
@@ -18,7 +18,7 @@ export function registerDeviceLinks(app: AppServices): () => void {
   const { helper } = platform;
   const undos = [
     bus.handle('localrun.openExecLog', async (machine) => {
-      const { openExecLog } = await import('./log/openExecLog.tsx');
+      const { openExecLog } = await loadCode(() => import('./log/openExecLog.tsx'));
       await openExecLog(app, machine);
     }),
   ];
@@ -51,7 +51,7 @@ export function registerDeviceLinks(app: AppServices): () => void {
 export function registerFolderAccess(app: AppServices): () => void {
   const { localRun } = app.platform;
   const undo = localRun?.onFolderAuthRequired?.(async ({ projectId }) => {
-    const { askFolderAccess } = await import('./folder/askFolderAccess.tsx');
+    const { askFolderAccess } = await loadCode(() => import('./folder/askFolderAccess.tsx'));
     return askFolderAccess(app, { projectId, origin: 'local_run' });
   });
   return undo ?? (() => {});

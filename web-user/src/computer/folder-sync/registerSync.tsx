@@ -1,19 +1,22 @@
 import type { PlatformCaps } from '@qd/core/platform/platform.ts';
 import type { Registries } from '@qd/core/registry/index.ts';
 import { joinUndos } from '@qd/core/undos.ts';
-import { lazy, Suspense, type ReactNode } from 'react';
+import { Suspense, type ReactNode } from 'react';
 import type { AppServices } from '#app/appServices.ts';
+import { latePart, loadCode, NothingMissing } from '#app/late-parts/index.ts';
 import { SettingsBridge } from '#app/settings-bridge/index.ts';
 import { translate } from '#kit/text/language.ts';
 
-const SyncMark = lazy(() =>
-  import('./state/SyncMark.tsx').then((module) => ({ default: module.SyncMark })),
+const SyncMark = latePart(
+  async () => (await import('./state/SyncMark.tsx')).SyncMark,
+  NothingMissing,
 );
-const ProjectSyncChip = lazy(() =>
-  import('./state/ProjectSyncChip.tsx').then((module) => ({ default: module.ProjectSyncChip })),
+const ProjectSyncChip = latePart(
+  async () => (await import('./state/ProjectSyncChip.tsx')).ProjectSyncChip,
+  NothingMissing,
 );
-const SyncSettingsPane = lazy(() =>
-  import('./options/SyncSettingsPane.tsx').then((module) => ({ default: module.SyncSettingsPane })),
+const SyncSettingsPane = latePart(
+  async () => (await import('./options/SyncSettingsPane.tsx')).SyncSettingsPane,
 );
 
 export interface SyncOptions {
@@ -25,7 +28,7 @@ export interface SyncOptions {
 export function registerSync(app: AppServices, { entries }: SyncOptions): () => void {
   return joinUndos([
     app.bus.handle('sync.openConflicts', async ({ projectId }) => {
-      const { openConflicts } = await import('./conflicts/openConflicts.tsx');
+      const { openConflicts } = await loadCode(() => import('./conflicts/openConflicts.tsx'));
       await openConflicts(app, projectId);
     }),
     ...(entries ? registerEntries(app) : []),
@@ -69,7 +72,7 @@ function registerEntries(app: AppServices): (() => void)[] {
       },
     }),
     app.bus.handle('sync.startFirstSync', async ({ projectId }) => {
-      const { runFirstSync } = await import('./first-sync/runFirstSync.tsx');
+      const { runFirstSync } = await loadCode(() => import('./first-sync/runFirstSync.tsx'));
       await runFirstSync(app, projectId);
     }),
     registerPane({ settingsPanes }),

@@ -1,6 +1,7 @@
 import type { Session } from '@qd/contracts/session.ts';
 import type { RunLocation } from '@qd/core/platform/localRun.ts';
 import { useAppServices } from '#app/AppServicesProvider.tsx';
+import { loadCode } from '#app/late-parts/index.ts';
 import { uiErrorText } from '#app/services/errorText.ts';
 import { useToast } from '#kit/ui/index.ts';
 
@@ -9,7 +10,7 @@ export function useHandoff(session: Session): (target: RunLocation) => void {
   const app = useAppServices();
   const toast = useToast();
   return (target) => {
-    import('./handOver.ts')
+    loadCode(() => import('./handOver.ts'))
       .then(({ handOver }) => handOver(app, session, target, toast))
       .catch((error: unknown) => toast(uiErrorText(error), { error: true }));
   };

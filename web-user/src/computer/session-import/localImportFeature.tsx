@@ -1,13 +1,13 @@
 import { joinUndos } from '@qd/core/undos.ts';
-import { lazy } from 'react';
 import type { Feature } from '#app/feature.ts';
+import { latePart } from '#app/late-parts/index.ts';
 import { RELEASE_FEATURES } from '#app/releaseFeatures.ts';
 import { translate } from '#kit/text/language.ts';
 import { packageTexts } from './package/packageTexts.ts';
 import { registerLocalImport } from './registerLocalImport.tsx';
 
-const ImportSessionsPane = lazy(() =>
-  import('./ImportSessionsPane.tsx').then((module) => ({ default: module.ImportSessionsPane })),
+const ImportSessionsPane = latePart(
+  async () => (await import('./ImportSessionsPane.tsx')).ImportSessionsPane,
 );
 
 /** Sessions and projects that come from elsewhere. */

@@ -1,17 +1,14 @@
 import type { Registries } from '@qd/core/registry/index.ts';
 import { joinUndos } from '@qd/core/undos.ts';
-import { lazy, type ReactNode } from 'react';
+import { type ReactNode } from 'react';
+import { latePart } from '#app/late-parts/index.ts';
 import { ToastProvider } from '#kit/ui/index.ts';
 
-const LocalSessionsSection = lazy(() =>
-  import('./local/LocalSessionsSection.tsx').then((module) => ({
-    default: module.LocalSessionsSection,
-  })),
+const LocalSessionsSection = latePart(
+  async () => (await import('./local/LocalSessionsSection.tsx')).LocalSessionsSection,
 );
-const ProjectDiscoverySection = lazy(() =>
-  import('../project-discovery/index.ts').then((module) => ({
-    default: module.ProjectDiscoverySection,
-  })),
+const ProjectDiscoverySection = latePart(
+  async () => (await import('../project-discovery/index.ts')).ProjectDiscoverySection,
 );
 
 /** Adds to the settings what can be brought in from computers. Returns the removal. */

@@ -4,7 +4,7 @@ export { AnyText } from './AnyText.tsx';
 export { Avatar } from './Avatar.tsx';
 export { Badge } from './Badge.tsx';
 export { Banner, ErrorBanner } from './Banner.tsx';
-export { Button, buttonClass, disabledClickProps } from './Button.tsx';
+export { Button, buttonClass, disabledClickProps, type ButtonLook } from './Button.tsx';
 export { CardChoices } from './CardChoices.tsx';
 export { classNames } from './classNames.ts';
 export { copyResultTexts, tryCopy, useCopy, type CopyWriter } from './copy/copy.ts';

@@ -1,5 +1,6 @@
 import { useEffect, useState, type ComponentType } from 'react';
 import { useAppServices } from '#app/AppServicesProvider.tsx';
+import { loadCode } from '#app/late-parts/index.ts';
 import { isOnboardingDone, markOnboardingDone } from '#app/onboardingMark.ts';
 import { useWorkspace } from '#app/workspace/index.ts';
 import { commonWords } from '#kit/text/commonWords.ts';
@@ -58,8 +59,9 @@ export function OnboardingGate({ onCover, onWelcome }: OnboardingGateProps) {
         return;
       }
       show({ kind: 'loading' });
-      const { createPendingStore, OnboardingWizardHost, planOnboarding } =
-        await import('./wizard.ts');
+      const { createPendingStore, OnboardingWizardHost, planOnboarding } = await loadCode(
+        () => import('./wizard.ts'),
+      );
       const plan = await planOnboarding(app, { userId, workspaceId, forced });
       if (!isCurrent) return;
       if (plan) {

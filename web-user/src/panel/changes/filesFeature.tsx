@@ -1,16 +1,13 @@
 import type { DrawerTabProps } from '@qd/core/registry/entries.ts';
-import { lazy, Suspense, type ReactNode } from 'react';
+import { Suspense, type ReactNode } from 'react';
 import type { AppServices } from '#app/appServices.ts';
 import type { Feature } from '#app/feature.ts';
+import { latePart } from '#app/late-parts/index.ts';
 import { registerDrawerTab } from '../session-drawer/index.ts';
 import { FilesProvider } from './filesCall.tsx';
 
-const ChangesView = lazy(async () => ({
-  default: (await import('./ChangesView.tsx')).ChangesView,
-}));
-const FilesTabView = lazy(async () => ({
-  default: (await import('../files/FilesTabView.tsx')).FilesTabView,
-}));
+const ChangesView = latePart(async () => (await import('./ChangesView.tsx')).ChangesView);
+const FilesTabView = latePart(async () => (await import('../files/FilesTabView.tsx')).FilesTabView);
 
 /** A project's files, and what was changed in them, in the drawer beside a chat. */
 export const filesFeature: Feature = {

@@ -1,14 +1,15 @@
 import { joinUndos } from '@qd/core/undos.ts';
-import { lazy, Suspense } from 'react';
+import { Suspense } from 'react';
 import { Route } from 'react-router';
 import { onAppReset } from '#app/appReset.ts';
 import type { Feature } from '#app/feature.ts';
+import { latePart } from '#app/late-parts/index.ts';
 import { PreviewTab } from '../preview/browser/index.ts';
 import { annotationStore, previewStore } from '../preview/model/index.ts';
 import { registerDrawerTab } from '../session-drawer/index.ts';
 
-const PreviewLinkPage = lazy(() =>
-  import('./PreviewLinkPage.tsx').then((module) => ({ default: module.PreviewLinkPage })),
+const PreviewLinkPage = latePart(
+  async () => (await import('./PreviewLinkPage.tsx')).PreviewLinkPage,
 );
 
 /** Previews of the sites that sessions serve, and the links that lead to them. */

@@ -1,15 +1,11 @@
-import { lazy } from 'react';
+import { latePart } from '#app/late-parts/index.ts';
 import { Route } from 'react-router';
 import type { Feature } from '#app/feature.ts';
 
-const ProjectsPage = lazy(() =>
-  import('../list/ProjectsPage.tsx').then((module) => ({ default: module.ProjectsPage })),
-);
-const ProjectPage = lazy(() =>
-  import('./ProjectPage.tsx').then((module) => ({ default: module.ProjectPage })),
-);
-const EnvSetupPage = lazy(() =>
-  import('#server/env-setup/index.ts').then((module) => ({ default: module.EnvSetupPage })),
+const ProjectsPage = latePart(async () => (await import('../list/ProjectsPage.tsx')).ProjectsPage);
+const ProjectPage = latePart(async () => (await import('./ProjectPage.tsx')).ProjectPage);
+const EnvSetupPage = latePart(
+  async () => (await import('#server/env-setup/index.ts')).EnvSetupPage,
 );
 
 /** The pages of projects: all of them, and each one with its views. */

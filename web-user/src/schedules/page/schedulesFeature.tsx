@@ -1,10 +1,8 @@
-import { lazy } from 'react';
+import { latePart } from '#app/late-parts/index.ts';
 import { Route } from 'react-router';
 import type { Feature } from '#app/feature.ts';
 
-const SchedulesRoute = lazy(() =>
-  import('./SchedulesRoute.tsx').then((module) => ({ default: module.SchedulesRoute })),
-);
+const SchedulesRoute = latePart(async () => (await import('./SchedulesRoute.tsx')).SchedulesRoute);
 
 /** The page of all scheduled tasks. */
 export const schedulesFeature: Feature = {

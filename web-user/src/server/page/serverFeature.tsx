@@ -1,20 +1,19 @@
 import type { DrawerTabProps } from '@qd/core/registry/entries.ts';
 import { joinUndos } from '@qd/core/undos.ts';
-import { lazy, Suspense } from 'react';
+import { Suspense } from 'react';
 import { Route } from 'react-router';
 import type { Feature } from '#app/feature.ts';
+import { latePart } from '#app/late-parts/index.ts';
 import { registerDrawerTab } from '#panel/session-drawer/index.ts';
 import { keepGrantsOverReload } from '../desktop-connection/index.ts';
 import { DesktopServerHost } from '../desktop/DesktopServerHost.tsx';
 import { ProvisionDoneToast } from '../provision/index.ts';
 
-const ServerTabView = lazy(async () => ({
-  default: (await import('../desktop/ServerTabView.tsx')).ServerTabView,
-}));
+const ServerTabView = latePart(
+  async () => (await import('../desktop/ServerTabView.tsx')).ServerTabView,
+);
 
-const ServerRoute = lazy(async () => ({
-  default: (await import('./ServerRoute.tsx')).ServerRoute,
-}));
+const ServerRoute = latePart(async () => (await import('./ServerRoute.tsx')).ServerRoute);
 
 /** The machine on which the user's agents work, and its desktop. */
 export const serverFeature: Feature = {

@@ -106,7 +106,7 @@ export function useFlowHost({ held, setup, draft }: FlowHostOptions): NewTaskFlo
         void outbox.send(sessionId, clientMsgId, text, { attachments });
       }
     },
-    loadSessionPage: () => loadSessionPage().catch(() => undefined),
+    loadSessionPage,
     navigate(path, state) {
       const go = () => void navigate(path, { state });
       // What is typed next belongs in the session's composer.

@@ -1,15 +1,19 @@
-import { lazy, Suspense, useEffect, useMemo, type ReactNode } from 'react';
+import { Suspense, useEffect, useMemo, type ReactNode } from 'react';
 import type { AppServices } from '#app/appServices.ts';
 import { useAppServices } from '#app/AppServicesProvider.tsx';
 import { ErrorBoundary } from '#app/ErrorBoundary.tsx';
+import { latePart, MissingSheet } from '#app/late-parts/index.ts';
 import { SettingsHostProvider, type SettingsHost } from '#app/settings-bridge/index.ts';
 import { useStore } from '#app/useStore.ts';
 import { useWorkspace } from '#app/workspace/index.ts';
 import { LeadToAccount } from './LeadToAccount.tsx';
 import { createSourceRequests, type SourceRequests } from './sourceRequests.ts';
 
-const NewSourceDialog = lazy(() =>
-  import('./NewSourceDialog.tsx').then((module) => ({ default: module.NewSourceDialog })),
+const NewSourceDialog = latePart(
+  async () => (await import('./NewSourceDialog.tsx')).NewSourceDialog,
+  ({ request, requests, ...missing }) => (
+    <MissingSheet {...missing} onClose={() => requests.close(request)} />
+  ),
 );
 
 const requestsOf = new WeakMap<AppServices, SourceRequests>();

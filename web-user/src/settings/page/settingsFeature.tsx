@@ -1,14 +1,12 @@
 import { joinUndos } from '@qd/core/undos.ts';
-import { lazy } from 'react';
 import { Navigate, Route } from 'react-router';
 import type { Feature } from '#app/feature.ts';
+import { latePart } from '#app/late-parts/index.ts';
 import { settingsUrl } from '#app/settings-bridge/index.ts';
 import { handleNewSources, NewSourceHost } from '../new-source/index.ts';
 import { registerSettingsPanes } from './settingsPanes.tsx';
 
-const SettingsRoute = lazy(() =>
-  import('./SettingsRoute.tsx').then((module) => ({ default: module.SettingsRoute })),
-);
+const SettingsRoute = latePart(async () => (await import('./SettingsRoute.tsx')).SettingsRoute);
 
 export const settingsFeature: Feature = {
   name: 'settings',

@@ -2,7 +2,8 @@ import type { SettingsPane } from '@qd/core/registry/entries.ts';
 import type { Registries } from '@qd/core/registry/index.ts';
 import type { TextPair } from '@qd/core/text.ts';
 import { joinUndos } from '@qd/core/undos.ts';
-import { lazy, type ReactNode } from 'react';
+import type { ReactNode } from 'react';
+import { latePart } from '#app/late-parts/index.ts';
 import { SettingsBridge } from '#app/settings-bridge/index.ts';
 import { translate } from '#kit/text/language.ts';
 import { paneNames } from './paneNames.ts';
@@ -11,43 +12,29 @@ interface PaneRow extends Omit<SettingsPane<ReactNode>, 'label'> {
   label: TextPair;
 }
 
-const AccountPane = lazy(() =>
-  import('../account-pane/index.ts').then((module) => ({ default: module.LinkedAccountPane })),
+const AccountPane = latePart(
+  async () => (await import('../account-pane/index.ts')).LinkedAccountPane,
 );
-const AppearancePane = lazy(() =>
-  import('../panes/AppearancePane.tsx').then((module) => ({ default: module.AppearancePane })),
+const AppearancePane = latePart(
+  async () => (await import('../panes/AppearancePane.tsx')).AppearancePane,
 );
-const UsagePane = lazy(() =>
-  import('#account/usage/index.ts').then((module) => ({ default: module.UsagePane })),
+const UsagePane = latePart(async () => (await import('#account/usage/index.ts')).UsagePane);
+const SecurityPane = latePart(async () => (await import('../panes/SecurityPane.tsx')).SecurityPane);
+const ConnectorsPane = latePart(
+  async () => (await import('../connectors/index.ts')).ConnectorsPane,
 );
-const SecurityPane = lazy(() =>
-  import('../panes/SecurityPane.tsx').then((module) => ({ default: module.SecurityPane })),
+const GeneralPane = latePart(async () => (await import('../panes/GeneralPane.tsx')).GeneralPane);
+const InboxPane = latePart(
+  async () => (await import('../notifications/inbox/InboxPane.tsx')).InboxPane,
 );
-const ConnectorsPane = lazy(() =>
-  import('../connectors/index.ts').then((module) => ({ default: module.ConnectorsPane })),
+const LibraryPane = latePart(async () => (await import('../library/index.ts')).LibraryPane);
+const WorkspacePane = latePart(
+  async () => (await import('../panes/WorkspacePane.tsx')).WorkspacePane,
 );
-const GeneralPane = lazy(() =>
-  import('../panes/GeneralPane.tsx').then((module) => ({ default: module.GeneralPane })),
-);
-const InboxPane = lazy(() =>
-  import('../notifications/inbox/InboxPane.tsx').then((module) => ({ default: module.InboxPane })),
-);
-const LibraryPane = lazy(() =>
-  import('../library/index.ts').then((module) => ({ default: module.LibraryPane })),
-);
-const WorkspacePane = lazy(() =>
-  import('../panes/WorkspacePane.tsx').then((module) => ({ default: module.WorkspacePane })),
-);
-const SecretsPane = lazy(() =>
-  import('../secrets/index.ts').then((module) => ({ default: module.SecretsPane })),
-);
-const ProjectsPane = lazy(() =>
-  import('../panes/ProjectsPane.tsx').then((module) => ({ default: module.ProjectsPane })),
-);
-const ArchivedChatsPane = lazy(() =>
-  import('../panes/ArchivedChatsPane.tsx').then((module) => ({
-    default: module.ArchivedChatsPane,
-  })),
+const SecretsPane = latePart(async () => (await import('../secrets/index.ts')).SecretsPane);
+const ProjectsPane = latePart(async () => (await import('../panes/ProjectsPane.tsx')).ProjectsPane);
+const ArchivedChatsPane = latePart(
+  async () => (await import('../panes/ArchivedChatsPane.tsx')).ArchivedChatsPane,
 );
 
 /**

@@ -2,6 +2,7 @@ import type { Project } from '@qd/contracts/project.ts';
 import type { TextPair } from '@qd/core/text.ts';
 import { useEffect, useState } from 'react';
 import { useAppServices } from '#app/AppServicesProvider.tsx';
+import { loadCode } from '#app/late-parts/index.ts';
 import { uiErrorText } from '#app/services/errorText.ts';
 import { useAsyncData } from '#app/useAsyncData.ts';
 import { useT } from '#kit/text/useT.ts';
@@ -73,7 +74,7 @@ function CloudAttachChip({ projectId, attach, onStarted }: CloudAttachChipProps)
     if (isAsking || isAttaching) return;
     setIsAsking(true);
     try {
-      const { runFirstSync } = await import('../first-sync/runFirstSync.tsx');
+      const { runFirstSync } = await loadCode(() => import('../first-sync/runFirstSync.tsx'));
       if (await runFirstSync(app, projectId)) onStarted();
     } catch (error) {
       toast(uiErrorText(error), { error: true });

@@ -1,11 +1,13 @@
 import { joinUndos } from '@qd/core/undos.ts';
-import { lazy, Suspense } from 'react';
+import { Suspense } from 'react';
 import { onUserGone } from '#app/appReset.ts';
 import type { AppServices } from '#app/appServices.ts';
+import { latePart, NothingMissing } from '#app/late-parts/index.ts';
 import { createRunNotices } from './runNotices.ts';
 
-const RunNoticeCard = lazy(() =>
-  import('./RunNoticeCard.tsx').then((module) => ({ default: module.RunNoticeCard })),
+const RunNoticeCard = latePart(
+  async () => (await import('./RunNoticeCard.tsx')).RunNoticeCard,
+  NothingMissing,
 );
 
 /** Tells in a chat on this computer what didn't reach its agent. Returns the undo. */

@@ -1,12 +1,11 @@
 import type { Registries } from '@qd/core/registry/index.ts';
-import { lazy, type ReactNode } from 'react';
+import { type ReactNode } from 'react';
+import { latePart } from '#app/late-parts/index.ts';
 import { SettingsBridge } from '#app/settings-bridge/index.ts';
 import { translate } from '#kit/text/language.ts';
 import { runnerName } from './runnerName.ts';
 
-const RunnerPane = lazy(() =>
-  import('./RunnerPane.tsx').then((module) => ({ default: module.RunnerPane })),
-);
+const RunnerPane = latePart(async () => (await import('./RunnerPane.tsx')).RunnerPane);
 
 /** Adds the agents on this computer to the settings. Returns the removal. */
 export function registerRunnerPane({

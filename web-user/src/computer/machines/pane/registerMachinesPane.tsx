@@ -1,11 +1,10 @@
 import type { Registries } from '@qd/core/registry/index.ts';
-import { lazy, type ReactNode } from 'react';
+import { type ReactNode } from 'react';
+import { latePart } from '#app/late-parts/index.ts';
 import { SettingsBridge } from '#app/settings-bridge/index.ts';
 import { translate } from '#kit/text/language.ts';
 
-const MachinesPane = lazy(() =>
-  import('./MachinesPane.tsx').then((module) => ({ default: module.MachinesPane })),
-);
+const MachinesPane = latePart(async () => (await import('./MachinesPane.tsx')).MachinesPane);
 
 /** Adds the user's machines to the settings. Returns the removal. */
 export function registerMachinesPane(

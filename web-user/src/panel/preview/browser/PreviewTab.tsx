@@ -1,8 +1,9 @@
+import { latePart } from '#app/late-parts/index.ts';
 import type { DrawerTabProps } from '@qd/core/registry/entries.ts';
-import { lazy, Suspense } from 'react';
+import { Suspense } from 'react';
 
 // Nothing of it shows before a site is served.
-const PreviewTabView = lazy(() => import('./PreviewTabView.tsx'));
+const PreviewTabView = latePart(async () => (await import('./PreviewTabView.tsx')).default);
 
 /** The browser in the right drawer. */
 export function PreviewTab(props: DrawerTabProps) {

@@ -1,9 +1,10 @@
-import { lazy, Suspense } from 'react';
+import { latePart } from '#app/late-parts/index.ts';
+import { Suspense } from 'react';
 import type { AppServices } from '#app/appServices.ts';
 
 /** Comes with the page of a chat. */
-const ApprovalDockHost = lazy(() =>
-  import('./ApprovalDockHost.tsx').then((module) => ({ default: module.ApprovalDockHost })),
+const ApprovalDockHost = latePart(
+  async () => (await import('./ApprovalDockHost.tsx')).ApprovalDockHost,
 );
 
 /** Puts the dock above the composers of sessions. Returns the undo. */

@@ -1,6 +1,7 @@
 import type { SlashCommand } from '@qd/contracts/slashCommand.ts';
 import type { TextPair } from '@qd/core/text.ts';
-import { lazy, Suspense, useLayoutEffect, useRef } from 'react';
+import { Suspense, useLayoutEffect, useRef } from 'react';
+import { latePart } from '#app/late-parts/index.ts';
 import { useT } from '#kit/text/useT.ts';
 import type { LoadedCommands } from './commandSource.ts';
 import './slash.css';
@@ -17,9 +18,7 @@ const texts = {
 /** With more commands than this, only those in view are in the page. */
 const MAX_PLAIN_ROWS = 50;
 
-const LongSlashList = lazy(() =>
-  import('./LongSlashList.tsx').then((module) => ({ default: module.LongSlashList })),
-);
+const LongSlashList = latePart(async () => (await import('./LongSlashList.tsx')).LongSlashList);
 
 export interface SlashMenuProps {
   id: string;

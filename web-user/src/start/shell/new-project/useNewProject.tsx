@@ -1,5 +1,6 @@
-import { lazy, Suspense, useEffect, useMemo, useState, type ReactNode } from 'react';
+import { Suspense, useEffect, useMemo, useState, type ReactNode } from 'react';
 import { useLocation, useNavigate } from 'react-router';
+import { latePart, MissingSheet, NothingMissing } from '#app/late-parts/index.ts';
 import { plusResumeAction, plusResumeIntent } from '#account/plus/activation/index.ts';
 import { useAppServices } from '#app/AppServicesProvider.tsx';
 import { SheetBoundary } from '#app/SheetBoundary.tsx';
@@ -9,11 +10,13 @@ import { useLatest } from '#kit/ui/index.ts';
 import { clearGithubReturn, isGithubReturnPending } from './githubReturn.ts';
 import type { ProjectSheetProps } from './ProjectSheet.tsx';
 
-const ProjectSheet = lazy(() =>
-  import('./ProjectSheet.tsx').then((module) => ({ default: module.ProjectSheet })),
+const ProjectSheet = latePart(
+  async () => (await import('./ProjectSheet.tsx')).ProjectSheet,
+  MissingSheet,
 );
-const GithubReturnWatcher = lazy(() =>
-  import('./GithubReturnWatcher.tsx').then((module) => ({ default: module.GithubReturnWatcher })),
+const GithubReturnWatcher = latePart(
+  async () => (await import('./GithubReturnWatcher.tsx')).GithubReturnWatcher,
+  NothingMissing,
 );
 
 export interface NewProject extends Pick<ShellValue, 'openNewProject'> {

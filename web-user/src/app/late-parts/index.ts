@@ -1,0 +1,5 @@
+// The parts of the interface that load with their first use.
+
+export { latePart } from './latePart.tsx';
+export { loadCode, pageReloader } from './loadCode.ts';
+export { MissingPart, MissingSheet, NothingMissing } from './MissingPart.tsx';
