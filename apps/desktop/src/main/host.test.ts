@@ -123,7 +123,7 @@ it('ends when the runtime can’t start', async () => {
   const shell = createFakeShell({ paths: { userData } });
   vi.spyOn(shell.app, 'whenReady').mockRejectedValue(new Error('No browser found.'));
   startHost({ shell, distDir: '/app/dist', process: fakeProcess() });
-  await vi.waitFor(() => expect(shell.app.exitCode).toBe(1));
+  await vi.waitFor(() => expect(shell.calls).toContain('fail Error: No browser found.'));
   expect(await readLog()).toContain('[app] 启动失败：No browser found.');
 });
 

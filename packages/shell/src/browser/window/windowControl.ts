@@ -110,13 +110,14 @@ export function createWindowControl(
     await setNativeState(window, fullScreen ? 'fullscreen' : maximized ? 'maximized' : 'normal');
   }
 
-  async function asBefore(window: ControlledWindow): Promise<ControlledWindow> {
+  /** The browser that takes a crashed one's place opens the window as if it were the first. */
+  async function makeAsBefore(window: ControlledWindow): Promise<void> {
     const { connection, windowId } = window;
-    if (size) await connection.send('Browser.setWindowBounds', { windowId, bounds: size });
+    // One that opens maximised has no size of its own.
+    if (size) connection.tell('Browser.setWindowBounds', { windowId, bounds: size });
     if (isHidden) await hide(window);
     else if (state.minimized) await setNativeState(window, 'minimized');
     else if (state.maximized || state.fullScreen) await restoreState(window);
-    return window;
   }
 
   /** The window system isn't told of a least size, so a smaller window is put back to it. */
@@ -170,7 +171,12 @@ export function createWindowControl(
       return isHidden;
     },
     commands,
-    attach: (window) => attached.resolve(asBefore(window)),
+    attach(window) {
+      const { resolve } = attached;
+      // It fails only when the window has gone, and then the next one takes over.
+      const done = () => resolve(window);
+      makeAsBefore(window).then(done, done);
+    },
     detach() {
       // Commands that still wait for this window are for the next one.
       const next = Promise.withResolvers<ControlledWindow>();
