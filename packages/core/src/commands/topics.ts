@@ -2,6 +2,8 @@
 export interface CommandPayloads {
   'drawer.open': DrawerOpenPayload;
   'drawer.close': { sessionId?: string };
+  /** Shows the cloud server's desktop over the whole window, for pages without a drawer. */
+  'desktop.open': { sessionId: string; takeover: boolean };
   'settings.open': { paneId: string; anchor?: string };
   /** Settles when the dialog is gone. */
   'settings.addModelSource': { kind: 'sub' | 'key'; onDone?: () => void };

@@ -161,6 +161,18 @@ it('rests while a dialog is open, unless that is hidden', () => {
   expect(press('KeyK', { ctrlKey: true })).toBe(true);
 });
 
+it('leads on to the next chat past a dialog that nobody asked for', () => {
+  const rerender = renderPage(<Handler id="needsYou" />);
+  const next = () => press('KeyA', { ctrlKey: true, altKey: true });
+  const dialog = (isUnasked: boolean) => (
+    <div key="dialog" role="dialog" aria-modal="true" data-unasked={isUnasked || undefined} />
+  );
+  rerender([<Handler key="needsYou" id="needsYou" />, dialog(true)]);
+  expect(next()).toBe(true);
+  rerender([<Handler key="needsYou" id="needsYou" />, dialog(false)]);
+  expect(next()).toBe(false);
+});
+
 it('runs commands that features bind to keys, in the composer before its own Enter', () => {
   const undos = [
     registries.commands.register({ id: 'other', label: 'Other', run: () => ran('other') }),

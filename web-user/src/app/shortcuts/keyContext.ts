@@ -1,3 +1,4 @@
+import { UNASKED_DIALOG } from '#kit/ui/index.ts';
 import { isPlainKey, type KeyCombo } from './combos.ts';
 import { hasOpenMenu, visibleInPage } from './pageControls.ts';
 import type { ShortcutDef } from './shortcutTable.ts';
@@ -9,7 +10,8 @@ const CONTROLS = 'button, a, [role="button"], [role="radio"], [role="option"], [
 export interface KeyContext {
   /** The help or the command menu is open. */
   overlay: boolean;
-  modal: boolean;
+  /** Whether a dialog is open, and whether anybody has asked for it. */
+  modal: 'none' | 'asked' | 'unasked';
   menu: boolean;
   /** Where the focus is. */
   editable: boolean;
@@ -21,12 +23,18 @@ export function keyContext(target: EventTarget | null, overlay: boolean): KeyCon
   const element = target instanceof HTMLElement ? target : undefined;
   return {
     overlay,
-    modal: visibleInPage(MODALS).length > 0,
+    modal: openModal(),
     menu: hasOpenMenu(),
     editable: isEditable(target),
     composer: isInComposer(target),
     control: Boolean(element?.closest(CONTROLS)),
   };
+}
+
+function openModal(): KeyContext['modal'] {
+  const modals = visibleInPage(MODALS);
+  if (modals.length === 0) return 'none';
+  return modals.every((modal) => modal.matches(UNASKED_DIALOG)) ? 'unasked' : 'asked';
 }
 
 export function isEditable(target: EventTarget | null): boolean {
@@ -49,7 +57,8 @@ export function mayDispatch(
 ): boolean {
   // Either key closes its overlay or changes to the other one.
   if (overlay) return id === 'help' || id === 'palette';
-  if (modal) return false;
+  // Who goes from chat to chat isn't held by what one of them shows by itself.
+  if (modal !== 'none') return modal === 'unasked' && id === 'needsYou';
   if (!isPlainKey(combo)) return true;
 
   if (ctx === 'menu') return menu && !editable;

@@ -15,7 +15,7 @@ export { Dialog } from './dialog/Dialog.tsx';
 export { DialogActions } from './dialog/DialogActions.tsx';
 export { DialogPoints } from './dialog/DialogPoints.tsx';
 export { DialogTitleScope } from './dialog/DialogTitleScope.tsx';
-export { useModal } from './dialog/useModal.ts';
+export { UNASKED_DIALOG, useModal } from './dialog/useModal.ts';
 export { errorMessage } from './errorMessage.ts';
 export { Fact } from './Fact.tsx';
 export { Field, Input } from './Field.tsx';

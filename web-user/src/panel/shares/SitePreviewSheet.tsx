@@ -1,3 +1,4 @@
+import { useAppServices } from '#app/AppServicesProvider.tsx';
 import { commonWords } from '#kit/text/commonWords.ts';
 import { useT } from '#kit/text/useT.ts';
 import { Button, Dialog, Icon } from '#kit/ui/index.ts';
@@ -20,8 +21,17 @@ export interface SitePreviewSheetProps {
 export function SitePreviewSheet(props: SitePreviewSheetProps) {
   const { projectId, port, onClose, onShare } = props;
   const t = useT();
-  const { view, source, frameRef, reconnect } = useSitePreview(projectId, port);
+  const { openExternal } = useAppServices().platform;
   const { open, opening, error } = usePreviewWindow();
+  const { view, source, frameRef, reconnect } = useSitePreview({
+    projectId,
+    port,
+    onOpenWindow(target) {
+      if ('url' in target) openExternal(target.url);
+      else void open({ project_id: projectId, port, path: target.path });
+    },
+    onEscape: onClose,
+  });
   const addr = siteLabel(port);
 
   return (

@@ -132,6 +132,28 @@ it('shows a site once its own frame says that it is there', async () => {
   expect(state()).toBe('ready');
 });
 
+it('opens the links of a site that want a window, one at a time, and closes with its Escape', async () => {
+  const { openExternal } = draw(<SitePreviewCard projectId="p1" />, {
+    'preview.ListPorts': () => ({ ports }),
+    'preview.OpenSite': () => ({ url: 'http://site.localhost:1/shell' }),
+  });
+  await press('Open · Preview port 5173');
+  await act(async () => {});
+  const source = screen.getByTitle<HTMLIFrameElement>('Preview: localhost:5173').contentWindow;
+  const send = (message: object) => {
+    const data = { type: 'qd-preview', v: 1, ...message };
+    fireEvent(
+      window,
+      new MessageEvent('message', { data, origin: 'http://site.localhost:1', source }),
+    );
+  };
+  send({ kind: 'open_window', url: 'https://docs.example/' });
+  send({ kind: 'open_window', url: 'https://docs.example/again' });
+  expect(openExternal.mock.calls).toEqual([['https://docs.example/']]);
+  send({ kind: 'key', key: 'Escape' });
+  await waitFor(() => expect(screen.queryByTestId('site-preview')).toBeNull());
+});
+
 it('never frames a site on the interface’s own origin', async () => {
   draw(<SitePreviewCard projectId="p1" />, {
     'preview.ListPorts': () => ({ ports }),

@@ -1,7 +1,10 @@
 import { useEffect, useReducer, useRef, useState, type RefObject } from 'react';
 import { useAppServices } from '#app/AppServicesProvider.tsx';
+import { useLatest } from '#kit/ui/index.ts';
 import {
+  createWindowLimit,
   isOtherOriginUrl,
+  parseAnnotateMessage,
   parsePreviewShellMessage,
   PREVIEW_LOAD_TIMEOUT_MS,
 } from '../preview/model/index.ts';
@@ -15,8 +18,20 @@ export interface SitePreview {
   reconnect: () => void;
 }
 
+export interface SitePreviewOptions {
+  projectId: string;
+  port: number;
+  /** Opens what the site would open in a window: a path of its own, or an address elsewhere. */
+  onOpenWindow: (target: { path: string } | { url: string }) => void;
+  /** Escape was pressed in the site, which has no use for it. */
+  onEscape: () => void;
+}
+
 /** Opens a running site for a frame, and tries again when it doesn't show. */
-export function useSitePreview(projectId: string, port: number): SitePreview {
+export function useSitePreview(options: SitePreviewOptions): SitePreview {
+  const { projectId, port } = options;
+  const latest = useLatest(options);
+  const [mayOpenWindow] = useState(createWindowLimit);
   const { api } = useAppServices();
   const [{ view, attempt }, dispatch] = useReducer(sitePreviewReducer, NEW_SITE_PREVIEW);
   const [opened, setOpened] = useState<SitePreview['source']>();
@@ -54,10 +69,13 @@ export function useSitePreview(projectId: string, port: number): SitePreview {
       if (from !== origin || sender !== frameRef.current?.contentWindow) return;
       const message = parsePreviewShellMessage(data);
       if (message) dispatch({ type: 'shell', message });
+      const wish = parseAnnotateMessage(data);
+      if (wish?.kind === 'key') latest.current.onEscape();
+      if (wish?.kind === 'open_window' && mayOpenWindow()) latest.current.onOpenWindow(wish);
     }
     window.addEventListener('message', receive);
     return () => window.removeEventListener('message', receive);
-  }, [url]);
+  }, [url, latest, mayOpenWindow]);
 
   return { view, source, frameRef, reconnect: () => dispatch({ type: 'reconnect' }) };
 }

@@ -1,8 +1,14 @@
-import { useMemo, type ReactNode } from 'react';
+import type { CommandPayloads } from '@qd/core/commands/topics.ts';
+import { lazy, Suspense, useEffect, useMemo, useState, type ReactNode } from 'react';
 import { useNavigate } from 'react-router';
+import { useAppServices } from '#app/AppServicesProvider.tsx';
 import { envStatusBadge, useWorkspace } from '#app/workspace/index.ts';
 import { useT } from '#kit/text/useT.ts';
 import { DesktopServerProvider, type DesktopServer } from '../desktop-connection/index.ts';
+
+const DesktopOverPage = lazy(async () => ({
+  default: (await import('./DesktopOverPage.tsx')).DesktopOverPage,
+}));
 
 /** Tells all views of the desktop about the workspace's cloud server. */
 export function DesktopServerHost({ children }: { children: ReactNode }) {
@@ -45,5 +51,23 @@ export function DesktopServerHost({ children }: { children: ReactNode }) {
       navigate,
     ],
   );
-  return <DesktopServerProvider value={server}>{children}</DesktopServerProvider>;
+  return (
+    <DesktopServerProvider value={server}>
+      {children}
+      <AskedDesktop />
+    </DesktopServerProvider>
+  );
+}
+
+/** The desktop over the page, for whoever asks for it on the command bus. */
+function AskedDesktop() {
+  const { bus } = useAppServices();
+  const [asked, setAsked] = useState<CommandPayloads['desktop.open']>();
+  useEffect(() => bus.handle('desktop.open', setAsked), [bus]);
+  if (!asked) return null;
+  return (
+    <Suspense>
+      <DesktopOverPage {...asked} onClose={() => setAsked(undefined)} />
+    </Suspense>
+  );
 }

@@ -7,6 +7,9 @@ import { isAmidText, isWriting, onceNotWriting } from '../writing.ts';
 /** A press so soon was meant for what stood there before. */
 const HOLD_MS = 600;
 
+/** Finds the dialogs that came by themselves. */
+export const UNASKED_DIALOG = '[data-unasked]';
+
 export interface ModalOptions {
   /** The user wants to leave. The element stays until its owner no longer draws it. */
   onClose: () => void;
@@ -41,6 +44,7 @@ export function useModal({ onClose, focus, byItself = false, onLeave }: ModalOpt
     }
 
     const isBeside = byItself && isWriting();
+    element.toggleAttribute('data-unasked', byItself);
     element.toggleAttribute('data-beside', isBeside);
     if (isBeside) {
       element.open = true;

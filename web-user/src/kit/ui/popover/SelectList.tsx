@@ -84,7 +84,10 @@ export function SelectList<Value extends string>({
 
     showInTopLayer(box);
     place();
-    aimedOption(box, latest.current.aim)?.focus({ preventScroll: true });
+    const aimed = aimedOption(box, latest.current.aim);
+    aimed?.focus({ preventScroll: true });
+    // Only the list may scroll, not what lies behind it.
+    if (aimed) box.scrollTop = aimed.offsetTop - (box.clientHeight - aimed.offsetHeight) / 2;
     window.addEventListener('resize', place);
     window.addEventListener('scroll', placeByScroll, { capture: true, passive: true });
     return () => {

@@ -6,6 +6,7 @@ import {
   annotatedPage,
   annotationMarksFor,
   annotationStore,
+  createWindowLimit,
   localPreviewUrl,
   makePreviewShellMessage,
   MAX_ANNOTATIONS,
@@ -54,9 +55,6 @@ interface Wanted {
   noteId: string;
 }
 
-/** Between two tabs that pages open. */
-const OPEN_PAUSE_MS = 1000;
-
 /** Lets the user write notes on the elements of the previewed pages. */
 export function useAnnotationMode(
   sessionId: string,
@@ -72,7 +70,7 @@ export function useAnnotationMode(
   const [senders, setSenders] = useState<ReadonlyMap<number, PreviewSender>>(new Map());
   const [annotatable, setAnnotatable] = useState<ReadonlySet<number>>(new Set());
   const wanted = useRef<Wanted>(undefined);
-  const lastOpenedMs = useRef(-OPEN_PAUSE_MS);
+  const [mayOpenWindow] = useState(createWindowLimit);
 
   const canAnnotate = annotatable.has(active);
   const on = pickingTab === active && canAnnotate;
@@ -153,9 +151,7 @@ export function useAnnotationMode(
   }
   const receive = useLatest((tabId: number, port: number, message: AnnotateMessage): void => {
     if (message.kind === 'open_window') {
-      // The site can write such messages by itself, and thousands of tabs would stop the app.
-      if (performance.now() - lastOpenedMs.current < OPEN_PAUSE_MS) return;
-      lastOpenedMs.current = performance.now();
+      if (!mayOpenWindow()) return;
       const url = 'path' in message ? localPreviewUrl(port, message.path) : message.url;
       previewStore.open(sessionId, url);
       return;

@@ -1,16 +1,9 @@
 import { useCallback, useEffect, useRef, useState } from 'react';
-import { useShowToast } from '#app/shell/index.ts';
 import { useT } from '#kit/text/useT.ts';
 import { classNames, closeByEscape, Icon, useLatest } from '#kit/ui/index.ts';
 import { AnnotateButton, AnnotationLayer, useAnnotationMode } from '../annotate/index.ts';
 import { PreviewTabFrame, type SiteAccess } from '../frame/index.ts';
-import {
-  isLocalPreviewAddress,
-  previewStore,
-  previewTexts,
-  usePreviewState,
-  type PreviewView,
-} from '../model/index.ts';
+import { previewStore, previewTexts, usePreviewState, type PreviewView } from '../model/index.ts';
 import { AddressField } from './AddressField.tsx';
 import { HistoryButtons } from './HistoryButtons.tsx';
 import { PreviewMoreMenu } from './PreviewMoreMenu.tsx';
@@ -33,7 +26,6 @@ export interface PreviewPanelProps extends SiteAccess {
 export function PreviewPanel(props: PreviewPanelProps) {
   const { sessionId, active, onClose, unavailable, openInBrowser } = props;
   const t = useT();
-  const showToast = useShowToast();
   const { pv } = usePreviewState(sessionId);
   const [isFullScreen, setFullScreen] = useState(false);
   // Put away, it comes back in its place beside the chat.
@@ -58,9 +50,7 @@ export function PreviewPanel(props: PreviewPanelProps) {
 
   const { cur } = pv;
   function openOutside(): void {
-    if (cur === null) return;
-    if (unavailable && isLocalPreviewAddress(cur)) showToast(unavailable);
-    else openInBrowser(cur);
+    if (cur !== null) openInBrowser(cur);
   }
   function closeTab(tabId: number): void {
     if (previewStore.closeTab(sessionId, tabId) === 0) onClose();

@@ -81,8 +81,9 @@ export function useOpenSite(session: Session | undefined, ask: AskAgent): SiteAc
         openExternal(url);
         return;
       }
-      if (site === 'server') {
-        showToast.current(translate(rightPanelTexts.serverNoPreview));
+      // What runs on one of the user's computers may run on this one: its browser can try.
+      if (reason && (site === 'server' || site === 'standalone')) {
+        showToast.current(translate(reason));
         return;
       }
       if (site !== 'cloud') {
@@ -96,7 +97,7 @@ export function useOpenSite(session: Session | undefined, ask: AskAgent): SiteAc
     }
 
     return { openSite, openInBrowser, direct: site === 'here' };
-  }, [api, platform, showToast, site, projectId]);
+  }, [api, platform, showToast, site, reason, projectId]);
 
   const listening = useCallback(
     async (port: number): Promise<boolean> => {

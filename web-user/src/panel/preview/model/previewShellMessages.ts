@@ -82,6 +82,22 @@ export interface AnnotationBridge {
   onEvent: (tabId: number, port: number, message: AnnotateMessage) => void;
 }
 
+/** Between two windows that a site opens. */
+const OPEN_PAUSE_MS = 1000;
+
+/**
+ * Tells whether a site may open a window now. It can write such messages by itself, and thousands of
+ * windows would stop the app.
+ */
+export function createWindowLimit(): () => boolean {
+  let lastMs = -OPEN_PAUSE_MS;
+  return () => {
+    if (performance.now() - lastMs < OPEN_PAUSE_MS) return false;
+    lastMs = performance.now();
+    return true;
+  };
+}
+
 export function makePreviewShellMessage<Kind extends keyof PanelMessages>(
   kind: Kind,
   fields: PanelMessages[Kind],

@@ -26,6 +26,7 @@ export function ChosenFolderTile({ choice, isOver, onChange }: ChosenFolderTileP
           <b className="cut">{name}</b>
           <small className="cut">
             ~/…/{name} · {t(texts.nFiles, { n })}
+            {!weight && ` · ${t(texts.readingSizes)}`}
           </small>
           {configFiles.length > 0 ? (
             <small>

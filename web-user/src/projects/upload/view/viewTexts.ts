@@ -12,6 +12,7 @@ export const viewTexts = {
   dropAFolder: { zh: '请拖入一个文件夹', en: 'Drop a folder' },
   readFolderFailed: { zh: '读取文件夹失败：{error}', en: 'Couldn’t read the folder: {error}' },
   nFiles: { zh: '{n} 个文件', en: (values) => `${values.n} ${files(values)}` },
+  readingSizes: { zh: '正在读取大小…', en: 'Reading sizes…' },
   noConfig: {
     zh: '没有找到常见配置文件，AI 会根据代码推断，必要时问你',
     en: 'No common config files — AI will infer the setup and ask when needed',

@@ -4,6 +4,7 @@ import { useRegistryList, useStore } from '#app/useStore.ts';
 import { useT } from '#kit/text/useT.ts';
 import { pageMark } from '#app/shortcuts/index.ts';
 import { Button, disabledClickProps, Icon } from '#kit/ui/index.ts';
+import { useSplitView } from '../../split/index.ts';
 import { approvalCardTexts as texts } from '../cardTexts.ts';
 import { useAnswering } from '../useAnswering.ts';
 import type { RequestBodyProps } from './requestBody.ts';
@@ -69,12 +70,18 @@ export function useRunsLocally(sessionId: string): boolean {
 function ServerButtons({ sessionId, isOff }: { sessionId: string; isOff: boolean }) {
   const t = useT();
   const { bus, registries } = useAppServices();
+  // Panes have no drawer.
+  const isPane = (useSplitView()?.view.n ?? 0) > 0;
   const hasDesktop = useRegistryList(registries.drawerTabs).some(({ type }) => type === 'computer');
   if (!hasDesktop) return null;
 
   // A drawer that can't show the desktop says so itself.
   const open = (takeover?: true) =>
-    void bus.call('drawer.open', { type: 'computer', sessionId, takeover }).catch(() => {});
+    void (
+      isPane
+        ? bus.call('desktop.open', { sessionId, takeover: takeover === true })
+        : bus.call('drawer.open', { type: 'computer', sessionId, takeover })
+    ).catch(() => {});
   return (
     <div className="ask-acts">
       <Button variant="plain" onClick={() => open()}>

@@ -37,7 +37,16 @@ export function RecordNote({ approval, record, ref }: RecordNoteProps) {
     >
       <Icon name={icon} size={13} />
       <span data-tip={question}>
-        <AnyText>{command || answer ? t(texts.recordHead, { head: text }) : text}</AnyText>
+        {question ? (
+          <>
+            <AnyText>{firstLineSummary(question)}</AnyText>{' '}
+            <b>
+              <AnyText>{text}</AnyText>
+            </b>
+          </>
+        ) : (
+          <AnyText>{command || answer ? t(texts.recordHead, { head: text }) : text}</AnyText>
+        )}
         {command && (
           <code data-tip={command}>
             <AnyText>{firstLineSummary(command)}</AnyText>

@@ -99,16 +99,20 @@ export function filterSlashCommands(
   ];
 }
 
-/** The commands by source, those that can be chosen first. */
+/** The commands by source. What can be chosen comes first, among the sources and within each. */
 export function groupSlashCommands(commands: readonly SlashCommand[]): readonly SlashGroup[] {
-  return SOURCES.map(({ source, label }) => {
+  const groups = SOURCES.map(({ source, label }) => {
     const own = commands.filter((command) => command.source === source);
-    const sorted = [
-      ...own.filter(isSelectable),
-      ...own.filter((command) => !isSelectable(command)),
-    ];
-    return { source, label, commands: sorted };
-  }).filter((group) => group.commands.length > 0);
+    return { source, label, commands: usableFirst(own, isSelectable) };
+  });
+  return usableFirst(
+    groups.filter((group) => group.commands.length > 0),
+    (group) => group.commands.some(isSelectable),
+  );
+}
+
+function usableFirst<Item>(items: readonly Item[], isUsable: (item: Item) => boolean): Item[] {
+  return [...items.filter(isUsable), ...items.filter((item) => !isUsable(item))];
 }
 
 /** Puts the command in the place of what was typed of it. */

@@ -1,11 +1,12 @@
 import type { ReactNode } from 'react';
-import { classNames, RowIcon, type RowIconName } from '#kit/ui/index.ts';
+import { classNames, disabledClickProps, RowIcon, type RowIconName } from '#kit/ui/index.ts';
 import './rows.css';
 import './RunHead.css';
 
 export interface RunHeadProps {
   isOpen: boolean;
-  onToggle: () => void;
+  /** Absent while the steps have to stay in view. */
+  onToggle: (() => void) | undefined;
   /** Its words have just changed. */
   isLanding?: boolean;
   icon?: RowIconName;
@@ -19,8 +20,8 @@ export function RunHead({ isOpen, onToggle, isLanding, icon, children }: RunHead
     <button
       type="button"
       className={classNames('ar-hd', isLanding && 'land')}
-      aria-expanded={isOpen}
-      onClick={onToggle}
+      aria-expanded={onToggle && isOpen}
+      {...disabledClickProps(!onToggle, () => onToggle?.())}
     >
       {icon && (
         <span className="ar-ico">
@@ -28,7 +29,7 @@ export function RunHead({ isOpen, onToggle, isLanding, icon, children }: RunHead
         </span>
       )}
       {children}
-      <RowIcon name="chev" className="ar-cv" />
+      {onToggle && <RowIcon name="chev" className="ar-cv" />}
     </button>
   );
 }

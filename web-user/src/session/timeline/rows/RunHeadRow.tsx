@@ -11,6 +11,7 @@ import { LiveRunContext, RunFoldContext, StreamContext } from './rowContexts.ts'
 import type { RowProps } from './rowRenderer.ts';
 import { RunHead } from './RunHead.tsx';
 import { RunPart } from './RunPart.tsx';
+import { hasOpenApproval } from './useRunFold.ts';
 
 const CLOCK_STEP_MS = 500;
 
@@ -57,7 +58,7 @@ export function RunHeadRow({ row }: RowProps<'runHead'>) {
     >
       <RunHead
         isOpen={open}
-        onToggle={() => fold.toggle(row)}
+        onToggle={hasOpenApproval(row) ? undefined : () => fold.toggle(row)}
         isLanding={changes > 0}
         icon={phase === 'wait' ? 'shield' : undefined}
       >

@@ -99,7 +99,8 @@ function isOpenAtFirst(head: RunHeadRow, isLive: boolean): boolean {
   return isRunOpen(isLive ? head : { ...head, end: head.end ?? 'done' });
 }
 
-function hasOpenApproval({ approvals }: RunHeadRow): boolean {
+/** Its steps stay in view, with what the user is asked. */
+export function hasOpenApproval({ approvals }: RunHeadRow): boolean {
   return approvals.some(({ resolved }) => !resolved);
 }
 
