@@ -223,6 +223,19 @@ it('asks in the window before a cloud agent works in a folder, and stops when to
   });
 });
 
+it('takes a question away with the user whom it asked', async () => {
+  const { home } = await makeHome();
+  const { service } = await startService();
+  const { invoke, evaluate, request } = await openApp(service, home);
+  await vi.waitUntil(() => request('devices.local').catch(() => null));
+  const answer = request('local_exec.policy_set', { exec_enabled: true }).catch(String);
+  const box = () => evaluate(`document.querySelector('dialog')?.textContent`, 'isolated-app://');
+  await vi.waitFor(async () => expect(await box()).toContain('Allow to run'));
+  await invoke('auth:signOut');
+  await vi.waitFor(async () => expect(await box()).toBeUndefined());
+  expect(await answer).toContain('CANCELLED');
+});
+
 it('makes a chat of a session that another tool has left here, without its secrets', async () => {
   const { home } = await makeHome();
   const key = `sk-ant-${'a1B2'.repeat(12)}`;
