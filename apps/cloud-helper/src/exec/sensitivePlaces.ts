@@ -1,4 +1,4 @@
-import { lstat } from 'node:fs/promises';
+import { lstat, readdir } from 'node:fs/promises';
 import path from 'node:path';
 import { isWithin, realPathOf, waysOf } from './realPath.ts';
 
@@ -92,7 +92,8 @@ export type Access = 'read' | 'write';
 
 interface Place {
   place: string;
-  real: string;
+  /** Where it really is, and where the links in it lead. */
+  real: readonly string[];
 }
 
 export interface SensitivePlacesOptions {
@@ -130,16 +131,22 @@ export async function findSensitivePlaces(
     Promise.all(
       names.map(async (name) => {
         const place = path.resolve(home, name);
-        return { place, real: await realPathOf(place).catch(() => place) };
+        const links = (await readdir(place, { withFileTypes: true }).catch(() => []))
+          .filter((entry) => entry.isSymbolicLink())
+          .map((entry) => path.join(place, entry.name));
+        const real = await Promise.all(
+          [place, ...links].map((file) => realPathOf(file).catch(() => file)),
+        );
+        // A link to everything makes nothing sensitive.
+        return { place, real: real.filter((file) => !isWithin(file, home)) };
       }),
     );
-  const [secrets, settings, system] = await Promise.all([
+  const [secrets, settings] = await Promise.all([
     locate([...SECRETS, ...SYSTEM_SECRETS, appData]),
     locate(SETTINGS),
-    locate(SYSTEM),
   ]);
   const named = [...secrets, ...settings];
-  const unchangeable = [...named, ...system];
+  const unchangeable = [...named, ...SYSTEM.map((place) => ({ place, real: [] }))];
 
   function find(
     places: readonly Place[],
@@ -151,7 +158,7 @@ export async function findSensitivePlaces(
         const root = roots.find((one) => isWithin(one, way));
         return isWithin(folder, way) && !(root !== undefined && isWithin(folder, root));
       });
-    return places.find(({ place, real }) => holds(place) || holds(real))?.place;
+    return places.find(({ place, real }) => holds(place) || real.some(holds))?.place;
   }
 
   return {
