@@ -1,4 +1,4 @@
-import { isFocusLost } from './isFocusLost.ts';
+import { isFocusLost } from './writing.ts';
 
 const STOPS = ':is(button, input, select, textarea):enabled, a[href]';
 

@@ -1,5 +1,5 @@
 import { useImperativeHandle, useLayoutEffect, useRef, type Ref, type RefObject } from 'react';
-import { isFocusLost } from './isFocusLost.ts';
+import { isFocusLost } from './writing.ts';
 import { leaveFocusBeside } from './leaveFocusBeside.ts';
 
 /**

@@ -1,5 +1,5 @@
 import { useLayoutEffect, useRef, type FocusEvent } from 'react';
-import { isFocusLost } from './isFocusLost.ts';
+import { isFocusLost } from './writing.ts';
 import { lendFocus } from './lendFocus.ts';
 
 /**

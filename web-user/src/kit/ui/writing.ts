@@ -1,4 +1,5 @@
-// Whether the user is writing right now. What opens or goes by itself asks before it moves the focus.
+// Whether the user is writing right now. What opens or goes by itself asks before it moves the focus,
+// and no letter lands where it wasn't meant to.
 
 /** Longer than the pause between two words. */
 const PAUSE_MS = 2_000;
@@ -7,9 +8,13 @@ const TEXT_FIELDS =
 
 let writtenIn: EventTarget | null = null;
 let writtenMs = -Infinity;
+/** When the user last did something else than writing. */
 let pressedMs = -Infinity;
 
-/** Follows what the user does. Returns the undo. */
+/**
+ * Follows what the user does, and drops the keys that were meant for a field which has gone by itself.
+ * Returns the undo.
+ */
 export function watchWriting(): () => void {
   const listeners = new AbortController();
   const asFirst = { capture: true, signal: listeners.signal };
@@ -21,12 +26,22 @@ export function watchWriting(): () => void {
     },
     asFirst,
   );
-  window.addEventListener('pointerdown', ({ timeStamp }) => void (pressedMs = timeStamp), asFirst);
+  // Assistive technology clicks without a pointer.
+  for (const type of ['pointerdown', 'click'] as const) {
+    window.addEventListener(type, ({ timeStamp }) => void (pressedMs = timeStamp), asFirst);
+  }
   window.addEventListener(
     'keydown',
-    ({ key, timeStamp }) => {
-      // A letter is followed by what it has written.
-      if (key === 'Enter' || key === 'Escape') pressedMs = timeStamp;
+    (event) => {
+      const { key, timeStamp, ctrlKey, metaKey, altKey } = event;
+      const isShortcut = ctrlKey || metaKey || altKey;
+      const isOfText = (key.length === 1 && !isShortcut) || /^(Enter|Escape|Backspace)$/.test(key);
+      if (isOfText && isNowhere(event.target) && isCutOff()) {
+        event.preventDefault();
+        event.stopImmediatePropagation();
+      }
+      // A shortcut that writes, such as the one for pasting, is followed by what it has written.
+      if (isShortcut || /^(Enter|Escape|Tab)$/.test(key)) pressedMs = timeStamp;
     },
     asFirst,
   );
@@ -41,9 +56,28 @@ export function isWriting(): boolean {
   return text !== '' || (field === writtenIn && performance.now() - writtenMs < PAUSE_MS);
 }
 
-/** The user's last act was a letter: what closes now closes by itself, and the next letter is on its way. */
-export function isAmidText(): boolean {
-  return writtenMs > pressedMs && document.activeElement?.matches(TEXT_FIELDS) === true;
+/** The user's last act was a letter in there: what closes now closes by itself. */
+export function isAmidTextIn(element: Element): boolean {
+  return writtenMs > pressedMs && writtenIn instanceof Element && element.contains(writtenIn);
+}
+
+/** The field has gone in the middle of a text, and the next letter is on its way. */
+function isCutOff(): boolean {
+  if (writtenMs <= pressedMs || !(writtenIn instanceof Element)) return false;
+  return !writtenIn.isConnected || writtenIn.matches(':disabled') || !writtenIn.checkVisibility();
+}
+
+/** The page as a whole gets the focus in place of what led to it. */
+function isNowhere(focused: EventTarget | null): boolean {
+  return !focused || focused === document.body || (focused as Element).tagName === 'MAIN';
+}
+
+/**
+ * Nothing has the focus: what had it has gone, and the user hasn't turned to anything else. A user who
+ * was writing there writes on, and nothing may take the focus then.
+ */
+export function isFocusLost(): boolean {
+  return isNowhere(document.activeElement) && !isCutOff();
 }
 
 /** By then a press that has led out of the field is over. */

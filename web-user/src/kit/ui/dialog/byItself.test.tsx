@@ -21,6 +21,8 @@ function Page({ content }: { content?: ReactNode }) {
   );
 }
 const otherModel = <button onClick={onPress}>Other model</button>;
+/** Typed faster, keys are still meant for what stood there before. */
+const oncePaused = { interval: 700 };
 const message = () => screen.getByLabelText<HTMLTextAreaElement>('Message');
 
 it('stands beside a text that is being written, and takes the focus once the field is left', async () => {
@@ -48,7 +50,7 @@ it('takes no press that was on its way when it came', async () => {
     .poll(async () => {
       await userEvent.keyboard(' ');
       return onPress.mock.calls.length;
-    })
+    }, oncePaused)
     .toBeGreaterThan(0);
 });
 
@@ -61,7 +63,7 @@ it('lets the rest of a half-typed key land nowhere when it goes', async () => {
     .poll(async () => {
       await userEvent.keyboard('s');
       return screen.getByLabelText<HTMLInputElement>('Key').value;
-    })
+    }, oncePaused)
     .not.toBe('');
   rerender(<Page />);
   await userEvent.keyboard('ecret');
