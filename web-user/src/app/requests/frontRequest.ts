@@ -1,6 +1,8 @@
+import { PAGE_MARKS } from '../shortcuts/index.ts';
+
 /**
- * Which of several requests is in front. A new one takes the front at once. When the one in front
- * goes, the next takes its place.
+ * Which of several requests is in front. A new one takes the front at once, unless the user is about to
+ * answer the one that is there. When that goes, the next takes its place.
  */
 export interface FrontRequest<Request> {
   readonly requests: readonly Request[];
@@ -19,20 +21,28 @@ export function firstRequest<Request>(
   return { requests, idOf, shown: requests[0]!, index: 0, changes: 0 };
 }
 
-/** After requests have come or gone. */
+/** After requests have come or gone. One that is held stays in front as long as it is there. */
 export function followRequests<Request>(
   item: FrontRequest<Request>,
   requests: readonly Request[],
+  isHeld: boolean,
 ): FrontRequest<Request> {
   const { idOf } = item;
   const known = new Set(item.requests.map(idOf));
-  const newest = requests.findLast((request) => !known.has(idOf(request)));
+  const newest = isHeld ? undefined : requests.findLast((request) => !known.has(idOf(request)));
   const frontId = idOf(newest ?? item.shown);
   const held = requests.findIndex((request) => idOf(request) === frontId);
   const index = held === -1 ? Math.min(item.index, requests.length - 1) : held;
   const shown = requests[index]!;
   const isSame = idOf(shown) === idOf(item.shown);
   return { ...item, requests, shown, index, changes: isSame ? item.changes : item.changes + 1 };
+}
+
+/** Whether the user has turned to the answers of the request that a session's dock shows. */
+export function isInHand(dock: 'requestDock' | 'localAccess', sessionId: string): boolean {
+  const mark = PAGE_MARKS[dock];
+  const around = document.activeElement?.closest('.ask-bd')?.closest(`[${mark}]`);
+  return around?.getAttribute(mark) === sessionId;
 }
 
 /** The user turns to a request. */

@@ -4,7 +4,13 @@ export { answerByKeys } from './answerByKeys.ts';
 export { AnswerButton } from './AnswerButton.tsx';
 export { focusFirstButton } from './focusFirstButton.ts';
 export { FoldedRequests } from './FoldedRequests.tsx';
-export { firstRequest, followRequests, showRequest, type FrontRequest } from './frontRequest.ts';
+export {
+  firstRequest,
+  followRequests,
+  isInHand,
+  showRequest,
+  type FrontRequest,
+} from './frontRequest.ts';
 export { CardError, CommandText, QuestionText } from './parts.tsx';
 export { RequestHead } from './RequestHead.tsx';
 export { RequestNote } from './RequestNote.tsx';

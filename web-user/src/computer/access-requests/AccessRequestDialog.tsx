@@ -61,6 +61,7 @@ function AccessRequestDialog({ queue, requests }: AccessRequestDialogProps) {
       }
     >
       <RequestHead
+        key={front.item.changes}
         icon="shield"
         title={name ? t(texts.quoted, { name }) : t(texts.thisTask)}
         titleRef={title}

@@ -39,9 +39,14 @@ function AccessRequestDock({ sessionId, queue, requests }: AccessRequestDockProp
   const t = useT();
   const box = useRef<HTMLElement>(null);
   const title = useRef<HTMLElement>(null);
-  const front = useFrontRequest(queue, requests);
+  const front = useFrontRequest(queue, requests, sessionId);
   const { shown, index } = front.item;
-  const focusHandlers = useFocusKeeper(box, title, `${shown.id} ${front.isExpired}`);
+  const focusHandlers = useFocusKeeper(
+    box,
+    title,
+    `${shown.id} ${front.isExpired}`,
+    () => front.sending !== undefined || front.isExpired,
+  );
   const isMinimized = queue.get().minimized.has(sessionId);
   const count = requests.length;
   const name = t(requestTexts.accessRequest);
@@ -75,6 +80,7 @@ function AccessRequestDock({ sessionId, queue, requests }: AccessRequestDockProp
       ) : (
         <div className="ask" onKeyDown={(event) => answerByKeys(event, putOff)}>
           <RequestHead
+            key={front.item.changes}
             icon="shield"
             title={name}
             titleRef={title}

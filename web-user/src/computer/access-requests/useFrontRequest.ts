@@ -2,6 +2,7 @@ import { useState } from 'react';
 import {
   firstRequest,
   followRequests,
+  isInHand,
   showRequest,
   useHold,
   type FrontRequest,
@@ -26,9 +27,18 @@ export interface AccessAnswer {
 export function useFrontRequest(
   queue: AccessQueue,
   requests: readonly AccessRequest[],
+  /** Of the dock that asks them. */
+  sessionId?: string,
 ): AccessAnswer {
   const [held, setItem] = useState(() => firstRequest(requests, ({ id }) => id));
-  const item = held.requests === requests ? held : followRequests(held, requests);
+  const item =
+    held.requests === requests
+      ? held
+      : followRequests(
+          held,
+          requests,
+          sessionId !== undefined && isInHand('localAccess', sessionId),
+        );
   if (item !== held) setItem(item);
   const isHeld = useHold(item.changes);
 

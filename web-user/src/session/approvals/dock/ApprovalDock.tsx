@@ -5,9 +5,12 @@ import {
   focusFirstButton,
   FoldedRequests,
   followRequests,
+  isInHand,
   showRequest,
   useFocusKeeper,
 } from '#app/requests/index.ts';
+import { useAppServices } from '#app/AppServicesProvider.tsx';
+import { selectSessionAnswers, sessionAnswers } from '#app/sessionMemory.ts';
 import { pageMark } from '#app/shortcuts/index.ts';
 import { useStore } from '#app/useStore.ts';
 import { useT } from '#kit/text/useT.ts';
@@ -34,13 +37,17 @@ export interface ApprovalDockProps {
 /** The requests that wait for the user, one at a time, or folded to one line. */
 export function ApprovalDock({ sessionId, requests }: ApprovalDockProps) {
   const t = useT();
+  const { stores } = useAppServices();
   const box = useRef<HTMLElement>(null);
   const title = useRef<HTMLElement>(null);
   const isMinimized = useStore(approvalUiStore, isDockMinimized(sessionId));
 
   const pick = useStore(approvalUiStore, selectDockPick(sessionId));
   const [held, setItem] = useState(() => firstRequest(requests, idOf));
-  let item = held.requests === requests ? held : followRequests(held, requests);
+  let item =
+    held.requests === requests
+      ? held
+      : followRequests(held, requests, isInHand('requestDock', sessionId));
   if (pick && pick !== item.shown.approval_id)
     item = showRequest(item, requests.map(idOf).indexOf(pick));
   if (item !== held) setItem(item);
@@ -58,7 +65,10 @@ export function ApprovalDock({ sessionId, requests }: ApprovalDockProps) {
   });
 
   // The folded line goes too, when another request opens it.
-  const focusHandlers = useFocusKeeper(box, title, isMinimized ? '' : shown.approval_id);
+  const shownId = isMinimized ? '' : shown.approval_id;
+  const focusHandlers = useFocusKeeper(box, title, shownId, () =>
+    selectSessionAnswers(sessionId)(sessionAnswers(stores).getState()).has(shownId),
+  );
   const moveFocus = () => void requestAnimationFrame(() => focusFirstButton(box.current));
   const name = t(requestTitle(shown));
   const spoken = isMinimized

@@ -28,6 +28,7 @@ export function OpenRequest(props: OpenRequestProps) {
   return (
     <div className="ask" onKeyDown={(event) => answerByKeys(event, onMinimize)}>
       <RequestHead
+        key={item.changes}
         icon={kind === 'secret_request' ? 'key' : kind === 'sensitive_path' ? 'shield' : 'question'}
         title={name}
         titleRef={titleRef}
