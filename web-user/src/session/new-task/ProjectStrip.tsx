@@ -4,7 +4,15 @@ import { useCaps, useRegisteredDevice } from '#app/platformHooks.ts';
 import { useOfflineDeviceIds } from '#computer/machines/index.ts';
 import { commonWords } from '#kit/text/commonWords.ts';
 import { useT } from '#kit/text/useT.ts';
-import { Icon, Menu, MenuItem, MenuList, MenuSearch, MenuSeparator } from '#kit/ui/index.ts';
+import {
+  Icon,
+  Menu,
+  MenuItem,
+  MenuList,
+  MenuSearch,
+  MenuSeparator,
+  returnFocus,
+} from '#kit/ui/index.ts';
 import { newTaskTexts as texts } from './newTaskTexts.ts';
 import { otherDeviceOf, projectSourceLine, type StripHere } from './projectSource.ts';
 import './projectStrip.css';
@@ -115,12 +123,13 @@ function ProjectMenu(props: ProjectMenuProps) {
     `${name} ${line}`.toLowerCase().includes(searched),
   );
 
-  function chooseFirst(): void {
-    const first = matches?.find(({ isBlocked }) => !isBlocked);
-    if (!first) return;
-    anchor.current?.focus({ preventScroll: true });
+  function chooseByEnter(): void {
+    // Before a search, Enter keeps what is chosen.
+    const id = searched ? matches?.find(({ isBlocked }) => !isBlocked)?.id : value;
+    if (!id) return;
+    returnFocus(anchor.current);
     onClose();
-    onChange(first.id);
+    if (id !== value) onChange(id);
   }
 
   return (
@@ -135,7 +144,7 @@ function ProjectMenu(props: ProjectMenuProps) {
           label={t(texts.searchProjects)}
           query={query}
           onChange={setQuery}
-          onEnter={chooseFirst}
+          onEnter={chooseByEnter}
         />
       }
     >

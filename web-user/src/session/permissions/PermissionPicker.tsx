@@ -81,6 +81,7 @@ export function PermissionPicker({
         side="up"
         label={t(texts.menu)}
         className="perm-menu"
+        autoFocus
         header={<MenuHead />}
       >
         {PERMISSION_MODES.map((mode) => (
@@ -132,8 +133,6 @@ function ModeItem({ mode, isCurrent, cap, isCloud, onChoose }: ModeItemProps) {
   const isAbove = allowed !== mode;
   return (
     <MenuItem
-      // The arrow keys go on from the current mode.
-      ref={isCurrent ? focusQuietly : undefined}
       role="menuitemradio"
       aria-checked={isCurrent}
       aria-disabled={isAbove || undefined}
@@ -150,8 +149,4 @@ function ModeItem({ mode, isCurrent, cap, isCloud, onChoose }: ModeItemProps) {
       <small>{t(isAbove ? texts.aboveLimit : isCloud ? hint : deviceHint)}</small>
     </MenuItem>
   );
-}
-
-function focusQuietly(element: HTMLElement | null): void {
-  element?.focus({ preventScroll: true });
 }

@@ -13,7 +13,7 @@ import { useWideLayout } from '../media.ts';
 import { useLatest } from '../useLatest.ts';
 import './float.css';
 import './Menu.css';
-import { itemByKey, menuItemsOf, SELECT_EVENT } from './menuItems.ts';
+import { chosenOf, itemByKey, menuItemsOf, SELECT_EVENT } from './menuItems.ts';
 import { MenuLevel } from './menuLevel.ts';
 import { SheetGrip, SheetScrim } from './menuSheet.tsx';
 import type { Align, Side } from './placement.ts';
@@ -90,7 +90,8 @@ function OpenMenu({
       // Whoever goes on from here doesn't want the menu.
       if (event.key === 'Tab') latestClose.current();
       if (event.key !== 'ArrowDown' && event.key !== 'ArrowUp') return;
-      const item = menuItemsOf(box).at(event.key === 'ArrowDown' ? 0 : -1);
+      const items = menuItemsOf(box);
+      const item = chosenOf(items) ?? items.at(event.key === 'ArrowDown' ? 0 : -1);
       if (!item) return;
       event.preventDefault();
       item.focus();
@@ -109,7 +110,9 @@ function OpenMenu({
   }, [anchor, giveFocusBack, latestClose]);
 
   useLayoutEffect(() => {
-    if (autoFocus) menuItemsOf(menu.current)[0]?.focus({ preventScroll: true });
+    if (!autoFocus) return;
+    const items = menuItemsOf(menu.current);
+    (chosenOf(items) ?? items[0])?.focus({ preventScroll: true });
   }, [autoFocus]);
 
   function moveByKey(event: KeyboardEvent): void {

@@ -17,6 +17,11 @@ export function menuItemsOf(container: HTMLElement | null): HTMLElement[] {
   );
 }
 
+/** Where a menu begins that has one of its items chosen already. */
+export function chosenOf(items: readonly HTMLElement[]): HTMLElement | undefined {
+  return items.find((item) => item.matches('[role=menuitemradio][aria-checked=true]'));
+}
+
 /** Where a key leads from the item with the focus. */
 export function itemByKey(key: string, items: readonly HTMLElement[]): HTMLElement | undefined {
   const current = items.findIndex((item) => item === document.activeElement);

@@ -13,7 +13,7 @@ export interface AnnotationEditorProps {
   mode: Pick<AnnotationMode, 'closeEditor' | 'save' | 'remove'>;
   /** The element that the page fills. */
   boxRef: RefObject<HTMLElement | null>;
-  /** Takes the keyboard when the editor closes. */
+  /** Takes the keyboard from the editor when that closes. */
   focusBackRef: RefObject<HTMLElement | null>;
 }
 
@@ -21,15 +21,19 @@ export interface AnnotationEditorProps {
 export function AnnotationEditor({ note, mode, boxRef, focusBackRef }: AnnotationEditorProps) {
   const { label, snippet, rect, noteId } = note;
   const t = useT();
+  const editor = useRef<HTMLDivElement>(null);
   const field = useRef<HTMLTextAreaElement>(null);
   const [text, setText] = useState(note.text);
   const isBlank = text.trim() === '';
   const isNew = noteId === undefined;
 
   useLayoutEffect(() => {
+    const element = editor.current;
     const focusBack = focusBackRef.current;
     field.current?.focus({ preventScroll: true });
-    return () => focusBack?.focus({ preventScroll: true });
+    return () => {
+      if (element?.contains(document.activeElement)) focusBack?.focus({ preventScroll: true });
+    };
   }, [focusBackRef]);
 
   function saveByKey(event: KeyboardEvent): void {
@@ -42,6 +46,7 @@ export function AnnotationEditor({ note, mode, boxRef, focusBackRef }: Annotatio
   const { clientWidth: w = 560, clientHeight: h = 600 } = useRefElement(boxRef) ?? {};
   return (
     <div
+      ref={editor}
       className="pv-ed"
       role="dialog"
       aria-label={t(isNew ? previewTexts.addNote : previewTexts.editNote)}
