@@ -30,6 +30,9 @@ export interface QueueActions {
     done: boolean;
     run: () => Promise<void>;
   };
-  /** Set while the session is paused. */
-  held?: Pick<Session, 'pause_reason' | 'auto_resume_on_reconnect'>;
+  /** Set while nothing can steer. */
+  held?: QueueHold;
 }
+
+/** The agent waits for the user's answer to a request, or the session is paused. */
+export type QueueHold = 'request' | Pick<Session, 'pause_reason' | 'auto_resume_on_reconnect'>;

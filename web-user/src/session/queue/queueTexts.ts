@@ -1,6 +1,6 @@
-import type { Session } from '@qd/contracts/session.ts';
 import type { TextPair, TextTemplate } from '@qd/core/text.ts';
 import { pluralWord } from '#kit/text/brand.ts';
+import type { QueueHold } from './queueActions.ts';
 
 export const queueTexts = {
   list: { zh: '排队消息', en: 'Queued messages' },
@@ -62,6 +62,7 @@ export const queueActionTexts = {
 export const steerSupportTexts = {
   loading: { zh: '正在读取 Agent 能力…', en: 'Loading agent capabilities…' },
   current: { zh: '当前 Agent', en: 'This agent' },
+  asking: { zh: 'Agent 在等你答复', en: 'The agent is waiting for your answer' },
   unsupported: {
     zh: '{agent} 不支持插话，会按排队发出',
     en: '{agent} can’t steer, so messages are queued instead',
@@ -75,11 +76,10 @@ interface HeldTexts {
   note: TextTemplate;
 }
 
-/** Why the queue of a paused session waits, and what sends it on. */
-export function heldTexts({
-  pause_reason,
-  auto_resume_on_reconnect,
-}: Pick<Session, 'pause_reason' | 'auto_resume_on_reconnect'>): HeldTexts {
+/** Why the queue waits, and what sends it on. */
+export function heldTexts(hold: QueueHold): HeldTexts {
+  if (hold === 'request') return HELD.request;
+  const { pause_reason, auto_resume_on_reconnect } = hold;
   if (pause_reason !== 'helper_offline') return HELD.paused;
   return auto_resume_on_reconnect === false ? HELD.offline : HELD.reconnects;
 }
@@ -87,6 +87,17 @@ export function heldTexts({
 const queued = (n: string | number = 0) => `${n} queued ${pluralWord(n, 'message', 'messages')}`;
 
 const HELD = {
+  request: {
+    tip: {
+      zh: 'Agent 在等你答复，暂时不能插话；这条消息会在你答复后发出',
+      en: 'The agent is waiting for your answer, so you can’t steer right now. This message is sent after you answer',
+    },
+    note: {
+      zh: 'Agent 在等你答复，排队的 {n} 条消息会在你答复后发出',
+      en: ({ n }) =>
+        `The agent is waiting for your answer. ${queued(n)} will be sent after you answer`,
+    },
+  },
   paused: {
     tip: {
       zh: '会话已暂停，暂时不能插话；继续这个会话后，这条消息会按顺序自动发出',

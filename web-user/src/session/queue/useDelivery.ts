@@ -29,11 +29,11 @@ export interface SteerSupport {
   unsupportedReason: string;
 }
 
-/** Whether messages can go into the running turn of an agent. */
+/** Whether messages can go into the running turn of an agent. None can while it waits for an answer. */
 export function useSteerSupport(
   workspaceId: string | undefined,
   harness: string | undefined,
-  sessionState?: string,
+  { sessionState, isAsking = false }: { sessionState?: string; isAsking?: boolean } = {},
 ): SteerSupport {
   const t = useT();
   const { supports_steer, loading } = useAgentCapabilities(workspaceId, harness, {
@@ -41,10 +41,12 @@ export function useSteerSupport(
   });
   const agent = harness ? harnessDisplayName(harness) : t(steerSupportTexts.current);
   return {
-    supported: supports_steer,
-    unsupportedReason: loading
-      ? t(steerSupportTexts.loading)
-      : t(steerSupportTexts.unsupported, { agent }),
+    supported: supports_steer && !isAsking,
+    unsupportedReason: isAsking
+      ? t(steerSupportTexts.asking)
+      : loading
+        ? t(steerSupportTexts.loading)
+        : t(steerSupportTexts.unsupported, { agent }),
   };
 }
 

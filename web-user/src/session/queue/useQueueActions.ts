@@ -23,6 +23,8 @@ export interface QueueActionsOptions {
     approvalId: string;
     answer: (approvalId: string, decision: string) => Promise<void>;
   };
+  /** The agent waits for an answer that no message can take the place of. */
+  isAsking: boolean;
   /** Whether the session can have a side chat. */
   sideChat: boolean;
   defaultDelivery: MessageDelivery;
@@ -74,6 +76,6 @@ export function useQueueActions(options: QueueActionsOptions): QueueActions {
       run: () =>
         turnOff().catch((error: unknown) => fail(queueActionTexts.queueOffFailed, error, turnOff)),
     },
-    held: session?.state === 'paused' ? session : undefined,
+    held: session?.state === 'paused' ? session : options.isAsking ? 'request' : undefined,
   };
 }

@@ -55,7 +55,7 @@ export function SessionDock({ chat, sending, scrollElement, isHidden }: SessionD
       )}
       <ComposerHost
         sessionId={sessionId}
-        placeholder={t(texts.placeholder)}
+        placeholder={t(sending.isAsking ? texts.afterAnswer : texts.placeholder)}
         disabled={sending.disabledReason !== undefined}
         disabledReason={sending.disabledReason}
         canStop={isBusy}
