@@ -1,5 +1,5 @@
 import type { PlatformStorage } from '@qd/core/platform/storage.ts';
-import { useRef, type KeyboardEvent, type ReactNode } from 'react';
+import { useRef, useState, type KeyboardEvent, type ReactNode } from 'react';
 import { useAppServices } from '#app/AppServicesProvider.tsx';
 import { isComposing } from '#kit/text/composing.ts';
 import { hasLongWord } from '#kit/text/longWord.ts';
@@ -85,6 +85,8 @@ export function Composer(props: ComposerProps) {
   });
   useLiveComposer(field, useLatest({ ...props, draft, send }), labels === undefined);
 
+  // Who is writing here writes on.
+  const [hasFocus, setFocus] = useState(false);
   const caret = useCaret(field);
   const slash = useSlashCommands({
     source: disabled ? undefined : props.slash,
@@ -137,7 +139,7 @@ export function Composer(props: ComposerProps) {
         className={hasLongWord(text) ? 'long-word' : undefined}
         rows={1}
         data-kb={labels ? undefined : 'composer'}
-        disabled={disabled}
+        disabled={disabled && !hasFocus}
         placeholder={disabled ? disabledReason : placeholder}
         aria-label={labels?.input ?? t(texts.message)}
         autoFocus={props.autoFocus}
@@ -147,6 +149,9 @@ export function Composer(props: ComposerProps) {
           draft.type(event.target.value);
           caret.read();
         }}
+        onFocus={() => setFocus(true)}
+        // The window may lose the focus and get it back.
+        onBlur={() => setFocus(!document.hasFocus())}
         onKeyDown={onKeyDown}
         onPaste={attachments.onPaste}
       />

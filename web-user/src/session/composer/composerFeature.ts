@@ -2,7 +2,6 @@ import { joinUndos } from '@qd/core/undos.ts';
 import { saveDraftsOnLeave } from '#app/drafts/index.ts';
 import type { Feature } from '#app/feature.ts';
 import { registerComposerCommands } from './liveComposers.ts';
-import { takeTypingAnywhere } from './typeAnywhere.ts';
 
 /** Lets features write in composers that they don't draw, and keeps what composers hold. */
 export const composerFeature: Feature = {
@@ -11,7 +10,6 @@ export const composerFeature: Feature = {
     return joinUndos([
       registerComposerCommands({ bus, storage, registries }),
       saveDraftsOnLeave(storage),
-      takeTypingAnywhere(),
     ]);
   },
 };

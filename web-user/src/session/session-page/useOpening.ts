@@ -1,6 +1,7 @@
 import { useEffect } from 'react';
 import { useLocation, useNavigate, useParams } from 'react-router';
 import { takeFirstMessage, type FirstMessage } from '#app/shell/index.ts';
+import { isFocusLost, isWideLayout } from '#kit/ui/index.ts';
 import { findLiveComposer } from '../composer/index.ts';
 import type { SessionConversation } from '../useSessionConversation.ts';
 import type { Sending } from './sending/useSending.ts';
@@ -26,25 +27,23 @@ export function useOpening(
   const isOpen = useParams().sessionId === sessionId;
   const navigate = useNavigate();
   const { firstToken, focusComposer } = (state ?? {}) as Opening;
+  const isInUse = isOpen && !isMirror;
 
   useEffect(() => {
-    if (!isOpen || isMirror || !(firstToken || focusComposer)) return;
+    // Whoever has come here by a link or from another chat writes on. A phone would open its keyboard
+    // over the chat.
+    const goOn = () => isFocusLost() && findLiveComposer(sessionId)?.focus();
+    if (isInUse && isWideLayout()) afterDialog(goOn);
+  }, [isInUse, sessionId]);
+
+  useEffect(() => {
+    if (!isInUse || !(firstToken || focusComposer)) return;
     const message = takeFirstMessage(firstToken, sessionId);
     if (message) sendInOrder(message, send, showQueued);
     if (focusComposer) afterDialog(() => findLiveComposer(sessionId)?.focus());
     // A reload, or the way back through the history, must not find the token again.
     void navigate(pathname, { replace: true });
-  }, [
-    isOpen,
-    isMirror,
-    firstToken,
-    focusComposer,
-    sessionId,
-    pathname,
-    navigate,
-    send,
-    showQueued,
-  ]);
+  }, [isInUse, firstToken, focusComposer, sessionId, pathname, navigate, send, showQueued]);
 }
 
 /** An open dialog, such as that of a payment, keeps the focus to itself. */
