@@ -82,7 +82,9 @@ function useChatAbilities(session: Session | undefined, isMirror: boolean): Chat
     sessionState: session?.state,
   });
   const isLocal = session?.control_side === 'local';
-  const isLive = session !== undefined && isCloudSessionLive(session);
+  // A message that waits for its turn must not take an open editor away.
+  const isQueued = session?.state === 'queued' && !isLocal;
+  const isLive = session !== undefined && (isCloudSessionLive(session) || isQueued);
 
   const edit = caps.supports_rewind && isLive && !isMirror;
   const fork = caps.supports_fork && !isMirror;

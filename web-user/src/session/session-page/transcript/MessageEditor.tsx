@@ -39,6 +39,8 @@ export function MessageEditor(props: MessageEditorProps) {
   const box = useRef<HTMLDivElement>(null);
   const field = useRef<HTMLTextAreaElement>(null);
   useEffect(() => {
+    // It also comes back by itself, with its page or its row.
+    if (document.activeElement !== field.current) return;
     // The user goes on where the message ends.
     field.current?.setSelectionRange(-1, -1);
     // What belongs to the text may lie behind the dock.
@@ -86,7 +88,6 @@ export function MessageEditor(props: MessageEditorProps) {
     <div ref={box} className="msg-edit" onKeyDown={closeByKey}>
       <textarea
         ref={field}
-        autoFocus
         className={classNames('msg-edit-box', hasLongWord(text) && 'long-word')}
         rows={3}
         aria-label={t(texts.label)}

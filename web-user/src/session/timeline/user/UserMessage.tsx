@@ -1,4 +1,4 @@
-import { use, useState } from 'react';
+import { use, useLayoutEffect, useRef, useState } from 'react';
 import { useT } from '#kit/text/useT.ts';
 import { CopyButton, Icon, IconButton } from '#kit/ui/index.ts';
 import { EditContext, OpenKeysContext, UserContext } from '../rows/rowContexts.ts';
@@ -16,12 +16,13 @@ export function UserMessage({ row }: RowProps<'user'>) {
   const edit = use(EditContext);
   const { sessionId = '', renderAttachments } = use(UserContext);
   const [isEditing, setIsEditing] = useEditing(row.key);
+  const { box, open } = useOpenByHand(isEditing, setIsEditing);
   const attachments = row.attachments?.length ? renderAttachments?.(row) : undefined;
   const attachmentList = attachments && <div className="tl-me-atts">{attachments}</div>;
 
   if (isEditing && edit) {
     return (
-      <div className="tl-user tl-me">
+      <div ref={box} className="tl-user tl-me">
         {attachmentList}
         {edit.renderEditor(row, () => setIsEditing(false))}
       </div>
@@ -38,9 +39,7 @@ export function UserMessage({ row }: RowProps<'user'>) {
       {row.text && (
         // Has its place from the start: what stands above doesn't move when the message arrives.
         <div className="tl-me-tools">
-          {!row.outbox && (
-            <MessageTools row={row} onEdit={canEdit ? () => setIsEditing(true) : undefined} />
-          )}
+          {!row.outbox && <MessageTools row={row} onEdit={canEdit ? open : undefined} />}
         </div>
       )}
       <SendState row={row} />
@@ -77,6 +76,21 @@ function MessageTools({ row, onEdit }: MessageToolsProps) {
       )}
     </>
   );
+}
+
+/** The user's press leads into the editor. One that is only drawn again must not take the focus. */
+function useOpenByHand(isEditing: boolean, setIsEditing: (isEditing: boolean) => void) {
+  const box = useRef<HTMLDivElement>(null);
+  const isPressed = useRef(false);
+  useLayoutEffect(() => {
+    if (isEditing && isPressed.current) box.current?.querySelector('textarea')?.focus();
+    isPressed.current = false;
+  }, [isEditing]);
+  function open(): void {
+    isPressed.current = true;
+    setIsEditing(true);
+  }
+  return { box, open };
 }
 
 /** The list keeps a row that is being edited in the page, if there is a list. */
