@@ -22,6 +22,7 @@ function openFlow(target = NEW) {
   const flow = createLoginFlow(options);
   return {
     ...flow,
+    options,
     onSucceeded,
     /** The requests since the last time, by what they want. */
     takeAsked: () => asked.splice(0),
@@ -89,10 +90,23 @@ it('cancels a sign-in once, also one that began while its dialog was closed', as
   expect(cancels.map(({ what, body }) => [what, body])).toEqual([['Cancel', { login_id: '1' }]]);
 
   void start();
+  expect(takeAsked(), 'the cancellation would end this one too').toEqual([]);
+  await answer(cancels[0]!, {});
   await answer(takeAsked()[0]!, { login_id: '2', status: 'awaiting_user' });
   leave();
   leave();
   expect(names(takeAsked())).toEqual(['Cancel']);
+});
+
+it('leaves a sign-in to the next dialog, which follows it by then', async () => {
+  const first = openFlow();
+  const next = createLoginFlow(first.options);
+  void first.start();
+  const [started] = first.takeAsked();
+  first.leave();
+  void next.start();
+  await first.answer(started!, { status: 'starting' });
+  expect(names(first.takeAsked())).toEqual(['Start']);
 });
 
 it('leaves another window’s sign-in alone that it never showed', async () => {

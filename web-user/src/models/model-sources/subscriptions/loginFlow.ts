@@ -61,11 +61,17 @@ export function createLoginFlow({ call, scheduler, target, onSucceeded }: LoginF
   // An answer that was on its way while another one came tells how things were before.
   let answerCount = 0;
   let cancelledId = '';
+  const place = placeAt(call, target.provider);
+  const self = {};
 
   async function start(method: LoginMethod = store.getState().method): Promise<void> {
     run += 1;
     const ownRun = run;
     store.setState({ ...IDLE, method, isStarting: true });
+    place.follower = self;
+    // On a slow line it would arrive after this start, and end what that has begun.
+    if (place.cancelling) await place.cancelling;
+    if (ownRun !== run) return;
     try {
       const login = await call('account.StartSubscriptionLogin', startRequest(target, method));
       if (ownRun !== run) {
@@ -137,19 +143,40 @@ export function createLoginFlow({ call, scheduler, target, onSucceeded }: LoginF
   /** Nobody follows it any more. */
   function leave(): void {
     run += 1;
+    if (place.follower === self) place.follower = undefined;
     const { login } = store.getState();
     if (login) void cancel(login);
   }
 
   async function cancel(login: SubscriptionLogin): Promise<void> {
     const { login_id } = login;
-    if (isLoginFinished(login) || login_id === cancelledId) return;
+    const isOthers = place.follower !== undefined && place.follower !== self;
+    if (isLoginFinished(login) || login_id === cancelledId || isOthers) return;
     cancelledId = login_id;
     // Without it, the sign-in ends by itself a little later.
-    await call('account.CancelSubscriptionLogin', { login_id }).catch(() => undefined);
+    const cancelling = call('account.CancelSubscriptionLogin', { login_id }).catch(() => undefined);
+    place.cancelling = cancelling;
+    await cancelling;
+    if (place.cancelling === cancelling) place.cancelling = undefined;
   }
 
   return { store, start, submit, switchToDeviceCode, leave };
+}
+
+/** A provider has one sign-in at a time, which the dialog opened last follows. */
+interface ProviderPlace {
+  follower?: object;
+  cancelling?: Promise<unknown>;
+}
+
+const placesByService = new WeakMap<Services['call'], Map<string, ProviderPlace>>();
+
+function placeAt(call: Services['call'], provider: string): ProviderPlace {
+  const places = placesByService.get(call) ?? new Map<string, ProviderPlace>();
+  placesByService.set(call, places);
+  const place = places.get(provider) ?? {};
+  places.set(provider, place);
+  return place;
 }
 
 function startRequest(target: LoginTarget, method: LoginMethod): StartSubscriptionLoginRequest {
