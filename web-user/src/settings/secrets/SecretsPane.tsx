@@ -40,6 +40,9 @@ export function SecretsPane() {
     ).length;
 
   const isLoaded = projects.data !== undefined && shared.data !== undefined;
+  // A group with values starts open. What stands below it waits, and doesn't move under the pointer.
+  const known = leading(projects.data ?? [], ({ project_id: id }) => lists[id] !== undefined);
+  const isWhole = isLoaded && known.length === projects.data?.length;
   const loadError = projects.error ?? (isLoaded ? undefined : shared.error);
   const retry = () => {
     void projects.reload();
@@ -53,14 +56,13 @@ export function SecretsPane() {
         hint={isLoaded && t(texts.projectCount, { n: projects.data?.length ?? 0 })}
       />
       <ErrorBanner error={loadError} format={errorMessage} onRetry={retry} />
-      {!isLoaded && loadError === undefined && <LoadingRow card />}
       {isLoaded && projects.data?.length === 0 && (
         <div className="sgroup">
           <p className="srow sv-none">{t(texts.noProjects)}</p>
         </div>
       )}
       {isLoaded &&
-        projects.data?.map((project) => (
+        known.map((project) => (
           <ProjectSecrets
             key={project.project_id}
             project={project}
@@ -70,7 +72,8 @@ export function SecretsPane() {
             reload={reloadProject}
           />
         ))}
-      {isLoaded && (
+      {!isWhole && loadError === undefined && <LoadingRow card />}
+      {isWhole && (
         <>
           <SettingsSection title={t(texts.allProjects)} hint={t(texts.allProjectsHint)} />
           <SecretGroup
@@ -97,6 +100,12 @@ export function SecretsPane() {
       )}
     </>
   );
+}
+
+/** The items before the first that isn't so. */
+function leading<Item>(items: readonly Item[], isSo: (item: Item) => boolean): readonly Item[] {
+  const end = items.findIndex((item) => !isSo(item));
+  return end === -1 ? items : items.slice(0, end);
 }
 
 interface ProjectSecretsProps {
