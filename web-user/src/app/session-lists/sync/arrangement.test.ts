@@ -41,6 +41,14 @@ it('takes back alone what the service refuses, and learns what it had missed', a
   expect(sync.data.getState().groups).toEqual({ s1: 'p2' });
 });
 
+it('moves a chat beside what was moved elsewhere in the meantime, unheard', async () => {
+  const { sync, service } = await startFakeSidebar();
+  service.prefs = { ...service.prefs, session_groups: { s9: 'p2' }, updated_at: at(9) };
+  await sync.setGroups({ s1: 'p2' });
+  expect(service.prefs.session_groups).toEqual({ s1: 'p2', s9: 'p2' });
+  expect(sync.data.getState().groups).toEqual(service.prefs.session_groups);
+});
+
 it('follows other devices, but no news that is older than what it knows', async () => {
   const { sync, tellPrefs } = await startFakeSidebar();
   const prefs = { workspace_id: 'w1', session_groups: { s1: 'p2' }, updated_at: at(5) };

@@ -1,6 +1,6 @@
 import type { SessionGroups, SidebarPrefs } from '@qd/contracts/sidebar.ts';
 import type { ApiClient } from '@qd/core/api/client.ts';
-import { ApiError } from '@qd/core/api/errors.ts';
+import { isApiErrorCode } from '@qd/core/api/errors.ts';
 import { parseTimeMs } from '@qd/core/time.ts';
 import {
   applyGroupPatches,
@@ -88,6 +88,18 @@ export function createArrangement(options: ArrangementOptions) {
     take(await call('workspace.GetSidebarPrefs', { workspace_id }));
   }
 
+  /** The service refuses what was built on something older than it has. */
+  async function update(fieldsOf: () => Partial<SidebarPrefs>): Promise<void> {
+    const fields = fieldsOf();
+    const { updated_at } = confirmed ?? {};
+    const answer = await call('workspace.UpdateSidebarPrefs', {
+      workspace_id,
+      ...fields,
+      ...(updated_at && { updated_at }),
+    });
+    take({ ...confirmed, ...fields, ...answer, workspace_id });
+  }
+
   /** Sends a change when its turn comes, with what is true then. */
   function send(change: Change, fieldsOf: () => Partial<SidebarPrefs>): Promise<void> {
     changes = [...changes, change];
@@ -96,20 +108,20 @@ export function createArrangement(options: ArrangementOptions) {
       try {
         // Without knowing what other devices did, a list of all groups would undo it.
         if (!confirmed && change.groups) await refresh();
-        const fields = fieldsOf();
-        const answer = await call('workspace.UpdateSidebarPrefs', {
-          workspace_id,
-          ...fields,
+        await update(fieldsOf).catch(async (error: unknown) => {
+          // Moves go well with those of others. An order of projects would undo theirs.
+          if (!change.groups || !isApiErrorCode(error, 'CONFLICT')) throw error;
+          await refresh();
+          await update(fieldsOf);
         });
         changes = changes.filter((other) => other !== change);
         if (change.groups) finishMigration();
-        take({ ...confirmed, ...fields, ...answer, workspace_id });
+        show();
       } catch (error) {
         changes = changes.filter((other) => other !== change);
         show();
-        // Else the next change would be as old as this one.
-        if (error instanceof ApiError && error.code === 'CONFLICT')
-          refresh().catch(() => undefined);
+        // It may have been made all the same, and the next change must not be as old as this one.
+        refresh().catch(() => undefined);
         throw error;
       }
     });
@@ -162,11 +174,7 @@ export function createArrangement(options: ArrangementOptions) {
       if (Object.keys(patch).length > 0) await sendGroups(patch);
     },
 
-    update: (prefs: PrefsPatch): Promise<void> =>
-      send({ prefs }, () => ({
-        ...prefs,
-        ...(confirmed?.updated_at && { updated_at: confirmed.updated_at }),
-      })),
+    update: (prefs: PrefsPatch): Promise<void> => send({ prefs }, () => prefs),
   };
 }
 

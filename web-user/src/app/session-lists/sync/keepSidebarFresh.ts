@@ -1,7 +1,6 @@
 import type { RealtimeClient } from '@qd/core/realtime/client.ts';
 import type { Scheduler, TimerHandle } from '@qd/core/runtime.ts';
 import { joinUndos } from '@qd/core/undos.ts';
-import { onReconnect } from '../../services/onReconnect.ts';
 import type { PageActivity } from './pageActivity.ts';
 
 const POLL_MS = 15_000;
@@ -30,7 +29,10 @@ export interface FreshnessOptions {
 export function keepSidebarFresh(options: FreshnessOptions): () => void {
   const { realtime, scheduler, page, loadChanges, catchUp, lastLoadMs, follow } = options;
 
-  const stopStatus = onReconnect(realtime, catchUp);
+  // The first connection, too: what has changed since the load was answered, nobody has told.
+  const stopStatus = realtime.onStatusChange((status) => {
+    if (status === 'open') catchUp();
+  });
   realtime.open();
 
   let poll: TimerHandle;

@@ -56,10 +56,8 @@ export function createSidebarLoads(options: SidebarLoadsOptions) {
     return sessions;
   }
 
-  function noteAnswered(sessions: readonly Session[]): void {
-    for (const { updated_at = '' } of sessions) {
-      if (updated_at > knownUntil) knownUntil = updated_at;
-    }
+  function noteKnown(until: string): void {
+    if (until > knownUntil) knownUntil = until;
   }
 
   function reload(): Promise<void> {
@@ -92,8 +90,9 @@ export function createSidebarLoads(options: SidebarLoadsOptions) {
 
       const listed = firstOfEach([...recent, ...(ofEach ?? []), ...(pinned ?? [])]);
       const isWhole = ofEach !== undefined && pinned !== undefined;
-      // Else a chat that was deleted before the newest change would stay: nobody would ask for it again.
-      if (isWhole) noteAnswered(recent);
+      // The lists may be answered at different moments. What changed after the first of them is asked for
+      // again, or a chat that was deleted meanwhile would stay.
+      if (isWhole) noteKnown([recent, ofEach].map(newestChange).toSorted()[0]!);
       atOnce(() => {
         marks.merge(storedMarks);
         known.ingest(listed);
@@ -139,7 +138,7 @@ export function createSidebarLoads(options: SidebarLoadsOptions) {
       if (sessions.length >= CHANGES_LIMIT) {
         await reload();
       } else {
-        noteAnswered(sessions);
+        noteKnown(newestChange(sessions));
         ingest(sessions);
       }
     } catch {
@@ -178,6 +177,8 @@ export function createSidebarLoads(options: SidebarLoadsOptions) {
 
   /** For whoever was away: nobody reports what is done to projects elsewhere. */
   async function catchUp(): Promise<void> {
+    // What was asked before may lack the latest.
+    await loading;
     if (hasAll) {
       void unlessFailed(arrangement.refresh());
       void projects.reload();
@@ -186,6 +187,10 @@ export function createSidebarLoads(options: SidebarLoadsOptions) {
   }
 
   return { reload, delta, ingest, add, catchUp, lastLoadMs: () => lastLoadMs };
+}
+
+function newestChange(sessions: readonly Session[]): string {
+  return sessions.reduce((newest, { updated_at = '' }) => (updated_at > newest ? updated_at : newest), '');
 }
 
 function unlessFailed<Answer>(answer: Promise<Answer>): Promise<Answer | undefined> {

@@ -205,17 +205,19 @@ describe('following the service', () => {
     expect(followed()).toHaveLength(20);
     await tell(chat('s2', 2, { project_id: 'p20', state: 'running' }));
     expect(followed()).toContain('p20');
+    // What happened there before it was followed.
+    expect(calls(loads)).toHaveLength(4);
     await scheduler.advance(15_000);
-    expect(calls(loads)).toHaveLength(3);
+    expect(calls(loads)).toHaveLength(4);
 
     const [unheard] = projects.filter(({ project_id }) => !followed().includes(project_id));
     await tell({ session_id: 's3', ...unheard, state: 'running' });
     await scheduler.advance(15_000);
-    expect(calls(loads)).toHaveLength(4);
+    expect(calls(loads)).toHaveLength(5);
     await tell({ session_id: 's3', state: 'idle', revision: 2 });
     realtime.connectionStatus = 'reconnecting';
     await scheduler.advance(15_000);
-    expect(calls(loads)).toHaveLength(5);
+    expect(calls(loads)).toHaveLength(6);
   });
 
   it('rests while nobody looks, and is up to date when somebody comes back', async () => {

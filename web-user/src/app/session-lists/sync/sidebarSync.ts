@@ -207,8 +207,11 @@ export function createSidebarSync(options: SidebarSyncOptions): SidebarSync {
   function follow(listed = model()): void {
     const ids = isFollowing ? pickSubscribedProjects(data.getState().projects, listed) : [];
     if (ids.length === followed.size && ids.every((id) => followed.has(id))) return;
+    const before = followed;
     followed = new Set(ids);
     realtime.subscribeProjects(ids);
+    // Nobody has told what changed there before.
+    if (before.size > 0 && ids.some((id) => !before.has(id))) void delta();
   }
 
   function mayMissNews(): boolean {
