@@ -50,6 +50,11 @@ export async function startFakeSidebar(options: SidebarWorld = {}) {
           (state !== 'deleted' || updated_after) && updated_at > (updated_after ?? ''),
       ),
     }),
+    'session.GetSession'({ session_id }) {
+      const session = service.sessions.find((one) => one.session_id === session_id);
+      if (session && session.state !== 'deleted') return session;
+      throw new ApiError('NOT_FOUND', 'Gone', 404);
+    },
     'workspace.GetSidebarPrefs': () => service.prefs,
     'workspace.UpdateSidebarPrefs'({ workspace_id: _id, updated_at, ...changes }) {
       if (updated_at && updated_at !== service.prefs.updated_at) {

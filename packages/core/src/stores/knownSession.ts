@@ -78,6 +78,11 @@ export function withAnswer(
   });
 }
 
+/** As after a change that failed. */
+export function withDoubt(known: KnownSession): KnownSession {
+  return isInDoubt(known) ? known : withWish(known, { change: {}, state: 'failed' });
+}
+
 export function withWish(known: KnownSession, wish: SessionWish): KnownSession {
   return { ...known, wishes: [...known.wishes, wish] };
 }

@@ -6,6 +6,7 @@ import {
   knownFrom,
   shownSession,
   withAnswer,
+  withDoubt,
   withNews,
   withRecord,
   withWish,
@@ -46,6 +47,8 @@ export interface SessionsStore extends Store<SessionsState> {
   ask: (sessionId: string) => (record: Session) => void;
   /** Shows a change of the user. Call the returned function with whether the service has made it. */
   wish: (sessionId: string, change: Partial<Session>) => (isDone: boolean) => void;
+  /** Only the service can tell what has become of a session. */
+  doubt: (sessionId: string) => void;
   /** For good: it was deleted. */
   removeSession: (sessionId: string) => void;
   /** Forgets all, as for another user. */
@@ -111,6 +114,7 @@ export function createSessionsStore(): SessionsStore {
       return (isDone) =>
         change([[sessionId, (held) => held && withWishAnswered(held, wish, isDone)]]);
     },
+    doubt: (sessionId) => change([[sessionId, (held) => held && withDoubt(held)]]),
     removeSession(sessionId) {
       store.setState((state) => {
         const byId = new Map(state.byId);

@@ -98,18 +98,14 @@ export function createSeenMarks({ data, stored, legacySeen }: SeenMarksOptions) 
       void save();
     },
 
-    /** Notes where a session is at the first news of it. */
-    meet({ session_id, last_seq }: Session): void {
-      if (last_seq !== undefined && !firstSeqs.has(session_id)) firstSeqs.set(session_id, last_seq);
-    },
-
-    /** Counts sessions without a mark as read up to where this page met them. */
-    assumeRead(sessionIds: Iterable<string>): void {
+    /** Notes where sessions are at the first news of them: so far they count as read, without a mark. */
+    meet(sessions: Iterable<Session>): void {
       const { seen } = data.getState();
       const marks = new Map<string, number>();
-      for (const id of sessionIds) {
-        const seq = firstSeqs.get(id);
-        if (seq !== undefined && !seen.has(id)) marks.set(id, seq);
+      for (const { session_id: id, last_seq } of sessions) {
+        if (last_seq === undefined) continue;
+        if (!firstSeqs.has(id)) firstSeqs.set(id, last_seq);
+        if (isMerged && !seen.has(id)) marks.set(id, firstSeqs.get(id)!);
       }
       if (marks.size === 0) return;
       assumed = overlay(assumed, marks);

@@ -90,6 +90,8 @@ async function endsAlike(steps: Step[]): Promise<void> {
       await news.shift()?.();
       held.shift()?.answer();
       await settlePromises();
+      // What is in doubt is asked for a little later.
+      if (held.length + news.length === 0) await sidebar.scheduler.advance(10_000);
     }
   }
   for (const { do: does, n } of steps) {

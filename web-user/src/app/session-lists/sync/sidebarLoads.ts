@@ -1,8 +1,9 @@
 import type { Session } from '@qd/contracts/session.ts';
 import type { ApiClient } from '@qd/core/api/client.ts';
 import type { Scheduler } from '@qd/core/runtime.ts';
+import type { SessionsStore } from '@qd/core/stores/sessions.ts';
+import { isListedSession } from '../../sessions/sessionState.ts';
 import type { Arrangement } from './arrangement.ts';
-import type { KnownSessions } from './knownSessions.ts';
 import type { ProjectList } from './projectList.ts';
 import type { SeenMarks } from './seenMarks.ts';
 import type { SidebarData } from './sidebarState.ts';
@@ -12,7 +13,9 @@ export interface SidebarLoadsOptions {
   workspaceId: string;
   scheduler: Pick<Scheduler, 'now'>;
   data: SidebarData;
-  known: KnownSessions;
+  sessions: SessionsStore;
+  /** Takes a session that was deleted elsewhere out of all that the app holds. */
+  remove: (sessionId: string) => void;
   marks: SeenMarks;
   projects: ProjectList;
   arrangement: Arrangement;
@@ -31,8 +34,8 @@ const OVERLAP_MS = 5000;
 
 /** Asks the service for all that the sidebar shows, or for what has changed. Nothing here rejects. */
 export function createSidebarLoads(options: SidebarLoadsOptions) {
-  const { call, workspaceId: workspace_id, scheduler, atOnce } = options;
-  const { data, known, marks, projects, arrangement } = options;
+  const { call, workspaceId: workspace_id, scheduler, atOnce, remove } = options;
+  const { data, sessions, marks, projects, arrangement } = options;
   let loadCount = 0;
   let lastLoadMs = -Infinity;
   let loading: Promise<void> | undefined;
@@ -49,11 +52,8 @@ export function createSidebarLoads(options: SidebarLoadsOptions) {
   let missedProjects = new Set<string>();
 
   async function listSessions(filter: object): Promise<readonly Session[]> {
-    const { sessions = [] } = await call('session.ListRecentSessions', {
-      workspace_id,
-      ...filter,
-    });
-    return sessions;
+    const answer = await call('session.ListRecentSessions', { workspace_id, ...filter });
+    return answer.sessions ?? [];
   }
 
   function noteKnown(until: string): void {
@@ -72,7 +72,7 @@ export function createSidebarLoads(options: SidebarLoadsOptions) {
     lastLoadMs = scheduler.now();
     loadCount += 1;
     const load = loadCount;
-    const forgetOthers = known.beginLoad();
+    const before = sessions.getState().ids;
     const loadingProjects = projects.load();
     try {
       const [takeProjects, recent, ofEach, pinned, prefs, storedMarks, storedGroups] =
@@ -95,11 +95,10 @@ export function createSidebarLoads(options: SidebarLoadsOptions) {
       if (isWhole) noteKnown([recent, ofEach].map(newestChange).toSorted()[0]!);
       atOnce(() => {
         marks.merge(storedMarks);
-        known.ingest(listed);
-        if (isWhole) forgetOthers();
+        ingest(listed);
+        if (isWhole) doubtOthers(before, listed);
         takeProjects();
         arrangement.load(prefs, storedGroups);
-        marks.assumeRead(known.ids());
         missedProjects = new Set();
         data.setState({ loaded: true, error: undefined });
       });
@@ -134,44 +133,43 @@ export function createSidebarLoads(options: SidebarLoadsOptions) {
     try {
       const since = new Date(Date.parse(knownUntil) - OVERLAP_MS);
       const filter = { updated_after: since.toISOString(), include_archived: true };
-      const sessions = await listSessions(filter);
-      if (sessions.length >= CHANGES_LIMIT) {
+      const changed = await listSessions(filter);
+      if (changed.length >= CHANGES_LIMIT) {
         await reload();
       } else {
-        noteKnown(newestChange(sessions));
-        ingest(sessions);
+        noteKnown(newestChange(changed));
+        ingest(changed);
       }
     } catch {
       // The next occasion asks from the same moment on.
     }
   }
 
-  /** Takes in records of sessions. */
-  function ingest(sessions: readonly Session[]): void {
-    known.ingest(sessions);
-    welcome(sessions);
+  function ingest(records: readonly Session[]): void {
+    for (const { session_id, state } of records) if (state === 'deleted') remove(session_id);
+    sessions.upsertSessions(records);
   }
 
-  /** Lists a session whose record is known. */
-  function add(session: Session): void {
-    known.add([session]);
-    welcome([session]);
+  /** What was known before and isn't listed any more is old, or gone: the service is asked. */
+  function doubtOthers(before: readonly string[], listed: readonly Session[]): void {
+    const there = new Set(listed.map(({ session_id }) => session_id));
+    const { byId } = sessions.getState();
+    for (const id of before) {
+      const session = byId.get(id);
+      if (session && isListedSession(session) && !there.has(id)) sessions.doubt(id);
+    }
   }
 
-  function welcome(sessions: readonly Session[]): void {
+  /** Call it for the chats outside any project: those of one made elsewhere would stay there. */
+  function findProjects(chats: readonly Session[]): void {
     if (!data.getState().loaded) return;
-    marks.assumeRead(sessions.map(({ session_id }) => session_id));
-    findProjects(sessions);
-  }
-
-  /** Else chats of a project made elsewhere would show outside any project. */
-  function findProjects(sessions: readonly Session[]): void {
-    const listed = new Set(data.getState().projects.map(({ project_id }) => project_id));
-    const missing = sessions
+    const missing = chats
       .map(({ project_id = '' }) => project_id)
-      .filter((id) => id && !listed.has(id) && !missedProjects.has(id) && !projects.isRemoved(id));
-    if (missing.length === 0) return;
-    for (const id of missing) missedProjects.add(id);
+      .filter((id) => id && !missedProjects.has(id) && !projects.isRemoved(id));
+    const listed = new Set(data.getState().projects.map(({ project_id }) => project_id));
+    const unlisted = missing.filter((id) => !listed.has(id));
+    if (unlisted.length === 0) return;
+    for (const id of unlisted) missedProjects.add(id);
     void projects.reload();
   }
 
@@ -186,11 +184,14 @@ export function createSidebarLoads(options: SidebarLoadsOptions) {
     await delta();
   }
 
-  return { reload, delta, ingest, add, catchUp, lastLoadMs: () => lastLoadMs };
+  return { reload, delta, ingest, findProjects, catchUp, lastLoadMs: () => lastLoadMs };
 }
 
 function newestChange(sessions: readonly Session[]): string {
-  return sessions.reduce((newest, { updated_at = '' }) => (updated_at > newest ? updated_at : newest), '');
+  return sessions.reduce(
+    (newest, { updated_at = '' }) => (updated_at > newest ? updated_at : newest),
+    '',
+  );
 }
 
 function unlessFailed<Answer>(answer: Promise<Answer>): Promise<Answer | undefined> {

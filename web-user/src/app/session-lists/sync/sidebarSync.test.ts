@@ -33,15 +33,21 @@ describe('loading', () => {
     expect(sync.chats.getState()).toBe(after);
   });
 
-  it('forgets what is gone, but never what came while the load ran', async () => {
-    const { service, sync, groups, hold, tell } = await startFakeSidebar();
+  it('forgets what is gone, but neither what it no longer lists nor what came meanwhile', async () => {
+    const { service, sync, stores, groups, hold, tell, answers, scheduler } =
+      await startFakeSidebar();
+    const old = chat('old', 0);
+    stores.sessions.upsertSessions([old]);
     service.sessions = [chat('s2', 2)];
+    const find = answers['session.GetSession']!;
+    answers['session.GetSession'] = (params) => (params.session_id === 'old' ? old : find(params));
     const release = hold(loads);
     const load = sync.reload();
     await tell(chat('s3', 3));
     await release();
     await load;
-    expect(groups()['cloud:p1']).toEqual(['s3', 's2']);
+    await scheduler.advance(300);
+    expect(groups()['cloud:p1']).toEqual(['s3', 's2', 'old']);
   });
 
   it('keeps all chats when a part of the answer is missing, until it hears which are gone', async () => {

@@ -28,7 +28,6 @@ import { createChatLists } from './chatLists.ts';
 import { deriveSidebar } from './deriveSidebar.ts';
 import { pickSubscribedProjects } from './followedProjects.ts';
 import { keepSidebarFresh } from './keepSidebarFresh.ts';
-import { createKnownSessions } from './knownSessions.ts';
 import type { PageActivity } from './pageActivity.ts';
 import { createProjectList } from './projectList.ts';
 import { createSeenMarks } from './seenMarks.ts';
@@ -102,7 +101,7 @@ export interface SidebarSync {
 }
 
 /**
- *   service ── loads, events ──→ known sessions, projects, arrangement, seen marks
+ *   service ── loads, events ──→ sessions, projects, arrangement, seen marks
  *                                          └── model ──→ the app's `sidebar` store ──→ views
  */
 export function createSidebarSync(options: SidebarSyncOptions): SidebarSync {
@@ -122,20 +121,17 @@ export function createSidebarSync(options: SidebarSyncOptions): SidebarSync {
   const chats = createChatLists();
   const stored = createStoredPrefs(platform.storage);
   const marks = createSeenMarks({ data, stored, legacySeen: options.legacySeen ?? (() => ({})) });
-  const forget = (sessionId: string) => {
-    void options.sessionCache.remove(sessionId);
-    void removeSessionDrafts(platform.storage, sessionId);
-  };
-  const known = createKnownSessions({ sessions: stores.sessions, marks, onDeleted: forget });
+  const isKnown = (id: string) => stores.sessions.getState().byId.has(id);
   const projects = createProjectList({ call, workspaceId, data });
-  const arrangement = createArrangement({ call, workspaceId, data, stored, isKnown: known.has });
+  const arrangement = createArrangement({ call, workspaceId, data, stored, isKnown });
 
-  const { reload, delta, catchUp, ingest, add, lastLoadMs } = createSidebarLoads({
+  const { reload, delta, catchUp, ingest, findProjects, lastLoadMs } = createSidebarLoads({
     call,
     workspaceId,
     scheduler,
     data,
-    known,
+    sessions: stores.sessions,
+    remove,
     marks,
     projects,
     arrangement,
@@ -149,14 +145,17 @@ export function createSidebarSync(options: SidebarSyncOptions): SidebarSync {
   function receiveState({ type, payload, session_id }: SocketEvent): void {
     const id = (isRecord(payload) && (payload as Partial<Session>).session_id) || session_id;
     if (!id) return;
-    if (type === 'deleted') {
-      known.remove(id);
-      return;
-    }
+    if (type === 'deleted') remove(id);
     // The app has taken the news in already, unless they are too little to know the session from.
-    const session = stores.sessions.getState().byId.get(id);
-    if (session) add(session);
-    else void delta();
+    else if (!isKnown(id)) void delta();
+  }
+
+  /** For good: older news of it may still be on their way. */
+  function remove(id: string): void {
+    if (stores.sessions.getState().removed.has(id)) return;
+    stores.sessions.removeSession(id);
+    void options.sessionCache.remove(id);
+    void removeSessionDrafts(platform.storage, id);
   }
 
   async function readDoubted(id: string): Promise<void> {
@@ -164,7 +163,7 @@ export function createSidebarSync(options: SidebarSyncOptions): SidebarSync {
       await readSession({ api, stores }, id);
     } catch (error) {
       if (!isApiErrorCode(error, 'NOT_FOUND')) throw error;
-      known.remove(id);
+      remove(id);
     }
   }
 
@@ -173,10 +172,12 @@ export function createSidebarSync(options: SidebarSyncOptions): SidebarSync {
     arrangement.receive(payload as unknown as SidebarPrefs);
   }
 
+  const records = () => [...stores.sessions.getState().byId.values()];
+
   function model(): SidebarModel {
     const { projects: list, prefs, groups } = data.getState();
     return buildSidebarModel({
-      sessions: known.records(),
+      sessions: records(),
       projects: list,
       projectOrder: prefs?.project_order ?? [],
       groups,
@@ -196,12 +197,14 @@ export function createSidebarSync(options: SidebarSyncOptions): SidebarSync {
   function refresh(): void {
     // A load may end after the next workspace has taken over.
     if (!isRunning || isChanging) return;
+    marks.meet(stores.sessions.getState().byId.values());
     const isFlat = data.getState().prefs?.org === 'flat';
     const isUnread = (session: Session) => marks.isUnread(session);
     const listed = model();
     stores.sidebar.setState((before) => deriveSidebar(before, listed, { isFlat, isUnread }));
     chats.update([...listed.pinned, ...listed.all]);
     follow(listed);
+    findProjects(listed.recent);
   }
 
   function follow(listed = model()): void {
@@ -309,7 +312,7 @@ export function createSidebarSync(options: SidebarSyncOptions): SidebarSync {
       endEvent(seq);
       return seq || undefined;
     },
-    removeSession: known.remove,
+    removeSession: remove,
 
     markSeen(id, seq) {
       if (seq > (marks.markOf(id) ?? -1)) marks.set(id, seq);
@@ -329,7 +332,7 @@ export function createSidebarSync(options: SidebarSyncOptions): SidebarSync {
       atOnce(() => {
         projects.remove(id);
         // Else they would show outside any project until the service tells.
-        for (const { session_id } of projectSessions(known.records(), id)) {
+        for (const { session_id } of projectSessions(records(), id)) {
           stores.sessions.wish(session_id, { state: 'archived' })(true);
         }
       });
