@@ -1,5 +1,6 @@
 import type { SessionState } from '@qd/contracts/session.ts';
 import type { TextPair } from '@qd/core/text.ts';
+import { statesInNeed } from '#app/sessions/index.ts';
 import { commonWords } from '#kit/text/commonWords.ts';
 
 export const ACTIVITY_TIME_FILTERS = [
@@ -17,11 +18,11 @@ export const ACTIVITY_STATE_FILTERS = [
     label: { zh: '进行中', en: 'Running' },
     states: ['queued', 'starting', 'running', 'remote'],
   },
-  { value: 'waiting', label: { zh: '等你批准', en: 'Needs approval' }, states: ['waiting'] },
+  { value: 'waiting', label: { zh: '等你批准', en: 'Needs approval' }, states: statesInNeed },
   {
     value: 'done',
     label: { zh: '已完成', en: 'Done' },
-    states: ['idle', 'suspended', 'paused'],
+    states: ['idle', 'suspended'],
   },
   { value: 'archived', label: commonWords.archived, states: ['archived'] },
 ] as const satisfies readonly {

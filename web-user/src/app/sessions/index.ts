@@ -10,8 +10,10 @@ export {
   isCloudSessionLive,
   isSessionBusy,
   isSessionLive,
+  needsUser,
   readOnlyReasonText,
   readOnlyTexts,
+  statesInNeed,
 } from './sessionState.ts';
 export * from './sessionStatus.ts';
 export * from './sessionTitle.ts';

@@ -12,6 +12,13 @@ export const activeRunStates: readonly SessionState[] = [
 const liveStates: readonly SessionState[] = ['idle', 'suspended', ...activeRunStates];
 const busyStates: readonly SessionState[] = ['starting', 'running', 'waiting'];
 
+/** It can't go on without the user. */
+export const statesInNeed = ['waiting', 'paused'] as const satisfies readonly SessionState[];
+
+export function needsUser({ state }: Pick<Session, 'state'>): boolean {
+  return state === 'waiting' || state === 'paused';
+}
+
 /** The session takes messages. */
 export function isSessionLive(state: SessionState): boolean {
   return liveStates.includes(state);

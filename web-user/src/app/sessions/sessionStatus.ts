@@ -96,7 +96,7 @@ const pauseReasonTexts: Readonly<Record<string, TextPair>> = {
     en: 'The subscription account this task uses was disconnected. Switch to another model to continue',
   },
 };
-const OFFLINE_UNTIL_MESSAGE: TextPair = {
+export const OFFLINE_UNTIL_MESSAGE: TextPair = {
   zh: '执行设备已断开，重新连接后发消息继续',
   en: 'The device running this task disconnected. Send a message to continue after it reconnects',
 };
@@ -143,11 +143,15 @@ function reasonText(session: Described): TextPair | undefined {
   return session.state === 'paused' ? pauseReasonText(session) : undefined;
 }
 
-function pauseReasonText({ pause_reason, auto_resume_on_reconnect }: Paused): TextPair | undefined {
-  if (pause_reason === 'helper_offline' && auto_resume_on_reconnect === false) {
-    return OFFLINE_UNTIL_MESSAGE;
-  }
-  return lookUp(pauseReasonTexts, pause_reason);
+function pauseReasonText(session: Paused): TextPair | undefined {
+  return isOfflineUntilMessage(session)
+    ? OFFLINE_UNTIL_MESSAGE
+    : lookUp(pauseReasonTexts, session.pause_reason);
+}
+
+/** Its computer is away, and its return alone doesn't continue the task. */
+export function isOfflineUntilMessage({ pause_reason, auto_resume_on_reconnect }: Paused): boolean {
+  return pause_reason === 'helper_offline' && auto_resume_on_reconnect === false;
 }
 
 const LIVE_FIELDS = [

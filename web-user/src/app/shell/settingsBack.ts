@@ -4,6 +4,7 @@ import { useMemo } from 'react';
 import { commonWords } from '#kit/text/commonWords.ts';
 import { useT, type Translate } from '#kit/text/useT.ts';
 import { useAppServices } from '../AppServicesProvider.tsx';
+import { needsUser } from '../sessions/index.ts';
 import { useStore } from '../useStore.ts';
 import type { ShellSessions } from './sessionLists.ts';
 import { useShellSessions } from './useShellSessions.ts';
@@ -43,7 +44,7 @@ export function settingsBack(
   const countOf = (...states: Session['state'][]) =>
     listed.filter(({ state }) => states.includes(state)).length;
 
-  const waiting = countOf('waiting');
+  const waiting = listed.filter(needsUser).length;
   if (waiting > 0) {
     const text = waiting === 1 ? texts.waitOne : texts.waitMany;
     return { kind: 'wait', count: waiting, label: t(text, { n: waiting }) };

@@ -7,6 +7,7 @@ import { sharedScheduler } from '#kit/page/sharedScheduler.ts';
 import { createAnswerApproval, type AnswerApproval } from './answers.ts';
 import { createBoard, type ConversationBoard, type ConversationParts } from './board.ts';
 import { feedEvents } from './eventFeed.ts';
+import { findRequest } from './findRequest.ts';
 import { createHistoryOperations, type HistoryOperations } from './history.ts';
 import { createMessageOperations, type MessageOperations } from './messages.ts';
 import { createSessionRecord } from './sessionRecord.ts';
@@ -48,6 +49,7 @@ export function createConversation(
       realtime.onStatusChange((conn) => board.set({ conn })),
       feedEvents({ ...parts, reloadSession, noteTurnEnd }),
       record.open(),
+      findRequest(parts),
     ]);
     return () => {
       end();

@@ -33,12 +33,16 @@ export interface QueueOperations {
   moveText: (clientMsgId: string, take: (text: string) => Promise<void>) => Promise<QueueOpResult>;
 }
 
+const RETRY_MS = 3000;
+
 export interface QueuedMessages {
   /** What waits, but for messages that the transcript shows. */
   store: Store<{ readonly items: readonly QueuedMessage[] }>;
   operations: QueueOperations;
   /** Follows the queue from now on. Returns the end. */
   open: () => () => void;
+  /** Call it once the chat's events come by themselves: what has changed before was not told. */
+  reload: () => Promise<void>;
 }
 
 /**
@@ -63,6 +67,7 @@ export function createQueuedMessages(app: AppServices, sessionId: string): Queue
   const unheard = new Set<string>();
   /** Their text is to move elsewhere. They may have left the queue although the answer got lost. */
   const moving = new Map<string, QueuedMessage>();
+  const moves = new Map<string, Promise<QueueOpResult>>();
   /** Rises with everything that makes an answer on its way outdated. */
   let version = 0;
   let isOpen = false;
@@ -125,8 +130,9 @@ export function createQueuedMessages(app: AppServices, sessionId: string): Queue
     try {
       const answer = await api.call('session.ListQueuedMessages', { session_id: sessionId });
       if (isOpen) take(answer.items);
-    } catch {
-      // The next change of the session or of the connection loads again.
+    } catch (error) {
+      // A chat that is gone has no queue.
+      if (!isApiErrorCode(error, 'NOT_FOUND')) setTimeout(() => void load(), RETRY_MS);
     }
   }
 
@@ -253,17 +259,29 @@ export function createQueuedMessages(app: AppServices, sessionId: string): Queue
       return result;
     },
 
-    async moveText(clientMsgId, take) {
-      const message =
-        items.find((item) => item.clientMsgId === clientMsgId) ?? moving.get(clientMsgId);
-      if (!message) return { ok: true };
-      moving.set(clientMsgId, message);
-      const result = await withdraw(clientMsgId);
-      if (result.ok || result.gone) moving.delete(clientMsgId);
-      if (result.ok) await take(message.text ?? '');
-      return result;
+    moveText(clientMsgId, take) {
+      // Chosen twice, it moves once.
+      const move =
+        moves.get(clientMsgId) ??
+        moveOnce(clientMsgId, take).finally(() => moves.delete(clientMsgId));
+      moves.set(clientMsgId, move);
+      return move;
     },
   };
+
+  async function moveOnce(
+    clientMsgId: string,
+    take: (text: string) => Promise<void>,
+  ): Promise<QueueOpResult> {
+    const message =
+      items.find((item) => item.clientMsgId === clientMsgId) ?? moving.get(clientMsgId);
+    if (!message) return { ok: true };
+    moving.set(clientMsgId, message);
+    const result = await withdraw(clientMsgId);
+    if (result.ok || result.gone) moving.delete(clientMsgId);
+    if (result.ok) await take(message.text ?? '');
+    return result;
+  }
 
   /**
    * What the outbox lets go of on its way here has been queued. It takes its place in the same moment:
@@ -308,5 +326,5 @@ export function createQueuedMessages(app: AppServices, sessionId: string): Queue
     };
   }
 
-  return { store, operations, open };
+  return { store, operations, open, reload: load };
 }

@@ -10,15 +10,21 @@ export interface LiveQueue extends QueueOperations {
   items: readonly QueuedMessage[];
 }
 
-/** The messages that wait in a session, for as long as a view shows them. */
-export function useQueuedMessages(sessionId: string): LiveQueue {
+/**
+ * The messages that wait in a session, for as long as a view shows them. `isFollowed`: the session's
+ * events come by themselves.
+ */
+export function useQueuedMessages(sessionId: string, isFollowed: boolean): LiveQueue {
   const app = useAppServices();
-  const { store, operations, open } = useMemo(
+  const { store, operations, open, reload } = useMemo(
     () => createQueuedMessages(app, sessionId),
     [app, sessionId],
   );
   const { items } = useStore(store);
   useEffect(open, [open]);
+  useEffect(() => {
+    if (isFollowed) void reload();
+  }, [isFollowed, reload]);
   return useMemo(() => ({ items, ...operations }), [items, operations]);
 }
 

@@ -11,8 +11,9 @@ import type { TextPair } from '@qd/core/text.ts';
 import { joinUndos } from '@qd/core/undos.ts';
 import { onUserGone } from '#app/appReset.ts';
 import type { AppServices } from '#app/appServices.ts';
+import { sharedScheduler } from '#kit/page/sharedScheduler.ts';
 import { translate } from '#kit/text/language.ts';
-import { coalesceRuns } from '../conversation/retry.ts';
+import { coalesceRuns, withLoadRetry } from '../conversation/retry.ts';
 import { sideChatTexts, sideChatOpenErrorText, sideChatSendErrorText } from './sideChatTexts.ts';
 import {
   acceptedTurn,
@@ -130,8 +131,11 @@ export function createSideChatStore(adapter: SideChatAdapter): SideChatStore {
         client_ref: sideChatClientRef(sessionId),
       });
       if (asked !== generation) return;
-      const turns = answered ?? get(sessionId).turns;
-      const last = turns.at(-1);
+      const { turns: held } = get(sessionId);
+      // The service knows nothing of a question that never reached it.
+      const unsent = held.filter((turn) => isLocalTurn(turn) && turn.state === 'failed');
+      const turns = answered ? [...answered, ...unsent] : held;
+      const last = turns.findLast((turn) => !isLocalTurn(turn));
       patch(sessionId, { status: 'open', sc, turns, cur: last ? cursorOf(last) : null });
       if (isSideChatTurnActive(last)) void refresh(sessionId);
     } catch (error) {
@@ -276,7 +280,14 @@ export function createSideChatStore(adapter: SideChatAdapter): SideChatStore {
   async function refreshNow(sessionId: string): Promise<void> {
     const { side_chat_id } = get(sessionId).sc ?? {};
     if (side_chat_id === undefined) return;
-    await take(sessionId, side_chat_id, () => call('session.GetSideChat', { side_chat_id }));
+    const asked = generation;
+    const isWanted = () =>
+      asked === generation && isSideChatTurnActive(get(sessionId).turns.at(-1));
+    await take(sessionId, side_chat_id, () =>
+      withLoadRetry(sharedScheduler(), isWanted, () =>
+        call('session.GetSideChat', { side_chat_id }),
+      ),
+    );
   }
 
   /** Takes in what the service says of the whole chat. */

@@ -38,7 +38,8 @@ function start() {
     signal.addEventListener('abort', () => reject(new Error('Cancelled')));
     calls.push({
       body: body as Record<string, unknown>,
-      key: options.idempotencyKey as string,
+      // Without the page's own part.
+      key: (options.idempotencyKey as string).replace(/:[^:]{36}:/, ':'),
       accept: () => settleAfter(() => resolve({})),
       refuse: (error) => settleAfter(() => reject(error)),
     });
@@ -73,7 +74,7 @@ it('sends one answer, however often and with whatever the user clicks', async ()
   void answer(deny);
   expect(result()).toEqual({ decision: 'allow', status: 'done' });
   expect(calls.map(({ body, key }) => [body, key])).toEqual([
-    [{ approval_id: 'a1', decision: 'allow' }, 'a1'],
+    [{ approval_id: 'a1', decision: 'allow' }, 'a1:1'],
   ]);
 });
 
@@ -85,8 +86,8 @@ it('repeats an answer under its key, and sends another one or a secret under a n
     return calls.at(-1)!.key;
   };
   expect([await again(allow), await again(allow), await again(deny), await again(deny)]).toEqual([
-    'a1',
-    'a1',
+    'a1:1',
+    'a1:1',
     'a1:3',
     'a1:3',
   ]);
@@ -94,7 +95,7 @@ it('repeats an answer under its key, and sends another one or a secret under a n
 
   const secret = { approval_id: 'k1', kind: 'secret_request' };
   const provided: ApprovalChoice = { decision: 'answer', secretValue: 'hunter2' };
-  expect([await again(provided, secret), await again(provided, secret)]).toEqual(['k1', 'k1:2']);
+  expect([await again(provided, secret), await again(provided, secret)]).toEqual(['k1:1', 'k1:2']);
   expect(calls.at(-1)!.body).toMatchObject({ secret_value: 'hunter2' });
   expect(result('k1')).toEqual({ decision: 'answer', status: 'failed', error: expect.anything() });
 });

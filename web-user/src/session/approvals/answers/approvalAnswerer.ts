@@ -7,6 +7,7 @@ import type { Scheduler } from '@qd/core/runtime.ts';
 import { setApprovalAnswering } from '@qd/core/stores/approvals.ts';
 import { withEntry } from '@qd/core/stores/store.ts';
 import type { AppServices } from '#app/appServices.ts';
+import { randomUuid } from '#app/platform/auth/deviceId.ts';
 import { selectSessionAnswers, sessionAnswers } from '#app/sessionMemory.ts';
 import { sharedScheduler } from '#kit/page/sharedScheduler.ts';
 import { translate } from '#kit/text/language.ts';
@@ -70,6 +71,8 @@ export function createApprovalAnswerer({
   scheduler = sharedScheduler(),
 }: ApprovalAnswererOptions): ApprovalAnswerer {
   const store = sessionAnswers(stores);
+  /** Another page, here or on another device, that decides later must hear what was decided first. */
+  const page = randomUuid();
   /** The latest attempt for each request, the newest last. */
   const attempts = new Map<string, Attempt>();
 
@@ -97,7 +100,7 @@ export function createApprovalAnswerer({
       sessionId,
       number,
       content,
-      key: isRepeat ? previous.key : number === 1 ? id : `${id}:${number}`,
+      key: isRepeat ? previous.key : `${id}:${page}:${number}`,
       withdrawal: isRepeat ? previous.withdrawal : new AbortController(),
     };
     attempts.delete(id);

@@ -4,7 +4,6 @@ import { fakeSession } from '@qd/core/testing/fixtures.ts';
 import { act, renderHook, screen, waitFor } from '@testing-library/react';
 import { useState, type ReactNode } from 'react';
 import { beforeEach, expect, it } from 'vitest';
-import { userEvent } from 'vitest/browser';
 import { AppServicesProvider } from '#app/AppServicesProvider.tsx';
 import { NoticeProvider, NoticeRegion } from '#app/notices/index.ts';
 import { PlatformProvider } from '#app/platform/PlatformProvider.tsx';
@@ -63,7 +62,7 @@ it('sends a picked effort with the next messages alone, and remembers it for new
   });
 });
 
-it('keeps the model when the turn still runs, and switches when the user tries again', async () => {
+it('keeps the model while the turn runs, and switches when the user chooses again', async () => {
   let isRunning = true;
   const { service, controls, bodiesOf, prefs } = open({
     'session.SwitchModel'() {
@@ -73,12 +72,15 @@ it('keeps the model when the turn still runs, and switches when the user tries a
     },
   });
   const change = { model: 'b', source: 'user_api_key', ref: 'k1', effort: 'high' } as const;
-  await act(() => controls().onSwitch({ ...change, switchedTo: 'B', compact: false }));
-  expect(screen.getByText(/Switch models after this turn ends/)).toBeTruthy();
+  const choose = () =>
+    act(() => controls().onSwitch({ ...change, switchedTo: 'B', compact: false }));
+  await choose();
+  // A try right now would fail again.
+  expect(screen.queryByRole('button', { name: 'Retry' })).toBeNull();
   expect([controls().picked, await prefs()]).toEqual([undefined, {}]);
 
   isRunning = false;
-  await userEvent.click(screen.getByRole('button', { name: 'Retry' }));
+  await choose();
   await waitFor(async () => expect((await prefs()).model?.model).toBe('b'));
   expect(bodiesOf('session.SwitchModel').at(-1)).toEqual({
     ...{ session_id: 's1', model: 'b', credential_source: 'user_api_key', byok_key_id: 'k1' },

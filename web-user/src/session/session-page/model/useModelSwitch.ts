@@ -1,7 +1,7 @@
 import type { EffortLevel } from '@qd/contracts/common.ts';
 import type { SwitchModelRequest } from '@qd/contracts/modelSwitch.ts';
 import type { Session } from '@qd/contracts/session.ts';
-import { isApiErrorCode, ZhEnError } from '@qd/core/api/errors.ts';
+import { isApiErrorCode, refusalReason, ZhEnError } from '@qd/core/api/errors.ts';
 import { useRef } from 'react';
 import { useAppServices } from '#app/AppServicesProvider.tsx';
 import { noticeFromError, useOutdateNotices, usePushNotice } from '#app/notices/index.ts';
@@ -86,6 +86,11 @@ export function useModelSwitch(options: ModelSwitchOptions): ModelSwitchControl 
       await run();
     } catch (error) {
       setPicked(undefined);
+      // Nothing is broken, and the turn may go on for long.
+      if (isTurnInProgress(error)) {
+        showToast(translate(texts.switchBusy));
+        return;
+      }
       const notice = noticeFromError('switch_model', error, switchFailureText(error));
       pushNotice(session_id, notice, isSourceUnavailable(error) ? undefined : { retry: run });
     }
@@ -113,7 +118,9 @@ export function useModelSwitch(options: ModelSwitchOptions): ModelSwitchControl 
 
 function switchFailureText(error: unknown): string {
   if (isSourceUnavailable(error)) return sourceUnavailableText();
-  const isBusy =
-    isApiErrorCode(error, 'CONFLICT') && error.body?.details?.reason === 'turn_in_progress';
-  return translate(isBusy ? texts.switchBusy : texts.switchFailed, { err: uiErrorText(error) });
+  return translate(texts.switchFailed, { err: uiErrorText(error) });
+}
+
+function isTurnInProgress(error: unknown): boolean {
+  return isApiErrorCode(error, 'CONFLICT') && refusalReason(error) === 'turn_in_progress';
 }

@@ -1,6 +1,3 @@
-/** At most one report in this time, however fast rows arrive. */
-const REPORT_INTERVAL_MS = 1000;
-
 export interface ReadMarkerOptions {
   /** The newest seq of the session. */
   latestSeq: () => number;
@@ -8,6 +5,8 @@ export interface ReadMarkerOptions {
   isEndInView: () => boolean;
   /** Tells a part of the app how far the user has read. False: nobody listens there yet. */
   listeners: readonly ((seq: number) => boolean)[];
+  /** At most one report in this time, however fast rows arrive. */
+  intervalMs?: number;
 }
 
 export interface ReadMarker {
@@ -21,6 +20,7 @@ export function createReadMarker({
   latestSeq,
   isEndInView,
   listeners,
+  intervalMs = 1000,
 }: ReadMarkerOptions): ReadMarker {
   /** What each listener knows. */
   const reported = listeners.map(() => 0);
@@ -42,7 +42,7 @@ export function createReadMarker({
   return {
     update() {
       if (timer !== undefined || !hasNews()) return;
-      const waitMs = reportedAtMs + REPORT_INTERVAL_MS - performance.now();
+      const waitMs = reportedAtMs + intervalMs - performance.now();
       if (waitMs <= 0) report();
       else timer = setTimeout(report, waitMs);
     },

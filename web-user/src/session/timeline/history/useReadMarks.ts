@@ -16,41 +16,54 @@ export function useReadMarks(
   useEffect(() => {
     if (!enabled || !scrollElement) return undefined;
     const { sessions, events } = stores;
-    const marker = createReadMarker({
+    const facts = {
       latestSeq: () =>
         Math.max(
           sessions.getState().byId.get(sessionId)?.last_seq ?? 0,
           lookUp(events.getState().bySession, sessionId)?.maxSeq ?? 0,
         ),
       isEndInView: () => !document.hidden && isAtEnd(scrollElement),
-      listeners: [
-        (seq) => {
-          realtime.markRead(sessionId, seq);
-          return true;
-        },
-        (seq) => {
-          if (!bus.has('session.seen')) return false;
-          // The next news tells the sidebar again.
-          bus.call('session.seen', { sessionId, seq }).catch(() => {});
-          return true;
-        },
-      ],
-    });
+    };
+    const markers = [
+      createReadMarker({
+        ...facts,
+        listeners: [
+          (seq) => {
+            realtime.markRead(sessionId, seq);
+            return true;
+          },
+        ],
+      }),
+      createReadMarker({
+        ...facts,
+        // What the user looks at doesn't show as new for a moment.
+        intervalMs: 0,
+        listeners: [
+          (seq) => {
+            if (!bus.has('session.seen')) return false;
+            // The next news tells the sidebar again.
+            bus.call('session.seen', { sessionId, seq }).catch(() => {});
+            return true;
+          },
+        ],
+      }),
+    ];
+    const update = () => markers.forEach((marker) => marker.update());
 
     let frame = 0;
     const onScroll = () => {
       cancelAnimationFrame(frame);
-      frame = requestAnimationFrame(marker.update);
+      frame = requestAnimationFrame(update);
     };
-    marker.update();
+    update();
     scrollElement.addEventListener('scroll', onScroll, { passive: true });
-    document.addEventListener('visibilitychange', marker.update);
-    const end = joinUndos([sessions.subscribe(marker.update), events.subscribe(marker.update)]);
+    document.addEventListener('visibilitychange', update);
+    const end = joinUndos([sessions.subscribe(update), events.subscribe(update)]);
     return () => {
-      marker.stop();
+      for (const marker of markers) marker.stop();
       cancelAnimationFrame(frame);
       scrollElement.removeEventListener('scroll', onScroll);
-      document.removeEventListener('visibilitychange', marker.update);
+      document.removeEventListener('visibilitychange', update);
       end();
     };
   }, [sessionId, scrollElement, enabled, stores, realtime, bus]);

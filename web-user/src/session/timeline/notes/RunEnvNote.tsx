@@ -1,8 +1,10 @@
 import type { RunEnvMark } from '@qd/core/domain/fold/timelineItem.ts';
 import { selectRows } from '@qd/core/stores/rows.ts';
-import { selectLocalExecHint } from '@qd/core/stores/sessions.ts';
+import { selectLocalExecHint, selectSession } from '@qd/core/stores/sessions.ts';
+import type { TextPair } from '@qd/core/text.ts';
 import { use, useSyncExternalStore } from 'react';
 import { useAppServices } from '#app/AppServicesProvider.tsx';
+import { isOfflineUntilMessage, OFFLINE_UNTIL_MESSAGE } from '#app/sessions/index.ts';
 import { useStore } from '#app/useStore.ts';
 import { useT } from '#kit/text/useT.ts';
 import { Button } from '#kit/ui/index.ts';
@@ -30,12 +32,12 @@ export function RunEnvNote({ row }: RowProps<'status'>) {
   const { resend } = use(NotesContext);
   const ownKey = memoryKey(sessionId, row.key);
   const isResent = useRemembered(resent, ownKey);
-  const needsFolder = useNeedFolderPause(sessionId, row.key);
+  const pauseText = usePauseText(sessionId, row.key);
 
   const ownText = row.msg ? t(row.msg) : row.text;
   return (
     <Note look="rn" icon={ICONS[row.runEnv ?? 'shutdown']}>
-      <span>{needsFolder ? t(texts.needFolderPause) : ownText}</span>
+      <span>{pauseText ? t(pauseText) : ownText}</span>
       {row.runEnv === 'upgraded' && resend && !isResent && (
         <Button
           variant="plain"
@@ -52,21 +54,23 @@ export function RunEnvNote({ row }: RowProps<'status'>) {
   );
 }
 
-/**
- * Whether this note tells of the pause that the session is in, and the reason is that its project has
- * no folder on this computer yet.
- */
-function useNeedFolderPause(sessionId: string, rowKey: string): boolean {
+/** When this note tells of the pause that the session is in: what else ends it than the computer's return. */
+function usePauseText(sessionId: string, rowKey: string): TextPair | undefined {
   const { sessions, rows } = useAppServices().stores;
-  const needsFolder = useStore(sessions, selectLocalExecHint(sessionId)) === 'need_folder';
+  const text = useStore(sessions, (state) => {
+    // Its project has no folder on this computer yet.
+    if (selectLocalExecHint(sessionId)(state) === 'need_folder') return texts.needFolderPause;
+    const session = selectSession(sessionId)(state);
+    return session && isOfflineUntilMessage(session) ? OFFLINE_UNTIL_MESSAGE : undefined;
+  });
 
   // The rows of a session at work change all the time.
-  return useSyncExternalStore(needsFolder ? rows.subscribe : neverChanges, () => {
-    if (!needsFolder) return false;
+  return useSyncExternalStore(text ? rows.subscribe : neverChanges, () => {
+    if (!text) return undefined;
     const pause = selectRows(sessionId)(rows.getState()).findLast(
       (row) => row.kind === 'status' && row.runEnv === 'helper_offline',
     );
-    return pause?.key === rowKey;
+    return pause?.key === rowKey ? text : undefined;
   });
 }
 

@@ -1,4 +1,5 @@
 import type { Session } from '@qd/contracts/session.ts';
+import { needsUser } from '#app/sessions/index.ts';
 
 /** The chat before or after the open one. The ends of the list meet, and without an open one it begins there. */
 export function neighbourChat(
@@ -17,9 +18,7 @@ export function nextChatInNeed(
   openId: string | undefined,
 ): Session | undefined {
   const next = indexOf(order, openId) + 1;
-  return [...order.slice(next), ...order.slice(0, next)].find(
-    ({ state }) => state === 'waiting' || state === 'paused',
-  );
+  return [...order.slice(next), ...order.slice(0, next)].find(needsUser);
 }
 
 function indexOf(order: readonly Session[], openId: string | undefined): number {

@@ -1,0 +1,43 @@
+import { selectPendingApprovals } from '@qd/core/stores/approvals.ts';
+import type { ConversationParts } from './board.ts';
+
+/**
+ * Reads older history while the session waits for the user and nothing shows what for: the request may be
+ * older than what was loaded. Returns the end.
+ */
+export function findRequest({ app, sessionId, board }: ConversationParts): () => void {
+  const { realtime, stores } = app;
+  let isReading = false;
+  let isStopped = false;
+
+  function isMissing(): boolean {
+    const { session, historyReady } = board.getState();
+    const { approvals } = stores;
+    const isAsked =
+      selectPendingApprovals(sessionId)(approvals.getState()).length > 0 ||
+      Object.hasOwn(approvals.getState().localPendingBySession, sessionId);
+    const hasMore = realtime.historyWindow(sessionId)?.hasMoreBefore === true;
+    return !isStopped && historyReady && session?.state === 'waiting' && !isAsked && hasMore;
+  }
+
+  async function read(): Promise<void> {
+    if (isReading || !isMissing()) return;
+    isReading = true;
+    try {
+      while (isMissing()) await realtime.loadOlder(sessionId);
+    } catch {
+      // The next change of the session tries again.
+    }
+    isReading = false;
+  }
+
+  const stop = board.subscribe((now, before) => {
+    const isSame = now.session === before.session && now.historyReady === before.historyReady;
+    if (!isSame) void read();
+  });
+  void read();
+  return () => {
+    isStopped = true;
+    stop();
+  };
+}
