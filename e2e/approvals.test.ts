@@ -30,16 +30,17 @@ async function startChat(word: string, prepare?: (page: Page) => Promise<void>) 
   return { page, dock, decisions, button };
 }
 
-it('leaves a request unanswered that comes under the pressed button', async () => {
+it('answers the request that was there when the press began, and not the next', async () => {
   const { page, dock, decisions, button } = await startChat('#requests');
   await button('Allow').hover();
   await page.mouse.down();
-  await dock.getByText('How long does the old version stay?').waitFor();
+  await dock.getByText(/^1 \/ [2-4]$/).waitFor();
   await page.mouse.up();
+  await dock.getByText('How long does the old version stay?').waitFor();
   await page.mouse.down();
   await page.mouse.up();
-  await dock.getByText('3 / 3').waitFor();
-  expect(decisions).toEqual([]);
+  await dock.getByText(/^1 \/ [2-3]$/).waitFor();
+  expect(decisions).toEqual(['allow']);
   await page.close();
 });
 

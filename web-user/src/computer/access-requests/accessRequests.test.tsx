@@ -92,6 +92,18 @@ it('asks in a dialog that starts on "Deny" and takes no press meant for somethin
   close();
 });
 
+it('leaves the keys to a message that is being written', async () => {
+  const { ask, close } = open();
+  const message = document.body.appendChild(document.createElement('textarea'));
+  message.value = 'Half a';
+  message.focus();
+  ask('a');
+  await wait(HOLD_MS);
+  expect([button('Deny').isConnected, document.activeElement]).toEqual([true, message]);
+  message.remove();
+  close();
+});
+
 it('leaves to the session’s page what was put off, with its keys', async () => {
   const { app, ask, sent, showPage, close } = open();
   ask('a');

@@ -56,6 +56,11 @@ export function isWriting(): boolean {
   return text !== '' || (field === writtenIn && performance.now() - writtenMs < PAUSE_MS);
 }
 
+/** The user's last act was a letter: whatever opens now wasn't asked for just now. */
+export function isAmidText(): boolean {
+  return writtenMs > pressedMs && writtenIn === document.activeElement;
+}
+
 /** The user's last act was a letter in there: what closes now closes by itself. */
 export function isAmidTextIn(element: Element): boolean {
   return writtenMs > pressedMs && writtenIn instanceof Element && element.contains(writtenIn);

@@ -17,8 +17,8 @@ export interface ListView {
   readonly canDrag: boolean;
 }
 
-/** The keys that were down during a click. */
-export type Modifiers = Record<'altKey' | 'ctrlKey' | 'metaKey', boolean>;
+/** A click: the keys that were down, and 0 for one by key. */
+export type RowClick = Pick<MouseEvent, 'altKey' | 'ctrlKey' | 'metaKey' | 'detail'>;
 
 /** The menu of one row. */
 export interface RowMenuRequest {
@@ -36,7 +36,7 @@ export interface ListContextValue {
   watchNearness: WatchNearness;
   /** Nothing leads to pages that don't exist. */
   pages: Readonly<Record<'hasProject' | 'hasProjectSettings' | 'hasNewTask', boolean>>;
-  openChat: (sessionId: string, modifiers: Modifiers) => void;
+  openChat: (sessionId: string, click: RowClick) => void;
   /** The row of the open chat is there. */
   showOpenChat: (row: Element) => void;
   openPage: (path: string) => void;

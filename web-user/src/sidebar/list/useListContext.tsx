@@ -4,7 +4,7 @@ import { useAppServices } from '#app/AppServicesProvider.tsx';
 import { useCaps } from '#app/platformHooks.ts';
 import { useSidebarSync } from '#app/session-lists/index.ts';
 import { sessionUrl } from '#app/sessions/sessionLinks.ts';
-import { createNearnessWatch, useLatest, useToast } from '#kit/ui/index.ts';
+import { createNearnessWatch, isWideLayout, useLatest, useToast } from '#kit/ui/index.ts';
 import { useDeleteProject } from '#projects/delete/index.ts';
 import { usePinProject } from '#projects/list/index.ts';
 import { placeSessionInSplit, useSplitView } from '#session/split/index.ts';
@@ -15,7 +15,7 @@ import {
   createListView,
   type ListContextValue,
   type ListView,
-  type Modifiers,
+  type RowClick,
   type RowMenuRequest,
 } from './listContext.ts';
 import { createOpenChatReveal } from './openChatRow.ts';
@@ -120,7 +120,7 @@ function useOpenChat(activeId: string | undefined) {
   const { isClient } = useCaps();
   const split = useSplitView();
 
-  return (sessionId: string, { altKey, ctrlKey, metaKey }: Modifiers): void => {
+  return (sessionId: string, { altKey, ctrlKey, metaKey, detail }: RowClick): void => {
     if (altKey && split?.available) {
       const { kind, state } = placeSessionInSplit(split.view, sessionId, {}, split.routeId);
       if (kind === 'none') return;
@@ -132,6 +132,9 @@ function useOpenChat(activeId: string | undefined) {
       return;
     }
     // The open one again: only the sidebar of a narrow window makes room for it.
-    void navigate(`/sessions/${sessionId}`, { replace: sessionId === activeId });
+    const replace = sessionId === activeId;
+    // Whoever comes by pointer writes on there. A phone would open its keyboard over the chat.
+    const state = { focusComposer: detail > 0 && isWideLayout() };
+    void navigate(`/sessions/${sessionId}`, { replace, state });
   };
 }

@@ -2,7 +2,7 @@ import { useLayoutEffect, useRef, type RefObject, type SyntheticEvent } from 're
 import { closeByEscape } from '../popover/escape.ts';
 import { returnFocus } from '../lendFocus.ts';
 import { useLatest } from '../useLatest.ts';
-import { isAmidTextIn, isWriting, onceNotWriting } from '../writing.ts';
+import { isAmidText, isAmidTextIn, isWriting, onceNotWriting } from '../writing.ts';
 
 /** A press so soon was meant for what stood there before. */
 const HOLD_MS = 600;
@@ -37,14 +37,16 @@ export function useModal({ onClose, focus, byItself = false, onLeave }: ModalOpt
   useLayoutEffect(() => {
     const element = ref.current;
     if (!element) return undefined;
-    let release = byItself ? holdPresses(element) : undefined;
+    // Some take so long to open that the user has gone on writing.
+    const isUnasked = byItself || isAmidText();
+    let release = isUnasked ? holdPresses(element) : undefined;
     let leave: (() => void) | undefined;
     function open(dialog: HTMLDialogElement): void {
       leave = openModal(dialog, latest.current.focus, () => latest.current.onClose());
     }
 
-    const isBeside = byItself && isWriting();
-    element.toggleAttribute('data-unasked', byItself);
+    const isBeside = isUnasked && isWriting();
+    element.toggleAttribute('data-unasked', isUnasked);
     element.toggleAttribute('data-beside', isBeside);
     if (isBeside) {
       element.open = true;

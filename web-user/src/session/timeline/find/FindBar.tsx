@@ -1,5 +1,5 @@
 import { useEffect, useState } from 'react';
-import { detectOs } from '#app/shortcuts/index.ts';
+import { detectOs, PAGE_MARKS } from '#app/shortcuts/index.ts';
 import { useLatest } from '#kit/ui/index.ts';
 import { FindPanel } from './FindPanel.tsx';
 import type { FindTarget } from './findTarget.ts';
@@ -62,9 +62,13 @@ function isFindKey({ metaKey, ctrlKey, altKey, shiftKey, code, key }: KeyboardEv
   return isF && isCommand && !altKey && !shiftKey;
 }
 
-/** Of several transcripts on screen, and of the fields beside them, only one is meant. */
+/** Of several transcripts on screen only one is meant, also from the message that is written to it. */
 function isFor(container: HTMLElement, { target, defaultPrevented }: KeyboardEvent): boolean {
   if (defaultPrevented || !container.isConnected || container.clientHeight === 0) return false;
   const isPage = target === document.body || target === document.documentElement;
-  return isPage || target === document || (target instanceof Node && container.contains(target));
+  if (isPage || target === document) return true;
+  if (!(target instanceof Element)) return false;
+  const isMessage = target.matches('[data-kb="composer"]');
+  const pane = isMessage ? target.closest(`[${PAGE_MARKS.pane}]`) : null;
+  return container.contains(target) || pane?.contains(container) === true;
 }

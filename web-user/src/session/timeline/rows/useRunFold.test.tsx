@@ -55,6 +55,17 @@ it('shows the steps of a run for a moment after its end', () => {
   expect(fold.isOpen()).toBe(false);
 });
 
+it('leaves a run open that has the focus when it ends', () => {
+  const row = document.body.appendChild(document.createElement('button'));
+  row.dataset.key = 't';
+  row.focus();
+  const fold = foldOf({});
+  fold.change({ end: 'done' });
+  act(() => void vi.advanceTimersByTime(500));
+  expect(fold.isOpen()).toBe(true);
+  row.remove();
+});
+
 it('leaves the choice to the user, except while the run waits for them', () => {
   const fold = foldOf({ end: 'done' });
   fold.toggle({ end: 'done' });
