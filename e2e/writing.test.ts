@@ -138,7 +138,7 @@ it('a run that has the focus stays open when it ends', async () => {
   expect(await focused().textContent()).toMatch(/^Thought|^Ran/);
 });
 
-it('goes on in the message after each choice beside it, and Enter sends it with them', async () => {
+it('goes on in the message after each choice beside it', async () => {
   await open();
   await composer().fill('Make');
   const chosen = button(/^(Project: |Choose project)/);

@@ -12,8 +12,6 @@ import { useAnnotationMode } from './useAnnotationMode.ts';
 
 const showToast = vi.hoisted(() => vi.fn());
 vi.mock('#app/shell/index.ts', () => ({ useShowToast: () => showToast }));
-const bus = { call: () => Promise.resolve() };
-vi.mock('#app/AppServicesProvider.tsx', () => ({ useAppServices: () => ({ bus }) }));
 
 const PAGE = 'http://localhost:3000/a';
 const rect = { x: 1, y: 2, w: 3, h: 4 };

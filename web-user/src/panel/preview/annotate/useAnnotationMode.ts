@@ -1,5 +1,5 @@
 import { useEffect, useMemo, useRef, useState } from 'react';
-import { useAppServices } from '#app/AppServicesProvider.tsx';
+import { useOptionalAppServices } from '#app/AppServicesProvider.tsx';
 import { useShowToast } from '#app/shell/index.ts';
 import { translate } from '#kit/text/language.ts';
 import { useLatest } from '#kit/ui/index.ts';
@@ -64,7 +64,7 @@ export function useAnnotationMode(
 ): AnnotationMode {
   const { active, tabs } = pv;
   const { draft, editing } = useAnnotationDraft(sessionId);
-  const { bus } = useAppServices();
+  const bus = useOptionalAppServices()?.bus;
   const showToast = useLatest(useShowToast());
   /** The tab in which elements are picked. */
   const [pickingTab, setPickingTab] = useState<number>();
@@ -207,7 +207,7 @@ export function useAnnotationMode(
       else if (annotationStore.add(sessionId, { ...fields, text }) === 'too_many') tellFull();
       closeEditor();
       // The note goes out with the next message. A page without a composer keeps the focus.
-      bus.call('composer.focus', { sessionId }).catch(() => undefined);
+      bus?.call('composer.focus', { sessionId }).catch(() => undefined);
     },
     remove() {
       if (editor?.noteId !== undefined) annotationStore.remove(sessionId, editor.noteId);
