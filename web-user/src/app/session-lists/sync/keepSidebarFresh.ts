@@ -15,6 +15,8 @@ export interface FreshnessOptions {
   page: PageActivity;
   /** Asks for the sessions that have changed. */
   loadChanges: () => void;
+  /** Looks at what other pages of this device have stored. */
+  followPages: () => void;
   /** Asks for all that may have changed while nothing could be heard. */
   catchUp: () => void;
   /** When the service was asked last, by the scheduler's clock. */
@@ -28,6 +30,7 @@ export interface FreshnessOptions {
 /** Asks the service whenever the page may have missed something. Returns the end. */
 export function keepSidebarFresh(options: FreshnessOptions): () => void {
   const { realtime, scheduler, page, loadChanges, catchUp, lastLoadMs, follow } = options;
+  const { followPages } = options;
 
   // The first connection, too: what has changed since the load was answered, nobody has told.
   const stopStatus = realtime.onStatusChange((status) => {
@@ -38,6 +41,7 @@ export function keepSidebarFresh(options: FreshnessOptions): () => void {
   let poll: TimerHandle;
   function pollLater(): void {
     poll = scheduler.setTimeout(() => {
+      if (page.isVisible()) followPages();
       if (page.isVisible() && options.mayMissNews()) loadChanges();
       pollLater();
     }, POLL_MS);
@@ -62,6 +66,7 @@ export function keepSidebarFresh(options: FreshnessOptions): () => void {
     }
   }
   function comeBack(): void {
+    followPages();
     const isFresh = scheduler.now() - lastLoadMs() < FRESH_MS;
     if (page.isVisible() && isFollowing && !isFresh) catchUp();
   }

@@ -97,3 +97,18 @@ it('leaves a chat read that was read when the user moved it, and another one unr
   answers['session.NoteRegroup'] = () => Promise.reject(new Error('Down'));
   expect(await sync.noteRegroup(note)).toBeUndefined();
 });
+
+it('follows what the user has read on another page of this device', async () => {
+  const storage = createFakeStorage();
+  const sessions = [chat('s1', 1, { last_seq: 3 })];
+  const [here, there] = [
+    await startFakeSidebar({ storage, sessions }),
+    await startFakeSidebar({ storage, sessions }),
+  ];
+  for (const { tell } of [here, there]) await tell({ session_id: 's1', last_seq: 8, revision: 2 });
+  here.sync.markRead('s1');
+  await settlePromises();
+  expect(there.unread()).toEqual(['s1']);
+  await there.show(true);
+  expect(there.unread()).toEqual([]);
+});

@@ -98,6 +98,15 @@ export function createSeenMarks({ data, stored, legacySeen }: SeenMarksOptions) 
       void save();
     },
 
+    /** Takes in what other pages have stored since. */
+    async follow(): Promise<void> {
+      const there = readMarks(await stored.read(SEEN_KEY));
+      // What isn't stored yet is newer.
+      if (!isMerged || isSaving || changed.size > 0) return;
+      const news = new Map([...there].filter(([id, seq]) => markOf(id) !== seq));
+      if (news.size > 0) show(news);
+    },
+
     /** Notes where sessions are at the first news of them: so far they count as read, without a mark. */
     meet(sessions: Iterable<Session>): void {
       const { seen } = data.getState();

@@ -260,6 +260,7 @@ export function createSidebarSync(options: SidebarSyncOptions): SidebarSync {
         mayMissNews,
         loadChanges: () => void delta(),
         catchUp: () => void catchUp(),
+        followPages: () => void marks.follow(),
         follow(isWanted) {
           isFollowing = isWanted;
           follow();
