@@ -206,7 +206,7 @@ describe('a failed message', () => {
   });
 });
 
-it('leaves a message that waits for the server to `retry`, and to the user after a reload', async () => {
+it('leaves a message that waits for the server to `retry`, also after a reload', async () => {
   const storage = createFakeStorage();
   const { outbox, sentIds } = setUp({ storage });
   await outbox.restore();
@@ -216,8 +216,7 @@ it('leaves a message that waits for the server to `retry`, and to the user after
 
   const next = setUp({ storage });
   await next.outbox.restore();
-  const [restored] = next.outbox.list('s1');
-  expect([restored?.status, restored?.waitsForServer]).toEqual(['failed', undefined]);
+  expect(next.outbox.list('s1')).toEqual(outbox.list('s1'));
 
   await outbox.retry('s1', 'm1');
   expect([outbox.list('s1')[0]?.waitsForServer, sentIds()]).toEqual([undefined, ['m1']]);
@@ -236,7 +235,9 @@ describe('the stored messages', () => {
   it('come back failed after a reload, unless the service has them', async () => {
     const storage = createFakeStorage({
       outbox: {
-        s1: [stored('m1'), stored('m2', { errorText: 'own' }), stored('m3'), null],
+        's1/m2': stored('m2', { errorText: 'own', createdAt: 2 }),
+        's1/m1': stored('m1'),
+        's1/m3': stored('m3'),
         s2: 'junk',
       },
     });
@@ -250,7 +251,7 @@ describe('the stored messages', () => {
       },
       { clientMsgId: 'm2', status: 'failed', errorText: 'own' },
     ]);
-    expect(storage.dump('outbox')).toEqual({ s1: outbox.list('s1'), s2: 'junk' });
+    expect(Object.keys(storage.dump('outbox'))).toEqual(['s1/m2', 's1/m1', 's2']);
     expect(call).not.toHaveBeenCalled();
   });
 
@@ -268,29 +269,35 @@ describe('the stored messages', () => {
     expect(next.outbox.list('s1').map(({ clientMsgId }) => clientMsgId)).toEqual(['refused']);
   });
 
-  it('survive messages that are sent before they are read', async () => {
-    const storage = createFakeStorage({ outbox: { s1: [stored('m1')], s2: [stored('m2')] } });
+  it('come over from the lists of older versions', async () => {
+    const list = [stored('m1'), stored('m2', { isTaken: true }), null];
+    const storage = createFakeStorage({ outbox: { s1: list } });
     const { outbox } = setUp({ storage });
-    void outbox.send('s1', 'first', 'Hi');
-    await settlePromises();
-    const restoring = outbox.restore();
-    void outbox.send('s2', 'new', 'Hi');
-    void outbox.send('s3', 'newer', 'Hi');
-    await restoring;
-    expect(outbox.list('s1').map(({ clientMsgId }) => clientMsgId)).toEqual(['first', 'm1']);
-    expect(outbox.list('s2').map(({ clientMsgId }) => clientMsgId)).toEqual(['new', 'm2']);
-    expect(storage.dump('outbox')).toEqual({
-      s1: outbox.list('s1'),
-      s2: outbox.list('s2'),
-      s3: outbox.list('s3'),
-    });
+    await outbox.restore();
+    expect(outbox.list('s1').map(({ clientMsgId }) => clientMsgId)).toEqual(['m1']);
+    expect(storage.dump('outbox')).toEqual({ 's1/m1': stored('m1') });
+  });
+
+  it('survive what this page and others send in the same session', async () => {
+    const storage = createFakeStorage({ outbox: { 's1/m1': stored('m1') } });
+    const pages = [setUp({ storage }), setUp({ storage, now: () => 2000 })];
+    for (const { call } of pages) call.mockRejectedValue(badGateway(504));
+    const [one, other] = pages.map(({ outbox }) => outbox);
+    void one!.send('s1', 'm2', 'Before it has read them');
+    await Promise.all([one!.restore(), other!.restore()]);
+    await other!.send('s1', 'm3', 'In another window');
+    other!.remove('s1', 'm1');
+
+    const next = setUp({ storage });
+    await next.outbox.restore();
+    expect(next.outbox.list('s1').map(({ clientMsgId }) => clientMsgId)).toEqual(['m2', 'm3']);
   });
 
   it('stay when they cannot be read', async () => {
-    const storage = createFakeStorage({ outbox: { s1: [stored('m1')] } });
+    const storage = createFakeStorage({ outbox: { 's1/m1': stored('m1') } });
     const { outbox } = setUp({ storage: { ...storage, get: () => Promise.reject(new Error()) } });
     await outbox.restore();
-    expect(storage.dump('outbox')).toEqual({ s1: [stored('m1')] });
+    expect(storage.dump('outbox')).toEqual({ 's1/m1': stored('m1') });
   });
 
   it('do not keep a message from being sent when the storage fails', async () => {
@@ -326,7 +333,7 @@ describe('clear', () => {
     await settlePromises();
 
     outbox.end();
-    await storage.delete('outbox', 's1');
+    await Promise.all(['s1/m1', 's1/m2'].map((key) => storage.delete('outbox', key)));
     await Promise.all(waiting);
     await scheduler.advance(60_000);
     expect(call).toHaveBeenCalledOnce();
@@ -334,7 +341,9 @@ describe('clear', () => {
   });
 
   it('keeps what a restore was reading from coming back', async () => {
-    const storage = createFakeStorage({ outbox: { s1: [{ clientMsgId: 'm1' }] } });
+    const storage = createFakeStorage({
+      outbox: { 's1/m1': { clientMsgId: 'm1', sessionId: 's1' } },
+    });
     const { outbox } = setUp({ storage });
     const restoring = outbox.restore();
     await outbox.clear();

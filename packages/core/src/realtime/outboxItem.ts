@@ -53,13 +53,14 @@ export function failed(
   return { ...item, status: 'failed', ...failureOf(error) };
 }
 
-/** An item that an earlier page left behind. Whether its last attempt arrived is unknown. */
-export function restored(
-  { waitsForServer: _waits, joinsQueue: _joins, ...item }: OutboxItem,
-  sessionId: string,
-): OutboxItem {
-  const failure = item.errorText ? {} : failureWith(texts.unconfirmed);
-  return { ...item, sessionId, status: 'failed', ...failure };
+/**
+ * An item that an earlier page left behind. One that waits for the server goes on waiting; of any other,
+ * nobody knows whether its last attempt arrived.
+ */
+export function restored({ joinsQueue: _joins, ...item }: OutboxItem): OutboxItem {
+  if (item.waitsForServer) return item;
+  const failure = item.errorText ? {} : failureWith(UNCONFIRMED_MSG);
+  return { ...item, status: 'failed', ...failure };
 }
 
 export function withoutFailure(item: OutboxItem): OutboxItem {
@@ -67,8 +68,13 @@ export function withoutFailure(item: OutboxItem): OutboxItem {
   return rest;
 }
 
+/** Of a message that an earlier page was sending. */
+export const UNCONFIRMED_MSG = {
+  zh: '上次没有确认发出，可重试',
+  en: 'Last send wasn’t confirmed. Try again',
+};
+
 const texts = {
-  unconfirmed: { zh: '上次没有确认发出，可重试', en: 'Last send wasn’t confirmed. Try again' },
   offline: { zh: '发送失败：网络不通，可重试', en: 'Couldn’t send: you’re offline. Try again' },
   timeout: {
     zh: '发送失败：等待服务器响应超时，可重试',

@@ -30,12 +30,14 @@ export interface OutboxItems {
   clear: () => Promise<void>;
 }
 
+/**
+ * Each message has an entry of its own in the storage: other pages of the app keep theirs in the same
+ * place, and none writes over another's.
+ */
 export function createOutboxItems(storage: PlatformStorage | undefined): OutboxItems {
   const store = createStore<OutboxState>({ bySession: {} });
   /** Counts the calls of `clear`; a restore begun before one brings nothing back. */
   let clearCount = 0;
-  /** Whether a restore has yet to read what is stored for a session. */
-  let isUnread = (_sessionId: string): boolean => true;
 
   const list = (sessionId: string) => selectOutbox(sessionId)(store.getState());
   const find = (sessionId: string, clientMsgId: string) =>
@@ -48,19 +50,17 @@ export function createOutboxItems(storage: PlatformStorage | undefined): OutboxI
           ? withEntry(bySession, sessionId, items)
           : withoutEntry(bySession, sessionId),
     }));
-    void save(sessionId);
   }
 
-  async function save(sessionId: string): Promise<void> {
-    // Messages from before a reload may stand there. Once read, they are saved together with these.
-    if (!storage || isUnread(sessionId)) return;
-    const items = list(sessionId);
-    try {
-      if (items.length > 0) await storage.set('outbox', sessionId, items);
-      else await storage.delete('outbox', sessionId);
-    } catch {
-      // The message is sent all the same; it would only be missing after a reload.
-    }
+  function save(item: OutboxItem): void {
+    if (item.isTaken) forget(item);
+    // When it fails, the message is sent all the same; it would only be missing after a reload.
+    else void storage?.set('outbox', entryKey(item), item).catch(() => undefined);
+  }
+
+  function forget(item: OutboxItem): void {
+    // What stays comes back with the next page, and goes with its echo.
+    void storage?.delete('outbox', entryKey(item)).catch(() => undefined);
   }
 
   async function restore(
@@ -68,41 +68,34 @@ export function createOutboxItems(storage: PlatformStorage | undefined): OutboxI
   ): Promise<void> {
     if (!storage) return;
     const begunAt = clearCount;
-    isUnread = () => true;
-    const sessionIds = await storage.keys('outbox').catch(() => []);
+    const keys = await storage.keys('outbox').catch(() => []);
+    const read = (key: string) => storage.get('outbox', key).catch(() => undefined);
+    const values = await Promise.all(keys.map(read));
     if (clearCount !== begunAt) return;
 
-    const unread = new Set(sessionIds);
-    isUnread = (sessionId) => unread.has(sessionId);
-    for (const sessionId of Object.keys(store.getState().bySession)) void save(sessionId);
-
-    for (const sessionId of sessionIds) {
-      const value = await storage.get('outbox', sessionId).catch(() => undefined);
-      if (clearCount !== begunAt) return;
-      unread.delete(sessionId);
-
-      const stored: unknown[] = Array.isArray(value) ? value : [];
-      const held = list(sessionId);
-      if (stored.length === 0 && held.length === 0) continue;
-      const unsent = stored
-        .filter(isOutboxItem)
-        // Its chat may have gone on so far that this page loads no echo of it.
-        .filter(({ isTaken }) => !isTaken)
-        .filter(({ clientMsgId }) => !find(sessionId, clientMsgId))
-        .filter(({ clientMsgId }) => !isEchoed(sessionId, clientMsgId));
-      put(sessionId, [...held, ...unsent.map((item) => restored(item, sessionId))]);
+    const stored = values.flat().filter(isOutboxItem);
+    for (const item of stored.toSorted((one, other) => one.createdAt - other.createdAt)) {
+      const { sessionId, clientMsgId } = item;
+      if (find(sessionId, clientMsgId)) continue;
+      if (isEchoed(sessionId, clientMsgId)) forget(item);
+      // Its chat may have gone on so far that this page loads no echo of it.
+      else if (!item.isTaken) put(sessionId, [...list(sessionId), restored(item)]);
     }
+    await Promise.all(keys.map((key, index) => splitList(storage, key, values[index])));
   }
 
   async function clear(): Promise<void> {
     clearCount += 1;
-    isUnread = () => false;
     store.setState({ bySession: {} });
     if (!storage) return;
-    const sessionIds = await storage.keys('outbox');
-    // A message sent meanwhile has taken the place of what was stored.
-    const old = sessionIds.filter((sessionId) => list(sessionId).length === 0);
-    await deleteAll(storage, 'outbox', old);
+    const keys = await storage.keys('outbox');
+    // Messages may have been sent meanwhile.
+    const held = new Set(Object.values(store.getState().bySession).flat().map(entryKey));
+    await deleteAll(
+      storage,
+      'outbox',
+      keys.filter((key) => !held.has(key)),
+    );
   }
 
   return {
@@ -113,17 +106,41 @@ export function createOutboxItems(storage: PlatformStorage | undefined): OutboxI
       const items = list(item.sessionId);
       const index = items.findIndex(({ clientMsgId }) => clientMsgId === item.clientMsgId);
       put(item.sessionId, index === -1 ? [...items, item] : items.with(index, item));
+      save(item);
     },
     remove(sessionId, isGone) {
       const items = list(sessionId);
-      const left = items.filter((item) => !isGone(item));
-      if (left.length < items.length) put(sessionId, left);
+      const gone = items.filter(isGone);
+      if (gone.length === 0) return;
+      put(
+        sessionId,
+        items.filter((item) => !gone.includes(item)),
+      );
+      gone.forEach(forget);
     },
     restore,
     clear,
   };
 }
 
+function entryKey({ sessionId, clientMsgId }: OutboxItem): string {
+  return `${sessionId}/${clientMsgId}`;
+}
+
+/** Older versions kept a session's messages as one list. */
+async function splitList(storage: PlatformStorage, key: string, value: unknown): Promise<void> {
+  if (!Array.isArray(value)) return;
+  const unsent = value.filter(isOutboxItem).filter(({ isTaken }) => !isTaken);
+  try {
+    await Promise.all(unsent.map((item) => storage.set('outbox', entryKey(item), item)));
+    await storage.delete('outbox', key);
+  } catch {
+    // The list stays for the next start.
+  }
+}
+
 function isOutboxItem(value: unknown): value is OutboxItem {
-  return isRecord(value) && typeof value.clientMsgId === 'string';
+  return (
+    isRecord(value) && typeof value.clientMsgId === 'string' && typeof value.sessionId === 'string'
+  );
 }
