@@ -20,16 +20,30 @@ export function openPlatformDb(
       reject(new Error('IndexedDB 打开超时'));
     }, timeoutMs);
 
-    const request = factory.open(name, DB_VERSION);
-    request.addEventListener('upgradeneeded', () => {
-      const existing = request.result.objectStoreNames;
-      for (const namespace of STORAGE_NAMESPACES) {
-        if (!existing.contains(namespace)) request.result.createObjectStore(namespace);
-      }
-    });
-    request.addEventListener('success', () => {
+    open(DB_VERSION);
+
+    function open(version?: number): void {
+      const request = factory.open(name, version);
+      request.addEventListener('upgradeneeded', () => {
+        const existing = request.result.objectStoreNames;
+        for (const namespace of STORAGE_NAMESPACES) {
+          if (!existing.contains(namespace)) request.result.createObjectStore(namespace);
+        }
+      });
+      request.addEventListener('success', () => take(request.result));
+      request.addEventListener('error', () => {
+        // A newer app has been here. Its database is good for this one as it is.
+        if (request.error?.name === 'VersionError' && version !== undefined) {
+          open();
+          return;
+        }
+        clearTimeout(timer);
+        reject(request.error ?? new Error('IndexedDB 打开失败'));
+      });
+    }
+
+    function take(database: IDBDatabase): void {
       clearTimeout(timer);
-      const database = request.result;
       if (timedOut) {
         database.close();
         return;
@@ -41,11 +55,7 @@ export function openPlatformDb(
       });
       database.addEventListener('close', onGone);
       resolve(database);
-    });
-    request.addEventListener('error', () => {
-      clearTimeout(timer);
-      reject(request.error ?? new Error('IndexedDB 打开失败'));
-    });
+    }
   });
 }
 

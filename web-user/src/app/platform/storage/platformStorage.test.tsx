@@ -91,6 +91,22 @@ it('opens the database again after it was closed', async () => {
   expect(await storage.isPersistent()).toBe(true);
 });
 
+it('goes on with the database of a newer app', async () => {
+  const dbName = newDbName();
+  await createPlatformStorage({ dbName }).set('drafts', 's1', 'kept');
+  await new Promise((resolve) => {
+    const newer = indexedDB.open(dbName, 9);
+    newer.addEventListener('success', () => {
+      newer.result.close();
+      resolve(undefined);
+    });
+  });
+
+  const storage = createPlatformStorage({ dbName });
+  expect(await storage.get('drafts', 's1')).toBe('kept');
+  expect(await storage.isPersistent()).toBe(true);
+});
+
 it('stays in memory when the database opens too late', async () => {
   const request = Object.assign(new EventTarget(), { result: { close: vi.fn() } });
   const hanging = { open: () => request } as unknown as IDBFactory;
