@@ -1,7 +1,7 @@
 import type { QueuedMessage } from '@qd/contracts/events.ts';
 import type { Session } from '@qd/contracts/session.ts';
 import { ApiError } from '@qd/core/api/errors.ts';
-import { useState, type ReactNode } from 'react';
+import { useId, useState, type ReactNode } from 'react';
 import { useLang } from '#kit/text/useT.ts';
 import { useToast } from '#kit/ui/index.ts';
 import { QueuedTray, type QueuedTrayProps, type QueueOpResult } from '#session/queue/index.ts';
@@ -94,6 +94,7 @@ function Tray({ steer = false, steerFails = false, count, held, change }: TrayPr
   }
 
   const actions: QueuedTrayProps = {
+    sessionId: useId(),
     items,
     held,
     onNotice: toast,

@@ -1,5 +1,5 @@
 import type { QueuedMessage } from '@qd/contracts/events.ts';
-import { useState, type KeyboardEvent } from 'react';
+import { useEffect, useRef, type KeyboardEvent } from 'react';
 import { commonWords } from '#kit/text/commonWords.ts';
 import { isComposing } from '#kit/text/composing.ts';
 import { hasLongWord } from '#kit/text/longWord.ts';
@@ -9,6 +9,9 @@ import { queueTexts } from './queueTexts.ts';
 
 export interface QueueEditorProps {
   message: QueuedMessage;
+  /** As the user has changed it. */
+  text: string;
+  onChange: (text: string) => void;
   isBusy: boolean;
   /** Resolves to whether the text was saved. */
   onSave: (text: string) => Promise<boolean>;
@@ -16,9 +19,12 @@ export interface QueueEditorProps {
 }
 
 /** Stands in place of a queued message while it is changed. */
-export function QueueEditor({ message, isBusy, onSave, onClose }: QueueEditorProps) {
+export function QueueEditor(props: QueueEditorProps) {
+  const { message, text, onChange, isBusy, onSave, onClose } = props;
   const t = useT();
-  const [text, setText] = useState(message.text ?? '');
+  const field = useRef<HTMLTextAreaElement>(null);
+  // The user goes on where the message ends.
+  useEffect(() => field.current?.setSelectionRange(-1, -1), []);
   const canSave = !isBusy && Boolean(text.trim() || message.attachments?.length);
 
   async function save(): Promise<void> {
@@ -37,12 +43,14 @@ export function QueueEditor({ message, isBusy, onSave, onClose }: QueueEditorPro
   return (
     <li className="queue-edit">
       <textarea
-        autoFocus
+        ref={field}
+        // Who comes back to the chat finds it open, and hasn't asked for it just now.
+        autoFocus={text === (message.text ?? '')}
         className={classNames('queue-edit-box', hasLongWord(text) && 'long-word')}
         rows={2}
         aria-label={t(queueTexts.editBox)}
         value={text}
-        onChange={(event) => setText(event.target.value)}
+        onChange={(event) => onChange(event.target.value)}
         onKeyDown={onKeyDown}
       />
       <div className="queue-edit-bar">

@@ -27,10 +27,14 @@ const failure = (fields: Partial<QueueFailure> = {}): QueueFailure => ({
   ...fields,
 });
 
+let trayCount = 0;
+
 /** A tray over a list that the test can change. */
 function openTray(items: readonly QueuedMessage[], props: Partial<QueuedTrayProps> = {}) {
   let setItems: (next: readonly QueuedMessage[]) => void = () => undefined;
   const notices: string[] = [];
+  trayCount += 1;
+  const sessionId = `s${trayCount}`;
   const done = async (): Promise<QueueOpResult> => ({ ok: true });
 
   function Tray() {
@@ -43,6 +47,7 @@ function openTray(items: readonly QueuedMessage[], props: Partial<QueuedTrayProp
     return (
       <div className="dock">
         <QueuedTray
+          sessionId={sessionId}
           items={shown}
           onUpdate={done}
           onWithdraw={remove}
@@ -62,8 +67,13 @@ function openTray(items: readonly QueuedMessage[], props: Partial<QueuedTrayProp
       </div>
     );
   }
-  render(<Tray />);
-  return { notices, setItems: (next: readonly QueuedMessage[]) => act(() => setItems(next)) };
+  const view = render(<Tray />);
+  return {
+    notices,
+    setItems: (next: readonly QueuedMessage[]) => act(() => setItems(next)),
+    leave: () => view.rerender(null),
+    comeBack: () => view.rerender(<Tray />),
+  };
 }
 
 const rows = () =>
@@ -121,9 +131,11 @@ describe('the order', () => {
 });
 
 describe('what is being written', () => {
-  it('outlives a new list, and its message', async () => {
+  it('outlives a new list, its message, and a look at another chat', async () => {
     const onUpdate = vi.fn(async () => failure({ gone: true }));
-    const { setItems, notices } = openTray([message('a'), message('b')], { onUpdate });
+    const { setItems, notices, leave, comeBack } = openTray([message('a'), message('b')], {
+      onUpdate,
+    });
     await choose('Edit message');
     const box = screen.getByRole('textbox', { name: 'Edit queued message' });
     expect(document.activeElement).toBe(box);
@@ -136,6 +148,11 @@ describe('what is being written', () => {
     expect(onUpdate).toHaveBeenCalledWith('a', 'a, but better');
     expect(notices).toEqual(['This message was already sent and can’t be edited or withdrawn']);
     expect(box.isConnected).toBe(true);
+
+    leave();
+    expect(box.isConnected).toBe(false);
+    comeBack();
+    expect(screen.getByDisplayValue('a, but better', { exact: false })).toBeTruthy();
   });
 
   it('can be blank only beside files', async () => {

@@ -108,6 +108,7 @@ export function useSessionQueue(chat: OpenChat): SessionQueue {
     isAsking,
     tray: {
       ...actions,
+      sessionId,
       items: queue.items,
       joining: unsent.filter(({ joinsQueue }) => joinsQueue),
       onUpdate: queue.update,
