@@ -65,7 +65,7 @@ function Editor({ note }: { note: EditedNote }) {
     <Page ref={boxRef}>
       <AnnotationEditor
         note={note}
-        mode={{ closeEditor: noop, save: noop, remove: noop }}
+        mode={{ write: noop, discard: noop, save: noop, remove: noop }}
         boxRef={boxRef}
         focusBackRef={{ current: null }}
       />

@@ -10,7 +10,7 @@ import type { AnnotationMode, EditedNote } from './useAnnotationMode.ts';
 
 export interface AnnotationEditorProps {
   note: EditedNote;
-  mode: Pick<AnnotationMode, 'closeEditor' | 'save' | 'remove'>;
+  mode: Pick<AnnotationMode, 'write' | 'discard' | 'save' | 'remove'>;
   /** The element that the page fills. */
   boxRef: RefObject<HTMLElement | null>;
   /** Takes the keyboard from the editor when that closes. */
@@ -63,7 +63,10 @@ export function AnnotationEditor({ note, mode, boxRef, focusBackRef }: Annotatio
         aria-label={t(previewTexts.noteText)}
         placeholder={t(previewTexts.notePh)}
         value={text}
-        onChange={(event) => setText(event.target.value)}
+        onChange={(event) => {
+          setText(event.target.value);
+          mode.write(event.target.value);
+        }}
         onKeyDown={saveByKey}
       />
       <footer>
@@ -75,7 +78,7 @@ export function AnnotationEditor({ note, mode, boxRef, focusBackRef }: Annotatio
           />
         )}
         <span className="sp" />
-        <Button variant="ghost" onClick={mode.closeEditor}>
+        <Button variant="ghost" onClick={mode.discard}>
           {t(commonWords.cancel)}
         </Button>
         <Button variant="primary" disabled={isBlank} onClick={() => mode.save(text)}>

@@ -82,6 +82,26 @@ it('backs out of one thing with each press of Escape in the page', () => {
   ]);
 });
 
+it('brings back what was typed at an element, until it is a note or discarded', () => {
+  const { mode, open, hear } = start();
+  open();
+  act(() => mode().setOn(true));
+  const textAt = (selector: string) => {
+    hear({ ...PICK, selector } as AnnotateMessage);
+    return mode().editor?.text;
+  };
+  textAt('h1');
+  act(() => mode().write('Larger'));
+  expect([textAt('h2'), textAt('h1')]).toEqual(['', 'Larger']);
+  hear({ kind: 'key', key: 'Escape' });
+  expect(textAt('h1')).toBe('Larger');
+  act(() => mode().save('Larger'));
+  expect(textAt('h1')).toBe('');
+  act(() => mode().write('Or smaller'));
+  act(() => mode().discard());
+  expect(textAt('h1')).toBe('');
+});
+
 it('takes no more notes than fit into a message', () => {
   const { mode, open, hear } = start();
   for (let n = 0; n < MAX_ANNOTATIONS; n += 1) {

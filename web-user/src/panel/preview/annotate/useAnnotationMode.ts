@@ -1,5 +1,6 @@
 import { useEffect, useMemo, useRef, useState } from 'react';
 import { useOptionalAppServices } from '#app/AppServicesProvider.tsx';
+import { createPageMemory } from '#app/pageMemory.ts';
 import { useShowToast } from '#app/shell/index.ts';
 import { translate } from '#kit/text/language.ts';
 import { useLatest } from '#kit/ui/index.ts';
@@ -40,7 +41,9 @@ export interface AnnotationMode {
   readonly setOn: (on: boolean) => void;
   readonly canAnnotate: boolean;
   readonly editor: EditedNote | undefined;
-  readonly closeEditor: () => void;
+  /** Keeps what is typed, until the user picks the element again. */
+  readonly write: (text: string) => void;
+  readonly discard: () => void;
   readonly save: (text: string) => void;
   readonly remove: () => void;
   /** Backs out one step: from the editor, else from the mode. False when there was none. */
@@ -55,6 +58,9 @@ interface Wanted {
   selector: string;
   noteId: string;
 }
+
+/** What was typed at elements that the user has left without a word, by session and element. */
+const unsaved = createPageMemory<string>();
 
 /** Lets the user write notes on the elements of the previewed pages. */
 export function useAnnotationMode(
@@ -109,6 +115,15 @@ export function useAnnotationMode(
     if (editing !== null && !note) annotationStore.edit(sessionId, null);
   }, [sessionId, editing, note]);
 
+  const keyOf = ({ url, selector, noteId }: Pick<EditedNote, 'url' | 'selector' | 'noteId'>) =>
+    JSON.stringify([sessionId, url, selector, noteId]);
+  function openEditor(note: EditedNote): void {
+    setEditor({ ...note, text: unsaved.get(keyOf(note)) ?? note.text });
+  }
+  function discard(): void {
+    if (editor) unsaved.delete(keyOf(editor));
+    closeEditor();
+  }
   function closeEditor(): void {
     if (editor) senders.get(editor.tabId)?.(makePreviewShellMessage('annotate_track', {}));
     setEditor(undefined);
@@ -131,7 +146,7 @@ export function useAnnotationMode(
     }
     const { selector, label, snippet, rect, pos, path } = picked;
     const url = localPreviewUrl(port, path);
-    setEditor({ tabId, url, selector, label, snippet, rect, pos, text: '' });
+    openEditor({ tabId, url, selector, label, snippet, rect, pos, text: '' });
     senders.get(tabId)?.(makePreviewShellMessage('annotate_track', { selector }));
   }
   function place(tabId: number, selector: string, rect: PreviewRect | undefined): void {
@@ -145,7 +160,7 @@ export function useAnnotationMode(
       }
       const { id: noteId, url, label, snippet, pos, text } = found;
       setPickingTab(tabId);
-      setEditor({ tabId, noteId, url, selector, label, snippet, rect, pos, text });
+      openEditor({ tabId, noteId, url, selector, label, snippet, rect, pos, text });
       senders.get(tabId)?.(makePreviewShellMessage('annotate_track', { selector }));
     } else if (rect && editor?.selector === selector) {
       setEditor({ ...editor, rect });
@@ -197,21 +212,27 @@ export function useAnnotationMode(
     setOn: (isOn) => setPickingTab(isOn ? active : undefined),
     canAnnotate,
     editor,
-    closeEditor,
+    write(text) {
+      if (editor) unsaved.set(keyOf(editor), text);
+    },
+    discard,
     save(text) {
       if (!editor) return;
       const { noteId, rect: _rect, ...fields } = editor;
       // One that has gone with a message in the meantime is written anew, for the next.
       const isKept = draft.some(({ id }) => id === noteId);
       if (noteId !== undefined && isKept) annotationStore.update(sessionId, noteId, text);
-      else if (annotationStore.add(sessionId, { ...fields, text }) === 'too_many') tellFull();
-      closeEditor();
+      else if (annotationStore.add(sessionId, { ...fields, text }) === 'too_many') {
+        tellFull();
+        return;
+      }
+      discard();
       // The note goes out with the next message. A page without a composer keeps the focus.
       bus?.call('composer.focus', { sessionId }).catch(() => undefined);
     },
     remove() {
       if (editor?.noteId !== undefined) annotationStore.remove(sessionId, editor.noteId);
-      closeEditor();
+      discard();
     },
     escape,
     bridge,
