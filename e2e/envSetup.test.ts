@@ -30,6 +30,10 @@ it('sets up a project’s environment and publishes it, and loses nothing typed 
   expect(await secret.inputValue()).toBe('key-123');
   expect(await page.content()).not.toContain('key-123');
   await button('Next').last().click();
+  await page.getByText('Setup needs 2 secrets').waitFor();
+  await button('Collapse').last().click();
+  await button('Edit environment').click();
+  expect(await sender.inputValue()).toBe('The tea post');
 
   await button('Finish review').click();
   await page.getByText('Setup instructions: confirmed and edited').waitFor();

@@ -93,14 +93,14 @@ function EnvSetupPageOf({ projectId }: { projectId: string }) {
 }
 
 /** Keeps in view what has just come, at the end of the chat. */
-function useEndInView({ project, definition, summary, isReviewOpen }: EnvSetupState) {
+function useEndInView({ project, definition, summary, review }: EnvSetupState) {
   const end = useRef<HTMLDivElement>(null);
   const wizard = project && envWizardState(project);
   const hasDefinition = definition !== undefined;
   const hasSummary = summary !== undefined;
   useEffect(() => {
     end.current?.scrollIntoView({ block: 'end' });
-  }, [wizard, hasDefinition, hasSummary, isReviewOpen]);
+  }, [wizard, hasDefinition, hasSummary, review]);
   return end;
 }
 

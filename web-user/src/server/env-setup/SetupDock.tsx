@@ -30,7 +30,7 @@ const FACES = {
 /** Where the user confirms the environment, and asks for more. */
 export function SetupDock({ state, setup }: SetupDockProps) {
   const t = useT();
-  const { project, form, isReviewOpen, usage } = state;
+  const { project, form, review, usage } = state;
   const wizard = envWizardState(project);
   const isAsked = needsAttention(state);
   const face = faceOf(state);
@@ -45,8 +45,8 @@ export function SetupDock({ state, setup }: SetupDockProps) {
           {t(texts.editEnvironment)}
         </button>
       )}
-      {/* Out of sight it stays as it is: what was typed there comes back after a failure. */}
-      {form && (isAsked || isReviewOpen) && (
+      {/* Out of sight it stays as it is: what was typed there comes back. */}
+      {form && (isAsked || review) && (
         <div className="es-review" hidden={face !== 'review' && face !== 'failedReview'}>
           <EnvReviewCard
             initial={form}
@@ -70,11 +70,11 @@ export function SetupDock({ state, setup }: SetupDockProps) {
 }
 
 function faceOf(state: SetupDockProps['state']): keyof typeof FACES {
-  const { project, form, isReviewOpen, isFinishing, isPutOff, error } = state;
+  const { project, form, review, isFinishing, isPutOff, error } = state;
   if (!form || isFinishing || envWizardState(project) === 'running') return 'none';
   const isAsked = needsAttention(state);
   if (isAsked && isPutOff) return 'folded';
-  if (!isAsked && !isReviewOpen) return 'edit';
+  if (!isAsked && review !== 'open') return 'edit';
   return error === undefined ? 'review' : 'failedReview';
 }
 

@@ -24,7 +24,7 @@ export interface SetupTranscriptProps extends Pick<
 /** The setup as a chat with the service. */
 export function SetupTranscript({ state, setup, hasPlan, onStartTask }: SetupTranscriptProps) {
   const t = useT();
-  const { project, summary, finished, error } = state;
+  const { project, summary, draftSeconds, error } = state;
   const wizard = envWizardState(project);
   const hasRepo = project.sources?.some(({ repo_full_name }) => repo_full_name);
   const panel = <WorkPanel state={state} onToggle={setup.showSteps} />;
@@ -41,7 +41,7 @@ export function SetupTranscript({ state, setup, hasPlan, onStartTask }: SetupTra
       </OwnMessage>
       <p className="es-say">{t(hasRepo ? texts.beginRepo : texts.beginUpload)}</p>
       {!summary && panel}
-      {finished && <FinishedDraft seconds={finished.draftSeconds} />}
+      {draftSeconds !== undefined && <FinishedDraft seconds={draftSeconds} />}
       <Hint state={state} />
       {summary && (
         <>
@@ -119,14 +119,13 @@ function FinishedDraft({ seconds }: { seconds: number }) {
 /** What the user is asked to do now, or was before the review. */
 function Hint({ state }: Pick<SetupTranscriptProps, 'state'>) {
   const t = useT();
-  const { project, form, summary, finished } = state;
+  const { project, form, summary, asked } = state;
   const isDrafted = envWizardState(project) === 'draft' && form !== undefined && !summary;
-  if (!isDrafted && !finished?.hadNeeds) return null;
-  const asked = finished?.form ?? form;
-  const isAsking = finished !== undefined || needsAttention(state);
+  const { hadNeeds, form: needs } = asked ?? { hadNeeds: needsAttention(state), form };
+  if (!isDrafted && !hadNeeds) return null;
   return (
     <p className="es-say">
-      {isAsking && asked ? needText(asked, t) + t(texts.askSafely) : t(texts.askNothing)}
+      {hadNeeds && needs ? needText(needs, t) + t(texts.askSafely) : t(texts.askNothing)}
     </p>
   );
 }

@@ -61,7 +61,7 @@ it('brings the review back after a failure, and runs the definition that it know
   const { 'project.RunSetup': run } = answers;
   answers['project.RunSetup'] = () => Promise.reject(new Error('cut off'));
   await setup.finish(FORM, [false, false, false]);
-  expect(state()).toMatchObject({ isReviewOpen: true, isFinishing: false });
+  expect(state()).toMatchObject({ review: 'open', isFinishing: false });
   expect(state().error).toEqual(new Error('cut off'));
   expect(state().summary).toBeUndefined();
 
@@ -76,7 +76,7 @@ it('brings the review back after a failure, and runs the definition that it know
     ...{ ...scope, name: 'KEY', value: 's3cret', sensitive: true },
   });
   expect(state()).toMatchObject({
-    ...{ error: undefined, isReviewOpen: false },
+    ...{ error: undefined, review: undefined },
     summary: { setupChanged: false, secrets: ['KEY'], vars: 0 },
   });
   expect(JSON.stringify(state())).not.toContain('s3cret');

@@ -34,8 +34,8 @@ export interface EnvSetupState {
   definition?: EnvDefinition;
   /** What the review begins with. */
   form?: EnvReviewForm;
-  /** The user has opened the review by themselves. */
-  isReviewOpen: boolean;
+  /** The user has opened the review by themselves. Collapsed, it keeps what was typed there. */
+  review?: 'open' | 'collapsed';
   /** The review that opened by itself is put off. */
   isPutOff: boolean;
   /** What was confirmed is being stored and started. */
@@ -46,8 +46,10 @@ export interface EnvSetupState {
   /** Whether the steps show, once the user has chosen. */
   isPanelOpen?: boolean;
   summary?: ReviewSummary;
-  /** What the user was asked for when they finished the review. */
-  finished?: { hadNeeds: boolean; form: EnvReviewForm; draftSeconds: number };
+  /** What the user was asked for when they first tried to finish the review. */
+  asked?: { hadNeeds: boolean; form: EnvReviewForm };
+  /** How long the draft took that the finished review was about. */
+  draftSeconds?: number;
   usage?: SetupUsage;
   /** What the user wrote. It stays on the page. */
   followUps: readonly string[];
@@ -69,7 +71,6 @@ const POLL_MS = 3000;
 export function createEnvSetup(options: EnvSetupOptions) {
   const { projectId: project_id, call, scheduler, nowMs, onProjectChange } = options;
   const store = createStore<EnvSetupState>({
-    isReviewOpen: false,
     isPutOff: false,
     isFinishing: false,
     followUps: [],
@@ -189,9 +190,12 @@ export function createEnvSetup(options: EnvSetupOptions) {
   async function finish(form: EnvReviewForm, skipped: readonly boolean[]): Promise<void> {
     const { project, definition, openedMs, recommendedMs = nowMs() } = getState();
     if (!project || getState().isFinishing) return;
-    setState({ isFinishing: true, error: undefined, isPanelOpen: undefined });
-    const hadNeeds = needsAttention(getState());
-    const before = getState().form ?? form;
+    setState((state) => ({
+      isFinishing: true,
+      error: undefined,
+      isPanelOpen: undefined,
+      asked: state.asked ?? { hadNeeds: needsAttention(state), form: state.form ?? form },
+    }));
     try {
       const secrets = await storeRows(form.secrets, project, true);
       const vars = await storeRows(form.vars, project, false);
@@ -206,7 +210,6 @@ export function createEnvSetup(options: EnvSetupOptions) {
       });
       cursor = undefined;
       const { env_definition_id = definition?.env_definition_id } = answer;
-      const draftSeconds = wholeSeconds(openedMs, recommendedMs);
       setState({
         run: { startMs: parseTimeMs(answer.started_at) ?? nowMs() },
         summary: {
@@ -214,17 +217,17 @@ export function createEnvSetup(options: EnvSetupOptions) {
           secrets: form.secrets.filter(hasSomeValue).map(({ key }) => key.trim()),
           vars: form.vars.filter(({ key }) => key.trim()).length,
         },
-        finished: { hadNeeds, form: before, draftSeconds },
+        draftSeconds: wholeSeconds(openedMs, recommendedMs),
         form: { setup, start, secrets, vars },
         ...(definition &&
           env_definition_id && {
             definition: { ...definition, env_definition_id, setup, start },
           }),
-        isReviewOpen: false,
+        review: undefined,
       });
     } catch (error) {
       // The review comes back as the user left it.
-      setState({ error, isReviewOpen: true, isPutOff: false });
+      setState({ error, review: 'open', isPutOff: false });
     }
     await reload();
     setState({ isFinishing: false });
@@ -309,11 +312,11 @@ export function createEnvSetup(options: EnvSetupOptions) {
       await retry();
     },
     showSteps: (isPanelOpen: boolean) => setState({ isPanelOpen }),
-    openReview: () => setState({ isReviewOpen: true }),
+    openReview: () => setState({ review: 'open' }),
     resumeReview: () => setState({ isPutOff: false }),
     /** Puts off what the project needs; closes what the user has opened. */
     closeReview: () =>
-      setState((state) => (needsAttention(state) ? { isPutOff: true } : { isReviewOpen: false })),
+      setState((state) => (needsAttention(state) ? { isPutOff: true } : { review: 'collapsed' })),
   };
 }
 

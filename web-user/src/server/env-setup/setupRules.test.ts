@@ -56,7 +56,7 @@ it('names what an upload has left out once', () => {
   const report = { included_files: 1234, excluded: rules.map((rule) => ({ rule })) };
   const project = { project_id: 'p', env_status: 'failed' };
   const state = { project, report, openedMs: 0, run: {}, followUps: [] };
-  const flags = { isReviewOpen: false, isPutOff: false, isFinishing: false };
+  const flags = { isPutOff: false, isFinishing: false };
   expect(setupSteps({ ...state, ...flags }, t, 'en').map(({ label }) => label)).toEqual([
     'Read the environment draft',
     'Uploaded 1,234 project files (skipped node_modules, sensitive files)',
