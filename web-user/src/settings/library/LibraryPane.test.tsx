@@ -154,6 +154,11 @@ it('adds no server over one that is there, and changes one under its name', asyn
   await press('Configure MCP manually');
   type('Name', ' rates ');
   type('Start command', 'npx');
+  // Escape leads back to the list, and keeps what was typed.
+  (document.activeElement as HTMLElement).blur();
+  act(() => void fireEvent.keyDown(document.body, { key: 'Escape' }));
+  await press('Add');
+  await press('Configure MCP manually');
   await press('Add');
   screen.getByText('“rates” already exists. Choose a different item.');
   type('Name', 'cups');

@@ -1,18 +1,22 @@
 import type { Plugin, SavePluginRequest } from '@qd/contracts/plugin.ts';
-import { useId, useRef, useState, type FormEvent } from 'react';
+import { useEffect, useId, useRef, useState, type FormEvent } from 'react';
+import { createPageMemory } from '#app/pageMemory.ts';
 import { listSecrets, secretKindTexts } from '#app/secrets/index.ts';
 import { useSettingsEnv } from '#app/settingsEnv.ts';
+import { isEditable } from '#app/shortcuts/index.ts';
 import { useAsyncData } from '#app/useAsyncData.ts';
 import { commonWords } from '#kit/text/commonWords.ts';
 import { useT } from '#kit/text/useT.ts';
 import {
   Button,
+  closeByEscape,
   ErrorBanner,
   errorMessage,
   Field,
   Input,
   PageTitle,
   SegmentedControl,
+  useLatest,
 } from '#kit/ui/index.ts';
 import { secretsTexts } from '../../secrets/index.ts';
 import { libraryTexts } from '../libraryTexts.ts';
@@ -38,6 +42,9 @@ export interface McpServerFormProps {
   onDone: (message: string) => void;
 }
 
+/** What was typed and neither saved nor discarded, by workspace and server. It is never stored. */
+const unsaved = createPageMemory<McpFormState>();
+
 /** One MCP server of the workspace's library, written by hand. */
 export function McpServerForm({ plugin, onExit, onDone }: McpServerFormProps) {
   const t = useT();
@@ -49,19 +56,33 @@ export function McpServerForm({ plugin, onExit, onDone }: McpServerFormProps) {
     () => listSecrets(call, { scope: 'workspace', scope_id: workspaceId }),
     [call, workspaceId],
   );
-  const [form, setForm] = useState(() => (plugin ? mcpFormFromPlugin(plugin) : EMPTY_MCP_FORM));
+  const memoryKey = `${workspaceId}/${plugin?.plugin_id ?? ''}`;
+  const [form, setForm] = useState(
+    () => unsaved.get(memoryKey) ?? (plugin ? mcpFormFromPlugin(plugin) : EMPTY_MCP_FORM),
+  );
   const [work, setWork] = useState<'save' | 'delete'>();
   const [error, setError] = useState<unknown>();
   /** The name was free. It may be this server's since, if the answer got lost. */
   const triedName = useRef(plugin?.name);
-  const change = (fields: Partial<McpFormState>) => setForm((now) => ({ ...now, ...fields }));
+  function change(fields: Partial<McpFormState>): void {
+    const changed = { ...form, ...fields };
+    unsaved.set(memoryKey, changed);
+    setForm(changed);
+  }
+
+  const exitByKey = useLatest(() => {
+    if (!work && !isEditable(document.activeElement)) onExit();
+  });
+  useEffect(() => closeByEscape(() => exitByKey.current()), [exitByKey]);
 
   /** Leaves the form with the message of what was done. */
   async function run(kind: 'save' | 'delete', action: () => Promise<string>): Promise<void> {
     setWork(kind);
     setError(undefined);
     try {
-      onDone(await action());
+      const message = await action();
+      unsaved.delete(memoryKey);
+      onDone(message);
     } catch (failure) {
       setError(failure);
       setWork(undefined);
@@ -160,7 +181,13 @@ export function McpServerForm({ plugin, onExit, onDone }: McpServerFormProps) {
           </Button>
         )}
         <span className="sp" />
-        <Button disabled={work !== undefined} onClick={onExit}>
+        <Button
+          disabled={work !== undefined}
+          onClick={() => {
+            unsaved.delete(memoryKey);
+            onExit();
+          }}
+        >
           {t(commonWords.cancel)}
         </Button>
         <Button
