@@ -21,6 +21,10 @@ export const uploadTexts = {
   ruleCert: { zh: '证书', en: 'certificates' },
   ruleGitignore: { zh: '.gitignore 忽略', en: 'ignored by .gitignore' },
   ruleGitDir: { zh: '.git 目录', en: '.git folder' },
+  unreadable: {
+    zh: '读取「{path}」失败，选择文件夹后它可能有改动。请重新选择文件夹',
+    en: 'Couldn’t read “{path}”. It may have changed since you chose the folder. Choose the folder again',
+  },
   pathTooLong: {
     zh: '路径过长，无法打包：{path}（{bytes} 字节）。打包格式限制文件名不超过 {nameMax} 字节、所在目录不超过 {prefixMax} 字节（按 UTF-8 计，中文、日文每字 3 字节）。请缩短「{name}」这个文件或目录名，再重新选择文件夹重试。',
     en: 'Path too long to pack: {path} ({bytes} bytes). The archive format allows at most {nameMax} bytes for the file name and {prefixMax} bytes for its folder path (UTF-8; each Chinese or Japanese character takes 3 bytes). Shorten the file or folder name “{name}”, then choose the folder again and retry.',

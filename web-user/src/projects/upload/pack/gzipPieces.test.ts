@@ -1,6 +1,7 @@
 import { describe, expect, it } from 'vitest';
 import type { UploadFile } from '../readFolder.ts';
 import { gzipPieces } from './gzipPieces.ts';
+import { UnreadableFileError } from './chosenFileErrors.ts';
 import { PathTooLongError, splitTarPath } from './tar.ts';
 
 async function pack(
@@ -82,7 +83,7 @@ it('names the file that can’t be read', async () => {
     arrayBuffer: () => Promise.reject(new Error('Not found')),
   });
   const packed = collect([{ path: 'src/gone', file }], 4096);
-  await expect(packed).rejects.toThrow('src/gone: Not found');
+  await expect(packed).rejects.toEqual(new UnreadableFileError('src/gone'));
 });
 
 describe('splitTarPath', () => {

@@ -1,4 +1,5 @@
 import type { UploadFile } from '../readFolder.ts';
+import { UnreadableFileError } from './chosenFileErrors.ts';
 import { TAR_END, tarEntry } from './tar.ts';
 
 const READ_AHEAD_FILES = 16;
@@ -76,8 +77,7 @@ async function readFile({ path, file }: UploadFile): Promise<ReadFile> {
     return { path, file, data: new Uint8Array(await file.arrayBuffer()) };
   } catch (cause) {
     // The browser doesn't say which file it can't read.
-    const reason = cause instanceof Error ? cause.message : String(cause);
-    throw new Error(`${path}: ${reason}`, { cause });
+    throw new UnreadableFileError(path, { cause });
   }
 }
 

@@ -14,4 +14,5 @@ export type ToPackWorker =
 export type FromPackWorker =
   | { t: 'piece'; piece: UploadPiece }
   | { t: 'end' }
+  | { t: 'unreadable'; path: string }
   | { t: 'failed'; error: unknown };

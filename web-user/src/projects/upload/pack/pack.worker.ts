@@ -1,4 +1,5 @@
 import type { UploadFile } from '../readFolder.ts';
+import { UnreadableFileError } from './chosenFileErrors.ts';
 import { gzipPieces } from './gzipPieces.ts';
 import type { FromPackWorker, ToPackWorker } from './messages.ts';
 
@@ -18,7 +19,9 @@ async function pack(pieceBytes: number): Promise<void> {
     }
     tell({ t: 'end' });
   } catch (error) {
-    tell({ t: 'failed', error });
+    // An error loses its class on the way to the page.
+    if (error instanceof UnreadableFileError) tell({ t: 'unreadable', path: error.path });
+    else tell({ t: 'failed', error });
   }
 }
 

@@ -1,6 +1,7 @@
 import { abortable } from '@qd/core/abortable.ts';
 import { eachInSlices, nextTask } from '../inSlices.ts';
 import type { UploadFile } from '../readFolder.ts';
+import { UnreadableFileError } from './chosenFileErrors.ts';
 import type { FromPackWorker, ToPackWorker, UploadPiece } from './messages.ts';
 import { splitTarPath } from './tar.ts';
 
@@ -45,6 +46,7 @@ function piecesFrom(worker: Worker): Promise<UploadPiece[]> {
     worker.onmessage = ({ data }: MessageEvent<FromPackWorker>) => {
       if (data.t === 'piece') pieces.push(data.piece);
       else if (data.t === 'end') resolve(pieces);
+      else if (data.t === 'unreadable') reject(new UnreadableFileError(data.path));
       else reject(data.error);
     };
     worker.onerror = ({ message }) => reject(new Error(message));

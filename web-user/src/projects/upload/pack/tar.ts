@@ -1,6 +1,6 @@
-import { ZhEnError } from '@qd/core/api/errors.ts';
 import { formatPair } from '@qd/core/text.ts';
 import { uploadTexts as texts } from '../uploadTexts.ts';
+import { ChosenFileError } from './chosenFileErrors.ts';
 
 // The archive holds plain files alone: for each one a header, its bytes, and zeros up to the next
 // block. Two empty blocks end it.
@@ -15,7 +15,7 @@ const MAX_SECONDS = 8 ** 11 - 1;
 export const TAR_END = new Uint8Array(2 * BLOCK_BYTES);
 
 /** The archive's format has no room for the path of this file. */
-export class PathTooLongError extends ZhEnError {
+export class PathTooLongError extends ChosenFileError {
   override name = 'PathTooLongError';
   readonly path: string;
   /** The part of the path that is best made shorter. */

@@ -81,6 +81,23 @@ it('uploads what a folder holds, without its secrets', async () => {
   expect(archive).not.toMatch(/secret|\.env/);
 });
 
+it('asks for the folder again when a file can’t be packed, and keeps the project’s name', async () => {
+  const { onDone, bodiesOf, choose } = open();
+  const name = 'n'.repeat(101);
+  choose({ 'package.json': '{}', [name]: '' });
+  await vi.waitFor(async () => expect((await startButton()).disabled).toBe(false));
+  await userEvent.click(await startButton());
+  await screen.findByText('Path too long to pack');
+  expect(screen.queryByRole('button', { name: 'Retry' })).toBeNull();
+  screen.getByRole('button', { name: 'Choose folder…' });
+
+  choose({ 'package.json': '{}' });
+  await vi.waitFor(async () => expect((await startButton()).disabled).toBe(false));
+  await userEvent.click(await startButton());
+  await vi.waitFor(() => expect(onDone).toHaveBeenCalledWith('p1'));
+  expect(bodiesOf('project.CreateProject')).toEqual([{ workspace_id: 'w1', name: 'tea-shop' }]);
+});
+
 it('starts nothing without a file that may be uploaded', async () => {
   const { choose } = open();
   choose({ 'node_modules/tea/index.js': '' });

@@ -16,6 +16,7 @@ import {
 } from '#kit/ui/index.ts';
 import type { ProjectImportHost } from '../../create/projectImportHost.ts';
 import { projectTexts } from '../../texts.ts';
+import { ChosenFileError } from '../pack/chosenFileErrors.ts';
 import { excludedSummary } from '../uploadSelection.ts';
 import { ChosenFolderTile } from './ChosenFolderTile.tsx';
 import { createFolderUpload } from './folderUpload.ts';
@@ -108,9 +109,15 @@ export function UploadProject({ host, footer, onDone, onCancel, onRunning }: Upl
           >
             {t(commonWords.close)}
           </Button>
-          <Button variant="primary" autoFocus onClick={start}>
-            {t(commonWords.retry)}
-          </Button>
+          {progress.error instanceof ChosenFileError ? (
+            <Button variant="primary" autoFocus onClick={choose}>
+              {t(texts.chooseFolder)}
+            </Button>
+          ) : (
+            <Button variant="primary" autoFocus onClick={start}>
+              {t(commonWords.retry)}
+            </Button>
+          )}
         </>
       )}
     </>
@@ -142,7 +149,11 @@ export function UploadProject({ host, footer, onDone, onCancel, onRunning }: Upl
         hidden
         webkitdirectory=""
         aria-label={t(texts.chooseFolderLabel)}
-        onChange={({ target }) => chooseFrom(target)}
+        onChange={({ target }) => {
+          // Another folder takes the place of one that couldn't be packed.
+          upload.clear();
+          chooseFrom(target);
+        }}
       />
       {footer && createPortal(buttons, footer)}
     </div>

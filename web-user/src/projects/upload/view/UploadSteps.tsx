@@ -4,6 +4,7 @@ import { commonWords } from '#kit/text/commonWords.ts';
 import { renderWithElements } from '#kit/text/renderWithElements.tsx';
 import { useT } from '#kit/text/useT.ts';
 import { CopyButton, errorMessage, Icon, Spinner } from '#kit/ui/index.ts';
+import { ChosenFileError } from '../pack/chosenFileErrors.ts';
 import { PathTooLongError, TAR_NAME_MAX, TAR_PREFIX_MAX } from '../pack/tar.ts';
 import { UPLOAD_STEPS, type UploadProgress, type UploadStep } from './folderUpload.ts';
 import { viewTexts as texts } from './viewTexts.ts';
@@ -70,7 +71,7 @@ export function UploadSteps({ progress, name, folderName }: UploadStepsProps) {
       </ol>
       {error instanceof PathTooLongError ? (
         <LongPath error={error} />
-      ) : (
+      ) : error instanceof ChosenFileError ? null : (
         <p className="up-note">
           {failure === undefined
             ? renderWithElements(t(texts.autoExclude), {
