@@ -1,4 +1,5 @@
 import type { ProjectExport } from '@qd/contracts/project.ts';
+import { toApiError } from '@qd/core/api/errors.ts';
 import { act, render, screen } from '@testing-library/react';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { initI18n } from '#kit/text/language.ts';
@@ -22,12 +23,19 @@ async function openSection() {
       },
     },
   });
-  render(
-    <SidebarStage app={app}>
-      <ProjectExportSection projectId="p1" projectName="Shop" />
-    </SidebarStage>,
-  );
-  return { service, asked: () => bodiesOf('project.GetProjectExport') };
+  const show = () =>
+    render(
+      <SidebarStage app={app}>
+        <ProjectExportSection projectId="p1" projectName="Shop" />
+      </SidebarStage>,
+    );
+  let view = show();
+  async function comeBack(): Promise<void> {
+    view.unmount();
+    view = show();
+    await pass(0);
+  }
+  return { service, comeBack, asked: () => bodiesOf('project.GetProjectExport') };
 }
 
 const pass = (ms: number) => act(async () => vi.advanceTimersByTimeAsync(ms));
@@ -36,6 +44,7 @@ const press = (name: string) =>
 
 beforeEach(() => {
   vi.useFakeTimers();
+  localStorage.clear();
   initI18n({ initial: 'en' });
 });
 afterEach(() => void vi.useRealTimers());
@@ -59,6 +68,21 @@ it('goes on packing while the dialog is closed, and forgets a failure that has p
   const before = asked().length;
   await pass(9000);
   expect(asked()).toHaveLength(before);
+});
+
+it('is still there for whoever comes back, until the service has removed it', async () => {
+  const { service, comeBack } = await openSection();
+  await press('Export…');
+  await press('Export');
+  service.record = { status: 'succeeded', download_url: link };
+  await comeBack();
+  await press('Export…');
+  screen.getByRole('link', { name: 'Download archive' });
+
+  service.record = toApiError(404, { code: 'NOT_FOUND', message: '' });
+  await comeBack();
+  await press('Export…');
+  screen.getByRole('button', { name: 'Export' });
 });
 
 it('offers another try unless the files are missing', async () => {

@@ -1,9 +1,17 @@
 import type { ProjectExport } from '@qd/contracts/project.ts';
+import { isApiErrorCode } from '@qd/core/api/errors.ts';
 import { useCallback, useEffect, useState } from 'react';
 import { useAppServices } from '#app/AppServicesProvider.tsx';
+import {
+  pageLocalStorage,
+  readLocalStorage,
+  writeLocalStorage,
+} from '#app/platform/storage/localStorage.ts';
 import { exportStage } from './exportStage.ts';
 
 const POLL_MS = 3000;
+
+const storageKey = (projectId: string) => `qd.projectExport:${projectId}`;
 
 interface Run {
   operationId?: string;
@@ -12,10 +20,16 @@ interface Run {
   error?: unknown;
 }
 
-/** Packs a project's files and follows how far the service is, for as long as the view is there. */
+/**
+ * Packs a project's files and follows how far the service is, for as long as the view is there. The next
+ * view finds the archive again, until the service has removed it.
+ */
 export function useProjectExport(projectId: string) {
   const { call } = useAppServices().api;
-  const [run, setRun] = useState<Run>({});
+  const [run, setRun] = useState((): Run => {
+    const operationId = readLocalStorage(pageLocalStorage(), storageKey(projectId));
+    return operationId ? { operationId } : {};
+  });
   const [isBusy, setBusy] = useState(false);
   const { operationId, record, error } = run;
   const stage = exportStage(operationId, record);
@@ -32,11 +46,17 @@ export function useProjectExport(projectId: string) {
         const answer = await call('project.GetProjectExport', params);
         settle({ record: answer, error: undefined });
       } catch (failure) {
-        settle({ error: failure });
+        if (isApiErrorCode(failure, 'NOT_FOUND')) settle({ operationId: undefined });
+        else settle({ error: failure });
       }
     },
     [call, projectId],
   );
+
+  const lastingId = stage === 'idle' || stage === 'error' ? '' : (operationId ?? '');
+  useEffect(() => {
+    writeLocalStorage(pageLocalStorage(), storageKey(projectId), lastingId);
+  }, [projectId, lastingId]);
 
   const isPacking = stage === 'packing';
   useEffect(() => {
