@@ -30,6 +30,8 @@ export interface AccountState {
 export interface HarnessChoices {
   /** Null: nothing to choose, or loading failed. */
   readonly groups: readonly ModelChoiceGroup[] | null;
+  /** Loading failed, so nobody knows what is offered. */
+  readonly isUnknown?: true;
   readonly defaultChoice?: DefaultChoice;
   readonly unavailableSubscriptions?: readonly UnavailableSubscription[];
   /** Epoch milliseconds. */

@@ -80,6 +80,14 @@ it('keeps what it knows when a refresh fails, and asks nothing for an agent neve
   const refreshing = data.refreshChoices('codex', 600_000);
   answer(1).reject(new Error('offline'));
   expect(await refreshing).toEqual({ ...known, fetchedAt: clock.now });
+
+  clock.now += 10_000;
+  const asking = data.ensureChoices('codex');
+  answer(2).reject(new Error('offline'));
+  expect(await asking).toEqual({ ...known, fetchedAt: clock.now });
+  const first = data.ensureChoices('claude_code');
+  answer(3).reject(new Error('offline'));
+  expect(await first).toEqual({ groups: null, isUnknown: true, fetchedAt: clock.now });
 });
 
 it('lets a configuration that was just changed win over one that is on its way', async () => {

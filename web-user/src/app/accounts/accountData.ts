@@ -32,9 +32,9 @@ const CHOICES_PREFIX = 'choices:';
 export interface AccountData {
   readonly store: AccountStore;
   ensureModelConfig: (options?: LoadOptions) => Promise<ModelConfig>;
-  /** Never fails: an agent whose choices can't be read has none. */
+  /** Never fails: without an answer the known choices stay, and there are none before the first. */
   ensureChoices: (harness: string, options?: LoadOptions) => Promise<HarnessChoices>;
-  /** Asks again when the known choices are older than that. Without an answer they stay. */
+  /** Asks again when the known choices are older than that. */
   refreshChoices: (harness: string, maxAgeMs: number) => Promise<HarnessChoices | undefined>;
   /** The agents that are offered; null when they can't be read. */
   ensureManifests: () => Promise<readonly HarnessManifest[] | null>;
@@ -104,10 +104,7 @@ export function createAccountDataService({
       options,
     );
 
-  function loadChoices(
-    harness: string,
-    options: LoadOptions & { keepOnFailure?: boolean } = {},
-  ): Promise<HarnessChoices> {
+  function loadChoices(harness: string, options?: LoadOptions): Promise<HarnessChoices> {
     const known = () => selectModelChoices(harness)(getState());
 
     async function request(): Promise<HarnessChoices> {
@@ -115,9 +112,8 @@ export function createAccountDataService({
         const answer = await call('catalog.ListModelChoices', { harness });
         return { ...readChoices(answer), fetchedAt: now() };
       } catch {
-        // Pickers then offer the plain catalog, or what they had.
-        const old = options.keepOnFailure ? known() : undefined;
-        return { groups: null, ...old, fetchedAt: now() };
+        // Pickers then offer what they had, or the plain catalog.
+        return { ...(known() ?? { groups: null, isUnknown: true }), fetchedAt: now() };
       }
     }
 
@@ -160,11 +156,11 @@ export function createAccountDataService({
   return {
     store,
     ensureModelConfig,
-    ensureChoices: (harness, { force } = {}) => loadChoices(harness, { force }),
+    ensureChoices: loadChoices,
     async refreshChoices(harness, maxAgeMs) {
       const known = selectModelChoices(harness)(getState());
       if (!known || ifFresh(known, maxAgeMs)) return known;
-      return loadChoices(harness, { force: true, keepOnFailure: true });
+      return loadChoices(harness, { force: true });
     },
     ensureManifests: () =>
       loads.run<readonly HarnessManifest[] | null>({

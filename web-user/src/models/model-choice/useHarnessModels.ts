@@ -44,7 +44,8 @@ export function useHarnessModelSections(
   const { config, failed } = useModelConfigState();
   const managedIds = useManagedIds(config);
   const choices = useHarnessChoices(withChoices ? harness : undefined);
-  const { groups = null, defaultChoice, unavailableSubscriptions: unavailable } = choices ?? {};
+  const { groups = null, isUnknown, defaultChoice } = choices ?? {};
+  const { unavailableSubscriptions: unavailable } = choices ?? {};
 
   // Without choices there is still the plain list of whatever source the user has set.
   const needsCatalog = !withChoices || (choices !== undefined && !groups);
@@ -66,9 +67,10 @@ export function useHarnessModelSections(
       },
       t,
     );
-    const models = groups ? allChoiceModels(sections) : (catalogModels ?? undefined);
-    return { sections, models };
-  }, [groups, platformModels, catalogModels, defaultChoice, unavailable, managedIds, t]);
+    // The plain list holds no source that the user may have chosen.
+    const known = isUnknown ? undefined : (catalogModels ?? undefined);
+    return { sections, models: groups ? allChoiceModels(sections) : known };
+  }, [groups, isUnknown, platformModels, catalogModels, defaultChoice, unavailable, managedIds, t]);
 
   const configPending = !config && !failed;
   const isSettled = groups !== null || (needsCatalog && (config ? catalog !== undefined : failed));

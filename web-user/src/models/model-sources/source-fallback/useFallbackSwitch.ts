@@ -1,7 +1,7 @@
 import type { ModelConfig } from '@qd/contracts/models.ts';
 import { isApiErrorCode, ZhEnError } from '@qd/core/api/errors.ts';
 import type { TextTemplate } from '@qd/core/text.ts';
-import { useState } from 'react';
+import { useRef, useState } from 'react';
 import { useSettingsEnv } from '#app/settingsEnv.ts';
 import { useT } from '#kit/text/useT.ts';
 import { errorMessage, useToast } from '#kit/ui/index.ts';
@@ -42,10 +42,23 @@ export function useFallbackSwitch(options: FallbackSwitchOptions) {
   const push = useToast();
   const [wanted, setWanted] = useState<boolean>();
 
+  /** The end of the change before. */
+  const last = useRef(Promise.resolve());
+
   /** Fails with what to tell the user. */
-  async function change(enabled: boolean): Promise<void> {
-    if (wanted !== undefined) return;
+  function change(enabled: boolean): Promise<void> {
     setWanted(enabled);
+    const changing = last.current.then(() => send(enabled));
+    const end = changing
+      .catch(() => undefined)
+      .then(() => {
+        if (last.current === end) setWanted(undefined);
+      });
+    last.current = end;
+    return changing;
+  }
+
+  async function send(enabled: boolean): Promise<void> {
     try {
       onChange(await call(operation, { enabled }));
       push(t(enabled ? texts.turnedOn : texts.turnedOff));
@@ -53,8 +66,6 @@ export function useFallbackSwitch(options: FallbackSwitchOptions) {
       if (!isApiErrorCode(error, 'CONFLICT')) throw error;
       onReload();
       throw new ChangedElsewhereError(modelsTexts.changedElsewhere, { cause: error });
-    } finally {
-      setWanted(undefined);
     }
   }
 

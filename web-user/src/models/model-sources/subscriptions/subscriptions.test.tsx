@@ -86,6 +86,7 @@ async function connect(login: Partial<SubscriptionLogin>) {
     () => ({ ...started, status: 'succeeded' }),
   ];
   const { changes } = show([], {
+    'account.GetModelConfig': () => ({ subscriptions: [HOME, WORK] }),
     'account.StartSubscriptionLogin': () => ({ ...started, status: 'awaiting_code' }),
     'account.SubmitSubscriptionLoginCode': () => answers.shift()?.(),
   });
@@ -117,8 +118,11 @@ async function connect(login: Partial<SubscriptionLogin>) {
   return changes().slice(3);
 }
 
-it('connects a new account, and lets it do background work with the chosen model', async () => {
-  expect(await connect({})).toEqual([
+it.each([
+  ['named', {}],
+  ['found by its name', { account_id: undefined, name: undefined }],
+])('lets a new account do background work with the chosen model: %s', async (_how, login) => {
+  expect(await connect(login)).toEqual([
     ['account.SetSubscriptionAssistantModel', { account_id: 'sa_work', model: 'gpt-6.1-luna' }],
   ]);
   await screen.findByText('Connected Work (lin@…)');

@@ -1,5 +1,6 @@
 import type { SubscriptionLogin } from '@qd/contracts/modelSources.ts';
 import { useEffect, useRef, useState } from 'react';
+import type { Services } from '#app/services/services.ts';
 import { useSettingsEnv } from '#app/settingsEnv.ts';
 import { useStore } from '#app/useStore.ts';
 import { sharedScheduler } from '#kit/page/sharedScheduler.ts';
@@ -34,12 +35,14 @@ export function useSubscriptionLogin(options: SubscriptionLoginOptions) {
 
   async function finish(login: SubscriptionLogin): Promise<void> {
     const { assistant } = options;
-    if (assistant && isForTarget(login, target)) {
-      const { provider } = target;
-      const source = { kind: 'subscription', provider, accountId: login.account_id } as const;
-      await saveAssistantModel(call, source, assistant).catch((error) => {
-        toast(t(texts.assistantNotSaved, { err: errorMessage(error) }), { error: true });
-      });
+    try {
+      const accountId = assistant && (await accountOf(call, login, target));
+      if (accountId) {
+        const { provider } = target;
+        await saveAssistantModel(call, { kind: 'subscription', provider, accountId }, assistant);
+      }
+    } catch (error) {
+      toast(t(texts.assistantNotSaved, { err: errorMessage(error) }), { error: true });
     }
     latest.current.end(login);
   }
@@ -66,7 +69,24 @@ export function useSubscriptionLogin(options: SubscriptionLoginOptions) {
   return { ...flow, ...state, close };
 }
 
-/** The account that was asked for, by its name: others may have been signed in to meanwhile. */
-function isForTarget({ account_id, name }: SubscriptionLogin, target: LoginTarget): boolean {
-  return Boolean(account_id) && 'name' in target && name === target.name;
+/**
+ * The account that was asked for, by its name: others may have been signed in to meanwhile. An answer
+ * that names none leaves it to the list of accounts.
+ */
+async function accountOf(
+  call: Services['call'],
+  { account_id, name }: SubscriptionLogin,
+  target: LoginTarget,
+): Promise<string | undefined> {
+  if (!('name' in target)) return undefined;
+  if (account_id && name !== undefined) return name === target.name ? account_id : undefined;
+
+  const { subscriptions = [] } = await call('account.GetModelConfig', {});
+  const named = subscriptions.filter(
+    (account) =>
+      account.provider === target.provider &&
+      (account.name ?? '') === target.name &&
+      (!account_id || account.account_id === account_id),
+  );
+  return named.length === 1 ? named[0]?.account_id : undefined;
 }

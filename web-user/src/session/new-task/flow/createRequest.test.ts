@@ -41,6 +41,12 @@ describe('resolveCreateSource', () => {
     { picked: subscription('sa_2'), fillDefault: false, source: undefined },
     { picked: subscription('sa_2'), choices: undefined, source: 'unchecked', ref: 'sa_2' },
     { picked: subscription('sa_2'), choices: { groups: null }, source: undefined },
+    {
+      picked: subscription('sa_2'),
+      choices: { groups: null, isUnknown: true as const },
+      source: 'unchecked',
+      ref: 'sa_2',
+    },
     { picked: { harness: 'codex', model: 'qwen' }, source: 'user_api_key', ref: 'k1' },
     { picked: { harness: 'codex', model: 'unknown' }, source: 'gateway_issued' },
     { picked: { harness: 'codex' }, source: 'gateway_issued' },

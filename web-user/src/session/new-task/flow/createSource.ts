@@ -17,7 +17,7 @@ import { parseSourcePick } from '#models/model-choice/remembered/index.ts';
 export interface CreateSourceOptions {
   picked: NewTaskChoice;
   /** What the agent can run on. Undefined when that isn't known in time. */
-  choices: Pick<HarnessChoices, 'groups'> | undefined;
+  choices: Pick<HarnessChoices, 'groups' | 'isUnknown'> | undefined;
   /** Names a source even when the user has picked none, or one that is gone. */
   fillDefault: boolean;
 }
@@ -30,7 +30,7 @@ export function resolveCreateSource({
 }: CreateSourceOptions): SourcePick | undefined {
   const own = parseSourcePick(picked);
   // The service knows whether the pick still holds.
-  if (!choices) return own;
+  if (!choices || choices.isUnknown) return own;
   const { groups } = choices;
   if (!groups) return undefined;
   if (own && groups.some((group) => sameSource(pickOfGroup(group), own))) return own;
