@@ -97,6 +97,7 @@ it('sends what was written while the server slept, whatever page is open by then
   await composer().press('Enter');
   await page.getByText('Wake environment').waitFor();
   await write('One is enough');
+  await page.getByText('A message is waiting for the cloud server').waitFor();
   expect(await composer().inputValue()).toBe('One is enough');
   await goTo(`#/sessions/${first}`);
   await page.getByRole('button', { name: 'Rename chat: First chat' }).waitFor();
@@ -104,16 +105,14 @@ it('sends what was written while the server slept, whatever page is open by then
   putServer({ state: 'running' });
   await expect.poll(() => stored(second)).toHaveLength(2);
 
-  // A page that is loaded anew has the message, and leaves it to the user when it goes out.
+  // A page that is loaded anew goes on waiting.
   putServer({ state: 'retained', pending_operation });
   await reloadWithServer();
   await write('Through a reload');
   await page.getByText('Wake environment').waitFor();
   await page.reload();
-  const retry = page.getByRole('button', { name: 'Retry' });
-  await retry.waitFor();
+  await page.getByText('Wake environment').waitFor();
   putServer({ state: 'running' });
-  await retry.click();
   await expect.poll(() => stored(first)).toEqual(['First chat', 'Through a reload']);
   expect(stored(second)).toEqual(['Second chat', 'When you are awake']);
 });

@@ -17,7 +17,7 @@ export function keepHeldThreadsAfterQuit(isKept: boolean): void {
 }
 
 /** For all files of one chat together. */
-const HELD_FILES_MAX_BYTES = 2 * 1024 * 1024;
+export const HELD_FILES_MAX_BYTES = 2 * 1024 * 1024;
 
 interface StoredHeldThread extends Omit<HeldThread, 'msgs' | 'lostFiles'> {
   msgs: StoredMessage[];

@@ -9,6 +9,12 @@ import {
 /** Where a held chat shows. */
 export const HELD_ROUTE = '/held';
 
+/** Storage had no room for some of the files. */
+export const LOST_FILES_MSG = {
+  zh: '部分文件已丢失，不会随消息发送',
+  en: 'Some files were lost and won’t be sent',
+};
+
 /** A chat that the user has begun and that has to wait before the service can have it. */
 export interface HeldThread {
   id: string;

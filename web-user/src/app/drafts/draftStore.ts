@@ -1,3 +1,5 @@
+import { isRecord } from '@qd/core/json.ts';
+import { createListeners, type Listeners } from '@qd/core/listeners.ts';
 import { onePer } from '@qd/core/onePer.ts';
 import type { PlatformStorage } from '@qd/core/platform/storage.ts';
 import type { Scheduler, TimerHandle } from '@qd/core/runtime.ts';
@@ -8,15 +10,30 @@ import { sharedScheduler } from '#kit/page/sharedScheduler.ts';
 // page's own storage under the composer's key. Everything that reads and then writes one key waits for
 // the operation before it.
 
+const NO_DRAFT: Draft = { text: '' };
 const DRAFT_SAVE_DELAY_MS = 500;
 const DRAFT_IO_TIMEOUT_MS = 3000;
+
+/** What the next page has to know of a draft. */
+export interface Draft {
+  text: string;
+  /** It was on its way to the service. */
+  isSent?: boolean;
+  /** Files were to go with it. They live as long as their page. */
+  hasFiles?: boolean;
+}
 
 interface DraftBook {
   /** The last operation of each key. */
   readonly chains: Map<string, Promise<unknown>>;
   /** What the key is to hold in the end, while operations of it wait or run. */
-  readonly wanted: Map<string, string>;
+  readonly wanted: Map<string, Draft>;
   readonly writers: Set<DraftWriter>;
+  /** Write down what stands in the composers that are open. */
+  readonly composers: Set<() => void>;
+  /** What found no room in the storage, for as long as the page lives. */
+  readonly unstored: Map<string, Draft>;
+  readonly failures: Listeners<void>;
   /** Texts on their way to the service, by key and text. True once they have arrived. */
   readonly sending: Map<string, Promise<boolean>>;
 }
@@ -25,28 +42,48 @@ const bookOf = onePer((_storage: PlatformStorage): DraftBook => ({
   chains: new Map(),
   wanted: new Map(),
   writers: new Set(),
+  composers: new Set(),
+  unstored: new Map(),
+  failures: createListeners(),
   sending: new Map(),
 }));
 
-/** Empty when there is none, or none that can be read. */
-export async function readDraft(storage: PlatformStorage, key: string): Promise<string> {
+/** Its text is empty when there is none, or none that can be read. */
+export async function readDraft(storage: PlatformStorage, key: string): Promise<Draft> {
+  const unstored = bookOf(storage).unstored.get(key);
+  if (unstored) return unstored;
   try {
     const stored = await inTime(storage.get('drafts', key));
-    return typeof stored === 'string' ? stored : '';
+    if (typeof stored === 'string') return { text: stored };
+    if (isRecord(stored) && typeof stored.text === 'string') return stored as unknown as Draft;
   } catch {
     // The user goes on in an empty composer.
-    return '';
   }
+  return { text: '' };
 }
 
 /** A text of blanks alone removes the draft. Never rejects: what can't be stored stays on the page. */
 export async function writeDraft(
   storage: PlatformStorage,
   key: string,
-  text: string,
+  draft: Draft,
 ): Promise<void> {
-  const write = text.trim() ? storage.set('drafts', key, text) : storage.delete('drafts', key);
-  await inTime(write).catch(() => undefined);
+  const { text, isSent, hasFiles } = draft;
+  const value = isSent || hasFiles ? draft : text;
+  const write = text.trim() ? storage.set('drafts', key, value) : storage.delete('drafts', key);
+  const { unstored, failures } = bookOf(storage);
+  try {
+    await inTime(write);
+    unstored.delete(key);
+  } catch {
+    unstored.set(key, draft);
+    if (text.trim()) failures.emit();
+  }
+}
+
+/** Calls back when a text can't be stored. Returns the end. */
+export function onDraftUnstored(storage: PlatformStorage, listener: () => void): () => void {
+  return bookOf(storage).failures.add(listener);
 }
 
 /** Runs the operation once the earlier ones of the same key have ended, however they did. */
@@ -69,9 +106,19 @@ export function runDraftOp<Result>(
 }
 
 /** Writes a draft once the earlier operations of its key have ended. */
-export function saveDraft(storage: PlatformStorage, key: string, text: string): Promise<void> {
-  bookOf(storage).wanted.set(key, text);
-  return runDraftOp(storage, key, () => writeDraft(storage, key, text));
+export function saveDraft(storage: PlatformStorage, key: string, draft: Draft): Promise<void> {
+  bookOf(storage).wanted.set(key, draft);
+  return runDraftOp(storage, key, () => writeDraft(storage, key, draft));
+}
+
+/**
+ * Has a composer write down what stands in it when the page is put away or goes. Another window may have
+ * written there, and sent, a text of its own. Returns the end.
+ */
+export function addComposer(storage: PlatformStorage, writeDown: () => void): () => void {
+  const { composers } = bookOf(storage);
+  composers.add(writeDown);
+  return () => composers.delete(writeDown);
 }
 
 /**
@@ -81,8 +128,11 @@ export function saveDraft(storage: PlatformStorage, key: string, text: string): 
 export function saveDraftsOnLeave(storage: PlatformStorage): () => void {
   const listeners = new AbortController();
   const { signal } = listeners;
-  const { writers, wanted } = bookOf(storage);
-  const flush = () => writers.forEach((writer) => writer.flush());
+  const { composers, writers, wanted } = bookOf(storage);
+  const flush = () => {
+    for (const writeDown of composers) writeDown();
+    for (const writer of writers) writer.flush();
+  };
   document.addEventListener(
     'visibilitychange',
     () => document.visibilityState === 'hidden' && flush(),
@@ -92,7 +142,7 @@ export function saveDraftsOnLeave(storage: PlatformStorage): () => void {
     'pagehide',
     () => {
       flush();
-      for (const [key, text] of wanted) void writeDraft(storage, key, text);
+      for (const [key, draft] of wanted) void writeDraft(storage, key, draft);
     },
     { signal },
   );
@@ -114,14 +164,15 @@ export function joinStoredDraft(
   mode: DraftJoin,
 ): Promise<void> {
   return runDraftOp(storage, key, async () => {
-    const draft = mode === 'replace' ? '' : await readDraft(storage, key);
-    await writeDraft(storage, key, joinDraftText(draft, text, mode));
+    const draft = await readDraft(storage, key);
+    const joined = joinDraftText(draft.text, text, mode);
+    await writeDraft(storage, key, { text: joined, hasFiles: draft.hasFiles });
   });
 }
 
 /** Saves drafts when typing pauses. Call `flush` before the composer goes away. */
 export interface DraftWriter {
-  schedule: (key: string, text: string) => void;
+  schedule: (key: string, draft: Draft) => void;
   flush: () => void;
   cancel: () => void;
 }
@@ -131,7 +182,7 @@ export function createDraftWriter(
   scheduler: Pick<Scheduler, 'setTimeout' | 'clearTimeout'> = sharedScheduler(),
 ): DraftWriter {
   const { writers } = bookOf(storage);
-  let unsaved: { key: string; text: string } | undefined;
+  let unsaved: { key: string; draft: Draft } | undefined;
   let timer: TimerHandle | undefined;
 
   function cancel(): void {
@@ -142,13 +193,13 @@ export function createDraftWriter(
   function flush(): void {
     const save = unsaved;
     cancel();
-    if (save) void saveDraft(storage, save.key, save.text);
+    if (save) void saveDraft(storage, save.key, save.draft);
   }
   const writer: DraftWriter = {
-    schedule(key, text) {
+    schedule(key, draft) {
       if (unsaved && unsaved.key !== key) flush();
       scheduler.clearTimeout(timer);
-      unsaved = { key, text };
+      unsaved = { key, draft };
       writers.add(writer);
       timer = scheduler.setTimeout(flush, DRAFT_SAVE_DELAY_MS);
     },
@@ -183,10 +234,11 @@ export function trackSentDraft(
     }
     // What is still being written needs no look, for which the page may not have the time.
     const cleanUp =
-      wanted.get(key) === text
-        ? saveDraft(storage, key, '')
+      wanted.get(key)?.text === text
+        ? saveDraft(storage, key, NO_DRAFT)
         : runDraftOp(storage, key, async () => {
-            if ((await readDraft(storage, key)) === text) await writeDraft(storage, key, '');
+            const draft = await readDraft(storage, key);
+            if (draft.text === text) await writeDraft(storage, key, NO_DRAFT);
           });
     void cleanUp.then(forget);
   };
@@ -212,17 +264,17 @@ export async function removeSessionDrafts(
   sessionId: string,
 ): Promise<void> {
   const keys = [sessionId, sideChatDraftKey(sessionId)];
-  await Promise.all(keys.map((key) => saveDraft(storage, key, '')));
+  await Promise.all(keys.map((key) => saveDraft(storage, key, NO_DRAFT)));
 }
 
 /** Removes every draft, with those that were about to be saved. */
 export async function clearAllDrafts(storage: PlatformStorage): Promise<void> {
-  const { writers, chains } = bookOf(storage);
+  const { writers, chains, unstored } = bookOf(storage);
   for (const writer of writers) writer.cancel();
   // What is being written under a new key isn't among the stored ones yet.
   const stored = await inTime(storage.keys('drafts')).catch(() => []);
-  const keys = new Set([...stored, ...chains.keys()]);
-  await Promise.all([...keys].map((key) => saveDraft(storage, key, '')));
+  const keys = new Set([...stored, ...chains.keys(), ...unstored.keys()]);
+  await Promise.all([...keys].map((key) => saveDraft(storage, key, NO_DRAFT)));
 }
 
 function sendingId(key: string, text: string): string {

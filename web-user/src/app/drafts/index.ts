@@ -1,10 +1,12 @@
 // What users have typed and not sent, kept for every composer.
 
 export {
+  addComposer,
   clearAllDrafts,
   createDraftWriter,
   joinDraftText,
   joinStoredDraft,
+  onDraftUnstored,
   readDraft,
   removeSessionDrafts,
   runDraftOp,
@@ -14,5 +16,6 @@ export {
   sideChatDraftKey,
   trackSentDraft,
   writeDraft,
+  type Draft,
   type DraftJoin,
 } from './draftStore.ts';

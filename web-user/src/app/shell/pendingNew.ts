@@ -6,6 +6,7 @@ import type { AppServices } from '../appServices.ts';
 import { useAppServices } from '../AppServicesProvider.tsx';
 import { onAppReset } from '../appReset.ts';
 import { useWorkspace } from '../workspace/index.ts';
+import { canKeepPendingTask, keepPendingTask, readPendingTask } from './pendingTaskStorage.ts';
 import { useShellActions, type PendingNewTask } from './shellContext.tsx';
 import type { ShellSessionsReader } from './sessionLists.ts';
 import { findListedSession } from './useShellSessions.ts';
@@ -23,7 +24,7 @@ interface PendingState {
 }
 
 // The shell goes whenever a token has to be replaced, and comes back with the next one. The message
-// stands nowhere else by then, so it stays with the app.
+// stands nowhere else by then, so it stays with the app, and a copy outlives a reload of the page.
 const storeOf = onePer((app: AppServices) => {
   const store = createStore<PendingState>({ task: null });
   onAppReset(app, () => store.setState({ task: null }));
@@ -38,23 +39,33 @@ export function usePendingNewStore(chats: ShellSessionsReader): PendingNewStore 
     const taskOf = (state: PendingState) => (state.userId === userId ? state.task : null);
     return {
       get: () => taskOf(store.getState()),
-      set: (next) =>
-        store.setState((state) => ({
-          userId,
-          task: typeof next === 'function' ? next(taskOf(state)) : next,
-        })),
+      set(next) {
+        const task = typeof next === 'function' ? next(taskOf(store.getState())) : next;
+        store.setState({ userId, task });
+        keepPendingTask(userId, task);
+      },
       subscribe: store.subscribe,
     };
   }, [store, userId]);
 
   useEffect(() => {
     function dropListed(): void {
-      const id = pending.get()?.sessionId;
-      if (id && findListedSession(chats.getState(), id)) pending.set(null);
+      const { sessionId: id, isDelivered } = pending.get() ?? {};
+      if (isDelivered && id && findListedSession(chats.getState(), id)) pending.set(null);
+    }
+    if (store.getState().userId !== userId) {
+      store.setState({ userId, task: readPendingTask(userId) });
     }
     dropListed();
     return joinUndos([pending.subscribe(dropListed), chats.subscribe(dropListed)]);
-  }, [pending, chats]);
+  }, [store, userId, pending, chats]);
+  useEffect(() => {
+    const ask = (event: BeforeUnloadEvent) => {
+      if (!canKeepPendingTask(pending.get())) event.preventDefault();
+    };
+    window.addEventListener('beforeunload', ask);
+    return () => window.removeEventListener('beforeunload', ask);
+  }, [pending]);
   return pending;
 }
 

@@ -94,6 +94,8 @@ export interface PendingNewTask {
   fromHeld?: string;
   /** Set as soon as the session exists. */
   sessionId?: string;
+  /** The session's page has it, or the outbox. */
+  isDelivered?: true;
   /** Why it failed: in the language of that moment, and in both. */
   error?: string;
   errorMsg?: TextPair;

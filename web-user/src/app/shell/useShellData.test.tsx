@@ -98,11 +98,13 @@ const pending: PendingNewTask = {
   status: 'sending',
 };
 
-it('drops the chat that is being created once it is listed', async () => {
+it('drops the chat that is being created once it is listed and has its message', async () => {
   const { result } = await openShell();
   act(() => result.current.pendingNew.set(pending));
   expect(result.current.pendingNew.get()).toBe(pending);
   act(() => result.current.pendingNew.set({ ...pending, sessionId: 's1' }));
+  expect(result.current.pendingNew.get()).toMatchObject({ sessionId: 's1' });
+  act(() => result.current.pendingNew.set((now) => now && { ...now, isDelivered: true }));
   expect(result.current.pendingNew.get()).toBeNull();
 });
 

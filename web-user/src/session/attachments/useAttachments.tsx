@@ -54,6 +54,7 @@ export interface UseAttachmentsOptions extends AttachmentProps {
 
 export interface ComposerAttachments {
   hasContent: boolean;
+  hasFiles: boolean;
   /** Something in the tray isn't ready, so the message can't go yet. */
   isBlocking: boolean;
   /** Files are held over the composer. */
@@ -163,6 +164,8 @@ export function useAttachments({
   }
 
   return {
+    // Those of the composer before this one are taken over once it knows what it may take.
+    hasFiles: entries.length > 0 || (memory !== undefined && memory.files.length > 0),
     hasContent: entries.length > 0 || annotations?.attachment !== undefined,
     isBlocking: entries.some(({ status }) => status !== 'done'),
     isOver: over,
@@ -196,8 +199,11 @@ export function useAttachments({
     },
     send() {
       const settle = list.send();
+      const files = memory?.files;
       return (isSent) => {
         settle(isSent);
+        // The composer may have gone meanwhile, and its list with it.
+        if (isSent && memory) memory.files = memory.files.filter((file) => !files?.includes(file));
         if (isSent && annotations?.attachment) annotations.onSent();
       };
     },

@@ -14,7 +14,8 @@ import { sendTitle } from './delivery.ts';
 import type { SlashCommandSource } from './slash/commandSource.ts';
 import { useSlashCommands } from './slash/useSlashCommands.tsx';
 import { useCaret } from './useCaret.ts';
-import { useComposerDraft } from './useComposerDraft.ts';
+import { useComposerDraft, type UseComposerDraftOptions } from './useComposerDraft.ts';
+import { useDraftFiles } from './useDraftFiles.ts';
 import { useFieldHeight } from './useFieldHeight.ts';
 import { useLiveComposer } from './useLiveComposer.ts';
 import { useNotice } from './useNotice.ts';
@@ -28,8 +29,9 @@ export interface ComposerProps extends AttachmentProps {
   draftKey?: string;
   /** Takes the place of the kept text. */
   initialText?: string;
-  /** Keeps text and files for the next composer that is given it, where nothing is stored. */
+  /** Keeps files for the next composer that is given it, and the text where that isn't stored. */
   memory?: ComposerMemory;
+  hasArrived?: UseComposerDraftOptions['hasArrived'];
   disabled?: boolean;
   /** Stands in place of the placeholder while it is disabled. */
   disabledReason?: string;
@@ -47,6 +49,8 @@ export interface ComposerProps extends AttachmentProps {
   delivery?: DeliveryChoice;
   /** For messages outside a turn. */
   queueFull?: boolean;
+  /** Why no message can go now, whatever it is. */
+  refusal?: string;
   /** Resolves to false, or fails, when the message wasn't taken. Everything then stays as it is. */
   onSend: (message: ComposerMessage) => unknown;
   onStop?: () => void;
@@ -72,15 +76,17 @@ export function Composer(props: ComposerProps) {
   const field = useRef<HTMLTextAreaElement>(null);
   const { draft, text } = useComposerDraft(props);
   const isQueueFull = (delivery ? delivery.queueFull : props.queueFull) === true;
-  const [notice, setNotice] = useNotice({ ...props, isQueueFull });
+  const refusal = isQueueFull ? t(texts.queueFull, { n: MAX_QUEUED }) : props.refusal;
+  const [notice, setNotice] = useNotice({ ...props, refusal });
   const attachments = useAttachments({ ...props, box, setNotice });
+  useDraftFiles(draft, attachments.hasFiles, setNotice);
   const hasContent = text.trim() !== '' || attachments.hasContent;
 
   const { send, isSending, isWaiting } = useSend({
     ...props,
     draft,
     attachments,
-    onRefused: () => setNotice('queueFull'),
+    onRefused: () => setNotice('refusal'),
     onSent: () => setNotice(null),
   });
   useLiveComposer(field, useLatest({ ...props, draft, send }), labels === undefined);
@@ -123,9 +129,7 @@ export function Composer(props: ComposerProps) {
       {notice && (
         <p className="cp-note" role="status">
           <Icon name="info" size={14} />
-          <span>
-            {notice === 'queueFull' ? t(texts.queueFull, { n: MAX_QUEUED }) : notice.text}
-          </span>
+          <span>{notice === 'refusal' ? refusal : notice.text}</span>
           <IconButton
             size="sm"
             icon={<Icon name="close" size={14} />}

@@ -23,6 +23,10 @@ export const composerTexts = {
     zh: '排队已满 {n} 条，等前面的消息发出后再发',
     en: 'The queue is full ({n} messages). Send this after earlier ones go out.',
   },
+  filesGone: {
+    zh: '附件没有保留下来，请重新添加文件',
+    en: 'The attachments weren’t kept. Add the files again',
+  },
   dismissNotice: { zh: '关闭提示', en: 'Dismiss notice' },
   dictation: { zh: '听写（即将开放）', en: 'Dictation (coming soon)' },
   dictationTip: { zh: '听写：即将开放', en: 'Dictation: coming soon' },

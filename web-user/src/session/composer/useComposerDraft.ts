@@ -10,6 +10,8 @@ export interface UseComposerDraftOptions {
   initialText?: string;
   memory?: ComposerMemory;
   clearTick?: unknown;
+  /** Whether the chat has a message of this text at its end. Given once that is known. */
+  hasArrived?: (text: string) => boolean;
 }
 
 /** The composer's text. Another key brings another text. */
@@ -18,8 +20,9 @@ export function useComposerDraft({
   sessionId,
   draftKey: key = sessionId,
   memory,
-  initialText = memory?.text,
+  initialText = storage && key ? undefined : memory?.text,
   clearTick,
+  hasArrived,
 }: UseComposerDraftOptions): { draft: ComposerDraft; text: string } {
   // It belongs to the composer as it first appears.
   const [first] = useState({ key, initialText });
@@ -40,6 +43,10 @@ export function useComposerDraft({
       }),
     [draft, memory],
   );
+
+  useEffect(() => {
+    if (hasArrived) draft.dropArrived(hasArrived);
+  }, [draft, hasArrived]);
 
   const lastTick = useRef(clearTick);
   useEffect(() => {

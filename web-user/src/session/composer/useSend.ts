@@ -13,8 +13,9 @@ export interface UseSendOptions {
   busy?: boolean;
   delivery?: DeliveryChoice;
   queueFull?: boolean;
+  refusal?: string;
   onSend: (message: ComposerMessage) => unknown;
-  /** The queue has no room for the message. */
+  /** The message can't go now. */
   onRefused: () => void;
   /** The page has taken the message, and the composer still belongs to the same session. */
   onSent: () => void;
@@ -42,7 +43,7 @@ export function useSend(options: UseSendOptions): Sending {
       if (!message) return;
 
       const way = delivery && deliveryOf(delivery, isOtherWay);
-      if (isRefused(delivery, way, queueFull === true)) {
+      if (page.refusal || isRefused(delivery, way, queueFull === true)) {
         page.onRefused();
         return;
       }

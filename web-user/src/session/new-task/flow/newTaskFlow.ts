@@ -204,6 +204,7 @@ export function createNewTaskFlow(latest: () => NewTaskFlowInputs): NewTaskFlow 
       },
     });
     if (end.state === 'discarded') fail(pending, formatPair(texts.notSent, { why: end.why }));
+    else changePending(pending, (now) => ({ ...now, isDelivered: true }));
     if (end.state === 'left') store.setState({ busy: false });
   }
 

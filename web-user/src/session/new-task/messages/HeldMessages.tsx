@@ -1,4 +1,4 @@
-import type { HeldThread } from '#app/heldThreads.ts';
+import { LOST_FILES_MSG, type HeldThread } from '#app/heldThreads.ts';
 import { useT } from '#kit/text/useT.ts';
 import { LoadingIndicator } from '#kit/ui/index.ts';
 import { newTaskPageTexts as texts } from '../newTaskPageTexts.ts';
@@ -38,7 +38,7 @@ export function HeldMessages({ thread, isServerComing = false, onUpgrade }: Held
       {isServerComing && <LoadingIndicator className="nt-coming" label={t(texts.heldForServer)} />}
       {lostFiles && (
         <Note icon="attach" look="warning">
-          {t(texts.lostFiles)}
+          {t(LOST_FILES_MSG)}
         </Note>
       )}
     </LocalMessages>

@@ -67,7 +67,7 @@ it('gives the words back when the user doesn’t wait, and keeps what no compose
   await act(async () => requireVm.mock.calls[0]![1]?.onGivenUp?.());
   const left = ['s1', 's2'].map((id) => selectOutbox(id)(app.outbox.store.getState()));
   expect(left).toMatchObject([[], [{ text: 'With a file', status: 'failed' }]]);
-  expect(await readDraft(app.platform.storage, 's1')).toBe('Words alone');
+  expect(await readDraft(app.platform.storage, 's1')).toEqual({ text: 'Words alone' });
   expect(sent()).toEqual([]);
 });
 

@@ -3,6 +3,7 @@ import { useAppServices } from '#app/AppServicesProvider.tsx';
 import { useStore } from '#app/useStore.ts';
 import { isProvisioning, useWorkspace } from '#app/workspace/index.ts';
 import { useUnsentNotice } from './useUnsentNotice.ts';
+import { useUnstoredNotice } from './useUnstoredNotice.ts';
 import {
   hasWaitingMessage,
   returnWaitingMessages,
@@ -11,10 +12,11 @@ import {
 
 /**
  * Sends the messages that wait for the cloud server as soon as it runs, whichever page is open. When it
- * stops coming up, the user decides whether to wait on. Also tells of messages that fail out of sight.
+ * stops coming up, the user decides whether to wait on. Also tells of messages that fail out of sight, and of drafts that can't be stored.
  */
 export function WaitingMessages({ children }: { children: ReactNode }) {
   useUnsentNotice();
+  useUnstoredNotice();
   const app = useAppServices();
   const { env, ready, plan, requireVm } = useWorkspace();
   const isAnyWaiting = useStore(app.outbox.store, hasWaitingMessage);

@@ -6,9 +6,11 @@ import { composerTexts } from '../../composer/composerTexts.ts';
 import type { Sending } from './useSending.ts';
 
 /** Lets what stands beside the chat write to the agent. */
-export function useAskAgent({ send, isRefusing, disabledReason }: Sending): AskAgent {
+export function useAskAgent({ send, isRefusing, refusal, disabledReason }: Sending): AskAgent {
   const t = useT();
-  const why = isRefusing ? t(composerTexts.queueFull, { n: MAX_QUEUED }) : disabledReason;
+  const why = isRefusing
+    ? t(composerTexts.queueFull, { n: MAX_QUEUED })
+    : (disabledReason ?? refusal);
   return useMemo(() => {
     if (why !== undefined) return { why };
     return {

@@ -1,0 +1,71 @@
+import { isRecord } from '@qd/core/json.ts';
+import { UNCONFIRMED_MSG } from '@qd/core/realtime/outboxItem.ts';
+import type { TextPair } from '@qd/core/text.ts';
+import { translate } from '#kit/text/language.ts';
+import { HELD_FILES_MAX_BYTES } from '../heldThreadStorage.ts';
+import { heldThreadStore, LOST_FILES_MSG } from '../heldThreads.ts';
+import type { PendingNewTask } from './shellContext.tsx';
+
+// A task's first message stands on the page alone until its session has it. The copy for the next page
+// is kept as a held chat is, files included, beside the user's own.
+
+/** What the next page needs of the task, besides its messages, to go on with the same session. */
+type Kept = Pick<PendingNewTask, 'createKey' | 'asked' | 'home' | 'noSession' | 'errorMsg'>;
+
+const copyOf = (userId: string) => heldThreadStore(`pending:${userId}`);
+
+export function keepPendingTask(userId: string, task: PendingNewTask | null): void {
+  const copy = copyOf(userId);
+  if (!task || !isOnlyHere(task)) {
+    copy.set(null);
+    return;
+  }
+  const { clientMsgId, text, staged, followUps = [], group } = task;
+  const { createKey, asked, home, noSession, errorMsg } = task;
+  const first = { clientMsgId, text, staged, at: new Date().toISOString() };
+  const form: Kept = { createKey, asked, home, noSession, errorMsg };
+  copy.set({
+    id: clientMsgId,
+    title: '',
+    group,
+    unpaid: false,
+    msgs: [first, ...followUps],
+    form: { ...form },
+  });
+}
+
+/** The task that an earlier page left behind, for the user to send again. */
+export function readPendingTask(userId: string): PendingNewTask | null {
+  const { msgs = [], group = '', form, lostFiles } = copyOf(userId).get() ?? {};
+  const [first, ...followUps] = msgs;
+  if (!first || !isKept(form)) return null;
+  const { clientMsgId, text, staged } = first;
+  const errorMsg: TextPair = lostFiles ? LOST_FILES_MSG : (form.errorMsg ?? UNCONFIRMED_MSG);
+  return {
+    ...form,
+    clientMsgId,
+    group,
+    text,
+    staged,
+    followUps,
+    status: 'failed',
+    error: translate(errorMsg),
+    errorMsg,
+  };
+}
+
+/** Whether the copy has room for the task's files. */
+export function canKeepPendingTask(task: PendingNewTask | null): boolean {
+  if (!task || !isOnlyHere(task)) return true;
+  const files = [task, ...(task.followUps ?? [])].flatMap(({ staged }) => staged);
+  return files.reduce((bytes, { file }) => bytes + file.size, 0) <= HELD_FILES_MAX_BYTES;
+}
+
+/** A held chat keeps its messages until there is a session for them. */
+function isOnlyHere({ isDelivered, fromHeld, sessionId }: PendingNewTask): boolean {
+  return !isDelivered && (fromHeld === undefined || sessionId !== undefined);
+}
+
+function isKept(value: unknown): value is Kept {
+  return isRecord(value) && typeof value.createKey === 'string' && typeof value.home === 'string';
+}
