@@ -45,7 +45,7 @@ const conflict = () => Promise.reject(new ApiError('CONFLICT', 'Not now', 409));
 
 beforeEach(() => initI18n({ initial: 'en' }));
 
-it('spends no balance that the switch shows as off, however fast it is pressed', async () => {
+it('spends no balance that the switch shows as off, and drops no answer, however fast it is pressed', async () => {
   const answers: PromiseWithResolvers<ModelConfig>[] = [];
   const { callsOf } = await openSection(
     { ...OLDER, byok_fallback_to_platform: true },
@@ -62,11 +62,13 @@ it('spends no balance that the switch shows as off, however fast it is pressed',
   await press('Turn on');
   expect(callsOf('account.SetByokFallback')).toBe(1);
 
+  // The question waits for its turn.
+  const isOn = () => screen.getByRole('switch', { hidden: true }).ariaChecked;
+  expect([isOn(), screen.queryByRole('dialog') !== null]).toEqual(['false', true]);
   await act(async () => answers[0]!.resolve({ ...OLDER, byok_fallback_to_platform: false }));
-  expect(fallback().ariaChecked).toBe('false');
-  await act(async () => fallback().click());
-  await press('Cancel');
-  expect(callsOf('account.SetByokFallback')).toBe(1);
+  expect([isOn(), callsOf('account.SetByokFallback')]).toEqual(['true', 2]);
+  await act(async () => answers[1]!.resolve({ ...OLDER, byok_fallback_to_platform: true }));
+  expect([isOn(), screen.queryByRole('dialog')]).toEqual(['true', null]);
 });
 
 it('keeps the question open when the settings have changed elsewhere', async () => {

@@ -33,7 +33,7 @@ export function ManagedFallback({ config, hasKey, onChange, onReload }: KeyFallb
 export function ByokFallbackSwitch({ config, hasKey, onChange, onReload }: KeyFallbackProps) {
   const t = useT();
   const confirmation = useConfirmDialog();
-  const { isOn, toggle } = useFallbackSwitch({
+  const { isOn, change, toggle } = useFallbackSwitch({
     stored: config.byok_fallback_to_platform === true,
     operation: 'account.SetByokFallback',
     texts: balanceFallbackTexts,
@@ -46,7 +46,7 @@ export function ByokFallbackSwitch({ config, hasKey, onChange, onReload }: KeyFa
       title: t(balanceFallbackTexts.askTitle),
       desc: t(balanceFallbackTexts.askDesc),
       confirmText: t(commonWords.turnOn),
-      onConfirm: () => void toggle(true),
+      onConfirm: () => change(true),
     });
   }
 

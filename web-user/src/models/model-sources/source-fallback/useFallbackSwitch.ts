@@ -47,18 +47,13 @@ export function useFallbackSwitch(options: FallbackSwitchOptions) {
 
   /** Fails with what to tell the user. */
   function change(enabled: boolean): Promise<void> {
-    setWanted(enabled);
     const changing = last.current.then(() => send(enabled));
-    const end = changing
-      .catch(() => undefined)
-      .then(() => {
-        if (last.current === end) setWanted(undefined);
-      });
-    last.current = end;
+    last.current = changing.catch(() => undefined);
     return changing;
   }
 
   async function send(enabled: boolean): Promise<void> {
+    setWanted(enabled);
     try {
       onChange(await call(operation, { enabled }));
       push(t(enabled ? texts.turnedOn : texts.turnedOff));
@@ -66,6 +61,8 @@ export function useFallbackSwitch(options: FallbackSwitchOptions) {
       if (!isApiErrorCode(error, 'CONFLICT')) throw error;
       onReload();
       throw new ChangedElsewhereError(modelsTexts.changedElsewhere, { cause: error });
+    } finally {
+      setWanted(undefined);
     }
   }
 

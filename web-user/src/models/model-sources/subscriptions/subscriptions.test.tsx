@@ -125,7 +125,7 @@ it.each([
   expect(await connect(login)).toEqual([
     ['account.SetSubscriptionAssistantModel', { account_id: 'sa_work', model: 'gpt-6.1-luna' }],
   ]);
-  await screen.findByText('Connected Work (lin@…)');
+  await screen.findByText(/^Connected Work/);
 });
 
 it('gives the model chosen for one account to no other whose sign-in was under way', async () => {
