@@ -26,7 +26,7 @@ export default function ChatSchedules() {
       </div>
       {Object.entries(LISTS).map(([name, list]) => (
         <div key={name} style={{ width: 360, background: 'var(--tvc-raised)' }}>
-          <SessionTimersPopover timers={{ ...timers, list }} onClose={() => {}} />
+          <SessionTimersPopover timers={{ ...timers, sessionId: name, list }} onClose={() => {}} />
         </div>
       ))}
     </SidebarStage>

@@ -1,12 +1,12 @@
 import type { NewTimerForm } from '@qd/core/domain/timers/sessionTimers.ts';
 import { sessionTimerPanelTexts as texts } from '@qd/core/domain/timers/sessionTimerTexts.ts';
-import { useId, useState, type FormEvent, type KeyboardEvent } from 'react';
+import { useId, type FormEvent, type KeyboardEvent } from 'react';
 import { isComposing } from '#kit/text/composing.ts';
 import { useT } from '#kit/text/useT.ts';
 import { Button, Field, Input, RadioChoices } from '#kit/ui/index.ts';
 
 const NAME_MAX = 64;
-const EMPTY: NewTimerForm = {
+export const EMPTY_TIMER: NewTimerForm = {
   prompt: '',
   name: '',
   mode: 'delay',
@@ -15,16 +15,18 @@ const EMPTY: NewTimerForm = {
 };
 
 export interface SessionTimerFormProps {
+  form: NewTimerForm;
+  onChange: (form: NewTimerForm) => void;
   isSaving: boolean;
   onSave: (form: NewTimerForm) => void;
   onCancel: () => void;
 }
 
-export function SessionTimerForm({ isSaving, onSave, onCancel }: SessionTimerFormProps) {
+export function SessionTimerForm(props: SessionTimerFormProps) {
+  const { form, onChange, isSaving, onSave, onCancel } = props;
   const t = useT();
   const id = useId();
-  const [form, setForm] = useState(EMPTY);
-  const change = (fields: Partial<NewTimerForm>) => setForm((held) => ({ ...held, ...fields }));
+  const change = (fields: Partial<NewTimerForm>) => onChange({ ...form, ...fields });
 
   function submit(event: FormEvent): void {
     event.preventDefault();
@@ -33,7 +35,8 @@ export function SessionTimerForm({ isSaving, onSave, onCancel }: SessionTimerFor
 
   function leaveByEscape(event: KeyboardEvent): void {
     if (event.key !== 'Escape' || isComposing(event.nativeEvent)) return;
-    // The timers around the form stay open.
+    // The timers close instead, and keep what was typed.
+    if (form.prompt.trim()) return;
     event.preventDefault();
     event.stopPropagation();
     onCancel();

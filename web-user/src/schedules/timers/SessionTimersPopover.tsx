@@ -2,6 +2,7 @@ import type { ScheduleTask } from '@qd/contracts/schedule.ts';
 import type { NewTimerForm } from '@qd/core/domain/timers/sessionTimers.ts';
 import { sessionTimerPanelTexts as texts } from '@qd/core/domain/timers/sessionTimerTexts.ts';
 import { useRef, useState } from 'react';
+import { createPageMemory, useRemembered } from '#app/pageMemory.ts';
 import { useT } from '#kit/text/useT.ts';
 import {
   Button,
@@ -12,7 +13,7 @@ import {
   Spinner,
 } from '#kit/ui/index.ts';
 import { focusSoon } from './focusSoon.ts';
-import { SessionTimerForm } from './SessionTimerForm.tsx';
+import { EMPTY_TIMER, SessionTimerForm } from './SessionTimerForm.tsx';
 import { SessionTimerItem, type TimerActionName } from './SessionTimerItem.tsx';
 import './timers.css';
 import type { SessionTimers, TimerActionResult } from './useSessionTimers.ts';
@@ -22,6 +23,9 @@ export interface SessionTimersPopoverProps {
   onClose: () => void;
 }
 
+/** The new timer of each chat for as long as its form is open, whatever the user looks at meanwhile. */
+const newTimers = createPageMemory<NewTimerForm>();
+
 /** The timers of a chat, one action at a time. */
 export function SessionTimersPopover({ timers, onClose }: SessionTimersPopoverProps) {
   const t = useT();
@@ -29,7 +33,8 @@ export function SessionTimersPopover({ timers, onClose }: SessionTimersPopoverPr
   const newButton = useRef<HTMLButtonElement>(null);
   const [busy, setBusy] = useState<'new' | { taskId: string }>();
   const [result, setResult] = useState<TimerActionResult>();
-  const [isFormOpen, setIsFormOpen] = useState(false);
+  const { sessionId } = timers;
+  const newTimer = useRemembered(newTimers, sessionId);
   const { data, error, loading, reload } = timers.list;
   const isBusy = busy !== undefined;
 
@@ -57,7 +62,7 @@ export function SessionTimersPopover({ timers, onClose }: SessionTimersPopoverPr
   }
 
   function closeForm(): void {
-    setIsFormOpen(false);
+    newTimers.delete(sessionId);
     focusSoon(() => newButton.current);
   }
 
@@ -97,12 +102,14 @@ export function SessionTimersPopover({ timers, onClose }: SessionTimersPopoverPr
           ))}
         </ul>
       )}
-      <footer className={isFormOpen ? undefined : 'is-fixed'}>
+      <footer className={newTimer ? undefined : 'is-fixed'}>
         <p className={classNames('timers-result', result?.ok === false && 'is-bad')} role="status">
           {result?.text}
         </p>
-        {isFormOpen ? (
+        {newTimer ? (
           <SessionTimerForm
+            form={newTimer}
+            onChange={(form) => newTimers.set(sessionId, form)}
             isSaving={busy === 'new'}
             onSave={(form) => void create(form)}
             onCancel={closeForm}
@@ -111,7 +118,9 @@ export function SessionTimersPopover({ timers, onClose }: SessionTimersPopoverPr
           <Button
             ref={newButton}
             variant="ghost"
-            {...disabledClickProps<HTMLButtonElement>(isBusy, () => setIsFormOpen(true))}
+            {...disabledClickProps<HTMLButtonElement>(isBusy, () =>
+              newTimers.set(sessionId, EMPTY_TIMER),
+            )}
           >
             <Icon name="plus" size={14} />
             {t(texts.create)}

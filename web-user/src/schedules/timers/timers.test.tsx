@@ -87,6 +87,15 @@ it('makes the first timer, says what is wrong with one, and keeps what was typed
   });
   await waitFor(() => expect(focused()).toBe('New timer'));
 
+  // What was typed is still there after a click elsewhere.
+  await press('New timer');
+  await userEvent.keyboard('Ask again');
+  await userEvent.keyboard('{Escape}');
+  expect(popover()).toBeNull();
+  await press('Menu');
+  expect(screen.getByLabelText<HTMLTextAreaElement>('Prompt').value).toBe('Ask again');
+  await press('Cancel');
+
   // Escape closes one thing at a time.
   await press('New timer');
   await userEvent.keyboard('{Escape}');

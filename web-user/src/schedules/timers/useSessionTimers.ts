@@ -29,6 +29,7 @@ type TimerAction = (task: ScheduleTask) => Promise<TimerActionResult>;
 
 /** The timers of a chat and what can be done with them. No action ever rejects. */
 export interface SessionTimers {
+  sessionId: string;
   list: AsyncData<ScheduleTask[]>;
   run: TimerAction;
   toggle: TimerAction;
@@ -108,5 +109,5 @@ export function useSessionTimers(sessionId: string, reloadKey: number): SessionT
     return { run, toggle, renew, remove, create };
   }, [call, reload, sessionId]);
 
-  return useMemo(() => ({ list, ...actions }), [list, actions]);
+  return useMemo(() => ({ sessionId, list, ...actions }), [sessionId, list, actions]);
 }
