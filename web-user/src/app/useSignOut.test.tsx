@@ -27,7 +27,7 @@ it('asks before it throws away what the user has written, and only then', async 
   );
   const press = (name: string) => act(async () => screen.getByRole('button', { name }).click());
 
-  await saveDraft(app.platform.storage, 's1', 'Half a thought');
+  await saveDraft(app.platform.storage, 's1', { text: 'Half a thought' });
   await press('Leave');
   await press('Cancel');
   expect(signOut).not.toHaveBeenCalled();
@@ -35,7 +35,7 @@ it('asks before it throws away what the user has written, and only then', async 
   await press('Sign out');
   expect(signOut).toHaveBeenCalledOnce();
 
-  await saveDraft(app.platform.storage, 's1', '');
+  await saveDraft(app.platform.storage, 's1', { text: '' });
   await press('Leave');
   expect(signOut).toHaveBeenCalledTimes(2);
 });

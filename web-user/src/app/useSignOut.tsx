@@ -8,6 +8,7 @@ import type { AppServices } from './appServices.ts';
 import { useAppServices } from './AppServicesProvider.tsx';
 import { askInDialog } from './askInDialog.tsx';
 import { heldThreadStore } from './heldThreads.ts';
+import { readPendingTask } from './shell/pendingTaskStorage.ts';
 
 const texts = {
   title: { zh: '退出登录？', en: 'Sign out?' },
@@ -41,7 +42,7 @@ export function useSignOut(): (options?: SignOutOptions) => Promise<void> {
 /** Whether the user has written something that the service doesn't have. */
 async function hasUnsent({ platform, outbox, stores }: AppServices): Promise<boolean> {
   const { userId } = stores.account.getState();
-  if (userId && heldThreadStore(userId).get()) return true;
+  if (userId && (heldThreadStore(userId).get() || readPendingTask(userId))) return true;
   if (Object.keys(outbox.store.getState().bySession).length > 0) return true;
   const drafts = await platform.storage.keys('drafts').catch(() => []);
   return drafts.length > 0;
