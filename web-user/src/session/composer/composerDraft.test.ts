@@ -40,6 +40,19 @@ it('is there after a reload, whatever another window has sent meanwhile', async 
   expect(storage.dump('drafts')).toEqual({ s1: 'B' });
 });
 
+it('isn’t there after a reload when another window has sent it', async () => {
+  const storage = createFakeStorage({ drafts: { s1: 'A' } });
+  const here = createComposerDraft({ storage, key: 's1' });
+  const close = here.open();
+  await settlePromises();
+  await storage.delete('drafts', 's1');
+  here.dropArrived((text) => text === 'A');
+  here.noteFiles(true);
+  close();
+  await settlePromises();
+  expect(storage.dump('drafts')).toEqual({});
+});
+
 it.each([
   { last: 'Go on', text: '', why: 'it arrived' },
   { last: 'Hello', text: 'Go on', why: 'it got lost' },
