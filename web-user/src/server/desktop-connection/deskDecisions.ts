@@ -33,8 +33,8 @@ export function openMode(
   { keepOwn }: OpenOptions,
   ownEpoch: number | undefined,
 ): OpenMode {
-  if (!status.controller) return { mode: keepOwn ? 'view' : 'control' };
   const isOwn = status.control_epoch !== undefined && status.control_epoch === ownEpoch;
+  if (!status.controller) return { mode: keepOwn && !isOwn ? 'view' : 'control' };
   return isOwn ? { mode: 'control' } : { mode: 'view', otherControl: true };
 }
 

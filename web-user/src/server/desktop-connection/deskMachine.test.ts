@@ -3,6 +3,7 @@ import { describe, expect, it } from 'vitest';
 import { serverTexts as texts } from '../serverTexts.ts';
 import { afterOpenFailure } from './deskDecisions.ts';
 import type { DeskMachine } from './deskMachine.ts';
+import { createDeskMemory } from './deskMemory.ts';
 import { drawFrames, startFakeDesktop } from './fakeDesktopService.ts';
 
 const notReady = (reason: string) =>
@@ -104,6 +105,24 @@ describe('opening', () => {
 });
 
 describe('control', () => {
+  it('is free for the next window once the page has gone, and comes back with a reload', async () => {
+    const { desk, takeCalls, scheduler, memory, open } = await openDesk({ viewOnly: true });
+    void desk.take();
+    await scheduler.advance(0);
+    takeCalls();
+    desk.leavePage();
+    expect(takeCalls()).toEqual(['ReleaseDesktopControl']);
+
+    const loadedAgain = { ...memory, epochs: new Map(memory.epochs) };
+    const again = open({ viewOnly: true, memory: loadedAgain });
+    await scheduler.advance(0);
+    expect(hasControl(again)).toBe(true);
+    again.leavePage();
+    const other = open({ memory: createDeskMemory() });
+    await scheduler.advance(0);
+    expect(hasControl(other)).toBe(true);
+  });
+
   it('changes hands without a blank moment', async () => {
     const { desk, frames, scheduler } = await openDesk({ viewOnly: true });
     void desk.take();

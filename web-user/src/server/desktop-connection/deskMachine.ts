@@ -153,6 +153,11 @@ export class DeskMachine {
     this.#service.handBackOnClose();
   }
 
+  /** The page is closed or loaded again. */
+  leavePage(): void {
+    this.#service.handBackOnLeave();
+  }
+
   get #control(): DeskControl | undefined {
     const { connection } = this.store.getState();
     return connection.phase === 'on' ? connection.ctl : undefined;

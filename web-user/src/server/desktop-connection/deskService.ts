@@ -57,7 +57,22 @@ export class DeskService {
 
   /** The grant is over, or somebody else's. */
   forgetGrant(): void {
+    const { memory, workspaceId } = this.#options;
+    if (memory.epochs.get(workspaceId) === this.#heldEpoch) memory.epochs.delete(workspaceId);
     this.#heldEpoch = undefined;
+  }
+
+  /**
+   * The page goes, and can't wait for an answer. The next window finds the desktop free; this one, if it
+   * is only loaded again, finds its own grant as the last one and takes control back.
+   */
+  handBackOnLeave(): void {
+    if (this.#heldEpoch === undefined) return;
+    const { call, workspaceId } = this.#options;
+    const request = { workspace_id: workspaceId };
+    call('preview.ReleaseDesktopControl', request, { keepalive: true }).catch(() => {
+      // Nobody is left to be told, and an unused grant ends by itself.
+    });
   }
 
   /** Takes what a request for control that is under way brings. Resolves to whether it did. */

@@ -41,10 +41,13 @@ export function useDesktop(active: boolean, { viewOnly = false }: DesktopOptions
   useEffect(() => {
     if (!isOpen) return undefined;
     const receive = (event: MessageEvent) => machine.frames.receive(event);
+    const leave = () => machine.leavePage();
     window.addEventListener('message', receive);
+    window.addEventListener('pagehide', leave);
     machine.connect();
     return () => {
       window.removeEventListener('message', receive);
+      window.removeEventListener('pagehide', leave);
       machine.stop();
     };
   }, [isOpen, machine]);
