@@ -88,6 +88,9 @@ export function FilesPanel(props: FilesPanelProps) {
           onClick={onClose}
         />
       </header>
+      {!isUnreadable && (
+        <ErrorBanner error={changes.error} format={loadChangesError} onRetry={readAgain} />
+      )}
       {isUnreadable ? (
         <Unreadable error={error} onRetry={readAgain} />
       ) : (
@@ -98,7 +101,6 @@ export function FilesPanel(props: FilesPanelProps) {
               value={view.filter}
               onChange={({ target }) => view.setFilter(target.value)}
             />
-            <ErrorBanner error={changes.error} format={loadChangesError} onRetry={readAgain} />
             {matches?.length === 0 ? (
               <p role="status">{t(noMatchTexts[searched])}</p>
             ) : (
