@@ -1,5 +1,6 @@
 import {
   createContext,
+  // oxlint-disable-next-line no-restricted-imports -- its only home
   lazy,
   use,
   useEffect,
