@@ -243,6 +243,8 @@ describe('a lost answer', () => {
     const calls = [run(client), client.call('account.GetMe', {})];
     await settlePromises();
     client.sendAgain();
+    await settlePromises();
+    client.sendAgain();
     await expect(Promise.all(calls)).resolves.toEqual([{ count: 3 }, { count: 4 }]);
     expect(keysOf()).toEqual(['id1', undefined, 'id1', undefined]);
   });

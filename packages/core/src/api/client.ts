@@ -165,17 +165,22 @@ export function createApiClient(options: ApiClientOptions): HttpApiClient {
     const { signal, retry = plan.method === 'GET' } = callOptions;
     let retries = 0;
     let isReplayed = false;
+    // Once: a slow service would never get to answer while the connection comes and goes.
+    let maySendAgain = true;
 
     for (;;) {
       const mark = signIn.mark();
       let token: KelvaneToken | null = null;
       try {
         token = await signIn.token(signal);
-        const answer = await sendOnce(plan, token, key, callOptions);
+        const answer = await sendOnce(plan, token, key, { ...callOptions, maySendAgain });
         signIn.confirm();
         return answer;
       } catch (error) {
-        if (error instanceof SendAgain) continue;
+        if (error instanceof SendAgain) {
+          maySendAgain = false;
+          continue;
+        }
         if (isSignInRefusal(error)) {
           const reason = error.body?.details?.reason;
           const cause = typeof reason === 'string' ? { reason } : undefined;
@@ -203,7 +208,7 @@ export function createApiClient(options: ApiClientOptions): HttpApiClient {
     { method, url, body }: RequestPlan,
     token: KelvaneToken | null,
     key: string | undefined,
-    { signal, keepalive }: CallOptions,
+    { signal, keepalive, maySendAgain }: CallOptions & { maySendAgain: boolean },
   ): Promise<unknown> {
     const headers: Record<string, string> = { Accept: 'application/json' };
     for (const [name, value] of Object.entries(options.headers?.() ?? {})) {
@@ -217,7 +222,7 @@ export function createApiClient(options: ApiClientOptions): HttpApiClient {
     let text: string;
     const attempt = new AbortController();
     const end = () => attempt.abort();
-    waiting.add(end);
+    if (maySendAgain) waiting.add(end);
     signal?.addEventListener('abort', end);
     if (signal?.aborted) end();
     try {

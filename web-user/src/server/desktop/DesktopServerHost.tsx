@@ -1,14 +1,16 @@
 import type { CommandPayloads } from '@qd/core/commands/topics.ts';
-import { lazy, Suspense, useEffect, useMemo, useState, type ReactNode } from 'react';
+import { Suspense, useEffect, useMemo, useState, type ReactNode } from 'react';
 import { useNavigate } from 'react-router';
 import { useAppServices } from '#app/AppServicesProvider.tsx';
+import { latePart, MissingSheet } from '#app/late-parts/index.ts';
 import { envStatusBadge, useWorkspace } from '#app/workspace/index.ts';
 import { useT } from '#kit/text/useT.ts';
 import { DesktopServerProvider, type DesktopServer } from '../desktop-connection/index.ts';
 
-const DesktopOverPage = lazy(async () => ({
-  default: (await import('./DesktopOverPage.tsx')).DesktopOverPage,
-}));
+const DesktopOverPage = latePart(
+  async () => (await import('./DesktopOverPage.tsx')).DesktopOverPage,
+  MissingSheet,
+);
 
 /** Tells all views of the desktop about the workspace's cloud server. */
 export function DesktopServerHost({ children }: { children: ReactNode }) {
