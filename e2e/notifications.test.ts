@@ -80,7 +80,7 @@ it.skipIf(process.platform !== 'linux' || !hasMessageBus())(
     for (const [name, title] of RUNS) {
       const run = { task_id: tasks.get(name) };
       desktop.click(await hearInTray(title, () => client.call('schedule.RunNow', run)));
-      const heading = `document.querySelector('.sched-column h1')?.innerText.split('\\n')[0]`;
+      const heading = `document.querySelector('.sched-column h2')?.innerText.split('\\n')[0]`;
       await see(`[document.visibilityState, ${heading}]`, ['visible', name]);
     }
 
