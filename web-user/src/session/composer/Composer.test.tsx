@@ -195,12 +195,12 @@ it('offers the agent’s commands while one is typed, and keeps Enter and Escape
   await settle();
   const options = () => screen.queryAllByRole('option').map(({ textContent }) => textContent);
   expect(options()).toEqual([
-    '/deploy Overridden by an item with the same name',
     '/review Compact view↵',
     '/compact ',
+    '/deploy Overridden by an item with the same name',
   ]);
   await userEvent.keyboard('{ArrowUp}');
-  expect(options()[2]).toBe('/compact ↵');
+  expect(options()[1]).toBe('/compact ↵');
   // Those whose name begins like it come first.
   await userEvent.keyboard('co');
   await settle();
