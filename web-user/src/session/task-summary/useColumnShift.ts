@@ -34,7 +34,9 @@ export function useColumnShift(card: RefObject<HTMLElement | null>, isTaking: bo
       const { clientWidth: width } = page;
       const side = (width - Math.min(COLUMN, width)) / 2;
       const wanted = CARD + CARD_MARGIN + GAP - side;
-      const shift = isTaking ? Math.max(0, Math.min(wanted, side)) : 0;
+      // With next to no room left beside it, the column goes all the way: its text then stands below the title.
+      const needed = side - wanted < MAP ? side : Math.max(0, wanted);
+      const shift = isTaking ? needed : 0;
       // The column moves to the left, so it comes from the right.
       const moved = shift - lastShift.current;
       lastShift.current = shift;
