@@ -9,7 +9,7 @@ export function useSettingsEscape(isInSettings: boolean, exit: () => void): void
     function leave(event: KeyboardEvent): void {
       if (event.key !== 'Escape' || event.defaultPrevented || isComposing(event)) return;
       const { editable, menu, modal } = keyContext(event.target, false);
-      if (editable || menu || modal) return;
+      if (editable || menu || modal !== 'none') return;
       event.preventDefault();
       exit();
     }
