@@ -29,7 +29,7 @@ it('no rule is for just any element behind another', () => {
 const OWN_RULE = /^\.[\w-]+(?=$|[:[](?!has\()\S*$)/;
 const COMMA = /,(?![^()]*\))/;
 /** Sheets that are there to change what others have drawn. */
-const RESTYLING = /\/popover\/float\.css$|\/onboarding\/steps\//;
+const RESTYLING = /\/(popover\/float|forcedColors)\.css$|\/onboarding\/steps\//;
 
 /** A sheet holds for the whole page once it is loaded, so the second feature would change the first. */
 it('no class has a rule of its own in two sheets', () => {
