@@ -103,6 +103,10 @@ export const serverTexts = {
     zh: '接管不会暂停任务。点「仅查看」即可交还，你的操作会记录在这些对话里。',
     en: 'Taking control doesn’t pause tasks. Click View only to hand back; what you did is noted in these chats.',
   },
+  keysOut: {
+    zh: '键盘在云主机上，按 {keys} 回到这里',
+    en: 'Your keys go to the cloud server. {keys} brings them back',
+  },
   youHaveControl: { zh: '你正在操作', en: 'You have control' },
   waitingForYou: { zh: '等你处理', en: 'Waiting for you' },
   agentIsWorking: { zh: 'Agent 正在操作', en: 'Agent is working' },

@@ -1,5 +1,6 @@
 /** The parts of noVNC's client that the page uses. */
 interface RemoteScreen extends EventTarget {
+  focus: () => void;
   viewOnly: boolean;
   scaleViewport: boolean;
   background: string;
@@ -61,6 +62,18 @@ export function viewer(
   }
   if (!hasControl) return;
   waitForInput();
+  // The page around can give the focus to this one only as a whole, and sees none of its keys.
+  addEventListener('focus', () => screen.focus());
+  addEventListener(
+    'keydown',
+    (event) => {
+      if (event.key !== 'Home' || !event.ctrlKey || !event.altKey) return;
+      event.preventDefault();
+      event.stopImmediatePropagation();
+      tell({ qd: 'desktop', action: 'leave_keyboard' });
+    },
+    { capture: true },
+  );
   for (const type of ['keydown', 'pointerdown', 'pointermove', 'wheel']) {
     addEventListener(type, waitForInput, { capture: true, passive: true });
   }

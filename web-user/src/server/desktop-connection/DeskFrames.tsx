@@ -1,11 +1,20 @@
 import { useCallback, useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { useT } from '#kit/text/useT.ts';
-import { classNames } from '#kit/ui/index.ts';
+import { classNames, isFocusLost } from '#kit/ui/index.ts';
 import { serverTexts as texts } from '../serverTexts.ts';
 import type { Desk, DeskLayer } from './desk.ts';
 import './DeskFrames.css';
+import { isKeyboardLeft } from './frameMessages.ts';
 
-type FramedDesk = Pick<Desk, 'frame' | 'frameLoaded' | 'registerFrame' | 'linkUsed' | 'renew'>;
+/** Marks the button that hands the desktop back, to which the keys return. */
+export const RELEASE_MARK = 'data-desk-release';
+
+const CONTROL_FOCUS_MS = 200;
+
+type FramedDesk = Pick<
+  Desk,
+  'ctl' | 'frame' | 'frameLoaded' | 'registerFrame' | 'linkUsed' | 'renew'
+>;
 
 /** Shows the desktop's frames, with a fresh link where another view has used up the present one. */
 export function DeskFrameGate({ desk }: { desk: FramedDesk }) {
@@ -19,15 +28,35 @@ export function DeskFrameGate({ desk }: { desk: FramedDesk }) {
 
 /** The page that streams the desktop. A new one comes up behind it before it goes. */
 function DeskFrames({ desk }: { desk: FramedDesk }) {
-  const { frame, frameLoaded, registerFrame } = desk;
+  const { ctl, frame, frameLoaded, registerFrame } = desk;
   const box = useRef<HTMLDivElement>(null);
 
   // Whoever was typing there must not go on typing into the page.
+  const focusLive = () =>
+    box.current?.querySelector<HTMLElement>('.dk-frame:not([aria-hidden])')?.focus();
   useLayoutEffect(() => {
-    if (document.activeElement?.matches('.dk-frame--leaving')) {
-      box.current?.querySelector<HTMLElement>('.dk-frame:not([aria-hidden])')?.focus();
-    }
+    if (document.activeElement?.matches('.dk-frame--leaving')) focusLive();
   }, [frame.committed]);
+
+  const hasControl = ctl !== undefined;
+  useEffect(() => {
+    if (!hasControl) return undefined;
+    // The question whether to take control closes first.
+    const timer = setTimeout(() => {
+      if (isFocusLost()) focusLive();
+    }, CONTROL_FOCUS_MS);
+    return () => clearTimeout(timer);
+  }, [hasControl]);
+  useEffect(() => {
+    function leave({ source, data }: MessageEvent): void {
+      const frames = [...(box.current?.querySelectorAll('iframe') ?? [])];
+      if (!isKeyboardLeft(data) || !frames.some((one) => one.contentWindow === source)) return;
+      const place = box.current?.closest('dialog') ?? document;
+      place.querySelector<HTMLElement>(`[${RELEASE_MARK}]`)?.focus();
+    }
+    window.addEventListener('message', leave);
+    return () => window.removeEventListener('message', leave);
+  }, []);
 
   return (
     <div className="dk-frames" ref={box}>

@@ -37,6 +37,11 @@ export function parseDesktopMessage(data: unknown): DesktopPageTrouble | undefin
   };
 }
 
+/** The user has pressed the keys that lead out of the desktop. */
+export function isKeyboardLeft(data: unknown): boolean {
+  return isRecord(data) && data.qd === 'desktop' && data.action === 'leave_keyboard';
+}
+
 /** Another view has taken control. */
 export function isControlConflict({ state, status }: DesktopPageTrouble): boolean {
   return state === 'limited' && status === 409;

@@ -3,6 +3,6 @@
 export { DesktopServerProvider, useDesktopServer, type DesktopServer } from './desktopServer.ts';
 export type { Desk } from './desk.ts';
 export { isRuntimeOutdated, upstreamRetrySeconds } from './deskFailures.ts';
-export { DeskFrameGate } from './DeskFrames.tsx';
+export { DeskFrameGate, RELEASE_MARK } from './DeskFrames.tsx';
 export { keepGrantsOverReload } from './deskMemory.ts';
 export { useDesktop } from './useDesktop.ts';
