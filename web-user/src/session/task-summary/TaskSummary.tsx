@@ -19,6 +19,7 @@ import {
 } from './taskSummaryState.ts';
 import { hasRoomBeside, useColumnShift } from './useColumnShift.ts';
 import { useLoadedWhile } from './useLoadedWhile.ts';
+import { useStepAside } from './useStepAside.ts';
 import { useTaskSummary } from './useTaskSummary.ts';
 
 export interface TaskSummaryProps {
@@ -53,6 +54,12 @@ export function TaskSummary(props: TaskSummaryProps) {
     if (!isWide || !hasRoomBeside(card.current)) return;
     taskSummaries.change(sessionId, autoShowTaskSummary(total));
   }, [sessionId, isWide, total]);
+  const hasPanel = drawer.state.open;
+  useEffect(() => {
+    // The panel has taken its place, and it would lie over the chat.
+    if (hasPanel && !hasRoomBeside(card.current)) taskSummaries.change(sessionId, closeTaskSummary);
+  }, [sessionId, hasPanel]);
+  useStepAside(card);
   useEffect(() => {
     // Before the session has loaded, none are known.
     if (total > 0) taskSummaries.change(sessionId, noteTaskSummaryDone(running === 0, isShown));

@@ -7,6 +7,7 @@ import { commonWords } from '#kit/text/commonWords.ts';
 import { useT } from '#kit/text/useT.ts';
 import { AnyText, Chevron, classNames, Icon, IconButton } from '#kit/ui/index.ts';
 import { SubagentAvatar, subagentTexts, type DecoratedSubagentView } from '../subagents/index.ts';
+import { planStatusTexts } from '../timeline/index.ts';
 import type { SourceChip } from './sourceChip.ts';
 import './taskSummary.css';
 import { taskSummaryTexts as texts } from './taskSummaryTexts.ts';
@@ -207,6 +208,7 @@ function Plan({ items, agents }: PlanProps) {
               <i aria-hidden>{icon && <Icon name={icon} size={12} />}</i>
               <span>
                 <AnyText>{(isActive && activeTitle) || title}</AnyText>
+                <span className="sr-only">{t(planStatusTexts[status ?? 'pending'])}</span>
               </span>
               {agent && <SubagentAvatar pal={agent.pal} size={13} run={agent.status === 'run'} />}
             </li>

@@ -10,7 +10,7 @@ import { timelineTexts as texts } from '../timelineTexts.ts';
 
 type PlanStatus = NonNullable<PlanEntry['status']>;
 
-const statusTexts = {
+export const planStatusTexts = {
   pending: texts.planPending,
   in_progress: texts.planRunning,
   completed: commonWords.done,
@@ -60,7 +60,7 @@ export function PlanItem({ item, number, live }: PlanItemProps) {
           {ownerLabel && <small>{ownerLabel}</small>}
         </span>
         <span className={isOver ? classNames('ar-pi-s', STATUS_CLASSES[status]) : 'sr-only'}>
-          {t(statusTexts[status])}
+          {t(planStatusTexts[status])}
         </span>
         {detail && <RowIcon name="chev" className="ar-cv" />}
       </button>
