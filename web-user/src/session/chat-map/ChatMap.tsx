@@ -7,13 +7,14 @@ import {
   type KeyboardEvent,
 } from 'react';
 import { useNavigate } from 'react-router';
-import { useT } from '#kit/text/useT.ts';
+import { useLang, useT } from '#kit/text/useT.ts';
+import { announce } from '#kit/ui/index.ts';
 import './chatMap.css';
 import { chatMapTexts as texts } from './chatMapTexts.ts';
 import type { ChatTurn } from './chatTurns.ts';
 import { CHAT_MAP_PITCH } from './tickPainter.ts';
 import { TurnCard } from './TurnCard.tsx';
-import { TurnList } from './TurnList.tsx';
+import { TurnList, turnName } from './TurnList.tsx';
 import type { TurnLocator, TurnRange } from './turnLocator.ts';
 import { useTickPainter } from './useTickPainter.ts';
 import { useTurnBookmarks } from './useTurnBookmarks.ts';
@@ -31,6 +32,7 @@ export interface ChatMapProps {
 /** Leads to the turns of a chat: a tick for each, beside the transcript. */
 export function ChatMap({ sessionId, turns, locator, scrollElement }: ChatMapProps) {
   const t = useT();
+  const language = useLang();
   const navigate = useNavigate();
   const { marks, toggle } = useTurnBookmarks(sessionId);
   const map = useRef<HTMLElement>(null);
@@ -62,8 +64,10 @@ export function ChatMap({ sessionId, turns, locator, scrollElement }: ChatMapPro
 
   function jump(index: number): void {
     hover(-1);
-    const seq = turns[index]?.seq;
-    if (seq === undefined) return;
+    const { [index]: turn } = turns;
+    if (turn?.seq === undefined) return;
+    const { seq } = turn;
+    if (list) announce(turnName(turn, t, language));
     if (locator.jump(seq)) ticks.holdInView(index);
     // The page then loads the older part of the chat, and goes there.
     else void navigate({ search: `?seq=${seq}` }, { replace: true });

@@ -1,5 +1,6 @@
 import { useEffect, useRef, type KeyboardEvent } from 'react';
-import { useLang, useT } from '#kit/text/useT.ts';
+import type { Language } from '@qd/core/text.ts';
+import { useLang, useT, type Translate } from '#kit/text/useT.ts';
 import { chatMapTexts as texts } from './chatMapTexts.ts';
 import { turnAsk, type ChatTurn } from './chatTurns.ts';
 import type { TurnRange } from './turnLocator.ts';
@@ -35,7 +36,6 @@ export function TurnList({ turns, marks, range, onFocus, onJump }: TurnListProps
   return (
     <ul ref={list} className="sr-only" aria-label={t(texts.rounds)}>
       {turns.map((turn, index) => {
-        const ask = turnAsk(turn, language).slice(0, ASK_LABEL_MAX);
         const notes = [
           marks.has(turn.key) && t(texts.bookmarked),
           turn.state === 'wait' && t(texts.waitingMark),
@@ -50,7 +50,7 @@ export function TurnList({ turns, marks, range, onFocus, onJump }: TurnListProps
               onKeyDown={(event) => moveFocus(event, index)}
               onClick={() => onJump(index)}
             >
-              {t(texts.tick, { n: turn.n, ask })}
+              {turnName(turn, t, language)}
               {notes.filter(Boolean).join('')}
             </button>
           </li>
@@ -58,6 +58,10 @@ export function TurnList({ turns, marks, range, onFocus, onJump }: TurnListProps
       })}
     </ul>
   );
+}
+
+export function turnName(turn: ChatTurn, t: Translate, language: Language): string {
+  return t(texts.tick, { n: turn.n, ask: turnAsk(turn, language).slice(0, ASK_LABEL_MAX) });
 }
 
 /** The nearest one for a place beyond the ends. */

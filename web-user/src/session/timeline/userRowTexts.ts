@@ -3,6 +3,7 @@ import type { TextTemplate } from '@qd/core/text.ts';
 /** Words of the user's side of a transcript, and what sub-sessions report there. */
 export const userRowTexts = {
   you: { zh: '你', en: 'You' },
+  youSaid: { zh: '你：{text}', en: 'You: {text}' },
   showLess: { zh: '收起', en: 'Show less' },
   showMore: { zh: '显示更多', en: 'Show more' },
   edited: { zh: '已编辑', en: 'Edited' },

@@ -4,6 +4,7 @@ import { useT } from '#kit/text/useT.ts';
 import { classNames } from '#kit/ui/index.ts';
 import { timelineBaseTexts as texts } from '../timelineBaseTexts.ts';
 import { isSameMatch, MAX_MATCHES, type FindMatch } from './findMatches.ts';
+import { focusRow } from '../list/scrollToTimelineItem.ts';
 import './FindPanel.css';
 import type { FindTarget } from './findTarget.ts';
 import { useMatches } from './useMatches.ts';
@@ -30,7 +31,7 @@ export function FindPanel({
   const t = useT();
   const query = typed.trim();
   const { matches, isComplete } = useMatches(target, query);
-  const { position, current, chosen, go, goToFirst } = useCurrentMatch(matches);
+  const { position, current, chosen, hasGone, go, goToFirst } = useCurrentMatch(matches);
   const bar = useRef<HTMLDivElement>(null);
   const isInTheWay = useMatchInView({ target, query, matches, current, chosen, bar });
 
@@ -43,9 +44,18 @@ export function FindPanel({
     return () => cancelAnimationFrame(frame);
   }, [focusRequest]);
 
+  /** Whoever has gone to a match reads on there. */
+  function close(): void {
+    onClose();
+    if (!hasGone || !current) return;
+    const index = target.keys.indexOf(current.rowKey);
+    const row = target.container.querySelector<HTMLElement>(`[data-index="${index}"]`);
+    if (row) focusRow(row);
+  }
+
   function onKeyDown(event: KeyboardEvent): void {
     if (isComposing(event.nativeEvent)) return;
-    if (event.key === 'Escape') onClose();
+    if (event.key === 'Escape') close();
     else if (event.key === 'Enter' && event.target === input.current) go(event.shiftKey ? -1 : 1);
     else return;
     // Escape has another meaning for the page around.
@@ -96,7 +106,7 @@ export function FindPanel({
           type="button"
           className="tl-find-btn"
           aria-label={t(texts.closeFind)}
-          onClick={onClose}
+          onClick={close}
         >
           ×
         </button>
@@ -108,6 +118,7 @@ export function FindPanel({
 /** The match on which the user is. It stays the same while rows come and go around it. */
 function useCurrentMatch(matches: readonly FindMatch[]) {
   const [chosen, setChosen] = useState<{ match: FindMatch; position: number }>();
+  const [hasGone, setHasGone] = useState(false);
   const choose = (position: number) => {
     const match = matches[position];
     if (match) setChosen({ match, position });
@@ -121,7 +132,11 @@ function useCurrentMatch(matches: readonly FindMatch[]) {
     position,
     current: matches[position],
     chosen,
+    hasGone,
     goToFirst: () => setChosen(undefined),
-    go: (step: 1 | -1) => choose((position + step + matches.length) % matches.length),
+    go: (step: 1 | -1) => {
+      choose((position + step + matches.length) % matches.length);
+      setHasGone(matches.length > 0);
+    },
   };
 }

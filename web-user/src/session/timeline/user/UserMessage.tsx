@@ -6,13 +6,13 @@ import type { RowOf, RowProps } from '../rows/rowRenderer.ts';
 import { TimeStamp } from '../TimeStamp.tsx';
 import { userRowTexts as texts } from '../userRowTexts.ts';
 import { useWriteClipboard } from '../writeClipboard.ts';
+import { MessageHeading } from './OwnMessage.tsx';
 import { SendState } from './SendState.tsx';
 import './user.css';
 import { UserText } from './UserText.tsx';
 
 /** What the user wrote and attached, or the page's editor in its place. */
 export function UserMessage({ row }: RowProps<'user'>) {
-  const t = useT();
   const edit = use(EditContext);
   const { sessionId = '', renderAttachments } = use(UserContext);
   const [isEditing, setIsEditing] = useEditing(row.key);
@@ -31,9 +31,7 @@ export function UserMessage({ row }: RowProps<'user'>) {
   const canEdit = edit !== undefined && isEditableUserRow(row);
   return (
     <div className="tl-user tl-me" data-status={row.outbox}>
-      <span className="sr-only" data-copy="exclude">
-        {t(texts.you)}
-      </span>
+      <MessageHeading text={row.text} />
       {attachmentList}
       {row.text && <UserText text={row.text} id={`${sessionId}:${row.key}`} />}
       {row.text && (
