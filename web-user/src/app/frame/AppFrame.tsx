@@ -2,7 +2,7 @@ import { useEffect, useLayoutEffect, useMemo, useRef, type ReactNode, type RefOb
 import { useAppServices } from '../AppServicesProvider.tsx';
 import { useCaps } from '../platformHooks.ts';
 import { useT } from '#kit/text/useT.ts';
-import { useLatest } from '#kit/ui/index.ts';
+import { Button, lendFocus, useLatest } from '#kit/ui/index.ts';
 import './frame.css';
 import { frameTexts } from './frameTexts.ts';
 import { inertProps } from './inertProps.ts';
@@ -102,6 +102,16 @@ export function AppFrame({
           narrow.side
         ) : (
           <aside className="qd-side" aria-label={t(frameTexts.sidebar)} {...inertProps(isOff)}>
+            {/* Behind it stand more than a hundred stops. */}
+            <Button
+              className="qd-skip"
+              onClick={() => {
+                const page = frame.current?.querySelector('main');
+                if (page) lendFocus(page);
+              }}
+            >
+              {t(frameTexts.skip)}
+            </Button>
             {!hasTitlebar && <div className="qd-side-tg">{toggle}</div>}
             {sidebar}
           </aside>

@@ -7,5 +7,6 @@ export const frameTexts = {
   features: { zh: '功能入口', en: 'Navigation' },
   back: { zh: '后退', en: 'Back' },
   forward: { zh: '前进', en: 'Forward' },
+  skip: { zh: '跳到页面内容', en: 'Skip to page' },
   sidebar: { zh: '侧栏', en: 'Sidebar' },
 } satisfies Record<string, TextPair>;

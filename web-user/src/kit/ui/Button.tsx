@@ -1,5 +1,6 @@
 import type { ComponentProps, MouseEvent } from 'react';
 import './Button.css';
+import { useButtonOwner } from './ButtonsOf.tsx';
 import { classNames } from './classNames.ts';
 import { Spinner } from './Spinner.tsx';
 import { useFocusAfterWork } from './useFocusAfterWork.ts';
@@ -31,10 +32,12 @@ export function Button({
 }: ButtonProps) {
   const isWorking = busy || rest['aria-busy'] || undefined;
   const button = useFocusAfterWork(Boolean(isWorking || disabled), ref);
+  const owner = useButtonOwner();
 
   return (
     <button
       type="button"
+      aria-describedby={owner}
       {...rest}
       ref={button}
       className={buttonClass({ variant, size, className })}

@@ -1,4 +1,5 @@
 import type { ComponentProps, ReactElement } from 'react';
+import { useButtonOwner } from './ButtonsOf.tsx';
 import { classNames } from './classNames.ts';
 import './IconButton.css';
 import { Icon } from './icons/Icon.tsx';
@@ -42,8 +43,10 @@ export function IconButton({
   const isWorking = busy || rest['aria-busy'] || undefined;
   const button = useFocusAfterWork(Boolean(isWorking || disabled), ref);
   if (!label.trim()) console.error('IconButton 需要非空的 label（可访问名称）');
+  const owner = useButtonOwner();
   const shared = {
     type: 'button',
+    'aria-describedby': owner,
     ...rest,
     ref: button,
     disabled: disabled || busy,

@@ -1,6 +1,7 @@
 import type { TextPair } from '@qd/core/text.ts';
-import type { ReactNode } from 'react';
+import { useId, type ReactNode } from 'react';
 import { useT } from '../text/useT.ts';
+import { ButtonsOf } from './ButtonsOf.tsx';
 import { classNames } from './classNames.ts';
 import { Icon } from './icons/Icon.tsx';
 import './SettingsRow.css';
@@ -53,6 +54,7 @@ export function SettingsRow({
   className,
   children,
 }: SettingsRowProps) {
+  const titleId = useId();
   return (
     <div className={classNames('srow', wide && 'srow--wide', className)} data-testid={testId}>
       {logo}
@@ -62,10 +64,14 @@ export function SettingsRow({
         </span>
       )}
       <span className="tx">
-        <b>{title}</b>
+        <b id={titleId}>{title}</b>
         {sub && <small>{sub}</small>}
       </span>
-      {children && <span className="row-acts">{children}</span>}
+      {children && (
+        <ButtonsOf id={titleId}>
+          <span className="row-acts">{children}</span>
+        </ButtonsOf>
+      )}
     </div>
   );
 }

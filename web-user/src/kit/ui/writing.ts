@@ -82,7 +82,11 @@ function isNowhere(focused: EventTarget | null): boolean {
  * was writing there writes on, and nothing may take the focus then.
  */
 export function isFocusLost(): boolean {
-  return isNowhere(document.activeElement) && !isCutOff();
+  const { activeElement, body } = document;
+  if (!activeElement || activeElement === body) return true;
+  // What has just become inert loses the focus with the next frame. The page as a whole gets it in place
+  // of what led to it.
+  return activeElement.tagName === 'MAIN' || activeElement.closest('[inert]') !== null;
 }
 
 /** By then a press that has led out of the field is over. */

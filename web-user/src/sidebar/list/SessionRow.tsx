@@ -4,6 +4,7 @@ import { selectSession } from '@qd/core/stores/sessions.ts';
 import {
   memo,
   useEffect,
+  useId,
   useLayoutEffect,
   useRef,
   type CSSProperties,
@@ -65,6 +66,8 @@ function Row({ session, depth = 0, childCount = 0, isUnfolded, onUnfold, showsPl
   const canDrag = useStore(view, (state) => state.canDrag);
   const title = useRowTitle(session);
   const titleClass = usePendingTransition(isTitlePending(session));
+  const nameId = useId();
+  const markId = useId();
   const row = useRef<HTMLLIElement>(null);
   const button = useRef<HTMLButtonElement>(null);
   const more = useRef<HTMLButtonElement>(null);
@@ -98,10 +101,12 @@ function Row({ session, depth = 0, childCount = 0, isUnfolded, onUnfold, showsPl
       <button
         {...longPress}
         ref={button}
+        id={nameId}
         type="button"
         className={classNames('sb-th cut', titleClass)}
         aria-current={isActive ? 'page' : undefined}
         aria-busy={isTitlePending(session) || undefined}
+        aria-describedby={markId}
         onClick={open}
         onContextMenu={openByRightClick}
         draggable={canDrag || undefined}
@@ -127,9 +132,9 @@ function Row({ session, depth = 0, childCount = 0, isUnfolded, onUnfold, showsPl
         </button>
       )}
       <span className="sb-end">
-        <RowMark session={session} />
+        <RowMark id={markId} session={session} />
         <span className="sb-acts">
-          <PinButton isPinned={pinned} onToggle={() => pin(session)} />
+          <PinButton isPinned={pinned} rowNameId={nameId} onToggle={() => pin(session)} />
           {toggleMenu && (
             <IconButton
               ref={more}
@@ -169,7 +174,7 @@ function ProjectName({ id }: { id: string }) {
   return name && <small className="sb-place cut">{name}</small>;
 }
 
-function RowMark({ session }: { session: Session }) {
+function RowMark({ id: markId, session }: { id: string; session: Session }) {
   const { session_id: id } = session;
   const { approvals, sidebar } = useAppServices().stores;
   const isHeld = useStore(useList().view, ({ heldIds }) => heldIds.has(id));
@@ -179,7 +184,7 @@ function RowMark({ session }: { session: Session }) {
     (state) => hasPendingApprovals(id)(state) || hasLocalPending(id)(state),
   );
   const kind = isAsking && !isHeld ? 'wait' : sessionStatusKind(session, isUnread, isHeld);
-  return <StatusMark kind={kind} isBackground={hasBackgroundSubagents(session)} />;
+  return <StatusMark id={markId} kind={kind} isBackground={hasBackgroundSubagents(session)} />;
 }
 
 /** The placeholder is a word like others here, and comes in the user's language. */

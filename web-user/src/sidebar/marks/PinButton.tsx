@@ -4,10 +4,12 @@ import { Icon, IconButton } from '#kit/ui/index.ts';
 
 export interface PinButtonProps {
   isPinned: boolean;
+  /** Of what names the row, where there are many. */
+  rowNameId?: string;
   onToggle: () => void;
 }
 
-export function PinButton({ isPinned, onToggle }: PinButtonProps) {
+export function PinButton({ isPinned, rowNameId, onToggle }: PinButtonProps) {
   const t = useT();
   return (
     <IconButton
@@ -15,6 +17,7 @@ export function PinButton({ isPinned, onToggle }: PinButtonProps) {
       size="sm"
       label={t(isPinned ? sidebarTexts.unpin : sidebarTexts.pin)}
       pressed={isPinned}
+      aria-describedby={rowNameId}
       onClick={onToggle}
     />
   );

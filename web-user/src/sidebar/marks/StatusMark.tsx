@@ -5,6 +5,7 @@ import { Spinner } from '#kit/ui/index.ts';
 import './marks.css';
 
 export interface StatusMarkProps {
+  id?: string;
   /** Nothing is drawn for the empty one. */
   kind: StatusKind;
   /** What runs are subagents of a turn that has ended. */
@@ -12,13 +13,18 @@ export interface StatusMarkProps {
 }
 
 /** What there is to know of a chat at a glance, or of many. */
-export function StatusMark({ kind, isBackground = false }: StatusMarkProps) {
+export function StatusMark({ id, kind, isBackground = false }: StatusMarkProps) {
   const t = useT();
   if (kind === '') return null;
   const label = t(kind === 'run' && isBackground ? BACKGROUND_TEXT : statusMarkLabel(kind));
-  if (kind === 'wait') return <span className="mk mk-wait">{label}</span>;
+  if (kind === 'wait')
+    return (
+      <span id={id} className="mk mk-wait">
+        {label}
+      </span>
+    );
   return (
-    <span className={`mk mk-${kind}`} role="img" aria-label={label} title={label}>
+    <span id={id} className={`mk mk-${kind}`} role="img" aria-label={label} title={label}>
       {kind === 'run' && <Spinner size={12} />}
     </span>
   );

@@ -56,8 +56,9 @@ function HoverCard({ row, session, onGone, ...pointer }: HoverCardProps) {
     else if (card.current) placeSideCard(card.current, row.title);
   });
   useLayoutEffect(() => {
-    row.title.setAttribute('aria-describedby', id);
-    return () => row.title.removeAttribute('aria-describedby');
+    const own = row.title.getAttribute('aria-describedby') ?? '';
+    row.title.setAttribute('aria-describedby', `${own} ${id}`);
+    return () => row.title.setAttribute('aria-describedby', own);
   }, [row, id]);
 
   return (

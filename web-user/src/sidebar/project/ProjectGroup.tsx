@@ -1,5 +1,12 @@
 import type { Project } from '@qd/contracts/project.ts';
-import { useRef, useState, type KeyboardEvent, type MouseEvent, type ReactNode } from 'react';
+import {
+  useId,
+  useRef,
+  useState,
+  type KeyboardEvent,
+  type MouseEvent,
+  type ReactNode,
+} from 'react';
 import { Link, NavLink } from 'react-router';
 import { useCaps } from '#app/platformHooks.ts';
 import { SlotHost } from '#app/slots/index.ts';
@@ -35,6 +42,7 @@ export function ProjectGroup({ project, elsewhere, ids, isOpen, onFold, mark }: 
   const { isClient } = useCaps();
   const { view, pages, openPage, pinProject, projectMoves, deleteProject } = useList();
   const canDrag = useStore(view, (state) => state.canDrag);
+  const nameId = useId();
   const row = useRef<HTMLDivElement>(null);
   const more = useRef<HTMLButtonElement>(null);
 
@@ -92,6 +100,7 @@ export function ProjectGroup({ project, elsewhere, ids, isOpen, onFold, mark }: 
         {pages.hasProject ? (
           <NavLink
             {...longPress}
+            id={nameId}
             draggable={false}
             to={`/projects/${id}`}
             className="sb-ph-name cut"
@@ -99,7 +108,7 @@ export function ProjectGroup({ project, elsewhere, ids, isOpen, onFold, mark }: 
             {name}
           </NavLink>
         ) : (
-          <span {...longPress} className="sb-ph-name cut" onClick={onFold}>
+          <span {...longPress} id={nameId} className="sb-ph-name cut" onClick={onFold}>
             {name}
           </span>
         )}
@@ -107,7 +116,7 @@ export function ProjectGroup({ project, elsewhere, ids, isOpen, onFold, mark }: 
         <span className="sb-end">
           {!isOpen && mark}
           <span className="sb-acts">
-            <PinButton isPinned={pinned} onToggle={pin} />
+            <PinButton isPinned={pinned} rowNameId={nameId} onToggle={pin} />
             <IconButton
               ref={more}
               icon={<Icon name="more" size={14} />}

@@ -22,7 +22,7 @@ import { useStore } from '#app/useStore.ts';
 import { commonWords } from '#kit/text/commonWords.ts';
 import { isComposing } from '#kit/text/composing.ts';
 import { useT } from '#kit/text/useT.ts';
-import { Icon, Popover, SearchInput } from '#kit/ui/index.ts';
+import { Icon, Popover, SearchInput, Status } from '#kit/ui/index.ts';
 import './search.css';
 import { useOlderChats } from './useOlderChats.ts';
 
@@ -94,8 +94,8 @@ export function SidebarSearch({ anchor, onClose, onOpen }: SidebarSearchProps) {
     return project ? `${project} · ${status}` : status;
   }
 
+  const isLoading = older.isAsking || !isLoaded;
   function emptyText(): string {
-    if (older.isAsking || !isLoaded) return t(commonWords.loadingEllipsis);
     if (older.error !== undefined) return uiErrorText(older.error);
     return t(listedQuery.trim() === '' ? texts.noChats : texts.searchNone);
   }
@@ -150,11 +150,12 @@ export function SidebarSearch({ anchor, onClose, onOpen }: SidebarSearchProps) {
           </div>
         ))}
       </div>
-      {results.length === 0 && (
-        <p className="sr-none" role="status">
-          {emptyText()}
-        </p>
-      )}
+      {results.length === 0 &&
+        (isLoading ? (
+          <p className="sr-none">{t(commonWords.loadingEllipsis)}</p>
+        ) : (
+          <Status className="sr-none">{emptyText()}</Status>
+        ))}
     </Popover>
   );
 }
