@@ -14,6 +14,8 @@ declare module 'vitest/browser' {
 const usual = getConfig();
 configure({
   asyncUtilTimeout: PATIENCE_MS,
+  // What was just said by ear stands in the page a second time.
+  defaultIgnore: 'script, style, .announced *',
   // What a test waits for is there before its effects have run, which on a busy machine can take a
   // while: without them the page would miss the test's next step.
   async asyncWrapper(wait) {

@@ -2,7 +2,7 @@ import type { DrawerTab } from '@qd/core/stores/drawer.ts';
 import { useEffect, useLayoutEffect, useRef, useState, type KeyboardEvent } from 'react';
 import { commonWords } from '#kit/text/commonWords.ts';
 import { useT } from '#kit/text/useT.ts';
-import { classNames, Icon, IconButton } from '#kit/ui/index.ts';
+import { announce, classNames, Icon, IconButton } from '#kit/ui/index.ts';
 import type { ShownFace } from './drawerFaces.tsx';
 import { drawerPanelTexts } from './drawerPanelTexts.ts';
 import { NewTabMenu, type NewTabMenuProps } from './NewTabMenu.tsx';
@@ -41,6 +41,13 @@ export function DrawerTabBar({
     if (isClosingByKey.current) active?.focus();
     isClosingByKey.current = false;
   }, [activeTabId, tabs.length]);
+
+  const active = tabs.find(({ id }) => id === activeTabId);
+  const activeLabel = active && faceOf(active).label;
+  useEffect(() => {
+    // Whoever stands on the tabs hears them anyway.
+    if (activeLabel && !list.current?.contains(document.activeElement)) announce(activeLabel);
+  }, [activeLabel]);
 
   // A narrower panel would cut it off.
   useEffect(() => {

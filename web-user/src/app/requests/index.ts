@@ -14,6 +14,7 @@ export {
 export { CardError, CommandText, QuestionText } from './parts.tsx';
 export { RequestHead } from './RequestHead.tsx';
 export { RequestNote } from './RequestNote.tsx';
+export { Request, RequestWords } from './RequestWords.tsx';
 export { requestTexts } from './requestTexts.ts';
 export { useFocusKeeper } from './useFocusKeeper.ts';
 export { useHold } from './useHold.ts';

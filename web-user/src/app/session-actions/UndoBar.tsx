@@ -1,11 +1,11 @@
-import { useEffect, useRef } from 'react';
+import { useCallback, useEffect, useRef } from 'react';
 import { useT } from '#kit/text/useT.ts';
-import { Button, useToast } from '#kit/ui/index.ts';
+import { announce, Button, useAnnouncement, useToast } from '#kit/ui/index.ts';
 import { sidebarTexts, useSidebarSync } from '../session-lists/index.ts';
-import { isEditable } from '../shortcuts/index.ts';
+import { detectOs, formatCombo, isEditable } from '../shortcuts/index.ts';
 import { useStore } from '../useStore.ts';
 import './UndoBar.css';
-import { offerUndo, undoNoticeStore } from './undoNotices.ts';
+import { offerUndo, undoNoticeStore, type UndoNotice } from './undoNotices.ts';
 
 const SHOWN_MS = 4200;
 
@@ -18,6 +18,17 @@ export function UndoBar() {
   const { cur } = useStore(notices);
   const bar = useRef<HTMLDivElement>(null);
   const focusBefore = useRef<EventTarget>(null);
+
+  const keys = formatCombo('Mod+Z', detectOs());
+  useAnnouncement(cur && t(sidebarTexts.undoSaid, { msg: cur.msg, keys }));
+  const undo = useCallback(
+    (notice: UndoNotice) => {
+      notices.setState({ cur: null });
+      notice.undo();
+      announce(t(sidebarTexts.undoneSaid));
+    },
+    [notices, t],
+  );
 
   useEffect(() => {
     notices.setState(({ hosts }) => ({ hosts: hosts + 1 }));
@@ -50,8 +61,7 @@ export function UndoBar() {
       const isOfText = isEditable(target) && (hasTyped || !isEmptyField(target));
       if (event.defaultPrevented || isOfText) return;
       event.preventDefault();
-      notices.setState({ cur: null });
-      cur?.undo();
+      if (cur) undo(cur);
     }
     window.addEventListener('input', noteInput);
     window.addEventListener('keydown', undoByKey);
@@ -59,10 +69,10 @@ export function UndoBar() {
       window.removeEventListener('input', noteInput);
       window.removeEventListener('keydown', undoByKey);
     };
-  }, [notices, cur]);
+  }, [cur, undo]);
 
   return (
-    <div ref={bar} role="status" className="sb-undo-at">
+    <div ref={bar} className="sb-undo-at">
       {cur && (
         <div className="sb-undo">
           <span>{cur.msg}</span>
@@ -78,8 +88,7 @@ export function UndoBar() {
               // The button goes, and the user back to where they were.
               const before = focusBefore.current;
               if (before instanceof HTMLElement) before.focus({ preventScroll: true });
-              notices.setState({ cur: null });
-              cur.undo();
+              undo(cur);
             }}
           >
             {t(sidebarTexts.undo)}

@@ -132,6 +132,9 @@ export const sidebarTexts = {
   srcUpload: { zh: '本地上传', en: 'Uploaded' },
   srcFresh: { zh: '云端新建', en: 'Created in cloud' },
   undo: { zh: '撤销', en: 'Undo' },
+  undoneSaid: { zh: '已撤销', en: 'Undone' },
+  /** What was done, and by which keys it is taken back. */
+  undoSaid: { zh: '{msg}，按 {keys} 撤销', en: '{msg}. Undo with {keys}' },
   archivedN: { zh: '已归档 {n} 个对话', en: 'Archived {n} chats' },
   archivedOne: { zh: '已归档「{title}」', en: 'Archived “{title}”' },
   undoFailed: { zh: '撤销失败，请再试一次', en: 'Couldn’t undo; please try again' },

@@ -1,7 +1,7 @@
 import { useLayoutEffect, useRef, useState, type KeyboardEvent } from 'react';
 import { isComposing } from '#kit/text/composing.ts';
 import { useT } from '#kit/text/useT.ts';
-import { classNames, Icon } from '#kit/ui/index.ts';
+import { classNames, Icon, Status } from '#kit/ui/index.ts';
 import { KeyCaps } from './KeyCaps.tsx';
 import { filterPaletteItems, type PaletteItem } from './paletteItems.ts';
 import { ShortcutOverlay } from './ShortcutOverlay.tsx';
@@ -94,11 +94,7 @@ export function CommandMenu({ listItems, onClose, onRun }: CommandMenuProps) {
           </div>
         ))}
       </div>
-      {matches.length === 0 && (
-        <p className="kb-none" role="status">
-          {t(shortcutTexts.noMatch)}
-        </p>
-      )}
+      {matches.length === 0 && <Status className="kb-none">{t(shortcutTexts.noMatch)}</Status>}
     </ShortcutOverlay>
   );
 }

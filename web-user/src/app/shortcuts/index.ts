@@ -1,6 +1,6 @@
 // What other features need of the keyboard shortcuts.
 
-export { detectOs } from './combos.ts';
+export { detectOs, formatCombo } from './combos.ts';
 export type { PaletteCommand, ShortcutHandler } from './handlers.ts';
 export { isEditable, keyContext } from './keyContext.ts';
 export { isVisibleElement } from './pageControls.ts';

@@ -5,12 +5,13 @@ import {
   CardError,
   CommandText,
   QuestionText,
+  RequestWords,
   requestTexts,
 } from '#app/requests/index.ts';
 import { pageMark } from '#app/shortcuts/index.ts';
 import { commonWords } from '#kit/text/commonWords.ts';
 import { useT } from '#kit/text/useT.ts';
-import { useInterval } from '#kit/ui/index.ts';
+import { useAnnouncement, useInterval } from '#kit/ui/index.ts';
 import { accessTexts as texts } from './accessTexts.ts';
 import type { AccessAnswer } from './useFrontRequest.ts';
 
@@ -18,17 +19,20 @@ import type { AccessAnswer } from './useFrontRequest.ts';
 export function AccessQuestion({ front, help }: { front: AccessAnswer; help: TextPair }) {
   const t = useT();
   const { reason, path, expiresAt } = front.item.shown;
+  useAnnouncement(front.isExpired && t(requestTexts.sensExpired));
   return (
     <>
-      <QuestionText>{reason ?? t(texts.question)}</QuestionText>
-      <CommandText>{path}</CommandText>
-      <p className="ask-hint">
-        {front.isExpired ? (
-          t(requestTexts.sensExpired)
-        ) : (
-          <TimeLeft expiresAt={expiresAt} text={help} />
-        )}
-      </p>
+      <RequestWords>
+        <QuestionText>{reason ?? t(texts.question)}</QuestionText>
+        <CommandText>{path}</CommandText>
+        <p className="ask-hint">
+          {front.isExpired ? (
+            t(requestTexts.sensExpired)
+          ) : (
+            <TimeLeft expiresAt={expiresAt} text={help} />
+          )}
+        </p>
+      </RequestWords>
       <CardError>{front.error}</CardError>
     </>
   );

@@ -1,6 +1,6 @@
 import { useLayoutEffect, useMemo, useRef } from 'react';
 import { useAppServices } from '#app/AppServicesProvider.tsx';
-import { RequestHead, requestTexts } from '#app/requests/index.ts';
+import { Request, RequestHead, requestTexts } from '#app/requests/index.ts';
 import { useStore } from '#app/useStore.ts';
 import { useT } from '#kit/text/useT.ts';
 import { Dialog } from '#kit/ui/index.ts';
@@ -43,35 +43,37 @@ function AccessRequestDialog({ queue, requests }: AccessRequestDialogProps) {
   }, [id]);
 
   return (
-    <Dialog
-      title={t(requestTexts.accessRequest)}
-      className="access"
-      width={520}
-      closable
-      byItself
-      initialFocus={deny}
-      onClose={() => {
-        if (front.isExpired) queue.drop(id);
-        else queue.later(requests.map((request) => request.id));
-      }}
-      footer={
-        <div key={id} className="ask-ft">
-          <AccessButtons front={front} denyRef={deny} />
+    <Request title={t(requestTexts.accessRequest)}>
+      <Dialog
+        title={t(requestTexts.accessRequest)}
+        className="access"
+        width={520}
+        closable
+        byItself
+        initialFocus={deny}
+        onClose={() => {
+          if (front.isExpired) queue.drop(id);
+          else queue.later(requests.map((request) => request.id));
+        }}
+        footer={
+          <div key={id} className="ask-ft">
+            <AccessButtons front={front} denyRef={deny} />
+          </div>
+        }
+      >
+        <RequestHead
+          key={front.item.changes}
+          icon="shield"
+          title={name ? t(texts.quoted, { name }) : t(texts.thisTask)}
+          titleRef={title}
+          item={front.item}
+          isBusy={front.sending !== undefined}
+          onTurn={front.onTurn}
+        />
+        <div key={id} className="ask-bd">
+          <AccessQuestion front={front} help={texts.helpDialog} />
         </div>
-      }
-    >
-      <RequestHead
-        key={front.item.changes}
-        icon="shield"
-        title={name ? t(texts.quoted, { name }) : t(texts.thisTask)}
-        titleRef={title}
-        item={front.item}
-        isBusy={front.sending !== undefined}
-        onTurn={front.onTurn}
-      />
-      <div key={id} className="ask-bd">
-        <AccessQuestion front={front} help={texts.helpDialog} />
-      </div>
-    </Dialog>
+      </Dialog>
+    </Request>
   );
 }

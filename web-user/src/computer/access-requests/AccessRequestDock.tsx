@@ -2,6 +2,7 @@ import { useLayoutEffect, useMemo, useRef, useSyncExternalStore } from 'react';
 import {
   focusFirstButton,
   FoldedRequests,
+  Request,
   RequestHead,
   answerByKeys,
   requestTexts,
@@ -9,6 +10,7 @@ import {
 } from '#app/requests/index.ts';
 import { PAGE_MARKS, pageMark } from '#app/shortcuts/index.ts';
 import { useT } from '#kit/text/useT.ts';
+import { useAnnouncement } from '#kit/ui/index.ts';
 import { AccessButtons, AccessQuestion } from './AccessQuestion.tsx';
 import { visibleRequests, type AccessQueueState, type AccessRequest } from './accessState.ts';
 import { accessTexts as texts } from './accessTexts.ts';
@@ -51,6 +53,7 @@ function AccessRequestDock({ sessionId, queue, requests }: AccessRequestDockProp
   const count = requests.length;
   const name = t(requestTexts.accessRequest);
   const position = { title: name, i: index + 1, n: count };
+  useAnnouncement(isMinimized && t(requestTexts.sayMinimized, { n: count }));
 
   function putOff(): void {
     queue.setMinimized(sessionId, true);
@@ -64,13 +67,6 @@ function AccessRequestDock({ sessionId, queue, requests }: AccessRequestDockProp
       {...pageMark('localAccess', sessionId)}
       {...focusHandlers}
     >
-      <span className="sr-only" aria-live="polite" aria-atomic>
-        {isMinimized
-          ? t(requestTexts.sayMinimized, { n: count })
-          : count > 1
-            ? t(requestTexts.sayPosition, position)
-            : name}
-      </span>
       {isMinimized ? (
         <FoldedRequests
           count={count}
@@ -90,12 +86,14 @@ function AccessRequestDock({ sessionId, queue, requests }: AccessRequestDockProp
             onLater={putOff}
           />
           {/* New buttons for each request: the focus must not stay on "Allow once". */}
-          <div key={shown.id} className="ask-bd">
-            <AccessQuestion front={front} help={texts.helpCard} />
-            <div className="ask-ft">
-              <AccessButtons front={front} />
+          <Request key={shown.id} title={count > 1 ? t(requestTexts.sayPosition, position) : name}>
+            <div className="ask-bd">
+              <AccessQuestion front={front} help={texts.helpCard} />
+              <div className="ask-ft">
+                <AccessButtons front={front} />
+              </div>
             </div>
-          </div>
+          </Request>
         </div>
       )}
     </section>

@@ -1,10 +1,12 @@
 // The control kit. Screens import its parts from here.
 
+export { announce, useAnnouncement } from './announce.ts';
 export { AnyText } from './AnyText.tsx';
 export { Avatar } from './Avatar.tsx';
 export { Badge } from './Badge.tsx';
 export { Banner, ErrorBanner } from './Banner.tsx';
 export { Button, buttonClass, disabledClickProps, type ButtonLook } from './Button.tsx';
+export { ButtonsOf } from './ButtonsOf.tsx';
 export { CardChoices } from './CardChoices.tsx';
 export { classNames } from './classNames.ts';
 export { copyResultTexts, tryCopy, useCopy, type CopyWriter } from './copy/copy.ts';
@@ -83,6 +85,7 @@ export { lendFocus, returnFocus } from './lendFocus.ts';
 export { LoadingRow, SettingsRow, SettingsSection } from './SettingsRow.tsx';
 export { Spinner } from './Spinner.tsx';
 export { splitPhrases } from './splitPhrases.ts';
+export { Status } from './Status.tsx';
 export { Switch } from './Switch.tsx';
 export { applyTheme } from './theme/applyTheme.ts';
 export {

@@ -72,9 +72,13 @@ function isCutOff(): boolean {
   return !writtenIn.isConnected || writtenIn.matches(':disabled') || !writtenIn.checkVisibility();
 }
 
-/** The page as a whole gets the focus in place of what led to it. */
+/**
+ * The page as a whole gets the focus in place of what led to it. What has just become inert loses it with
+ * the next frame.
+ */
 function isNowhere(focused: EventTarget | null): boolean {
-  return !focused || focused === document.body || (focused as Element).tagName === 'MAIN';
+  if (!focused || focused === document.body) return true;
+  return focused instanceof Element && focused.matches('main, [inert], [inert] *');
 }
 
 /**
@@ -82,11 +86,7 @@ function isNowhere(focused: EventTarget | null): boolean {
  * was writing there writes on, and nothing may take the focus then.
  */
 export function isFocusLost(): boolean {
-  const { activeElement, body } = document;
-  if (!activeElement || activeElement === body) return true;
-  // What has just become inert loses the focus with the next frame. The page as a whole gets it in place
-  // of what led to it.
-  return activeElement.tagName === 'MAIN' || activeElement.closest('[inert]') !== null;
+  return isNowhere(document.activeElement) && !isCutOff();
 }
 
 /** By then a press that has led out of the field is over. */

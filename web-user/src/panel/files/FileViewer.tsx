@@ -7,7 +7,7 @@ import { useAsyncData } from '#app/useAsyncData.ts';
 import { fileIconName } from '#kit/code-view/index.ts';
 import { commonWords } from '#kit/text/commonWords.ts';
 import { useT } from '#kit/text/useT.ts';
-import { Button, Icon, LoadingIndicator } from '#kit/ui/index.ts';
+import { Button, Icon, LoadingIndicator, useAnnouncement } from '#kit/ui/index.ts';
 import { useFilesCall, type ChangedFile } from '../changes/index.ts';
 import { ChangeLetter, changeWords } from './ChangeLetter.tsx';
 import { FileBody, FileModeSwitch, useFileMode } from './FileBody.tsx';
@@ -43,13 +43,15 @@ export function FileViewer(props: FileViewerProps) {
   );
   const file = useMemo(() => data && openedFile(path, data), [path, data]);
   const [mode, setMode] = useFileMode(file);
+  const name = path.slice(path.lastIndexOf('/') + 1);
+  useAnnouncement(file && name);
   const isGone = error instanceof ApiError && error.code === 'NOT_FOUND';
 
   return (
     <div className="fl-view">
       <header>
         <Icon name={fileIconName(path, data?.mime)} />
-        <b className="cut">{path.slice(path.lastIndexOf('/') + 1)}</b>
+        <b className="cut">{name}</b>
         {changed && <ChangeLetter changed={changed} />}
         <FileModeSwitch file={file} mode={mode} onChange={setMode} />
       </header>

@@ -3,7 +3,7 @@ import { deviceUnavailableReason } from '#app/services/deviceUnavailable.ts';
 import { uiErrorText } from '#app/services/errorText.ts';
 import { commonWords } from '#kit/text/commonWords.ts';
 import { useT } from '#kit/text/useT.ts';
-import { Button, ErrorBanner, Icon, IconButton, SearchInput } from '#kit/ui/index.ts';
+import { Button, ErrorBanner, Icon, IconButton, SearchInput, Status } from '#kit/ui/index.ts';
 import { AttachmentPreview } from '../attachment-preview/index.ts';
 import { loadChangesError } from '../changes/loadChangesError.ts';
 import { useSessionDiff } from '../changes/useSessionDiff.ts';
@@ -102,7 +102,7 @@ export function FilesPanel(props: FilesPanelProps) {
               onChange={({ target }) => view.setFilter(target.value)}
             />
             {matches?.length === 0 ? (
-              <p role="status">{t(noMatchTexts[searched])}</p>
+              <Status>{t(noMatchTexts[searched])}</Status>
             ) : (
               <FileTree
                 label={t(texts.fileTree)}

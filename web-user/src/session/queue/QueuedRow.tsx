@@ -1,13 +1,15 @@
 import type { QueuedMessage } from '@qd/contracts/events.ts';
 import { timerTriggeredText } from '@qd/core/domain/timers/sessionTimers.ts';
 import { cutText, type TextPair } from '@qd/core/text.ts';
-import { useEffect, useRef, useState, type ComponentProps } from 'react';
+import { useEffect, useId, useRef, useState, type ComponentProps } from 'react';
 import { commonWords } from '#kit/text/commonWords.ts';
 import { useT, type Translate } from '#kit/text/useT.ts';
 import {
+  announce,
   AnyText,
   Badge,
   Button,
+  ButtonsOf,
   disabledClickProps,
   Icon,
   IconButton,
@@ -60,6 +62,7 @@ export function QueuedRow({
   const { clientMsgId, timer, attachments = [] } = message;
   const { steer, onSideChat, queueOff, held, onWithdraw, onResume } = actions;
   const t = useT();
+  const textId = useId();
   const more = useRef<HTMLButtonElement>(null);
   const [isMenuOpen, setMenuOpen] = useState(false);
   useEffect(() => {
@@ -76,9 +79,12 @@ export function QueuedRow({
   async function runAndLeave(
     label: TextPair,
     operation: () => Promise<QueueOpResult>,
+    done?: string,
   ): Promise<void> {
     const next = focusAfterRemoval();
-    if (await run(label, operation)) next?.focus();
+    if (!(await run(label, operation))) return;
+    next?.focus();
+    if (done) announce(done);
   }
 
   function sendNow(): void {
@@ -88,86 +94,93 @@ export function QueuedRow({
 
   return (
     <li className="queue-row" {...rowProps}>
-      <button
-        type="button"
-        className="queue-grip"
-        aria-label={t(queueTexts.drag)}
-        data-tip={t(queueTexts.drag)}
-        aria-disabled={!canMove || undefined}
-        {...(canMove && handleProps)}
-      >
-        <Icon name="grip" size={14} />
-      </button>
-      {timer && (
-        <span data-tip={t(timerTriggeredText(timer.name))}>
-          <Badge>
-            <Icon name="sched" size={12} />
-            {t(queueTexts.timer)}
-          </Badge>
-        </span>
-      )}
-      <span className="queue-text" title={summary}>
-        <AnyText>{summary}</AnyText>
-      </span>
-      {isDeferred && !isPaused(message) && (
-        <small className="queue-note">{t(queueTexts.deferred)}</small>
-      )}
-      <Button
-        variant="ghost"
-        size="sm"
-        busy={isBusy}
-        data-tip={tip}
-        {...disabledClickProps(busyKey !== undefined || !(isPaused(message) || canSteer), sendNow)}
-      >
-        {t(isPaused(message) ? commonWords.send : queueTexts.steer)}
-      </Button>
-      <IconButton
-        size="sm"
-        icon="trash"
-        label={t(queueTexts.delete)}
-        data-tip={t(commonWords.delete)}
-        {...disabledClickProps(isBusy, () => {
-          void runAndLeave(queueTexts.deleteFailed, () => onWithdraw(clientMsgId));
-        })}
-      />
-      <IconButton
-        ref={more}
-        size="sm"
-        icon="more"
-        label={t(queueTexts.more)}
-        aria-haspopup="menu"
-        onClick={() => setMenuOpen(!isMenuOpen)}
-      />
-      <Menu
-        open={isMenuOpen}
-        onClose={() => setMenuOpen(false)}
-        anchor={more}
-        label={t(queueTexts.menu)}
-        side="up"
-        align="end"
-        autoFocus
-      >
-        <MenuItem onSelect={onEdit}>{t(queueTexts.edit)}</MenuItem>
-        <MenuItem
-          aria-disabled={!onSideChat || attachments.length > 0}
-          onSelect={() =>
-            onSideChat && void runAndLeave(queueTexts.sideChatFailed, () => onSideChat(clientMsgId))
-          }
+      <ButtonsOf id={textId}>
+        <button
+          type="button"
+          className="queue-grip"
+          aria-label={t(queueTexts.drag)}
+          data-tip={t(queueTexts.drag)}
+          aria-disabled={!canMove || undefined}
+          {...(canMove && handleProps)}
         >
-          {t(queueTexts.sideChat)}
-        </MenuItem>
-        {attachments.length > 0 && <MenuSection>{t(queueTexts.sideChatNote)}</MenuSection>}
-        {canMove && (
-          <>
-            <MenuSeparator />
-            <MoveItems moves={moves} />
-          </>
+          <Icon name="grip" size={14} />
+        </button>
+        {timer && (
+          <span data-tip={t(timerTriggeredText(timer.name))}>
+            <Badge>
+              <Icon name="sched" size={12} />
+              {t(queueTexts.timer)}
+            </Badge>
+          </span>
         )}
-        <MenuSeparator />
-        <MenuItem aria-disabled={queueOff.done} onSelect={() => void queueOff.run()}>
-          {t(queueTexts.queueOff)}
-        </MenuItem>
-      </Menu>
+        <span id={textId} className="queue-text" title={summary}>
+          <AnyText>{summary}</AnyText>
+        </span>
+        {isDeferred && !isPaused(message) && (
+          <small className="queue-note">{t(queueTexts.deferred)}</small>
+        )}
+        <Button
+          variant="ghost"
+          size="sm"
+          busy={isBusy}
+          data-tip={tip}
+          {...disabledClickProps(
+            busyKey !== undefined || !(isPaused(message) || canSteer),
+            sendNow,
+          )}
+        >
+          {t(isPaused(message) ? commonWords.send : queueTexts.steer)}
+        </Button>
+        <IconButton
+          size="sm"
+          icon="trash"
+          label={t(queueTexts.delete)}
+          data-tip={t(commonWords.delete)}
+          {...disabledClickProps(isBusy, () => {
+            const withdraw = () => onWithdraw(clientMsgId);
+            void runAndLeave(queueTexts.deleteFailed, withdraw, t(commonWords.deleted));
+          })}
+        />
+        <IconButton
+          ref={more}
+          size="sm"
+          icon="more"
+          label={t(queueTexts.more)}
+          aria-haspopup="menu"
+          onClick={() => setMenuOpen(!isMenuOpen)}
+        />
+        <Menu
+          open={isMenuOpen}
+          onClose={() => setMenuOpen(false)}
+          anchor={more}
+          label={t(queueTexts.menu)}
+          side="up"
+          align="end"
+          autoFocus
+        >
+          <MenuItem onSelect={onEdit}>{t(queueTexts.edit)}</MenuItem>
+          <MenuItem
+            aria-disabled={!onSideChat || attachments.length > 0}
+            onSelect={() =>
+              onSideChat &&
+              void runAndLeave(queueTexts.sideChatFailed, () => onSideChat(clientMsgId))
+            }
+          >
+            {t(queueTexts.sideChat)}
+          </MenuItem>
+          {attachments.length > 0 && <MenuSection>{t(queueTexts.sideChatNote)}</MenuSection>}
+          {canMove && (
+            <>
+              <MenuSeparator />
+              <MoveItems moves={moves} />
+            </>
+          )}
+          <MenuSeparator />
+          <MenuItem aria-disabled={queueOff.done} onSelect={() => void queueOff.run()}>
+            {t(queueTexts.queueOff)}
+          </MenuItem>
+        </Menu>
+      </ButtonsOf>
     </li>
   );
 }

@@ -6,6 +6,8 @@ export const queueTexts = {
   list: { zh: '排队消息', en: 'Queued messages' },
   paused: { zh: '排队已暂停', en: 'Queue paused' },
   sendAll: { zh: '全部发送', en: 'Send all' },
+  queued: { zh: '已排队', en: 'Queued' },
+  moved: { zh: '第 {i} 条，共 {n} 条', en: '{i} of {n}' },
   drag: {
     zh: '拖动调整顺序，也可使用上下方向键',
     en: 'Drag to reorder, or use the up and down arrow keys',

@@ -1,5 +1,7 @@
 import { useRef, useState, type DragEvent, type KeyboardEvent } from 'react';
-import type { Moves } from '#kit/ui/index.ts';
+import { translate } from '#kit/text/language.ts';
+import { announce, type Moves } from '#kit/ui/index.ts';
+import { queueTexts } from './queueTexts.ts';
 
 /** Not a text, which the composer below would take. */
 const ROW_TYPE = 'application/x-queued-message';
@@ -21,6 +23,7 @@ export function useRowDrag(ids: readonly string[], onMove: (ids: readonly string
     const from = ids.indexOf(id);
     if (from === -1 || to === from || to < 0 || to >= ids.length) return;
     onMove(ids.toSpliced(from, 1).toSpliced(to, 0, id));
+    announce(translate(queueTexts.moved, { i: to + 1, n: ids.length }));
   }
 
   function end(): void {

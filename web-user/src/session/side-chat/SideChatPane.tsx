@@ -1,14 +1,14 @@
 import { useCallback, useEffect, useRef, useSyncExternalStore } from 'react';
 import { useAppServices } from '#app/AppServicesProvider.tsx';
 import { useT } from '#kit/text/useT.ts';
-import { classNames, Icon, IconButton } from '#kit/ui/index.ts';
+import { announce, classNames, Icon, IconButton } from '#kit/ui/index.ts';
 import { appendToDraft, sideChatDraftKey } from '../composer/index.ts';
 import './sideChat.css';
 import { SideChatComposer } from './SideChatComposer.tsx';
 import { SideChatStatus } from './SideChatStatus.tsx';
 import type { SideChatState, SideChatStore } from './sideChatStore.ts';
 import { sideChatTexts as texts, sideChatPolicyLabel } from './sideChatTexts.ts';
-import { isLocalTurn, isSideChatTurnActive } from './sideChatTurns.ts';
+import { isLocalTurn, isSideChatTurnActive, type SideChatTurn } from './sideChatTurns.ts';
 import { SideChatTurnView } from './SideChatTurnView.tsx';
 import { useFocusOnceOpen } from './useFocusOnceOpen.ts';
 
@@ -91,6 +91,7 @@ function MessageList({ turns }: Pick<SideChatState, 'turns'>) {
   const t = useT();
   const list = useRef<HTMLDivElement>(null);
   const count = turns.length;
+  useSpokenReply(turns.at(-1));
   useEffect(() => {
     // The list is drawn from its end, so that it stays there while a reply grows.
     list.current?.scrollTo({ top: 0 });
@@ -106,7 +107,13 @@ function MessageList({ turns }: Pick<SideChatState, 'turns'>) {
     );
   }
   return (
-    <div ref={list} className="side-chat-list" role="log" aria-label={t(texts.inputLabel)}>
+    <div
+      ref={list}
+      className="side-chat-list"
+      role="log"
+      aria-live="off"
+      aria-label={t(texts.inputLabel)}
+    >
       <div>
         {turns.map((turn) => (
           <SideChatTurnView key={turn.client_msg_id} turn={turn} />
@@ -114,6 +121,16 @@ function MessageList({ turns }: Pick<SideChatState, 'turns'>) {
       </div>
     </div>
   );
+}
+
+/** A reply is read out once it is complete, not in the pieces in which it comes. */
+function useSpokenReply(last: SideChatTurn | undefined): void {
+  const isActive = isSideChatTurnActive(last);
+  const wasActive = useRef(isActive);
+  useEffect(() => {
+    if (wasActive.current && last?.state === 'completed') announce(last.output ?? '');
+    wasActive.current = isActive;
+  }, [isActive, last]);
 }
 
 /** The side chat as it is now. A reply in many small pieces is drawn once a frame. */

@@ -28,7 +28,7 @@ import { useRunFold } from './rows/useRunFold.ts';
 import { PlanningLine } from './stream/PlanningLine.tsx';
 import { RunStatus } from './stream/RunStatus.tsx';
 import { sessionStream, useStreamed, type StreamSource } from './stream/streamSource.ts';
-import { hasOpenThought, hasTopLevelStream } from './transcriptEnd.ts';
+import { hasOpenThought, hasTopLevelStream, trailingError } from './transcriptEnd.ts';
 import { CLAMP_LINES, createClampMeasurer } from './user/clampMeasurer.ts';
 import { withoutCutSteps } from './view/cutTurn.ts';
 import { RowContexts } from './view/RowContexts.tsx';
@@ -127,6 +127,7 @@ function SessionTimeline({
   const rowNotes = useNotes(sessionId, allRows, run.isSessionActive === true, notes);
 
   const sizes = useMemo(() => createSizeCache(stores.rows, sessionId), [stores, sessionId]);
+  const lastError = useMemo(() => trailingError(allRows), [allRows]);
   const tail = useTail(run, stream, fold, notice);
   const rowClass = useMemo(() => rowClassOf(heads), [heads]);
   const registerFind = useCallback(
@@ -157,7 +158,7 @@ function SessionTimeline({
       plus={plus}
       clamp={clamp}
     >
-      <RunStatus head={run.last.head} isLive={run.live.isLive} />
+      <RunStatus head={run.last.head} isLive={run.live.isLive} error={lastError} />
       <TimelineList
         ref={list}
         listId={sessionId}

@@ -21,6 +21,7 @@ export { RunPart } from './rows/RunPart.tsx';
 export { rememberUrl, useSignedUrl, type SignUrl } from './signedUrls.ts';
 export { spawnNoteText } from './spawnNoteText.ts';
 export { Timeline, type TimelineProps } from './Timeline.tsx';
+export { planStatusTexts } from './tools/PlanItem.tsx';
 export { isFinishedEdit, toolActivitySummary } from './tools/index.ts';
 export { OwnMessage } from './user/OwnMessage.tsx';
 export { UserBubble } from './user/UserBubble.tsx';

@@ -1,6 +1,6 @@
 import type { TimelineRow } from '@qd/core/timeline/rows.ts';
 import { expect, it } from 'vitest';
-import { hasTopLevelStream, lastTurnEnd, trailingErrorKey } from './transcriptEnd.ts';
+import { hasTopLevelStream, lastTurnEnd, trailingError } from './transcriptEnd.ts';
 
 const row = (key: string, fields: Partial<TimelineRow>) =>
   ({ key, turnId: '1', ...fields }) as TimelineRow;
@@ -16,7 +16,7 @@ it.each([
   { rows: [head, error, user], errorKey: undefined, end: undefined },
   { rows: [], errorKey: undefined, end: undefined },
 ])('the rows end with the error $errorKey and the turn as $end', ({ rows, errorKey, end }) => {
-  expect(trailingErrorKey(rows)).toBe(errorKey);
+  expect(trailingError(rows)?.key).toBe(errorKey);
   expect(lastTurnEnd(rows)).toBe(end);
 });
 

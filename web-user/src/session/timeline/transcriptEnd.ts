@@ -1,13 +1,13 @@
 import type { TurnEnd } from '@qd/core/domain/events/turnEnd.ts';
 import type { StreamingState } from '@qd/core/stores/streaming.ts';
-import type { TimelineRow, TimelineRowKind } from '@qd/core/timeline/rows.ts';
+import type { ErrorRow, TimelineRow, TimelineRowKind } from '@qd/core/timeline/rows.ts';
 
 const AFTER_AN_ERROR: readonly TimelineRowKind[] = ['turnGap', 'runHead', 'status', 'result'];
 
-/** The key of the error with which the transcript ends, if it ends with one. */
-export function trailingErrorKey(rows: readonly TimelineRow[]): string | undefined {
+/** The error with which the transcript ends, if it ends with one. */
+export function trailingError(rows: readonly TimelineRow[]): ErrorRow | undefined {
   const last = rows.findLast(({ kind }) => !AFTER_AN_ERROR.includes(kind));
-  return last?.kind === 'error' ? last.key : undefined;
+  return last?.kind === 'error' ? last : undefined;
 }
 
 /** How the last turn ended. Nothing while a user message waits for its turn. */

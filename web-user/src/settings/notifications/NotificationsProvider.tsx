@@ -8,7 +8,7 @@ import { useLatest } from '#kit/ui/index.ts';
 import { askNotifyPermissionOnce } from './askNotifyPermissionOnce.ts';
 import { createNotificationDelivery } from './createNotificationDelivery.ts';
 import { InboxProvider } from './inbox/index.ts';
-import { useSpokenNews } from './useSpokenNews.tsx';
+import { sayNotification } from './sayNotification.ts';
 
 /** Tells the user of what happens, wherever they are: in the app, on the desktop, in the browser. */
 export function NotificationsProvider({ children }: { children: ReactNode }) {
@@ -38,16 +38,14 @@ export function NotificationsProvider({ children }: { children: ReactNode }) {
     };
   }, [platform, userId]);
 
-  const [tell, spokenNews] = useSpokenNews();
   return (
     <InboxProvider
       deliver={(notification) => {
         delivery.deliver({ notification, ...latest.current });
-        tell(notification, latest.current.path);
+        sayNotification(notification, latest.current.path);
       }}
     >
       {children}
-      {spokenNews}
     </InboxProvider>
   );
 }

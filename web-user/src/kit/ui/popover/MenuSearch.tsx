@@ -7,6 +7,7 @@ import {
 } from 'react';
 import { isComposing } from '../../text/composing.ts';
 import { SearchInput } from '../SearchInput.tsx';
+import { Status } from '../Status.tsx';
 import './MenuSearch.css';
 
 export interface MenuSearchProps {
@@ -62,7 +63,7 @@ export function MenuList({ label, emptyText, children }: MenuListProps) {
       {children?.length ? (
         children.slice(0, isWhole ? undefined : AT_FIRST)
       ) : (
-        <p className="qd-menu-none">{emptyText}</p>
+        <Status className="qd-menu-none">{emptyText}</Status>
       )}
     </div>
   );

@@ -1,7 +1,14 @@
 import { useEffect } from 'react';
-import { AnswerButton, CardError, CommandText, QuestionText } from '#app/requests/index.ts';
+import {
+  AnswerButton,
+  CardError,
+  CommandText,
+  QuestionText,
+  RequestWords,
+} from '#app/requests/index.ts';
 import { commonWords } from '#kit/text/commonWords.ts';
 import { useT } from '#kit/text/useT.ts';
+import { useAnnouncement } from '#kit/ui/index.ts';
 import { pageMark } from '#app/shortcuts/index.ts';
 import { approvalCardTexts as texts } from '../cardTexts.ts';
 import { useClock } from '../revealDelay.ts';
@@ -17,16 +24,19 @@ export function AccessRequestBody({ sessionId, approval, hold = false }: Request
   const isExpired = left === 0 || given?.expired === true;
   const isOff = isClosed || isExpired;
   const { path = approval.detail, op, command } = approval.sensitive_path ?? {};
+  useAnnouncement(isExpired && t(texts.sensExpired));
 
   return (
     <div className="ask-bd">
-      <QuestionText>{sensitivePromptText(approval, t)}</QuestionText>
-      {path && <CommandText>{path}</CommandText>}
-      {op === 'exec' && command && <CommandText>{command}</CommandText>}
-      <p className="ask-hint">
-        {isExpired ? t(texts.sensExpired) : t(texts.sensOnce)}
-        {!isExpired && left !== undefined && ` ${t(texts.expiresIn, { n: left })}`}
-      </p>
+      <RequestWords>
+        <QuestionText>{sensitivePromptText(approval, t)}</QuestionText>
+        {path && <CommandText>{path}</CommandText>}
+        {op === 'exec' && command && <CommandText>{command}</CommandText>}
+        <p className="ask-hint">
+          {isExpired ? t(texts.sensExpired) : t(texts.sensOnce)}
+          {!isExpired && left !== undefined && ` ${t(texts.expiresIn, { n: left })}`}
+        </p>
+      </RequestWords>
       <CardError>{isExpired ? undefined : error}</CardError>
       <div className="ask-ft">
         <AnswerButton

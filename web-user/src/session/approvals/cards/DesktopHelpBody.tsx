@@ -1,4 +1,4 @@
-import { AnswerButton, CardError, QuestionText } from '#app/requests/index.ts';
+import { AnswerButton, CardError, QuestionText, RequestWords } from '#app/requests/index.ts';
 import { useAppServices } from '#app/AppServicesProvider.tsx';
 import { useRegistryList, useStore } from '#app/useStore.ts';
 import { useT } from '#kit/text/useT.ts';
@@ -29,7 +29,9 @@ export function DesktopHelpBody({
 
   return (
     <div className="ask-bd">
-      <QuestionText>{approval.detail || t(isLocal ? help.local : help.cloud)}</QuestionText>
+      <RequestWords>
+        <QuestionText>{approval.detail || t(isLocal ? help.local : help.cloud)}</QuestionText>
+      </RequestWords>
       {!isLocal && <ServerButtons sessionId={sessionId} isOff={isClosed} />}
       <CardError>{error}</CardError>
       <div className="ask-ft">

@@ -1,5 +1,5 @@
 import { Fragment } from 'react';
-import { AnswerButton, CardError, useHold } from '#app/requests/index.ts';
+import { AnswerButton, CardError, RequestWords, useHold } from '#app/requests/index.ts';
 import { commonWords } from '#kit/text/commonWords.ts';
 import { useT } from '#kit/text/useT.ts';
 import { AnyText } from '#kit/ui/index.ts';
@@ -20,21 +20,23 @@ export function MailRequestCard({ sessionId, approval }: OwnCardProps) {
   return (
     <RequestCard icon="mail" title={texts.mailConfirm} label={texts.permissionRequest}>
       <div className="ask-bd">
-        <dl className="apv-mail">
-          {rows.map(({ name, value }, index) => (
-            <Fragment key={index}>
-              <dt>{t(mailHeaderTexts[name])}</dt>
-              <dd>
-                <AnyText>{value}</AnyText>
-              </dd>
-            </Fragment>
-          ))}
-        </dl>
-        {body && (
-          <div className="apv-txt">
-            <AnyText>{body}</AnyText>
-          </div>
-        )}
+        <RequestWords>
+          <dl className="apv-mail">
+            {rows.map(({ name, value }, index) => (
+              <Fragment key={index}>
+                <dt>{t(mailHeaderTexts[name])}</dt>
+                <dd>
+                  <AnyText>{value}</AnyText>
+                </dd>
+              </Fragment>
+            ))}
+          </dl>
+          {body && (
+            <div className="apv-txt">
+              <AnyText>{body}</AnyText>
+            </div>
+          )}
+        </RequestWords>
         <CardError>{error}</CardError>
         <div className="ask-ft">
           <AnswerButton

@@ -1,5 +1,5 @@
 import { useId, useRef, useState } from 'react';
-import { AnswerButton, CardError, QuestionText } from '#app/requests/index.ts';
+import { AnswerButton, CardError, QuestionText, RequestWords } from '#app/requests/index.ts';
 import { isComposing } from '#kit/text/composing.ts';
 import { commonWords } from '#kit/text/commonWords.ts';
 import { useT } from '#kit/text/useT.ts';
@@ -27,7 +27,9 @@ export function SecretRequestBody({ sessionId, approval, hold = false }: Request
 
   return (
     <div className="ask-bd">
-      <QuestionText>{secretPromptText(approval, t)}</QuestionText>
+      <RequestWords>
+        <QuestionText>{secretPromptText(approval, t)}</QuestionText>
+      </RequestWords>
       <div className="ask-fld">
         <label htmlFor={fieldId}>{approval.secret_request?.env_name || 'API_KEY'}</label>
         <SecretInput

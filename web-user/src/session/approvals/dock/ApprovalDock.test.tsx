@@ -124,21 +124,18 @@ describe('a request that the user hasn’t seen', () => {
 
 it('brings a new request to the front, and otherwise stays where the user is', async () => {
   const { ask, resolve } = openDock();
-  const position = () => screen.getByText(/^Approval, /).textContent;
+  const position = () => document.querySelector('.ask-pg')?.textContent;
   for (const id of ['a', 'b', 'c']) ask(permission(id));
-  expect(position()).toBe('Approval, 3 of 3');
+  expect(position()).toBe('3 / 3');
   await click('Previous request');
   resolve('b');
-  expect([position(), screen.queryByText('run c')]).toEqual([
-    'Approval, 2 of 2',
-    expect.anything(),
-  ]);
+  expect([position(), screen.queryByText('run c')]).toEqual(['2 / 2', expect.anything()]);
 
   await click('Respond later');
   expect(screen.getByRole('region', { name: 'Needs your input' })).toBeTruthy();
   button(/^Needs your input/).focus();
   ask(permission('d'));
-  expect(position()).toBe('Approval, 3 of 3');
+  expect(position()).toBe('3 / 3');
   // It was on the line that is gone.
   expect(document.activeElement?.textContent).toBe('Approval');
 
@@ -147,6 +144,17 @@ it('brings a new request to the front, and otherwise stays where the user is', a
   expect(screen.getByText('run a')).toBeTruthy();
   await wait(20);
   expect(document.activeElement).toBe(button('Next request'));
+});
+
+it('tells by ear what is asked, when it comes and at each button', async () => {
+  const { ask } = openDock();
+  ask(permission('a'));
+  const words = 'Allow Bash to run? run a';
+  await wait(hold);
+  expect(document.querySelector('.announced')?.textContent).toContain(`Approval: ${words}`);
+  expect(button('Deny').ariaDescribedByElements?.map((it) => it.textContent)).toEqual([
+    'Allow Bash to run?run a',
+  ]);
 });
 
 it('hands the focus on to the next request, and after the last one to the composer', async () => {

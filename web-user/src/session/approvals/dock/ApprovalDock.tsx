@@ -6,6 +6,7 @@ import {
   FoldedRequests,
   followRequests,
   isInHand,
+  Request,
   showRequest,
   useFocusKeeper,
 } from '#app/requests/index.ts';
@@ -14,6 +15,7 @@ import { selectSessionAnswers, sessionAnswers } from '#app/sessionMemory.ts';
 import { pageMark } from '#app/shortcuts/index.ts';
 import { useStore } from '#app/useStore.ts';
 import { useT } from '#kit/text/useT.ts';
+import { useAnnouncement } from '#kit/ui/index.ts';
 import { useApprovalKeys } from '../approvalKeys.ts';
 import { approvalCardTitle, isAsk } from '../askModel.ts';
 import { approvalCardTexts as texts } from '../cardTexts.ts';
@@ -71,11 +73,7 @@ export function ApprovalDock({ sessionId, requests }: ApprovalDockProps) {
   );
   const moveFocus = () => void requestAnimationFrame(() => focusFirstButton(box.current));
   const name = t(requestTitle(shown));
-  const spoken = isMinimized
-    ? t(texts.sayMinimized, { n: count })
-    : count > 1
-      ? t(texts.sayPosition, { title: name, i: index + 1, n: count })
-      : name;
+  useAnnouncement(isMinimized && t(texts.sayMinimized, { n: count }));
 
   return (
     <section
@@ -85,27 +83,28 @@ export function ApprovalDock({ sessionId, requests }: ApprovalDockProps) {
       {...pageMark('dockAsks', '', hasAsks)}
       {...focusHandlers}
     >
-      <span className="sr-only" aria-live="polite" aria-atomic>
-        {spoken}
-      </span>
       {isMinimized ? (
         <FoldedRequests count={count} onOpen={() => respondInDock(sessionId)} />
       ) : (
-        <OpenRequest
-          sessionId={sessionId}
-          item={item}
-          name={name}
-          box={box}
-          titleRef={title}
-          onTurn={(position) => {
-            setItem(showRequest(item, position));
-            moveFocus();
-          }}
-          onMinimize={() => {
-            setDockMinimized(sessionId, true);
-            moveFocus();
-          }}
-        />
+        <Request
+          title={count > 1 ? t(texts.sayPosition, { title: name, i: index + 1, n: count }) : name}
+        >
+          <OpenRequest
+            sessionId={sessionId}
+            item={item}
+            name={name}
+            box={box}
+            titleRef={title}
+            onTurn={(position) => {
+              setItem(showRequest(item, position));
+              moveFocus();
+            }}
+            onMinimize={() => {
+              setDockMinimized(sessionId, true);
+              moveFocus();
+            }}
+          />
+        </Request>
       )}
     </section>
   );

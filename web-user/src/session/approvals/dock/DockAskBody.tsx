@@ -1,5 +1,5 @@
 import type { KeyboardEvent, RefObject } from 'react';
-import { AnswerButton, CardError, CommandText } from '#app/requests/index.ts';
+import { AnswerButton, CardError, CommandText, RequestWords } from '#app/requests/index.ts';
 import { pageMark } from '#app/shortcuts/index.ts';
 import { commonWords } from '#kit/text/commonWords.ts';
 import { isComposing } from '#kit/text/composing.ts';
@@ -43,16 +43,18 @@ export function DockAskBody({ box, ...request }: DockAskBodyProps) {
 
   return (
     <div className="ask-bd" onKeyDown={onKeyDown}>
-      {isForm && questions.length > 1 && (
-        <p className="ask-step" aria-live="polite">
-          {t(texts.questionOf, { i: index + 1, n: questions.length })}
-          {question.header && ` · ${question.header}`}
+      <RequestWords key={question.id}>
+        {isForm && questions.length > 1 && (
+          <p className="ask-step">
+            {t(texts.questionOf, { i: index + 1, n: questions.length })}
+            {question.header && ` · ${question.header}`}
+          </p>
+        )}
+        <p className="ask-q">
+          <AskTitleText title={question.title} />
         </p>
-      )}
-      <p className="ask-q">
-        <AskTitleText title={question.title} />
-      </p>
-      {command && <CommandText>{command}</CommandText>}
+        {command && <CommandText>{command}</CommandText>}
+      </RequestWords>
       {!isPermission && question.options.length > 0 && (
         <AskOptions
           question={question}

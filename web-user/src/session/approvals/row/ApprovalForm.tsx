@@ -1,5 +1,11 @@
 import { useRef, type KeyboardEvent } from 'react';
-import { AnswerButton, CardError, CommandText } from '#app/requests/index.ts';
+import {
+  AnswerButton,
+  CardError,
+  CommandText,
+  Request,
+  RequestWords,
+} from '#app/requests/index.ts';
 import { pageMark } from '#app/shortcuts/index.ts';
 import { commonWords } from '#kit/text/commonWords.ts';
 import { isComposing } from '#kit/text/composing.ts';
@@ -51,17 +57,21 @@ export function ApprovalForm(request: OwnCardProps) {
       onChange={form.stay}
     >
       <CardHead icon="shield" title={texts.needsConfirm} />
-      <div className="ask-bd" data-qid={question.id} aria-live="polite">
-        {question.header && <p className="ask-step">{question.header}</p>}
-        <p className="ask-q">
-          <AskTitleText title={question.title} />
-        </p>
-        {question.command && <CommandText>{question.command}</CommandText>}
-        <Choices form={form} />
-        <OwnWords ask={form} hint={texts.answerPh} />
-      </div>
-      <CardError>{form.error}</CardError>
-      <FormButtons form={form} />
+      <Request title={t(texts.needsConfirm)}>
+        <div className="ask-bd" data-qid={question.id}>
+          <RequestWords key={question.id}>
+            {question.header && <p className="ask-step">{question.header}</p>}
+            <p className="ask-q">
+              <AskTitleText title={question.title} />
+            </p>
+            {question.command && <CommandText>{question.command}</CommandText>}
+          </RequestWords>
+          <Choices form={form} />
+          <OwnWords ask={form} hint={texts.answerPh} />
+        </div>
+        <CardError>{form.error}</CardError>
+        <FormButtons form={form} />
+      </Request>
     </div>
   );
 }

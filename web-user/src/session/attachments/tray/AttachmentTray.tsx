@@ -1,5 +1,6 @@
-import type { ReactNode } from 'react';
+import { useEffect, useRef, type ReactNode } from 'react';
 import { useT } from '#kit/text/useT.ts';
+import { announce } from '#kit/ui/index.ts';
 import type { UploadProgress } from '../pending/createAttachmentList.ts';
 import type { PendingAttachment } from '../pending/pendingAttachment.ts';
 import { AttachmentChip } from './AttachmentChip.tsx';
@@ -27,6 +28,13 @@ export function AttachmentTray({
   extra,
 }: AttachmentTrayProps) {
   const t = useT();
+  const lastId = useRef(entries.at(-1)?.id ?? -1);
+  useEffect(() => {
+    const added = entries.filter(({ id }) => id > lastId.current);
+    for (const { file } of added) announce(t(texts.attached, { name: file.name }));
+    lastId.current = added.at(-1)?.id ?? lastId.current;
+  }, [t, entries]);
+
   if (entries.length === 0 && !extra) return null;
   return (
     <div className="cp-tray" role="group" aria-label={t(texts.toSend)}>

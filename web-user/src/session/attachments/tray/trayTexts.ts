@@ -2,6 +2,7 @@ import type { TextPair } from '@qd/core/text.ts';
 
 export const trayTexts = {
   toSend: { zh: '待发送的附件', en: 'Attachments to send' },
+  attached: { zh: '已添加 {name}', en: '{name} attached' },
   converting: { zh: '正在转换为 JPEG', en: 'Converting to JPEG' },
   incomplete: { zh: '上传未完成', en: 'Upload incomplete' },
   converted: { zh: '已从 {fmt} 转换', en: 'Converted from {fmt}' },

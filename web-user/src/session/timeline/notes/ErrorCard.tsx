@@ -1,18 +1,16 @@
 import { isUsageLimitStop } from '@qd/core/domain/notices/autoResume.ts';
-import type { ErrorRow } from '@qd/core/timeline/rows.ts';
 import { use, useEffect, useState } from 'react';
 import { PAGE_MARKS } from '#app/shortcuts/index.ts';
 import { commonWords } from '#kit/text/commonWords.ts';
-import { useLang, useT } from '#kit/text/useT.ts';
+import { useT } from '#kit/text/useT.ts';
 import { AnyText, Button, Chevron } from '#kit/ui/index.ts';
 import { NotesContext, UserContext } from '../rows/rowContexts.ts';
 import type { RowProps } from '../rows/rowRenderer.ts';
 import { timelineTexts as texts } from '../timelineTexts.ts';
-import { localizeLimitReset } from './localizeLimitReset.ts';
 import { NoteActionLink } from './NoteActionLink.tsx';
 import { markRetried, useIsRecovered } from './recoveredErrors.ts';
-import { scrubUpstreamHost, type ErrorText } from './scrubUpstreamHost.ts';
 import { RecoveredCard, StoppedCard } from './StoppedCard.tsx';
+import { useErrorText } from './useErrorText.ts';
 
 /** How long a retry may take to show in the transcript, before it can be asked for again. */
 const RETRY_BUSY_MS = 8000;
@@ -102,15 +100,4 @@ function GoOnButton({ label, busyLabel, onClick }: GoOnButtonProps) {
       {isBusy ? busyLabel : label}
     </Button>
   );
-}
-
-function useErrorText(row: ErrorRow): ErrorText {
-  const t = useT();
-  const locale = useLang();
-  const [shownAtMs] = useState(() => Date.now());
-  const { text, detail } = row.msg
-    ? { text: t(row.msg), detail: row.detail }
-    : scrubUpstreamHost(row.text, locale);
-  if (!isUsageLimitStop(row)) return { text, detail };
-  return { text: localizeLimitReset(text, shownAtMs, { locale }), detail };
 }

@@ -10,7 +10,7 @@ import { parseTimeMs } from '@qd/core/time.ts';
 import type { TextPair } from '@qd/core/text.ts';
 import { memo, use, useEffect, useState } from 'react';
 import { useLang, useT } from '#kit/text/useT.ts';
-import { Badge, Button, classNames, Icon, VendorIcon } from '#kit/ui/index.ts';
+import { Badge, Button, classNames, Icon, useAnnouncement, VendorIcon } from '#kit/ui/index.ts';
 import { PlusContext, type PlusEnv } from '../rows/rowContexts.ts';
 import type { RowProps } from '../rows/rowRenderer.ts';
 import { Note } from './Note.tsx';
@@ -21,7 +21,6 @@ const texts = {
   sub: { zh: '你的云主机 + 顶尖模型', en: 'Your own cloud server + top models' },
   up: { zh: '升级', en: 'Upgrade' },
   done: { zh: '已升级到 Plus，开始处理', en: 'You’re on Plus — getting started' },
-  thinking: { zh: '正在思考', en: 'Thinking' },
 } satisfies Record<string, TextPair>;
 
 const VENDORS = {
@@ -67,6 +66,7 @@ export const PlanGateCard = memo(function PlanGateCard({
     PLUS_LEAD_DELAY_MS + Math.round((position * 1000) / PLUS_LEAD_CPS[language]);
   const cardDelayMs = typedAt(lead.length) + PLUS_CARD_DELAY_MS;
   const isTyped = useFirstSight(clientMsgId, at, cardDelayMs + CARD_IN_MS);
+  useAnnouncement(isTyped && [lead.join(''), card && t(texts.title)].filter(Boolean).join(' '));
 
   return (
     <div
@@ -88,7 +88,7 @@ export const PlanGateCard = memo(function PlanGateCard({
                 </span>
               ))}
             </span>
-            <span className="cx-think" role="img" aria-label={t(texts.thinking)}>
+            <span className="cx-think" aria-hidden>
               <i />
               <i />
               <i />

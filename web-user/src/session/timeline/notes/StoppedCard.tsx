@@ -9,11 +9,11 @@ export interface StoppedCardProps {
   children: ReactNode;
 }
 
-/** Says that something didn't work, and offers the way on. */
+/** Says that something didn't work, and offers the way on. By ear, `RunStatus` tells it once. */
 export function StoppedCard({ className, children }: StoppedCardProps) {
   const t = useT();
   return (
-    <div className={classNames('tl-err', className)} role="status">
+    <div className={classNames('tl-err', className)}>
       <div className="tl-err-head">
         <Icon name="info" />
         <b>{t(texts.stepFailed)}</b>
@@ -27,7 +27,7 @@ export function StoppedCard({ className, children }: StoppedCardProps) {
 export function RecoveredCard({ className }: { className?: string }) {
   const t = useT();
   return (
-    <div className={classNames('tl-err', 'ok', className)} role="status">
+    <div className={classNames('tl-err', 'ok', className)}>
       <div className="tl-err-head">
         <Icon name="okcircle" />
         <b>{t(texts.recovered)}</b>

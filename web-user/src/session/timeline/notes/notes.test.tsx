@@ -84,7 +84,7 @@ it('retries the last error only, and shows for good that the session has recover
   act(() => markRecovered('s1'));
   unmount();
   show(rows);
-  expect(screen.getAllByRole('status').map(({ textContent }) => textContent)).toEqual([
+  expect([...document.querySelectorAll('.tl-err')].map(({ textContent }) => textContent)).toEqual([
     'This step couldn’t finishThe model is busy',
     'RecoveredReconnected. You can continue.',
   ]);

@@ -1,27 +1,58 @@
-import type { RunHeadRow } from '@qd/core/timeline/rows.ts';
-import { render, screen } from '@testing-library/react';
-import { expect, it } from 'vitest';
+import type { ErrorRow, RunHeadRow } from '@qd/core/timeline/rows.ts';
+import { render } from '@testing-library/react';
+import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { initI18n } from '#kit/text/language.ts';
-import { RunStatus } from './RunStatus.tsx';
+import { RunStatus, type RunStatusProps } from './RunStatus.tsx';
 
-const head = (fields: Partial<RunHeadRow> = {}) =>
-  ({
-    kind: 'runHead',
-    runId: 'r1',
-    approvals: [],
-    process: [],
-    ...fields,
-  }) as unknown as RunHeadRow;
-const done = head({ end: 'done' });
-const asks = head({ approvals: [{ resolved: false }] });
+const head = (runId: string, fields: Partial<RunHeadRow> = {}) =>
+  ({ kind: 'runHead', runId, approvals: [], process: [], ...fields }) as unknown as RunHeadRow;
+const error = { kind: 'error', key: 'e', text: 'No credit' } as ErrorRow;
 
-it('tells by ear how the run stands, but nothing of runs that had ended before', () => {
+beforeEach(() => {
   initI18n({ initial: 'en' });
-  const isLive = ({ end }: RunHeadRow) => !end;
-  const { rerender } = render(<RunStatus head={undefined} isLive={isLive} />);
-  const said = [done, head(), asks, head(), done, head({ end: 'fail' }), head()].map((now) => {
-    rerender(<RunStatus head={now} isLive={isLive} />);
-    return screen.getByRole('status').textContent;
-  });
-  expect(said).toEqual(['', 'Working', 'Waiting for you', 'Working', 'Done', '', 'Working']);
+  vi.useFakeTimers();
+});
+afterEach(() => {
+  vi.useRealTimers();
+});
+
+/** What is heard of a chat that changes in these steps. After each comes a pause, or the next `atOnce`. */
+function heard(steps: (Partial<RunStatusProps> & { atOnce?: true })[]): string[] {
+  const said: string[] = [];
+  const props = { head: undefined, isLive: ({ end }: RunHeadRow) => !end, error: undefined };
+  const { rerender } = render(<RunStatus {...props} />);
+  for (const { atOnce, ...step } of steps) {
+    rerender(<RunStatus {...props} {...step} />);
+    if (atOnce) continue;
+    vi.advanceTimersByTime(2000);
+    said.push(...[...document.querySelectorAll('.announced p')].map((line) => line.textContent));
+    vi.advanceTimersByTime(5000);
+  }
+  return said;
+}
+
+it('tells how the run stands, but nothing of runs that had ended before', () => {
+  const isAtRest = () => false;
+  expect(
+    heard([
+      { head: head('0', { end: 'done' }) },
+      { head: head('1') },
+      { head: head('1', { approvals: [{ resolved: false }] }) },
+      { head: head('1') },
+      // The session rests already, and nobody knows yet how the run has ended.
+      { head: head('1'), isLive: isAtRest },
+      { head: head('1', { end: 'fail' }), isLive: isAtRest, error },
+    ]),
+  ).toEqual(['Working', 'Waiting for you', 'Working', 'Failed: No credit']);
+});
+
+it('makes one sentence of a turn’s end and the queued message that begins the next', () => {
+  expect(
+    heard([
+      { head: head('1') },
+      { head: head('1', { end: 'fail' }), atOnce: true },
+      { head: head('1', { end: 'fail' }), error, atOnce: true },
+      { head: head('2') },
+    ]),
+  ).toEqual(['Working', 'Failed: No credit · Working']);
 });

@@ -1,7 +1,7 @@
 import { use } from 'react';
 import { commonWords } from '#kit/text/commonWords.ts';
 import { useT } from '#kit/text/useT.ts';
-import { Button } from '#kit/ui/index.ts';
+import { Button, useAnnouncement } from '#kit/ui/index.ts';
 import { RecoveredCard, StoppedCard } from '../notes/StoppedCard.tsx';
 import { createPageMemory, useRemembered } from '#app/pageMemory.ts';
 import { UserContext } from '../rows/rowContexts.ts';
@@ -24,14 +24,16 @@ export function SendState({ row }: RowProps<'user'>) {
   const { clientMsgId, outbox, outboxError, outboxErrorMsg } = row;
   const isRetried = useRemembered(retried, clientMsgId ?? '') === true;
   const hasFailed = outbox === 'failed';
+  const reason =
+    (hasFailed && (outboxErrorMsg ? t(outboxErrorMsg) : outboxError)) || t(texts.sendFailed);
+  useAnnouncement(hasFailed && reason);
 
   if (!outbox) return isRetried ? <RecoveredCard className="tl-me-err" /> : null;
   if (!hasFailed && !isRetried) return null;
 
-  const reason = outboxErrorMsg ? t(outboxErrorMsg) : outboxError;
   return (
     <StoppedCard className="tl-me-err">
-      <p>{(hasFailed && reason) || t(texts.sendFailed)}</p>
+      <p>{reason}</p>
       {retry && clientMsgId && (
         <div className="tl-err-acts">
           <Button

@@ -43,20 +43,21 @@ it('keeps a message that failed, lets the user retry it, and tells when it got t
   const retry = vi.fn();
   const show = (fields: Partial<UserRow>) =>
     view(message({ clientMsgId: 'c1', ...fields }), { retry });
+  const state = () => document.querySelector('.tl-err')?.textContent;
   const { container, rerender } = render(show({ outbox: 'sending' }));
   expect(container.textContent).toBe('YouGo');
 
   rerender(show({ outbox: 'failed' }));
-  expect(screen.getByRole('status').textContent).toContain('The connection was interrupted.');
+  expect(state()).toContain('The connection was interrupted.');
   fireEvent.click(screen.getByRole('button', { name: 'Retry' }));
   expect(retry).toHaveBeenCalledWith('c1');
 
   rerender(show({ outbox: 'sending' }));
   expect(screen.getByRole('button', { name: 'Retrying…' })).toMatchObject({ disabled: true });
   rerender(show({ outbox: 'failed', outboxError: 'Too many requests' }));
-  expect(screen.getByRole('status').textContent).toContain('Too many requestsRetry');
+  expect(state()).toContain('Too many requestsRetry');
   rerender(show({}));
-  expect(screen.getByRole('status').textContent).toMatch(/^Recovered/);
+  expect(state()).toMatch(/^Recovered/);
 });
 
 it.each([

@@ -3,7 +3,7 @@ import { useEffect, useMemo } from 'react';
 import { useAppServices } from '#app/AppServicesProvider.tsx';
 import { markRecovered } from '../notes/recoveredErrors.ts';
 import type { NotesContextValue, NotesEnv } from '../rows/rowContexts.ts';
-import { lastTurnEnd, trailingErrorKey } from '../transcriptEnd.ts';
+import { lastTurnEnd, trailingError } from '../transcriptEnd.ts';
 import { renewTimer } from './renewTimer.ts';
 
 /** What notes and errors can do, and which error is the one to retry. */
@@ -14,7 +14,7 @@ export function useNotes(
   notes: NotesEnv | undefined,
 ): NotesContextValue {
   const { api } = useAppServices();
-  const errorKey = useMemo(() => trailingErrorKey(rows), [rows]);
+  const errorKey = useMemo(() => trailingError(rows)?.key, [rows]);
   const hasEndedWell = useMemo(() => lastTurnEnd(rows) === 'done', [rows]);
   const retryKey = isSessionActive ? undefined : errorKey;
   const recovered = !isSessionActive && errorKey === undefined && hasEndedWell;

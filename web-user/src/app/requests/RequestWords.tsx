@@ -1,0 +1,39 @@
+import { createContext, use, useEffect, useId, useRef, type ReactNode } from 'react';
+import { announce, ButtonsOf } from '#kit/ui/index.ts';
+
+interface Asked {
+  /** What kind of request it is, and where it stands among others. */
+  title: string;
+  wordsId: string;
+}
+
+const AskedContext = createContext<Asked | undefined>(undefined);
+
+/** Stands around all of a request, wherever its words and its buttons are. */
+export function Request({ title, children }: { title: string; children: ReactNode }) {
+  const wordsId = useId();
+  return (
+    <AskedContext value={{ title, wordsId }}>
+      <ButtonsOf id={wordsId}>{children}</ButtonsOf>
+    </AskedContext>
+  );
+}
+
+/**
+ * What exactly the user would allow or answer. It is told by ear when it comes into view, and again by
+ * each of the request's buttons.
+ */
+export function RequestWords({ children }: { children: ReactNode }) {
+  const words = useRef<HTMLDivElement>(null);
+  const { title, wordsId } = use(AskedContext) ?? {};
+
+  useEffect(() => {
+    announce([title, words.current?.innerText.replaceAll(/\s+/g, ' ')].filter(Boolean).join(': '));
+  }, [title]);
+
+  return (
+    <div ref={words} id={wordsId} className="ask-words">
+      {children}
+    </div>
+  );
+}
