@@ -1,5 +1,6 @@
+import { onePer } from '@qd/core/onePer.ts';
 import { endsWithThought } from '@qd/core/domain/rows/thinkSeg.ts';
-import type { TimelineRow } from '@qd/core/timeline/rows.ts';
+import type { AnswerChunkRow, TimelineRow } from '@qd/core/timeline/rows.ts';
 import {
   useEffect,
   useImperativeHandle,
@@ -9,6 +10,7 @@ import {
   type ReactNode,
   type Ref,
 } from 'react';
+import { scriptLang } from '#kit/text/scriptLang.ts';
 import { useLang } from '#kit/text/useT.ts';
 import { classNames, useLatest } from '#kit/ui/index.ts';
 import { FindBar, type FindBarProps } from '../find/FindBar.tsx';
@@ -54,6 +56,9 @@ export interface ListBodyProps extends Pick<FindBarProps, 'registerFind' | 'part
 
 /** Up to this width the space before and behind the rows is smaller. */
 const NARROW_WIDTH = 560;
+
+/** Rows are drawn with each event, and each one's language is found once. */
+const answerLang = onePer(({ markdown }: AnswerChunkRow) => ({ lang: scriptLang(markdown) }));
 
 const isMessage = ({ kind }: TimelineRow) => kind === 'user';
 
@@ -182,6 +187,7 @@ export function ListBody({
                   {...place}
                   key={steadyKeys[index]}
                   kind={row.kind}
+                  lang={row.kind === 'answerChunk' ? answerLang(row).lang : undefined}
                   className={classNames(
                     rowClass?.(row),
                     row.key === lastMessage && 'is-last-message',

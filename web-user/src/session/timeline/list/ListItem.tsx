@@ -8,6 +8,7 @@ export interface ListItemProps {
   /** It is still being written. */
   streaming?: boolean;
   className?: string;
+  lang?: string;
   ref: (element: HTMLElement | null) => void;
   children: ReactNode;
 }
@@ -19,6 +20,7 @@ export function ListItem({
   kind,
   streaming,
   className,
+  lang,
   ref,
   children,
 }: ListItemProps) {
@@ -26,6 +28,7 @@ export function ListItem({
     <div
       ref={ref}
       className={classNames('tl-item', className)}
+      lang={lang}
       data-index={index}
       data-key={rowKey}
       data-kind={kind}

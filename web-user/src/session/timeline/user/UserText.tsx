@@ -1,4 +1,5 @@
 import { useRef } from 'react';
+import { scriptLang } from '#kit/text/scriptLang.ts';
 import { useT } from '#kit/text/useT.ts';
 import { AnyText, Chevron, classNames } from '#kit/ui/index.ts';
 import { createPageMemory, useRemembered } from '#app/pageMemory.ts';
@@ -39,7 +40,11 @@ export function UserText({ text, id }: UserTextProps) {
 
   return (
     <div className="tl-user-b" ref={bubble} data-huge={isHuge ? '' : undefined}>
-      <div className={classNames('tl-me-tx', isClamped && 'is-clamp')} ref={content}>
+      <div
+        className={classNames('tl-me-tx', isClamped && 'is-clamp')}
+        lang={scriptLang(text)}
+        ref={content}
+      >
         <AnyText>{isClamped && isHuge ? text.slice(0, HUGE_LENGTH) : text}</AnyText>
       </div>
       {isClamped && (
