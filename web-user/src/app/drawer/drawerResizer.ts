@@ -55,6 +55,7 @@ export function createDrawerResizer({ host, mirror, handle, options }: DrawerRes
       if (style.getPropertyValue(WIDTH) !== value) style.setProperty(WIDTH, value);
     }
     handle()?.setAttribute('aria-valuenow', String(width));
+    handle()?.setAttribute('aria-valuetext', `${width} px`);
   }
 
   /** Writes the same state again, over whatever has changed the elements meanwhile. */
@@ -72,7 +73,11 @@ export function createDrawerResizer({ host, mirror, handle, options }: DrawerRes
     const isFull = open && maximized;
     shown = { open, isFull, width: 0 };
     // Only now: the question makes the browser lay out a page that has just been drawn.
-    if (open) shown.width = isFull ? page.clientWidth : clampWidth(width, page.clientWidth);
+    if (open) {
+      const { clientWidth } = page;
+      handle()?.setAttribute('aria-valuemax', String(clientWidth));
+      shown.width = isFull ? clientWidth : clampWidth(width, clientWidth);
+    }
     redraw();
   }
 

@@ -22,7 +22,7 @@ export interface SettingsSectionProps {
 export function SettingsSection({ title, info, hint, actions }: SettingsSectionProps) {
   return (
     <div className="s-sec">
-      <b>{title}</b>
+      <h2>{title}</h2>
       {info}
       {hint && <small>{hint}</small>}
       <span className="sp" />

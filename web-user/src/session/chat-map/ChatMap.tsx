@@ -104,6 +104,7 @@ export function ChatMap({ sessionId, turns, locator, scrollElement }: ChatMapPro
       {/* Keys reach the turns by the list. */}
       <div
         className="cm-ticks"
+        aria-hidden
         onPointerMove={ticks.onPointerMove}
         onPointerLeave={() => ticks.point(-1)}
         onClick={(event) => jump(ticks.indexAtPointer(event))}

@@ -51,6 +51,7 @@ export const Pane = memo(function Pane(props: PaneProps) {
   }
 
   const isWaiting = isSplit && !isActive && id !== null;
+  const title = usePaneTitle(isSplit ? id : null);
   const name = isActive ? texts.activePane : id === null ? texts.emptyPane : texts.pane;
   return (
     <div
@@ -60,7 +61,7 @@ export const Pane = memo(function Pane(props: PaneProps) {
       {...pageMark('activePane', '', isActive)}
       {...(isSplit && {
         role: 'group',
-        'aria-label': t(name),
+        'aria-label': [t(name), title].filter(Boolean).join(' · '),
         style: { order: index, gridColumn: `span ${span}` },
       })}
       tabIndex={isWaiting ? 0 : undefined}

@@ -85,6 +85,8 @@ it('opens what was typed last, even before the list shows it', async () => {
   expect(onOpen.mock.calls).toEqual([['bare']]);
 });
 
+const heard = () => document.querySelector('.announced')?.textContent;
+
 it('has the service find what the lists no longer hold, and says when it can’t', async () => {
   const { onOpen, connection, asked } = await openSearch();
   // At once: on a busy machine, typing pauses long enough for a search of its first letter.
@@ -93,8 +95,8 @@ it('has the service find what the lists no longer hold, and says when it can’t
   expect(asked()).toEqual(['plans']);
   connection.isDown = true;
   await userEvent.keyboard('?');
-  const status = await screen.findByText(/connect/i);
-  expect(status.role).toBe('status');
+  await screen.findByText(/connect/i);
+  await expect.poll(heard).toMatch(/connect/i);
   await userEvent.keyboard('{Backspace}{Enter}');
   expect(onOpen.mock.calls).toEqual([['older']]);
 });
@@ -104,7 +106,8 @@ it('stands in the middle of the window while its button is out of view', async (
   const { left, right, top } = screen.getByRole('dialog').getBoundingClientRect();
   expect([left, top]).toEqual([1200 - right, 56]);
   await userEvent.keyboard('nothing like it');
-  expect((await screen.findByText('No matching chats')).role).toBe('status');
+  await screen.findByText('No matching chats');
+  await expect.poll(heard).toContain('No matching chats');
   await act(() => page.viewport(800, 600));
   await vi.waitFor(() => {
     const box = screen.getByRole('dialog').getBoundingClientRect();

@@ -10,6 +10,7 @@ import {
   classNames,
   Icon,
   InfoTip,
+  isFocusLost,
   Spinner,
   useFileDrop,
   useLatest,
@@ -77,6 +78,11 @@ export function UploadProject({ host, footer, onDone, onCancel, onRunning }: Upl
     !choice.weight.problem &&
     choice.included.length > 0 &&
     projectName.trim() !== '';
+  const startButton = useRef<HTMLButtonElement>(null);
+  useEffect(() => {
+    // The button that chose the folder is gone.
+    if (canStart && isFocusLost()) startButton.current?.focus();
+  }, [canStart]);
   function start(): void {
     if (choice) upload.start({ name: choice.name, projectName, files: choice.included });
   }
@@ -90,7 +96,7 @@ export function UploadProject({ host, footer, onDone, onCancel, onRunning }: Upl
       </InfoTip>
       <span className="sp" />
       <Button onClick={onCancel}>{t(commonWords.cancel)}</Button>
-      <Button variant="primary" disabled={!canStart} onClick={start}>
+      <Button ref={startButton} variant="primary" disabled={!canStart} onClick={start}>
         {t(projectTexts.getStarted)}
       </Button>
     </>
