@@ -64,6 +64,9 @@ export function viewer(
   waitForInput();
   // The page around can give the focus to this one only as a whole, and sees none of its keys.
   addEventListener('focus', () => screen.focus());
+  screen.addEventListener('connect', () => {
+    if (document.hasFocus()) screen.focus();
+  });
   addEventListener(
     'keydown',
     (event) => {

@@ -1,6 +1,7 @@
 import { useCallback, useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { useT } from '#kit/text/useT.ts';
-import { classNames, isFocusLost } from '#kit/ui/index.ts';
+import { isEditable } from '#app/shortcuts/index.ts';
+import { classNames } from '#kit/ui/index.ts';
 import { serverTexts as texts } from '../serverTexts.ts';
 import type { Desk, DeskLayer } from './desk.ts';
 import './DeskFrames.css';
@@ -43,7 +44,7 @@ function DeskFrames({ desk }: { desk: FramedDesk }) {
     if (!hasControl) return undefined;
     // The question whether to take control closes first.
     const timer = setTimeout(() => {
-      if (isFocusLost()) focusLive();
+      if (!isEditable(document.activeElement)) focusLive();
     }, CONTROL_FOCUS_MS);
     return () => clearTimeout(timer);
   }, [hasControl]);
