@@ -23,6 +23,8 @@ export default defineConfig({
     // On a machine that nobody watches, one slow moment of a browser must not refuse everybody's work.
     // A test that passes later is listed as such.
     retry: process.env.CI ? 2 : 0,
+    // What a test that passes has logged on its way says nothing to anybody.
+    silent: 'passed-only',
     restoreMocks: true,
     unstubGlobals: true,
     unstubEnvs: true,

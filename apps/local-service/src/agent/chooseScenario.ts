@@ -9,6 +9,7 @@ import { talk, workOnProject } from './projectWork.ts';
 import { scriptOf, status, type Scenario } from './scenario.ts';
 import { commitSamples } from './scenarios/changes.ts';
 import { findScenario } from './scenarios/index.ts';
+import { textOf } from './messageText.ts';
 import { noteCommit } from './sessionCommits.ts';
 
 /** A whole turn for a message in a session; undefined leaves it to the agent itself. */
@@ -58,11 +59,6 @@ function runsOnMachine({ session }: SessionLog): boolean {
 /** The agent answers in the language of the message, whatever the interface speaks. */
 export function languageOf(message: Request): Language {
   return /\p{Script=Han}/u.test(textOf(message)) ? 'zh' : 'en';
-}
-
-/** A message may consist of files alone. */
-function textOf({ text, attachments = [] }: Request): string {
-  return text?.trim() || attachments.map(({ name }) => name).join(', ');
 }
 
 function wholeTurn(work: Scenario): Scenario {

@@ -4,6 +4,7 @@ import type { Session } from '@qd/contracts/session.ts';
 import type { SessionLog } from '../sessionLog.ts';
 import { endsTurn, type Decision, type MessagePayload, type StatusPayload } from './events.ts';
 import { firstLine } from './firstLine.ts';
+import { textOf } from './messageText.ts';
 
 /** What a session's log says about its present. Nothing here is kept elsewhere. */
 
@@ -84,8 +85,8 @@ export function lastUserMessage(events: Events): MessagePayload | undefined {
 /** Names a chat that has no title yet after the user's message. */
 export function nameFields({ session, events }: SessionLog): Partial<Session> {
   if (session.title) return {};
-  const { text = '', attachments = [] } = lastUserMessage(events) ?? {};
-  return { title: firstLine(text || (attachments[0]?.name ?? ''), 60), title_pending: false };
+  const text = textOf(lastUserMessage(events) ?? {});
+  return { title: firstLine(text, 60), title_pending: false };
 }
 
 /** The messages that have waited for a paid plan since the plan gate was opened last. */

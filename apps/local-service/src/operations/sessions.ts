@@ -121,7 +121,7 @@ export const sessionHandlers = (agent: Agent): OperationHandlers => ({
         ...Object.fromEntries(INHERITED_FIELDS.map((name) => [name, parent[name]])),
         parent_session_id: parent.session_id,
         ...(replySeq !== undefined && {
-          title: parent.title,
+          title: parent.title && `${parent.title} (${forksOf(parent, context).length + 2})`,
           title_pending: false,
           fork_point_seq: replySeq,
           fork_last_seq: copied.at(-1)?.seq,
@@ -171,6 +171,12 @@ export function requireConsent(params: Params): void {
   if (readText(params, 'permission_mode') !== 'full') return;
   if (readFlag(params, 'confirm_full_access')) return;
   throw new ServiceError('INVALID_ARGUMENT', undefined, { field: 'confirm_full_access' });
+}
+
+function forksOf({ session_id }: Session, context: CallContext): Session[] {
+  return ownSessions(context).filter(
+    (session) => session.parent_session_id === session_id && session.fork_point_seq !== undefined,
+  );
 }
 
 function ownSessions(context: CallContext): Session[] {

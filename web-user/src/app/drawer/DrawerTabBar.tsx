@@ -35,12 +35,15 @@ export function DrawerTabBar({
   const list = useRef<HTMLDivElement>(null);
   const newIds = useNewIds(tabs.map(({ id }) => id));
   const isClosingByKey = useRef(false);
+  const activeTab = tabs.find(({ id }) => id === activeTabId);
+  // A longer one would push the tab's end out of view.
+  const activeLabel = activeTab && faceOf(activeTab).label;
 
   useLayoutEffect(() => {
     const active = showActive(list.current);
     if (isClosingByKey.current) active?.focus();
     isClosingByKey.current = false;
-  }, [activeTabId, tabs.length]);
+  }, [activeTabId, activeLabel, tabs.length]);
 
   const active = tabs.find(({ id }) => id === activeTabId);
   const activeLabel = active && faceOf(active).label;

@@ -12,6 +12,7 @@ it.each([
     '<div class="md-table"><table><thead><tr><th style="text-align: right;">a</th></tr></thead>' +
       '<tbody><tr><td style="text-align: right;"><em>b</em></td></tr></tbody></table></div>',
   ],
+  ['a\n\n<br>\n\n<br/>*b*', '<p>a</p><p><br></p><p><br><em>b</em></p>'],
   ['a<br>b &lt;i&gt; List<String>', '<p>a<br>b &lt;i&gt; List&lt;String&gt;</p>'],
   [
     'a[^1] b[^2]\n\n[^1]: &quot;n&quot;',

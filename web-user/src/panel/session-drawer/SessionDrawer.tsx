@@ -11,6 +11,7 @@ import {
   type DragZone,
 } from '#app/drawer/index.ts';
 import { hasTitlebar, inertProps, TitlebarPortal } from '#app/frame/index.ts';
+import { requestTexts } from '#app/requests/index.ts';
 import { rightPanelTexts } from '#app/sessions/index.ts';
 import { useShortcut, useShortcutLabel } from '#app/shortcuts/index.ts';
 import { useStore } from '#app/useStore.ts';
@@ -57,11 +58,12 @@ export function SessionDrawer({ drawer, hostRef, onDrag, ...panel }: SessionDraw
 
   const asideRef = useRef<HTMLElement>(null);
   const isNarrow = !useWideLayout();
+  const isCovering = open && (isFullScreen || isNarrow);
   useCoveredPage({
     hostRef,
     drawerRefs: [asideRef, mirrorRef],
     isOpen: open,
-    isCovering: open && (isFullScreen || isNarrow),
+    isCovering,
   });
 
   const inTitlebar = hasTitlebar();
@@ -100,9 +102,33 @@ export function SessionDrawer({ drawer, hostRef, onDrag, ...panel }: SessionDraw
             )
           }
         />
+        {isCovering && (
+          <CoveredRequest
+            sessionId={drawer.key}
+            onShow={() => (isNarrow ? drawer.hide() : store.setLayoutMaximized(false))}
+          />
+        )}
       </aside>
       <DrawerToggle drawer={drawer} />
     </>
+  );
+}
+
+/** Says that the agent waits for the user in the chat that the drawer hides, and leads there. */
+function CoveredRequest({ sessionId, onShow }: { sessionId: string; onShow: () => void }) {
+  const t = useT();
+  const { sessions } = useAppServices().stores;
+  const isWaiting = useStore(sessions, ({ byId }) => byId.get(sessionId)?.state === 'waiting');
+  return (
+    <div role="status">
+      {isWaiting && (
+        <button type="button" className="dw-asks" onClick={onShow}>
+          <Icon name="question" />
+          {t(requestTexts.needsInput)}
+          <Icon name="chev-right" size={12} />
+        </button>
+      )}
+    </div>
   );
 }
 

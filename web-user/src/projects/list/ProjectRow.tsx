@@ -3,7 +3,6 @@ import type { Session } from '@qd/contracts/session.ts';
 import { parseTimeMs } from '@qd/core/time.ts';
 import { memo, useRef, type RefObject } from 'react';
 import { Link } from 'react-router';
-import { PER_PROJECT_LIMIT } from '#app/session-lists/index.ts';
 import { lastChangeTime } from '#app/sessions/index.ts';
 import { useT, type Translate } from '#kit/text/useT.ts';
 import { Badge, Icon, IconButton } from '#kit/ui/index.ts';
@@ -11,7 +10,7 @@ import { projectTexts } from '../texts.ts';
 import { listTexts as texts } from './listTexts.ts';
 import {
   activitySparkline,
-  isOpenSession,
+  chatCountOf,
   projectLastActivity,
   SPARKLINE,
 } from './projectActivity.ts';
@@ -38,7 +37,6 @@ export const ProjectRow = memo(function ProjectRow(props: ProjectRowProps) {
   const more = useRef<HTMLButtonElement>(null);
   const sources = projectSourceNames(project);
   const failure = project.state === 'failed' ? projectNoticeBadge(project) : undefined;
-  const chatCount = sessions.filter(isOpenSession).length;
 
   return (
     <li className="pj-row" data-project={id} data-menu={isMenuOpen || undefined}>
@@ -61,9 +59,7 @@ export const ProjectRow = memo(function ProjectRow(props: ProjectRowProps) {
           <span aria-hidden>·</span>
           <span className="pj-c">
             <Icon name="chat" size={13} />
-            {chatCount}
-            {/* There may be more than the lists hold. */}
-            {sessions.length >= PER_PROJECT_LIMIT && '+'}
+            {chatCountOf(sessions)}
           </span>
         </span>
         <svg

@@ -1,11 +1,18 @@
 import type { Project } from '@qd/contracts/project.ts';
 import type { Session } from '@qd/contracts/session.ts';
 import { parseTimeMs } from '@qd/core/time.ts';
+import { PER_PROJECT_LIMIT } from '#app/session-lists/index.ts';
 import { lastChangeTime } from '#app/sessions/index.ts';
 
 /** It counts among a project's chats. */
 export function isOpenSession({ state }: Pick<Session, 'state'>): boolean {
   return state !== 'archived' && state !== 'deleted';
+}
+
+/** How many chats a project has, with a mark where the service may know of more. */
+export function chatCountOf(sessions: readonly Pick<Session, 'state'>[]): string {
+  const more = sessions.length >= PER_PROJECT_LIMIT ? '+' : '';
+  return `${sessions.filter(isOpenSession).length}${more}`;
 }
 
 /** When the project was made or one of its chats last changed. Empty when nobody knows. */

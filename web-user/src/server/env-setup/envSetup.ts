@@ -48,7 +48,7 @@ export interface EnvSetupState {
   summary?: ReviewSummary;
   /** What the user was asked for when they first tried to finish the review. */
   asked?: { hadNeeds: boolean; form: EnvReviewForm };
-  /** How long the draft took that the finished review was about. */
+  /** How long the draft took that the finished review was about; unknown of an older one. */
   draftSeconds?: number;
   usage?: SetupUsage;
   /** What the user wrote. It stays on the page. */
@@ -188,7 +188,7 @@ export function createEnvSetup(options: EnvSetupOptions) {
 
   /** Stores what was typed, then runs the setup. The first failure stops it and loses nothing. */
   async function finish(form: EnvReviewForm, skipped: readonly boolean[]): Promise<void> {
-    const { project, definition, openedMs, recommendedMs = nowMs() } = getState();
+    const { project, definition, openedMs, recommendedMs } = getState();
     if (!project || getState().isFinishing) return;
     setState((state) => ({
       isFinishing: true,
@@ -217,7 +217,8 @@ export function createEnvSetup(options: EnvSetupOptions) {
           secrets: form.secrets.filter(hasSomeValue).map(({ key }) => key.trim()),
           vars: form.vars.filter(({ key }) => key.trim()).length,
         },
-        draftSeconds: wholeSeconds(openedMs, recommendedMs),
+        draftSeconds:
+          recommendedMs === undefined ? undefined : wholeSeconds(openedMs, recommendedMs),
         form: { setup, start, secrets, vars },
         ...(definition &&
           env_definition_id && {

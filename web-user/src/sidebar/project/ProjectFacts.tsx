@@ -1,9 +1,11 @@
 import type { Project, ProjectSource } from '@qd/contracts/project.ts';
 import { useSidebarSync } from '#app/session-lists/index.ts';
+import { useShellSessions } from '#app/shell/index.ts';
 import { useStore } from '#app/useStore.ts';
 import { envStatusBadge, useWorkspace } from '#app/workspace/index.ts';
 import { uiErrorText } from '#app/services/errorText.ts';
 import { deviceOfflineText, runsOnText, useDeviceOffline } from '#computer/devices/index.ts';
+import { chatCountOf } from '#projects/list/index.ts';
 import { useT, type Translate } from '#kit/text/useT.ts';
 import { Button, Icon } from '#kit/ui/index.ts';
 import { PinButton } from '../marks/PinButton.tsx';
@@ -13,7 +15,6 @@ import type { ProjectDetails } from './useProjectDetails.ts';
 export interface ProjectFactsProps {
   project: Project;
   details: ProjectDetails;
-  chatCount: number;
   /** The computer that alone has the project's folder; empty when nobody knows which. */
   elsewhere?: string;
   deviceName?: string;
@@ -24,9 +25,11 @@ export interface ProjectFactsProps {
 
 /** What a project's card tells: its chats, where it comes from and where it runs. */
 export function ProjectFacts(props: ProjectFactsProps) {
-  const { project, details, chatCount, elsewhere, deviceName, onPin, onEdit } = props;
+  const { project, details, elsewhere, deviceName, onPin, onEdit } = props;
   const t = useT();
   const { env } = useWorkspace();
+  // Also the pinned ones, which stand elsewhere in the sidebar.
+  const chatCount = chatCountOf(useShellSessions()[project.project_id] ?? []);
   const isLoaded = useStore(useSidebarSync().data, ({ loaded }) => loaded);
   const badge = envStatusBadge(env);
   return (
@@ -38,7 +41,7 @@ export function ProjectFacts(props: ProjectFactsProps) {
       </div>
       <div className="sb-card-l">
         {isLoaded
-          ? t(chatCount === 1 ? texts.task : texts.tasks, { n: chatCount })
+          ? t(chatCount === '1' ? texts.task : texts.tasks, { n: chatCount })
           : t(texts.loadingTasks)}
       </div>
       <hr />

@@ -155,7 +155,6 @@ export function ProjectGroup({ project, elsewhere, ids, isOpen, onFold, mark }: 
             details={details}
             elsewhere={elsewhere}
             deviceName={deviceName}
-            chatCount={ids.length}
             onPin={pin}
             onEdit={edit}
           />

@@ -12,7 +12,11 @@ import { tableLimit } from './tableLimit.ts';
 const OPTIONS: MarkedExtension = {
   gfm: true,
   extensions: [bareUrl, footnoteRef, footnoteDef, singleTilde],
-  tokenizer: tableLimit,
+  tokenizer: {
+    ...tableLimit,
+    // A line that begins with a line break is one of text, and not a block of HTML.
+    html: (source) => (/^ {0,3}<br\s*\/?>/i.test(source) ? undefined : false),
+  },
 };
 const standardParser = new Marked(OPTIONS);
 /** Lets emphasis open and close beside Chinese characters and marks. Slower, so only where needed. */

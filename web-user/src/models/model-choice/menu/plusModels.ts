@@ -58,7 +58,7 @@ export function plusModelRows(input: PlusModelsInput): PlusModelRow[] {
     : recommendedView(platform, choice, recent);
 
   const isCheckedRow = checkedRowMatcher(platform, choice);
-  return lists.flatMap(({ section, models }) => {
+  const rows = lists.flatMap(({ section, models }) => {
     const pick = sectionPick(section);
     return models.map((model) => ({
       key: `${section.key} ${model.name}`,
@@ -66,6 +66,17 @@ export function plusModelRows(input: PlusModelsInput): PlusModelRow[] {
       pick,
       isChecked: isCheckedRow(model.name, section),
     }));
+  });
+  return onePerName(rows);
+}
+
+/** Several of the platform's sources may offer a model. Who reads the list can't tell them apart. */
+function onePerName(rows: PlusModelRow[]): PlusModelRow[] {
+  const nameOf = ({ model }: PlusModelRow) => model.display_name || model.name;
+  const sameName = Map.groupBy(rows, nameOf);
+  return rows.filter((row) => {
+    const same = sameName.get(nameOf(row)) ?? [];
+    return row === (same.find(({ isChecked }) => isChecked) ?? same[0]);
   });
 }
 

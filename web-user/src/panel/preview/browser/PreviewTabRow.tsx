@@ -27,13 +27,15 @@ export function PreviewTabRow(props: PreviewTabRowProps) {
   const t = useT();
   const list = useRef<HTMLDivElement>(null);
   const movesFocus = useRef(false);
+  const activeTab = tabs.find(({ id }) => id === active);
+  const activeLabel = activeTab && previewTabLabel(activeTab);
 
   useLayoutEffect(() => {
     const tab = list.current?.querySelector<HTMLElement>('[aria-selected="true"]');
     tab?.scrollIntoView({ block: 'nearest', inline: 'nearest' });
     if (movesFocus.current) tab?.focus();
     movesFocus.current = false;
-  }, [active]);
+  }, [active, activeLabel]);
 
   function pressKey(event: KeyboardEvent, index: number): void {
     // The close button has keys of its own.

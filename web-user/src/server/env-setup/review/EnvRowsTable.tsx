@@ -19,6 +19,7 @@ export function EnvRowsTable({ kind, rows, onChange }: EnvRowsTableProps) {
   const [firstId] = useState(
     () => (missingValueRows(rows)[0] ?? rows.find(({ prefilled }) => prefilled))?.id,
   );
+  const [firstIds] = useState(() => new Set(rows.map(({ id }) => id)));
   const invalid = invalidNameRows(rows);
   if (rows.length === 0) return null;
   return (
@@ -30,6 +31,7 @@ export function EnvRowsTable({ kind, rows, onChange }: EnvRowsTableProps) {
             kind={kind}
             row={row}
             isFirst={row.id === firstId}
+            isAdded={!firstIds.has(row.id)}
             isInvalid={invalid.includes(row)}
             onChange={(change) =>
               onChange((all) => all.map((one) => (one.id === row.id ? { ...one, ...change } : one)))
@@ -51,13 +53,15 @@ interface RowProps {
   kind: EnvRowsTableProps['kind'];
   row: EnvRow;
   isFirst: boolean;
+  /** The user has just asked for it, and begins with its name. */
+  isAdded: boolean;
   /** Its name can't be one. */
   isInvalid: boolean;
   onChange: (change: Partial<EnvRow>) => void;
   onRemove: () => void;
 }
 
-function Row({ kind, row, isFirst, isInvalid, onChange, onRemove }: RowProps) {
+function Row({ kind, row, isFirst, isAdded, isInvalid, onChange, onRemove }: RowProps) {
   const t = useT();
   const [isShown, setIsShown] = useState(false);
   const isSecret = kind === 'secret';
@@ -67,6 +71,7 @@ function Row({ kind, row, isFirst, isInvalid, onChange, onRemove }: RowProps) {
       <Input
         mono
         {...NO_AUTOFILL_PROPS}
+        autoFocus={isAdded}
         aria-label={t(isSecret ? texts.secretName : texts.varName)}
         placeholder={t(commonWords.name)}
         invalid={isInvalid}

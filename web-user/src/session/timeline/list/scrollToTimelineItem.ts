@@ -1,6 +1,7 @@
 import type { TimelineHandle } from './timelineHandle.ts';
 
 const FLASH_MS = 1600;
+const MARK = 'is-target';
 /** The list may need so long to draw a row that it has scrolled to. */
 const MAX_FRAMES = 31;
 
@@ -12,30 +13,40 @@ let endCurrent: (() => void) | undefined;
 
 /**
  * Marks a row for a moment as soon as it is drawn, after a jump to it. Whoever jumped by key goes on
- * from there. Returns the end.
+ * from there. The list may draw the row anew meanwhile, as when older history comes in above it: then
+ * the new one is marked. Returns the end.
  */
 export function scrollToTimelineItem(
   handle: Pick<TimelineHandle, 'scrollElement'>,
   rowKey: string,
 ): () => void {
+  const selector = `.tl-item[data-key="${CSS.escape(rowKey)}"]`;
   let framesLeft = MAX_FRAMES;
-  let frame = requestAnimationFrame(find);
-  let end: (() => void) | undefined;
+  let frame = requestAnimationFrame(mark);
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  let marked: HTMLElement | null | undefined;
 
-  function find(): void {
-    const selector = `.tl-item[data-key="${CSS.escape(rowKey)}"]`;
+  function mark(): void {
     const row = handle.scrollElement?.querySelector<HTMLElement>(selector);
-    framesLeft -= 1;
-    if (row) {
+    if (row && timer === undefined) {
       if (document.activeElement?.matches(BY_KEY)) focusRow(row);
-      end = flash(row);
-    } else if (framesLeft > 0) frame = requestAnimationFrame(find);
+      endCurrent?.();
+      endCurrent = end;
+      timer = setTimeout(end, FLASH_MS);
+    }
+    row?.classList.add(MARK);
+    marked = row ?? marked;
+    framesLeft -= 1;
+    if (timer !== undefined || framesLeft > 0) frame = requestAnimationFrame(mark);
   }
 
-  return () => {
+  function end(): void {
     cancelAnimationFrame(frame);
-    end?.();
-  };
+    clearTimeout(timer);
+    marked?.classList.remove(MARK);
+    if (endCurrent === end) endCurrent = undefined;
+  }
+  return end;
 }
 
 /** Reading and Tab go on from this row. */
@@ -43,18 +54,4 @@ export function focusRow(row: HTMLElement): void {
   row.tabIndex = -1;
   row.focus({ preventScroll: true });
   row.addEventListener('blur', () => row.removeAttribute('tabindex'), { once: true });
-}
-
-function flash(row: HTMLElement): () => void {
-  endCurrent?.();
-  row.classList.add('is-target');
-  const timer = setTimeout(end, FLASH_MS);
-  function end(): void {
-    if (endCurrent !== end) return;
-    clearTimeout(timer);
-    row.classList.remove('is-target');
-    endCurrent = undefined;
-  }
-  endCurrent = end;
-  return end;
 }

@@ -32,6 +32,12 @@ it.each([
   },
   { case: 'a note behind the step', rows: [head, thought, note], atEnd: false, toolRunning: false },
   { case: 'a step behind the note', rows: [head, note, thought], atEnd: true, toolRunning: false },
+  {
+    case: 'a newer message',
+    rows: [head, group('started'), row('u', { kind: 'user' })],
+    atEnd: false,
+    toolRunning: false,
+  },
   { case: 'no run', rows: [answer], atEnd: false, toolRunning: false },
 ])(
   'the last run with $case: at its end $atEnd, at work $toolRunning',

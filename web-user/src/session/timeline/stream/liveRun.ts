@@ -16,6 +16,9 @@ export function findLiveRun(rows: readonly TimelineRow[]): LastRun {
   const head = rows[at] as RunHeadRow | undefined;
   if (!head) return { atEnd: false, toolRunning: false };
 
+  // What the user has written since is for the next run, also when this one never got an end.
+  if (rows.slice(at).some(isConfirmedMessage)) return { atEnd: false, toolRunning: false };
+
   // From the end, where the last step is: a run may have thousands.
   const isStep = ({ key }: TimelineRow) => head.process.lastIndexOf(key) !== -1;
   let atEnd = true;
@@ -43,6 +46,10 @@ export function liveRunPredicate(
       );
     },
   };
+}
+
+function isConfirmedMessage(row: TimelineRow): boolean {
+  return row.kind === 'user' && row.outbox === undefined;
 }
 
 function isOutcome(row: TimelineRow): boolean {
