@@ -45,8 +45,6 @@ export function DrawerTabBar({
     isClosingByKey.current = false;
   }, [activeTabId, activeLabel, tabs.length]);
 
-  const active = tabs.find(({ id }) => id === activeTabId);
-  const activeLabel = active && faceOf(active).label;
   useEffect(() => {
     // Whoever stands on the tabs hears them anyway.
     if (activeLabel && !list.current?.contains(document.activeElement)) announce(activeLabel);
