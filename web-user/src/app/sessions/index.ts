@@ -6,6 +6,7 @@ export { rightPanelTexts } from './rightPanelTexts.ts';
 export * from './sessionOrder.ts';
 export { projectDataDir } from './sessionLinks.ts';
 export {
+  isListedSession,
   activeRunStates,
   isCloudSessionLive,
   isSessionBusy,

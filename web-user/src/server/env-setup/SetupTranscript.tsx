@@ -109,9 +109,7 @@ function FinishedDraft({ seconds }: { seconds: number }) {
   return (
     <div className="ar">
       <RunHead isOpen={isOpen} onToggle={() => setIsOpen(!isOpen)}>
-        <span className="ar-lb">
-          {t(texts.workedFor, { sec: seconds })}
-        </span>
+        <span className="ar-lb">{t(texts.workedFor, { sec: seconds })}</span>
       </RunHead>
       {isOpen && <StepList steps={[{ label: t(texts.stepDraft), state: 'done' }]} />}
     </div>

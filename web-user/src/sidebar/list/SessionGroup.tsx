@@ -62,7 +62,6 @@ export const SessionGroup = memo(function SessionGroup(props: SessionGroupProps)
         <ProjectGroup
           project={project}
           elsewhere={elsewhere}
-          ids={ids}
           isOpen={isOpen}
           mark={<GroupMark ids={ids} />}
           onFold={() => fold.toggle(groupFoldKey(id))}

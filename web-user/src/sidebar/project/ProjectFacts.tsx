@@ -1,6 +1,8 @@
 import type { Project, ProjectSource } from '@qd/contracts/project.ts';
+import type { Session } from '@qd/contracts/session.ts';
+import { useAppServices } from '#app/AppServicesProvider.tsx';
 import { useSidebarSync } from '#app/session-lists/index.ts';
-import { useShellSessions } from '#app/shell/index.ts';
+import { isListedSession } from '#app/sessions/index.ts';
 import { useStore } from '#app/useStore.ts';
 import { envStatusBadge, useWorkspace } from '#app/workspace/index.ts';
 import { uiErrorText } from '#app/services/errorText.ts';
@@ -29,7 +31,9 @@ export function ProjectFacts(props: ProjectFactsProps) {
   const t = useT();
   const { env } = useWorkspace();
   // Also the pinned ones, which stand elsewhere in the sidebar.
-  const chatCount = chatCountOf(useShellSessions()[project.project_id] ?? []);
+  const chatCount = useStore(useAppServices().stores.sessions, ({ byId }) =>
+    chatCountOf([...byId.values()].filter((chat) => isChatOf(chat, project))),
+  );
   const isLoaded = useStore(useSidebarSync().data, ({ loaded }) => loaded);
   const badge = envStatusBadge(env);
   return (
@@ -60,6 +64,10 @@ export function ProjectFacts(props: ProjectFactsProps) {
       )}
     </>
   );
+}
+
+function isChatOf(chat: Session, { project_id: id }: Project): boolean {
+  return chat.project_id === id && isListedSession(chat);
 }
 
 function Sources({ details: { project, error } }: { details: ProjectDetails }) {

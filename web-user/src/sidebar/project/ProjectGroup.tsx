@@ -27,8 +27,6 @@ export interface ProjectGroupProps {
   project: Project;
   /** The computer that alone has the project's folder; empty when nobody knows which. */
   elsewhere?: string;
-  /** The chats that show below it. */
-  ids: readonly string[];
   isOpen: boolean;
   onFold: () => void;
   /** Stands for the chats while they are out of view. */
@@ -36,7 +34,7 @@ export interface ProjectGroupProps {
 }
 
 /** The head of a project's chats, with all that can be done with the project. */
-export function ProjectGroup({ project, elsewhere, ids, isOpen, onFold, mark }: ProjectGroupProps) {
+export function ProjectGroup({ project, elsewhere, isOpen, onFold, mark }: ProjectGroupProps) {
   const { project_id: id, name = id, pinned = false } = project;
   const t = useT();
   const { isClient } = useCaps();
