@@ -10,7 +10,7 @@ it('works in two chats side by side, with what was written in each, also after a
     viewport: { width: 1280, height: 800 },
   });
   const active = page.getByRole('group', { name: 'Current pane' });
-  const other = page.getByRole('group', { name: 'Pane', exact: true });
+  const other = page.getByRole('group', { name: /^Pane/ });
 
   // A chat, then a second one beside it, by keyboard alone.
   await page.getByRole('textbox', { name: 'Message' }).fill('First of two');
