@@ -1,7 +1,7 @@
 import type { Project } from '@qd/contracts/project.ts';
 import type { Session } from '@qd/contracts/session.ts';
 import { parseTimeMs } from '@qd/core/time.ts';
-import { memo, useRef, type RefObject } from 'react';
+import { memo, useId, useRef, type RefObject } from 'react';
 import { Link } from 'react-router';
 import { lastChangeTime } from '#app/sessions/index.ts';
 import { useT, type Translate } from '#kit/text/useT.ts';
@@ -34,6 +34,7 @@ export const ProjectRow = memo(function ProjectRow(props: ProjectRowProps) {
   const { project, sessions, nowMs, isMenuOpen, onMenu } = props;
   const { project_id: id, name = id } = project;
   const t = useT();
+  const nameId = useId();
   const more = useRef<HTMLButtonElement>(null);
   const sources = projectSourceNames(project);
   const failure = project.state === 'failed' ? projectNoticeBadge(project) : undefined;
@@ -44,7 +45,9 @@ export const ProjectRow = memo(function ProjectRow(props: ProjectRowProps) {
         <ProjectTile name={name} />
         <span className="pj-n">
           <b>
-            <span className="cut">{name}</span>
+            <span id={nameId} className="cut">
+              {name}
+            </span>
             {failure && <Badge tone={failure.tone}>{t(failure.label)}</Badge>}
           </b>
           {sources && (
@@ -76,6 +79,7 @@ export const ProjectRow = memo(function ProjectRow(props: ProjectRowProps) {
           ref={more}
           icon="more"
           label={t(projectTexts.moreActions)}
+          aria-describedby={nameId}
           aria-haspopup="menu"
           aria-expanded={isMenuOpen}
           onClick={() => onMenu(id, more)}
