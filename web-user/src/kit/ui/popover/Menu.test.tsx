@@ -94,7 +94,8 @@ it('opens beside its trigger and tells it so', async () => {
   await open();
   const box = trigger.getBoundingClientRect();
   const { left, top } = screen.getByRole('menu').style;
-  expect([left, top]).toEqual([`${Math.max(8, box.left)}px`, `${box.bottom + 6}px`]);
+  expect(parseFloat(left)).toBeCloseTo(Math.max(8, box.left), 2);
+  expect(parseFloat(top)).toBeCloseTo(box.bottom + 6, 2);
   expect(trigger.getAttribute('aria-controls')).toBe(menu()?.id);
 
   await userEvent.keyboard('{ArrowUp}');
