@@ -21,6 +21,11 @@ export function watchWriting(): () => void {
   window.addEventListener(
     'input',
     ({ target, timeStamp }) => {
+      if (!(target instanceof Element) || !target.matches(TEXT_FIELDS)) {
+        // A slider or a box was moved, which writes nothing.
+        pressedMs = timeStamp;
+        return;
+      }
       writtenIn = target;
       writtenMs = timeStamp;
     },
