@@ -35,10 +35,10 @@ it('keeps a first message through a reload, and what is written in each window',
   await page.locator('input[type=file]').first().setInputFiles(attach('colours.txt'));
   await composer().press('Enter');
   await agreeToTasks(page);
-  await page.getByText('Paint the door').waitFor();
+  await page.getByRole('main').getByText('Paint the door', { exact: true }).waitFor();
   await page.reload();
   await page.getByText('Last send wasn’t confirmed. Try again').waitFor();
-  await page.getByText('colours.txt').waitFor();
+  await page.getByText('colours.txt', { exact: true }).waitFor();
   await page.getByRole('button', { name: 'Retry' }).click();
   await page.getByText('Got it: “Paint the door”').waitFor();
 
@@ -47,7 +47,7 @@ it('keeps a first message through a reload, and what is written in each window',
   await composer(other).fill('And the window');
   await composer().fill('And the floor');
   await page.locator('input[type=file]').first().setInputFiles(attach('floor.txt'));
-  await page.getByText('floor.txt').waitFor();
+  await page.getByText('floor.txt', { exact: true }).waitFor();
   await composer(other).press('Enter');
   await page.getByText('Got it: “And the window”').waitFor();
 
@@ -56,7 +56,7 @@ it('keeps a first message through a reload, and what is written in each window',
   await goTo('#/');
   await page.getByPlaceholder('Do anything').waitFor();
   await goTo(chat);
-  await page.getByText('floor.txt').waitFor();
+  await page.getByText('floor.txt', { exact: true }).waitFor();
   await page.reload();
   await expect.poll(() => composer().inputValue()).toBe('And the floor');
   await page.getByText('Add the files again').waitFor();
