@@ -63,6 +63,8 @@ export async function startRemoteApp<Context extends RemoteContext>(
 
   const run: RemoteApp<Context>['run'] = (action, ...[arg]) => {
     lastId += 1;
+    // Whoever asks again and again may do so once more when the app has gone.
+    if (!child.connected) return Promise.reject(new Error('The app has ended'));
     const answer = Promise.withResolvers<unknown>();
     waiting.set(lastId, answer);
     child.send({ id: lastId, source: action.toString(), arg } satisfies RunMessage);
