@@ -1,11 +1,12 @@
 import { render, screen } from '@testing-library/react';
 import type { ReactNode } from 'react';
-import { expect, it, vi } from 'vitest';
+import { beforeEach, expect, it, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
 import '../theme/base.css';
 import { Dialog } from './Dialog.tsx';
 
 const onPress = vi.fn();
+beforeEach(() => void onPress.mockClear());
 
 /** A message, and a dialog that comes and goes by itself. */
 function Page({ content }: { content?: ReactNode }) {
@@ -38,6 +39,37 @@ it('stands beside a text that is being written, and takes the focus once the fie
   await userEvent.tab();
   await expect.poll(() => dialog.matches(':modal')).toBe(true);
   expect(dialog.contains(document.activeElement)).toBe(true);
+});
+
+it('goes on with whoever turns to it from a text, and then gives that the focus back', async () => {
+  const { rerender } = render(<Page />);
+  message().focus();
+  await userEvent.keyboard('Half a');
+  rerender(
+    <Page
+      content={
+        <>
+          <button>First</button>
+          {otherModel}
+        </>
+      }
+    />,
+  );
+  const dialog = screen.getByRole('dialog', { name: 'Used up' });
+  const button = screen.getByRole('button', { name: 'Other model' });
+  await expect
+    .poll(async () => {
+      await userEvent.click(button);
+      return onPress.mock.calls.length;
+    }, oncePaused)
+    .toBe(1);
+  await expect.poll(() => dialog.matches(':modal')).toBe(true);
+  expect(document.activeElement).toBe(button);
+  await userEvent.keyboard('{Enter}');
+  expect(onPress).toHaveBeenCalledTimes(2);
+
+  rerender(<Page />);
+  expect(document.activeElement).toBe(message());
 });
 
 it('takes no press that was on its way when it came', async () => {

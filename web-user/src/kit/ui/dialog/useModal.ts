@@ -1,3 +1,4 @@
+import { joinUndos } from '@qd/core/undos.ts';
 import { useLayoutEffect, useRef, type RefObject, type SyntheticEvent } from 'react';
 import { closeByEscape } from '../popover/escape.ts';
 import { returnFocus } from '../lendFocus.ts';
@@ -39,30 +40,43 @@ export function useModal({ onClose, focus, byItself = false, onLeave }: ModalOpt
     if (!element) return undefined;
     // Some take so long to open that the user has gone on writing.
     const isUnasked = byItself || isAmidText();
-    let release = isUnasked ? holdPresses(element) : undefined;
-    let leave: (() => void) | undefined;
-    function open(dialog: HTMLDialogElement): void {
-      leave = openModal(dialog, latest.current.focus, () => latest.current.onClose());
-    }
-
     const isBeside = isUnasked && isWriting();
     element.toggleAttribute('data-unasked', isUnasked);
     element.toggleAttribute('data-beside', isBeside);
+
+    const undos = isUnasked ? [holdPresses(element)] : [];
+    let cameFrom = document.activeElement;
+    function open(dialog: HTMLDialogElement): void {
+      const { activeElement: before } = document;
+      // Whoever has turned to it meanwhile goes on there.
+      const isInUse = dialog.contains(before);
+      if (!isInUse) cameFrom = before;
+      if (isBeside && !isInUse) undos.push(holdPresses(dialog));
+      // It may be open beside the page.
+      dialog.open = false;
+      dialog.showModal();
+      if (isInUse) (before as HTMLElement).focus();
+      else latest.current.focus(dialog);
+      // Cancelling the dialog's own event isn't enough: on a second Escape the browser closes it all
+      // the same.
+      undos.push(closeByEscape(() => latest.current.onClose()));
+    }
     if (isBeside) {
       element.open = true;
-      leave = onceNotWriting(() => {
-        release = holdPresses(element);
-        open(element);
-      });
+      undos.push(onceNotWriting(() => open(element)));
     } else {
       open(element);
     }
 
     return () => {
-      release?.();
       const afterLeaving = onLeave?.(element);
-      leave?.();
-      if (element.open) element.close?.();
+      joinUndos(undos)();
+      // The rest of what is being typed here must not land in another field.
+      const isCutOff = isAmidTextIn(element);
+      const hasFocus = element.matches(':modal') || element.contains(document.activeElement);
+      element.close();
+      if (isCutOff) (document.activeElement as HTMLElement | null)?.blur();
+      else if (hasFocus) returnFocus(cameFrom);
       afterLeaving?.();
     };
   }, [latest, byItself, onLeave]);
@@ -75,31 +89,6 @@ export function useModal({ onClose, focus, byItself = false, onLeave }: ModalOpt
       event.preventDefault();
       onClose();
     },
-  };
-}
-
-/** Returns what gives the focus back. */
-function openModal(
-  element: HTMLDialogElement,
-  focus: (dialog: HTMLDialogElement) => void,
-  onClose: () => void,
-): () => void {
-  const cameFrom = document.activeElement;
-  element.open = false;
-  if (typeof element.showModal === 'function') element.showModal();
-  else element.open = true;
-  focus(element);
-  // Cancelling the dialog's own event isn't enough: on a second Escape the browser closes it all
-  // the same.
-  const undoEscape = closeByEscape(onClose);
-
-  return () => {
-    undoEscape();
-    // The rest of what is being typed here must not land in another field.
-    const isCutOff = isAmidTextIn(element);
-    if (element.open) element.close?.();
-    if (isCutOff) (document.activeElement as HTMLElement | null)?.blur();
-    else returnFocus(cameFrom);
   };
 }
 
