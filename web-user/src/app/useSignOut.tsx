@@ -7,6 +7,7 @@ import { resetApp } from './appReset.ts';
 import type { AppServices } from './appServices.ts';
 import { useAppServices } from './AppServicesProvider.tsx';
 import { askInDialog } from './askInDialog.tsx';
+import { hasDrafts } from './drafts/index.ts';
 import { heldThreadStore } from './heldThreads.ts';
 import { readPendingTask } from './shell/pendingTaskStorage.ts';
 
@@ -44,8 +45,7 @@ async function hasUnsent({ platform, outbox, stores }: AppServices): Promise<boo
   const { userId } = stores.account.getState();
   if (userId && (heldThreadStore(userId).get() || readPendingTask(userId))) return true;
   if (Object.keys(outbox.store.getState().bySession).length > 0) return true;
-  const drafts = await platform.storage.keys('drafts').catch(() => []);
-  return drafts.length > 0;
+  return hasDrafts(platform.storage);
 }
 
 async function askToLose(app: AppServices): Promise<boolean> {

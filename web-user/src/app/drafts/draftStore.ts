@@ -267,10 +267,19 @@ export async function removeSessionDrafts(
   await Promise.all(keys.map((key) => saveDraft(storage, key, NO_DRAFT)));
 }
 
+/** Whether something stands in a composer that wasn't sent, stored or not. */
+export async function hasDrafts(storage: PlatformStorage): Promise<boolean> {
+  const unstored = [...bookOf(storage).unstored.values()];
+  if (unstored.some(({ text }) => text.trim())) return true;
+  return (await inTime(storage.keys('drafts')).catch(() => [])).length > 0;
+}
+
 /** Removes every draft, with those that were about to be saved. */
 export async function clearAllDrafts(storage: PlatformStorage): Promise<void> {
-  const { writers, chains, unstored } = bookOf(storage);
+  const { writers, composers, chains, unstored } = bookOf(storage);
   for (const writer of writers) writer.cancel();
+  // Their page may go before they do, and would write it all down again.
+  composers.clear();
   // What is being written under a new key isn't among the stored ones yet.
   const stored = await inTime(storage.keys('drafts')).catch(() => []);
   const keys = new Set([...stored, ...chains.keys(), ...unstored.keys()]);

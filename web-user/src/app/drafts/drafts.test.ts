@@ -2,8 +2,10 @@ import { settlePromises } from '@qd/core/testing/fakeScheduler.ts';
 import { createFakeStorage } from '@qd/core/testing/fakeStorage.ts';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import {
+  addComposer,
   clearAllDrafts,
   createDraftWriter,
+  hasDrafts,
   joinStoredDraft,
   onDraftUnstored,
   readDraft,
@@ -38,6 +40,20 @@ it('leaves nothing behind for the next user: not what was about to be saved, nor
   await joining;
   await vi.advanceTimersByTimeAsync(1000);
   expect(storage.dump('drafts')).toEqual({});
+});
+
+it('writes nothing down any more from a composer that is still on the page of who has left', async () => {
+  const page = new EventTarget();
+  vi.stubGlobal('window', page);
+  vi.stubGlobal('document', new EventTarget());
+  const storage = createFakeStorage();
+  saveDraftsOnLeave(storage);
+  addComposer(storage, () => void saveDraft(storage, 's1', { text: 'half a thought' }));
+  await clearAllDrafts(storage);
+  page.dispatchEvent(new Event('pagehide'));
+  await settlePromises();
+  expect(storage.dump('drafts')).toEqual({});
+  vi.unstubAllGlobals();
 });
 
 it('saves at once what its page would not live to save, and keeps nothing that has been sent', () => {
@@ -76,13 +92,14 @@ it.each([
 });
 
 it('keeps for the page what finds no room in the storage, and tells', async () => {
-  const full = { ...createFakeStorage({ drafts: { s1: 'old' } }) };
+  const full = { ...createFakeStorage() };
   const { set } = full;
   full.set = () => Promise.reject(new Error('Full'));
   const tell = vi.fn();
   onDraftUnstored(full, tell);
   await saveDraft(full, 's1', { text: 'half a thought' });
   expect(await readDraft(full, 's1')).toEqual({ text: 'half a thought' });
+  expect(await hasDrafts(full)).toBe(true);
   expect(tell).toHaveBeenCalledOnce();
 
   full.set = set;

@@ -4,6 +4,7 @@ export {
   addComposer,
   clearAllDrafts,
   createDraftWriter,
+  hasDrafts,
   joinDraftText,
   joinStoredDraft,
   onDraftUnstored,
