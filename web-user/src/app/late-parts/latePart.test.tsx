@@ -60,6 +60,19 @@ it('is there after a hiccup, without a word', async () => {
   expect(reload).not.toHaveBeenCalled();
 });
 
+it('never loads the page anew for what is only fetched ahead', async () => {
+  load.mockRejectedValue(GONE);
+  fetchPage.mockImplementation(async () => new Response());
+  const Part = latePart(load);
+  await Part.preload();
+  expect(reload).not.toHaveBeenCalled();
+
+  load.mockResolvedValue(() => 'Part');
+  await Part.preload();
+  render(<Part />);
+  screen.getByText('Part');
+});
+
 it('loads the page anew once for what a newer version has replaced, then leaves it to the user', async () => {
   load.mockRejectedValue(new Error('Unable to preload CSS for /assets/Part-1.css'));
   fetchPage.mockImplementation(async () => new Response());

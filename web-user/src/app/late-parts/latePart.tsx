@@ -15,8 +15,10 @@ import { MissingPart, type MissingPartProps } from './MissingPart.tsx';
 
 export interface LatePart<Props> {
   (props: Props): ReactNode;
-  /** Fetches it before it is needed. From then on it is drawn at once. */
+  /** Fetches it right before it is needed. From then on it is drawn at once. */
   load: () => Promise<unknown>;
+  /** The same in case it is needed. Nobody is told of a failure, and the page stays. */
+  preload: () => Promise<void>;
 }
 
 /** What the place of a part can do when that couldn't be loaded. */
@@ -75,7 +77,14 @@ export function latePart<Props extends object>(
       </PlaceContext>
     );
   }
-  return Object.assign(Part, { load: async () => loaded ?? loadView() });
+  return Object.assign(Part, {
+    load: async () => loaded ?? loadView(),
+    preload: () =>
+      load().then(
+        (view) => void (loaded = view),
+        () => {},
+      ),
+  });
 }
 
 interface FailedProps<Props> {

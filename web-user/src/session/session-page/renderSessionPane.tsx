@@ -32,6 +32,6 @@ const PRELOAD_AFTER_MS = 1000;
 
 /** Fetches the page of chats before somebody opens one. Returns the undo. */
 export function preloadSessionPage(): () => void {
-  const timer = setTimeout(() => void loadSessionPage(), PRELOAD_AFTER_MS);
+  const timer = setTimeout(() => void SessionPage.preload(), PRELOAD_AFTER_MS);
   return () => clearTimeout(timer);
 }
