@@ -1,4 +1,3 @@
-import { serviceNow } from '@qd/browser/serviceClock.ts';
 import type { Project } from '@qd/contracts/project.ts';
 import type { Session } from '@qd/contracts/session.ts';
 import type { ApiClient } from '@qd/core/api/client.ts';
@@ -6,8 +5,9 @@ import { deepEqual } from '@qd/core/deepEqual.ts';
 import { useCallback, useEffect, useMemo, useState, type ComponentType } from 'react';
 import { useSearchParams } from 'react-router';
 import { useSessionsById } from '#app/session-lists/index.ts';
+import { useServiceNow } from '#app/useServiceNow.ts';
 import { useStore } from '#app/useStore.ts';
-import { useInterval, useSettled } from '#kit/ui/index.ts';
+import { useSettled } from '#kit/ui/index.ts';
 import './activity.css';
 import { ActivityFilterColumn, type ActivityFilterColumnProps } from './ActivityFilterColumn.tsx';
 import { queryOf, readFilters, type ActivityFilters } from './activityFilters.ts';
@@ -37,8 +37,7 @@ const CLOCK_MS = 60_000;
 /** The user's tasks in all projects, by day. Its address keeps the filters. */
 export function ActivityPage(host: ActivityPageHost) {
   const { call, Head, projects, sessions, userName, titleOf } = host;
-  const [nowMs, setNowMs] = useState(() => serviceNow());
-  useInterval(() => setNowMs(serviceNow()), CLOCK_MS, true);
+  const nowMs = useServiceNow(CLOCK_MS);
   const [address, setAddress] = useSearchParams();
   const [text, setText] = useState('');
   const query = useSettled(queryOf(text), SEARCH_DELAY_MS);

@@ -1,4 +1,3 @@
-import { serviceNow } from '@qd/browser/serviceClock.ts';
 import type { Project } from '@qd/contracts/project.ts';
 import type { Session } from '@qd/contracts/session.ts';
 import { parseTimeMs } from '@qd/core/time.ts';
@@ -13,6 +12,7 @@ import {
   type RefObject,
 } from 'react';
 import { uiErrorText } from '#app/services/errorText.ts';
+import { useServiceNow } from '#app/useServiceNow.ts';
 import { useT } from '#kit/text/useT.ts';
 import {
   Button,
@@ -23,7 +23,6 @@ import {
   PageTitle,
   SearchInput,
   useGrowingCount,
-  useInterval,
 } from '#kit/ui/index.ts';
 import '../projectPages.css';
 import { projectTexts } from '../texts.ts';
@@ -66,8 +65,7 @@ const CLOCK_MS = 60_000;
 export function ProjectsListView(props: ProjectsListViewProps) {
   const { Head, projects, error, onRetry, sessions, onNewProject, menuFor } = props;
   const t = useT();
-  const [nowMs, setNowMs] = useState(() => serviceNow());
-  useInterval(() => setNowMs(serviceNow()), CLOCK_MS, true);
+  const nowMs = useServiceNow(CLOCK_MS);
   const [text, setText] = useState('');
   // The field shows each letter at once; a long list may follow a moment later.
   const query = useDeferredValue(text).trim().toLowerCase();

@@ -1,3 +1,4 @@
+import { serviceNow } from '@qd/browser/serviceClock.ts';
 import { useEffect, useRef, useState } from 'react';
 import { Link, useNavigate, useParams } from 'react-router';
 import { useAppServices } from '#app/AppServicesProvider.tsx';
@@ -34,7 +35,7 @@ function EnvSetupPageOf({ projectId }: { projectId: string }) {
       projectId,
       call,
       scheduler: sharedScheduler(),
-      nowMs: Date.now,
+      nowMs: serviceNow,
       onProjectChange: () => void reloadProjects.current(),
     }),
   );

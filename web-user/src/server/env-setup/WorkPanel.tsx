@@ -1,7 +1,6 @@
-import { serviceNow } from '@qd/browser/serviceClock.ts';
-import { useState } from 'react';
+import { useServiceNow } from '#app/useServiceNow.ts';
 import { useLang, useT } from '#kit/text/useT.ts';
-import { classNames, Icon, Shimmer, Spinner, useInterval } from '#kit/ui/index.ts';
+import { classNames, Icon, Shimmer, Spinner } from '#kit/ui/index.ts';
 import { RunHead } from '#session/timeline/index.ts';
 import type { EnvSetupState } from './envSetup.ts';
 import { chatTexts as texts } from './envSetupTexts.ts';
@@ -33,9 +32,7 @@ export function WorkPanel({ state, onToggle }: WorkPanelProps) {
 /** The only part of the page that changes with each second. */
 function WorkedFor({ time }: { time: WorkTime }) {
   const t = useT();
-  const [nowMs, setNowMs] = useState(Date.now);
-  useInterval(() => setNowMs(serviceNow()), TICK_MS, time.isWorking);
-  const text = workText(time, nowMs, t);
+  const text = workText(time, useServiceNow(TICK_MS, time.isWorking), t);
   return (
     <span className={classNames('ar-lb', time.isWorking && 'qd-shim')}>
       {time.isWorking ? <Shimmer text={text} /> : text}

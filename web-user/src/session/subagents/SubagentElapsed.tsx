@@ -1,7 +1,5 @@
-import { serviceNow } from '@qd/browser/serviceClock.ts';
-import { useState } from 'react';
+import { useServiceNow } from '#app/useServiceNow.ts';
 import { useT } from '#kit/text/useT.ts';
-import { useInterval } from '#kit/ui/index.ts';
 import { subagentDuration } from './subagentDuration.ts';
 
 export interface SubagentElapsedProps {
@@ -13,7 +11,6 @@ export interface SubagentElapsedProps {
 /** How long a subagent has worked. Ticks until it has an end. */
 export function SubagentElapsed({ start, end }: SubagentElapsedProps) {
   const t = useT();
-  const [nowMs, setNowMs] = useState(Date.now);
-  useInterval(() => setNowMs(serviceNow()), 250, end === undefined);
+  const nowMs = useServiceNow(250, end === undefined);
   return <span data-testid="subagent-elapsed">{subagentDuration((end ?? nowMs) - start, t)}</span>;
 }

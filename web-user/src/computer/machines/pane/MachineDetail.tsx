@@ -1,3 +1,4 @@
+import { serviceNow } from '@qd/browser/serviceClock.ts';
 import type { Machine } from '@qd/contracts/machine.ts';
 import type { TextPair } from '@qd/core/text.ts';
 import { useEffect, useRef, useState, type ReactNode } from 'react';
@@ -51,7 +52,7 @@ export interface PolicySectionProps {
 export function MachineDetail(props: MachineDetailProps) {
   const { machine, exec, isCurrent, canEdit, onBack, onChanged } = props;
   const t = useT();
-  const [nowMs] = useState(Date.now);
+  const [nowMs] = useState(serviceNow);
   const [isRenaming, setIsRenaming] = useState(false);
   const { loadError, ...policy } = useMachinePolicy(machine, canEdit);
   const isCloud = isCloudVm(machine);

@@ -1,3 +1,4 @@
+import { serviceNow } from '@qd/browser/serviceClock.ts';
 import type { Machine } from '@qd/contracts/machine.ts';
 import { Fragment, useState } from 'react';
 import { useAppServices } from '#app/AppServicesProvider.tsx';
@@ -76,7 +77,7 @@ interface MachineListProps {
 function MachineList({ machines, error, onRetry, isThisDevice, onOpen }: MachineListProps) {
   const t = useT();
   const { name } = useSettingsEnv().me.workspace;
-  const [nowMs] = useState(Date.now);
+  const [nowMs] = useState(serviceNow);
   const [unfolded, setUnfolded] = useState<string>();
   const groups = groupMachineRecords(machines ?? [], isThisDevice);
 

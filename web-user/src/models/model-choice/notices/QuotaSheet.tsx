@@ -1,3 +1,4 @@
+import { serviceNow } from '@qd/browser/serviceClock.ts';
 import type { ModelConfig, SubscriptionAccount } from '@qd/contracts/models.ts';
 import type { SwitchModelRequest } from '@qd/contracts/modelSwitch.ts';
 import type { Session } from '@qd/contracts/session.ts';
@@ -41,7 +42,7 @@ export function QuotaSheet(props: QuotaSheetProps) {
   const [chosenId, setChosenId] = useState<string>();
   const [working, setWorking] = useState<'switch' | 'automatic'>();
   const [failure, setFailure] = useState<string>();
-  const [openedAt] = useState(Date.now);
+  const [openedAt] = useState(serviceNow);
 
   const paused = pausedAccount(session);
   const provider = paused.provider ? sameInBoth(providerName(paused.provider)) : texts.subscription;

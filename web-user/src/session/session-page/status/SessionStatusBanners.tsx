@@ -1,13 +1,12 @@
-import { serviceNow } from '@qd/browser/serviceClock.ts';
 import type { Session } from '@qd/contracts/session.ts';
 import { selectRows } from '@qd/core/stores/rows.ts';
-import { useState } from 'react';
 import { PlanGuideCard, planGuideForSession } from '#account/plan-guide/index.ts';
 import { useAppServices } from '#app/AppServicesProvider.tsx';
+import { useServiceNow } from '#app/useServiceNow.ts';
 import { useStore } from '#app/useStore.ts';
 import { envStatusBadge, useWorkspace } from '#app/workspace/index.ts';
 import { useT } from '#kit/text/useT.ts';
-import { Banner, LoadingIndicator, useDelayedFlag, useInterval } from '#kit/ui/index.ts';
+import { Banner, LoadingIndicator, useDelayedFlag } from '#kit/ui/index.ts';
 import { isWaitingForServer } from './stateNote.ts';
 import './status.css';
 import { statusTexts as texts } from './statusTexts.ts';
@@ -46,9 +45,7 @@ export function SessionStatusBanners({ session, isHistoryLoading }: SessionStatu
 function ServerBanner() {
   const t = useT();
   const { env } = useWorkspace();
-  const [now, setNow] = useState(Date.now);
-  useInterval(() => setNow(serviceNow()), CLOCK_MS, true);
-  const badge = envStatusBadge(env, now);
+  const badge = envStatusBadge(env, useServiceNow(CLOCK_MS));
   return badge && <Banner>{t(texts.waitingForServer, { status: t(badge.text) })}</Banner>;
 }
 
