@@ -13,10 +13,10 @@ const liveStates: readonly SessionState[] = ['idle', 'suspended', ...activeRunSt
 const busyStates: readonly SessionState[] = ['starting', 'running', 'waiting'];
 
 /** It can't go on without the user. */
-export const statesInNeed = ['waiting', 'paused'] as const satisfies readonly SessionState[];
+export const statesInNeed: readonly SessionState[] = ['waiting', 'paused'];
 
 export function needsUser({ state }: Pick<Session, 'state'>): boolean {
-  return state === 'waiting' || state === 'paused';
+  return statesInNeed.includes(state);
 }
 
 /** The session takes messages. */

@@ -2,6 +2,7 @@ import type {
   StartSubscriptionLoginRequest,
   SubscriptionLogin,
 } from '@qd/contracts/modelSources.ts';
+import { onePer } from '@qd/core/onePer.ts';
 import type { Scheduler } from '@qd/core/runtime.ts';
 import { createStore } from '@qd/core/stores/store.ts';
 import type { Services } from '#app/services/services.ts';
@@ -169,11 +170,10 @@ interface ProviderPlace {
   cancelling?: Promise<unknown>;
 }
 
-const placesByService = new WeakMap<Services['call'], Map<string, ProviderPlace>>();
+const placesOf = onePer((_call: Services['call']) => new Map<string, ProviderPlace>());
 
 function placeAt(call: Services['call'], provider: string): ProviderPlace {
-  const places = placesByService.get(call) ?? new Map<string, ProviderPlace>();
-  placesByService.set(call, places);
+  const places = placesOf(call);
   const place = places.get(provider) ?? {};
   places.set(provider, place);
   return place;
