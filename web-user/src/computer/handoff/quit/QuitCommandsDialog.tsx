@@ -1,5 +1,6 @@
 import { formatPair } from '@qd/core/text.ts';
 import { useRef } from 'react';
+import { markUnseen } from '#kit/text/unseen.ts';
 import { useT } from '#kit/text/useT.ts';
 import { Button, Dialog, DialogActions } from '#kit/ui/index.ts';
 import './quit.css';
@@ -45,8 +46,8 @@ export function QuitCommandsDialog(props: QuitCommandsDialogProps) {
     >
       <div className="quit-steps">
         {steps.slice(0, MAX_STEPS).map((step, index) => (
-          <code key={index} className="mono" title={step}>
-            {step}
+          <code key={index} className="mono" title={markUnseen(step)}>
+            {markUnseen(step)}
           </code>
         ))}
         {steps.length > MAX_STEPS && <small>{t(texts.more, { n: steps.length })}</small>}
