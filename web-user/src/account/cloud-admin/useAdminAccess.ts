@@ -58,10 +58,7 @@ export function useAdminAccess(onChanged: (() => Promise<void>) | undefined) {
     setSaveError(undefined);
     try {
       const settings = { vm_admin_enabled: isOn };
-      const workspace = await call('workspace.UpdateSettings', {
-        workspace_id,
-        settings,
-      });
+      const workspace = await call('workspace.UpdateSettings', { workspace_id, settings });
       isSaved = true;
       if (isOn) markVmAdminConfirmed(me.user.user_id);
       const wait = environment ? { reportedAt: environment.vm_admin_reported_at } : undefined;

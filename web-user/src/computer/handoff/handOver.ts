@@ -37,19 +37,11 @@ export async function handOver(
     permission,
     sync,
     ...(projectId && {
-      askFolder:
-        sync &&
-        (() =>
-          askFolderAccess(
-            app,
-            {
-              projectId,
-              origin: 'handoff',
-            },
-            toast,
-          )),
+      askFolder: sync && (() => askFolderAccess(app, { projectId, origin: 'handoff' }, toast)),
       openConflicts() {
-        bus.call('sync.openConflicts', { projectId }).catch(() => {});
+        bus.call('sync.openConflicts', { projectId }).catch(() => {
+          // The toast has told of them.
+        });
       },
     }),
   });

@@ -54,12 +54,7 @@ export function NewProjectSheet(props: NewProjectSheetProps) {
     create: isImport ? importRepos : createNew,
     purpose: {
       action: 'project',
-      intent: isImport
-        ? {
-            kind: 'github.import',
-            repos,
-          }
-        : undefined,
+      intent: isImport ? { kind: 'github.import', repos } : undefined,
     },
   });
 

@@ -66,10 +66,6 @@ function useSchedulesHost(): SchedulesHost {
       drafts.delete(user);
       return draft;
     },
-    onPlanRequired: (intent) =>
-      attach({
-        action: 'schedule',
-        intent,
-      }),
+    onPlanRequired: (intent) => attach({ action: 'schedule', intent }),
   };
 }

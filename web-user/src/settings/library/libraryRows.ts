@@ -86,10 +86,7 @@ export function cloudRows(
         icon: iconOf(kind, mcp?.transport),
         desc: mcp ? serverPlace(mcp) : '',
         meta: filled(versionText(version), source, plugin.has_hooks && t(texts.includesHooks)),
-        cloud: {
-          plugin,
-          source,
-        },
+        cloud: { plugin, source },
       };
     });
 }
@@ -121,10 +118,7 @@ export function deviceRows(
         otherVersion && t(texts.cloudVersion, { v: otherVersion }),
         item.has_hooks && t(texts.includesHooks),
       ),
-      device: {
-        record,
-        localPath: hasLocalPath(record),
-      },
+      device: { record, localPath: hasLocalPath(record) },
     };
   });
 }

@@ -18,82 +18,52 @@ const KINDS: Readonly<Record<string, KindFace>> = {
   session_completed: {
     icon: 'okcircle',
     category: 'done',
-    title: {
-      zh: '任务完成',
-      en: 'Task completed',
-    },
+    title: { zh: '任务完成', en: 'Task completed' },
   },
   schedule_completed: {
     icon: 'sched',
     category: 'done',
-    title: {
-      zh: '定时任务完成',
-      en: 'Scheduled task completed',
-    },
+    title: { zh: '定时任务完成', en: 'Scheduled task completed' },
   },
   approval: {
     icon: 'hand',
     category: 'attention',
-    title: {
-      zh: '等待批准',
-      en: 'Approval needed',
-    },
+    title: { zh: '等待批准', en: 'Approval needed' },
   },
   question: {
     icon: 'hand',
     category: 'attention',
-    title: {
-      zh: '需要补充信息',
-      en: 'Input needed',
-    },
+    title: { zh: '需要补充信息', en: 'Input needed' },
   },
   takeover_required: {
     icon: 'hand',
     category: 'attention',
-    title: {
-      zh: '需要手动处理',
-      en: 'Action needed',
-    },
+    title: { zh: '需要手动处理', en: 'Action needed' },
   },
   sync_conflict: {
     icon: 'cloud',
     category: 'attention',
-    title: {
-      zh: '同步冲突',
-      en: 'Sync conflict',
-    },
+    title: { zh: '同步冲突', en: 'Sync conflict' },
   },
   session_failed: {
     icon: 'warnline',
     category: 'error',
-    title: {
-      zh: '任务失败',
-      en: 'Task failed',
-    },
+    title: { zh: '任务失败', en: 'Task failed' },
   },
   session_interrupted: {
     icon: 'stopc',
     category: 'error',
-    title: {
-      zh: '任务中断',
-      en: 'Task interrupted',
-    },
+    title: { zh: '任务中断', en: 'Task interrupted' },
   },
   schedule_failed: {
     icon: 'sched',
     category: 'error',
-    title: {
-      zh: '定时任务失败',
-      en: 'Scheduled task failed',
-    },
+    title: { zh: '定时任务失败', en: 'Scheduled task failed' },
   },
   schedule_paused: {
     icon: 'sched',
     category: 'error',
-    title: {
-      zh: '定时任务已暂停',
-      en: 'Schedule paused',
-    },
+    title: { zh: '定时任务已暂停', en: 'Schedule paused' },
   },
   repair_result: { icon: 'home-gear' },
   env_missing: { icon: 'key' },

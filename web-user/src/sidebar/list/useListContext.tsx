@@ -98,12 +98,7 @@ export function useListContext({ hasPage, heldIds, rowMenu }: ListOptions): {
   return {
     list,
     dialog,
-    menu:
-      request &&
-      rowMenu?.({
-        ...request,
-        close: () => setRequest(null),
-      }),
+    menu: request && rowMenu?.({ ...request, close: () => setRequest(null) }),
   };
 }
 

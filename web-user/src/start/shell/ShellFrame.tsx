@@ -38,6 +38,7 @@ export function ShellFrame(props: ShellFrameProps) {
     to,
     bottom,
     label: t(shellNavTexts[id]),
+    // Every chat belongs to the first entry.
     isActive: to === '/' ? isChatPage : undefined,
   }));
   const narrow = {

@@ -74,11 +74,7 @@ export function useSelectedImport({ port, listed, quota, markImported }: Selecte
       dailyLimit: quota.limit,
       projects: await matchLocalProjects(
         attempted.map(({ cwd }) => cwd),
-        {
-          call: api.call,
-          pathHashes: port.pathHashes,
-          deviceId,
-        },
+        { call: api.call, pathHashes: port.pathHashes, deviceId },
       ),
       onStart: ({ id }) => setJob(id, 'running'),
       onEnd({ id }, outcome) {

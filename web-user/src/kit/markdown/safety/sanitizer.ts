@@ -27,6 +27,7 @@ const CONFIG = {
     'fieldset',
     'legend',
     'output',
+    // It presses a control elsewhere in the page. The others move or grow out of their place.
     'label',
     'mpadded',
     'marquee',

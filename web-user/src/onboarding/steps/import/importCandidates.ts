@@ -53,11 +53,7 @@ export async function scanImportCandidates(
       name: label,
       path: shortHomePath(key),
       sessions: items
-        .map((session) => ({
-          id: session.id,
-          title: importTitle(session),
-          at: session.modifiedAt,
-        }))
+        .map((session) => ({ id: session.id, title: importTitle(session), at: session.modifiedAt }))
         .toSorted((a, b) => b.at - a.at),
     })),
     byId: new Map(sessions.map((session) => [session.id, session])),

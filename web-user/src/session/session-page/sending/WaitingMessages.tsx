@@ -12,7 +12,8 @@ import {
 
 /**
  * Sends the messages that wait for the cloud server as soon as it runs, whichever page is open. When it
- * stops coming up, the user decides whether to wait on. Also tells of messages that fail out of sight, and of drafts that can't be stored.
+ * stops coming up, the user decides whether to wait on. Also tells of messages that fail out of sight,
+ * and of drafts that can't be stored.
  */
 export function WaitingMessages({ children }: { children: ReactNode }) {
   useUnsentNotice();

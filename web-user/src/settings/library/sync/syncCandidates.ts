@@ -43,12 +43,7 @@ export function buildSyncCandidates(
       version,
       alreadyShared,
       conflict:
-        match && !alreadyShared
-          ? {
-              pluginId: match.plugin_id,
-              version: match.version,
-            }
-          : undefined,
+        match && !alreadyShared ? { pluginId: match.plugin_id, version: match.version } : undefined,
       localPath: record !== undefined && hasLocalPath(record),
       plaintext: scan.hasPlaintextSecret,
       hooks: scan.hasHooks,

@@ -113,28 +113,22 @@ export function useDeviceSync({ machineId = '', cloud, preselect, onSynced }: De
     failed,
     scan,
     canScan: deviceInventory !== undefined,
+    /** What the workspace's secrets are called. */
     secretNames: secrets.map(({ name }) => name),
     sync: () => sync(wanted),
     retry: () => sync(candidates.filter(({ key }) => failed.some((one) => one.key === key))),
+    /** For another device. */
     reset() {
       setPhase('choose');
       setError(undefined);
       setAcknowledgeHooks(false);
-      setChoices((now) => ({
-        ...now,
-        selected: new Set(),
-      }));
+      setChoices((now) => ({ ...now, selected: new Set() }));
     },
     select: (key: string, isSelected: boolean) =>
-      setChoices((now) => ({
-        ...now,
-        selected: withMember(now.selected, key, isSelected),
-      })),
+      setChoices((now) => ({ ...now, selected: withMember(now.selected, key, isSelected) })),
     replace: (key: string, isReplacing: boolean) =>
-      setChoices((now) => ({
-        ...now,
-        replacing: withMember(now.replacing, key, isReplacing),
-      })),
+      setChoices((now) => ({ ...now, replacing: withMember(now.replacing, key, isReplacing) })),
+    /** Makes the candidate one that can be taken, and takes it. */
     nameSecret: (key: string, secretName: string) =>
       setChoices((now) => ({
         ...now,
