@@ -104,6 +104,7 @@ export async function createService(options: ServiceOptions = {}) {
     onOpen: (session) => agent.meetMachine(session),
   });
   function endMachine(machineId: string, clientDeviceId?: string): void {
+    agent.loseMachine(machineId);
     machines.revoke(machineId);
     if (clientDeviceId !== undefined) sockets.refuseDevice(clientDeviceId);
   }
@@ -131,6 +132,7 @@ export async function createService(options: ServiceOptions = {}) {
     previews,
     desktops,
     machines,
+    endMachine,
   });
 
   const endpoints: Endpoint[] = [

@@ -4,7 +4,14 @@ import { capabilitiesOf } from '../capabilities.ts';
 import { hasChangedMachine } from '../machines/execRecords.ts';
 import { ServiceError, type Language } from '../operation.ts';
 import type { SessionLog } from '../sessionLog.ts';
-import { canSteer, isBusy, stepAfterRestart, stepOnMachine, stepOnMessage } from './agentSteps.ts';
+import {
+  canSteer,
+  isBusy,
+  stepAfterRestart,
+  stepOnMachine,
+  stepOnMessage,
+  waitsForMachine,
+} from './agentSteps.ts';
 import type { ApprovalAnswer } from './approvalDesk.ts';
 import type { MadeFile } from './charts.ts';
 import { chooseScenario, languageOf, realWork, type ScenarioChoice } from './chooseScenario.ts';
@@ -44,6 +51,8 @@ export interface Agent {
   resolveApproval: (log: SessionLog, answer: ApprovalAnswer, reply?: Reply) => void;
   /** The machine of the session's tools is there: goes on with what waited for it. */
   meetMachine: (log: SessionLog) => void;
+  /** The user has removed the machine: ends the turns that work there or wait for it. */
+  loseMachine: (machineId: string) => void;
   /** A paid plan is there: answers all messages that waited for one. */
   openPlanGate: () => void;
   /** Stops everything that plays, in one session or in all, without another event. */
@@ -209,7 +218,17 @@ export function createAgent(options: AgentOptions): Agent {
   }
 
   function stopTurn(log: SessionLog): void {
-    if (!isBusy(log)) return;
+    if (isBusy(log)) endTurn(log, 'user_stopped');
+  }
+
+  function loseMachine(machineId: string): void {
+    for (const log of state.sessions.values()) {
+      if (log.session.exec_machine_id !== machineId) continue;
+      if (isBusy(log) || waitsForMachine(log)) endTurn(log, 'machine_revoked');
+    }
+  }
+
+  function endTurn(log: SessionLog, reason: 'user_stopped' | 'machine_revoked'): void {
     const waiting = queues.list(log);
     if (waiting.length > 0) {
       queues.change(
@@ -217,7 +236,7 @@ export function createAgent(options: AgentOptions): Agent {
         waiting.map((message) => ({ ...message, state: 'paused' })),
       );
     }
-    agentOf(log).stop({ status: 'turn_stopped', reason: 'user_stopped' });
+    agentOf(log).stop({ status: 'turn_stopped', reason });
   }
 
   function resolveApproval(
@@ -288,6 +307,7 @@ export function createAgent(options: AgentOptions): Agent {
     resolveApproval,
     openPlanGate,
     meetMachine,
+    loseMachine,
     close(log) {
       for (const [known, agent] of sessionAgents) if (!log || known === log) agent.close();
     },

@@ -64,7 +64,7 @@ export function stepAfterRestart(log: SessionFacts, hasChanged: boolean): 'none'
   return canWait ? 'none' : 'interrupt';
 }
 
-function waitsForMachine({ session }: SessionFacts): boolean {
+export function waitsForMachine({ session }: SessionFacts): boolean {
   return session.state === 'paused' && session.pause_reason === 'helper_offline';
 }
 

@@ -88,7 +88,13 @@ export type StatusPayload =
   | {
       status: 'turn_stopped';
       turn?: number;
-      reason?: 'user_stopped' | 'steered' | 'runner_upgrade' | 'shutdown' | 'helper_offline';
+      reason?:
+        | 'user_stopped'
+        | 'steered'
+        | 'runner_upgrade'
+        | 'shutdown'
+        | 'helper_offline'
+        | 'machine_revoked';
     }
   | {
       status: 'run_interrupted';

@@ -1,6 +1,7 @@
 import type { MachineCall } from '@qd/contracts/machineSocket.ts';
 import { describe, expect, it } from 'vitest';
 import { execRecords } from '../machines/execRecords.ts';
+import { removeMachine } from '../operations/machines.ts';
 import { createAgentBench } from '../testing/agentBench.ts';
 import { settle } from '../testing/fakeClock.ts';
 import { createFakeMachine, type Answer } from '../testing/fakeMachine.ts';
@@ -189,6 +190,36 @@ describe('a session whose tools run on a machine', () => {
     await settle();
     expect(news().filter((line) => line === 'turn_completed')).toHaveLength(1);
     expect(machine.calls()[0]?.input).toEqual({ pattern: 'sum' });
+  });
+
+  it.each([
+    { when: 'while it works', awayMs: 0, restarts: false },
+    { when: 'while it is away', awayMs: 5_000, restarts: false },
+    { when: 'after a restart of the service', awayMs: 5_000, restarts: true },
+  ])('ends the turn when its machine is removed $when', async ({ awayMs, restarts }) => {
+    const answer = (call: MachineCall) => (call.op === 'read' ? undefined : answerAll(call));
+    const first = openSession(answer);
+    first.machine.connect('s1');
+    first.say('m1', 'Where is the total?');
+    await settle();
+    first.say('m2', 'And the sum?');
+    if (awayMs > 0) first.machine.disconnect();
+    await settle();
+    await first.clock.advance(awayMs);
+    const { say, news, log, state, agent } = restarts
+      ? openSession(answer, { snapshot: structuredClone(first.state.snapshot()) })
+      : first;
+    news();
+
+    removeMachine(state, 'm1', agent.loseMachine);
+    await settle();
+    expect(news().at(-1)).toBe('turn_stopped machine_revoked');
+    expect(log.session).toMatchObject({ state: 'idle', last_turn_outcome: 'stopped' });
+    expect(agent.queues.list(log)).toMatchObject([{ clientMsgId: 'm2', state: 'paused' }]);
+
+    say('m3', 'Still there?');
+    await settle();
+    expect(news()).toEqual(['turn_started', 'turn_stopped machine_revoked']);
   });
 
   it('ends a running command together with its turn', async () => {

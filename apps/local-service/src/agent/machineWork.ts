@@ -2,7 +2,7 @@ import type { ToolPayload } from '@qd/contracts/events.ts';
 import type { MachineOp, MachineTools } from '@qd/contracts/machineSocket.ts';
 import { CHANGING_OPS } from '../machines/execRecords.ts';
 import type { MachineLinks, ToolResult } from '../machines/machineLinks.ts';
-import { permissionModeOf, secretsFor } from '../operations/machines.ts';
+import { isRemoved, permissionModeOf, secretsFor } from '../operations/machines.ts';
 import { withoutSecrets } from '../operations/secrets.ts';
 import type { SessionLog } from '../sessionLog.ts';
 import type { ServiceState } from '../state.ts';
@@ -45,6 +45,10 @@ type ToolEvent = Extract<ScenarioEvent, { type: 'tool' }>;
  */
 export function workOnMachine(request: string, options: MachineWorkOptions): Scenario {
   return async function* (signal) {
+    if (isRemoved(options.state, options.log.session.exec_machine_id)) {
+      yield status({ status: 'turn_stopped', reason: 'machine_revoked' });
+      return;
+    }
     const interludes = createInterludes();
     const run = createRunTool({ ...options, interludes, signal });
     const work =

@@ -40,7 +40,7 @@ import { streamAnswer, streamThinking } from './streaming.ts';
 export interface SessionAgent {
   /** Begins a turn, or goes on with an open one that nobody plays, as after a restart. */
   begin: (scenario: Scenario, language: Language) => void;
-  /** Ends the open turn from outside. Whatever played it plays no more. */
+  /** Ends the open turn, or a paused one, from outside. Whatever played it plays no more. */
   stop: (end: TurnEnd) => void;
   /** Ends the turn to go on at once with another scenario. */
   steer: (scenario: Scenario, language: Language) => void;
@@ -233,6 +233,7 @@ export function createSessionAgent(options: SessionAgentOptions): SessionAgent {
       state: 'idle',
       last_turn_at: new Date(now()).toISOString(),
       last_turn_outcome: OUTCOMES[end.status],
+      pause_reason: undefined,
       ...fields,
     });
     onIdle();
@@ -263,7 +264,8 @@ export function createSessionAgent(options: SessionAgentOptions): SessionAgent {
   return {
     begin,
     stop(end) {
-      if (active) abandon(active);
+      const run = active ?? paused;
+      if (run) abandon(run);
       // What ran in a service that was killed has ended with it.
       else interruptions.end(toolCalls(log.events).values());
       endTurn(end, { background_subagents: countBackgroundSubagents(log.events) });

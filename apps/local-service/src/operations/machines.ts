@@ -46,9 +46,11 @@ export const projectReplicas = defineTable<ProjectReplica[]>('replicas');
 const MAX_NAME_LENGTH = 64;
 
 export interface MachineHandlersOptions {
-  /** Ends what the machine does for tasks, and signs its app out. */
-  endMachine: (machineId: string, clientDeviceId?: string) => void;
+  endMachine: EndMachine;
 }
+
+/** Ends what the machine does for tasks, and signs its app out. */
+export type EndMachine = (machineId: string, clientDeviceId?: string) => void;
 
 export const machineHandlers = ({ endMachine }: MachineHandlersOptions): OperationHandlers => ({
   'machine.ListMachines': (params, context) => ({
@@ -70,16 +72,10 @@ export const machineHandlers = ({ endMachine }: MachineHandlersOptions): Operati
     return shownMachine(machineOf(params, context));
   },
 
-  /** Its sign-in ends with it. */
   'machine.RevokeMachine'(params, context) {
-    const { state } = context;
-    const { machine_id, device_id = '', kind } = machineOf(params, context);
-    if (kind === 'cloud_vm') throw new ServiceError('INVALID_ARGUMENT');
-    const device = devices(state).get(device_id);
-    if (device) devices(state).set(device_id, { ...device, revoked: true });
-    endMachine(machine_id, device?.client_device_id);
-    const revoked_at = new Date(state.now()).toISOString();
-    updateMachine(state, machine_id, { status: 'revoked', revoked_at });
+    const machine = machineOf(params, context);
+    if (machine.kind === 'cloud_vm') throw new ServiceError('INVALID_ARGUMENT');
+    removeMachine(context.state, machine.machine_id, endMachine);
     return shownMachine(machineOf(params, context));
   },
 
@@ -134,6 +130,24 @@ export function addMachineOf(owner: Owner, device: Device): void {
 
 export function machineIdOf({ device_id }: Device): string {
   return device_id.replace(/^dev_/, 'm_');
+}
+
+/** Its sign-in ends with it. */
+export function removeMachine(
+  state: ServiceState,
+  machineId: string,
+  endMachine: EndMachine,
+): void {
+  const { device_id = '' } = machines(state).get(machineId) ?? {};
+  const device = devices(state).get(device_id);
+  if (device) devices(state).set(device_id, { ...device, revoked: true });
+  const revoked_at = new Date(state.now()).toISOString();
+  updateMachine(state, machineId, { status: 'revoked', revoked_at });
+  endMachine(machineId, device?.client_device_id);
+}
+
+export function isRemoved(state: ServiceState, machineId = ''): boolean {
+  return machines(state).get(machineId)?.status === 'revoked';
 }
 
 /** The machine whose program says hello. Returns its id. */

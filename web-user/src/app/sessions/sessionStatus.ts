@@ -149,6 +149,14 @@ function pauseReasonText(session: Paused): TextPair | undefined {
     : lookUp(pauseReasonTexts, session.pause_reason);
 }
 
+/** Its computer is away. */
+export function isPausedOffline({
+  state,
+  pause_reason,
+}: Pick<Session, 'state' | 'pause_reason'>): boolean {
+  return state === 'paused' && pause_reason === 'helper_offline';
+}
+
 /** Its computer is away, and its return alone doesn't continue the task. */
 export function isOfflineUntilMessage({ pause_reason, auto_resume_on_reconnect }: Paused): boolean {
   return pause_reason === 'helper_offline' && auto_resume_on_reconnect === false;

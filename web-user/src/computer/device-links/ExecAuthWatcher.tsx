@@ -2,9 +2,8 @@ import type { Session } from '@qd/contracts/session.ts';
 import type { HelperPort } from '@qd/core/platform/localRun.ts';
 import { useEffect, useState } from 'react';
 import { useAppServices } from '#app/AppServicesProvider.tsx';
-import { activeRunStates } from '#app/sessions/index.ts';
+import { activeRunStates, isPausedOffline } from '#app/sessions/index.ts';
 import { useLatest } from '#kit/ui/index.ts';
-import { isPausedOffline } from './connection/recovery.ts';
 import { usesLocalExecLink } from './usesLocalExecLink.ts';
 
 export interface ExecAuthWatcherProps {

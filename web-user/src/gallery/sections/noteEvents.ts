@@ -17,7 +17,7 @@ const error = (code?: string, message?: string): Draft[] => {
 const message = (payload: MessagePayload): Draft => ({ type: 'message', payload });
 const turn = (...events: Draft[]): Draft[] => [status({ status: 'turn_started' }), ...events];
 
-const STOPS = [undefined, 'runner_upgrade', 'shutdown', 'helper_offline'];
+const STOPS = [undefined, 'runner_upgrade', 'shutdown', 'helper_offline', 'machine_revoked'];
 const INTERRUPTIONS = [
   undefined,
   'runner_upgrade',

@@ -137,6 +137,10 @@ export const timelineTexts = {
   sumSep: { zh: '，', en: ', ' },
 
   // Notes and errors
+  autoResumePause: {
+    zh: '执行设备已断开，这一轮已暂停；重新连接后会自动继续',
+    en: 'The device running this task disconnected. This turn is paused and continues automatically when it reconnects.',
+  },
   needFolderPause: {
     zh: '这台电脑上还没关联这个项目的文件夹，这一轮已暂停；关联后会自动继续',
     en: 'This project’s folder isn’t linked on this computer yet, so this turn is paused. It’ll continue once you link it.',

@@ -2,9 +2,9 @@ import { say, status, turn, type ScenarioEvent } from '../scenario.ts';
 
 /** Turns that don't come to their end: stopped, interrupted, failed. */
 export const endings = [
-  ...([undefined, 'user_stopped', 'runner_upgrade', 'shutdown'] as const).flatMap((reason) =>
-    turn(work(), status({ status: 'turn_stopped', reason }, { afterMs: 800 })),
-  ),
+  ...(
+    [undefined, 'user_stopped', 'runner_upgrade', 'shutdown', 'machine_revoked'] as const
+  ).flatMap((reason) => turn(work(), status({ status: 'turn_stopped', reason }, { afterMs: 800 }))),
   ...(
     [
       undefined,

@@ -90,6 +90,7 @@ const VARIANTS: Variant[] = [
     'runner_upgrade',
     'shutdown',
     'helper_offline',
+    'machine_revoked',
   ]),
   ...statuses('run_interrupted', 'reason', [
     undefined,

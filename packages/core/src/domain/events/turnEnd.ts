@@ -18,3 +18,8 @@ export type TurnEnd = 'done' | 'stop' | 'fail' | 'interrupt' | 'steer' | 'pause'
 export function isSteeredStop({ status, reason }: { status?: string; reason?: string }): boolean {
   return status === 'turn_stopped' && reason === 'steered';
 }
+
+/** Whether the turn waits for its device, and may go on. Only another end can follow in the same turn. */
+export function isPausedStop({ status, reason }: { status?: string; reason?: string }): boolean {
+  return status === 'turn_stopped' && reason === 'helper_offline';
+}

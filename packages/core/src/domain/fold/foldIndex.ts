@@ -6,7 +6,7 @@ import { createPlanGateState, trackPlanGate, type PlanGateState } from '../notic
 import { readPlanItems } from '../events/agentWords.ts';
 import type { PlanPayload, SessionEvent, StatusPayload } from '../events/sessionEvent.ts';
 import type { StepRecord } from './timelineItem.ts';
-import { isTurnEndStatus } from '../events/turnEnd.ts';
+import { isPausedStop, isTurnEndStatus } from '../events/turnEnd.ts';
 
 /**
  * What a fold knows across its blocks. A later event can change what an earlier block shows: a tool
@@ -257,8 +257,9 @@ function indexStatus(
   status: StatusPayload,
   mark: Mark,
 ): void {
-  if (isTurnEndStatus(status.status) && !index.turnEnds.has(index.planTurnSeq)) {
-    index.turnEnds.set(index.planTurnSeq, { at: event.created_at, status });
+  const end = index.turnEnds.get(index.planTurnSeq);
+  if (isTurnEndStatus(status.status) && (!end || isPausedStop(end.status))) {
+    index.turnEnds.set(index.planTurnSeq, { at: end?.at ?? event.created_at, status });
     mark(index.planTurnSeq);
   }
   switch (status.status) {

@@ -8,6 +8,7 @@ import { timerEventText, timerEventTone } from '../timers/sessionTimers.ts';
 import { parseTimeMs } from '../../time.ts';
 import type { TimelineItem, TurnItem } from './timelineItem.ts';
 import {
+  isPausedStop,
   isSteeredStop,
   isTurnEndStatus,
   type TurnEnd,
@@ -119,7 +120,7 @@ function endTurn(draft: BlockDraft, status: StatusPayload): void {
 
 function turnEndOf(status: StatusPayload): TurnEnd | undefined {
   if (isSteeredStop(status)) return 'steer';
-  if (status.status === 'turn_stopped' && status.reason === 'helper_offline') return 'pause';
+  if (isPausedStop(status)) return 'pause';
   return isTurnEndStatus(status.status) ? TURN_END_KIND[status.status] : undefined;
 }
 

@@ -102,6 +102,15 @@ describe('a turn', () => {
     ]);
   });
 
+  it('has stopped, not paused, once its device is removed', () => {
+    const stop = (reason: string): Entry => ['status', { status: 'turn_stopped', reason }];
+    expect(fold([started, stop('helper_offline'), stop('machine_revoked')])).toMatchObject([
+      { kind: 'turn', end: 'stop', endAt: at(2) },
+      { kind: 'notice', rn: 'helper_offline' },
+      { kind: 'notice', tone: 'warning' },
+    ]);
+  });
+
   it('gathers links and files, but not those of subagents or of the turn before', () => {
     const answer = (number: number, parent?: string): Entry => [
       'message',

@@ -32,6 +32,12 @@ describe('stopNotice', () => {
     },
     {
       status: 'turn_stopped',
+      reason: 'machine_revoked',
+      turn: { ...resting, turnEnded: true },
+      notice: { tone: 'warning' },
+    },
+    {
+      status: 'turn_stopped',
       reason: 'runner_upgrade',
       turn: running,
       notice: { tone: 'warning', rn: 'upgraded' },

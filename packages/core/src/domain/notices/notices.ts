@@ -64,9 +64,14 @@ const RUNNER_UPGRADE_INTERRUPT_MSG: TextPair = {
   zh: '云主机升级，本轮已中断，可以重发',
   en: 'Your cloud server upgraded and this turn stopped. You can resend',
 };
+/** What ends the pause is told only while it lasts. */
 const HELPER_OFFLINE_STOP_MSG: TextPair = {
-  zh: '执行设备已断开，这一轮已暂停；重新连接后会自动继续',
-  en: 'The device running this task disconnected. This turn is paused and continues automatically when it reconnects.',
+  zh: '执行设备已断开，这一轮已暂停',
+  en: 'The device running this task disconnected, so this turn paused.',
+};
+const MACHINE_REVOKED_MSG: TextPair = {
+  zh: '执行设备已被移除，本轮已中断。已完成的步骤都保留着；要继续，请新建任务。',
+  en: 'The device running this task was removed, so this turn ended. Finished steps are kept — start a new task to continue.',
 };
 const runnerStopTexts: Readonly<Record<string, TextPair>> = {
   runner_restarted: {
@@ -126,6 +131,8 @@ export function stopNotice(payload: StatusPayload, turn: TurnProgress): Notice |
     case 'run_interrupted':
       return interruptNotice(payload.reason, turn);
     case 'turn_stopped':
+      // This ends a pause, too.
+      if (payload.reason === 'machine_revoked') return notice('warning', MACHINE_REVOKED_MSG);
       return turn.turnEnded ? undefined : turnStopNotice(payload.reason);
     case 'run_failed':
       return turn.failureShown ? undefined : notice('danger', RUN_FAILED_MSG);

@@ -6,6 +6,11 @@ import { formatPair, type TextPair } from '@qd/core/text.ts';
 import { useEffect, useState } from 'react';
 import { useAppServices } from '#app/AppServicesProvider.tsx';
 import { useThisDeviceId } from '#app/platformHooks.ts';
+import {
+  isOfflineUntilMessage,
+  isPausedOffline,
+  OFFLINE_UNTIL_MESSAGE,
+} from '#app/sessions/index.ts';
 import { useAsyncData } from '#app/useAsyncData.ts';
 import { useStore } from '#app/useStore.ts';
 import { commonWords } from '#kit/text/commonWords.ts';
@@ -20,7 +25,7 @@ import { usesLocalExecLink } from '../usesLocalExecLink.ts';
 import { chooseCard, type ConnectionCard } from './chooseCard.ts';
 import { ConnectionNotice, type ConnectionNoticeProps } from './ConnectionNotice.tsx';
 import { offlineDurationText } from './offlineDurationText.ts';
-import { isPausedOffline, pausedSeconds } from './recovery.ts';
+import { pausedSeconds } from './recovery.ts';
 import { watchHelperOutage, type HelperOutage } from './watchHelperOutage.ts';
 import { watchLink, type LinkHistory } from './watchLink.ts';
 
@@ -122,6 +127,8 @@ function LinkCard({ session, helper }: RunConnectionCardProps) {
     isBusy,
   });
   const worked = useWorkedText(sessionId, card);
+  const untilMessage = isOfflineUntilMessage(session) ? OFFLINE_UNTIL_MESSAGE : undefined;
+  const continues = untilMessage ?? texts.continues;
   if (!card) return null;
 
   switch (card.kind) {
@@ -137,11 +144,11 @@ function LinkCard({ session, helper }: RunConnectionCardProps) {
               });
             },
           }}
-          meta={texts.continues}
+          meta={continues}
         />
       );
     case 'restarting':
-      return <ConnectionNotice look="busy" text={texts.restarting} meta={texts.continues} />;
+      return <ConnectionNotice look="busy" text={texts.restarting} meta={continues} />;
     case 'needsFolder': {
       const canLink = app.platform.files.pickFolder && folder.need?.prepared.projectId;
       return (
@@ -152,7 +159,7 @@ function LinkCard({ session, helper }: RunConnectionCardProps) {
               ? { label: linkTexts.linkFolder, onClick: () => void linkFolder(), isBusy }
               : undefined
           }
-          meta={message ?? texts.continuesThen}
+          meta={message ?? untilMessage ?? texts.continuesThen}
         />
       );
     }
@@ -177,7 +184,7 @@ function LinkCard({ session, helper }: RunConnectionCardProps) {
         action = openMachines && { label: linkTexts.manage, onClick: openMachines };
       }
       const reason = linkReasonText(card.reason);
-      const meta = { continues: texts.continues, worked: worked ?? reason, reason }[card.meta];
+      const meta = { continues, worked: worked ?? reason, reason }[card.meta];
       return <ConnectionNotice text={texts.disconnected} action={action} meta={message ?? meta} />;
     }
   }

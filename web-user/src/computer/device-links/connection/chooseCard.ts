@@ -1,6 +1,7 @@
 import type { Session } from '@qd/contracts/session.ts';
+import { isPausedOffline } from '#app/sessions/index.ts';
 import type { HelperOutage } from './watchHelperOutage.ts';
-import { isLinkDown, isPausedOffline } from './recovery.ts';
+import { isLinkDown } from './recovery.ts';
 import type { LinkHistory } from './watchLink.ts';
 
 /** What there is to tell of a session's link to this computer. */

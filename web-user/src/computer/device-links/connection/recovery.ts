@@ -1,5 +1,6 @@
 import type { Session } from '@qd/contracts/session.ts';
 import type { TimelineRow } from '@qd/core/timeline/rows.ts';
+import { isPausedOffline } from '#app/sessions/index.ts';
 import type { LocalExecView } from '../execViews.ts';
 
 // How a session gets over a break of its link to this computer.
@@ -34,10 +35,6 @@ const HIDDEN_REASONS: readonly (string | null)[] = [
 export function isLinkDown(link: Link | null | undefined): boolean {
   if (!link || HIDDEN_REASONS.includes(link.reason)) return false;
   return link.state === 'offline' || link.state === 'stopped';
-}
-
-export function isPausedOffline({ state, pause_reason }: Session): boolean {
-  return state === 'paused' && pause_reason === 'helper_offline';
 }
 
 /** What is remembered after a change; the same record when nothing is new. */

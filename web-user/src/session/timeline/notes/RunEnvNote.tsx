@@ -4,7 +4,11 @@ import { selectLocalExecHint, selectSession } from '@qd/core/stores/sessions.ts'
 import type { TextPair } from '@qd/core/text.ts';
 import { use, useSyncExternalStore } from 'react';
 import { useAppServices } from '#app/AppServicesProvider.tsx';
-import { isOfflineUntilMessage, OFFLINE_UNTIL_MESSAGE } from '#app/sessions/index.ts';
+import {
+  isOfflineUntilMessage,
+  isPausedOffline,
+  OFFLINE_UNTIL_MESSAGE,
+} from '#app/sessions/index.ts';
 import { useStore } from '#app/useStore.ts';
 import { useT } from '#kit/text/useT.ts';
 import { Button } from '#kit/ui/index.ts';
@@ -54,14 +58,15 @@ export function RunEnvNote({ row }: RowProps<'status'>) {
   );
 }
 
-/** When this note tells of the pause that the session is in: what else ends it than the computer's return. */
+/** When this note tells of the pause that the session is in: what ends it. */
 function usePauseText(sessionId: string, rowKey: string): TextPair | undefined {
   const { sessions, rows } = useAppServices().stores;
   const text = useStore(sessions, (state) => {
     // Its project has no folder on this computer yet.
     if (selectLocalExecHint(sessionId)(state) === 'need_folder') return texts.needFolderPause;
     const session = selectSession(sessionId)(state);
-    return session && isOfflineUntilMessage(session) ? OFFLINE_UNTIL_MESSAGE : undefined;
+    if (!session || !isPausedOffline(session)) return undefined;
+    return isOfflineUntilMessage(session) ? OFFLINE_UNTIL_MESSAGE : texts.autoResumePause;
   });
 
   // The rows of a session at work change all the time.

@@ -1,3 +1,4 @@
+import type { Session } from '@qd/contracts/session.ts';
 import { NetworkError } from '@qd/core/api/errors.ts';
 import { createListeners } from '@qd/core/listeners.ts';
 import type { ConnectionStatus } from '@qd/core/realtime/connection/connectionInfo.ts';
@@ -138,6 +139,22 @@ it('asks for the folder at the last pause, for as long as the session needs it',
   expect(texts()[0]).toContain('folder isn’t linked');
   act(() => setLocalExecHint(stores.sessions, 's1', undefined));
   expect(texts()).toEqual(['Note', 'Note', 'Note']);
+});
+
+it('promises that a paused turn goes on only while that is so', () => {
+  const rows = [status('p1', { variant: 'runEnv', runEnv: 'helper_offline' })];
+  setSessionRows(stores.rows, 's1', rows);
+  show(rows);
+  const textWhen = (fields: Partial<Session>, revision: number) => {
+    act(() => stores.sessions.upsertSessions([fakeSession({ ...fields, revision })]));
+    return screen.getByRole('note').textContent;
+  };
+  const offline = { state: 'paused', pause_reason: 'helper_offline' } as const;
+  expect(textWhen(offline, 101)).toContain('continues automatically when it reconnects');
+  expect(textWhen({ ...offline, auto_resume_on_reconnect: false }, 102)).toContain(
+    'Send a message to continue',
+  );
+  expect(textWhen({ state: 'idle' }, 103)).toBe('Note');
 });
 
 it.each([
