@@ -49,7 +49,7 @@ export { PRODUCT_LOGOS } from './logos/products.ts';
 export { isWideLayout, useCoarsePointer, useReducedMotion, useWideLayout } from './media.ts';
 export { ModelChip } from './ModelChip.tsx';
 export { LoadingIndicator, Pixels } from './motion/LoadingIndicator.tsx';
-export { cssTimeVar, prefersReducedMotion } from './motion/motion.ts';
+export { cssTimeVar, prefersReducedMotion, slideFrom } from './motion/motion.ts';
 export { Shimmer } from './motion/Shimmer.tsx';
 export { LONG_WAIT_MS, useDelayedFlag } from './motion/useDelayedFlag.ts';
 export { usePendingTransition } from './motion/usePendingTransition.ts';

@@ -1,5 +1,5 @@
 import { useLayoutEffect, useRef, type RefObject } from 'react';
-import { cssTimeVar, prefersReducedMotion } from '#kit/ui/index.ts';
+import { slideFrom } from '#kit/ui/index.ts';
 
 // In pixels, as the style sheets have them.
 const COLUMN = 760;
@@ -49,7 +49,9 @@ export function useColumnShift(card: RefObject<HTMLElement | null>, isTaking: bo
     };
 
     const moved = apply();
-    for (const part of page.querySelectorAll(COLUMN_PARTS)) slideFromOffset(part, moved, page);
+    for (const part of page.querySelectorAll(COLUMN_PARTS)) {
+      slideFrom(part, { x: moved, time: '--tv-duration-slow' });
+    }
     const observer = new ResizeObserver(() => void apply());
     observer.observe(page);
     return () => {
@@ -58,12 +60,4 @@ export function useColumnShift(card: RefObject<HTMLElement | null>, isTaking: bo
       page.removeAttribute('data-ts-flush');
     };
   }, [card, isTaking]);
-}
-
-/** Lets an element that has just moved slide there from where it was. */
-function slideFromOffset(element: Element, offset: number, container: Element): void {
-  if (offset === 0 || prefersReducedMotion()) return;
-  const duration = cssTimeVar('--tv-duration-slow', 350);
-  const easing = getComputedStyle(container).getPropertyValue('--tv-ease-out').trim() || 'ease-out';
-  element.animate({ transform: [`translateX(${offset}px)`, 'none'] }, { duration, easing });
 }

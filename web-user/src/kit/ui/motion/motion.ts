@@ -16,3 +16,22 @@ export function prefersReducedMotion(): boolean {
     typeof matchMedia !== 'undefined' && matchMedia('(prefers-reduced-motion: reduce)').matches
   );
 }
+
+export interface SlideOptions {
+  /** How far from its place the element has been, in pixels. */
+  x?: number;
+  y?: number;
+  /** The time that it takes, as the style sheets name it. */
+  time?: '--tv-duration-moderate' | '--tv-duration-slow';
+}
+
+/** Lets an element that has just moved slide to its place from where it was. */
+export function slideFrom(
+  element: Element,
+  { x = 0, y = 0, time = '--tv-duration-moderate' }: SlideOptions,
+): void {
+  if ((x === 0 && y === 0) || prefersReducedMotion()) return;
+  const easing = getComputedStyle(element).getPropertyValue('--tv-ease-out').trim() || 'ease-out';
+  const duration = cssTimeVar(time, 250);
+  element.animate({ transform: [`translate(${x}px, ${y}px)`, 'none'] }, { duration, easing });
+}

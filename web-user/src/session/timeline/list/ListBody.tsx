@@ -90,7 +90,6 @@ export function ListBody({
     [entriesOf, rows, slotsText, hasTail, after],
   );
   const { keys, steadyKeys, liveIndexes } = entries;
-  const isSliding = useSliding(scrollElement, steadyKeys);
 
   const selectedRow = useSelectedRow(scrollElement);
   const focusedRow = useFocusedRow(scrollElement);
@@ -123,6 +122,7 @@ export function ListBody({
   const [keeper] = useState(() => createEndKeeper(virtualizer, scrollElement));
   useLayoutEffect(() => keeper.onToggling(isToggling), [keeper, isToggling]);
   useLayoutEffect(() => keeper.onNewRows(steadyKeys), [keeper, steadyKeys]);
+  useSliding(scrollElement, steadyKeys);
 
   useEffect(() => {
     scrollElement.addEventListener('scroll', keeper.onScroll, { passive: true });
@@ -168,11 +168,7 @@ export function ListBody({
         <FindBar target={findTarget} registerFind={registerFind} partialHistory={partialHistory} />
       )}
       {/* Not the list around it: the wheel passes over what is inert. */}
-      <div
-        className={classNames('tl-sizer', isSliding && 'is-sliding')}
-        ref={virtualizer.containerRef}
-        inert={inert}
-      >
+      <div className="tl-sizer" ref={virtualizer.containerRef} inert={inert}>
         {indexes.map((index) => {
           const entry = entries.at(index);
           const rowKey = keys[index];

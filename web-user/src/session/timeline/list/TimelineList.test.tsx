@@ -140,18 +140,21 @@ it('keeps the row with the focus in the page, so that keys go on scrolling', asy
   dialog.remove();
 });
 
-it('lets an answer slide up when the steps above it fold away in a chat that fits the view', async () => {
+it.each([
+  { chat: 'fits the view', count: 6, slides: 'answer', row: 'r6', by: -150, still: 'r1' },
+  { chat: 'is at its end', count: 20, slides: 'question', row: 'r16', by: 150, still: 'r20' },
+])('lets the $slides slide when steps fold away in a chat that $chat', async (fold) => {
   const { style } = document.documentElement;
   style.setProperty('--tv-duration-moderate', '250ms');
-  style.setProperty('--tv-ease-out', 'ease');
   onTestFinished(() => void style.removeProperty('--tv-duration-moderate'));
-  const rows = rowsFrom(1, 6);
+  const rows = rowsFrom(1, fold.count);
   const { show, top } = openList({ rows });
   await frames(3);
-  const before = top('r6') ?? NaN;
-  show({ rows: rows.toSpliced(1, 3) });
-  expect(top('r6')).toBe(before);
-  await vi.waitFor(() => expect(top('r6')).toBe(before - 150));
+  const [before = NaN, stillBefore] = [top(fold.row), top(fold.still)];
+  show({ rows: rows.toSpliced(fold.count - 4, 3) });
+  expect(top(fold.row)).toBe(before);
+  await vi.waitFor(() => expect(top(fold.row)).toBe(before + fold.by));
+  expect(top(fold.still)).toBe(stillBefore);
 });
 
 it('goes to the row before when what is read folds away', async () => {

@@ -1,35 +1,40 @@
-import { useEffect, useState } from 'react';
-import { cssTimeVar } from '#kit/ui/index.ts';
+import { useLayoutEffect, useState } from 'react';
+import { slideFrom } from '#kit/ui/index.ts';
 
 /**
- * Whether rows are on their way up, because the steps of a run above them have just been folded away.
- * Without it the answer would jump. A list that has scrolled moves its view instead.
+ * Lets the rows slide to their new places when the steps of a run between them have just been folded
+ * away: the answer up to the question or, at the end of a long chat, the question down to the answer.
+ * Call it after whatever moves the view.
  */
-export function useSliding(scrollElement: HTMLElement, keys: readonly string[]): boolean {
-  const [hasFolded] = useState(createFoldWatch);
-  const [isSliding, setIsSliding] = useState(false);
-  if (hasFolded(keys)) {
-    const isAtTop = scrollElement.scrollTop === 0;
-    if (isAtTop !== isSliding) setIsSliding(isAtTop);
-  }
-
-  useEffect(() => {
-    if (!isSliding) return undefined;
-    const timer = setTimeout(() => setIsSliding(false), cssTimeVar('--tv-duration-moderate', 250));
-    return () => clearTimeout(timer);
-  }, [isSliding]);
-  return isSliding;
+export function useSliding(scrollElement: HTMLElement, keys: readonly string[]): void {
+  const [places] = useState(() => createPlaces(scrollElement));
+  places.follow(keys);
+  useLayoutEffect(() => places.slide(), [places, keys]);
 }
 
-/**
- * Remembers the keys of the last render by itself: as a state of the list, each new row would draw it
- * twice.
- */
-function createFoldWatch(): (keys: readonly string[]) => boolean {
-  let before: readonly string[] = [];
-  return (keys) => {
-    const hasFolded = keys.length < before.length && keys.at(-1) === before.at(-1);
-    before = keys;
-    return hasFolded;
+function createPlaces(scrollElement: HTMLElement) {
+  let keysBefore: readonly string[] = [];
+  let topsBefore = new Map<Element, number>();
+  const topOf = (row: Element) => row.getBoundingClientRect().top;
+
+  return {
+    /** Call it while the list is drawn: the rows still stand where they were. */
+    follow(keys: readonly string[]): void {
+      const hasFolded = keys.length < keysBefore.length && keys.at(-1) === keysBefore.at(-1);
+      keysBefore = keys;
+      if (!hasFolded) return;
+      const rows = scrollElement.querySelectorAll('.tl-item');
+      topsBefore = new Map([...rows].map((row) => [row, topOf(row)]));
+    },
+
+    slide(): void {
+      // Farther than a screen, nobody could follow them.
+      const { clientHeight: farthest } = scrollElement;
+      for (const [row, top] of topsBefore) {
+        const y = row.isConnected ? top - topOf(row) : 0;
+        if (Math.abs(y) < farthest) slideFrom(row, { y });
+      }
+      topsBefore.clear();
+    },
   };
 }
