@@ -54,13 +54,14 @@ export const PLANS: readonly Plan[] = [
   {
     ...SERVER,
     plan_id: 'server_old',
+    // One that a spreadsheet takes for a formula.
     name: '=1+1 "x"',
     status: 'off_sale',
     size_tier: 'small',
     region: 'eu-central',
     vcpu: 2,
     memory_gib: 4,
-    price_cents: 2e3,
+    price_cents: 2000,
   },
 ];
 

@@ -18,53 +18,35 @@ export const REGIONS: readonly Region[] = [
     region: 'eu-central',
     country_code: 'DE',
     probeMs: 20,
-    city: {
-      zh: '法兰克福',
-      en: 'Frankfurt',
-    },
+    city: { zh: '法兰克福', en: 'Frankfurt' },
   },
   {
     geo_id: 'us',
     region: 'us-east',
     country_code: 'US',
     probeMs: 150,
-    city: {
-      zh: '阿什本',
-      en: 'Ashburn',
-    },
+    city: { zh: '阿什本', en: 'Ashburn' },
   },
   {
     geo_id: 'sg',
     region: 'ap-southeast',
     country_code: 'SG',
     probeMs: 250,
-    city: {
-      zh: '新加坡',
-      en: 'Singapore',
-    },
+    city: { zh: '新加坡', en: 'Singapore' },
   },
   {
     geo_id: 'jp',
     region: 'ap-northeast',
     country_code: 'JP',
     probeMs: 150,
-    city: {
-      zh: '东京',
-      en: 'Tokyo',
-    },
-    soldOut: {
-      zh: '暂时售罄',
-      en: 'Sold out',
-    },
+    city: { zh: '东京', en: 'Tokyo' },
+    soldOut: { zh: '暂时售罄', en: 'Sold out' },
   },
   {
     geo_id: 'fr',
     region: 'eu-west',
     country_code: 'FR',
-    city: {
-      zh: '巴黎',
-      en: 'Paris',
-    },
+    city: { zh: '巴黎', en: 'Paris' },
   },
 ];
 

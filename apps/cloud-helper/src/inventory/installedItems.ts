@@ -102,10 +102,7 @@ async function findServers(
       name,
       has_hooks: false,
       has_plaintext_secret: hasPlainValue(server),
-      mcp_summary: {
-        transport,
-        ...address,
-      },
+      mcp_summary: { transport, ...address },
     };
     return [{ item, server }];
   });

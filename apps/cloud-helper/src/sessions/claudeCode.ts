@@ -53,6 +53,7 @@ function messageIn({ type, message, isMeta, isSidechain }: SessionLine) {
     content,
     isSidechain: isSidechain === true,
     model: textOrEmpty(model),
+    // What a command of the tool has printed.
     text: text.startsWith('<local-command-') ? '' : text,
   };
 }

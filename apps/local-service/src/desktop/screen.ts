@@ -77,6 +77,7 @@ export function openScreen({ programs, onLost, ...options }: ScreenOptions) {
     '0600',
     '-rfbport',
     '-1',
+    // Every stream comes through the service: pages that leave early must not count as intruders.
     '-SecurityTypes',
     'None',
     '-UseBlacklist=0',

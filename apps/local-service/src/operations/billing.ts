@@ -90,10 +90,7 @@ export const billingHandlers = ({ book, payment }: BillingOptions): OperationHan
       status: 'pending',
       plan_id: plan.plan_id,
       amount_cents: firstPriceOf(plan),
-      ...(plan.gift_quota_usd && {
-        gift_amount_usd: plan.gift_quota_usd,
-        gift_status: 'pending',
-      }),
+      ...(plan.gift_quota_usd && { gift_amount_usd: plan.gift_quota_usd, gift_status: 'pending' }),
       created_at: new Date(now).toISOString(),
       user_id: user.user_id,
       workspace_id,

@@ -122,6 +122,7 @@ export function addMachineOf(owner: Owner, device: Device): void {
     capabilities: [],
     workspace_id: ensureWorkspace(state, owner.user).workspace_id,
     ...known,
+    // The user may have given it another name here.
     name: known?.name ?? name,
     client_version,
     platform: device.platform,

@@ -182,13 +182,7 @@ export async function shareItem(
     ...(server && { mcp: server }),
     ...(kind === 'plugin' && { compat: [{ harness: family }] }),
     ...(archive && {
-      files_id: await uploads.keep(
-        {
-          name: `${name}.zip`,
-          content_type: ZIP,
-        },
-        archive,
-      ),
+      files_id: await uploads.keep({ name: `${name}.zip`, content_type: ZIP }, archive),
     }),
   };
   plugins(state).set(plugin.plugin_id, plugin);

@@ -205,6 +205,7 @@ export function previewPointing({ page, pathOf, tell }: PointingOptions) {
   }
 
   return {
+    /** The site has another page now. */
     leave(): void {
       hovered = undefined;
       toldRect = '';

@@ -40,7 +40,7 @@ export function createFidelityHelperProcess(harnessMode: () => string | null): H
       id: `cfm_${confirmCount}`,
       session_id,
       path: path || SSH_CONFIG,
-      timeout_ms: 6e4,
+      timeout_ms: 60_000,
       ...((path || SSH_CONFIG) === SSH_CONFIG && { reason: FIDELITY_CONFIRM_REASON }),
     };
     return [{ event: 'local_exec.confirm', data }];

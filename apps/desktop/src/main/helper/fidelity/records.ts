@@ -57,18 +57,8 @@ export function fidelityExecSession(
     running: 0,
     background: 2,
     requests: [
-      {
-        ...read,
-        ...done,
-        exit_code: null,
-        duration_ms: 18,
-      },
-      {
-        ...test,
-        ...done,
-        exit_code: 0,
-        duration_ms: 2400,
-      },
+      { ...read, ...done, exit_code: null, duration_ms: 18 },
+      { ...test, ...done, exit_code: 0, duration_ms: 2400 },
     ],
   };
 }
