@@ -14,6 +14,7 @@ import { FilesProvider } from '@qd/web-user/panel/changes/index.ts';
 import { FilesTabView } from '@qd/web-user/panel/files/FilesTabView.tsx';
 import { SessionDrawerContextProvider } from '@qd/web-user/panel/session-drawer/index.ts';
 import { fakePlatform } from '@qd/web-user/testing/fakePlatform.ts';
+import { fakeRealtime } from '@qd/web-user/testing/fakeRealtime.ts';
 
 const FILES = 5000;
 const MEBIBYTE = 1024 * 1024;
@@ -54,8 +55,7 @@ const answers: Record<string, (request: { path?: string }) => object> = {
   'project.ReadFile': ({ path = '' }) => ({ content_base64: contents[path], mime: 'text/plain' }),
 };
 const call = async (operation: string, request: object) => answers[operation]?.(request) ?? {};
-const realtime = { onStatusChange: () => () => {}, onUserEvent: () => () => {} };
-const services = { call, socket: () => realtime } as unknown as Services;
+const services = { call, socket: () => fakeRealtime() } as unknown as Services;
 const platform = fakePlatform();
 const app = createAppServices(services, platform);
 const context = {
