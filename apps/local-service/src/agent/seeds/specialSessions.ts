@@ -180,7 +180,7 @@ export function specialSessions(nowMs: number): SampleSession[] {
     },
     {
       id: 's_caching_fork',
-      title: 'How long may a shop cache?',
+      title: 'How long may a shop cache? (2)',
       hoursAgo: 25,
       fields: {
         standalone: true,
