@@ -230,6 +230,17 @@ describe('a lost answer', () => {
     expect(keysOf()).toEqual(keys);
   });
 
+  it('keeps no key for a press much later, which is another wish', async () => {
+    const client = createClient((_request, count) => {
+      if (count === 1) throw new TypeError('Failed to fetch');
+      return {};
+    });
+    await expect(run(client)).rejects.toBeInstanceOf(NetworkError);
+    await scheduler.advance(3_600_000);
+    await run(client);
+    expect(keysOf()).toEqual(['id1', 'id2']);
+  });
+
   it('of a deletion is no failure afterwards: what is gone counts as deleted', async () => {
     const client = createClient(() => ({ status: 404, body: { code: 'NOT_FOUND' } }));
     await expect(client.call('secrets.DeleteSecret', { secret_id: 's1' })).resolves.toEqual({});

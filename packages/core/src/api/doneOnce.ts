@@ -27,12 +27,15 @@ const MAKERS: ReadonlySet<OperationId> = new Set([
   'session.Fork',
 ]);
 
+/** Whoever asks later than this wants it once more. The old key would bring the old answer, and do nothing. */
+const AGAIN_MS = 10 * 60_000;
+
 /**
  * Sees to it that what the user asks for again is done once. The service may have carried out a call
  * whose answer got lost, so the next one goes under the same key, and gets what the first has made.
  */
-export function createDoneOnce(newKey: () => string) {
-  const keys = new Map<string, string>();
+export function createDoneOnce({ randomId, now }: { randomId: () => string; now: () => number }) {
+  const lost = new Map<string, { key: string; atMs: number }>();
 
   return async function doOnce(
     operation: OperationId,
@@ -40,14 +43,15 @@ export function createDoneOnce(newKey: () => string) {
     send: (key: string) => Promise<unknown>,
   ): Promise<unknown> {
     const name = `${operation} ${asked}`;
-    const key = keys.get(name) ?? newKey();
+    const before = lost.get(name);
+    const key = before && now() - before.atMs < AGAIN_MS ? before.key : randomId();
     // Two calls at the same time are two wishes.
-    keys.delete(name);
+    lost.delete(name);
     try {
       return await send(key);
     } catch (error) {
       if (DELETIONS.has(operation) && isApiErrorCode(error, 'NOT_FOUND')) return {};
-      if (MAKERS.has(operation) && !isAnswer(error)) keys.set(name, key);
+      if (MAKERS.has(operation) && !isAnswer(error)) lost.set(name, { key, atMs: now() });
       throw error;
     }
   };
