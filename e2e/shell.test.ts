@@ -729,6 +729,20 @@ describe('the program', () => {
     expect(await plain.evaluate(`host.invoke('echo', 1)`)).toEqual([1]);
     const answer = await plain.evaluate(`fetch('/api/v1/x').then((answer) => answer.json())`);
     expect(answer).toEqual({ path: '/v1/x', origin: null });
+    const takenBack = await plain.run(({ window }) => {
+      const user = new AbortController();
+      // Before its box is there.
+      setTimeout(() => user.abort());
+      return window.ask({
+        kind: 'question',
+        message: 'Allow?',
+        buttons: ['Yes', 'No'],
+        defaultButton: 0,
+        cancelButton: 1,
+        signal: user.signal,
+      });
+    });
+    expect(takenBack).toBe(1);
     await plain.evaluate(KEEP);
     await plain.run(({ shell }) => shell.app.quit());
     expect(await plain.exited).toBe(0);

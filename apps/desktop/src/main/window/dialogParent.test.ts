@@ -48,6 +48,13 @@ it('gives nothing when there is no window, or none any more', async () => {
 
 it('leaves no dialog to the next user, nor an answer', async () => {
   const { window, dialogParent, dropAll } = await setUp();
+  window.isStuck = true;
+  const early = dialogParent();
+  dropAll();
+  await vi.advanceTimersByTimeAsync(5000);
+  expect(await early).toBeNull();
+
+  window.isStuck = false;
   const dialogs = await dialogParent();
   const question = { kind: 'question', message: 'Allow?', buttons: ['Yes', 'No'] } as const;
   const asked = dialogs!.ask({ ...question, defaultButton: 1, cancelButton: 1 });

@@ -8,7 +8,7 @@ export interface DialogParentOptions {
   waitMs?: number;
 }
 
-/** What opens a native dialog. Null: there is no window, so the dialog can't be answered. */
+/** What opens a native dialog. Null: there is no window or no user any more to answer it. */
 export type DialogParent = () => Promise<Pick<
   AppWindow,
   'ask' | 'pickFolder' | 'destroyed'
@@ -33,7 +33,7 @@ export function createDialogs(options: DialogParentOptions): Dialogs {
       if (!window || window.destroyed) return null;
 
       if (!window.state.visible) await visibleSoon(window, waitMs);
-      if (window.destroyed) return null;
+      if (window.destroyed || signal.aborted) return null;
       if (!window.state.visible) window.show();
       window.focus();
       return {

@@ -98,9 +98,14 @@ export async function openIsolatedWindow(options: IsolatedWindowOptions): Promis
       command(stage('setVisible', main.name, on));
       if (on) command(stage('focus', main.name));
     },
-    ask(question, signal) {
-      signal?.addEventListener('abort', () => command(stage('cancelQuestions')));
-      return stage('ask', question);
+    async ask(question, signal) {
+      const cancel = () => command(stage('cancelQuestions'));
+      signal?.addEventListener('abort', cancel);
+      try {
+        return await stage('ask', question);
+      } finally {
+        signal?.removeEventListener('abort', cancel);
+      }
     },
     evaluate: (expression, { focused } = { focused: false }) =>
       evaluateTrusted(top.session, { expression }, focused),

@@ -118,6 +118,8 @@ async function askInWindow(
   const close = () => connection.tell('Target.closeTarget', { targetId });
   signal?.addEventListener('abort', close);
   try {
+    // The window took its time to open.
+    signal?.throwIfAborted();
     const { windowId } = await connection.send('Browser.getWindowForTarget', { targetId });
     await connection.send('Browser.setContentsSize', { windowId, ...BOX_SIZE });
     await documentLoaded(session, 'data:');
