@@ -142,7 +142,8 @@ export function createBrowserShell(options: BrowserShellOptions): Shell {
   /** The window says nothing of what it has saved. */
   async function announceDownload(file: string): Promise<void> {
     if (!(await system.notifications.supported)) return;
-    const title = texts.downloaded.replace('{name}', path.basename(file));
+    // By a function: `$&` in a file's name means nothing.
+    const title = texts.downloaded.replace('{name}', () => path.basename(file));
     const note = system.notifications.create({ title, silent: true });
     note.on('click', () => void system.showFile(file));
     note.show();

@@ -23,9 +23,9 @@ const UNAVAILABLE = 69;
 export function explainFailure(error: unknown, { name, userData, texts }: FailedApp): Failure {
   const reason = reasonOutside(error, userData, texts);
   const own = error instanceof Error ? error.message : String(error);
-  const text = reason ?? texts.cannotRun.replace('{error}', own);
+  const text = reason ?? texts.cannotRun.replace('{error}', () => own);
   return {
-    text: text.replace('{name}', name).replace('{folder}', userData),
+    text: text.replace('{name}', name).replace('{folder}', () => userData),
     exitCode: reason === null ? 1 : UNAVAILABLE,
   };
 }

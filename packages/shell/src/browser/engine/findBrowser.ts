@@ -27,8 +27,8 @@ export class BrowserStartError extends Error {
 /** The program that CHROMIUM names, else an installed browser of the Chromium family. */
 export function findBrowser(env: NodeJS.ProcessEnv = process.env): string {
   if (env.CHROMIUM) return env.CHROMIUM;
-  const all = candidates(env);
-  const found = all.find((file) => isProgram(file) && !isSnap(file)) ?? all.find(isProgram);
+  const all = candidates(env).filter(isProgram);
+  const found = all.find((program) => !isSnap(program)) ?? all[0];
   if (found === undefined) {
     throw new BrowserStartError(
       'No browser found. Install Chromium, Chrome or Edge, or name yours in CHROMIUM.',
@@ -67,15 +67,15 @@ function candidates(env: NodeJS.ProcessEnv): string[] {
 /** Snaps reach no hidden folder of the user's, and so not the app's. Ubuntu's own Chromium is one. */
 export function isSnap(program: string): boolean {
   if (program.startsWith('/snap/')) return true;
-  const file = statSync(program, { throwIfNoEntry: false });
+  if (!isProgram(program) || statSync(program).size > 10_000) return false;
   // A script that leads there.
-  return file !== undefined && file.size < 10_000 && readFileSync(program).includes('/snap/');
+  return readFileSync(program).includes('/snap/');
 }
 
 function isProgram(file: string): boolean {
   try {
     accessSync(file, constants.X_OK);
-    return true;
+    return statSync(file).isFile();
   } catch {
     return false;
   }
