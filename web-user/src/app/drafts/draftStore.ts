@@ -29,8 +29,8 @@ interface DraftBook {
   /** What the key is to hold in the end, while operations of it wait or run. */
   readonly wanted: Map<string, Draft>;
   readonly writers: Set<DraftWriter>;
-  /** Write down what stands in the composers that are open. */
-  readonly composers: Set<() => void>;
+  /** Write down what stands in the composers that are open, each with its key. */
+  readonly composers: Map<() => void, string>;
   /** What found no room in the storage, for as long as the page lives. */
   readonly unstored: Map<string, Draft>;
   readonly failures: Listeners<void>;
@@ -42,7 +42,7 @@ const bookOf = onePer((_storage: PlatformStorage): DraftBook => ({
   chains: new Map(),
   wanted: new Map(),
   writers: new Set(),
-  composers: new Set(),
+  composers: new Map(),
   unstored: new Map(),
   failures: createListeners(),
   sending: new Map(),
@@ -112,13 +112,19 @@ export function saveDraft(storage: PlatformStorage, key: string, draft: Draft): 
 }
 
 /**
- * Has a composer write down what stands in it when the page is put away or goes. Another window may have
- * written there, and sent, a text of its own. Returns the end.
+ * Has a composer write down what stands in it when it goes itself, or the page does. Another window may
+ * have written there, and sent, a text of its own. Returns the end.
  */
-export function addComposer(storage: PlatformStorage, writeDown: () => void): () => void {
+export function addComposer(
+  storage: PlatformStorage,
+  key: string,
+  writeDown: () => void,
+): () => void {
   const { composers } = bookOf(storage);
-  composers.add(writeDown);
-  return () => composers.delete(writeDown);
+  composers.set(writeDown, key);
+  return () => {
+    if (composers.delete(writeDown)) writeDown();
+  };
 }
 
 /**
@@ -130,7 +136,7 @@ export function saveDraftsOnLeave(storage: PlatformStorage): () => void {
   const { signal } = listeners;
   const { composers, writers, wanted } = bookOf(storage);
   const flush = () => {
-    for (const writeDown of composers) writeDown();
+    for (const writeDown of composers.keys()) writeDown();
     for (const writer of writers) writer.flush();
   };
   document.addEventListener(
@@ -264,6 +270,9 @@ export async function removeSessionDrafts(
   sessionId: string,
 ): Promise<void> {
   const keys = [sessionId, sideChatDraftKey(sessionId)];
+  const { composers } = bookOf(storage);
+  // A page that still shows the session would write it all down again.
+  for (const [writeDown, key] of composers) if (keys.includes(key)) composers.delete(writeDown);
   await Promise.all(keys.map((key) => saveDraft(storage, key, NO_DRAFT)));
 }
 

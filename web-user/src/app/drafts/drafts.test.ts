@@ -48,7 +48,7 @@ it('writes nothing down any more from a composer that is still on the page of wh
   vi.stubGlobal('document', new EventTarget());
   const storage = createFakeStorage();
   saveDraftsOnLeave(storage);
-  addComposer(storage, () => void saveDraft(storage, 's1', { text: 'half a thought' }));
+  addComposer(storage, 's1', () => void saveDraft(storage, 's1', { text: 'half a thought' }));
   await clearAllDrafts(storage);
   page.dispatchEvent(new Event('pagehide'));
   await settlePromises();

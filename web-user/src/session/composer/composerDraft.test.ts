@@ -1,7 +1,7 @@
 import { settlePromises } from '@qd/core/testing/fakeScheduler.ts';
 import { createFakeStorage } from '@qd/core/testing/fakeStorage.ts';
 import { expect, it, vi } from 'vitest';
-import { saveDraftsOnLeave } from '#app/drafts/index.ts';
+import { clearAllDrafts, removeSessionDrafts, saveDraftsOnLeave } from '#app/drafts/index.ts';
 import { createComposerDraft } from './composerDraft.ts';
 
 it.each([
@@ -38,6 +38,23 @@ it('is there after a reload, whatever another window has sent meanwhile', async 
   page.dispatchEvent(new Event('pagehide'));
   await settlePromises();
   expect(storage.dump('drafts')).toEqual({ s1: 'B' });
+});
+
+it('is there after a look at another page, whatever another window has sent meanwhile', async () => {
+  const storage = createFakeStorage({ drafts: { s1: 'B' } });
+  const lookAt = async (whileOpen: () => Promise<void>) => {
+    const close = createComposerDraft({ storage, key: 's1' }).open();
+    await settlePromises();
+    await whileOpen();
+    close();
+    await settlePromises();
+    return storage.dump('drafts');
+  };
+  expect(await lookAt(() => storage.delete('drafts', 's1'))).toEqual({ s1: 'B' });
+  // A chat that is deleted leaves nothing, nor does a user who signs out.
+  expect(await lookAt(() => removeSessionDrafts(storage, 's1'))).toEqual({});
+  await storage.set('drafts', 's1', 'B');
+  expect(await lookAt(() => clearAllDrafts(storage))).toEqual({});
 });
 
 it('isn’t there after a reload when another window has sent it', async () => {

@@ -168,7 +168,7 @@ export function createComposerDraft({
     },
     open() {
       void load();
-      const remove = storage && addComposer(storage, writeDown);
+      const remove = storage && key ? addComposer(storage, key, writeDown) : undefined;
       return () => {
         remove?.();
         loadCount += 1;
