@@ -48,10 +48,7 @@ export function QueuedTray(props: QueuedTrayProps) {
   const [lastEditedId, setLastEditedId] = useState<string>();
   const drag = useRowDrag(
     items.map(({ clientMsgId }) => clientMsgId),
-    (order) => {
-      if (busyKey === REORDER) return;
-      void run(REORDER, queueTexts.reorderFailed, () => onReorder(order));
-    },
+    (order) => void run(REORDER, queueTexts.reorderFailed, () => onReorder(order)),
   );
 
   // What is being written outlives its message.

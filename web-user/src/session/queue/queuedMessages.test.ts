@@ -141,6 +141,7 @@ describe('a new order', () => {
     const queue = await openQueue('a', 'b', 'c');
     const moved = queue.reorder(['b', 'a', 'c']);
     expect(queue.shown()).toEqual(['b', 'a', 'c']);
+    await settlePromises();
     expect(await queue.reply(refusal('CONFLICT'))).toMatchObject({
       client_msg_ids: ['b', 'a', 'c'],
     });
@@ -150,9 +151,29 @@ describe('a new order', () => {
     expect(queue.shown(), 'as it really is').toEqual(['c']);
   });
 
+  it('is the last of several quick ones, here and at the service', async () => {
+    const queue = await openQueue('a', 'b', 'c');
+    const first = queue.reorder(['b', 'a', 'c']);
+    await settlePromises();
+    const others = [queue.reorder(['b', 'c', 'a']), queue.reorder(['c', 'b', 'a'])];
+    queue.hear('b', 'a', 'c');
+    expect(queue.shown()).toEqual(['c', 'b', 'a']);
+    expect((await queue.reply(listOf('b', 'a', 'c'))).client_msg_ids).toEqual(['b', 'a', 'c']);
+    await queue.reply(listOf('b', 'a', 'c'));
+    expect(queue.shown()).toEqual(['c', 'b', 'a']);
+    expect((await queue.reply(listOf('c', 'b', 'a'))).client_msg_ids).toEqual(['c', 'b', 'a']);
+    expect(await Promise.all([first, ...others])).toEqual([
+      { ok: true },
+      { ok: true },
+      { ok: true },
+    ]);
+    expect([queue.shown(), queue.requests]).toEqual([['c', 'b', 'a'], []]);
+  });
+
   it('isn’t undone by an answer that is older than the last news', async () => {
     const queue = await openQueue('a', 'b', 'c');
     void queue.reorder(['b', 'a', 'c']);
+    await settlePromises();
     queue.hear('a', 'c');
     await queue.reply(listOf('b', 'a', 'c'));
     expect(queue.shown()).toEqual(['a', 'c']);

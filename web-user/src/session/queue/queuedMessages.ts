@@ -68,6 +68,10 @@ export function createQueuedMessages(app: AppServices, sessionId: string): Queue
   /** Their text is to move elsewhere. They may have left the queue although the answer got lost. */
   const moving = new Map<string, QueuedMessage>();
   const moves = new Map<string, Promise<QueueOpResult>>();
+  /** The order that the user wants, until the service has it or refuses it. */
+  let wantedOrder: readonly string[] = [];
+  /** Ends with the last order that was sent: they go out one after the other. */
+  let ordering: Promise<unknown> = Promise.resolve();
   /** Rises with everything that makes an answer on its way outdated. */
   let version = 0;
   let isOpen = false;
@@ -81,7 +85,7 @@ export function createQueuedMessages(app: AppServices, sessionId: string): Queue
     outbox.confirmQueued(sessionId, items);
     // A message on its way can be in the queue before its sender has heard of that.
     const unsent = new Set(outbox.list(sessionId).map(({ clientMsgId }) => clientMsgId));
-    const shown = items
+    const shown = inOrder(items, wantedOrder)
       .filter(({ clientMsgId }) => !delivered.has(clientMsgId) && !unsent.has(clientMsgId))
       .map((item, index) =>
         item.position === index + 1 ? item : { ...item, position: index + 1 },
@@ -233,22 +237,12 @@ export function createQueuedMessages(app: AppServices, sessionId: string): Queue
         api.call('session.ResumeQueuedMessages', { session_id: sessionId }),
       ),
 
-    async reorder(clientMsgIds) {
-      const before = items;
-      const places = new Map(clientMsgIds.map((id, index) => [id, index]));
-      // What the user doesn't see goes last. The service takes whole lists alone.
-      const placeOf = ({ clientMsgId }: QueuedMessage) => places.get(clientMsgId) ?? places.size;
-      const wanted = items.toSorted((a, b) => placeOf(a) - placeOf(b));
-      version += 1;
-      set(wanted);
-      const client_msg_ids = wanted.map(({ clientMsgId }) => clientMsgId);
-      const result = await runForList(undefined, () =>
-        api.call('session.ReorderQueuedMessages', { session_id: sessionId, client_msg_ids }),
-      );
-      if (result.ok) return result;
-      if (items === wanted) set(before);
-      if (isApiErrorCode(result.cause, 'CONFLICT')) void load();
-      return result;
+    reorder(clientMsgIds) {
+      wantedOrder = clientMsgIds;
+      show();
+      const saved = ordering.then(() => saveOrder(clientMsgIds));
+      ordering = saved;
+      return saved;
     },
 
     async steer(clientMsgId) {
@@ -268,6 +262,20 @@ export function createQueuedMessages(app: AppServices, sessionId: string): Queue
       return move;
     },
   };
+
+  /** An order that the user has changed again since needs no place at the service. */
+  async function saveOrder(order: readonly string[]): Promise<QueueOpResult> {
+    if (order !== wantedOrder) return { ok: true };
+    const client_msg_ids = inOrder(items, order).map(({ clientMsgId }) => clientMsgId);
+    const result = await runForList(undefined, () =>
+      api.call('session.ReorderQueuedMessages', { session_id: sessionId, client_msg_ids }),
+    );
+    if (order !== wantedOrder) return { ok: true };
+    wantedOrder = [];
+    show();
+    if (!result.ok && isApiErrorCode(result.cause, 'CONFLICT')) void load();
+    return result;
+  }
 
   async function moveOnce(
     clientMsgId: string,
@@ -327,4 +335,15 @@ export function createQueuedMessages(app: AppServices, sessionId: string): Queue
   }
 
   return { store, operations, open, reload: load };
+}
+
+/** What the order doesn't name goes last, as it is. The service takes whole lists alone. */
+function inOrder(
+  items: readonly QueuedMessage[],
+  order: readonly string[],
+): readonly QueuedMessage[] {
+  if (order.length === 0) return items;
+  const places = new Map(order.map((id, index) => [id, index]));
+  const placeOf = ({ clientMsgId }: QueuedMessage) => places.get(clientMsgId) ?? places.size;
+  return items.toSorted((a, b) => placeOf(a) - placeOf(b));
 }
