@@ -1,8 +1,9 @@
 import { joinUndos } from '@qd/core/undos.ts';
 import type { TurnRange } from './turnLocator.ts';
 
-// The map's ticks, one for each turn, on two layers: all of them as they are, and above it all of them
-// as if in view, cut down to those that are. Scrolling so only moves the cut.
+// The map's ticks on two layers: all of them as they are, and above it all of them as if in view, cut
+// down to those that are. Scrolling so only moves the cut. Each turn has a tick, but in a long chat
+// neighbours share one: closer together, they would run into a bar.
 
 export interface Tick {
   isMarked: boolean;
@@ -19,6 +20,7 @@ const TICK_THICK_HOVER = 2;
 /** Of the wave around the pointer, in turns. */
 const WAVE_SIGMA = 1.4;
 export const CHAT_MAP_PITCH = 10;
+const MIN_PITCH = 7;
 
 const LOOKS = {
   base: { alpha: 0.6, color: 'var(--tvc-text-quaternary)' },
@@ -38,6 +40,7 @@ export interface TickPointer {
 }
 
 export interface TickPainter {
+  /** One for each turn. */
   setTicks: (ticks: readonly Tick[]) => void;
   setRange: (range: TurnRange | null) => void;
   setPointer: (pointer: TickPointer | null) => void;
@@ -52,26 +55,30 @@ export interface TickPainter {
 
 export function createTickPainter(): TickPainter {
   let layers: { base: HTMLCanvasElement; inView: HTMLCanvasElement } | undefined;
+  let turns: readonly Tick[] = [];
+  /** What is drawn of them. */
   let ticks: readonly Tick[] = [];
   let range: TurnRange | null = null;
   let pointer: TickPointer | null = null;
   let palette: Palette | undefined;
   let height = 0;
 
-  const pitch = () => (ticks.length > 0 ? height / ticks.length : CHAT_MAP_PITCH);
-  const centerOf = (index: number) => pitch() * (index + 0.5);
+  const pitchOf = ({ length }: readonly Tick[]) => (length > 0 ? height / length : CHAT_MAP_PITCH);
+  const centerOf = (turn: number) => pitchOf(turns) * (turn + 0.5);
+  const tickOf = (turn: number) => Math.floor(centerOf(turn) / pitchOf(ticks));
 
   function layOut(): void {
     height = layers?.base.clientHeight ?? 0;
     if (!layers || height === 0) return;
     palette ??= readPalette(layers.base);
+    ticks = shareTicks(turns, Math.floor(height / MIN_PITCH));
     for (const canvas of Object.values(layers)) {
       const width = Math.max(1, Math.round(CHAT_MAP_WIDTH * devicePixelRatio));
       const tall = Math.max(1, Math.round(height * devicePixelRatio));
       if (canvas.width !== width) canvas.width = width;
       if (canvas.height !== tall) canvas.height = tall;
     }
-    draw(layers.inView, null, [0, ticks.length - 1]);
+    draw(layers.inView, null, [0, turns.length - 1]);
     update();
   }
 
@@ -80,10 +87,11 @@ export function createTickPainter(): TickPainter {
     if (!layers) return;
     const { base, inView } = layers;
     draw(base, pointer, pointer ? range : null);
-    const [first, last] = range ?? [0, -1];
+    const [first, last] = (range ?? [0, -1]).map(tickOf) as [number, number];
     const isCut = range !== null && !pointer;
-    const top = (first * pitch()).toFixed(2);
-    const bottom = Math.max(0, height - (last + 1) * pitch()).toFixed(2);
+    const pitch = pitchOf(ticks);
+    const top = (first * pitch).toFixed(2);
+    const bottom = Math.max(0, height - (last + 1) * pitch).toFixed(2);
     inView.style.clipPath = isCut ? `inset(${top}px 0 ${bottom}px 0)` : 'inset(0 0 100% 0)';
   }
 
@@ -92,12 +100,14 @@ export function createTickPainter(): TickPainter {
     if (!context || !palette) return;
     context.setTransform(devicePixelRatio, 0, 0, devicePixelRatio, 0, 0);
     context.clearRect(0, 0, CHAT_MAP_WIDTH, height);
+    const pitch = pitchOf(ticks);
+    const hovered = at && tickOf(at.index);
+    const [first, last] = (bright ?? [0, -1]).map(tickOf) as [number, number];
     for (const [index, tick] of ticks.entries()) {
-      const isHovered = index === at?.index;
-      const isBright = bright !== null && index >= bright[0] && index <= bright[1];
-      const look = lookOf(tick, isHovered, isBright);
-      const y = centerOf(index);
-      const swell = at ? Math.exp(-(((at.y - y) / pitch()) ** 2) / (2 * WAVE_SIGMA ** 2)) : 0;
+      const isHovered = index === hovered;
+      const look = lookOf(tick, isHovered, index >= first && index <= last);
+      const y = pitch * (index + 0.5);
+      const swell = at ? Math.exp(-(((at.y - y) / pitch) ** 2) / (2 * WAVE_SIGMA ** 2)) : 0;
       const thick = isHovered ? TICK_THICK_HOVER : TICK_THICK;
       context.globalAlpha = swell > 0.02 ? Math.min(1, 0.6 + 0.6 * swell) : LOOKS[look].alpha;
       context.fillStyle = palette[look];
@@ -126,7 +136,7 @@ export function createTickPainter(): TickPainter {
 
   return {
     setTicks(newTicks) {
-      ticks = newTicks;
+      turns = newTicks;
       layOut();
     },
     setRange(newRange) {
@@ -141,8 +151,8 @@ export function createTickPainter(): TickPainter {
     },
     range: () => range,
     indexAt(y) {
-      const index = Math.floor(y / pitch());
-      return index in ticks ? index : -1;
+      const index = Math.floor(y / pitchOf(turns));
+      return index in turns ? index : -1;
     },
     centerOf,
     attach(base, inView) {
@@ -158,6 +168,20 @@ export function createTickPainter(): TickPainter {
       };
     },
   };
+}
+
+/** As many ticks as there is room for. Each that is shared shows what holds for any of its turns. */
+function shareTicks(turns: readonly Tick[], room: number): readonly Tick[] {
+  if (turns.length <= room) return turns;
+  const count = Math.max(1, room);
+  const startOf = (tick: number) => Math.ceil((tick * turns.length) / count - 0.5);
+  return Array.from({ length: count }, (_, tick) => {
+    const shared = turns.slice(startOf(tick), startOf(tick + 1));
+    return {
+      isMarked: shared.some(({ isMarked }) => isMarked),
+      isWaiting: shared.some(({ isWaiting }) => isWaiting),
+    };
+  });
 }
 
 function lookOf({ isMarked, isWaiting }: Tick, isHovered: boolean, isBright: boolean): Look {
