@@ -4,6 +4,7 @@ export { answerByKeys } from './answerByKeys.ts';
 export { AnswerButton } from './AnswerButton.tsx';
 export { focusFirstButton } from './focusFirstButton.ts';
 export { FoldedRequests } from './FoldedRequests.tsx';
+export { HiddenRequest } from './HiddenRequest.tsx';
 export {
   firstRequest,
   followRequests,

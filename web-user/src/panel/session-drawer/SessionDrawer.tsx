@@ -1,4 +1,5 @@
 import type { TextPair } from '@qd/core/text.ts';
+import { hasLocalPending } from '@qd/core/stores/approvals.ts';
 import { selectDrawer, selectDrawerLayout } from '@qd/core/stores/drawer.ts';
 import { useEffect, useRef, type RefObject } from 'react';
 import { useAppServices } from '#app/AppServicesProvider.tsx';
@@ -11,7 +12,7 @@ import {
   type DragZone,
 } from '#app/drawer/index.ts';
 import { hasTitlebar, inertProps, TitlebarPortal } from '#app/frame/index.ts';
-import { requestTexts } from '#app/requests/index.ts';
+import { HiddenRequest } from '#app/requests/index.ts';
 import { rightPanelTexts } from '#app/sessions/index.ts';
 import { useShortcut, useShortcutLabel } from '#app/shortcuts/index.ts';
 import { useStore } from '#app/useStore.ts';
@@ -114,22 +115,12 @@ export function SessionDrawer({ drawer, hostRef, onDrag, ...panel }: SessionDraw
   );
 }
 
-/** Says that the agent waits for the user in the chat that the drawer hides, and leads there. */
+/** Tells of what the agent asks in the chat that the drawer hides. */
 function CoveredRequest({ sessionId, onShow }: { sessionId: string; onShow: () => void }) {
-  const t = useT();
-  const { sessions } = useAppServices().stores;
+  const { sessions, approvals } = useAppServices().stores;
   const isWaiting = useStore(sessions, ({ byId }) => byId.get(sessionId)?.state === 'waiting');
-  return (
-    <div role="status">
-      {isWaiting && (
-        <button type="button" className="dw-asks" onClick={onShow}>
-          <Icon name="question" />
-          {t(requestTexts.needsInput)}
-          <Icon name="chev-right" size={12} />
-        </button>
-      )}
-    </div>
-  );
+  const isAskingHere = useStore(approvals, hasLocalPending(sessionId));
+  return (isWaiting || isAskingHere) && <HiddenRequest onShow={onShow} />;
 }
 
 function DrawerToggle({ drawer: { key, state } }: Pick<SessionDrawerProps, 'drawer'>) {

@@ -4,4 +4,5 @@ export { areApprovalKeysQuiet } from './approvalKeys.ts';
 export { approvalsFeature } from './approvalsFeature.tsx';
 export { ApprovalAsksMarker } from './dock/ApprovalDockHost.tsx';
 export { useDelayedApprovals } from './revealDelay.ts';
+export { useCardRequest } from './useCardRequest.ts';
 export { approvalRowRenderers } from './row/approvalRowRenderers.tsx';

@@ -52,6 +52,7 @@ export function SessionDock({ chat, sending, scrollElement, isHidden }: SessionD
   return (
     <div ref={chat.isPane ? undefined : publishDockHeight} className="dock" hidden={isHidden}>
       <JumpDock
+        sessionId={sessionId}
         timeline={chat.timeline}
         scrollElement={scrollElement}
         busy={session?.state === 'running' || session?.state === 'starting'}

@@ -1,4 +1,5 @@
-import { memo, useLayoutEffect, useRef } from 'react';
+import type { ApprovalPayload } from '@qd/contracts/approval.ts';
+import { memo, useCallback, useLayoutEffect, useRef } from 'react';
 import { useStore } from '#app/useStore.ts';
 import {
   approvalUiStore,
@@ -7,8 +8,9 @@ import {
   markAsks,
   setDockMinimized,
 } from '../dockState.ts';
+import { isDockKind } from '../askModel.ts';
+import { useOpenRequests } from '../useOpenRequests.ts';
 import { ApprovalDock } from './ApprovalDock.tsx';
-import { useDockRequests } from './useDockRequests.ts';
 
 /** The dock of a session's page, as long as a request waits for the user. */
 export const ApprovalDockHost = memo(function ApprovalDockHost({
@@ -17,7 +19,11 @@ export const ApprovalDockHost = memo(function ApprovalDockHost({
   sessionId: string;
 }) {
   const takesAsks = useStore(approvalUiStore, isDockHostingAsks(sessionId));
-  const requests = useDockRequests(sessionId, takesAsks);
+  const isMeant = useCallback(
+    (approval: ApprovalPayload) => isDockKind(approval, takesAsks),
+    [takesAsks],
+  );
+  const requests = useOpenRequests(sessionId, isMeant);
   useLayoutEffect(() => hostDock(sessionId), [sessionId]);
 
   const last = useRef({ requests, takesAsks });

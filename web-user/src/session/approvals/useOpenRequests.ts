@@ -5,14 +5,16 @@ import { useEffect, useMemo } from 'react';
 import { useAppServices } from '#app/AppServicesProvider.tsx';
 import { selectSessionAnswers, sessionAnswers } from '#app/sessionMemory.ts';
 import { useStore } from '#app/useStore.ts';
-import { isDockKind } from '../askModel.ts';
-import { approvalRevealAt, earliestAfter, useClock } from '../revealDelay.ts';
+import { approvalRevealAt, earliestAfter, useClock } from './revealDelay.ts';
 
 /**
- * What a session's dock shows, in the order in which it was asked. The list stays the same until a
- * request comes or goes: events of the session arrive all the time.
+ * The requests of a session that wait for the user, in the order in which they were asked. The list
+ * stays the same until one comes or goes: events of the session arrive all the time.
  */
-export function useDockRequests(sessionId: string, takesAsks: boolean): readonly ApprovalPayload[] {
+export function useOpenRequests(
+  sessionId: string,
+  isMeant: (approval: ApprovalPayload) => boolean,
+): readonly ApprovalPayload[] {
   const app = useAppServices();
   const { approvals } = app.stores;
   const pending = useStore(approvals, selectPendingApprovals(sessionId));
@@ -25,10 +27,10 @@ export function useDockRequests(sessionId: string, takesAsks: boolean): readonly
       const approval = lookUp(byId, id)?.approval;
       const status = answers.get(id)?.status;
       const isOver = status === 'done' || status === 'conflict';
-      if (!approval || isOver || !isDockKind(approval, takesAsks)) return [];
+      if (!approval || isOver || !isMeant(approval)) return [];
       return { id, revealAt: approvalRevealAt(app, sessionId, approval) };
     });
-  }, [app, approvals, sessionId, pending, answers, takesAsks]);
+  }, [app, approvals, sessionId, pending, answers, isMeant]);
 
   const next = earliestAfter(
     nowMs,
