@@ -1,3 +1,5 @@
+import { isWideLayout } from './media.ts';
+
 /** Focuses what the user can't focus, until they go on. */
 export function lendFocus(element: HTMLElement): void {
   element.tabIndex = -1;
@@ -12,10 +14,11 @@ export function lendFocus(element: HTMLElement): void {
 
 /**
  * Gives the focus back to what had it before, also to a page to which it was only lent. The controls of
- * a message hand it on to their field: who has chosen there goes on writing.
+ * a message hand it on to their field: who has chosen there goes on writing. A phone would open its
+ * keyboard for that, over what was just chosen.
  */
 export function returnFocus(element: Element | null | undefined): void {
-  const target = fieldOf(element) ?? element;
+  const target = (isWideLayout() && fieldOf(element)) || element;
   if (!(target instanceof HTMLElement)) return;
   // Behind a modal dialog a field keeps the focus in name only, and another `focus` changes nothing.
   if (target === document.activeElement) target.blur();
