@@ -8,6 +8,7 @@ import { expect, it, onTestFinished, vi } from 'vitest';
 import { chromiumOptions } from '../tools/chromium.ts';
 import type { AppContext } from './desktop-app/main.ts';
 import { signIn } from './desktop-app/signIn.ts';
+import { openWebApp } from './openWebApp.ts';
 import { startRemoteApp } from './remote-app/start.ts';
 
 const PROGRAM = path.join(import.meta.dirname, 'desktop-app/main.ts');
@@ -116,4 +117,23 @@ it('goes on with the new project for which GitHub was connected', async () => {
   await press('Connect', 'GitHub');
   await follow(await decide('Allow'));
   await see('Import from GitHub');
+});
+
+it('hears in the browser how the authorization in another tab ended', async () => {
+  const app = await openWebApp({ withSamples: true });
+  onTestFinished(() => app.close());
+  app.service.switches.put({ table: 'connector-grants', id: 'con_notion', row: {} });
+  const page = await app.signIn('/settings/connectors');
+  const row = page.locator('.srow', { hasText: 'Notion' });
+  const decide = async (decision: string) => {
+    const opened = page.waitForEvent('popup');
+    await row.getByRole('button', { name: 'Connect' }).click();
+    await (await opened).getByRole('button', { name: decision, exact: true }).click();
+  };
+  await decide('Decline');
+  await page
+    .getByText('Couldn’t connect Notion: You cancelled on the authorization page.')
+    .waitFor();
+  await decide('Allow');
+  await page.getByText('Connected Notion · ').waitFor();
 });

@@ -69,6 +69,17 @@ export interface FinishConnectResponse {
   reason?: string;
 }
 
+/**
+ * A `BroadcastChannel` of the service's site. An authorization that leads back to no app ends with a page
+ * of the service, which tells here how.
+ */
+export const CONNECTOR_CHANNEL = 'qd.connector';
+
+export type ConnectorOutcome = { provider: string } & (
+  | { status: 'connected' }
+  | { status: 'error'; reason: 'access_denied' | 'account_mismatch' | (string & {}) }
+);
+
 /** What agents may do with a connected account. */
 export interface ConnectorAccess {
   status: 'active' | 'reauth' | 'revoked' | (string & {});

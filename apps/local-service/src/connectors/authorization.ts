@@ -18,7 +18,7 @@ import { createTickets } from '../signIn/tickets.ts';
 import type { ServiceState, User } from '../state.ts';
 import { connectorOf, GMAIL_SEND, type Connector } from './catalog.ts';
 import { accountOf, connectAccount, grantsOf, type Connection } from './grants.ts';
-import { consentPage, expiredPage, resultPage } from './pages.ts';
+import { consentPage, expiredPage, outcomes, resultPage } from './pages.ts';
 
 export interface ConnectorAuthorizationOptions {
   state: ServiceState;
@@ -103,10 +103,8 @@ export function createConnectorAuthorization({ state, appScheme }: ConnectorAuth
       );
     }
     if (decision === 'decline') {
-      const appLink = isFromApp
-        ? linkToApp(provider, { status: 'error', reason: 'access_denied' })
-        : undefined;
-      return resultPage({ result: 'declined', name, appLink }, language);
+      const appLink = isFromApp ? linkToApp(provider, outcomes.declined) : undefined;
+      return resultPage({ result: 'declined', connector, appLink }, language);
     }
 
     const isSendingOnly = decision === 'sending' || scopeTier === 'send_only';
@@ -119,10 +117,10 @@ export function createConnectorAuthorization({ state, appScheme }: ConnectorAuth
     if (isFromApp) {
       const finish = consents.issue({ user, connection });
       const appLink = linkToApp(provider, { status: 'pending', finish });
-      return resultPage({ result: 'allowed', name, appLink }, language);
+      return resultPage({ result: 'allowed', connector, appLink }, language);
     }
     const isConnected = connect(user, connection);
-    return resultPage({ result: isConnected ? 'connected' : 'otherAccount', name }, language);
+    return resultPage({ result: isConnected ? 'connected' : 'otherAccount', connector }, language);
   };
 
   function connect(user: User, connection: Connection): boolean {

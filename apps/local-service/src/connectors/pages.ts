@@ -1,5 +1,7 @@
+import { CONNECTOR_CHANNEL, type ConnectorOutcome } from '@qd/contracts/connector.ts';
 import { escapeHtml, signInPage } from '../http/html.ts';
 import type { Language } from '../operation.ts';
+import type { Connector } from './catalog.ts';
 
 export interface ConsentPageOptions {
   /** Goes back with the decision. */
@@ -34,11 +36,26 @@ export function consentPage(options: ConsentPageOptions, language: Language): Re
 
 export type ConsentResult = 'connected' | 'allowed' | 'declined' | 'otherAccount';
 
+/** What the app hears of each result. One that is only allowed has yet to be finished there. */
+export const outcomes = {
+  connected: { status: 'connected' },
+  allowed: undefined,
+  declined: { status: 'error', reason: 'access_denied' },
+  otherAccount: { status: 'error', reason: 'account_mismatch' },
+} as const satisfies Record<ConsentResult, object | undefined>;
+
+export interface ResultPageOptions {
+  result: ConsentResult;
+  connector: Pick<Connector, 'provider' | 'name'>;
+  /** The app's tabs in this browser hear of it without one. */
+  appLink?: string;
+}
+
 /** The page that stays behind. With a link it opens the app by itself, where the browser lets it. */
-export function resultPage(
-  { result, name, appLink }: { result: ConsentResult; name: string; appLink?: string },
-  language: Language,
-): Response {
+export function resultPage(options: ResultPageOptions, language: Language): Response {
+  const { result, connector, appLink } = options;
+  const { provider, name } = connector;
+  const news: ConnectorOutcome | undefined = outcomes[result] && { provider, ...outcomes[result] };
   const link = appLink && escapeHtml(appLink);
   const hint = result === 'otherAccount' ? texts.disconnectFirst : texts.close;
   return signInPage(
@@ -46,7 +63,10 @@ export function resultPage(
     link
       ? `<meta http-equiv="refresh" content="0;url=${link}">
         <p><a href="${link}">${texts.openApp[language]}</a></p>`
-      : `<p>${hint[language]}</p>`,
+      : `<p>${hint[language]}</p>
+        <script>
+          new BroadcastChannel('${CONNECTOR_CHANNEL}').postMessage(${JSON.stringify(news)});
+        </script>`,
     { language },
   );
 }

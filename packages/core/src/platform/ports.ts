@@ -142,9 +142,9 @@ export interface RegisteredDevice {
   onChange: Subscribe<string | null>;
 }
 
-/** Outcomes of connector sign-ins that went through the system browser. */
+/** Outcomes of connector sign-ins that went through the system browser, or another tab of this one. */
 export interface ConnectorOAuthPort {
-  client: 'desktop';
+  client: 'desktop' | 'web';
   onCallback: Subscribe<ConnectorCallback>;
 }
 

@@ -5,6 +5,7 @@ import { webDeviceId } from './auth/deviceId.ts';
 import { createWebAuth, type WebAuthOptions } from './auth/webAuth.ts';
 import type { WebSessionClient } from './auth/webSession.ts';
 import { createWebCheckout } from './checkout.ts';
+import { webConnectorNews } from './connectorNews.ts';
 import { webClipboard } from '#kit/page/clipboard.ts';
 import { createWebNotify } from './notify.ts';
 import { withLinkFilter } from '#kit/page/safeUrl.ts';
@@ -44,6 +45,7 @@ export function createWebPlatform({
     notify: createWebNotify({ onOpenSession: sessionLinks.emit, onOpenRoute: routes.emit }),
     previewHost: { mode: 'iframe' },
     checkout: createWebCheckout(window.location),
+    connectorOAuth: webConnectorNews,
     files: captureScreen ? { captureScreen } : {},
     clipboard: webClipboard,
     slots: {},
