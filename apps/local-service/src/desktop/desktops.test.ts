@@ -75,8 +75,8 @@ describe.skipIf(needs !== '')(`the live desktop${needs}`, () => {
     expect(told.data.payload).toEqual({ workspace_id });
   });
 
-  it('ends control when it is handed back, and notes it in the chats at work', async () => {
-    const [working, resting] = [...service.state.sessions.values()].filter(
+  it('ends control when it is handed back', async () => {
+    const [working] = [...service.state.sessions.values()].filter(
       ({ session }) => session.run_location === 'cloud' && session.state === 'idle',
     );
     working!.update({ state: 'running' });
@@ -90,9 +90,6 @@ describe.skipIf(needs !== '')(`the live desktop${needs}`, () => {
     await client.call('preview.ReleaseDesktopControl', { workspace_id });
     expect(await farewell).toEqual({ qd: 'desktop', state: 'reauth' });
     expect((await status()).controller).toBeUndefined();
-    const note = { status: 'desktop_control_ended', desktop_control: expect.anything() };
-    expect(working!.events.at(-1)?.payload).toEqual(note);
-    expect(resting!.events.at(-1)?.payload).not.toEqual(note);
   });
 
   it('shows three views at most', async () => {

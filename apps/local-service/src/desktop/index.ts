@@ -121,6 +121,7 @@ export function startDesktops({ state, findPage, log, env = process.env }: Deskt
   function leave(): void {
     stopFollowing();
     for (const timer of lostTimers.values()) clearTimeout(timer);
+    control.close();
     streams.close();
     screens.close();
   }
