@@ -1,9 +1,8 @@
 import type { Session } from '@qd/contracts/session.ts';
 import type { HelperPort } from '@qd/core/platform/localRun.ts';
-import { useEffect, useState } from 'react';
-import { useAppServices } from '#app/AppServicesProvider.tsx';
+import { Suspense, useState } from 'react';
+import { latePart, NothingMissing } from '#app/late-parts/index.ts';
 import { activeRunStates, isPausedOffline } from '#app/sessions/index.ts';
-import { useLatest } from '#kit/ui/index.ts';
 import { usesLocalExecLink } from './usesLocalExecLink.ts';
 
 export interface ExecAuthWatcherProps {
@@ -11,11 +10,14 @@ export interface ExecAuthWatcherProps {
   helper: HelperPort;
 }
 
+const LinkStarter = latePart(
+  async () => (await import('./LinkStarter.tsx')).LinkStarter,
+  NothingMissing,
+);
+
 /** Starts the link of a running session whose tools work on this computer. Draws nothing. */
-export function ExecAuthWatcher({ session, helper }: ExecAuthWatcherProps) {
-  const app = useAppServices();
-  const latestSession = useLatest(session);
-  const { session_id: sessionId } = session;
+export function ExecAuthWatcher(props: ExecAuthWatcherProps) {
+  const { session } = props;
   const usesLink = usesLocalExecLink(session);
   const isRunning = usesLink && activeRunStates.includes(session.state);
   // Without its link the session is soon paused: perhaps before the rest of this has loaded, or even
@@ -25,18 +27,5 @@ export function ExecAuthWatcher({ session, helper }: ExecAuthWatcherProps) {
   const [isWanted, setIsWanted] = useState(hasRun);
   if (hasRun && !isWanted) setIsWanted(true);
 
-  useEffect(() => {
-    if (!isWanted) return undefined;
-    let isGone = false;
-    let end: (() => void) | undefined;
-    void import('./takeUpLink.ts').then(({ takeUpLink }) => {
-      if (isGone) return;
-      end = takeUpLink(app, { helper, sessionId, task: () => latestSession.current });
-    });
-    return () => {
-      isGone = true;
-      end?.();
-    };
-  }, [app, helper, sessionId, isWanted, latestSession]);
-  return null;
+  return <Suspense>{isWanted && <LinkStarter {...props} />}</Suspense>;
 }

@@ -161,7 +161,7 @@ it('leaves a session that was paused before to the user', async () => {
   };
   const { sent } = open(program, {}, paused);
   // It would begin when this has loaded.
-  await act(() => import('./takeUpLink.ts'));
+  await act(() => import('./LinkStarter.tsx'));
   await act(async () => {});
   expect(sent('local_exec.start')).toEqual([]);
 });

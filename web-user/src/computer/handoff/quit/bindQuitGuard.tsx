@@ -1,5 +1,6 @@
 import type { AppServices } from '#app/appServices.ts';
 import { askInDialog } from '#app/askInDialog.tsx';
+import { loadCode } from '#app/late-parts/index.ts';
 import { parseLocalExecStatus } from '../../device-links/index.ts';
 import type { QuitReply } from './QuitMoveDialog.tsx';
 
@@ -14,9 +15,9 @@ export function bindQuitGuard(app: AppServices): () => void {
   async function ask(sessionIds: readonly string[]): Promise<QuitReply> {
     const [{ QuitMoveDialog }, { QuitCommandsDialog }, { quitMoveDeps }, status] =
       await Promise.all([
-        import('./QuitMoveDialog.tsx'),
-        import('./QuitCommandsDialog.tsx'),
-        import('./moveLocalTasks.ts'),
+        loadCode(() => import('./QuitMoveDialog.tsx')),
+        loadCode(() => import('./QuitCommandsDialog.tsx')),
+        loadCode(() => import('./moveLocalTasks.ts')),
         helper!.request('local_exec.status'),
       ]);
     const deps = quitMoveDeps(app, helper!);
