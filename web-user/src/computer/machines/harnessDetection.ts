@@ -64,7 +64,7 @@ const checks = new WeakMap<HelperPort, Check>();
 /** Null when it couldn't be found out; `detectionError` then tells why. */
 export function detectHarnesses(
   helper: HelperPort,
-  { nowMs = Date.now(), force = false } = {},
+  { nowMs = performance.now(), force = false } = {},
 ): Promise<HarnessDetection | null> {
   const known = checks.get(helper);
   if (known && !force && nowMs - known.startedAt < FRESH_MS) return known.answer;

@@ -16,9 +16,9 @@ let cached: CachedList | undefined;
 export function cachedListGeos(
   load: () => Promise<ListGeosResponse>,
 ): Promise<ListGeosResponse | null> {
-  if (cached && Date.now() - cached.startedAt < LIFETIME_MS) return cached.answer;
+  if (cached && performance.now() - cached.startedAt < LIFETIME_MS) return cached.answer;
 
-  const asked: CachedList = { startedAt: Date.now(), answer: load().catch(() => null) };
+  const asked: CachedList = { startedAt: performance.now(), answer: load().catch(() => null) };
   cached = asked;
   void asked.answer.then((answer) => {
     if (!answer && cached === asked) cached = undefined;

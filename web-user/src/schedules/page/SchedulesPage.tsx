@@ -101,7 +101,7 @@ export function SchedulesPage({ host }: { host: SchedulesHost }) {
 
   function renew(task: ScheduleTask): void {
     act(
-      () => call('schedule.UpsertSchedule', timerRenewalRequest(task)),
+      () => call('schedule.UpsertSchedule', timerRenewalRequest(task, serviceNow())),
       () => t(texts.renewed),
     );
   }

@@ -1,3 +1,4 @@
+import { serviceNow } from '@qd/browser/serviceClock.ts';
 import type { ScheduleTask } from '@qd/contracts/schedule.ts';
 import {
   busyPolicyLabel,
@@ -34,7 +35,7 @@ export function SessionTimerItem({ task, isWorking, isBusy, onAct }: SessionTime
   const t = useT();
   const { name, enabled, spec, cron, timezone, next_run_at, expires_at } = task;
   const isOnce = isOneShotTimer(task);
-  const chip = STATE_CHIPS[sessionTimerState(task)];
+  const chip = STATE_CHIPS[sessionTimerState(task, serviceNow())];
   const time = (at: string | undefined) => formatTimerTime(at, currentLang());
   const press = (action: TimerActionName, isOff = false) => ({
     type: 'button' as const,

@@ -1,3 +1,4 @@
+import { serviceNow } from '@qd/browser/serviceClock.ts';
 import type { ScheduleTask } from '@qd/contracts/schedule.ts';
 import {
   buildTimerCreateRequest,
@@ -77,7 +78,7 @@ export function useSessionTimers(sessionId: string, reloadKey: number): SessionT
 
     const toggle: TimerAction = async (task) => {
       const { task_id, enabled } = task;
-      if (!enabled && sessionTimerState(task) === 'expired') {
+      if (!enabled && sessionTimerState(task, serviceNow()) === 'expired') {
         return { ok: false, text: translate(texts.renewFirst) };
       }
       const words = enabled
@@ -88,7 +89,7 @@ export function useSessionTimers(sessionId: string, reloadKey: number): SessionT
 
     const renew: TimerAction = (task) =>
       perform({ label: texts.renew, done: texts.done.renew }, () =>
-        call('schedule.UpsertSchedule', timerRenewalRequest(task)),
+        call('schedule.UpsertSchedule', timerRenewalRequest(task, serviceNow())),
       );
 
     const remove: TimerAction = ({ task_id }) =>

@@ -1,3 +1,4 @@
+import { serviceNow } from '@qd/browser/serviceClock.ts';
 import type { Attachment } from '@qd/contracts/events.ts';
 import type { Session } from '@qd/contracts/session.ts';
 import {
@@ -141,7 +142,7 @@ export function createBoard(app: AppServices, sessionId: string): ConversationBo
   }
 
   function dispatch(actions: readonly BoardAction[]): void {
-    for (const action of actions) conv = conversationReducer(conv, action);
+    for (const action of actions) conv = conversationReducer(conv, action, serviceNow());
     publish();
   }
 

@@ -47,7 +47,7 @@ export function isOneShotTimer(task: ScheduleTask): boolean {
   return !task.cron && Boolean(task.run_once_at);
 }
 
-export function sessionTimerState(task: ScheduleTask, nowMs = Date.now()): SessionTimerState {
+export function sessionTimerState(task: ScheduleTask, nowMs: number): SessionTimerState {
   // A timer without a readable expiry has NaN left, of which each comparison below is false.
   const expiresAt = isOneShotTimer(task) ? undefined : task.expires_at;
   const leftMs = Date.parse(expiresAt ?? '') - nowMs;
@@ -66,7 +66,7 @@ export function busyPolicyLabel(policy: BusyPolicy): TextPair {
 }
 
 /** The request that renews a repeating timer. One that only its expiry turned off comes back on. */
-export function timerRenewalRequest(task: ScheduleTask, nowMs = Date.now()): UpsertScheduleRequest {
+export function timerRenewalRequest(task: ScheduleTask, nowMs: number): UpsertScheduleRequest {
   const { prompt, on_busy: onBusy, notify_on: notifyOn } = task.spec;
   return {
     task_id: task.task_id,

@@ -1,3 +1,4 @@
+import { serviceNow } from '@qd/browser/serviceClock.ts';
 import { createStore, type Store } from '@qd/core/stores/store.ts';
 import { formatPair, type TextPair } from '@qd/core/text.ts';
 import type { PlanGuide } from '#account/plan-guide/index.ts';
@@ -170,7 +171,7 @@ export function createNewTaskFlow(latest: () => NewTaskFlowInputs): NewTaskFlow 
 
   /** Shows the message at once, and then does what it takes. */
   async function send(pending: PendingNewTask, isLocal: boolean): Promise<void> {
-    const sentAt = Date.now();
+    const sentAt = serviceNow();
     const { host, form } = latest();
     host.setPending(pending);
     isOpening = false;

@@ -1,3 +1,4 @@
+import { serviceNow } from '@qd/browser/serviceClock.ts';
 import { ZhEnError } from '@qd/core/api/errors.ts';
 import { isSessionScopedTimer, timerRenewalRequest } from '@qd/core/domain/timers/sessionTimers.ts';
 import { sessionTimerTexts } from '@qd/core/domain/timers/sessionTimerTexts.ts';
@@ -17,5 +18,5 @@ export async function renewTimer(
   });
   const timer = items.find((item) => item.task_id === taskId && isSessionScopedTimer(item));
   if (!timer) throw new ZhEnError(sessionTimerTexts.gone);
-  await api.call('schedule.UpsertSchedule', timerRenewalRequest(timer));
+  await api.call('schedule.UpsertSchedule', timerRenewalRequest(timer, serviceNow()));
 }
