@@ -236,7 +236,7 @@ describe('the stored messages', () => {
     const storage = createFakeStorage({
       outbox: {
         's1/m2': stored('m2', { errorText: 'own', createdAt: 2 }),
-        's1/m1': stored('m1'),
+        's1/m1': stored('m1', { errorText: 'offline', errorCode: 'NETWORK' }),
         's1/m3': stored('m3'),
         s2: 'junk',
       },
@@ -251,6 +251,7 @@ describe('the stored messages', () => {
       },
       { clientMsgId: 'm2', status: 'failed', errorText: 'own' },
     ]);
+    expect(outbox.waitsForUser('s1')).toBe(true);
     expect(Object.keys(storage.dump('outbox'))).toEqual(['s1/m2', 's1/m1', 's2']);
     expect(call).not.toHaveBeenCalled();
   });

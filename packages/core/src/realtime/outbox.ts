@@ -132,6 +132,13 @@ export class Outbox {
     }
   }
 
+  /** Whether the session has messages that `resendLost` leaves to the user. */
+  waitsForUser(sessionId: string): boolean {
+    return this.list(sessionId).some(
+      ({ clientMsgId, status }) => status === 'failed' && !this.#lost.has(clientMsgId),
+    );
+  }
+
   /** Withdraws a message. */
   remove(sessionId: string, clientMsgId: string): void {
     this.#items.remove(sessionId, (item) => item.clientMsgId === clientMsgId);

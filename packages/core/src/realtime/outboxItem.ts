@@ -59,8 +59,10 @@ export function failed(
  */
 export function restored({ joinsQueue: _joins, ...item }: OutboxItem): OutboxItem {
   if (item.waitsForServer) return item;
-  const failure = item.errorText ? {} : failureWith(UNCONFIRMED_MSG);
-  return { ...item, status: 'failed', ...failure };
+  // What the connection was like then says nothing of now.
+  const isOutdated = item.errorCode === 'NETWORK' || item.errorCode === 'TIMEOUT';
+  if (item.errorText && !isOutdated) return { ...item, status: 'failed' };
+  return { ...withoutFailure(item), status: 'failed', ...failureWith(UNCONFIRMED_MSG) };
 }
 
 export function withoutFailure(item: OutboxItem): OutboxItem {

@@ -19,6 +19,7 @@ describe('classifyError', () => {
     [{ source: 'preview', status: 503, target: 'x:1' }, 'preview', /^`x:1` isn’t responding/],
     [{ source: 'preview' }, 'preview', /^`localhost` isn’t/],
     [{ status: 401, message: 'TypeError: Failed to fetch' }, 'offline', /^We’ll retry/],
+    [{ code: 'offline', hasUnsent: true }, 'offline', /^We’ll reconnect .* wait for you/],
     [{ status: 401 }, 'auth', /^Sign in again/],
     [{ status: 402 }, 'balance', /^Top up/],
     [{ status: 402, code: 'PLAN_REQUIRED' }, 'plan', /billed monthly\.$/],

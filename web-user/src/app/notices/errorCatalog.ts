@@ -74,11 +74,11 @@ const ERROR_KINDS: readonly ErrorKind[] = [
   {
     kind: 'offline',
     test: ({ code, message }) => code === 'offline' || OFFLINE.test(message),
-    show: () => ({
+    show: ({ hasUnsent }) => ({
       tone: 'warn',
       icon: 'wifi-off',
       title: noticeTexts.offlineTitle,
-      hint: [{ text: noticeTexts.offlineHint }],
+      hint: [{ text: hasUnsent ? noticeTexts.offlineUnsentHint : noticeTexts.offlineHint }],
       act: 'retry',
     }),
   },

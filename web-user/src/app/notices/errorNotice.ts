@@ -17,6 +17,8 @@ export interface ErrorNotice {
   retryAfter?: number;
   /** What it is about: an address, a file, a resource. */
   target?: string;
+  /** Messages wait for the user to send them again. */
+  hasUnsent?: boolean;
   /** Tells whether two failures are the same. By default `noticeKey` compares what they say. */
   key?: string;
 }

@@ -13,6 +13,10 @@ export const noticeTexts = withBrand({
     zh: '恢复连接后自动重试，输入框里的内容不会丢。',
     en: 'We’ll retry once you’re back online. Your draft is kept.',
   },
+  offlineUnsentHint: {
+    zh: '恢复连接后会自动重连，没有发出的消息要你点「重试」。',
+    en: 'We’ll reconnect once you’re back online. Unsent messages wait for you to retry them.',
+  },
   authTitle: { zh: '登录已过期', en: 'Your session expired' },
   authHint: {
     zh: '重新登录后继续，对话和草稿都会保留。',

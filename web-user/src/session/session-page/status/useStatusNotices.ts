@@ -22,17 +22,21 @@ const REALTIME_WAIT_MS = 5000;
 
 /** Shows among the notices of the page what goes wrong with its chat, or with the way to it. */
 export function useStatusNotices({ sessionId, conversation }: OpenChat): void {
-  useFailureNotices(sessionId, conversation);
-  useRealtimeNotice(sessionId, conversation.conn);
+  const { outbox } = useAppServices();
+  const hasUnsent = outbox.waitsForUser(sessionId);
+  useFailureNotices(sessionId, { ...conversation, hasUnsent });
+  useRealtimeNotice(sessionId, { ...conversation, hasUnsent });
 }
 
 interface FailureState {
   failures: ConversationFailures;
   session: Session | undefined;
+  hasUnsent?: boolean;
 }
 
 /** Shows what fails in the open session, for as long as it does. */
-export function useFailureNotices(sessionId: string, { failures, session }: FailureState): void {
+export function useFailureNotices(sessionId: string, state: FailureState): void {
+  const { failures, session, hasUnsent } = state;
   const push = usePushNotice();
   const outdateNotices = useOutdateNotices();
   const isOver = session !== undefined && isQuiet(session);
@@ -53,16 +57,20 @@ export function useFailureNotices(sessionId: string, { failures, session }: Fail
         continue;
       }
       const { error, text, retry } = failure;
-      push(sessionId, noticeFromError(source, error, text), retry && { retry });
+      const notice = { ...noticeFromError(source, error, text), hasUnsent };
+      push(sessionId, notice, retry && { retry });
     }
-  }, [push, outdateNotices, sessionId, failures]);
+  }, [push, outdateNotices, sessionId, failures, hasUnsent]);
 }
 
 const keysOf = (failures: ConversationFailures) =>
   Object.keys(failures) as (keyof ConversationFailures)[];
 
 /** Tells of a connection that is closed, or has been away for long. */
-function useRealtimeNotice(sessionId: string, status: ConnectionStatus): void {
+function useRealtimeNotice(
+  sessionId: string,
+  { conn: status, hasUnsent }: { conn: ConnectionStatus; hasUnsent: boolean },
+): void {
   const t = useT();
   const { realtime } = useAppServices();
   const isAway = !useOnline() || status === 'reconnecting';
@@ -72,7 +80,7 @@ function useRealtimeNotice(sessionId: string, status: ConnectionStatus): void {
   let notice: ErrorNotice | null = null;
   if (isClosed) notice = { source: 'realtime', code: 'closed', message: t(texts.closed) };
   else if (isLongAway) {
-    notice = { source: 'realtime', code: 'offline', message: 'realtime reconnecting' };
+    notice = { source: 'realtime', code: 'offline', message: 'realtime reconnecting', hasUnsent };
   }
   const retry = isClosed ? reloadPage : () => waitForRealtime(realtime);
   useErrorNotice(sessionId, notice, { handlers: { retry } });
