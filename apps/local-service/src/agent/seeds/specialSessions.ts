@@ -87,6 +87,7 @@ export function specialSessions(nowMs: number): SampleSession[] {
       fields: {
         project_id: 'p_trail_notes',
         exec_machine_id: 'm_mac_home',
+        tool_exec_site: 'local_device',
         state: 'paused',
         pause_reason: 'helper_offline',
         auto_resume_on_reconnect: false,
@@ -121,6 +122,7 @@ export function specialSessions(nowMs: number): SampleSession[] {
       fields: {
         project_id: 'p_trail_notes',
         exec_machine_id: 'm_mac_studio',
+        tool_exec_site: 'local_device',
         permission_mode: 'auto',
         permission_cap: 'auto',
       },
@@ -130,7 +132,12 @@ export function specialSessions(nowMs: number): SampleSession[] {
       id: 's_queued',
       title: 'Back up the notes to my Mac',
       hoursAgo: 78,
-      fields: { project_id: 'p_trail_notes', exec_machine_id: 'm_mac_home', state: 'queued' },
+      fields: {
+        project_id: 'p_trail_notes',
+        exec_machine_id: 'm_mac_home',
+        tool_exec_site: 'local_device',
+        state: 'queued',
+      },
       exchanges: () => [{ text: 'Copy the notes to my Mac', language: 'en', answer: [] }],
     },
     {
