@@ -1,11 +1,13 @@
 import { selectPendingApprovals } from '@qd/core/stores/approvals.ts';
 import type { ConversationParts } from './board.ts';
+import { withLoadRetry } from './retry.ts';
 
 /**
  * Reads older history while the session waits for the user and nothing shows what for: the request may be
  * older than what was loaded. Returns the end.
  */
-export function findRequest({ app, sessionId, board }: ConversationParts): () => void {
+export function findRequest(parts: ConversationParts): () => void {
+  const { app, sessionId, board, scheduler } = parts;
   const { realtime, stores } = app;
   let isReading = false;
   let isStopped = false;
@@ -24,15 +26,20 @@ export function findRequest({ app, sessionId, board }: ConversationParts): () =>
     if (isReading || !isMissing()) return;
     isReading = true;
     try {
-      while (isMissing()) await realtime.loadOlder(sessionId);
+      while (isMissing()) {
+        await withLoadRetry(scheduler, isMissing, () => realtime.loadOlder(sessionId));
+      }
     } catch {
-      // The next change of the session tries again.
+      // The next change of the session or of the connection tries again.
     }
     isReading = false;
   }
 
   const stop = board.subscribe((now, before) => {
-    const isSame = now.session === before.session && now.historyReady === before.historyReady;
+    const isSame =
+      now.session === before.session &&
+      now.historyReady === before.historyReady &&
+      now.conn === before.conn;
     if (!isSame) void read();
   });
   void read();

@@ -75,6 +75,7 @@ export function createQueuedMessages(app: AppServices, sessionId: string): Queue
   /** Rises with everything that makes an answer on its way outdated. */
   let version = 0;
   let isOpen = false;
+  let retryTimer: ReturnType<typeof setTimeout> | undefined;
 
   function set(next: readonly QueuedMessage[]): void {
     items = next;
@@ -136,7 +137,9 @@ export function createQueuedMessages(app: AppServices, sessionId: string): Queue
       if (isOpen) take(answer.items);
     } catch (error) {
       // A chat that is gone has no queue.
-      if (!isApiErrorCode(error, 'NOT_FOUND')) setTimeout(() => void load(), RETRY_MS);
+      if (isApiErrorCode(error, 'NOT_FOUND')) return;
+      clearTimeout(retryTimer);
+      retryTimer = setTimeout(() => void load(), RETRY_MS);
     }
   }
 

@@ -6,7 +6,7 @@ import type {
 import { ApiError } from '@qd/core/api/errors.ts';
 import { createListeners } from '@qd/core/listeners.ts';
 import * as fc from 'fast-check';
-import { expect, it, vi } from 'vitest';
+import { expect, it, onTestFinished, vi } from 'vitest';
 import { createSideChatStore, type SideChatAdapter } from './sideChatStore.ts';
 import { sideChatTexts } from './sideChatTexts.ts';
 
@@ -236,4 +236,31 @@ it('shows nothing of a user who has left, and closes what is open with the page'
   expect(calls('session.CloseSideChat').map(([, ...rest]) => rest)).toEqual([
     [{ side_chat_id: 'sc1' }, { keepalive: true }],
   ]);
+});
+
+it('shows the answer although the service couldn’t be asked at first', async () => {
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
+  const failures = [refusal('UNAVAILABLE', '', 503)];
+  const { store, current } = startSideChat({
+    'session.OpenSideChat': () => ({ ...CHAT, turns: [turnOf({ state: 'streaming' })] }),
+    'session.GetSideChat': () =>
+      failures.pop()?.() ?? { ...CHAT, turns: [turnOf({ output: 'Because' })] },
+  });
+  await store.open('s1');
+  await vi.advanceTimersByTimeAsync(10_000);
+  expect(current().turns).toMatchObject([{ state: 'completed', output: 'Because' }]);
+});
+
+it('keeps a question that never reached the service when the expired chat is opened again', async () => {
+  const refusals = [refusal('INTERNAL', '', 500), expired];
+  const { store, current } = startSideChat({
+    'session.SendSideChatMessage': () => refusals.shift()?.(),
+  });
+  await store.open('s1');
+  await store.send('s1', 'Why?');
+  await store.send('s1', 'And then?');
+  expect(current().status).toBe('expired');
+  await store.open('s1');
+  expect(current()).toMatchObject({ status: 'open', turns: [{ input: 'Why?', state: 'failed' }] });
 });

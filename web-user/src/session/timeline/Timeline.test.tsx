@@ -142,6 +142,19 @@ it('counts as read what stands at the end of the view, unless the pane is inert'
   expect(markRead).toHaveBeenCalledTimes(1);
 });
 
+it('tells the lists at once what the user looks at, so that it never counts as new', async () => {
+  const { app, log, setSession } = openTimeline();
+  let seen = 0;
+  app.bus.handle('session.seen', async ({ seq }) => void (seen = seq));
+  log(...turn(1), end(6));
+  setSession({ last_seq: 6 });
+  await waitFor(() => expect(seen).toBe(6));
+  for (const last_seq of [7, 8, 9]) {
+    setSession({ last_seq });
+    expect(seen).toBe(last_seq);
+  }
+});
+
 it('opens links in the preview of the desktop app, and elsewhere when that fails', async () => {
   const openExternal = vi.fn();
   const { app, log } = openTimeline(

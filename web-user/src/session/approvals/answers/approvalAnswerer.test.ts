@@ -29,6 +29,7 @@ function start() {
   const calls: {
     body: Record<string, unknown>;
     key?: string;
+    wholeKey?: unknown;
     accept: () => Promise<void>;
     refuse: (error: unknown) => Promise<void>;
   }[] = [];
@@ -40,6 +41,7 @@ function start() {
       body: body as Record<string, unknown>,
       // Without the page's own part.
       key: (options.idempotencyKey as string).replace(/:[^:]{36}:/, ':'),
+      wholeKey: options.idempotencyKey,
       accept: () => settleAfter(() => resolve({})),
       refuse: (error) => settleAfter(() => reject(error)),
     });
@@ -98,6 +100,19 @@ it('repeats an answer under its key, and sends another one or a secret under a n
   expect([await again(provided, secret), await again(provided, secret)]).toEqual(['k1:1', 'k1:2']);
   expect(calls.at(-1)!.body).toMatchObject({ secret_value: 'hunter2' });
   expect(result('k1')).toEqual({ decision: 'answer', status: 'failed', error: expect.anything() });
+});
+
+it('lets whoever answers second, on another device, hear that somebody was faster', async () => {
+  const [first, second] = [start(), start()];
+  void first.answer(allow);
+  void second.answer(deny);
+  const [allowed, denied] = [first.calls[0]!, second.calls[0]!];
+  await allowed.accept();
+  // The service takes the same key for the same answer, sent again.
+  if (denied.wholeKey === allowed.wholeKey) await denied.accept();
+  else await denied.refuse(refusal('CONFLICT'));
+  expect(first.result()).toEqual({ decision: 'allow', status: 'done' });
+  expect(second.result()).toMatchObject({ status: 'conflict', error: 'Handled on another device' });
 });
 
 describe('an answer without a reply', () => {

@@ -3,10 +3,11 @@ import { ApiError } from '@qd/core/api/errors.ts';
 import { fakeSession } from '@qd/core/testing/fixtures.ts';
 import { act, renderHook, screen, waitFor } from '@testing-library/react';
 import { useState, type ReactNode } from 'react';
-import { beforeEach, expect, it } from 'vitest';
+import { beforeEach, expect, it, vi } from 'vitest';
 import { AppServicesProvider } from '#app/AppServicesProvider.tsx';
 import { NoticeProvider, NoticeRegion } from '#app/notices/index.ts';
 import { PlatformProvider } from '#app/platform/PlatformProvider.tsx';
+import { ShellContextProvider, type ShellValue } from '#app/shell/index.ts';
 import { initI18n } from '#kit/text/language.ts';
 import { startFakeSessionApp, type FakeSessionAppOptions } from '#testing/fakeSessionApp.ts';
 import { newSessionPrefsStoreOf } from '../../new-task/selection/index.ts';
@@ -29,13 +30,16 @@ function open(answers: FakeSessionAppOptions['answers'], record: Partial<Session
       ...{ credential_source: 'gateway_issued', ...record },
     }),
   };
+  const showToast = vi.fn();
   const wrapper = ({ children }: { children: ReactNode }) => (
     <PlatformProvider platform={app.platform}>
       <AppServicesProvider value={app}>
-        <NoticeProvider>
-          {children}
-          <NoticeRegion scope="s1" />
-        </NoticeProvider>
+        <ShellContextProvider value={{ showToast } as unknown as ShellValue}>
+          <NoticeProvider>
+            {children}
+            <NoticeRegion scope="s1" />
+          </NoticeProvider>
+        </ShellContextProvider>
       </AppServicesProvider>
     </PlatformProvider>
   );
@@ -47,7 +51,7 @@ function open(answers: FakeSessionAppOptions['answers'], record: Partial<Session
     { wrapper },
   );
   const prefs = () => newSessionPrefsStoreOf(app.platform.storage).read('u1');
-  return { service, bodiesOf, controls: () => result.current, prefs };
+  return { service, bodiesOf, controls: () => result.current, prefs, showToast };
 }
 
 it('sends a picked effort with the next messages alone, and remembers it for new tasks', async () => {
@@ -64,7 +68,7 @@ it('sends a picked effort with the next messages alone, and remembers it for new
 
 it('keeps the model while the turn runs, and switches when the user chooses again', async () => {
   let isRunning = true;
-  const { service, controls, bodiesOf, prefs } = open({
+  const { service, controls, bodiesOf, prefs, showToast } = open({
     'session.SwitchModel'() {
       if (isRunning) refuse(409, 'CONFLICT', { reason: 'turn_in_progress' });
       service.session = { ...service.session, model: 'b' };
@@ -75,8 +79,11 @@ it('keeps the model while the turn runs, and switches when the user chooses agai
   const choose = () =>
     act(() => controls().onSwitch({ ...change, switchedTo: 'B', compact: false }));
   await choose();
-  // A try right now would fail again.
-  expect(screen.queryByRole('button', { name: 'Retry' })).toBeNull();
+  // Nothing is broken, and a try right now would fail again.
+  expect(showToast.mock.lastCall).toEqual([
+    'This task is running. Switch models after this turn ends',
+  ]);
+  expect(screen.queryByRole('button')).toBeNull();
   expect([controls().picked, await prefs()]).toEqual([undefined, {}]);
 
   isRunning = false;
