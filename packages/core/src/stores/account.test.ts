@@ -49,6 +49,17 @@ it('forgets as much as went out of date', () => {
     userId: 'u1',
     choicesByHarness: {},
     catalogModels: {},
+    modelNames: {},
     revision: 3,
   });
+});
+
+it('knows what models are called while their lists are asked again', () => {
+  const store = createAccountStore();
+  const named = { name: 'm-1', display_name: 'One' };
+  store.setCatalogModels('codex:gateway_issued', { models: [named] as never, fetchedAt: 1 });
+  const ids = [{ name: 'm-1' }, { name: 'm-2' }];
+  store.setModelChoices('pi', { groups: [{ models: ids }] as never, fetchedAt: 1 });
+  store.invalidate();
+  expect(store.getState().modelNames).toEqual({ 'm-1': 'One', 'm-2': 'm-2' });
 });

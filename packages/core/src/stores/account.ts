@@ -22,6 +22,8 @@ export interface AccountState {
   readonly choicesByHarness: Readonly<Record<string, HarnessChoices>>;
   /** By `catalogKey`. */
   readonly catalogModels: Readonly<Record<string, CatalogModelList>>;
+  /** What models are called, by id. Stays while the lists that told it are asked again. */
+  readonly modelNames: Readonly<Record<string, string>>;
   /** Rises when loaded data goes out of date; loaders then ask again. */
   readonly revision: number;
 }
@@ -65,6 +67,7 @@ export function createAccountStore(): AccountStore {
     status: 'unknown',
     choicesByHarness: {},
     catalogModels: {},
+    modelNames: {},
     revision: 0,
   });
   const { setState } = store;
@@ -76,11 +79,18 @@ export function createAccountStore(): AccountStore {
     setBalance: (balance) => setState({ balance }),
     setManifests: (manifests) => setState({ manifests }),
     setModelChoices: (harness, choices) =>
-      setState(({ choicesByHarness }) => ({
+      setState(({ choicesByHarness, modelNames }) => ({
         choicesByHarness: withEntry(choicesByHarness, harness, choices),
+        modelNames: withNames(
+          modelNames,
+          choices.groups?.flatMap(({ models = [] }) => models),
+        ),
       })),
     setCatalogModels: (key, models) =>
-      setState(({ catalogModels }) => ({ catalogModels: withEntry(catalogModels, key, models) })),
+      setState(({ catalogModels, modelNames }) => ({
+        catalogModels: withEntry(catalogModels, key, models),
+        modelNames: withNames(modelNames, models.models),
+      })),
     invalidate: ({ harness } = {}) =>
       setState(({ choicesByHarness, catalogModels, revision }) => ({
         choicesByHarness: harness ? withoutEntry(choicesByHarness, harness) : {},
@@ -96,9 +106,23 @@ export function createAccountStore(): AccountStore {
         manifests: undefined,
         choicesByHarness: {},
         catalogModels: {},
+        modelNames: {},
         revision: revision + 1,
       })),
   };
+}
+
+/** Some lists hold nothing but the id of a model that others name. */
+function withNames(
+  names: AccountState['modelNames'],
+  models: readonly Model[] | null = [],
+): AccountState['modelNames'] {
+  const news = (models ?? []).filter(({ name, display_name }) =>
+    display_name ? lookUp(names, name) !== display_name : !Object.hasOwn(names, name),
+  );
+  if (news.length === 0) return names;
+  const told = news.map(({ name, display_name }) => [name, display_name || name] as const);
+  return { ...names, ...Object.fromEntries(told) };
 }
 
 export function catalogKey(harness: string, credentialSource: string): string {

@@ -1,5 +1,5 @@
 import { useT } from '#kit/text/useT.ts';
-import { defaultModelText, modelDisplayName } from './sourceNames.ts';
+import { defaultModelText } from './sourceNames.ts';
 import { useHarnessModelSections } from './useHarnessModels.ts';
 
 export interface ModelNameProps {
@@ -11,6 +11,6 @@ export interface ModelNameProps {
 /** What a model is called, within a text. Until that is known, its id. */
 export function ModelName({ harness, model }: ModelNameProps) {
   const t = useT();
-  const { models } = useHarnessModelSections(harness, { withChoices: false });
-  return model ? modelDisplayName(model, models) : t(defaultModelText);
+  const { nameOf } = useHarnessModelSections(harness, { withChoices: false });
+  return model ? (nameOf(model) ?? model) : t(defaultModelText);
 }

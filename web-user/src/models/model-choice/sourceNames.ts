@@ -51,6 +51,8 @@ const texts = {
 } satisfies Record<string, TextTemplate>;
 
 export const defaultModelText: TextPair = { zh: '默认模型', en: 'Default model' };
+/** For a model whose name nobody could tell yet. */
+export const chosenModelText: TextPair = { zh: '所选模型', en: 'Chosen model' };
 
 export function sameInBoth(name: string): TextPair {
   return { zh: name, en: name };

@@ -1,3 +1,4 @@
+import { NetworkError } from '@qd/core/api/errors.ts';
 import { act, renderHook, waitFor } from '@testing-library/react';
 import type { ReactNode } from 'react';
 import { expect, it } from 'vitest';
@@ -46,6 +47,23 @@ it('offers what the service does, under names from the catalog, and asks for eac
   act(() => app.account.invalidate());
   await waitFor(() => expect(result.current.loading).toBe(false));
   expect(bodiesOf('catalog.ListModelChoices')).toHaveLength(2);
+});
+
+it('goes on calling a model by its name when the service can’t be reached', async () => {
+  let isOut = false;
+  const unlessOut = (answer: () => object) => () => {
+    if (isOut) throw new NetworkError();
+    return answer();
+  };
+  const { app, result } = open(() => useHarnessModelSections('codex', { withChoices: false }), {
+    'catalog.ListModels': unlessOut(usualAnswers['catalog.ListModels']),
+  });
+  expect(result.current.nameOf('gpt-x')).toBeUndefined();
+  await waitFor(() => expect(result.current.nameOf('gpt-x')).toBe('GPT-X'));
+  isOut = true;
+  act(() => app.account.invalidate());
+  await waitFor(() => expect(result.current.loading).toBe(false));
+  expect([result.current.models, result.current.nameOf('gpt-x')]).toEqual([undefined, 'GPT-X']);
 });
 
 it('shows the list of the user’s own source when there is nothing to choose', async () => {

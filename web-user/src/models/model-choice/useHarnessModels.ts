@@ -1,7 +1,7 @@
 import type { HarnessManifest, Model, ModelConfig } from '@qd/contracts/models.ts';
 import { lookUp } from '@qd/core/lookUp.ts';
 import type { AccountState } from '@qd/core/stores/account.ts';
-import { useEffect, useMemo } from 'react';
+import { useCallback, useEffect, useMemo } from 'react';
 import {
   useCatalogModels,
   useHarnessChoices,
@@ -16,7 +16,7 @@ import type { ModelChoiceSections } from './choice.ts';
 import { enrichModels, groupsNeedEnrichment } from './enrichModels.ts';
 import { allChoiceModels } from './lookups.ts';
 import { buildModelChoiceSections } from './sections.ts';
-import { credentialSourceOf, managedByokIds } from './sourceNames.ts';
+import { credentialSourceOf, managedByokIds, modelDisplayName } from './sourceNames.ts';
 
 /** What a picker of an agent's models reads. Sections stay the same object while nothing changes. */
 export interface HarnessModelSections {
@@ -26,6 +26,8 @@ export interface HarnessModelSections {
   configPending: boolean;
   /** Unset until they are known: before that, no model counts as withdrawn. */
   models: readonly Model[] | undefined;
+  /** What a model is called or, out of reach of the service, was called last. */
+  nameOf: (model: string) => string | undefined;
   sections: ModelChoiceSections;
   loading: boolean;
 }
@@ -72,9 +74,20 @@ export function useHarnessModelSections(
     return { sections, models: groups ? allChoiceModels(sections) : known };
   }, [groups, isUnknown, platformModels, catalogModels, defaultChoice, unavailable, managedIds, t]);
 
+  const { account } = useAppServices();
+  const lastNames = useStore(account.store, ({ modelNames }) => modelNames);
+  const { models } = found;
+  const nameOf = useCallback(
+    (model: string) => {
+      const name = modelDisplayName(model, models);
+      return name === model ? (lookUp(lastNames, model) ?? (models && model)) : name;
+    },
+    [models, lastNames],
+  );
+
   const configPending = !config && !failed;
   const isSettled = groups !== null || (needsCatalog && (config ? catalog !== undefined : failed));
-  return { manifests, config, configPending, ...found, loading: !isSettled };
+  return { manifests, config, configPending, ...found, nameOf, loading: !isSettled };
 }
 
 export interface OtherHarnessSections {

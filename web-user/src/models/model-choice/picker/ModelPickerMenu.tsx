@@ -19,7 +19,7 @@ import {
 import { byokModelsLabel } from '../sourceNames.ts';
 import type { ModelPickerState } from './useModelPicker.ts';
 
-/** After this time, the id of a model is better than nothing. */
+/** After this time, any words are better than nothing. */
 const NAMING_MS = 1000;
 
 export interface ModelPickerMenuProps extends Pick<
@@ -47,7 +47,7 @@ export function ModelPickerMenu(props: ModelPickerMenuProps) {
   const { config, sections, loading, configPending } = data;
   const t = useT();
   // The name is usually there at once. Until then, other words would only flash up.
-  const isNaming = data.models === undefined;
+  const isNaming = data.models === undefined && !(choice.model && data.nameOf(choice.model));
   const isSlow = useDelayedFlag(isNaming, NAMING_MS);
   const ownChip = useRef<HTMLButtonElement>(null);
   const button = chip ?? ownChip;

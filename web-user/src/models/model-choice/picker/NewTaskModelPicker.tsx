@@ -9,7 +9,7 @@ import { useAccounts } from '../accounts/index.ts';
 import type { NewTaskChoice } from '../choice.ts';
 import { EffortPicker } from '../effort/index.ts';
 import { tabDefaultPick, type ModelTab, type PickModel } from '../menu/index.ts';
-import { credentialSourceOf, defaultModelText, modelDisplayName } from '../sourceNames.ts';
+import { chosenModelText, credentialSourceOf, defaultModelText } from '../sourceNames.ts';
 import { ultracodeBlock, ultracodeSwitchState } from '../ultracode.ts';
 import { withoutModel, withoutUltra, withPicked } from './corrections.ts';
 import { ModelPickerMenu } from './ModelPickerMenu.tsx';
@@ -89,7 +89,7 @@ export function NewTaskModelPicker(props: NewTaskModelPickerProps) {
 
   const name = value.model ?? defaultModelName(value, config);
   const label = name
-    ? (model?.display_name ?? modelDisplayName(name, models))
+    ? (model?.display_name ?? data.nameOf(name) ?? t(chosenModelText))
     : t(defaultModelText);
   return (
     <>

@@ -19,9 +19,9 @@ export interface ModelDisplayProps {
 /** With what a task runs that can't be changed any more. */
 export function ModelDisplay({ harness, model: name, effort }: ModelDisplayProps) {
   const t = useT();
-  const { models = [] } = useHarnessModelSections(harness, { withChoices: false });
+  const { models = [], nameOf } = useHarnessModelSections(harness, { withChoices: false });
   const model = models.find((known) => name && [known.name, known.display_name].includes(name));
-  const label = model?.display_name || name || t(defaultModelText);
+  const label = model?.display_name || (name && (nameOf(name) ?? name)) || t(defaultModelText);
   const hasEffort = effort && (!model || modelEfforts(model).length > 1);
   const tip = t(texts.allFixed);
   return (

@@ -13,6 +13,7 @@ import { harnessesOf } from '../harnesses.ts';
 import type { PickModel } from '../menu/index.ts';
 import { ModelPickerMenu, useModelPicker } from '../picker/index.ts';
 import {
+  chosenModelText,
   defaultModelText,
   isPlusPick,
   sourceDisplayName,
@@ -57,7 +58,9 @@ export function ModelSwitchPicker(props: ModelSwitchPickerProps) {
   const picker = useModelPicker({ harness, choice, sessionId });
   const { model, pick: currentPick, menu, data } = picker;
   const { sections, manifests } = data;
-  const label = model?.display_name || session.model || t(defaultModelText);
+  const label = session.model
+    ? model?.display_name || data.nameOf(session.model) || t(chosenModelText)
+    : t(defaultModelText);
 
   const steps = useSwitchPreview({
     onChange: props.onSwitch,

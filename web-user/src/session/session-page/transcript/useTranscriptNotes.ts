@@ -10,7 +10,6 @@ import { translate } from '#kit/text/language.ts';
 import { useLatest } from '#kit/ui/index.ts';
 import {
   managedByokIds,
-  modelDisplayName,
   subscriptionAccountId,
   subscriptionName,
   useHarnessModelSections,
@@ -25,7 +24,7 @@ export function useTranscriptNotes(
 ): NotesEnv {
   const { stores, outbox } = useAppServices();
   const { projects, showToast } = useShellActions();
-  const { models, config } = useHarnessModelSections(session?.harness ?? '');
+  const { nameOf, config } = useHarnessModelSections(session?.harness ?? '');
   const latest = useLatest(messageOptions);
   const sessionId = session?.session_id ?? '';
 
@@ -59,7 +58,7 @@ export function useTranscriptNotes(
       ...actions,
       resume: () => void actions.resume(),
       projectName: (id) => projects.data?.find(({ project_id }) => project_id === id)?.name,
-      modelName: (name) => modelDisplayName(name, models),
+      modelName: (name) => nameOf(name) ?? name,
       subscriptionName(ref) {
         const id = subscriptionAccountId(ref);
         const account = config?.subscriptions?.find(({ account_id }) => account_id === id);
@@ -67,7 +66,7 @@ export function useTranscriptNotes(
       },
       managedByokIds: config && managedByokIds(config),
     }),
-    [actions, projects.data, models, config],
+    [actions, projects.data, nameOf, config],
   );
 }
 
