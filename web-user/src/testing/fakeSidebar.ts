@@ -26,6 +26,8 @@ export const chat = (session_id: string, minute: number, fields: Partial<Session
 export interface SidebarWorld {
   projects?: Project[];
   sessions?: Session[];
+  /** Of which no list tells any more. */
+  older?: Session[];
   prefs?: SidebarPrefs;
   storage?: ReturnType<typeof createFakeStorage>;
   legacySeen?: () => unknown;
@@ -39,9 +41,10 @@ export async function startFakeSidebar(options: SidebarWorld = {}) {
   const service = {
     projects: [{ project_id: 'p1' }, { project_id: 'p2' }],
     sessions: [chat('s1', 1)],
+    older: [],
     prefs: { workspace_id: 'w1', updated_at: at(0) },
     ...world,
-  } as Required<Pick<SidebarWorld, 'projects' | 'sessions' | 'prefs'>>;
+  } as Required<Pick<SidebarWorld, 'projects' | 'sessions' | 'older' | 'prefs'>>;
   const answers: Record<string, Answer> = {
     'project.ListProjects': () => ({ projects: service.projects }),
     'session.ListRecentSessions': ({ updated_after }) => ({
@@ -51,7 +54,8 @@ export async function startFakeSidebar(options: SidebarWorld = {}) {
       ),
     }),
     'session.GetSession'({ session_id }) {
-      const session = service.sessions.find((one) => one.session_id === session_id);
+      const all = [...service.sessions, ...service.older];
+      const session = all.find((one) => one.session_id === session_id);
       if (session && session.state !== 'deleted') return session;
       throw new ApiError('NOT_FOUND', 'Gone', 404);
     },

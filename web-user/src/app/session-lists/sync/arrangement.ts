@@ -174,6 +174,13 @@ export function createArrangement(options: ArrangementOptions) {
       if (Object.keys(patch).length > 0) await sendGroups(patch);
     },
 
+    /** Chats that are gone need no place. */
+    forget(gone: ReadonlySet<string>): void {
+      const ids = Object.keys(data.getState().groups).filter((id) => gone.has(id));
+      if (ids.length === 0) return;
+      sendGroups(Object.fromEntries(ids.map((id) => [id, null]))).catch(() => undefined);
+    },
+
     update: (prefs: PrefsPatch): Promise<void> => send({ prefs }, () => prefs),
   };
 }

@@ -1,7 +1,9 @@
 import type { Session } from '@qd/contracts/session.ts';
 import type { ApiClient } from '@qd/core/api/client.ts';
+import { isApiErrorCode } from '@qd/core/api/errors.ts';
 import type { Scheduler } from '@qd/core/runtime.ts';
 import type { SessionsStore } from '@qd/core/stores/sessions.ts';
+import { readSession } from '../../sessions/readSession.ts';
 import { isListedSession } from '../../sessions/sessionState.ts';
 import type { Arrangement } from './arrangement.ts';
 import type { ProjectList } from './projectList.ts';
@@ -48,6 +50,8 @@ export function createSidebarLoads(options: SidebarLoadsOptions) {
    * whatever news came since: they don't tell of the changes before them.
    */
   let knownUntil = '';
+  /** The chats of which the service has told when asked, since the last time that it told of all. */
+  const told = new Set<string>();
   /** Projects that chats named and the list lacked. One that stays missing is asked for once. */
   let missedProjects = new Set<string>();
 
@@ -72,7 +76,6 @@ export function createSidebarLoads(options: SidebarLoadsOptions) {
     lastLoadMs = scheduler.now();
     loadCount += 1;
     const load = loadCount;
-    const before = sessions.getState().ids;
     const loadingProjects = projects.load();
     try {
       const [takeProjects, recent, ofEach, pinned, prefs, storedMarks, storedGroups] =
@@ -93,16 +96,17 @@ export function createSidebarLoads(options: SidebarLoadsOptions) {
       // The lists may be answered at different moments. What changed after the first of them is asked for
       // again, or a chat that was deleted meanwhile would stay.
       if (isWhole) noteKnown([recent, ofEach].map(newestChange).toSorted()[0]!);
+      hasAll = true;
       atOnce(() => {
         marks.merge(storedMarks);
+        if (isWhole) told.clear();
         ingest(listed);
-        if (isWhole) doubtOthers(before, listed);
+        if (isWhole) doubtUntold();
         takeProjects();
         arrangement.load(prefs, storedGroups);
         missedProjects = new Set();
         data.setState({ loaded: true, error: undefined });
       });
-      hasAll = true;
     } catch (error) {
       if (load !== loadCount) return;
       hasAll = false;
@@ -146,18 +150,46 @@ export function createSidebarLoads(options: SidebarLoadsOptions) {
   }
 
   function ingest(records: readonly Session[]): void {
-    for (const { session_id, state } of records) if (state === 'deleted') remove(session_id);
+    for (const { session_id, state } of records) {
+      told.add(session_id);
+      if (state === 'deleted') remove(session_id);
+    }
     sessions.upsertSessions(records);
   }
 
-  /** What was known before and isn't listed any more is old, or gone: the service is asked. */
-  function doubtOthers(before: readonly string[], listed: readonly Session[]): void {
-    const there = new Set(listed.map(({ session_id }) => session_id));
-    const { byId } = sessions.getState();
-    for (const id of before) {
-      const session = byId.get(id);
-      if (session && isListedSession(session) && !there.has(id)) sessions.doubt(id);
+  /**
+   * What is known by other means may be old, or gone: the service is asked. Its lists leave out what was
+   * deleted, and late news of such a chat would bring it back if those of its end got lost.
+   */
+  function doubtUntold(): void {
+    for (const [id, session] of sessions.getState().byId) {
+      if (isListedSession(session) && !told.has(id)) sessions.doubt(id);
     }
+  }
+
+  /** Asks for one chat, which is gone when the service doesn't know it. */
+  async function loadChat(id: string): Promise<void> {
+    try {
+      await readSession({ api: { call }, stores: { sessions } }, id);
+      told.add(id);
+    } catch (error) {
+      if (!isApiErrorCode(error, 'NOT_FOUND')) throw error;
+      remove(id);
+    }
+  }
+
+  /** Asks for chats one by one. Tells whether all were answered. */
+  async function loadChats(ids: readonly string[]): Promise<boolean> {
+    const answers = await Promise.allSettled(ids.map(loadChat));
+    arrangement.forget(sessions.getState().removed);
+    return answers.every(({ status }) => status === 'fulfilled');
+  }
+
+  /** The lists hold the newest chats of each project, and lack older ones that the user has filed there. */
+  function unlisted(): string[] {
+    if (!hasAll) return [];
+    const { byId, removed } = sessions.getState();
+    return Object.keys(data.getState().groups).filter((id) => !byId.has(id) && !removed.has(id));
   }
 
   /** Call it for the chats outside any project: those of one made elsewhere would stay there. */
@@ -182,9 +214,19 @@ export function createSidebarLoads(options: SidebarLoadsOptions) {
       void projects.reload();
     }
     await delta();
+    if (hasAll) doubtUntold();
   }
 
-  return { reload, delta, ingest, findProjects, catchUp, lastLoadMs: () => lastLoadMs };
+  return {
+    reload,
+    delta,
+    ingest,
+    findProjects,
+    catchUp,
+    loadChats,
+    unlisted,
+    lastLoadMs: () => lastLoadMs,
+  };
 }
 
 function newestChange(sessions: readonly Session[]): string {

@@ -34,20 +34,51 @@ describe('loading', () => {
   });
 
   it('forgets what is gone, but neither what it no longer lists nor what came meanwhile', async () => {
-    const { service, sync, stores, groups, hold, tell, answers, scheduler } =
-      await startFakeSidebar();
-    const old = chat('old', 0);
-    stores.sessions.upsertSessions([old]);
+    const older = [chat('old', 0)];
+    const { service, sync, stores, groups, hold, tell, scheduler } = await startFakeSidebar({
+      older,
+    });
+    stores.sessions.upsertSessions(older);
     service.sessions = [chat('s2', 2)];
-    const find = answers['session.GetSession']!;
-    answers['session.GetSession'] = (params) => (params.session_id === 'old' ? old : find(params));
     const release = hold(loads);
     const load = sync.reload();
+    service.sessions = [...service.sessions, chat('s3', 3)];
     await tell(chat('s3', 3));
     await release();
     await load;
     await scheduler.advance(300);
     expect(groups()['cloud:p1']).toEqual(['s3', 's2', 'old']);
+  });
+
+  it('lists what was filed under another project, however old, and forgets what is gone', async () => {
+    const ids = Array.from({ length: 25 }, (_, index) => `old${index}`);
+    const { service, groups, scheduler, calls, tellPrefs } = await startFakeSidebar({
+      older: [...ids, 'late'].map((id) => chat(id, 0)),
+      prefs: {
+        ...{ workspace_id: 'w1', updated_at: at(0) },
+        session_groups: Object.fromEntries([...ids, 'gone'].map((id) => [id, 'p2'])),
+      },
+    });
+    await scheduler.advance(300);
+    expect(calls('session.GetSession')).toHaveLength(10);
+    await scheduler.advance(600);
+    expect(groups()['cloud:p2']).toHaveLength(25);
+    expect(Object.keys(service.prefs.session_groups!)).toEqual(ids);
+
+    await tellPrefs({ ...service.prefs, updated_at: at(1), session_groups: { late: 'p2' } });
+    await scheduler.advance(300);
+    expect(groups()['cloud:p2']).toEqual(['late']);
+  });
+
+  it('drops a chat of whose end it never heard, though it had heard of it after a full list', async () => {
+    const { groups, tell, loseConnection, scheduler } = await startFakeSidebar({
+      sessions: [chat('s1', 5), chat('s2', 3, { state: 'deleted' })],
+    });
+    await tell(chat('s2', 2));
+    expect(groups()['cloud:p1']).toEqual(['s1', 's2']);
+    await loseConnection(() => {});
+    await scheduler.advance(300);
+    expect(groups()['cloud:p1']).toEqual(['s1']);
   });
 
   it('keeps all chats when a part of the answer is missing, until it hears which are gone', async () => {

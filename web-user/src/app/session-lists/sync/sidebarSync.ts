@@ -6,7 +6,6 @@ import type {
   SessionGroups,
   SidebarPrefs,
 } from '@qd/contracts/sidebar.ts';
-import { isApiErrorCode } from '@qd/core/api/errors.ts';
 import { isRecord } from '@qd/core/json.ts';
 import type { Platform } from '@qd/core/platform/platform.ts';
 import type { RealtimeClient } from '@qd/core/realtime/client.ts';
@@ -16,7 +15,6 @@ import type { AppStores } from '@qd/core/stores/index.ts';
 import { createStore } from '@qd/core/stores/store.ts';
 import type { AppServices } from '../../appServices.ts';
 import { removeSessionDrafts } from '../../drafts/index.ts';
-import { readSession } from '../../sessions/readSession.ts';
 import { activeRunStates } from '../../sessions/sessionState.ts';
 import type { ShellSessionsReader } from '../../shell/sessionLists.ts';
 import { projectSessions } from '../model/chatRules.ts';
@@ -125,7 +123,7 @@ export function createSidebarSync(options: SidebarSyncOptions): SidebarSync {
   const projects = createProjectList({ call, workspaceId, data });
   const arrangement = createArrangement({ call, workspaceId, data, stored, isKnown });
 
-  const { reload, delta, catchUp, ingest, findProjects, lastLoadMs } = createSidebarLoads({
+  const loads = createSidebarLoads({
     call,
     workspaceId,
     scheduler,
@@ -137,6 +135,7 @@ export function createSidebarSync(options: SidebarSyncOptions): SidebarSync {
     arrangement,
     atOnce,
   });
+  const { reload, delta, ingest } = loads;
   let isRunning = false;
   let isChanging = false;
   let isFollowing = true;
@@ -156,15 +155,6 @@ export function createSidebarSync(options: SidebarSyncOptions): SidebarSync {
     stores.sessions.removeSession(id);
     void options.sessionCache.remove(id);
     void removeSessionDrafts(platform.storage, id);
-  }
-
-  async function readDoubted(id: string): Promise<void> {
-    try {
-      await readSession({ api, stores }, id);
-    } catch (error) {
-      if (!isApiErrorCode(error, 'NOT_FOUND')) throw error;
-      remove(id);
-    }
   }
 
   function receiveUserEvent({ type, payload }: SocketEvent): void {
@@ -204,7 +194,7 @@ export function createSidebarSync(options: SidebarSyncOptions): SidebarSync {
     stores.sidebar.setState((before) => deriveSidebar(before, listed, { isFlat, isUnread }));
     chats.update([...listed.pinned, ...listed.all]);
     follow(listed);
-    findProjects(listed.recent);
+    loads.findProjects(listed.recent);
   }
 
   function follow(listed = model()): void {
@@ -247,19 +237,21 @@ export function createSidebarSync(options: SidebarSyncOptions): SidebarSync {
       realtime.onUserEvent(receiveUserEvent),
       settleDoubts({
         sessions: stores.sessions,
+        data,
         realtime,
         scheduler,
+        unlisted: loads.unlisted,
         loadChanges: delta,
-        load: readDoubted,
+        load: loads.loadChats,
       }),
       keepSidebarFresh({
         realtime,
         scheduler,
         page,
-        lastLoadMs,
+        lastLoadMs: loads.lastLoadMs,
         mayMissNews,
         loadChanges: () => void delta(),
-        catchUp: () => void catchUp(),
+        catchUp: () => void loads.catchUp(),
         followPages: () => void marks.follow(),
         follow(isWanted) {
           isFollowing = isWanted;
