@@ -1,3 +1,4 @@
+import type { PlatformStorage } from '@qd/core/platform/storage.ts';
 import { settlePromises } from '@qd/core/testing/fakeScheduler.ts';
 import { createFakeStorage } from '@qd/core/testing/fakeStorage.ts';
 import { expect, it, vi } from 'vitest';
@@ -21,21 +22,26 @@ it.each([
   }
 });
 
-it('is there after a reload, whatever another window has sent meanwhile', async () => {
+/** A page with the chat's composer, which finds what is stored. */
+async function openPage(storage: PlatformStorage) {
   const page = new EventTarget();
   vi.stubGlobal('window', page);
   vi.stubGlobal('document', new EventTarget());
-  const storage = createFakeStorage();
-  const here = createComposerDraft({ storage, key: 's1' });
-  here.open();
+  const draft = createComposerDraft({ storage, key: 's1' });
+  draft.open();
   saveDraftsOnLeave(storage);
   await settlePromises();
-  here.type('B');
+  return { draft, leave: () => page.dispatchEvent(new Event('pagehide')) };
+}
+
+it('is there after a reload, whatever another window has sent meanwhile', async () => {
+  const storage = createFakeStorage();
+  const { draft, leave } = await openPage(storage);
+  draft.type('B');
   // The other window keeps its text in the same place.
   await storage.set('drafts', 's1', 'A');
   await storage.delete('drafts', 's1');
-
-  page.dispatchEvent(new Event('pagehide'));
+  leave();
   await settlePromises();
   expect(storage.dump('drafts')).toEqual({ s1: 'B' });
 });
@@ -55,6 +61,15 @@ it('is there after a look at another page, whatever another window has sent mean
   expect(await lookAt(() => removeSessionDrafts(storage, 's1'))).toEqual({});
   await storage.set('drafts', 's1', 'B');
   expect(await lookAt(() => clearAllDrafts(storage))).toEqual({});
+});
+
+it('takes no place of what another window has written on since it was found here', async () => {
+  const storage = createFakeStorage({ drafts: { s1: 'A' } });
+  const { leave } = await openPage(storage);
+  await storage.set('drafts', 's1', 'A and B');
+  leave();
+  await settlePromises();
+  expect(storage.dump('drafts')).toEqual({ s1: 'A and B' });
 });
 
 it('isn’t there after a reload when another window has sent it', async () => {
