@@ -118,12 +118,14 @@ export function createSessionLog(options: SessionLogOptions): SessionLog {
 }
 
 function newsOf(session: Session, fields: Partial<Session>, extent: NewsExtent): SessionNews {
-  const { session_id, state, revision, control_epoch, last_seq, updated_at } = session;
+  const { session_id, state, revision, control_epoch } = session;
+  const { last_seq, last_activity_at, updated_at } = session;
+  const progress = { revision, control_epoch, last_seq, last_activity_at, updated_at };
   switch (extent) {
     case 'whole':
       return session;
     case 'changes':
-      return { ...fields, session_id, revision, control_epoch, last_seq, updated_at };
+      return { ...fields, session_id, ...progress };
     case 'state':
       return { session_id, state };
     default:

@@ -73,7 +73,7 @@ const timer: ScheduleTask = {
   ...{ ...report, task_id: 'release', name: 'Check the release', scope: 'session' },
   ...{ status: undefined, enabled: true, cron: '*/30 * * * *', expires_at: inHours(100) },
 };
-const loaded = { data: [], error: undefined, loading: false, reload: wait, setData: () => {} };
+const loaded = { data: [], error: undefined, loading: false, reload: wait };
 const LISTS: Readonly<Record<string, SessionTimers['list']>> = {
   all: {
     ...loaded,

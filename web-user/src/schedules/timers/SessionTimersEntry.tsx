@@ -7,7 +7,6 @@ import { focusSoon } from './focusSoon.ts';
 import { SessionTimersPopover } from './SessionTimersPopover.tsx';
 import './timers.css';
 import { useSessionTimers } from './useSessionTimers.ts';
-import { useTimerRowCount } from './useTimerRowCount.ts';
 
 export interface SessionTimersEntryProps {
   sessionId: string;
@@ -22,7 +21,7 @@ export interface SessionTimersEntryProps {
 export function SessionTimersEntry(props: SessionTimersEntryProps) {
   const { sessionId, open, setOpen, fallbackFocus } = props;
   const t = useT();
-  const timers = useSessionTimers(sessionId, useTimerRowCount(sessionId));
+  const timers = useSessionTimers(sessionId);
   const items = timers.list.data ?? [];
   const onCount = enabledTimers(items).length;
   const { badge, place, anchor } = useAnchor();

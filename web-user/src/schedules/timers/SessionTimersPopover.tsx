@@ -16,7 +16,8 @@ import { focusSoon } from './focusSoon.ts';
 import { EMPTY_TIMER, SessionTimerForm } from './SessionTimerForm.tsx';
 import { SessionTimerItem, type TimerActionName } from './SessionTimerItem.tsx';
 import './timers.css';
-import type { SessionTimers, TimerActionResult } from './useSessionTimers.ts';
+import type { TimerActionResult } from './sessionTimers.ts';
+import type { SessionTimers } from './useSessionTimers.ts';
 
 export interface SessionTimersPopoverProps {
   timers: SessionTimers;

@@ -1,3 +1,4 @@
+import type { PersistedEvent } from '@qd/contracts/events.ts';
 import { ApiError, NetworkError } from '@qd/core/api/errors.ts';
 import { ingestApprovals } from '@qd/core/stores/approvals.ts';
 import { settlePromises } from '@qd/core/testing/fakeScheduler.ts';
@@ -282,6 +283,26 @@ describe('messages', () => {
     expect(facts().conv.outbox).toEqual([]);
     expect(page.bodiesOf('session.SendMessage')).toMatchObject([{ text: 'Hi', delivery: 'queue' }]);
     expect(page.realtime.resync).toHaveBeenCalledWith('s1');
+  });
+
+  it('leave the page when an edit elsewhere has replaced them before it got the history', async () => {
+    const stored: PersistedEvent[] = [];
+    const page = startPage({
+      answers: {
+        'session.SendMessage'({ clientMsgId, text }) {
+          const payload = { role: 'user', clientMsgId, text };
+          stored.push({ ...fakeEvent(1, 'message', payload), superseded_by_seq: 3 });
+          return {};
+        },
+        'messaging.FetchMessages': () => ({ messages: stored }),
+      },
+    });
+    const { facts, send } = await page.open();
+    await send('Hi');
+    expect(facts().conv.outbox).toMatchObject([{ text: 'Hi' }]);
+    await page.backfill(said(3));
+    await settlePromises();
+    expect([facts().conv.outbox, page.app.outbox.list('s1')]).toEqual([[], []]);
   });
 
   it('say when they wait for a paid plan', async () => {

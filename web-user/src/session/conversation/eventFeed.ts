@@ -13,6 +13,7 @@ import { appDataReady } from '#app/dataOwner.ts';
 import { syncedSessions } from '#app/sessionMemory.ts';
 import { uiErrorText } from '#app/services/errorText.ts';
 import type { ConversationParts } from './board.ts';
+import { dropReplaced } from './history.ts';
 
 /** How long history may arrive before what there is of it shows. */
 const BACKFILL_HOLD_MS = 5000;
@@ -76,6 +77,8 @@ export function feedEvents(options: EventFeedOptions): () => void {
       if (hasMissedTurnEnd) countTurnEnd();
       hasMissedTurnEnd = false;
       if (delivered > 0) void reloadSession();
+      // The next backfill tries again.
+      dropReplaced(options).catch(() => undefined);
     },
     onError(error) {
       release();

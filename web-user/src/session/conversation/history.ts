@@ -6,6 +6,9 @@ import {
 import { deriveConversationItems } from '@qd/core/domain/conversation/conversationItems.ts';
 import type { SessionEvent } from '@qd/core/domain/events/sessionEvent.ts';
 import type { TimelineItem } from '@qd/core/domain/fold/timelineItem.ts';
+import { lookUp } from '@qd/core/lookUp.ts';
+import { userMessageId } from '@qd/core/realtime/outbox.ts';
+import { sortedEvents } from '@qd/core/stores/events.ts';
 import { syncedSessions } from '#app/sessionMemory.ts';
 import type { ConversationParts } from './board.ts';
 import { hydrationState } from './hydration.ts';
@@ -22,29 +25,11 @@ export interface HistoryOperations {
 
 export function createHistoryOperations(parts: ConversationParts): HistoryOperations {
   const { app, sessionId, board } = parts;
-  const { api, realtime, stores } = app;
-  async function fetchUntil(fromSeq: number, toSeq: number): Promise<PersistedEvent[]> {
-    const events: PersistedEvent[] = [];
-    let since_seq = fromSeq - 1;
-    for (let page = 0; page < MAX_PAGES; page += 1) {
-      const { messages, has_more } = await api.call('messaging.FetchMessages', {
-        session_id: sessionId,
-        since_seq,
-        limit: PAGE_SIZE,
-        include_superseded: true,
-      });
-      events.push(...messages);
-      // A page may come in any order.
-      const lastSeq = messages.reduce((seq, event) => Math.max(seq, event.seq), 0);
-      if (!has_more || messages.length === 0 || lastSeq >= toSeq) break;
-      since_seq = lastSeq;
-    }
-    return events.toSorted((a, b) => a.seq - b.seq);
-  }
+  const { realtime, stores } = app;
 
   return {
     async loadSuperseded(fromSeq, toSeq) {
-      const events = await fetchUntil(fromSeq, toSeq);
+      const events = await fetchUntil(parts, fromSeq, toSeq);
       const persisted = events
         .filter(({ seq }) => seq >= fromSeq && seq < toSeq)
         .filter((event) => !isSupersededNote(event))
@@ -66,6 +51,50 @@ export function createHistoryOperations(parts: ConversationParts): HistoryOperat
       return { ...board.getState().conv, persisted, maxSeq, doneMessageIds };
     },
   };
+}
+
+/** With what edits have replaced. */
+async function fetchUntil(
+  { app, sessionId }: ConversationParts,
+  fromSeq: number,
+  toSeq: number,
+): Promise<PersistedEvent[]> {
+  const events: PersistedEvent[] = [];
+  let since_seq = fromSeq - 1;
+  for (let page = 0; page < MAX_PAGES; page += 1) {
+    const { messages, has_more } = await app.api.call('messaging.FetchMessages', {
+      session_id: sessionId,
+      since_seq,
+      limit: PAGE_SIZE,
+      include_superseded: true,
+    });
+    events.push(...messages);
+    // A page may come in any order.
+    const lastSeq = messages.reduce((seq, event) => Math.max(seq, event.seq), 0);
+    if (!has_more || messages.length === 0 || lastSeq >= toSeq) break;
+    since_seq = lastSeq;
+  }
+  return events.toSorted((a, b) => a.seq - b.seq);
+}
+
+/**
+ * Lets go of the messages that the service has stored and this page will never get: the latest history
+ * leaves out what an edit elsewhere has replaced, and what is older.
+ */
+export async function dropReplaced(parts: ConversationParts): Promise<void> {
+  const { app, sessionId, board } = parts;
+  const { outbox, stores } = app;
+  const taken = outbox.list(sessionId).filter(({ isTaken }) => isTaken);
+  const log = lookUp(stores.events.getState().bySession, sessionId);
+  const { maxSeq = 0 } = log ?? {};
+  if (taken.length === 0 || sortedEvents(log).length === maxSeq) return;
+
+  const events = await fetchUntil(parts, 1, maxSeq);
+  const passed = new Set(events.filter(({ seq }) => seq <= maxSeq).map(userMessageId));
+  for (const { clientMsgId } of taken.filter((item) => passed.has(item.clientMsgId))) {
+    outbox.remove(sessionId, clientMsgId);
+    board.dispatch([{ type: 'unsend', clientMsgId }]);
+  }
 }
 
 function isSupersededNote(event: PersistedEvent): boolean {

@@ -1,0 +1,175 @@
+import { selectPendingApprovals } from '@qd/core/stores/approvals.ts';
+import type { LocalService } from '@qd/local-service';
+import { archiveSessions } from '@qd/web-user/app/session-actions/archiveSessions.ts';
+import * as fc from 'fast-check';
+import type { Chat, Tab } from './openTab.ts';
+
+/** What a step finds. */
+export interface Moment {
+  service: LocalService;
+  tab: Tab;
+  /** Chooses among what there is. */
+  n: number;
+  /** Text that nobody has written yet. */
+  newText: () => string;
+  /** Closes the tab and opens it again with the same chats. */
+  reload: () => Promise<void>;
+  restart: () => Promise<void>;
+  /** The timer is to fire once more. */
+  noteRun: (timer: string) => void;
+  /** All who have loaded their inbox are to hear of it. */
+  noteNews: (notificationId: string) => void;
+}
+
+export interface StepKind {
+  /** How often it comes, beside the others. */
+  weight: number;
+  play: (moment: Moment) => unknown;
+  /** The next step waits for its end. */
+  isAwaited?: true;
+}
+
+const step = (weight: number, play: StepKind['play']): StepKind => ({ weight, play });
+const pause = (weight: number, play: StepKind['play']): StepKind => ({
+  ...{ weight, play },
+  isAwaited: true,
+});
+/** A step with a chat that the tab lists. */
+const withChat = (weight: number, play: (id: string, moment: Moment) => unknown): StepKind =>
+  step(weight, (moment) => {
+    const ids = moment.tab.listed();
+    return ids.length > 0 ? play(ids[moment.n % ids.length]!, moment) : undefined;
+  });
+const inChat = (weight: number, play: (chat: Chat, moment: Moment) => unknown): StepKind =>
+  withChat(weight, (id, moment) => play(moment.tab.look(id), moment));
+
+const sleep = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));
+
+const LOSABLE = [
+  'messaging.FetchMessages',
+  'notify.ListNotifications',
+  'notify.MarkRead',
+  'schedule.DeleteSchedule',
+  'schedule.ListSchedules',
+  'schedule.RunNow',
+  'schedule.Toggle',
+  'schedule.UpsertSchedule',
+  'session.AnswerApproval',
+  'session.Archive',
+  'session.Delete',
+  'session.EditMessage',
+  'session.GetSession',
+  'session.ListQueuedMessages',
+  'session.ListRecentSessions',
+  'session.Pin',
+  'session.Rename',
+  'session.Restore',
+  'session.SendMessage',
+  'session.Unpin',
+  'session.WithdrawQueuedMessage',
+  'workspace.GetSidebarPrefs',
+  'workspace.UpdateSidebarPrefs',
+] as const;
+const lose = (cut: 'before' | 'after') =>
+  step(3, ({ service, n }) => service.switches.fail({ target: LOSABLE[n % LOSABLE.length]!, cut }));
+
+/** All that a user can do, and all that can go wrong meanwhile. */
+export const STEPS = {
+  create: step(2, ({ tab }) => tab.app.api.call('session.CreateSession', {})),
+  look: inChat(3, () => {}),
+
+  send: inChat(4, (chat, { newText }) => chat.say(newText())),
+  ask: inChat(1, (chat, { newText }) => chat.say(`#permission ${newText()}`)),
+  queue: inChat(3, (chat, { newText }) => chat.say(newText(), 'queue')),
+  write: inChat(3, (chat, { newText }) => chat.write(newText())),
+  edit: inChat(2, ({ conversation }, { n, newText }) => {
+    const said = conversation
+      .getState()
+      .conv.persisted.filter(
+        ({ type, payload }) =>
+          type === 'message' && (payload as { role?: string } | undefined)?.role === 'user',
+      );
+    const { seq } = said[n % said.length] ?? {};
+    return seq && conversation.operations.editMessage(seq, newText());
+  }),
+  withdraw: inChat(1, ({ queue }) => {
+    const [item] = queue.store.getState().items;
+    return item && queue.operations.withdraw(item.clientMsgId);
+  }),
+  answer: inChat(3, ({ id, conversation }, { tab, n }) => {
+    const [request] = selectPendingApprovals(id)(tab.app.stores.approvals.getState());
+    const decision = n % 2 === 0 ? 'allow' : 'deny';
+    return request && conversation.operations.answer(request, { decision });
+  }),
+
+  rename: withChat(3, (id, { tab, newText }) => tab.actions.rename(id, newText())),
+  pin: withChat(2, (id, { tab, n }) => tab.actions.pin(id, n % 2 === 0)),
+  archive: withChat(2, (id, { tab }) => archiveSessions(tab.context, [id])),
+  restore: step(2, ({ service, tab }) => {
+    const archived = [...service.state.sessions.values()].find(
+      ({ session: { state, workspace_id } }) =>
+        state === 'archived' && workspace_id === tab.workspaceId,
+    );
+    const { session_id } = archived?.session ?? {};
+    return session_id && tab.app.api.call('session.Restore', { session_id });
+  }),
+  remove: withChat(1, (id, { tab }) => tab.listed().length > 1 && tab.actions.remove(id)),
+  move: withChat(2, (id, { tab, n }) => {
+    const { groups } = tab.sync.data.getState();
+    return tab.sync.setGroups({ ...groups, [id]: n % 2 ? 'none' : 'p1' });
+  }),
+
+  read: inChat(3, ({ id }, { tab }) => {
+    const { last_seq = 0 } = tab.app.stores.sessions.getState().byId.get(id) ?? {};
+    tab.app.realtime.markRead(id, last_seq);
+    tab.sync.markSeen(id, last_seq);
+  }),
+  mark: withChat(2, (id, { tab, n }) => tab.actions.setUnread(id, n % 2 === 0)),
+  notify: step(2, ({ service, tab: { userId }, newText, noteNews }) => {
+    const news = { kind: 'alert', title: newText(), user_id: userId };
+    noteNews(service.switches.notify(news).notification_id);
+  }),
+  readNews: step(2, ({ tab: { inbox }, n }) => {
+    const { items } = inbox.getState();
+    const some = items.slice(0, n % 3).map(({ notification_id }) => notification_id);
+    return inbox.markRead(some.length > 0 ? some : 'all');
+  }),
+
+  setTimer: inChat(2, async ({ timers }, { newText }) => {
+    const prompt = newText();
+    const form = { prompt, mode: 'cron', minutes: 0, cron: '0 12 1 1 *' } as const;
+    // Whoever is told that it failed tries again.
+    const { ok } = await timers.actions.create(form);
+    if (!ok) await timers.actions.create(form);
+  }),
+  changeTimer: inChat(3, async ({ timers }, { n, noteRun }) => {
+    const tasks = timers.list.getState().data ?? [];
+    const task = tasks[n % tasks.length];
+    if (!task) return;
+    const actions = ['run', 'toggle', 'renew', 'remove'] as const;
+    const action = actions[n % actions.length]!;
+    if (action === 'run') noteRun(task.name);
+    const { ok } = await timers.actions[action](task);
+    if (!ok && action === 'run') await timers.actions.run(task);
+  }),
+
+  loseAnswer: lose('after'),
+  loseRequest: lose('before'),
+  cut: step(2, ({ service }) => service.switches.cutSockets()),
+  reload: pause(2, ({ reload }) => reload()),
+  restart: pause(1, ({ restart }) => restart()),
+  wait: pause(4, ({ n }) => sleep(n * 10)),
+  settleIn: pause(1, () => sleep(3000)),
+} satisfies Record<string, StepKind>;
+
+export const arbitraryStep = fc.record({
+  does: fc.oneof(
+    ...Object.entries(STEPS).map(([does, { weight }]) => ({
+      weight,
+      arbitrary: fc.constant(does as keyof typeof STEPS),
+    })),
+  ),
+  tab: fc.nat(2),
+  n: fc.nat(45),
+});
+export type Step = typeof arbitraryStep extends fc.Arbitrary<infer Value> ? Value : never;
