@@ -1,4 +1,5 @@
 export interface Listeners<Value> {
+  readonly size: number;
   /** Returns the removal of the listener. */
   add: (listener: (value: Value) => void) => () => void;
   /** Calls the listeners of this moment in their order; one removed meanwhile is still called. */
@@ -8,6 +9,9 @@ export interface Listeners<Value> {
 export function createListeners<Value>(): Listeners<Value> {
   const listeners = new Set<(value: Value) => void>();
   return {
+    get size() {
+      return listeners.size;
+    },
     add(listener) {
       listeners.add(listener);
       return () => listeners.delete(listener);

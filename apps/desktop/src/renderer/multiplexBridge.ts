@@ -1,8 +1,9 @@
 import type { DesktopBridge } from '@qd/core/ipc/calls.ts';
 import type { EventChannel } from '@qd/core/ipc/channels.ts';
+import { createListeners, type Listeners } from '@qd/core/listeners.ts';
 
 interface Channel {
-  listeners: Set<(payload: unknown) => void>;
+  listeners: Listeners<unknown>;
   end: () => void;
 }
 
@@ -11,12 +12,8 @@ export function multiplexBridge(bridge: DesktopBridge): DesktopBridge {
   const channels = new Map<EventChannel, Channel>();
 
   function subscribe(name: EventChannel): Channel {
-    const listeners: Channel['listeners'] = new Set();
-    const end = bridge.on(name, (payload) => {
-      // oxlint-disable-next-line unicorn/no-useless-spread -- a listener may add or remove one
-      for (const listener of [...listeners]) listener(payload);
-    });
-    const channel = { listeners, end };
+    const listeners = createListeners<unknown>();
+    const channel = { listeners, end: bridge.on(name, listeners.emit) };
     channels.set(name, channel);
     return channel;
   }
@@ -26,10 +23,12 @@ export function multiplexBridge(bridge: DesktopBridge): DesktopBridge {
     on(name, listener) {
       const channel = channels.get(name) ?? subscribe(name);
       // A function that is registered twice is called twice.
-      const own = (payload: unknown) => listener(payload as Parameters<typeof listener>[0]);
-      channel.listeners.add(own);
+      const remove = channel.listeners.add((payload) =>
+        listener(payload as Parameters<typeof listener>[0]),
+      );
       return () => {
-        if (!channel.listeners.delete(own) || channel.listeners.size > 0) return;
+        remove();
+        if (channel.listeners.size > 0 || channels.get(name) !== channel) return;
         channels.delete(name);
         channel.end();
       };

@@ -216,8 +216,7 @@ export function createProjectTasks({ state, agent, sleep }: ProjectTasksOptions)
 
   function hear(event: PersistedEvent, log: SessionLog): void {
     if (isStatus(event)) hearOfDraft(event.payload, log);
-    // oxlint-disable-next-line unicorn/no-useless-spread -- the list changes while it is walked
-    for (const run_id of [...active]) {
+    for (const run_id of active) {
       const run = runs.get(run_id);
       if (run?.session_id !== log.session.session_id) continue;
       if (event.type === 'approval') watchApproval(run, log);
@@ -288,15 +287,13 @@ export function createProjectTasks({ state, agent, sleep }: ProjectTasksOptions)
   });
 
   // The service may have been away: what ran has ended, and what it missed is over.
-  // oxlint-disable-next-line unicorn/no-useless-spread -- the list changes while it is walked
-  for (const run_id of [...active]) {
+  for (const run_id of active) {
     const run = runs.get(run_id)!;
     const log = state.sessions.get(run.session_id ?? '');
     if (log && agent.isBusy(log)) limitRun(run);
     else finish({ ...run, status: 'failed' });
   }
-  // oxlint-disable-next-line unicorn/no-useless-spread -- the list changes while it is walked
-  for (const task of [...tasks.values()]) {
+  for (const task of tasks.values()) {
     if (!isTimer(task)) (task.cron ? save : keep)(task);
   }
 

@@ -83,8 +83,7 @@ export function createScreens({ findPage, isWatched, now, log, env }: ScreensOpt
     close(): void {
       isClosed = true;
       clearInterval(check);
-      // oxlint-disable-next-line unicorn/no-useless-spread -- the list changes while it is walked
-      for (const workspaceId of [...running.keys()]) end(workspaceId);
+      for (const workspaceId of running.keys()) end(workspaceId);
     },
   };
 }

@@ -41,14 +41,12 @@ export const accountHandlers = ({ agent, deleteProject }: AccountOptions): Opera
     if (requireText(params, 'confirm') !== DELETE_PHRASE) throw invalid('confirm');
 
     const { workspace_id } = ensureWorkspace(state, user);
-    // oxlint-disable-next-line unicorn/no-useless-spread -- the list changes while it is walked
-    for (const project of [...state.projects.values()]) {
+    for (const project of state.projects.values()) {
       if (project.workspace_id !== workspace_id) continue;
       await deleteProject({ project_id: project.project_id }, context);
     }
     deleteChats(agent, context);
-    // oxlint-disable-next-line unicorn/no-useless-spread -- the list changes while it is walked
-    for (const { secret_id, scope_id } of [...secrets(state).values()]) {
+    for (const { secret_id, scope_id } of secrets(state).values()) {
       if (scope_id === workspace_id) secrets(state).delete(secret_id);
     }
     environments(state).delete(workspace_id);

@@ -111,16 +111,14 @@ export class SessionCache {
   /** Deletes everything. Resolves also when that fails, which `onError` then hears of. */
   clear(): Promise<void> {
     this.#generation += 1;
-    // oxlint-disable-next-line unicorn/no-useless-spread -- the list changes while it is walked
-    for (const abandon of [...this.#watchers.keys()]) abandon();
+    for (const abandon of this.#watchers.keys()) abandon();
     return this.#enqueue(() => clearNamespace(this.#options.storage, 'sessionCache'));
   }
 
   /** Deletes one session, for good: a page that still shows it writes nothing more. */
   remove(sessionId: string): Promise<void> {
     const { storage } = this.#options;
-    // oxlint-disable-next-line unicorn/no-useless-spread -- the list changes while it is walked
-    for (const [abandon, watchedId] of [...this.#watchers]) if (watchedId === sessionId) abandon();
+    for (const [abandon, watchedId] of this.#watchers) if (watchedId === sessionId) abandon();
     return this.#enqueue(async () => {
       await storage.delete('sessionCache', sessionId);
       const { [sessionId]: writtenAt, ...others } = await this.#readIndex();

@@ -23,8 +23,7 @@ export function createNotifier(
   const live = new Map<SystemNotification, string | undefined>();
 
   function closeTagged(tag: string): void {
-    // oxlint-disable-next-line unicorn/no-useless-spread -- the list changes while it is walked
-    for (const [notification, ownTag] of [...live]) {
+    for (const [notification, ownTag] of live) {
       if (ownTag !== tag) continue;
       live.delete(notification);
       notification.close();

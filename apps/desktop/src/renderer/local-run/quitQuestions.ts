@@ -1,5 +1,6 @@
 import type { DesktopBridge } from '@qd/core/ipc/calls.ts';
 import type { QuitRequest } from '@qd/core/ipc/records.ts';
+import { createListeners } from '@qd/core/listeners.ts';
 import type { Subscribe } from '@qd/core/platform/ports.ts';
 import { createHostSender } from '../ports/hostSender.ts';
 
@@ -19,7 +20,7 @@ export interface QuitQuestions {
  */
 export function createQuitQuestions(bridge: DesktopBridge): QuitQuestions {
   const send = createHostSender(bridge);
-  const listeners = new Set<(request: QuitRequest) => void>();
+  const listeners = createListeners<QuitRequest>();
   let lastReply: QuitReply | null = null;
 
   function replyQuit(action: QuitReply): void {
@@ -29,16 +30,12 @@ export function createQuitQuestions(bridge: DesktopBridge): QuitQuestions {
 
   function ask(request: QuitRequest): void {
     if (listeners.size === 0) replyQuit('whenDone');
-    // oxlint-disable-next-line unicorn/no-useless-spread -- a listener may add or remove one
-    for (const listener of [...listeners]) listener(request);
+    listeners.emit(request);
   }
   bridge.on('app:quitRequested', ask);
 
   return {
-    onQuitRequested(listener) {
-      listeners.add(listener);
-      return () => listeners.delete(listener);
-    },
+    onQuitRequested: listeners.add,
     replyQuit,
     lastReply: () => lastReply,
     ask,

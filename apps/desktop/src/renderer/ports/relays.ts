@@ -1,5 +1,6 @@
 import type { DesktopBridge, HostEvents } from '@qd/core/ipc/calls.ts';
 import type { EventChannel } from '@qd/core/ipc/channels.ts';
+import { createListeners } from '@qd/core/listeners.ts';
 import type { ConnectorOAuthPort, SessionLink, Subscribe } from '@qd/core/platform/ports.ts';
 
 // The host tells of links and sign-in outcomes once, at times while the page is still starting or
@@ -45,21 +46,20 @@ function relay<C extends EventChannel, Value>(
   pick: (payload: HostEvents[C]) => Value,
   isStillGood: (value: Value) => boolean = () => true,
 ): Subscribe<Value> {
-  const listeners = new Set<(value: Value) => void>();
+  const listeners = createListeners<Value>();
   let held: { value: Value } | undefined;
 
   bridge.on(channel, (payload) => {
     const value = pick(payload);
     if (listeners.size === 0) held = { value };
-    // oxlint-disable-next-line unicorn/no-useless-spread -- a listener may add or remove one
-    for (const listener of [...listeners]) listener(value);
+    listeners.emit(value);
   });
 
   return (listener) => {
-    listeners.add(listener);
+    const remove = listeners.add(listener);
     const waiting = held;
     held = undefined;
     if (waiting && isStillGood(waiting.value)) listener(waiting.value);
-    return () => listeners.delete(listener);
+    return remove;
   };
 }

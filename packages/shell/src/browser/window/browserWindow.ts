@@ -197,8 +197,7 @@ export function createBrowserWindow(options: BrowserWindowOptions): BrowserWindo
 
   function finish(): void {
     if (stage === 'destroyed') return;
-    // oxlint-disable-next-line unicorn/no-useless-spread -- the list changes while it is walked
-    for (const view of [...views]) view.destroy();
+    destroyViews();
     stage = 'destroyed';
     native = null;
     control.end();
@@ -207,6 +206,11 @@ export function createBrowserWindow(options: BrowserWindowOptions): BrowserWindo
     events.emit('closed');
     closed.resolve();
     options.onClosed();
+  }
+
+  function destroyViews(): void {
+    // Each takes itself off the list.
+    for (const view of views.slice()) view.destroy();
   }
 
   function addView(partition: string): View {
@@ -284,8 +288,7 @@ export function createBrowserWindow(options: BrowserWindowOptions): BrowserWindo
       opened = next;
       native = null;
       control.detach();
-      // oxlint-disable-next-line unicorn/no-useless-spread -- the list changes while it is walked
-      for (const view of [...views]) view.destroy();
+      destroyViews();
       mainPage.detach();
       mainPage.emit('renderer-gone', { reason: 'killed', exitCode });
     },
