@@ -59,6 +59,20 @@ it.each([
   expect(redactSecrets(text)).toBe(text);
 });
 
+it('reads a long text once, whatever it repeats', () => {
+  const startedMs = performance.now();
+  for (const part of [
+    'value:',
+    '{value:',
+    'curl -u a',
+    'machine a login b ',
+    '"name":"password","',
+  ]) {
+    redactSecrets(part.repeat(20_000));
+  }
+  expect(performance.now() - startedMs).toBeLessThan(3_000);
+});
+
 it('finds a key in what the user shares, but takes no example for one', () => {
   expect(keys.filter((start) => !holdsKey(`key: ${start}${random}`))).toEqual([]);
   expect(holdsKey('Set npm_your-own-token, or sk_live_EXAMPLEEXAMPLEEXAMPLE1')).toBe(false);

@@ -73,7 +73,6 @@ const SECRETS: readonly Row[] = [
   [/(:\/\/[^\s/:@"']*:)[^\s/"']+(?=@)/g, '$1***'],
   ...ARGUMENTS,
   after(`${NAME_FIELD}${NEXT_FIELD}value${COLON}`, VALUE),
-  [new RegExp(`(value${COLON})${VALUE}(?=${NEXT_FIELD}${NAME_FIELD})`, 'gi'), '$1***'],
   after(`(?:cookie|authorization)${COLON}`, String.raw`[^"\r\n⏎]*`),
   // The rows below take a value with blanks for several words.
   after(
@@ -91,13 +90,21 @@ const SECRETS: readonly Row[] = [
   [/eyJ[\w-]{8,}(?:\.[\w-]*){0,2}/g, '***'],
 ];
 
+/** The name may follow the value. It matches without one, too: else a long value is read over and over. */
+const VALUE_FIRST = new RegExp(`(value${COLON})${VALUE}(?=(${NEXT_FIELD}${NAME_FIELD})?)`, 'gi');
+
 /** The text without tokens, keys, passwords and cookies. */
 export function redactSecrets(text: string): string {
-  return SECRETS.reduce((rest, [pattern, replacement]) => rest.replace(pattern, replacement), text);
+  return SECRETS.reduce(
+    (rest, [pattern, replacement]) => rest.replace(pattern, replacement),
+    text,
+  ).replace(VALUE_FIRST, (field: string, kept: string, name?: string) =>
+    name === undefined ? field : `${kept}***`,
+  );
 }
 
 /** Other things begin like a token, such as the source map in a script. */
-const WHOLE_TOKEN: Row = [/eyJ[\w-]{8,}\.eyJ[\w-]{8,}\.[\w-]{8,}/g, '***'];
+const WHOLE_TOKEN: Row = [/(?<![\w-])eyJ[\w-]{8,}\.eyJ[\w-]{8,}\.[\w-]{8,}/g, '***'];
 
 /** Whether there is a key in the text beyond doubt. An example such as "sk-your-own-key" is none. */
 export function holdsKey(text: string): boolean {
