@@ -1,5 +1,5 @@
 import { expect, it, onTestFinished } from 'vitest';
-import { agreeToTasks } from './agreeToTasks.ts';
+import { startChat } from './chats.ts';
 import { openWebApp } from './openWebApp.ts';
 
 /** 40 pixels wide. */
@@ -12,10 +12,7 @@ it('uploads a picture and a file, sends them, and shows them again after a reloa
   const app = await openWebApp();
   onTestFinished(app.close);
   const page = await app.signIn();
-  await page.getByRole('textbox').fill('Hello');
-  await page.keyboard.press('Enter');
-  await agreeToTasks(page);
-  await page.waitForURL('**/#/sessions/*');
+  await startChat(page, 'Hello');
 
   await page.getByRole('button', { name: 'Add files or images' }).click();
   const picker = page.waitForEvent('filechooser');

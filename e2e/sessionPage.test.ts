@@ -1,6 +1,6 @@
 import type { Page } from 'playwright';
 import { afterAll, beforeAll, beforeEach, expect, it, onTestFinished } from 'vitest';
-import { agreeToTasks } from './agreeToTasks.ts';
+import { startChat, storedTexts } from './chats.ts';
 import { openWebApp, type WebApp } from './openWebApp.ts';
 
 // Whatever the server, the connection and the page do meanwhile: what the user sends arrives, once.
@@ -24,14 +24,8 @@ async function write(text: string): Promise<void> {
   await composer().press('Enter');
 }
 const goTo = (hash: string) => page.evaluate((to) => window.location.assign(to), hash);
-const openId = () => page.url().split('/').at(-1)!;
 
-/** The user's messages as the service has stored them. */
-const stored = (sessionId: string) =>
-  app.service.state.sessions.get(sessionId)!.events.flatMap(({ type, payload }) => {
-    const { role, text } = payload as { role?: string; text?: string };
-    return type === 'message' && role === 'user' ? [text] : [];
-  });
+const stored = (sessionId: string) => storedTexts(app.service, sessionId);
 
 /** Until the page knows how the cloud server is now, not how it was at the last visit. */
 async function reloadWithServer(): Promise<void> {
@@ -42,15 +36,8 @@ async function reloadWithServer(): Promise<void> {
   await page.evaluate(() => new Promise((resolve) => requestIdleCallback(resolve)));
 }
 
-async function startChat(text: string, { isFirst = true } = {}): Promise<string> {
-  await write(text);
-  if (isFirst) await agreeToTasks(page);
-  await page.getByRole('button', { name: /^Rename chat/ }).waitFor();
-  return openId();
-}
-
 it('answers the first message, and lets the user go on by keyboard alone', async () => {
-  const id = await startChat('Say hello');
+  const id = await startChat(page, 'Say hello');
   await page.getByText('Got it: “Say hello”').waitFor();
   await page.keyboard.type('And once more');
   await page.keyboard.press('Enter');
@@ -72,7 +59,7 @@ it('answers the first message, and lets the user go on by keyboard alone', async
 });
 
 it('sends what was written while the server slept, whatever page is open by then', async () => {
-  const first = await startChat('First chat');
+  const first = await startChat(page, 'First chat');
   await page.getByText('Got it').waitFor();
   const { workspace_id: id = '' } = app.service.state.sessions.get(first)!.session;
   const putServer = (row: object) => app.service.switches.put({ table: 'environments', id, row });
@@ -80,7 +67,7 @@ it('sends what was written while the server slept, whatever page is open by then
   const pending_operation = { kind: 'resume', started_at: new Date().toISOString() };
   await goTo('#/');
   await page.getByPlaceholder('Do anything').waitFor();
-  const second = await startChat('Second chat', { isFirst: false });
+  const second = await startChat(page, 'Second chat');
   await page.getByText('Got it').waitFor();
 
   // Nobody wakes it: the words stay where they are, also for the next page.
@@ -118,7 +105,7 @@ it('sends what was written while the server slept, whatever page is open by then
 });
 
 it('keeps the order of a queue through a lost connection', async () => {
-  const id = await startChat('Ask me first #permission');
+  const id = await startChat(page, 'Ask me first #permission');
   const deny = page.locator('[data-cu-dock]').getByRole('button', { name: 'Deny', exact: true });
   await deny.waitFor();
   await write('One');
@@ -142,7 +129,7 @@ it('keeps the order of a queue through a lost connection', async () => {
 });
 
 it('leads to a task with another agent, whatever the last one ran with', async () => {
-  await startChat('Say hello');
+  await startChat(page, 'Say hello');
   await page.getByRole('button', { name: 'Move the trails to a database', exact: true }).click();
   await page.getByRole('button', { name: 'Rename chat: Move the trails to a database' }).waitFor();
   await page.getByRole('button', { name: /^Agent and model: Claude Code/ }).click();

@@ -1,5 +1,5 @@
 import { expect, it, onTestFinished } from 'vitest';
-import { agreeToTasks } from './agreeToTasks.ts';
+import { startChat } from './chats.ts';
 import { openWebApp } from './openWebApp.ts';
 
 it('works in two chats side by side, with what was written in each, also after a reload', async () => {
@@ -13,9 +13,7 @@ it('works in two chats side by side, with what was written in each, also after a
   const other = page.getByRole('group', { name: /^Pane/ });
 
   // A chat, then a second one beside it, by keyboard alone.
-  await page.getByRole('textbox', { name: 'Message' }).fill('First of two');
-  await page.keyboard.press('Enter');
-  await agreeToTasks(page);
+  await startChat(page, 'First of two');
   await page.getByRole('button', { name: 'Rename chat: First of two' }).waitFor();
   await page.keyboard.press('Control+Shift+Backslash');
   await page.keyboard.press('Control+Shift+BracketRight');
