@@ -13,7 +13,7 @@ const patience = {
 const withoutWindows = [
   'apps/cloud-helper/**',
   'apps/desktop/src/main/helper/**',
-  'e2e/{deviceItems,localImports,scriptedProgram,thisComputer}.test.ts',
+  'e2e/{dayOnThisComputer,deviceItems,localImports,scriptedProgram,thisComputer}.test.ts',
 ];
 const exclude = process.platform === 'win32' ? withoutWindows : [];
 

@@ -38,6 +38,8 @@ async function writeProgram(name: string, script: string): Promise<string> {
   return file;
 }
 
+/** Others have no such box to put in the place of the desktop's, nor these signals. */
+const onLinux = it.runIf(process.platform === 'linux');
 const said = () => readFile(path.join(folder, 'said'), 'utf8');
 
 /** Runs a program with a disk of its own in place of a folder. */
@@ -65,7 +67,7 @@ it('opens although another program has written to its lock', async () => {
   await app.stop();
 });
 
-it('says that the app doesn’t respond when it hangs while it is opened again', async () => {
+onLinux('says that the app doesn’t respond when it hangs while it is opened again', async () => {
   const userData = path.join(folder, 'hangs');
   const hanging = await startShellApp({ userData, env });
   hanging.process.kill('SIGSTOP');
@@ -76,7 +78,7 @@ it('says that the app doesn’t respond when it hangs while it is opened again',
   await hanging.stop();
 });
 
-it('says that the browser keeps crashing before it gives up', async () => {
+onLinux('says that the browser keeps crashing before it gives up', async () => {
   const userData = path.join(folder, 'crashes');
   const app = await startShellApp({ userData, env });
   const killBrowser = () => spawnSync('pkill', ['-9', '-f', `user-data-dir=${userData}/browser`]);
