@@ -91,7 +91,7 @@ it('shows what the service decided when the connection has swallowed its reply',
 });
 
 it('says that the agent waits while its request is out of view, and leads there', async () => {
-  const { page } = await startChat(`#mail${'\nand so on'.repeat(16)}`, (opened) =>
+  const { page } = await openRequest(`#mail${'\nand so on'.repeat(16)}`, (opened) =>
     opened.setViewportSize({ width: 390, height: 600 }),
   );
   const request = page.getByRole('article', { name: 'Permission request' });
