@@ -60,6 +60,7 @@ export function createComposerDraft({
   let inserts: { text: string; mode: DraftJoin }[] = [];
   let loadCount = 0;
   let isSending = false;
+  let isOpen = false;
   /** The text comes from here, and not from another window or an earlier page. */
   let isOwn = initialText !== undefined;
 
@@ -159,7 +160,8 @@ export function createComposerDraft({
           store.setState({ text: '' });
         }
         report?.(isSent);
-        if (!isSent) writeDown();
+        // The next composer has the stored text by now, and may have changed or sent it.
+        if (!isSent && isOpen) writeDown();
       };
     },
     noteFiles(isThere) {
@@ -174,10 +176,12 @@ export function createComposerDraft({
       dropUnconfirmed();
     },
     open() {
+      isOpen = true;
       void load();
       const remove = storage && key ? addComposer(storage, key, writeDown) : undefined;
       return () => {
         remove?.();
+        isOpen = false;
         loadCount += 1;
         // The stored text may still be on its way.
         if (!isLoaded && hasTyped) keepTyped();

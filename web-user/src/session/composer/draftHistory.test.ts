@@ -1,0 +1,92 @@
+import { settlePromises } from '@qd/core/testing/fakeScheduler.ts';
+import { createFakeStorage } from '@qd/core/testing/fakeStorage.ts';
+import * as fc from 'fast-check';
+import { afterEach, expect, it, vi } from 'vitest';
+import { saveDraftsOnLeave } from '#app/drafts/index.ts';
+import { createComposerDraft, type ComposerDraft } from './composerDraft.ts';
+
+const STEPS = ['type', 'wait', 'send', 'arrive', 'fail', 'lookElsewhere', 'reload'] as const;
+
+afterEach(() => {
+  vi.useRealTimers();
+  vi.unstubAllGlobals();
+});
+
+it('shows what was written and hasn’t arrived, whatever happens in between', async () => {
+  const steps = fc.array(fc.constantFrom(...STEPS), { maxLength: 14 });
+  await fc.assert(fc.asyncProperty(steps, findsItAgain), { numRuns: 500 });
+});
+
+async function findsItAgain(steps: (typeof STEPS)[number][]): Promise<void> {
+  vi.useFakeTimers();
+  const disk = createFakeStorage();
+  let storage = disk;
+  let page = new EventTarget();
+  let draft: ComposerDraft;
+  let close: () => void;
+  let typedCount = 0;
+  /** What stands in the composer. */
+  let written = '';
+  let lastMessage = '';
+  let sending: { text: string; report: (isSent: boolean) => void } | undefined;
+
+  function load(): void {
+    page = new EventTarget();
+    vi.stubGlobal('window', page);
+    vi.stubGlobal('document', new EventTarget());
+    // What one page knows of its storage, the next one doesn't.
+    storage = { ...disk };
+    saveDraftsOnLeave(storage);
+    open();
+  }
+  function open(): void {
+    draft = createComposerDraft({ storage, key: 's1' });
+    close = draft.open();
+    draft.dropArrived((text) => text === lastMessage);
+  }
+  function arrive(): void {
+    if (!sending) return;
+    lastMessage = sending.text;
+    if (written === lastMessage) written = '';
+  }
+  function tell(isSent: boolean): void {
+    sending?.report(isSent);
+    sending = undefined;
+  }
+  const play: Record<(typeof STEPS)[number], () => unknown> = {
+    type() {
+      typedCount += 1;
+      written = `Text ${typedCount}`;
+      draft.type(written);
+    },
+    wait: () => vi.advanceTimersByTimeAsync(300),
+    send() {
+      if (written && !sending) sending = { text: written, report: draft.send() };
+    },
+    arrive() {
+      arrive();
+      tell(true);
+    },
+    fail: () => tell(false),
+    lookElsewhere() {
+      close();
+      tell(false);
+      open();
+    },
+    async reload() {
+      page.dispatchEvent(new Event('pagehide'));
+      await settlePromises();
+      // Nobody is left to be told.
+      arrive();
+      sending = undefined;
+      load();
+    },
+  };
+
+  load();
+  for (const name of steps) {
+    await play[name]();
+    await settlePromises();
+    expect(draft!.getState().text).toBe(written);
+  }
+}
