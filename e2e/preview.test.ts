@@ -50,6 +50,19 @@ it('opens what the agent serves, follows its changes, and brings it back after a
   await shows(site().getByText('Payments are back'));
 });
 
+it('leads back to the chat by one Escape, however large the site was', async () => {
+  await page.keyboard.press('Control+Shift+B');
+  await page.getByRole('textbox', { name: 'Address' }).fill('3000');
+  await page.keyboard.press('Enter');
+  await button('Full screen').click();
+  await page.locator('.pv-bar').getByRole('button', { name: 'More' }).click();
+  await page.getByRole('menuitem', { name: 'Full-screen preview' }).click();
+  await page.getByRole('dialog', { name: 'Full-screen preview' }).waitFor();
+  await page.keyboard.press('Escape');
+  await page.getByRole('textbox', { name: 'Message' }).waitFor();
+  await page.getByRole('textbox', { name: 'Address' }).waitFor();
+});
+
 it('sends a note on an element to the agent, and opens it again from the message', async () => {
   await write('Please #serve it');
   await page

@@ -163,3 +163,20 @@ it('writes on in a chat that was opened in the sidebar', async () => {
     expect(await composer().inputValue()).toBe('Hi');
   }
 });
+
+it('a chat takes what is written to it while its page is on the way', async () => {
+  await open();
+  const pageOfChats = Promise.withResolvers<void>();
+  await page.route(/SessionPage-.*\.js$/, async (route) => {
+    await pageOfChats.promise;
+    await route.continue();
+  });
+  await page.reload();
+  await button('Show hours and minutes').waitFor();
+  await page.keyboard.press('Control+Shift+]');
+  await page.waitForURL('**/#/sessions/*');
+  await page.keyboard.type('Then ');
+  pageOfChats.resolve();
+  await page.keyboard.type(WORDS, { delay: 40 });
+  expect(await composer().inputValue()).toBe(`Then ${WORDS}`);
+});

@@ -44,6 +44,12 @@ export function openTurn(
   return { seq: last.seq, turn: turnOf(last), startedMs: Date.parse(last.created_at) };
 }
 
+/** How a turn has really ended. One whose agent did nothing after an error has failed, though completed. */
+export function realEnd<Status extends string>(status: Status, events: Events) {
+  const lastAct = events.findLast(({ type }) => type !== 'status');
+  return status === 'turn_completed' && lastAct?.type === 'error' ? 'run_failed' : status;
+}
+
 /** What the open turn has taken so far. */
 export function measureTurn({ session, events }: SessionLog, nowMs: number) {
   const { seq = 0, startedMs = nowMs } = openTurn(events) ?? {};

@@ -13,6 +13,7 @@ import {
   measureTurn,
   nameFields,
   openTurn,
+  realEnd,
   toolCalls,
 } from './history.ts';
 import { createInterruptions } from './interruptions.ts';
@@ -232,7 +233,7 @@ export function createSessionAgent(options: SessionAgentOptions): SessionAgent {
     log.update({
       state: 'idle',
       last_turn_at: new Date(now()).toISOString(),
-      last_turn_outcome: OUTCOMES[end.status],
+      last_turn_outcome: OUTCOMES[realEnd(end.status, log.events)],
       pause_reason: undefined,
       ...fields,
     });

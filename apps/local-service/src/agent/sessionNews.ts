@@ -4,7 +4,7 @@ import { notify, type News } from '../notifications.ts';
 import type { SessionLog } from '../sessionLog.ts';
 import type { ServiceState } from '../state.ts';
 import type { StatusPayload } from './events.ts';
-import { allowsForSession, isStatus, lastUserMessage } from './history.ts';
+import { allowsForSession, isStatus, lastUserMessage, realEnd } from './history.ts';
 import { SCHEDULE_ID_PREFIX } from './schedules.ts';
 
 type Titles = Pick<News, 'kind' | 'title' | 'title_en'>;
@@ -61,7 +61,7 @@ function newsOf(event: PersistedEvent, { events }: SessionLog): Titles[] {
     const isAllowed = kind === 'permission' && !action && allowsForSession(events, tool);
     return isAllowed ? [] : [APPROVAL];
   }
-  const end = isStatus(event) ? ENDS[event.payload.status] : undefined;
+  const end = isStatus(event) ? ENDS[realEnd(event.payload.status, events)] : undefined;
   // What a scheduled task did is told as that task's own news.
   return end && !isScheduled(events) ? [end] : [];
 }

@@ -58,3 +58,15 @@ it('tells every client of the user what was read, wherever that was', async () =
   expect(unread).toMatchObject({ items: [], unread_count: 0 });
   socket.close();
 });
+
+it('tells of a turn that stopped at an error as failed, in the list of chats too', async () => {
+  const socket = await client.connect();
+  await socket.settle();
+  const { session_id } = await client.call('session.CreateSession', {});
+  await client.call('session.SendMessage', { session_id, clientMsgId: 'm1', text: '#faulty' });
+  const created = await socket.frame(({ data }) => data?.type === 'notify.created');
+  expect(created.data.payload.title_en).toBe('Task failed');
+  const { session } = service.state.sessions.get(session_id)!;
+  expect(session.last_turn_outcome).toBe('failed');
+  socket.close();
+});

@@ -33,6 +33,14 @@ it.each([
     nowActive: 'preview:2',
   },
   {
+    why: 'keeps the order of the previews, whatever stands between them',
+    tabs: ['preview:1', 'preview:3', 'files', 'preview:2'],
+    active: 'files',
+    previews: ['1', '2', '3'],
+    becomes: ['preview:1', 'preview:2', 'files', 'preview:3'],
+    nowActive: 'files',
+  },
+  {
     why: 'shows what is left when the last preview goes',
     tabs: ['changes', 'preview:3'],
     active: 'preview:3',

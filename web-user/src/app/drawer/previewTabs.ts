@@ -2,8 +2,9 @@ import type { DrawerState, DrawerTab } from '@qd/core/stores/drawer.ts';
 import { activeDrawerTab, drawerTab, tabInstanceKey } from './drawerTabs.ts';
 
 /**
- * Keeps the drawer's preview tabs in step with the previews that a session has open. A tab without a
- * preview of its own stays only while there is none. Nothing happens to a drawer without previews.
+ * Keeps the drawer's preview tabs in step with the previews that a session has open, and in their
+ * order. A tab without a preview of its own stays only while there is none. Nothing happens to a
+ * drawer without previews.
  */
 export function reconcilePreviewTabs(
   drawer: DrawerState,
@@ -21,7 +22,10 @@ export function reconcilePreviewTabs(
     .map((id) => drawerTab('preview', id))
     .filter(({ id }) => !kept.some((tab) => tab.id === id));
   const lastIndex = kept.findLastIndex(isPreview);
-  const tabs = kept.toSpliced(lastIndex === -1 ? firstIndex : lastIndex + 1, 0, ...missing);
+  const all = kept.toSpliced(lastIndex === -1 ? firstIndex : lastIndex + 1, 0, ...missing);
+  const placeOf = (tab: DrawerTab) => previewIds.indexOf(tabInstanceKey(tab));
+  const previews = all.filter(isPreview).toSorted((a, b) => placeOf(a) - placeOf(b));
+  const tabs = all.map((tab) => (isPreview(tab) ? previews.shift()! : tab));
 
   const activeTabId = chooseActive(drawer, tabs, activePreviewId)?.id;
   const isSame =

@@ -4,6 +4,7 @@ export { ComposerHost, type ComposerProps } from './Composer.tsx';
 export type { ComposerMemory } from './composerMemory.ts';
 export { MAX_QUEUED, type ComposerMessage, type DeliveryChoice } from './composerMessage.ts';
 export { composerFeature } from './composerFeature.ts';
+export { EarlyComposer } from './EarlyComposer.tsx';
 export { sideChatDraftKey } from '#app/drafts/index.ts';
 export { appendToDraft, findLiveComposer, focusDraft } from './liveComposers.ts';
 export { useSlashCommandSource } from './slash/commandSource.ts';

@@ -1,5 +1,6 @@
 import { Suspense, type ReactElement } from 'react';
 import { latePart } from '#app/late-parts/index.ts';
+import { EarlyComposer } from '../composer/index.ts';
 import { IdleMount, type SessionPane } from '../split/index.ts';
 import { Opening } from './Opening.tsx';
 
@@ -10,19 +11,21 @@ export const loadSessionPage = SessionPage.load;
 
 /** Draws a session for the split view. What the user looks at first comes first. */
 export function renderSessionPane(sessionId: string, pane?: SessionPane): ReactElement {
+  const isInUse = pane?.active !== false;
   return (
-    <IdleMount now={pane?.active !== false}>
-      <Suspense fallback={<PageOnItsWay />}>
+    <IdleMount now={isInUse}>
+      <Suspense fallback={<PageOnItsWay sessionId={isInUse ? sessionId : undefined} />}>
         <SessionPage sessionId={sessionId} pane={pane} />
       </Suspense>
     </IdleMount>
   );
 }
 
-function PageOnItsWay() {
+function PageOnItsWay({ sessionId }: { sessionId: string | undefined }) {
   return (
     <div className="page-main">
       <Opening isLoading />
+      {sessionId && <EarlyComposer sessionId={sessionId} />}
     </div>
   );
 }

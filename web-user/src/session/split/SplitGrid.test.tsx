@@ -115,6 +115,21 @@ it('keeps every page through a new layout, another pane in use, and narrow windo
   expect(localStorage.getItem('qd.split.v1:u1')).toBeNull();
 });
 
+it('shows the pane in use where only some have room', async () => {
+  open(['b', 'c', 'd', 'a']);
+  const main = screen.getByRole('main');
+  const inUse = () => {
+    const window = main.getBoundingClientRect();
+    const pane = document.querySelector('[data-pane-active]')!.getBoundingClientRect();
+    const isInView = pane.top >= window.top && pane.bottom <= window.bottom;
+    return { isInView, isAlone: pane.width > 400 };
+  };
+  main.style.width = '500px';
+  await vi.waitFor(() => expect(inUse()).toEqual({ isInView: true, isAlone: true }));
+  act(() => split.commit({ ...split.view, act: 0 }, 'b'));
+  await vi.waitFor(() => expect(inUse().isInView).toBe(true));
+});
+
 it('brings a pane into use by a press, which reaches nothing below it', () => {
   open(['a', 'b']);
   const button = screen.getByRole('button', { name: 'Run b' });

@@ -44,6 +44,8 @@ export function usePaneLayout(
   const layout = [view.n, view.dir, columns, ...paneKeys].join(' ');
   const isOn = isSplit(view);
 
+  // Before the panes are measured.
+  useLayoutEffect(() => showPaneInUse(grid.current), [grid, layout, view.act]);
   useLayoutEffect(() => {
     const { rects: before, running, isFresh } = memory.current;
     for (const animation of running) animation.cancel();
@@ -73,6 +75,7 @@ export function usePaneLayout(
       const isMoving = current.running.some(({ playState }) => playState === 'running');
       if (!isMoving) current.rects = measure(panesIn(grid.current));
       setWidth(area.clientWidth || Infinity);
+      showPaneInUse(grid.current);
     });
     observer.observe(area);
     return () => observer.disconnect();
@@ -85,6 +88,11 @@ export function usePaneLayout(
     },
   }));
   return { columns, motion };
+}
+
+/** Small windows have room for some of the panes only. */
+function showPaneInUse(grid: HTMLElement | null): void {
+  grid?.querySelector(':scope > [data-pane-active]')?.scrollIntoView({ block: 'nearest' });
 }
 
 /** What is seen of a pane. */
@@ -139,5 +147,8 @@ async function markMoving(grid: HTMLElement | null, running: readonly Animation[
   grid.dataset.moving = '';
   await Promise.allSettled(running.map(({ finished }) => finished));
   const isMoving = grid.getAnimations({ subtree: true }).some((other) => running.includes(other));
-  if (!isMoving) delete grid.dataset.moving;
+  if (isMoving) return;
+  delete grid.dataset.moving;
+  // On its way it was somewhere else.
+  showPaneInUse(grid);
 }

@@ -26,6 +26,7 @@ function show() {
           active={active}
           openInBrowser={() => {}}
           onClose={onClose}
+          onFullScreen={() => {}}
         />
       </div>
     </PlatformProvider>

@@ -17,6 +17,8 @@ export interface PreviewPanelProps extends SiteAccess {
   active: boolean;
   /** Hides the panel. */
   onClose: () => void;
+  /** The panel takes the whole window. */
+  onFullScreen: () => void;
 }
 
 /**
@@ -24,7 +26,7 @@ export interface PreviewPanelProps extends SiteAccess {
  * covers that strip, does the panel show them itself.
  */
 export function PreviewPanel(props: PreviewPanelProps) {
-  const { sessionId, active, onClose, unavailable, openInBrowser } = props;
+  const { sessionId, active, onClose, onFullScreen, unavailable, openInBrowser } = props;
   const t = useT();
   const { pv } = usePreviewState(sessionId);
   const [isFullScreen, setFullScreen] = useState(false);
@@ -55,7 +57,10 @@ export function PreviewPanel(props: PreviewPanelProps) {
   function closeTab(tabId: number): void {
     if (previewStore.closeTab(sessionId, tabId) === 0) onClose();
   }
-  const fullScreen = { isOn: isFullScreen, toggle: () => setFullScreen(!isFullScreen) };
+  function toggleFullScreen(): void {
+    setFullScreen(!isFullScreen);
+    if (!isFullScreen) onFullScreen();
+  }
 
   return (
     <div
@@ -75,7 +80,7 @@ export function PreviewPanel(props: PreviewPanelProps) {
           views={views}
           closeTab={closeTab}
           onClose={onClose}
-          onLeaveFullScreen={fullScreen.toggle}
+          onLeaveFullScreen={toggleFullScreen}
         />
       )}
       <div className="pv-bar">
@@ -86,7 +91,7 @@ export function PreviewPanel(props: PreviewPanelProps) {
           sessionId={sessionId}
           pv={pv}
           closeTab={closeTab}
-          fullScreen={fullScreen}
+          fullScreen={{ isOn: isFullScreen, toggle: toggleFullScreen }}
           onExt={openOutside}
         />
       </div>

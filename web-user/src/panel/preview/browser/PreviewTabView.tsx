@@ -1,4 +1,5 @@
 import type { DrawerTabProps } from '@qd/core/registry/entries.ts';
+import { useAppServices } from '#app/AppServicesProvider.tsx';
 import { useSessionDrawerContext, type SessionDrawerContext } from '../../session-drawer/index.ts';
 import { useOpenSite } from '../frame/index.ts';
 import { PreviewPanel } from './PreviewPanel.tsx';
@@ -12,7 +13,15 @@ export default function PreviewTabView({ sessionId, active }: DrawerTabProps) {
 function SessionPreview({ context, active }: { context: SessionDrawerContext; active: boolean }) {
   const { sessionId, sess, ask, onClosePreview } = context;
   const access = useOpenSite(sess, ask);
+  const { setLayoutMaximized } = useAppServices().stores.drawer;
   return (
-    <PreviewPanel {...access} sessionId={sessionId} active={active} onClose={onClosePreview} />
+    <PreviewPanel
+      {...access}
+      sessionId={sessionId}
+      active={active}
+      onClose={onClosePreview}
+      // One Escape leads back to the chat, also from a drawer that covered it already.
+      onFullScreen={() => setLayoutMaximized(false)}
+    />
   );
 }

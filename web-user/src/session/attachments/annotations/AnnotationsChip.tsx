@@ -165,7 +165,8 @@ function AnnotationPosThumb({ pos }: Pick<WireAnnotation, 'pos'>) {
   const height = `${Math.max(h, 8)}%`;
   return (
     <span className="an-pos" aria-hidden>
-      <i style={{ left: `${x}%`, top: `${y}%`, width, height }} />
+      {/* The last line of a long page stays inside. */}
+      <i style={{ left: `min(${x}%, 100% - 6px)`, top: `min(${y}%, 100% - 4px)`, width, height }} />
     </span>
   );
 }
