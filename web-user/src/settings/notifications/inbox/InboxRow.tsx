@@ -42,9 +42,8 @@ export function InboxRow({ group, summary, nowMs, isLocked, onOpen, onRead }: In
           <b className="nb-t cut">{words}</b>
         )}
         {(summary || hint) && (
-          <small className="cut">
-            {summary}
-            {summary && hint && ' · '}
+          <small>
+            {summary && <span className="cut">{summary}</span>}
             {hint && <em>{t(hint)}</em>}
           </small>
         )}
