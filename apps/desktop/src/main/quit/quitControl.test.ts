@@ -66,6 +66,19 @@ it('installs the update that waits, unless the user calls the quit off', async (
   expect(app.exitCode).toBeNull();
 });
 
+it('lets the user quit while a restart waits for a command that never ends', async () => {
+  const { app, control, local, done } = startControl();
+  local.hasUpdate = true;
+  control.beforeInstall();
+  await vi.advanceTimersByTimeAsync(0);
+  app.quit();
+  await vi.advanceTimersByTimeAsync(3000);
+  expect(done.splice(0)).toEqual(['waiting s1', ...QUESTION]);
+  local.hasUpdate = false;
+  control.reply('now');
+  expect([app.exitCode, done]).toEqual([0, ['no install']]);
+});
+
 it('asks nobody while the interface loads', async () => {
   const { app, done } = startControl({ isPageReady: false });
   app.quit();

@@ -54,7 +54,8 @@ export function createQuitControl(options: QuitControlOptions): QuitControl {
 
   return {
     reply(action) {
-      if (action === 'cancel') updates.cancelPendingInstall();
+      // Who quits now wants no restart. The new version starts with the next one.
+      if (action !== 'whenDone') updates.cancelPendingInstall();
       guard.reply(action);
     },
     busy: guard.busy,

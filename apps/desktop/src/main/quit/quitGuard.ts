@@ -61,7 +61,7 @@ const MAX_FAILURES = 20;
 /**
  * Holds every quit that would cut off sessions on this computer.
  *
- *   idle ──→ checking ──→ asking ──→ waiting ──→ allowed
+ *   idle ──→ checking ──→ asking ←─→ waiting ──→ allowed
  *    ↑           └──────────┼─ nothing busy ───────↑
  *    └────── cancelled ─────┘
  */
@@ -96,7 +96,7 @@ export function createQuitGuard(options: QuitGuardOptions): QuitGuard {
         void askAgain(state);
         return false;
       case 'waiting':
-        if (confirmed) void reportAgain(state);
+        void (confirmed ? reportAgain(state) : askInstead(state));
         return false;
     }
   }
@@ -129,6 +129,12 @@ export function createQuitGuard(options: QuitGuardOptions): QuitGuard {
     const ids = await busyIds().catch(() => []);
     if (state !== own) return;
     if (ids.length === 0 || !options.ask(ids)) allow();
+  }
+
+  /** Nobody has to wait for a command that never ends. */
+  async function askInstead(own: Wait): Promise<void> {
+    const ids = await busyIds().catch(() => []);
+    if (state === own && ids.length > 0 && options.ask(ids)) enter({ phase: 'asking' });
   }
 
   function wait(isConfirmed: boolean, ids?: string[]): void {
