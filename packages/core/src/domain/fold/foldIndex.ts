@@ -263,6 +263,12 @@ function indexStatus(
     mark(index.planTurnSeq);
   }
   switch (status.status) {
+    case 'local_exec_reconnected':
+      // The pause is over: the work goes on in the next turn.
+      if (!end || !isPausedStop(end.status)) break;
+      index.turnEnds.set(index.planTurnSeq, { at: end.at, status: { status: 'turn_completed' } });
+      mark(index.planTurnSeq);
+      break;
     case 'turn_started':
       index.planTurnSeq = event.seq;
       break;

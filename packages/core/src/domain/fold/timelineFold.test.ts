@@ -111,6 +111,17 @@ describe('a turn', () => {
     ]);
   });
 
+  it('no longer shows as paused once its device is back', () => {
+    const pause: Entry = ['status', { status: 'turn_stopped', reason: 'helper_offline' }];
+    const back: Entry = ['status', { status: 'local_exec_reconnected' }];
+    expect(fold([started, pause])).toMatchObject([{ kind: 'turn', end: 'pause' }, {}]);
+    expect(fold([started, pause, back, started])).toMatchObject([
+      { kind: 'turn', end: 'done', endAt: at(2) },
+      { kind: 'notice', rn: 'helper_offline' },
+      { kind: 'turn' },
+    ]);
+  });
+
   it('gathers links and files, but not those of subagents or of the turn before', () => {
     const answer = (number: number, parent?: string): Entry => [
       'message',
