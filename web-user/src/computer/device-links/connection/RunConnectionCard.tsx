@@ -64,7 +64,8 @@ const texts = {
     en: 'Continuing from where it was interrupted. Completed operations will not run again.',
   },
   reconnecting: { zh: '正在重新连接本机…', en: 'Reconnecting to this computer…' },
-  disconnected: {
+  disconnected: { zh: '本机已断开', en: 'This computer disconnected.' },
+  paused: {
     zh: '本机已断开，这一轮已暂停',
     en: 'This computer disconnected. This turn is paused.',
   },
@@ -185,7 +186,8 @@ function LinkCard({ session, helper }: RunConnectionCardProps) {
       }
       const reason = linkReasonText(card.reason);
       const meta = { continues, worked: worked ?? reason, reason }[card.meta];
-      return <ConnectionNotice text={texts.disconnected} action={action} meta={message ?? meta} />;
+      const text = isPausedOffline(session) ? texts.paused : texts.disconnected;
+      return <ConnectionNotice text={text} action={action} meta={message ?? meta} />;
     }
   }
 }

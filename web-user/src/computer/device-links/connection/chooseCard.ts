@@ -48,6 +48,7 @@ export function chooseCard(facts: ConnectionFacts): ConnectionCard | undefined {
     isLinkDown(link) && (link?.state === 'stopped' || isAtOnce || isPaused || isDownLong);
   const isAwaited = link === null && isPaused && needsFolder === false && isHere;
   if (!isBusy && !isDisconnected && !isAwaited) return undefined;
-  const meta = isDisconnected ? (isAtOnce ? 'reason' : 'worked') : 'continues';
+  const knownMeta = isPaused && !isAtOnce ? 'worked' : 'reason';
+  const meta = isDisconnected ? knownMeta : 'continues';
   return { kind: 'disconnected', reason, meta };
 }

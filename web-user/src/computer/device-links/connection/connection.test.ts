@@ -27,7 +27,7 @@ describe('chooseCard', () => {
     {
       why: 'a long one',
       facts: { link: link('offline', 'network'), isDownLong: true },
-      card: { kind: 'disconnected', reason: 'network', meta: 'worked' },
+      card: { kind: 'disconnected', reason: 'network', meta: 'reason' },
     },
     {
       why: 'a short one that paused the session',
