@@ -1,4 +1,4 @@
-import { mkdir, readdir, readFile, writeFile } from 'node:fs/promises';
+import { mkdir, readdir, readFile, rename, writeFile } from 'node:fs/promises';
 import path from 'node:path';
 import { expect, it, vi } from 'vitest';
 import { startFakeService } from './testing/fakeService.ts';
@@ -126,6 +126,25 @@ it('works in the selected folders alone once the user has selected some', async 
   await program.request('local_exec.policy_set', { exec_roots: [other, project] });
   await program.link('s_1', 'connected');
   expect(await service.call('s_1', 'ls', { path: other })).toMatchObject({ status: 'succeeded' });
+});
+
+it('asks for another folder once the project’s own has gone', async () => {
+  const service = await startFakeService();
+  const { home, project, program } = await startLinked(service);
+  const moved = path.join(home, 'moved');
+  await rename(project, moved);
+  expect(await service.call('s_1', 'ls', { path: '.' })).toMatchObject({
+    error: { code: 'folder_missing' },
+  });
+  await program.event('local_exec.event', { state: 'stopped', reason: 'folder_missing' });
+  await expect(program.request('local_exec.start', { session_id: 's_1' })).rejects.toMatchObject({
+    code: 'LOCAL_EXEC_NEED_FOLDER',
+  });
+
+  program.events.length = 0;
+  await program.request('local_exec.set_workdir', { project_id: 'p_1', path: moved });
+  await program.link('s_1', 'connected');
+  expect(await service.call('s_1', 'ls', { path: '.' })).toMatchObject({ status: 'succeeded' });
 });
 
 it('gives a chat outside any project a folder of its own', async () => {

@@ -5,6 +5,7 @@ import { HelperFailure, requireText } from '../failure.ts';
 import type { Emit, Methods } from '../protocol.ts';
 import type { ServiceSocket } from '../serviceSocket.ts';
 import { commandEnv } from './environment.ts';
+import { realFolder } from './folders.ts';
 import { createGuard } from './guard.ts';
 import { createLink, type Link } from './link.ts';
 import {
@@ -15,7 +16,7 @@ import {
 } from './preparation.ts';
 import { createQuestions } from './questions.ts';
 import { watchSensitivePlaces } from './sensitivePlaces.ts';
-import { denied } from './toolFailure.ts';
+import { denied, failed } from './toolFailure.ts';
 
 export interface ExecutionOptions extends PreparationOptions {
   emit: Emit;
@@ -38,10 +39,11 @@ export interface Execution {
 const RESTART_DELAY_MS = 2_000;
 /** Of all links together: the host takes no answer of more than 4 MiB. */
 const MAX_LISTED_REQUESTS = 1_500;
-/** What the user has refused, and may allow again. */
-const REFUSALS: ReadonlySet<string | null> = new Set<LinkRefusal>([
+/** What the user has taken away, and may give again. */
+const REFUSALS: ReadonlySet<string | null> = new Set<LinkRefusal | 'folder_missing'>([
   'exec_disabled',
   'outside_scope',
+  'folder_missing',
 ]);
 /** Why a link stopped that the user wants back only by starting its session anew. */
 const FINAL_REASONS: ReadonlySet<string | null> = new Set(['session_gone', 'exec_site_changed']);
@@ -115,6 +117,12 @@ export function createExecution(options: ExecutionOptions): Execution {
     const places = preparation.placesNow(sessionId, projectId);
     if (!places || state !== 'connected') {
       throw denied('not_linked', 'The user has ended the work on this computer.');
+    }
+    const [root = ''] = places.roots;
+    if ((await realFolder(root)) !== root) {
+      // The user is asked for another one before the next call.
+      stop(link, 'folder_missing');
+      throw failed('folder_missing', `The folder ${root} is no longer there.`);
     }
     const { policy } = file.record;
     return {

@@ -115,7 +115,7 @@ it('touches nothing outside the folder, whichever way a path leads there', async
   await rename(project, path.join(home, 'moved'));
   await symlink(outside, project);
   const throughRoot = await service.call('s_1', 'read', { path: 'diary.txt' });
-  expect(throughRoot.status).toBe('denied');
+  expect(throughRoot.error?.code).toBe('folder_missing');
   expect(await readdir(outside)).toEqual(['diary.txt']);
   expect(await readFile(path.join(outside, 'diary.txt'), 'utf8')).toBe('secret');
   expect(await readdir(`${project}-2`)).toEqual([]);

@@ -68,6 +68,10 @@ const reasons: Readonly<Record<string, TextPair>> = {
     zh: '执行机器不可用：项目不在这台电脑的「指定目录」里',
     en: 'Execution machine unavailable: the project is outside this computer’s selected folders',
   },
+  folder_missing: {
+    zh: '项目文件夹不在原来的位置了',
+    en: 'The project’s folder is no longer where it was',
+  },
   need_subscription: { zh: '需要有效的订阅', en: 'An active subscription is required' },
 };
 const REFUSED: TextPair = { zh: '连接被拒绝（{detail}）', en: 'Connection refused ({detail})' };
