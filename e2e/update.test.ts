@@ -1,9 +1,6 @@
 import { type ChildProcess, spawn } from 'node:child_process';
-import { generateKeyPairSync } from 'node:crypto';
-import { createReadStream, existsSync } from 'node:fs';
+import { existsSync } from 'node:fs';
 import { cp, mkdir, mkdtemp, readdir, readFile, readlink, rm, writeFile } from 'node:fs/promises';
-import http from 'node:http';
-import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
 import type { BuildSettings } from '@qd/desktop/main/config.ts';
@@ -18,40 +15,25 @@ import {
 import { findBrowser } from '@qd/shell/browser/engine/findBrowser.ts';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { install, publish, writePrograms, writeRelease } from '../tools/package.ts';
-
-function newKeys() {
-  const { publicKey, privateKey } = generateKeyPairSync('ed25519');
-  return {
-    updateKey: publicKey.export({ type: 'spki', format: 'der' }).toString('base64'),
-    signingKey: privateKey.export({ type: 'pkcs8', format: 'pem' }) as string,
-  };
-}
+import { newKeys, serveFeed } from './updateFeed.ts';
 
 const { updateKey, signingKey } = newKeys();
 
 let folder: string;
 let feed: string;
-let server: http.Server;
 beforeEach(async () => {
   folder = await mkdtemp(path.join(tmpdir(), 'qd-update-'));
   feed = path.join(folder, 'feed/latest');
   await mkdir(feed, { recursive: true });
-  server = http.createServer(({ url = '' }, response) => {
-    createReadStream(path.join(folder, 'feed', url))
-      .on('error', () => response.writeHead(404).end())
-      .pipe(response);
-  });
-  await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve));
 });
 afterEach(async () => {
   await endApp();
-  server.close();
   await rm(folder, { recursive: true, force: true, maxRetries: 5 });
 });
 
 /** The settings of a release, whose service and feed are on this machine. */
-function buildSettings(): BuildSettings {
-  const url = `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
+async function buildSettings(): Promise<BuildSettings> {
+  const url = await serveFeed(path.join(folder, 'feed'));
   return {
     variant: '',
     isolatedUserData: '',
@@ -167,7 +149,7 @@ it.runIf(hasPackage)('goes back to the version before when a new one doesn’t s
 it.runIf(hasPackage)(
   'replaces itself by a newer version of its maker, and by nothing else',
   async () => {
-    vi.stubEnv('QD_BUILD', JSON.stringify(buildSettings()));
+    vi.stubEnv('QD_BUILD', JSON.stringify(await buildSettings()));
     const app = { root: path.join(folder, 'Tolvenar-Cloud'), version: '0.1.0' };
     await install(app, path.join(import.meta.dirname, '../apps/desktop/dist/renderer'));
     const next = { root: path.join(folder, 'next/Tolvenar-Cloud'), version: '0.1.1' };

@@ -3,6 +3,7 @@ import { startHost } from '@qd/desktop/main/host.ts';
 import { createBrowserShell } from '@qd/shell/browser/browserShell.ts';
 import type { AppWindow } from '@qd/shell/window.ts';
 import { controlPages, type RemoteContext, serveTest, tellTest } from '../remote-app/serve.ts';
+import type { OwnUpdates } from './ownUpdates.ts';
 
 export interface AppContext extends RemoteContext {
   /** What the system browser was to open. */
@@ -12,6 +13,7 @@ export interface AppContext extends RemoteContext {
 
 // The desktop app on data of the test's own; without a screen, unless it is told to show itself.
 const [userData = '', shown] = process.argv.slice(2);
+const updates: OwnUpdates | null = JSON.parse(process.env.QD_TEST_UPDATES ?? 'null');
 const distDir = path.join(import.meta.dirname, '../../apps/desktop/dist');
 const { control, onConnection } = controlPages();
 const opened: string[] = [];
@@ -20,7 +22,7 @@ const windows: AppWindow[] = [];
 const shell = createBrowserShell({
   appId: 'example.tolvenar.desktop-test',
   name: 'Desktop test',
-  version: '1.2.3',
+  version: updates?.installed.version ?? '1.2.3',
   packaged: false,
   icon: path.join(distDir, 'icon.png'),
   isHeadless: shown !== 'shown',
@@ -40,4 +42,9 @@ shell.app.on('page-created', (page) => {
 });
 
 serveTest<AppContext>({ shell, control, opened, windows });
-startHost({ shell, distDir });
+const { createUpdatingServices } = updates ? await import('./ownUpdates.ts') : {};
+startHost({
+  shell,
+  distDir,
+  createLocalServices: createUpdatingServices && ((deps) => createUpdatingServices(deps, updates!)),
+});

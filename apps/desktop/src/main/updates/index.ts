@@ -12,8 +12,7 @@ import type { Updater } from './updater.ts';
 import { createUpdates } from './updates.ts';
 import { fetchVersionPolicy, type VersionPolicy, VersionPolicyHttpError } from './versionPolicy.ts';
 
-export function createUpdateService(deps: LocalDeps): Updates {
-  const updater = createUpdater(deps);
+export function createUpdateService(deps: LocalDeps, updater = createUpdater(deps)): Updates {
   if (!updater) return createNoUpdates();
 
   const { shell, log, emit, systemPrefs, quitControl } = deps;
