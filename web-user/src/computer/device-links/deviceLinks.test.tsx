@@ -181,7 +181,7 @@ it('brings a link back that the user had ended', async () => {
   expect(sent('local_exec.start')).toEqual([{ session_id: 's1' }]);
 
   emit({ session_id: 's1', kind: 'state', state: 'stopped', reason: 'exec_disabled' });
-  screen.getByText('This computer disconnected. This turn is paused.');
+  screen.getByText('This computer disconnected.');
   expect(screen.queryByRole('button', { name: 'Reconnect' })).toBeNull();
 });
 

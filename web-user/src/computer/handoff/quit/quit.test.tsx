@@ -205,7 +205,7 @@ it.each(['Quit now', 'Quit when done', 'Close'])(
     ];
     links.push({ session_id: 'a', state: 'connected', requests });
     const dialog = await ask('a');
-    expect(dialog.textContent).toContain('“Task a” runs in the cloud and pauses');
+    expect(dialog.textContent).toContain('“Task a” will go on in the cloud');
     expect(dialog.querySelector('.quit-steps')?.textContent).toBe('npm test');
     await press(answer);
     const replies: Record<string, string> = { 'Quit now': 'now', 'Quit when done': 'whenDone' };

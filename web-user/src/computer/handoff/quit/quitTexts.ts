@@ -22,7 +22,7 @@ export const quitTexts = {
 
   commandsDesc: {
     zh: '退出会中断下面的操作。{name}在云端运行，下次需要这台电脑时会暂停，直到你再打开应用。',
-    en: 'Quitting interrupts the steps below. {name} runs in the cloud and pauses when it next needs this computer, until you open the app again.',
+    en: 'Quitting interrupts the steps below. {name} will go on in the cloud and pause at the next step on this computer, until you open the app again.',
   },
   more: { zh: '…等 {n} 个', en: '…{n} in total' },
   now: { zh: '立即退出', en: 'Quit now' },
