@@ -17,7 +17,7 @@ import { checkWritable, explainFailure } from './failure.ts';
 import { countryCode, preferredLanguages } from './locale.ts';
 import type { Connection } from './protocol.ts';
 import { startPlatform } from './system/startPlatform.ts';
-import { textsIn } from './texts.ts';
+import { fill, textsIn } from './texts.ts';
 
 export interface BrowserShellOptions {
   /** Names the program for good, as in "example.tolvenar.cloud": its storage hangs on it. */
@@ -142,8 +142,7 @@ export function createBrowserShell(options: BrowserShellOptions): Shell {
   /** The window says nothing of what it has saved. */
   async function announceDownload(file: string): Promise<void> {
     if (!(await system.notifications.supported)) return;
-    // By a function: `$&` in a file's name means nothing.
-    const title = texts.downloaded.replace('{name}', () => path.basename(file));
+    const title = fill(texts.downloaded, { name: path.basename(file) });
     const note = system.notifications.create({ title, silent: true });
     note.on('click', () => void system.showFile(file));
     note.show();

@@ -3,7 +3,7 @@ import path from 'node:path';
 import { BrowserStartError } from './engine/findBrowser.ts';
 import { NoAnswerError } from './engine/instance.ts';
 import { CrashLoopError } from './engine/keepEngine.ts';
-import type { Texts } from './texts.ts';
+import { fill, type Texts } from './texts.ts';
 
 export interface FailedApp {
   name: string;
@@ -23,9 +23,8 @@ const UNAVAILABLE = 69;
 export function explainFailure(error: unknown, { name, userData, texts }: FailedApp): Failure {
   const reason = reasonOutside(error, userData, texts);
   const own = error instanceof Error ? error.message : String(error);
-  const text = reason ?? texts.cannotRun.replace('{error}', () => own);
   return {
-    text: text.replace('{name}', name).replace('{folder}', () => userData),
+    text: fill(reason ?? texts.cannotRun, { name, folder: userData, error: own }),
     exitCode: reason === null ? 1 : UNAVAILABLE,
   };
 }
@@ -41,7 +40,7 @@ function reasonOutside(error: unknown, userData: string, texts: Texts): string |
     return FULL.includes(code) ? texts.diskFull : texts.cannotWrite;
   }
   if (error instanceof CrashLoopError) return texts.keepsCrashing;
-  return error instanceof BrowserStartError ? error.message : null;
+  return error instanceof BrowserStartError ? fill(texts[error.text], error.values) : null;
 }
 
 const FULL = ['ENOSPC', 'EDQUOT'];

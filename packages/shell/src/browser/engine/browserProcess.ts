@@ -110,21 +110,19 @@ export async function startBrowser(options: BrowserOptions): Promise<BrowserProc
     } catch (error) {
       // The browser before it may still be leaving the profile.
       if (attempt === START_TRIES) {
-        throw new BrowserStartError(startFailure(options), { cause: error });
+        throw startFailure(options, error);
       }
       await delay(START_DELAY_MS);
     }
   }
 }
 
-function startFailure({ program, isHeadless }: BrowserOptions): string {
-  if (isSnap(program)) {
-    return `${program} is a snap, which can't reach the app's data. Install Chrome or Edge, or name another browser in CHROMIUM.`;
-  }
-  const { DISPLAY } = process.env;
-  return DISPLAY && !isHeadless
-    ? `${program} doesn't start on display ${DISPLAY}. Is that one there? Else name another browser in CHROMIUM.`
-    : `${program} doesn't start. Name another browser in CHROMIUM.`;
+function startFailure({ program, isHeadless }: BrowserOptions, cause: unknown): BrowserStartError {
+  const { DISPLAY: display = '' } = process.env;
+  const lacksDisplay = display !== '' && !isHeadless;
+  const reason = lacksDisplay ? 'browserLacksDisplay' : 'browserFails';
+  const text = isSnap(program) ? 'browserIsSnap' : reason;
+  return new BrowserStartError(text, { program, display }, cause);
 }
 
 function launch(options: BrowserOptions): BrowserProcess {

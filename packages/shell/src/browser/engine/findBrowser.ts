@@ -1,5 +1,6 @@
 import { accessSync, constants, readFileSync, statSync } from 'node:fs';
 import path from 'node:path';
+import { fill, textsIn, type Texts } from '../texts.ts';
 
 const NAMES = [
   'chromium',
@@ -19,9 +20,19 @@ const WINDOWS_PROGRAMS = [
 
 const DEBIAN_PROGRAM = '/usr/lib/chromium/chromium';
 
-/** There is no browser that the app could run on. The message tells its user what to do. */
+type BrowserFault = Extract<keyof Texts, 'noBrowser' | `browser${string}`>;
+
+/** There is no browser that the app could run on. Its text tells the user what to do. */
 export class BrowserStartError extends Error {
   override name = 'BrowserStartError';
+  readonly text: BrowserFault;
+  readonly values: Readonly<Record<string, string>>;
+
+  constructor(text: BrowserFault, values: Readonly<Record<string, string>> = {}, cause?: unknown) {
+    super(fill(textsIn('en')[text], values), { cause });
+    this.text = text;
+    this.values = values;
+  }
 }
 
 /** The program that CHROMIUM names, else an installed browser of the Chromium family. */
@@ -29,11 +40,7 @@ export function findBrowser(env: NodeJS.ProcessEnv = process.env): string {
   if (env.CHROMIUM) return env.CHROMIUM;
   const all = candidates(env).filter(isProgram);
   const found = all.find((program) => !isSnap(program)) ?? all[0];
-  if (found === undefined) {
-    throw new BrowserStartError(
-      'No browser found. Install Chromium, Chrome or Edge, or name yours in CHROMIUM.',
-    );
-  }
+  if (found === undefined) throw new BrowserStartError('noBrowser');
   return found;
 }
 
