@@ -9,6 +9,7 @@ import { expect, it, onTestFinished, vi } from 'vitest';
 import { makeHome } from '../apps/cloud-helper/src/testing/startProgram.ts';
 import { publish } from '../tools/package.ts';
 import { serveWeb } from '../tools/serveWeb.ts';
+import { linkFolder } from './desktop-app/linkFolder.ts';
 import { openApp, startApp } from './desktop-app/openApp.ts';
 import type { OwnUpdates } from './desktop-app/ownUpdates.ts';
 import { newKeys, serveFeed } from './updateFeed.ts';
@@ -73,20 +74,8 @@ it('plays a day with a task that works on this computer, and says at each step w
   const lines = async () =>
     (await readFile(path.join(project, 'runs'), 'utf8').catch(() => '')).split('\n').slice(0, -1);
 
-  // Link a folder.
-  await first.willPick(project);
-  const { token, pathHash } = await first.invoke('projects:pickLocalFolder');
-  const local_device_id: string = await vi.waitUntil(
-    async () => (await first.request('devices.local').catch(() => null))?.deviceId,
-  );
-  const place = { run_location: 'local', local_path_hash: pathHash, local_device_id };
-  const { project_id } = await client.call('project.CreateProject', { name: 'Cart', ...place });
-  await first.invoke('projects:bindLocalFolder', { token, projectId: project_id });
-
-  // A first task, before anything is allowed here.
-  const { machines } = await client.call('machine.ListMachines', {});
-  const { machine_id = '', name = '' } =
-    machines.find(({ device_id }: any) => device_id === local_device_id) ?? {};
+  // Link a folder, and begin a first task before anything is allowed here.
+  const { project_id, machine_id, name } = await linkFolder(first, client, project);
   const { session_id } = await client.call('session.CreateSession', {
     project_id,
     exec_machine_id: machine_id,

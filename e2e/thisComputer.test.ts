@@ -5,6 +5,7 @@ import { startLocalService } from '@qd/local-service';
 import { createTestClient, type TestClient } from '@qd/local-service/testing/client.ts';
 import { expect, it, onTestFinished, vi } from 'vitest';
 import { makeHome, startProgram } from '../apps/cloud-helper/src/testing/startProgram.ts';
+import { linkFolder } from './desktop-app/linkFolder.ts';
 import { openApp } from './desktop-app/openApp.ts';
 
 async function startService() {
@@ -172,16 +173,9 @@ it('finds a folder in which other tools have worked, and adds it as a project of
 it('asks in the window before a cloud agent works in a folder, and stops when told to', async () => {
   const { home, project } = await makeHome();
   const { service, client } = await startService();
-  const { invoke, evaluate, request, press, pressInPage, willPick } = await openApp(service, home);
-
-  await willPick(project);
-  const { token, pathHash } = await invoke('projects:pickLocalFolder');
-  const local_device_id = await vi.waitUntil(
-    async () => (await request('devices.local').catch(() => null))?.deviceId,
-  );
-  const place = { run_location: 'local', local_path_hash: pathHash, local_device_id };
-  const { project_id } = await client.call('project.CreateProject', { name: 'Cart', ...place });
-  await invoke('projects:bindLocalFolder', { token, projectId: project_id });
+  const app = await openApp(service, home);
+  const { evaluate, request, press, pressInPage } = app;
+  const { project_id, machine_id } = await linkFolder(app, client, project);
 
   const refused = request('local_exec.policy_set', { exec_enabled: true }).catch(String);
   await press('Cancel');
@@ -191,7 +185,6 @@ it('asks in the window before a cloud agent works in a folder, and stops when to
   await press('Allow to run');
   expect(await allowed).toMatchObject({ exec_enabled: true });
 
-  const machine_id = await machineOf(client, local_device_id);
   const session = { project_id, exec_machine_id: machine_id, permission_mode: 'auto' };
   const { session_id } = await client.call('session.CreateSession', session);
   // The chat's page starts the link once the agent is at work, as the user allows it. A chat that was
