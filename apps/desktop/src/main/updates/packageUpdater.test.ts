@@ -5,7 +5,7 @@ import { mkdir, mkdtemp, readdir, readFile, readlink, rm, writeFile } from 'node
 import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { createFakeShell } from '@qd/shell/testing/fakeShell.ts';
-import { expect, it, onTestFinished } from 'vitest';
+import { expect, it, onTestFinished, vi } from 'vitest';
 import { findInstalledApp, makeCurrent, versionFolder } from './installedApp.ts';
 import { createPackageUpdater } from './packageUpdater.ts';
 import { UntrustedReleaseError } from './release.ts';
@@ -56,6 +56,8 @@ async function installApp() {
 it('puts the new version in place when the user quits, and keeps the running one', async () => {
   const { installed, updater, app, offer, current } = await installApp();
   await offer('1.1.0');
+  // As on a computer that is backed up to tapes: `tar` takes them for its archive unless told otherwise.
+  vi.stubEnv('TAPE', '/dev/null');
   await updater.check();
   await updater.download();
   expect(await current()).toBe('versions/1.0.0');

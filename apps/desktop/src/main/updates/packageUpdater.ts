@@ -88,7 +88,7 @@ export function createPackageUpdater(options: PackageUpdaterOptions): Updater {
       const archive = path.join(incoming, 'package');
       await fetchPackage(release, archive);
       const intoFolder = ['-C', incoming, '--strip-components=1'];
-      await runTool('tar', ['-xz', ...intoFolder], { ...UNPACK_LIMITS, input: archive });
+      await runTool('tar', ['-xzf', '-', ...intoFolder], { ...UNPACK_LIMITS, input: archive });
       await removeOtherVersions();
       await rename(
         path.join(incoming, VERSIONS_FOLDER, version),

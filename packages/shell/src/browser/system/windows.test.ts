@@ -8,13 +8,14 @@ it.skipIf(process.platform === 'win32')('quotes the path that the Explorer selec
   const folder = mkdtempSync(path.join(tmpdir(), 'qd-windows-'));
   onTestFinished(() => rmSync(folder, { recursive: true }));
   const heard = path.join(folder, 'heard');
-  const icon = path.join(folder, 'explorer');
-  writeFileSync(icon, `#!/bin/sh\nprintf %s "$1" > ${heard}\nexit 1\n`, { mode: 0o755 });
+  const explorer = path.join(folder, 'explorer');
+  writeFileSync(explorer, `#!/bin/sh\nprintf %s "$1" > ${heard}\nexit 1\n`, { mode: 0o755 });
   vi.stubEnv('PATH', `${folder}:${process.env.PATH}`);
   const { showFile } = startWindows({
     appId: 'example.test',
     name: () => 'Test',
-    icon,
+    // Any file will do.
+    icon: explorer,
     command: ['C:\\test.exe'],
     windowClass: 'test',
     evaluate: async () => null,
