@@ -63,10 +63,9 @@ export function createSessionTimers(
     const change = await call('schedule.ListSchedules', {
       session_id: sessionId,
       limit: MAX_TIMERS,
-    }).then(
-      ({ items }) => ({ data: items.filter(isSessionScopedTimer), error: undefined }),
-      (error: unknown) => ({ error }),
-    );
+    })
+      .then(({ items }) => ({ data: items.filter(isSessionScopedTimer), error: undefined }))
+      .catch((error: unknown) => ({ error }));
     if (ticket === loadCount) list.setState({ ...change, loading: false });
   }
 
