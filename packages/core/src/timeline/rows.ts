@@ -1,6 +1,7 @@
 import type { ApprovalPayload } from '@qd/contracts/approval.ts';
 import type { ToolPayload } from '@qd/contracts/events.ts';
 import type { TextPair } from '../text.ts';
+import type { QuestionAnswer } from '../domain/notices/approvalRecord.ts';
 import type { RegroupNote } from '../domain/notices/regroup.ts';
 import type { SpawnNote } from '../domain/subagents/spawn.ts';
 import type {
@@ -158,7 +159,7 @@ export interface ApprovalRow extends Row<'approval'> {
   decision?: string;
   scope?: string;
   answeredBy?: string;
-  answer?: string;
+  answers?: readonly QuestionAnswer[];
   auto?: true;
   at?: string;
   resolvedAt?: string;

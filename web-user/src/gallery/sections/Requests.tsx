@@ -85,12 +85,17 @@ const DOCKS: Record<string, Partial<ApprovalPayload>[]> = {
   ],
 };
 
+const ANSWERS = [
+  { question: 'How do tasting sets reach the customer?', choices: ['By post'] },
+  { question: 'Anything else?', choices: ['Wrap them as a gift'] },
+];
+
 /** How requests have ended. */
 const ENDED: [string, Partial<Row>][] = [
   ['command', { decision: 'allow', scope: 'session', answeredBy: 'u1' }],
   ['hidden signs', { decision: 'allow', auto: true }],
   ['command', { decision: 'deny', answeredBy: 'u2' }],
-  ['form', { decision: 'answer', answer: 'By post；Wrap them as a gift' }],
+  ['form', { decision: 'answer', answers: ANSWERS }],
   ['mail', { decision: 'allow' }],
   ['secret', { decision: 'answer' }],
   ['place', { decision: 'deny', answeredBy: 'u1' }],

@@ -19,6 +19,7 @@ export const approvalCardTexts = {
   otherDevice: { zh: '已在其他设备处理', en: 'Handled on another device' },
   skippedRequest: { zh: '你跳过了这项请求', en: 'You skipped this request' },
   answered: { zh: '已回答', en: 'Answered' },
+  listComma: { zh: '、', en: ', ' },
   replied: { zh: '已回复', en: 'Replied' },
   denied: { zh: '已拒绝', en: 'Denied' },
   allowedOnce: { zh: '已允许这一次', en: 'Allowed once' },

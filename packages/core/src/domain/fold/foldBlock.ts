@@ -1,6 +1,6 @@
 import type { ApprovalPayload } from '@qd/contracts/approval.ts';
 import type { PersistedEvent, ToolPayload } from '@qd/contracts/events.ts';
-import { parseQuestionAnswers } from '../notices/approvalRecord.ts';
+import { parseQuestionAnswers, type QuestionAnswer } from '../notices/approvalRecord.ts';
 import { isAutoResumeMessage } from '../notices/autoResume.ts';
 import { addNotice, type BlockDraft, type FoldContext } from './blockDraft.ts';
 import type { FoldCarry } from './foldCarry.ts';
@@ -246,7 +246,7 @@ function addApproval(
     scope: index.scopes.get(id),
     answeredBy: index.answeredBy.get(id),
     auto: !local && wasAllowedByRule(context, event, approval) ? true : undefined,
-    answer: questionAnswer(context, approval),
+    answers: questionAnswers(context, approval),
   });
 }
 
@@ -267,7 +267,10 @@ function wasAllowedByRule(
   return isQuick || resolved.seq > index.firstSessionResolvedSeq;
 }
 
-function questionAnswer({ index }: FoldContext, approval: ApprovalPayload): string | undefined {
+function questionAnswers(
+  { index }: FoldContext,
+  approval: ApprovalPayload,
+): readonly QuestionAnswer[] | undefined {
   if (approval.kind !== 'question' || !approval.tool_call_id) return undefined;
   const call = index.toolLatest.get(approval.tool_call_id);
   return parseQuestionAnswers(approval, call?.tool.output);

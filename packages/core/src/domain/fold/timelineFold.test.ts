@@ -217,7 +217,7 @@ describe('an approval', () => {
     };
     const output = JSON.stringify({ answers: { 'Which?': 'This one' } });
     expect(fold([bash({}), ['approval', question], bash({ output })])).toMatchObject([
-      { kind: 'approval', answer: 'This one' },
+      { kind: 'approval', answers: [{ question: 'Which?', choices: ['This one'] }] },
     ]);
   });
 });

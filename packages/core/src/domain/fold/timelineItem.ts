@@ -1,6 +1,7 @@
 import type { ApprovalPayload } from '@qd/contracts/approval.ts';
 import type { Attachment, ToolPayload } from '@qd/contracts/events.ts';
 import type { TextPair } from '../../text.ts';
+import type { QuestionAnswer } from '../notices/approvalRecord.ts';
 import type { RegroupNote } from '../notices/regroup.ts';
 import type { SpawnNote } from '../subagents/spawn.ts';
 import type { TurnEnd } from '../events/turnEnd.ts';
@@ -141,7 +142,8 @@ export interface ApprovalItem extends Item<'approval'> {
   answeredBy?: string;
   /** Allowed by a rule, without asking the user. */
   auto?: true;
-  answer?: string;
+  /** To the agent's questions. */
+  answers?: readonly QuestionAnswer[];
 }
 
 export interface TurnSource {

@@ -38,11 +38,14 @@ describe('parseQuestionAnswers', () => {
     { question_id: '3', question: 'Why?' },
   ];
 
-  it('joins the answers and leaves out the secret one', () => {
+  it('tells each answer with its question, but for the secret one', () => {
     const output = JSON.stringify({
       answers: { 'Which?': ['a', ' b ', 3, ''], 'Key?': 'hunter2', 'Why?': ' so ' },
     });
-    expect(parseQuestionAnswers({ questions }, output)).toBe('a、b；so');
+    expect(parseQuestionAnswers({ questions }, output)).toEqual([
+      { question: 'Which?', choices: ['a', 'b'] },
+      { question: 'Why?', choices: ['so'] },
+    ]);
   });
 
   it.each([
@@ -53,6 +56,7 @@ describe('parseQuestionAnswers', () => {
     { why: 'plain text', output: 'answers: a', answer: undefined },
     { why: 'no output', output: undefined, answer: undefined },
   ])('reads $why as $answer', ({ output, answer }) => {
-    expect(parseQuestionAnswers({ question: 'Which?', questions: [] }, output)).toBe(answer);
+    const given = parseQuestionAnswers({ question: 'Which?', questions: [] }, output);
+    expect(given?.[0]?.choices[0]).toBe(answer);
   });
 });

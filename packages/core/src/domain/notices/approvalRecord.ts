@@ -72,6 +72,13 @@ export function approvalDecisionText(record: ApprovalDecision): TextPair {
   return approvalDecisionTexts[decisionKey(record)];
 }
 
+/** What the user has answered to one of the agent's questions. */
+export interface QuestionAnswer {
+  question: string;
+  /** At least one. */
+  choices: readonly string[];
+}
+
 /**
  * The user's answers to the agent's questions, from the output of the tool that asked them.
  * Answers to secret questions are never shown.
@@ -79,26 +86,23 @@ export function approvalDecisionText(record: ApprovalDecision): TextPair {
 export function parseQuestionAnswers(
   approval: Pick<ApprovalPayload, 'question' | 'questions'>,
   output: unknown,
-): string | undefined {
+): readonly QuestionAnswer[] | undefined {
   const { answers } = recordOf(output);
   if (!isRecord(answers)) return undefined;
 
   const questions = approval.questions?.length ? approval.questions : [approval];
-  const text = questions
+  const given = questions
     .filter((question) => !('secret' in question && question.secret))
-    .map(({ question }) => answerText(lookUp(answers, question)))
-    .filter((answer) => answer !== '')
-    .join('；');
-  return text === '' ? undefined : text;
+    .map(({ question = '' }) => ({ question, choices: choicesOf(lookUp(answers, question)) }))
+    .filter(({ choices }) => choices.length > 0);
+  return given.length > 0 ? given : undefined;
 }
 
-function answerText(answer: unknown): string {
-  const choices = Array.isArray(answer) ? answer : [answer];
-  return choices
+function choicesOf(answer: unknown): string[] {
+  return (Array.isArray(answer) ? answer : [answer])
     .filter((choice) => typeof choice === 'string')
     .map((choice) => choice.trim())
-    .filter((choice) => choice !== '')
-    .join('、');
+    .filter((choice) => choice !== '');
 }
 
 function decisionKey({ decision, scope, auto, by }: ApprovalDecision): DecisionKey {

@@ -26,7 +26,7 @@ export interface RecordNoteProps {
 /** What became of a request, in one line. */
 export function RecordNote({ approval, record, ref }: RecordNoteProps) {
   const t = useT();
-  const { icon, tone, text, command, answer, question } = record;
+  const { icon, tone, text, command, answer, answers } = record;
   return (
     <div
       ref={ref}
@@ -36,24 +36,26 @@ export function RecordNote({ approval, record, ref }: RecordNoteProps) {
       {...pageMark('settledRequest')}
     >
       <Icon name={icon} size={13} />
-      <span data-tip={question}>
-        {question ? (
-          <>
-            <AnyText>{firstLineSummary(question)}</AnyText>{' '}
+      {answers ? (
+        answers.map((given) => (
+          <span key={given.question} className="apv-qa" data-tip={given.question}>
+            <AnyText>{firstLineSummary(given.question)}</AnyText>{' '}
             <b>
-              <AnyText>{text}</AnyText>
+              <AnyText>{given.text}</AnyText>
             </b>
-          </>
-        ) : (
+          </span>
+        ))
+      ) : (
+        <span>
           <AnyText>{command || answer ? t(texts.recordHead, { head: text }) : text}</AnyText>
-        )}
-        {command && (
-          <code data-tip={command}>
-            <AnyText>{firstLineSummary(command)}</AnyText>
-          </code>
-        )}
-        {answer && <AnyText>{` ${answer}`}</AnyText>}
-      </span>
+          {command && (
+            <code data-tip={command}>
+              <AnyText>{firstLineSummary(command)}</AnyText>
+            </code>
+          )}
+          {answer && <AnyText>{` ${answer}`}</AnyText>}
+        </span>
+      )}
     </div>
   );
 }

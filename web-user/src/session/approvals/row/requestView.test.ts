@@ -49,7 +49,12 @@ it.each<[text: string, kind: string, Case, given?: object]>([
   ['Allowed', 'permission', { ...command, decision: 'allow', by: 'user' }],
   ['Handled on another device', 'permission', command, late],
   ['You skipped this request', 'question', { decision: 'deny', by: 'self' }],
-  ['By post', 'question', { decision: 'answer', answer: 'By post' }],
+  [
+    'By post',
+    'question',
+    { decision: 'answer', isHosted: true, takesAsks: true },
+    done('answer', { answer: 'By post' }),
+  ],
   ['Answered', 'question', { decision: 'answer', by: 'user' }],
   ['Email sent to Ann', 'permission', { ...mail, decision: 'allow' }],
   ['You chose not to send this email', 'permission', mail, done('deny')],
@@ -68,4 +73,23 @@ it.each<[text: string, kind: string, Case, given?: object]>([
 ])('“%s” stands for a %s with %o and the answer %o', (text, kind, fields, given) => {
   const resolved = fields.resolved ?? fields.decision !== undefined;
   expect(shown(kind, { ...fields, resolved }, given)).toMatchObject({ text });
+});
+
+it('an answer stands beside its question, each of several on its own', () => {
+  const questions = ['Where?', 'When?'].map((question) => ({ question_id: question, question }));
+  const approval = { questions } as ApprovalRow['approval'];
+  const answers = [
+    { question: 'Where?', choices: ['Here', 'there'] },
+    { question: 'When?', choices: ['Now'] },
+  ];
+  const row = { approval, resolved: true, decision: 'answer' };
+  expect(shown('question', { ...row, answers })).toMatchObject({
+    answers: [
+      { question: 'Where?', text: 'Here, there' },
+      { question: 'When?', text: 'Now' },
+    ],
+  });
+  expect(shown('question', row)).toMatchObject({
+    answers: [{ question: 'Where?\nWhen?', text: 'Answered' }],
+  });
 });

@@ -37,8 +37,8 @@ export interface RequestRecord {
   command?: string;
   /** What the user wrote. */
   answer?: string;
-  /** What the agent asked, where only the answer stands. */
-  question?: string;
+  /** What the agent asked, and what was answered, in place of the text. */
+  answers?: readonly { question: string; text: string }[];
 }
 
 export function requestView(facts: RequestFacts, t: Translate): RequestView {
@@ -92,10 +92,13 @@ function requestRecord({ row, given, by, ...page }: RequestFacts, t: Translate):
   const head = t(approvalDecisionText({ ...row, decision, scope, by: isMine ? 'self' : by }));
   if (kind !== 'question') return { icon, text: head, command };
   if (decision === 'deny') return { icon, text: isOwn ? t(texts.skippedRequest) : head };
-  const answer = row.answer || taken?.answer;
   const isUsers = isOwn || by === undefined || by === 'user';
-  const text = answer || (isUsers ? t(texts.answered) : head);
-  return { icon, text, question: questionOf(approval) };
+  const text = taken?.answer || (isUsers ? t(texts.answered) : head);
+  const answers = row.answers?.map(({ question, choices }) => {
+    return { question, text: choices.join(t(texts.listComma)) };
+  });
+  const question = questionOf(approval);
+  return { icon, text, answers: answers ?? (question ? [{ question, text }] : undefined) };
 }
 
 /** What the user has just answered in the timeline itself. */
