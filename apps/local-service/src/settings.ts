@@ -6,8 +6,6 @@ export interface Settings {
   sessionsNeedPlan: boolean;
   /** How long a new connection waits for its `connected` frame. */
   connectedDelayMs: number;
-  /** How long a new access token is good. */
-  tokenSeconds: number;
   /** Signing in to the browser version fails with this code. */
   loginError: string;
   /** The caller's country, as the health check and the region lookup report it. */
@@ -17,8 +15,6 @@ export interface Settings {
   recommendedDesktopVersion: string;
   /** How many sessions of other tools a user may bring here in a day. */
   importsPerDay: number;
-  /** The pages of live desktops never say that they are connected. */
-  mutedDesktop: boolean;
   /** Live desktops can be reached by the direct route alone. */
   brokenRelay: boolean;
 }
@@ -27,12 +23,10 @@ export const USUAL_SETTINGS: Settings = {
   planMissing: false,
   sessionsNeedPlan: false,
   connectedDelayMs: 0,
-  tokenSeconds: 3600,
   loginError: '',
   country: '',
   minDesktopVersion: '0.1.0',
   recommendedDesktopVersion: '0.1.0',
   importsPerDay: 100,
-  mutedDesktop: false,
   brokenRelay: false,
 };

@@ -4,7 +4,6 @@ import type { ServerFrame } from '@qd/contracts/realtime.ts';
 import type { Session } from '@qd/contracts/session.ts';
 import type { Agent } from './agent/agent.ts';
 import { addManyChats, type ManyChatsOptions } from './agent/seeds/manyChats.ts';
-import type { Desktops } from './desktop/index.ts';
 import { devices } from './devices.ts';
 import type { Fault, Faults } from './faults.ts';
 import type { Endpoint } from './http/endpoint.ts';
@@ -27,15 +26,13 @@ export interface SwitchesOptions {
   sockets: SocketServer;
   agent: Agent;
   previews: Previews;
-  desktops: Desktops;
   machines: MachineSockets;
   endMachine: EndMachine;
 }
 
 /** Lets tests bring about what rarely happens by itself. Each switch takes one record. */
 export function createSwitches(options: SwitchesOptions) {
-  const { state, signIns, faults, sockets, agent, previews, desktops, machines, endMachine } =
-    options;
+  const { state, signIns, faults, sockets, agent, previews, machines, endMachine } = options;
 
   function logOf(sessionId: string): SessionLog {
     const log = state.sessions.get(sessionId);
@@ -69,8 +66,6 @@ export function createSwitches(options: SwitchesOptions) {
       notify(state, { user_id: SAMPLE_USER.user_id, ...news }),
     /** Somebody runs a server of the project by themselves: it can be looked at like the agents’. */
     listen: (server: ListenRequest) => previews.listen(server),
-    /** The open pages of live desktops post the message to the windows around them. */
-    desktopSays: ({ message }: { message: unknown }) => desktops.say(message),
     /** The user pays for a plan: messages that waited for one are answered. */
     openPlanGate(): void {
       state.settings.planMissing = false;
@@ -115,9 +110,6 @@ export function createSwitches(options: SwitchesOptions) {
     /** Stores an event that no agent produced. */
     append({ session_id, type, payload, fields }: AppendRequest): PersistedEvent {
       return logOf(session_id).append(type, payload, fields);
-    },
-    broadcast({ session_id, type, payload }: AppendRequest): void {
-      logOf(session_id).broadcast(type, payload);
     },
     updateSession({ session_id, fields, extent }: UpdateRequest): void {
       logOf(session_id).update(fields, extent);

@@ -23,8 +23,6 @@ const IDLE_MS = 30 * 60_000;
 /** Control that no stream uses ends after this time. */
 const LOST_MS = 60_000;
 
-export type Desktops = ReturnType<typeof startDesktops>;
-
 /**
  * The desktops of the cloud servers. Each workspace has a screen of its own on this machine, which
  * starts when somebody wants to see it.
@@ -112,7 +110,6 @@ export function startDesktops({ state, findPage, log, env = process.env }: Deskt
         hasControl: pass?.epoch !== undefined,
         idleMs: IDLE_MS,
         idleCode: IDLE,
-        isMuted: state.settings.mutedDesktop,
       },
       pass?.picture,
     );
@@ -130,8 +127,6 @@ export function startDesktops({ state, findPage, log, env = process.env }: Deskt
     handlers: desktopHandlers({ screens, traffic, takeControl, endControl, issue: tickets.issue }),
     endpoint,
     upgrade: streams.upgrade,
-    /** Lets the open pages say something to the windows around them. */
-    say: streams.say,
     leave,
   };
 }

@@ -79,11 +79,6 @@ export function createStreams(options: StreamsOptions) {
       }
     },
 
-    /** Lets all open pages say something to the windows around them. */
-    say: (message: unknown): void => {
-      for (const { socket } of open) socket.send(JSON.stringify(message));
-    },
-
     close(): void {
       for (const { socket } of open) socket.terminate();
     },

@@ -13,8 +13,6 @@ export interface ViewerOptions {
   /** How long control lasts without any input. */
   idleMs: number;
   idleCode: number;
-  /** Never says that it is connected. */
-  isMuted: boolean;
 }
 
 /**
@@ -24,17 +22,12 @@ export interface ViewerOptions {
  */
 export function viewer(
   Screen: new (target: Element, channel: WebSocket, options: object) => RemoteScreen,
-  { path, hasControl, idleMs, idleCode, isMuted }: ViewerOptions,
+  { path, hasControl, idleMs, idleCode }: ViewerOptions,
 ): void {
   const socket = new WebSocket(new URL(path, location.href.replace(/^http/, 'ws')));
   const tell = (message: unknown) => parent.postMessage(message, '*');
 
-  // Both listeners come before those of the client: it sees no text, and clears the picture at the end.
-  socket.addEventListener('message', (event) => {
-    if (typeof event.data !== 'string') return;
-    event.stopImmediatePropagation();
-    tell(JSON.parse(event.data));
-  });
+  // Comes before the client's own listener, which clears the picture.
   socket.addEventListener('close', ({ reason }) => {
     const canvas = document.querySelector('canvas');
     if (canvas?.width) document.body.style.backgroundImage = `url(${canvas.toDataURL()})`;
@@ -48,7 +41,7 @@ export function viewer(
   // The last picture shows until the stream draws.
   screen.background = 'transparent';
   screen.addEventListener('connect', () => {
-    if (!isMuted) tell({ action: 'connection_state', value: 'connected' });
+    tell({ action: 'connection_state', value: 'connected' });
   });
 
   let isIdle = false;

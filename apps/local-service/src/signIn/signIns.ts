@@ -39,6 +39,9 @@ export interface ValidToken {
   expiresAt: number;
 }
 
+/** How long an access token is good. */
+const TOKEN_SECONDS = 3600;
+
 export function createSignIns(state: ServiceState) {
   const signIns = state.table<SignIn>('sign-ins');
   const keys = state.table<string>('keys');
@@ -58,16 +61,15 @@ export function createSignIns(state: ServiceState) {
   }
 
   function issueToken(signIn: SignIn, audience: Audience): IssuedToken {
-    const { tokenSeconds } = state.settings;
     signIn.last_token += 1;
     const claims: Claims = {
       aud: audience,
       user_id: signIn.user_id,
       sign_in_id: signIn.sign_in_id,
       number: signIn.last_token,
-      exp: Math.floor(state.now() / 1000) + tokenSeconds,
+      exp: Math.floor(state.now() / 1000) + TOKEN_SECONDS,
     };
-    return { access_token: signJwt(claims, key), expires_in: tokenSeconds };
+    return { access_token: signJwt(claims, key), expires_in: TOKEN_SECONDS };
   }
 
   /** What a token stands for, unless it is forged, expired or void. */
