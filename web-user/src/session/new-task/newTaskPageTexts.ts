@@ -21,6 +21,10 @@ export const newTaskPageTexts = {
     zh: '所选运行环境不可用，请换一个',
     en: 'The selected environment isn’t available. Choose another one',
   },
+  execDisabled: {
+    zh: '这台设备还没有允许执行，请先在「机器与授权」里开启',
+    en: 'This device doesn’t allow execution yet. Turn it on in Machines & access',
+  },
   folderUnavailable: {
     zh: '所选项目不可用，请换一个',
     en: 'The selected project isn’t available. Choose another one',
@@ -79,6 +83,8 @@ export function sendBlockText(
     case 'folder_unavailable':
       return projectBlockText(check.folder, isOnlyHere) ?? newTaskPageTexts.folderUnavailable;
     case 'host_unavailable':
-      return newTaskPageTexts.hostUnavailable;
+      return check.host === 'exec_disabled'
+        ? newTaskPageTexts.execDisabled
+        : newTaskPageTexts.hostUnavailable;
   }
 }

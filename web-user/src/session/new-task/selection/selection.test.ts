@@ -172,6 +172,11 @@ it('keeps a selection that works, and drops what doesn’t unless the address as
   const working = { projectId: 'sleeping', host: 'm-asleep' };
   expect(reconcileSelection(AT_DESK, working, { entry: false })).toBe(working);
   expect(sendCheck(AT_DESK, working)).toEqual({ ok: false, reason: 'device_offline' });
+  expect(sendCheck(AT_DESK, { projectId: null, host: 'm-closed' })).toEqual({
+    ok: false,
+    reason: 'host_unavailable',
+    host: 'exec_disabled',
+  });
 
   const lost = { projectId: 'lost', host: 'm-gone' };
   expect(reconcileSelection(AT_DESK, lost, { entry: false })).toEqual({

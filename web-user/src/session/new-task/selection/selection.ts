@@ -1,5 +1,12 @@
 import type { Host, NewSessionSelection, SelectionContext } from './context.ts';
-import { defaultHost, hostAllowed, hostBlock, normaliseHost, resolveHost } from './hosts.ts';
+import {
+  defaultHost,
+  hostAllowed,
+  hostBlock,
+  type HostReason,
+  normaliseHost,
+  resolveHost,
+} from './hosts.ts';
 import type { NewSessionPrefs } from './newSessionPrefs.ts';
 import { projectBlock, type ProjectReason } from './projects.ts';
 
@@ -8,7 +15,8 @@ import { projectBlock, type ProjectReason } from './projects.ts';
 export type SendCheck =
   | { ok: true }
   | { ok: false; reason: 'folder_unavailable'; folder: ProjectReason }
-  | { ok: false; reason: 'device_offline' | 'host_unavailable' };
+  | { ok: false; reason: 'device_offline' }
+  | { ok: false; reason: 'host_unavailable'; host: HostReason };
 
 /** Whether a task can start with this selection now. */
 export function sendCheck(
@@ -19,7 +27,8 @@ export function sendCheck(
   if (folder) return { ok: false, reason: 'folder_unavailable', folder };
   const { block, offline } = hostBlock(context, host, projectId);
   if (!block) return { ok: true };
-  return { ok: false, reason: offline ? 'device_offline' : 'host_unavailable' };
+  if (offline) return { ok: false, reason: 'device_offline' };
+  return { ok: false, reason: 'host_unavailable', host: block };
 }
 
 export interface StartSelectionOptions {
