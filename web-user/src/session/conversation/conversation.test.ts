@@ -396,9 +396,13 @@ it('shows an answer in every page of the session, and looks who else has answere
 });
 
 describe('stopping', () => {
-  it('that fails shows a banner with another try', async () => {
+  it('that fails shows a banner with another try, for as long as the turn runs', async () => {
     const request = vi.fn().mockRejectedValue(new NetworkError('Down'));
-    const { facts, stop } = await startPage({ answers: { 'session.StopTurn': request } }).open();
+    let session = fakeSession({ revision: 1, state: 'running' });
+    const page = startPage({
+      answers: { 'session.StopTurn': request, 'session.GetSession': () => session },
+    });
+    const { facts, stop, reloadSession } = await page.open();
     await stop();
     expect(facts()).toMatchObject({
       stopping: false,
@@ -406,6 +410,13 @@ describe('stopping', () => {
     });
     await expect(facts().failures.stop?.retry?.()).rejects.toThrow('Down');
     expect(facts().stopping).toBe(false);
+
+    // The service had stopped it, and only its answer was lost.
+    session = fakeSession({ revision: 2, state: 'idle' });
+    await reloadSession();
+    expect(facts().failures).toEqual({});
+    await stop();
+    expect(facts().failures).toEqual({});
   });
 
   it.each([

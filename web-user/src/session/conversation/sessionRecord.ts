@@ -72,7 +72,10 @@ export function createSessionRecord(parts: ConversationParts): SessionRecord {
     board.set({ session });
     noteLoaded();
     // The end of the turn may have arrived before the user's wish to stop it.
-    if (held?.state !== session.state && isQuiet(session)) board.set({ stopping: false });
+    if (held?.state !== session.state && isQuiet(session)) {
+      board.set({ stopping: false });
+      board.recover('stop');
+    }
   }
 
   return {

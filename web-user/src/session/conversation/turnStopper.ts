@@ -53,6 +53,9 @@ export function createTurnStopper(
       try {
         await askToStop();
       } catch (error) {
+        const { session } = board.getState();
+        // The turn has ended all the same: only the answer got lost, or it came too late.
+        if (session && isQuiet(session)) return;
         const text = translate(conversationTexts.stopFailed, { err: uiErrorText(error) });
         board.fail('stop', { text, error, retry: askToStop });
       }
@@ -87,6 +90,7 @@ export function createTurnStopper(
         stopDrains: isAsked && isLive && isUsersStop ? stopDrains + 1 : stopDrains,
       });
       isAsked = false;
+      board.recover('stop');
     },
   };
 }

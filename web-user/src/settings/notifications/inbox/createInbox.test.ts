@@ -95,9 +95,12 @@ it('delivers what comes after the first list, each once, pushed or found', async
   expect([state().items[0]?.notification_id, state().unread]).toEqual(['n179', 180]);
 });
 
-it('delivers what is pushed before the first list has come', async () => {
-  const { add, delivered } = await openInbox({ answer: () => Promise.reject(new Error('Cut')) });
-  add(0, true);
+it.each<{ when: string; answer?: Answer }>([
+  { when: 'before the first list has come', answer: () => Promise.reject(new Error('Cut')) },
+  { when: 'after a list that has it already' },
+])('delivers what is pushed $when', async ({ answer }) => {
+  const { tell, delivered } = await openInbox({ count: 1, answer });
+  tell('notify.created', fakeNotification(0));
   expect(delivered).toEqual(['n000']);
 });
 

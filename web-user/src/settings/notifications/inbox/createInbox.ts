@@ -221,14 +221,14 @@ export function createInbox(options: InboxOptions): Inbox {
       toldCount += 1;
       const notification = preferEnglishText(payload, currentLang());
       const { notification_id, read_at } = notification;
+      // A push is news by itself, also before the first list and after one that has it.
+      deliverOnce(notification);
       if (getState().items.some((item) => item.notification_id === notification_id)) return;
       revision += 1;
       setState(({ items, unread }) => ({
         items: mergeNotifications(items, [notification]),
         unread: read_at ? unread : unread + 1,
       }));
-      // A push is news by itself, also before the first list.
-      deliverOnce(notification);
     } else if (type === 'notify.read' && isReadEvent(payload)) {
       revision += 1;
       lastRead = payload;
