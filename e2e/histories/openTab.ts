@@ -71,6 +71,7 @@ export async function openTab(apiBase: string, { email, name, storage: kept }: B
     onReadFailure: () => {},
   });
   const open = new Map<string, ReturnType<typeof openChat>>();
+  let undo: (() => void) | undefined;
   const [leave, stopSaving] = followLeaving(storage);
   const stops = joinUndos([sync.start(), inbox.open(), stop, services.dispose]);
 
@@ -83,7 +84,15 @@ export async function openTab(apiBase: string, { email, name, storage: kept }: B
     /** The notifications that the user was told of. */
     told,
     actions: createSessionActions({ ...app, sync }),
-    context: { ...app, sync, toast: () => {}, confirm: async () => true },
+    context: {
+      ...{ ...app, sync },
+      confirm: async () => true,
+      toast(_text: unknown, { action }: { action?: { onClick: () => void } } = {}) {
+        undo = action?.onClick;
+      },
+    },
+    /** Takes back what was moved or archived last. */
+    undo: () => undo?.(),
     /** The chats in the lists. */
     listed: () => Object.values(app.stores.sidebar.getState().groups).flat(),
     /** Opens a chat, which then stays open. */

@@ -1,6 +1,8 @@
 import { selectPendingApprovals } from '@qd/core/stores/approvals.ts';
 import type { LocalService } from '@qd/local-service';
 import { archiveSessions } from '@qd/web-user/app/session-actions/archiveSessions.ts';
+import { moveSession } from '@qd/web-user/app/session-actions/moveSession.ts';
+import { isSessionBusy } from '@qd/web-user/app/sessions/sessionState.ts';
 import * as fc from 'fast-check';
 import type { Chat, Tab } from './openTab.ts';
 
@@ -8,6 +10,7 @@ import type { Chat, Tab } from './openTab.ts';
 export interface Moment {
   service: LocalService;
   tab: Tab;
+  projects: readonly string[];
   /** Chooses among what there is. */
   n: number;
   /** Text that nobody has written yet. */
@@ -65,6 +68,7 @@ const LOSABLE = [
   'session.Rename',
   'session.Restore',
   'session.SendMessage',
+  'session.StopTurn',
   'session.Unpin',
   'session.WithdrawQueuedMessage',
   'workspace.GetSidebarPrefs',
@@ -75,7 +79,9 @@ const lose = (cut: 'before' | 'after') =>
 
 /** All that a user can do, and all that can go wrong meanwhile. */
 export const STEPS = {
-  create: step(2, ({ tab }) => tab.app.api.call('session.CreateSession', {})),
+  create: step(2, ({ tab, projects, n }) =>
+    tab.app.api.call('session.CreateSession', { project_id: [...projects, undefined][n % 3] }),
+  ),
   look: inChat(3, () => {}),
 
   send: inChat(4, (chat, { newText }) => chat.say(newText())),
@@ -92,9 +98,21 @@ export const STEPS = {
     const { seq } = said[n % said.length] ?? {};
     return seq && conversation.operations.editMessage(seq, newText());
   }),
-  withdraw: inChat(1, ({ queue }) => {
-    const [item] = queue.store.getState().items;
-    return item && queue.operations.withdraw(item.clientMsgId);
+  changeQueue: inChat(2, ({ queue: { store, operations } }, { n, newText }) => {
+    const ids = store.getState().items.map(({ clientMsgId }) => clientMsgId);
+    const id = ids[n % ids.length];
+    if (!id) return undefined;
+    const changes = [
+      () => operations.withdraw(id),
+      () => operations.update(id, newText()),
+      () => operations.reorder(ids.toReversed()),
+      () => operations.resumeAll(),
+    ];
+    return changes[n % changes.length]!();
+  }),
+  stop: inChat(2, ({ conversation }) => {
+    const { session } = conversation.getState();
+    return session && isSessionBusy(session.state) && conversation.operations.stop();
   }),
   answer: inChat(3, ({ id, conversation }, { tab, n }) => {
     const [request] = selectPendingApprovals(id)(tab.app.stores.approvals.getState());
@@ -114,10 +132,10 @@ export const STEPS = {
     return session_id && tab.app.api.call('session.Restore', { session_id });
   }),
   remove: withChat(1, (id, { tab }) => tab.listed().length > 1 && tab.actions.remove(id)),
-  move: withChat(2, (id, { tab, n }) => {
-    const { groups } = tab.sync.data.getState();
-    return tab.sync.setGroups({ ...groups, [id]: n % 2 ? 'none' : 'p1' });
-  }),
+  move: withChat(3, (id, { tab, projects, n }) =>
+    moveSession(tab.context, id, [...projects, null][n % 3]!),
+  ),
+  undo: step(2, ({ tab }) => tab.undo()),
 
   read: inChat(3, ({ id }, { tab }) => {
     const { last_seq = 0 } = tab.app.stores.sessions.getState().byId.get(id) ?? {};
