@@ -1,6 +1,7 @@
 import { registerDrawerCommands } from '@qd/core/commands/drawer.ts';
 import { createCommandBus } from '@qd/core/commands/index.ts';
 import { createRegistries } from '@qd/core/registry/index.ts';
+import { setLocalPendingCounts } from '@qd/core/stores/approvals.ts';
 import { selectDrawer } from '@qd/core/stores/drawer.ts';
 import { createStores } from '@qd/core/stores/index.ts';
 import { fakeSession } from '@qd/core/testing/fixtures.ts';
@@ -93,6 +94,7 @@ function renderPage(props: Partial<SessionPageDrawerProps> = {}) {
   return {
     drawer: () => latest.drawer!,
     store: app.stores.drawer,
+    approvals: app.stores.approvals,
     tabNames: () => screen.queryAllByRole('tab').map((tab) => tab.getAttribute('aria-label')),
     shownTab: () => screen.getByRole('tab', { selected: true }).getAttribute('aria-label'),
   };
@@ -163,6 +165,20 @@ it('keeps the focus out of a page that it covers, and gives it back', async () =
   fireEvent.keyDown(screen.getByRole('tab'), { key: 'Delete' });
   expect(drawer().state.open).toBe(false);
   expect(document.activeElement).toBe(message);
+});
+
+it('tells of what is asked in a page that it covers, and leads there', async () => {
+  await page.viewport(1000, 600);
+  const { drawer, store, approvals } = renderPage();
+  act(() => drawer().open('changes'));
+  act(() => setLocalPendingCounts(approvals, { s1: 1 }));
+  const hint = () => screen.queryByRole('button', { name: 'Needs your input' });
+  expect(hint(), 'the page is in view').toBeNull();
+
+  act(() => store.setLayoutMaximized(true));
+  fireEvent.click(hint()!);
+  expect(store.getState().layout?.maximized).toBe(false);
+  expect(hint()).toBeNull();
 });
 
 it('only remembers the side where there is no drawer', () => {
