@@ -108,3 +108,15 @@ it('shows at once by keyboard, and not at all in a narrow window', async () => {
   await userEvent.click(screen.getByRole('button', { name: 'About forks' }));
   expect(tip()).toBe('Keeps this chat');
 });
+
+it('goes along with an element that a key moves', async () => {
+  vi.useRealTimers();
+  const move = ({ currentTarget }: { currentTarget: HTMLElement }) =>
+    void (currentTarget.style.marginTop = '90px');
+  render(<IconButton icon="fork" label="Fork" onKeyDown={move} />);
+  await userEvent.keyboard('{Tab}');
+  const top = () => document.querySelector('#uiTip.on')!.getBoundingClientRect().top;
+  const before = top();
+  await userEvent.keyboard('{ArrowDown}');
+  await vi.waitFor(() => expect(top()).toBe(before + 90));
+});

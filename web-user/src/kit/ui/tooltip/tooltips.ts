@@ -194,7 +194,11 @@ function createTooltips({ narrow }: TooltipOptions): Tooltips {
   document.addEventListener(
     'keydown',
     (event) => {
-      if (event.key !== 'Escape') return;
+      if (event.key !== 'Escape') {
+        // It may move the element, as the arrow keys do in a list that the user sorts.
+        if (current) requestAnimationFrame(refresh);
+        return;
+      }
       // An explanation goes alone: what it stands in stays.
       if (current?.matches('.info-tip')) event.preventDefault();
       hide();
