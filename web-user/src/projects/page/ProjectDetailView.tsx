@@ -180,9 +180,8 @@ function About({ project }: { project: Project }) {
   const sources = projectSourceNames(project);
   if (!description && !sources) return null;
   return (
-    <p className="pr-sub">
+    <p className="pr-sub facts">
       {description && <span>{description}</span>}
-      {description && sources && <span aria-hidden>·</span>}
       {sources && (
         <span>
           <Icon name={projectSourceIcon(project)} size={14} />

@@ -287,14 +287,14 @@ function RegionFacts({ env, ready, workspace, subscription }: ServerPageProps) {
   const regionId = env?.region ?? workspace.region ?? '';
   const region = geo.label ?? regionName(regionId, language, env?.region_display);
   return (
-    <>
+    <span className="facts">
       <span aria-busy={geo.loading || undefined}>
         <CountryFlag cc={geo.country} />
         {geo.loading ? '—' : region || '—'}
       </span>
       {env?.egress_ip && <EgressIp address={env.egress_ip} />}
       {latency !== null && <span>{t(texts.latency, { ms: latency })}</span>}
-    </>
+    </span>
   );
 }
 

@@ -161,8 +161,7 @@ export function Composer(props: ComposerProps) {
       />
       <div className="cp-bar">
         {attachments.menu}
-        {props.left}
-        <span className="sp" />
+        <span className="cp-left">{props.left}</span>
         {props.right}
         {props.mic !== false && (
           <IconButton

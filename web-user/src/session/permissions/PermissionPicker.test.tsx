@@ -64,6 +64,17 @@ it('changes by keyboard, and asks before full access on a device', async () => {
   expect(onChange.mock.lastCall).toEqual(['full']);
 });
 
+it('is its sign alone where its words have no room', () => {
+  openPicker({ value: 'ask' });
+  const place = button().parentElement!;
+  const widthIn = (room: number) => {
+    Object.assign(place.style, { display: 'flex', width: `${room}px` });
+    return button().offsetWidth;
+  };
+  const full = widthIn(400);
+  expect([widthIn(full - 1), widthIn(full + 1)]).toEqual([32, full]);
+});
+
 it('gives full access in the cloud at once', async () => {
   const onChange = openPicker({ value: 'ask', cloud: true, fullWarn: false });
   await userEvent.click(button());
