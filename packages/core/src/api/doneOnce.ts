@@ -37,14 +37,19 @@ const AGAIN_MS = 10 * 60_000;
 export function createDoneOnce({ randomId, now }: { randomId: () => string; now: () => number }) {
   const lost = new Map<string, { key: string; atMs: number }>();
 
+  /** What was asked may hold a typed secret, which stays no longer than it must. */
+  function forgetOld(): void {
+    for (const [name, { atMs }] of lost) if (now() - atMs >= AGAIN_MS) lost.delete(name);
+  }
+
   return async function doOnce(
     operation: OperationId,
     asked: string,
     send: (key: string) => Promise<unknown>,
   ): Promise<unknown> {
+    forgetOld();
     const name = `${operation} ${asked}`;
-    const before = lost.get(name);
-    const key = before && now() - before.atMs < AGAIN_MS ? before.key : randomId();
+    const key = lost.get(name)?.key ?? randomId();
     // Two calls at the same time are two wishes.
     lost.delete(name);
     try {
