@@ -109,19 +109,16 @@ export async function startBrowser(options: BrowserOptions): Promise<BrowserProc
       return browser;
     } catch (error) {
       // The browser before it may still be leaving the profile.
-      if (attempt === START_TRIES) {
-        throw startFailure(options, error);
-      }
+      if (attempt === START_TRIES) throw startFailure(options, error);
       await delay(START_DELAY_MS);
     }
   }
 }
 
 function startFailure({ program, isHeadless }: BrowserOptions, cause: unknown): BrowserStartError {
+  if (isSnap(program)) return new BrowserStartError('browserIsSnap', { program }, cause);
   const { DISPLAY: display = '' } = process.env;
-  const lacksDisplay = display !== '' && !isHeadless;
-  const reason = lacksDisplay ? 'browserLacksDisplay' : 'browserFails';
-  const text = isSnap(program) ? 'browserIsSnap' : reason;
+  const text = display !== '' && !isHeadless ? 'browserLacksDisplay' : 'browserFails';
   return new BrowserStartError(text, { program, display }, cause);
 }
 
