@@ -19,7 +19,9 @@ const SEED = Number(process.env.SEED ?? 45);
 const HASTE = 10;
 
 const folder = makeTemporaryFolder('local-service');
-const options = { folder, pace: 0.002, log: () => {}, withSamples: false };
+/** The system gives it to no other service while this one restarts. */
+const port = 10_000 + (process.pid % 20_000);
+const options = { folder, port, pace: 0.002, log: () => {}, withSamples: false };
 /** Two things that a user does are never one. */
 const nextMoment = () => new Promise((resolve) => setImmediate(resolve));
 
@@ -98,9 +100,8 @@ async function play(steps: Step[]): Promise<void> {
           }
         },
         async restart() {
-          const port = Number(new URL(service.url).port);
           await service.close();
-          service = await startLocalService({ ...options, port });
+          service = await startLocalService(options);
         },
       }))().catch(() => {});
     await (isAwaited ? done : nextMoment());

@@ -141,7 +141,8 @@ function openChat(app: AppServices, id: string) {
   const draft = createComposerDraft({ storage: app.platform.storage, key: id });
   const follow = conversation.subscribe((now, before) => {
     if (!now.historyReady || before.historyReady) return;
-    void queue.reload();
+    // As the view does once it's drawn: by then the service is asked to tell what comes.
+    setImmediate(() => void queue.reload());
     draft.dropArrived((text) => hasArrived(app, id, text));
   });
   const close = joinUndos([follow, conversation.open(), queue.open(), timers.open(), draft.open()]);
