@@ -419,6 +419,17 @@ describe('stopping', () => {
     expect(facts().failures).toEqual({});
   });
 
+  it('is over once the chat is in the archive', async () => {
+    let session = fakeSession({ revision: 1, state: 'running' });
+    const page = startPage({ answers: { 'session.GetSession': () => session } });
+    const { facts, stop, reloadSession } = await page.open();
+    await stop();
+    expect(facts().stopping).toBe(true);
+    session = fakeSession({ revision: 2, state: 'archived' });
+    await reloadSession();
+    expect(facts().stopping).toBe(false);
+  });
+
   it.each([
     { what: 'paused after two seconds', quietMs: 2000, end: 'quiet', atMs: 2000 },
     { what: 'never quiet', quietMs: Infinity, end: /^Stopping timed out/, atMs: 15_000 },

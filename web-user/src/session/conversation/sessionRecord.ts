@@ -4,7 +4,7 @@ import { joinUndos } from '@qd/core/undos.ts';
 import { uiErrorText } from '#app/services/errorText.ts';
 import { onReconnect } from '#app/services/onReconnect.ts';
 import { readSession } from '#app/sessions/readSession.ts';
-import { isQuiet } from '#app/sessions/sessionState.ts';
+import { activeRunStates } from '#app/sessions/sessionState.ts';
 import { translate } from '#kit/text/language.ts';
 import type { ConversationParts } from './board.ts';
 import { conversationTexts } from './conversationTexts.ts';
@@ -72,7 +72,7 @@ export function createSessionRecord(parts: ConversationParts): SessionRecord {
     board.set({ session });
     noteLoaded();
     // The end of the turn may have arrived before the user's wish to stop it.
-    if (held?.state !== session.state && isQuiet(session)) {
+    if (held?.state !== session.state && !activeRunStates.includes(session.state)) {
       board.set({ stopping: false });
       board.recover('stop');
     }

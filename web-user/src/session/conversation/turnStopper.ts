@@ -2,7 +2,7 @@ import type { PersistedEvent } from '@qd/contracts/events.ts';
 import type { SessionEvent } from '@qd/core/domain/events/sessionEvent.ts';
 import { uiErrorText } from '#app/services/errorText.ts';
 import { translate } from '#kit/text/language.ts';
-import { isQuiet } from '#app/sessions/sessionState.ts';
+import { activeRunStates, isQuiet } from '#app/sessions/sessionState.ts';
 import type { ConversationParts } from './board.ts';
 import { conversationTexts } from './conversationTexts.ts';
 import { sleep } from './retry.ts';
@@ -55,7 +55,7 @@ export function createTurnStopper(
       } catch (error) {
         const { session } = board.getState();
         // The turn has ended all the same: only the answer got lost, or it came too late.
-        if (session && isQuiet(session)) return;
+        if (session && !activeRunStates.includes(session.state)) return;
         const text = translate(conversationTexts.stopFailed, { err: uiErrorText(error) });
         board.fail('stop', { text, error, retry: askToStop });
       }
