@@ -130,9 +130,11 @@ it.runIf(hasPackage)('goes back to the version before when a new one doesn’t s
   const app = { root: path.join(folder, 'app'), version: '0.1.0' };
   const started = path.join(folder, 'started');
   const tell = `require('node:fs').appendFileSync('${started}', process.argv.slice(2) + ';')`;
+  const stay = `process.once('SIGTERM', () => { ${tell}; process.exit() }); setInterval(() => {}, 1e3)`;
   for (const [version, host] of [
     ['0.1.0', tell],
     ['0.1.1', `${tell}; throw new Error('Broken')`],
+    ['0.1.2', `${stay}; ${tell}`],
   ] as const) {
     await mkdir(path.join(versionFolder(app, version), 'app'), { recursive: true });
     await writeFile(path.join(versionFolder(app, version), 'app/index.js'), host);
@@ -144,6 +146,14 @@ it.runIf(hasPackage)('goes back to the version before when a new one doesn’t s
   }
   expect(await readFile(started, 'utf8')).toBe('first;first;second;');
   expect(refusedVersion(app)).toBe('0.1.1');
+
+  // Whoever ends the program that was started ends the app.
+  tryVersion(app, '0.1.2');
+  const third = spawn(startProgram(app), ['third'], { stdio: 'ignore' });
+  await vi.waitFor(async () => expect(await readFile(started, 'utf8')).toMatch(/third;$/));
+  third.kill();
+  expect(await exitCode(third)).toBe(0);
+  expect(await readFile(started, 'utf8')).toMatch(/third;third;$/);
 });
 
 it.runIf(hasPackage)(

@@ -66,8 +66,11 @@ export async function install(app: InstalledApp, page?: string): Promise<void> {
  */
 const FIRST_START = `root=$here/../../..
 if [ -e "$root/${PREVIOUS_LINK}" ] && [ "$1" != --uninstall ]; then
-  "$here/node" "$here/../app/index.js" "$@"
-  code=$?
+  "$here/node" "$here/../app/index.js" "$@" &
+  app=$!
+  trap 'kill $app' TERM INT HUP
+  # A signal ends the wait, and the app only later.
+  while wait $app; code=$?; kill -0 $app 2>/dev/null; do :; done
   [ $code = 1 ] && [ -e "$root/${PREVIOUS_LINK}" ] || exit $code
   basename "$(dirname "$here")" > "$root/${REFUSED_FILE}"
   mv -T "$root/${PREVIOUS_LINK}" "$root/${CURRENT_LINK}"
