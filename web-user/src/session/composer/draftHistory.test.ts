@@ -14,7 +14,10 @@ afterEach(() => {
 
 it('shows what was written and hasn’t arrived, whatever happens in between', async () => {
   const steps = fc.array(fc.constantFrom(...STEPS), { maxLength: 14 });
-  await fc.assert(fc.asyncProperty(steps, findsItAgain), { numRuns: 500 });
+  await fc.assert(fc.asyncProperty(steps, findsItAgain), {
+    numRuns: 500,
+    examples: [[['type', 'send', 'lookElsewhere', 'send', 'reload']]],
+  });
 });
 
 async function findsItAgain(steps: (typeof STEPS)[number][]): Promise<void> {
