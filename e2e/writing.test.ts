@@ -176,6 +176,7 @@ it('a chat takes what is written to it while its page is on the way', async () =
   await page.keyboard.press('Control+Shift+]');
   await page.waitForURL('**/#/sessions/*');
   await page.keyboard.type('Then ');
+  await page.keyboard.press('Enter');
   pageOfChats.resolve();
   await page.keyboard.type(WORDS, { delay: 40 });
   expect(await composer().inputValue()).toBe(`Then ${WORDS}`);

@@ -1,5 +1,6 @@
 import { useEffect, useRef } from 'react';
 import { useAppServices } from '#app/AppServicesProvider.tsx';
+import { isComposing } from '#kit/text/composing.ts';
 import { useT } from '#kit/text/useT.ts';
 import { isFocusLost, isWideLayout } from '#kit/ui/index.ts';
 import { composerTexts } from './composerTexts.ts';
@@ -20,7 +21,18 @@ export function EarlyComposer({ sessionId }: { sessionId: string }) {
   }, [storage, sessionId]);
   return (
     <div className="cp cp-early">
-      <textarea ref={field} rows={1} placeholder=" " aria-label={t(composerTexts.message)} />
+      <textarea
+        ref={field}
+        rows={1}
+        placeholder=" "
+        aria-label={t(composerTexts.message)}
+        onKeyDown={(event) => {
+          // It is meant to send, which nobody can yet. A line break would stay in the text.
+          const isSend =
+            event.key === 'Enter' && !event.shiftKey && !isComposing(event.nativeEvent);
+          if (isSend) event.preventDefault();
+        }}
+      />
     </div>
   );
 }
