@@ -72,6 +72,15 @@ it('takes no place of what another window has written on since it was found here
   expect(storage.dump('drafts')).toEqual({ s1: 'A and B' });
 });
 
+it('goes for good with what was put into it and sent before the stored text came', async () => {
+  const draft = createComposerDraft({ storage: createFakeStorage(), key: 's1' });
+  draft.open();
+  draft.insert('Written early', 'append');
+  draft.send()(true);
+  await settlePromises();
+  expect(draft.getState().text).toBe('');
+});
+
 it('isn’t there after a reload when another window has sent it', async () => {
   const storage = createFakeStorage({ drafts: { s1: 'A' } });
   const here = createComposerDraft({ storage, key: 's1' });

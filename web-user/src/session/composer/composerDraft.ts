@@ -155,6 +155,8 @@ export function createComposerDraft({
     send() {
       const { text } = store.getState();
       const report = stored?.send({ ...draftOf(text), isSent: true });
+      // It counts as typed: a stored text that comes later changes nothing.
+      hasTyped = true;
       origin = 'sending';
       return (isSent) => {
         if (isSent && store.getState().text === text) {
