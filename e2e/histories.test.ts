@@ -218,7 +218,7 @@ function expectNothingTwice(
 async function expectDrafts(tabs: readonly Tab[], openNext: () => Promise<Tab>): Promise<void> {
   const chats = tabs
     .flatMap((tab) => tab.openChats())
-    .filter(({ conversation }) => conversation.getState().session?.state !== 'deleted');
+    .filter(({ id }) => service.state.sessions.get(id)?.session.state !== 'deleted');
   const standing = chats.map(({ id, draft, ...chat }) => ({ ...chat, id, ...draft.getState() }));
   for (const { text, written, isRestored } of standing) {
     if (written) expect(text).toBe(written);
