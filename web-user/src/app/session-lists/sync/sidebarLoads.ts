@@ -186,7 +186,7 @@ export function createSidebarLoads(options: SidebarLoadsOptions) {
   }
 
   /** The lists hold the newest chats of each project, and lack older ones that the user has filed there. */
-  function unlisted(): string[] {
+  function unlistedChats(): string[] {
     if (!hasAll) return [];
     const { byId, removed } = sessions.getState();
     return Object.keys(data.getState().groups).filter((id) => !byId.has(id) && !removed.has(id));
@@ -224,7 +224,7 @@ export function createSidebarLoads(options: SidebarLoadsOptions) {
     findProjects,
     catchUp,
     loadChats,
-    unlisted,
+    unlistedChats,
     lastLoadMs: () => lastLoadMs,
   };
 }

@@ -240,7 +240,7 @@ export function createSidebarSync(options: SidebarSyncOptions): SidebarSync {
         data,
         realtime,
         scheduler,
-        unlisted: loads.unlisted,
+        unlisted: loads.unlistedChats,
         loadChanges: delta,
         load: loads.loadChats,
       }),
