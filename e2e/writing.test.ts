@@ -164,7 +164,8 @@ it('writes on in a chat that was opened in the sidebar', async () => {
   }
 });
 
-it('a chat takes what is written to it while its page is on the way', async () => {
+/** Opens a chat whose page comes once the returned function is called. */
+async function openSlowly(): Promise<() => void> {
   await open();
   const pageOfChats = Promise.withResolvers<void>();
   await page.route(/SessionPage-.*\.js$/, async (route) => {
@@ -175,9 +176,23 @@ it('a chat takes what is written to it while its page is on the way', async () =
   await button('Show hours and minutes').waitFor();
   await page.keyboard.press('Control+Shift+]');
   await page.waitForURL('**/#/sessions/*');
+  return pageOfChats.resolve;
+}
+
+it('a chat takes what is written to it while its page is on the way', async () => {
+  const arrive = await openSlowly();
   await page.keyboard.type('Then ');
-  await page.keyboard.press('Enter');
-  pageOfChats.resolve();
+  arrive();
   await page.keyboard.type(WORDS, { delay: 40 });
   expect(await composer().inputValue()).toBe(`Then ${WORDS}`);
+});
+
+it('a message that was written and sent before its chat’s page came goes out with it', async () => {
+  const arrive = await openSlowly();
+  await page.keyboard.type('Then go on');
+  await page.keyboard.press('Enter');
+  arrive();
+  await page.getByRole('main').getByText('Then go on').first().waitFor();
+  await page.getByRole('button', { name: 'Stop this turn' }).waitFor();
+  expect(await composer().inputValue()).toBe('');
 });

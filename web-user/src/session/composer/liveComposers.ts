@@ -17,6 +17,7 @@ export interface ComposerHandle {
   readonly focusedAt: number;
   insert: (text: string, mode: DraftJoin) => void;
   focus: () => void;
+  send: () => void;
   /** A turn runs, so a message can be queued or steered. */
   readonly canSendOther: boolean;
   /** Sends what stands in it the way that Enter doesn't. */

@@ -9,7 +9,7 @@ export interface LiveComposerFacts {
   disabled?: boolean;
   delivery?: object;
   draft: ComposerDraft;
-  send: (isOtherWay: boolean) => unknown;
+  send: (isOtherWay?: boolean) => unknown;
 }
 
 /** Lets other features write in the composer for as long as it is on the page. */
@@ -46,6 +46,7 @@ export function useLiveComposer(
       get canSendOther() {
         return facts.current.delivery !== undefined;
       },
+      send: () => void facts.current.send(),
       sendOther: () => void facts.current.send(true),
       focus,
       insert(text, mode) {
