@@ -38,7 +38,11 @@ export async function startRemoteApp<Context extends RemoteContext>(
     NODE_COMPILE_CACHE: path.join(import.meta.dirname, '../../node_modules/.cache/compile'),
     ...options.env,
   };
-  const child = fork(options.program, options.args, { env, execArgv: [] });
+  const child = fork(options.program, options.args, { env, execArgv: [], silent: true });
+  // As the test's own words, which show when it fails.
+  for (const output of [child.stdout, child.stderr]) {
+    output?.setEncoding('utf8').on('data', (text: string) => console.log(text.trimEnd()));
+  }
   const waiting = new Map<number, PromiseWithResolvers<unknown>>();
   const started = Promise.withResolvers<void>();
   let lastId = 0;

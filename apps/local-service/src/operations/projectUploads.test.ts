@@ -107,7 +107,7 @@ it.each([
   { what: 'a way out of the folder', options: ['-P', '--transform=s,^,../../,'] },
   { what: 'an absolute name', options: ['-P', `--transform=s,^,${folder}/,`] },
   { what: 'settings for Git', options: ['--transform=s,^,.GIT/,'] },
-  { what: 'a link', options: ['/proc/self/exe'] },
+  { what: 'a link', options: ['-P', '--transform=s,^/,,rSH', '/proc/self/exe'] },
 ])('refuses an archive with $what whole', async ({ options }) => {
   const { upload_id, chunks, localDir } = await send(pack({ 'evil.txt': 'x' }, ...options));
   await client.call('upload.Commit', { upload_id, chunks });
