@@ -114,10 +114,9 @@ it('keeps the order of a queue through a lost connection', async () => {
   await page.context().setOffline(true);
   app.service.switches.cutSockets();
   await write('Two');
-  const retry = page.getByRole('button', { name: 'Retry' }).first();
-  await retry.waitFor();
+  await page.getByRole('button', { name: 'Retry' }).first().waitFor();
+  // It goes out by itself once the line is back.
   await page.context().setOffline(false);
-  await retry.click();
   await expect.poll(() => page.locator('.queue-row').count()).toBe(2);
   await write('Three');
   await expect.poll(() => page.locator('.queue-row').count()).toBe(3);
