@@ -54,7 +54,10 @@ export function settleDoubts(options: DoubtsOptions): () => void {
     timer = undefined;
   }
   const stop = joinUndos([
-    sessions.subscribe(() => plan()),
+    // News come all the time. Only the arrangement names sessions that aren't known.
+    sessions.subscribe(() => {
+      if (doubted().length > 0) plan();
+    }),
     data.subscribe(() => plan()),
     onReconnect(realtime, () => {
       cancel();

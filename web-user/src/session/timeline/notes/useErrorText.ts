@@ -1,3 +1,4 @@
+import { serviceNow } from '@qd/browser/serviceClock.ts';
 import { isUsageLimitStop } from '@qd/core/domain/notices/autoResume.ts';
 import type { ErrorRow } from '@qd/core/timeline/rows.ts';
 import { useState } from 'react';
@@ -11,7 +12,7 @@ export function useErrorText(row: ErrorRow | undefined): ErrorText | undefined;
 export function useErrorText(row: ErrorRow | undefined): ErrorText | undefined {
   const t = useT();
   const locale = useLang();
-  const [shownAtMs] = useState(() => Date.now());
+  const [shownAtMs] = useState(serviceNow);
   if (!row) return undefined;
 
   const { text, detail } = row.msg

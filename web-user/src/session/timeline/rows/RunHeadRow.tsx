@@ -1,6 +1,6 @@
-import { serviceNow } from '@qd/browser/serviceClock.ts';
-import { use, useEffect, useState } from 'react';
+import { use, useState } from 'react';
 import { turnDurationMs, turnPhase, turnStatusText } from '#app/sessions/index.ts';
+import { useServiceNow } from '#app/useServiceNow.ts';
 import { useT } from '#kit/text/useT.ts';
 import { classNames } from '#kit/ui/index.ts';
 import { LiveLabel } from '../stream/LiveLabel.tsx';
@@ -27,7 +27,7 @@ export function RunHeadRow({ row }: RowProps<'runHead'>) {
   const hasSteps = row.process.length > 0;
   const [first] = useState({ isActive: live, hasSteps });
   const changes = useChanges(phase);
-  const nowMs = useClock(phase === 'run' && hasSteps);
+  const nowMs = useServiceNow(CLOCK_STEP_MS, phase === 'run' && hasSteps);
 
   if (!hasSteps) {
     if (!live || isThinking) return null;
@@ -75,20 +75,4 @@ function useChanges(value: unknown): number {
   const [seen, setSeen] = useState({ value, changes: 0 });
   if (seen.value !== value) setSeen({ value, changes: seen.changes + 1 });
   return seen.changes;
-}
-
-/** The time, as long as somebody sees it pass. */
-function useClock(runs: boolean): number {
-  const [nowMs, setNowMs] = useState(Date.now);
-  useEffect(() => {
-    if (!runs) return undefined;
-    const tick = () => setNowMs(serviceNow());
-    const first = setTimeout(tick);
-    const timer = setInterval(tick, CLOCK_STEP_MS);
-    return () => {
-      clearTimeout(first);
-      clearInterval(timer);
-    };
-  }, [runs]);
-  return nowMs;
 }

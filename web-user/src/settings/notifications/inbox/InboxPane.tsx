@@ -1,6 +1,6 @@
-import { serviceNow } from '@qd/browser/serviceClock.ts';
 import { useMemo, useRef, useState } from 'react';
 import { useSettingsEnv } from '#app/settingsEnv.ts';
+import { useServiceNow } from '#app/useServiceNow.ts';
 import { useStore } from '#app/useStore.ts';
 import { commonWords } from '#kit/text/commonWords.ts';
 import { useT } from '#kit/text/useT.ts';
@@ -14,7 +14,6 @@ import {
   PageTitle,
   SegmentedControl,
   useDelayedFlag,
-  useInterval,
   useToast,
 } from '#kit/ui/index.ts';
 import './inbox.css';
@@ -119,8 +118,7 @@ function InboxList({ items, unread, cursor, loading, busy, onlyUnread }: InboxSt
   const open = useOpenNotification();
   const list = useRef<HTMLUListElement>(null);
   const isSlow = useDelayedFlag(loading, QUIET_MS);
-  const [nowMs, setNowMs] = useState(() => serviceNow());
-  useInterval(() => setNowMs(serviceNow()), CLOCK_MS, true);
+  const nowMs = useServiceNow(CLOCK_MS);
 
   const shown = useMemo(
     () => (onlyUnread ? items.filter(({ read_at }) => !read_at) : items),
