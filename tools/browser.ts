@@ -3,11 +3,22 @@ import { existsSync, readFileSync } from 'node:fs';
 import { BrowserStartError, findBrowser } from '@qd/shell/browser/engine/findBrowser.ts';
 
 // Sees to it that a browser and Git are there: app and tests run on the one, and the projects of the
-// local service are kept by the other. Where it can install packages, it also brings the screen on which
-// that service shows a cloud server's desktop.
+// local service are kept by the other. Where it can install packages, it also brings what the rest can
+// go without.
 const BROWSER = ['chromium', 'fonts-noto-cjk'];
 const GIT = ['git'];
-const SCREEN = ['tigervnc-standalone-server'];
+const EXTRAS = [
+  {
+    program: 'Xtigervnc',
+    name: 'tigervnc-standalone-server',
+    without: 'the cloud server has no desktop',
+  },
+  {
+    program: 'chromium-headless-shell',
+    name: 'chromium-headless-shell',
+    without: 'tests take twice as long',
+  },
+];
 const SYSTEM = '/etc/os-release';
 
 const isDebian = existsSync(SYSTEM) && /^ID=debian$/m.test(readFileSync(SYSTEM, 'utf8'));
@@ -17,11 +28,12 @@ const browserFault = faultOfBrowser();
 if (browserFault !== null) provide(BROWSER, browserFault);
 if (!works('git --version')) provide(GIT, 'Git is missing. Install it first.');
 
-if (canInstall && !works('command -v Xtigervnc')) {
+for (const { program, name, without } of canInstall ? EXTRAS : []) {
+  if (works(`command -v ${program}`)) continue;
   try {
-    install(SCREEN);
+    install([name]);
   } catch {
-    console.warn('Without it, the cloud server has no desktop. All else works.');
+    console.warn(`Without it, ${without}. All else works.`);
   }
 }
 
@@ -47,7 +59,7 @@ function works(command: string): boolean {
 /** Installs what is missing, or ends with the way to do it. */
 function provide(packages: readonly string[], fault: string): void {
   if (canInstall) return install(packages);
-  const command = `sudo sh -c '${installing([...packages, ...SCREEN])}'`;
+  const command = `sudo sh -c '${installing([...packages, ...EXTRAS.map(({ name }) => name)])}'`;
   console.error(isDebian ? `${fault} To install: ${command}` : fault);
   process.exit(1);
 }
