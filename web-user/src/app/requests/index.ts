@@ -18,4 +18,3 @@ export { RequestNote } from './RequestNote.tsx';
 export { Request, RequestWords } from './RequestWords.tsx';
 export { requestTexts } from './requestTexts.ts';
 export { useFocusKeeper } from './useFocusKeeper.ts';
-export { useHold } from './useHold.ts';

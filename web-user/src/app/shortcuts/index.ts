@@ -2,7 +2,7 @@
 
 export { detectOs, formatCombo } from './combos.ts';
 export type { PaletteCommand, ShortcutHandler } from './handlers.ts';
-export { isEditable, keyContext } from './keyContext.ts';
+export { keyContext } from './keyContext.ts';
 export { isVisibleElement } from './pageControls.ts';
 export { PAGE_MARKS, pageMark } from './pageMarks.ts';
 export { primaryShortcutLabel } from './shortcutLabels.ts';

@@ -121,7 +121,7 @@ it('leaves to the session’s page what was put off, with its keys', async () =>
   await wait(HOLD_MS);
   expect(fireEvent.keyDown(allow, { key: 'Escape' })).toBe(false);
   await click(/2 pending$/);
-  await wait(20);
+  await wait(HOLD_MS);
   expect(document.activeElement).toBe(button('Previous request'));
   fireEvent.keyDown(button('Deny'), { key: 'Enter', ctrlKey: true });
   await wait(0);

@@ -4,7 +4,6 @@ import {
   followRequests,
   isInHand,
   showRequest,
-  useHold,
   type FrontRequest,
 } from '#app/requests/index.ts';
 import type { AccessRequest } from './accessState.ts';
@@ -15,8 +14,6 @@ export interface AccessAnswer {
   item: FrontRequest<AccessRequest>;
   onTurn: (index: number) => void;
   isExpired: boolean;
-  /** The request came to the front by itself a moment ago: a press was meant for something else. */
-  isHeld: boolean;
   /** The answer that is on its way. */
   sending: 'allow' | 'deny' | undefined;
   error: string | undefined;
@@ -40,7 +37,6 @@ export function useFrontRequest(
           sessionId !== undefined && isInHand('localAccess', sessionId),
         );
   if (item !== held) setItem(item);
-  const isHeld = useHold(item.changes);
 
   const [sending, setSending] = useState<AccessAnswer['sending']>();
   const [failure, setFailure] = useState<{ id: string; text: string }>();
@@ -70,7 +66,6 @@ export function useFrontRequest(
       setItem(showRequest(item, index));
     },
     isExpired,
-    isHeld,
     sending,
     error: failure?.id === shown.id ? failure.text : undefined,
     answer: (allow) => void answer(allow),

@@ -129,6 +129,7 @@ export function SelectList<Value extends string>({
       event.preventDefault();
       target.focus();
     } else if (isTyped(event)) {
+      event.preventDefault();
       typeAhead(event.key, enabled, focused)?.focus();
     }
   }

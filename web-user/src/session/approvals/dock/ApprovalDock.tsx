@@ -88,12 +88,12 @@ export function ApprovalDock({ sessionId, requests }: ApprovalDockProps) {
       ) : (
         <Request
           title={count > 1 ? t(texts.sayPosition, { title: name, i: index + 1, n: count }) : name}
+          changes={item.changes}
         >
           <OpenRequest
             sessionId={sessionId}
             item={item}
             name={name}
-            box={box}
             titleRef={title}
             onTurn={(position) => {
               setItem(showRequest(item, position));
