@@ -1,8 +1,6 @@
 import { joinUndos } from '@qd/core/undos.ts';
-import { onAppReset } from '#app/appReset.ts';
 import type { Feature } from '#app/feature.ts';
 import { registerApprovalShortcuts } from './approvalKeys.ts';
-import { askDrafts } from './askDrafts.ts';
 import { registerApprovalIntervention } from './dock/registerApprovalIntervention.tsx';
 
 /** What agents ask, and how the user answers. */
@@ -12,7 +10,6 @@ export const approvalsFeature: Feature = {
     return joinUndos([
       registerApprovalShortcuts(app.registries),
       registerApprovalIntervention(app.registries),
-      onAppReset(app, askDrafts.clear),
     ]);
   },
 };
