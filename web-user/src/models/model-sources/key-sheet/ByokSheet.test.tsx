@@ -22,7 +22,6 @@ interface Sent extends Body {
 function openSheet(editing?: ByokConfig, answers: Record<string, (body: Body) => unknown> = {}) {
   const sent: Sent[] = [];
   const signals: CallOptions['signal'][] = [];
-  const requestKeys: unknown[] = [];
   const all: typeof answers = {
     'account.ListByokVendorModels': () => ({ models: LISTED }),
     'account.AddByok': () => STORED,
@@ -32,7 +31,6 @@ function openSheet(editing?: ByokConfig, answers: Record<string, (body: Body) =>
     ...answers,
   };
   const call = async (operation: string, body: Body, options: CallOptions = {}) => {
-    if (operation === 'account.AddByok') requestKeys.push(options.idempotencyKey);
     if (operation.startsWith('account.')) {
       sent.push({ operation, ...body });
       signals.push(options.signal);
@@ -45,7 +43,7 @@ function openSheet(editing?: ByokConfig, answers: Record<string, (body: Body) =>
       <ByokSheet editing={editing} onClose={onClose} onSaved={onSaved} />
     </SettingsEnvProvider>,
   );
-  return { signals, requestKeys, onClose, onSaved, takeSent: () => sent.splice(0) };
+  return { signals, onClose, onSaved, takeSent: () => sent.splice(0) };
 }
 
 const field = (name: string) => screen.getByRole<HTMLInputElement>('textbox', { name });
@@ -90,25 +88,6 @@ it('tries a key once typing pauses, and adds it with what suits it', async () =>
   ]);
   expect(onSaved).toHaveBeenCalledExactlyOnceWith(STORED);
   expect([button('Add').disabled, button('Cancel').disabled]).toEqual([true, true]);
-});
-
-it('adds a key once, though the answer got lost', async () => {
-  const { requestKeys } = openSheet(undefined, {
-    'account.AddByok': () => {
-      throw new Error('Offline');
-    },
-  });
-  await pickProvider('gpt');
-  type('API Key', KEY);
-  await pass(600);
-  await press('Add');
-  await press('Add');
-  type('API Key', `${KEY}2`);
-  await press('Add');
-  const [first, second, ofOtherKey] = requestKeys;
-  expect(first).toEqual(expect.any(String));
-  expect(second).toBe(first);
-  expect(ofOtherKey).not.toBe(first);
 });
 
 it('sends no key to an address that is still being typed', async () => {
