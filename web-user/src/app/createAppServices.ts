@@ -1,3 +1,4 @@
+import { serviceNow } from '@qd/browser/serviceClock.ts';
 import { createCommandBus } from '@qd/core/commands/index.ts';
 import { lookUp } from '@qd/core/lookUp.ts';
 import type { Platform } from '@qd/core/platform/platform.ts';
@@ -63,7 +64,7 @@ export function createAppServices(
     highlighter: createHighlighter({ scheduler }),
     account: createAccountDataService({
       call: services.call,
-      now: Date.now,
+      now: serviceNow,
       store: stores.account,
     }),
   };

@@ -1,3 +1,4 @@
+import { serviceNow } from '@qd/browser/serviceClock.ts';
 import { parseTimeMs } from '@qd/core/time.ts';
 import { lookUp } from '@qd/core/lookUp.ts';
 import type { SyncDirection, SyncFolder } from '@qd/core/platform/sync.ts';
@@ -68,7 +69,7 @@ const offReasons: Readonly<Record<string, TextPair>> = {
 export function syncLook(
   folder: SyncFolder,
   direction: SyncDirection | undefined,
-  nowMs = Date.now(),
+  nowMs = serviceNow(),
 ): SyncLook {
   const { status, live, openConflicts = 0 } = folder;
   if (openConflicts > 0) {
