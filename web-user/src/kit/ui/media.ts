@@ -1,4 +1,5 @@
 import { useCallback, useSyncExternalStore } from 'react';
+import { NARROW_QUERY } from './narrowQuery.ts';
 
 // Whoever lays something out asks here, so that all of the page changes at the same width.
 
@@ -20,16 +21,14 @@ function matchesMedia(query: string, fallback: boolean): boolean {
   return typeof matchMedia === 'undefined' ? fallback : matchMedia(query).matches;
 }
 
-const PHONE_QUERY = '(max-width: 767px)';
-
-/** Whether the page is wider than a phone. */
+/** Whether the page has more room than on a phone. */
 export function useWideLayout(): boolean {
-  return !useMediaQuery(PHONE_QUERY, true);
+  return !useMediaQuery(NARROW_QUERY, true);
 }
 
 /** The same at this moment, for what happens on a press. */
 export function isWideLayout(): boolean {
-  return !matchesMedia(PHONE_QUERY, true);
+  return !matchesMedia(NARROW_QUERY, true);
 }
 
 /** Whether the user points with a finger, which needs more room. */
