@@ -15,6 +15,35 @@ export interface PersistedEvent<Payload = unknown> {
   superseded_by_seq?: number;
 }
 
+/**
+ * The status events that end a turn, and why each of them did. A newer service may have other reasons, so
+ * whoever reads one is ready for any text.
+ */
+export interface TurnEndReasons {
+  turn_completed: never;
+  turn_stopped:
+    | 'user_stopped'
+    /** By a newer message, with which the work goes on. */
+    | 'steered'
+    /** Until the computer on which it runs is back. */
+    | 'helper_offline'
+    | 'machine_revoked'
+    | 'runner_upgrade'
+    | 'shutdown';
+  run_interrupted:
+    | 'runner_upgrade'
+    | 'shutdown'
+    | 'runner_restarted'
+    | 'lost'
+    | 'planned_offline'
+    | 'start_failed';
+  run_failed: never;
+}
+export type TurnEndStatus = keyof TurnEndReasons;
+
+/** How a session's last turn ended. */
+export type TurnOutcome = 'completed' | 'failed' | 'stopped' | 'interrupted';
+
 export type SubagentState =
   | 'running'
   | 'completed'

@@ -1,5 +1,6 @@
 import type { EffortLevel, PageRequest } from './common.ts';
 import type { PermissionMode } from './config.ts';
+import type { TurnOutcome } from './events.ts';
 import type { PermissionCap } from './machine.ts';
 import type { CredentialFields } from './modelSwitch.ts';
 
@@ -37,7 +38,7 @@ export interface Session {
   last_turn_at?: string;
   last_seq?: number;
   turn_count?: number;
-  last_turn_outcome?: 'completed' | 'failed' | 'stopped' | 'interrupted';
+  last_turn_outcome?: TurnOutcome;
 
   harness?: string;
   model?: string;

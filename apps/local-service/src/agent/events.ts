@@ -1,5 +1,10 @@
 import type { AnswerApprovalRequest, ApprovalPayload } from '@qd/contracts/approval.ts';
-import type { Attachment, ToolPayload } from '@qd/contracts/events.ts';
+import type {
+  Attachment,
+  ToolPayload,
+  TurnEndReasons,
+  TurnEndStatus,
+} from '@qd/contracts/events.ts';
 
 /** The events that a session's log may hold, with their payloads. */
 export interface EventPayloads {
@@ -88,24 +93,12 @@ export type StatusPayload =
   | {
       status: 'turn_stopped';
       turn?: number;
-      reason?:
-        | 'user_stopped'
-        | 'steered'
-        | 'runner_upgrade'
-        | 'shutdown'
-        | 'helper_offline'
-        | 'machine_revoked';
+      reason?: TurnEndReasons['turn_stopped'];
     }
   | {
       status: 'run_interrupted';
       turn?: number;
-      reason?:
-        | 'runner_upgrade'
-        | 'shutdown'
-        | 'runner_restarted'
-        | 'lost'
-        | 'planned_offline'
-        | 'start_failed';
+      reason?: TurnEndReasons['run_interrupted'];
     }
   | { status: 'run_failed'; turn?: number }
   | {
@@ -206,13 +199,15 @@ export interface TimerEvent {
   expires_at?: string;
 }
 
-const TURN_ENDS: ReadonlySet<string> = new Set([
-  'turn_completed',
-  'turn_stopped',
-  'run_interrupted',
-  'run_failed',
-]);
+const TURN_ENDS = {
+  turn_completed: true,
+  turn_stopped: true,
+  run_interrupted: true,
+  run_failed: true,
+} satisfies Record<TurnEndStatus, true>;
 
-export function endsTurn({ status }: { status: string }): boolean {
-  return TURN_ENDS.has(status);
+export type TurnEnd = Extract<StatusPayload, { status: TurnEndStatus }>;
+
+export function endsTurn(payload: StatusPayload): payload is TurnEnd {
+  return Object.hasOwn(TURN_ENDS, payload.status);
 }

@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto';
-import type { PersistedEvent } from '@qd/contracts/events.ts';
+import type { PersistedEvent, TurnEndStatus } from '@qd/contracts/events.ts';
 import type { ScheduleRun, ScheduleTask } from '@qd/contracts/schedule.ts';
 import { newSession } from '../operations/sessions.ts';
 import { environments, hasPlan } from '../operations/workspace.ts';
@@ -7,7 +7,7 @@ import type { SessionLog } from '../sessionLog.ts';
 import type { Project, ServiceState, User } from '../state.ts';
 import type { Agent } from './agent.ts';
 import { createAlarms, type AlarmsOptions } from './alarms.ts';
-import { endsTurn, type StatusPayload } from './events.ts';
+import { endsTurn, type StatusPayload, type TurnEnd } from './events.ts';
 import { findUserMessage, isClosed, isStatus, openApprovals } from './history.ts';
 import { tellOfTask } from './scheduleNews.ts';
 import {
@@ -49,7 +49,7 @@ const MAX_FAILURES = 3;
 const MAX_KEPT_RUNS = 100;
 const DEFAULT_TIMEOUT_SECONDS = 3600;
 
-const OUTCOMES: Partial<Record<StatusPayload['status'], ScheduleRun['status']>> = {
+const OUTCOMES: Record<TurnEndStatus, ScheduleRun['status']> = {
   turn_completed: 'succeeded',
   turn_stopped: 'cancelled',
   run_interrupted: 'failed',
@@ -324,14 +324,16 @@ function messageIdOf(runId: string): string {
 function progressOf({ run_id }: KeptRun, { events }: SessionLog): ScheduleRun['status'] {
   const asked = findUserMessage(events, messageIdOf(run_id));
   if (!asked) return 'queued';
-  const told = events.filter(isStatus).filter(({ seq }) => seq > asked.seq);
-  const end = told.find(({ payload }) => endsTurn(payload) && !goesOn(payload));
-  if (end) return OUTCOMES[end.payload.status] ?? 'failed';
-  return told.some(({ payload }) => payload.status === 'turn_started') ? 'running' : 'queued';
+  const told = events
+    .filter(isStatus)
+    .flatMap(({ seq, payload }) => (seq > asked.seq ? payload : []));
+  const end = told.filter(endsTurn).find((payload) => !goesOn(payload));
+  if (end) return OUTCOMES[end.status];
+  return told.some(({ status }) => status === 'turn_started') ? 'running' : 'queued';
 }
 
 /** The work continues with the user's next words, or when the computer is back. */
-function goesOn(payload: StatusPayload): boolean {
+function goesOn(payload: TurnEnd): boolean {
   if (payload.status !== 'turn_stopped') return false;
   return payload.reason === 'steered' || payload.reason === 'helper_offline';
 }

@@ -1,10 +1,11 @@
 import { randomUUID } from 'node:crypto';
+import type { TurnEndStatus, TurnOutcome } from '@qd/contracts/events.ts';
 import type { Session } from '@qd/contracts/session.ts';
 import type { Language } from '../operation.ts';
 import type { SessionLog } from '../sessionLog.ts';
 import { createApprovalDesk, type ApprovalAnswer } from './approvalDesk.ts';
 import { drawCharts, type MadeFile } from './charts.ts';
-import { endsTurn, type StatusPayload } from './events.ts';
+import { endsTurn, type TurnEnd } from './events.ts';
 import {
   callsWithin,
   countBackgroundSubagents,
@@ -56,11 +57,6 @@ export interface SessionAgent {
   close: () => void;
 }
 
-export type TurnEnd = Extract<
-  StatusPayload,
-  { status: 'turn_completed' | 'turn_stopped' | 'run_interrupted' | 'run_failed' }
->;
-
 export interface SessionAgentOptions {
   log: SessionLog;
   now: () => number;
@@ -100,7 +96,7 @@ const FAILURE = {
   en: 'Something went wrong while working on this message. You can try again',
 };
 
-const OUTCOMES: Record<TurnEnd['status'], Session['last_turn_outcome']> = {
+const OUTCOMES: Record<TurnEndStatus, TurnOutcome | undefined> = {
   turn_completed: undefined,
   turn_stopped: 'stopped',
   run_interrupted: 'interrupted',
@@ -205,7 +201,7 @@ export function createSessionAgent(options: SessionAgentOptions): SessionAgent {
     const { type, payload } = event;
     if (type === 'status' && endsTurn(payload)) {
       paused = fields.state === 'paused' ? run : undefined;
-      return endTurn(payload as TurnEnd, fields);
+      return endTurn(payload, fields);
     }
 
     if (type === 'status' && payload.status === 'approval_resolved') {

@@ -1,16 +1,18 @@
 import type { ApprovalPayload } from '@qd/contracts/approval.ts';
-import type { PersistedEvent } from '@qd/contracts/events.ts';
+import type { PersistedEvent, TurnEndStatus } from '@qd/contracts/events.ts';
 import { notify, type News } from '../notifications.ts';
 import type { SessionLog } from '../sessionLog.ts';
 import type { ServiceState } from '../state.ts';
-import type { StatusPayload } from './events.ts';
+import { endsTurn } from './events.ts';
 import { allowsForSession, isStatus, lastUserMessage, realEnd } from './history.ts';
 import { SCHEDULE_ID_PREFIX } from './schedules.ts';
 
 type Titles = Pick<News, 'kind' | 'title' | 'title_en'>;
 
-const ENDS: Partial<Record<StatusPayload['status'], Titles>> = {
+const ENDS: Record<TurnEndStatus, Titles | undefined> = {
   turn_completed: { kind: 'session_completed', title: '任务完成', title_en: 'Task completed' },
+  // Nobody is told what they did themselves.
+  turn_stopped: undefined,
   run_failed: { kind: 'session_failed', title: '任务失败', title_en: 'Task failed' },
   run_interrupted: {
     kind: 'session_interrupted',
@@ -61,9 +63,10 @@ function newsOf(event: PersistedEvent, { events }: SessionLog): Titles[] {
     const isAllowed = kind === 'permission' && !action && allowsForSession(events, tool);
     return isAllowed ? [] : [APPROVAL];
   }
-  const end = isStatus(event) ? ENDS[realEnd(event.payload.status, events)] : undefined;
   // What a scheduled task did is told as that task's own news.
-  return end && !isScheduled(events) ? [end] : [];
+  if (!isStatus(event) || !endsTurn(event.payload) || isScheduled(events)) return [];
+  const end = ENDS[realEnd(event.payload.status, events)];
+  return end ? [end] : [];
 }
 
 function isScheduled(events: readonly PersistedEvent[]): boolean {

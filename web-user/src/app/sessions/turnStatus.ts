@@ -33,9 +33,14 @@ export function turnPhase(
       return 'stop';
     case 'pause':
     case 'fail':
+    case 'done':
       return end;
-    default:
+    // The work went on in the next one, or nothing tells how it ended.
+    case 'steer':
+    case undefined:
       return 'done';
+    default:
+      return end satisfies never;
   }
 }
 

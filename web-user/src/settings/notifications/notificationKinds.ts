@@ -1,4 +1,4 @@
-import type { Notification } from '@qd/contracts/notification.ts';
+import { NOTIFICATION_KINDS, type Notification } from '@qd/contracts/notification.ts';
 import { lookUp } from '@qd/core/lookUp.ts';
 import { formatMessage, type Language, type TextPair } from '@qd/core/text.ts';
 import type { Preferences } from '#app/preferences/index.ts';
@@ -14,7 +14,7 @@ interface KindFace {
   title?: TextPair;
 }
 
-const KINDS: Readonly<Record<string, KindFace>> = {
+const KINDS = {
   session_completed: {
     icon: 'okcircle',
     category: 'done',
@@ -75,14 +75,14 @@ const KINDS: Readonly<Record<string, KindFace>> = {
   subscription: { icon: 'wallet' },
   usage_threshold: { icon: 'chart' },
   alert: { icon: 'warn' },
-};
+} satisfies Record<(typeof NOTIFICATION_KINDS)[number], KindFace>;
 
 const OTHER: KindFace = { icon: 'bell' };
 const OTHER_TITLE: TextPair = { zh: '通知', en: 'Notifications' };
 
 type OfKind = Pick<Notification, 'kind'>;
 
-const faceOf = ({ kind }: OfKind) => lookUp(KINDS, kind) ?? OTHER;
+const faceOf = ({ kind }: OfKind): KindFace => lookUp<KindFace>(KINDS, kind) ?? OTHER;
 
 export const notificationIcon = (notification: OfKind): IconName => faceOf(notification).icon;
 

@@ -7,20 +7,7 @@ import type { SessionEvent, StatusPayload } from '../events/sessionEvent.ts';
 import { timerEventText, timerEventTone } from '../timers/sessionTimers.ts';
 import { parseTimeMs } from '../../time.ts';
 import type { TimelineItem, TurnItem } from './timelineItem.ts';
-import {
-  isPausedStop,
-  isSteeredStop,
-  isTurnEndStatus,
-  type TurnEnd,
-  type TurnEndStatus,
-} from '../events/turnEnd.ts';
-
-const TURN_END_KIND: Readonly<Record<TurnEndStatus, TurnEnd>> = {
-  turn_completed: 'done',
-  turn_stopped: 'stop',
-  run_failed: 'fail',
-  run_interrupted: 'interrupt',
-};
+import { isSteeredStop, isTurnEndStatus, turnEndOf } from '../events/turnEnd.ts';
 
 /** What an agent may show of a turn before the service reports its start. */
 const TURN_LEAD_KINDS = new Set<TimelineItem['kind']>(['tool', 'thinking', 'plan']);
@@ -116,12 +103,6 @@ function endTurn(draft: BlockDraft, status: StatusPayload): void {
     carry.turnText = [];
     carry.turnFiles = new Set();
   }
-}
-
-function turnEndOf(status: StatusPayload): TurnEnd | undefined {
-  if (isSteeredStop(status)) return 'steer';
-  if (isPausedStop(status)) return 'pause';
-  return isTurnEndStatus(status.status) ? TURN_END_KIND[status.status] : undefined;
 }
 
 function addResult({ items, carry }: BlockDraft, event: SessionEvent, status: StatusPayload): void {

@@ -1,4 +1,4 @@
-import type { Attachment } from '@qd/contracts/events.ts';
+import type { Attachment, TurnEndReasons } from '@qd/contracts/events.ts';
 import { GENERIC_ERROR_MSG } from '../../api/errors.ts';
 import { lookUp } from '../../lookUp.ts';
 import { formatPair, type TextPair } from '../../text.ts';
@@ -6,7 +6,7 @@ import { attachmentErrorMsg } from '../attachments/attachments.ts';
 import { PLUS_SOURCE } from './modelSwitch.ts';
 import type { ErrorPayload, ModelSwitchRecord, StatusPayload } from '../events/sessionEvent.ts';
 import type { ModelSwitchItem, NoticeItem, NoticeTone } from '../fold/timelineItem.ts';
-import { isSteeredStop } from '../events/turnEnd.ts';
+import { isSteeredStop, isTurnEndStatus } from '../events/turnEnd.ts';
 
 /** A notice before the fold gives it its place in the timeline. */
 export type Notice = Omit<NoticeItem, 'kind' | 'key'>;
@@ -73,24 +73,6 @@ const MACHINE_REVOKED_MSG: TextPair = {
   zh: '执行设备已被移除，本轮已中断。已完成的步骤都保留着；要继续，请新建任务。',
   en: 'The device running this task was removed, so this turn ended. Finished steps are kept — start a new task to continue.',
 };
-const runnerStopTexts: Readonly<Record<string, TextPair>> = {
-  runner_restarted: {
-    zh: '云主机上的执行服务重启了，本轮已中断。已完成的步骤和文件都保留着，发消息可以接着继续。',
-    en: 'The agent service on your cloud server restarted, so this turn stopped. Finished steps and files are kept — send a message to pick up where it left off.',
-  },
-  lost: {
-    zh: '云主机意外断开，本轮已中断。恢复后发消息可以继续。',
-    en: 'Your cloud server went offline unexpectedly, so this turn stopped. Send a message to continue once it’s back.',
-  },
-  planned_offline: {
-    zh: '云主机维护或迁移，本轮已中断。恢复后发消息可以继续。',
-    en: 'Your cloud server went offline for maintenance or migration, so this turn stopped. Send a message to continue once it’s back.',
-  },
-  start_failed: {
-    zh: '本轮没能在云主机上启动，发消息可以重试。',
-    en: 'This turn couldn’t start on your cloud server. Send a message to try again.',
-  },
-};
 const TURN_STOPPED_MSG: TextPair = {
   zh: '本轮已停止。已完成的步骤和文件都保留着。',
   en: 'This turn stopped. Finished steps and files are kept.',
@@ -100,6 +82,37 @@ const RUN_INTERRUPTED_MSG: TextPair = {
   en: 'This turn was interrupted (the environment is temporarily unavailable). You can keep chatting once it’s ready; it won’t rerun automatically.',
 };
 const RUN_FAILED_MSG: TextPair = { zh: '运行失败，输出已保留', en: 'Run failed. Output is kept' };
+
+const UPGRADED: Notice = { ...notice('warning', RUNNER_UPGRADE_INTERRUPT_MSG), rn: 'upgraded' };
+const SHUT_DOWN: Notice = { ...notice('info', SHUTDOWN_STOP_MSG), rn: 'shutdown' };
+
+const stopNotices: Readonly<Record<Exclude<TurnEndReasons['turn_stopped'], 'steered'>, Notice>> = {
+  user_stopped: notice('info', TURN_STOPPED_MSG),
+  helper_offline: { ...notice('info', HELPER_OFFLINE_STOP_MSG), rn: 'helper_offline' },
+  machine_revoked: notice('warning', MACHINE_REVOKED_MSG),
+  runner_upgrade: UPGRADED,
+  shutdown: SHUT_DOWN,
+};
+const interruptNotices: Readonly<Record<TurnEndReasons['run_interrupted'], Notice>> = {
+  runner_upgrade: UPGRADED,
+  shutdown: SHUT_DOWN,
+  runner_restarted: notice('warning', {
+    zh: '云主机上的执行服务重启了，本轮已中断。已完成的步骤和文件都保留着，发消息可以接着继续。',
+    en: 'The agent service on your cloud server restarted, so this turn stopped. Finished steps and files are kept — send a message to pick up where it left off.',
+  }),
+  lost: notice('warning', {
+    zh: '云主机意外断开，本轮已中断。恢复后发消息可以继续。',
+    en: 'Your cloud server went offline unexpectedly, so this turn stopped. Send a message to continue once it’s back.',
+  }),
+  planned_offline: notice('warning', {
+    zh: '云主机维护或迁移，本轮已中断。恢复后发消息可以继续。',
+    en: 'Your cloud server went offline for maintenance or migration, so this turn stopped. Send a message to continue once it’s back.',
+  }),
+  start_failed: notice('warning', {
+    zh: '本轮没能在云主机上启动，发消息可以重试。',
+    en: 'This turn couldn’t start on your cloud server. Send a message to try again.',
+  }),
+};
 
 const CREDENTIAL_MISSING_MSG: TextPair = {
   zh: '这个 Agent 没有可用的登录凭据，这里不能执行 /login。点输入框里的模型，改用 Plus 或可用的订阅后重试；要用订阅，到设置 · 账户重新连接。',
@@ -126,46 +139,25 @@ function notice(tone: NoticeTone, msg: TextPair): Notice {
 
 /** Why a turn or the whole run stopped; nothing when that needs no word. */
 export function stopNotice(payload: StatusPayload, turn: TurnProgress): Notice | undefined {
-  if (isSteeredStop(payload)) return undefined;
-  switch (payload.status) {
-    case 'run_interrupted':
-      return interruptNotice(payload.reason, turn);
-    case 'turn_stopped':
-      // This ends a pause, too.
-      if (payload.reason === 'machine_revoked') return notice('warning', MACHINE_REVOKED_MSG);
-      return turn.turnEnded ? undefined : turnStopNotice(payload.reason);
+  const { status, reason } = payload;
+  if (!isTurnEndStatus(status)) return undefined;
+  switch (status) {
+    case 'turn_completed':
+      return undefined;
     case 'run_failed':
       return turn.failureShown ? undefined : notice('danger', RUN_FAILED_MSG);
+    case 'run_interrupted':
+      if (reason === 'runner_upgrade' && turn.upgradeNoticed) return undefined;
+      if (!turn.turnOpen) return { ...notice('info', DORMANT_MSG), rn: 'dormant' };
+      return lookUp(interruptNotices, reason) ?? notice('warning', RUN_INTERRUPTED_MSG);
+    case 'turn_stopped':
+      // The removal of a computer ends a pause, too.
+      if (turn.turnEnded && reason !== 'machine_revoked') return undefined;
+      if (isSteeredStop(payload)) return undefined;
+      return lookUp(stopNotices, reason) ?? stopNotices.user_stopped;
     default:
-      return undefined;
+      return status satisfies never;
   }
-}
-
-function interruptNotice(
-  reason: string | undefined,
-  { turnOpen, upgradeNoticed }: TurnProgress,
-): Notice | undefined {
-  if (reason === 'runner_upgrade' && upgradeNoticed) return undefined;
-  if (!turnOpen) return { ...notice('info', DORMANT_MSG), rn: 'dormant' };
-
-  const runnerStop = lookUp(runnerStopTexts, reason);
-  if (runnerStop) return notice('warning', runnerStop);
-  return environmentNotice(reason) ?? notice('warning', RUN_INTERRUPTED_MSG);
-}
-
-function turnStopNotice(reason: string | undefined): Notice {
-  if (reason === 'helper_offline') {
-    return { ...notice('info', HELPER_OFFLINE_STOP_MSG), rn: 'helper_offline' };
-  }
-  return environmentNotice(reason) ?? notice('info', TURN_STOPPED_MSG);
-}
-
-function environmentNotice(reason: string | undefined): Notice | undefined {
-  if (reason === 'runner_upgrade') {
-    return { ...notice('warning', RUNNER_UPGRADE_INTERRUPT_MSG), rn: 'upgraded' };
-  }
-  if (reason === 'shutdown') return { ...notice('info', SHUTDOWN_STOP_MSG), rn: 'shutdown' };
-  return undefined;
 }
 
 /** For an error with `RUNNER_UPGRADING_CODE`. */

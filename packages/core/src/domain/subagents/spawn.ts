@@ -1,4 +1,4 @@
-import type { ToolPayload } from '@qd/contracts/events.ts';
+import type { ToolPayload, TurnOutcome } from '@qd/contracts/events.ts';
 import type { Session } from '@qd/contracts/session.ts';
 import { recordOf, textOrEmpty } from '../../json.ts';
 import { lookUp } from '../../lookUp.ts';
@@ -37,6 +37,13 @@ export const statusChipTexts: Readonly<Record<StatusTone, TextPair>> = {
   bad: { zh: '失败', en: 'Failed' },
   stop: { zh: '已停止', en: 'Stopped' },
   ok: { zh: '已完成', en: 'Done' },
+};
+/** How the last turn went. */
+const OUTCOME_TONES: Readonly<Record<TurnOutcome, Extract<StatusTone, 'ok' | 'bad' | 'stop'>>> = {
+  completed: 'ok',
+  failed: 'bad',
+  stopped: 'stop',
+  interrupted: 'stop',
 };
 const SUB_SESSION_MSG: TextPair = { zh: '子会话', en: 'Sub-session' };
 
@@ -143,8 +150,7 @@ function statusTone({
 }: Pick<Session, 'state' | 'last_turn_outcome'>): StatusTone {
   if (state === 'queued' || state === 'starting' || state === 'running') return 'run';
   if (state === 'waiting') return 'wait';
-  if (outcome === 'failed') return 'bad';
-  return outcome === 'stopped' || outcome === 'interrupted' ? 'stop' : 'ok';
+  return lookUp(OUTCOME_TONES, outcome) ?? 'ok';
 }
 
 /** A note's id holds the sub-session's own id, which stands in for a missing title. */

@@ -1,5 +1,6 @@
 import { serviceNow } from '@qd/browser/serviceClock.ts';
 import type { Session } from '@qd/contracts/session.ts';
+import { sessionStatusChip } from '@qd/core/domain/subagents/spawn.ts';
 import { parseTimeMs } from '@qd/core/time.ts';
 import type { Translate } from '#kit/text/useT.ts';
 import { sortedByActivity } from '../../sessions/sessionOrder.ts';
@@ -34,10 +35,9 @@ const ATTENTION_STATES: readonly string[] = [
 
 /** A chat that an agent started stays in view below the agent's own as long as this holds. */
 export function needsAttention(session: Session): boolean {
-  const { state, last_turn_outcome } = session;
   return (
-    ATTENTION_STATES.includes(state) ||
-    last_turn_outcome === 'failed' ||
+    ATTENTION_STATES.includes(session.state) ||
+    sessionStatusChip(session)?.tone === 'bad' ||
     hasBackgroundSubagents(session)
   );
 }

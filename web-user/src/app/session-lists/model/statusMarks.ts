@@ -19,13 +19,23 @@ export function sessionStatusKind(session: Marked, isUnread: boolean, isHeld = f
   if (isHeld) return 'held';
   if (group === 'run' || group === 'wait') return group;
   if (!isUnread) return '';
-  return session.last_turn_outcome === 'failed' ? 'bad' : 'new';
+  return sessionStatusChip(session)?.tone === 'bad' ? 'bad' : 'new';
 }
 
 const RANKS = { wait: 4, bad: 3, run: 2, held: 2, new: 1, '': 0 } satisfies Record<
   StatusKind,
   number
 >;
+
+/** What still runs or waits has a mark of its own, which says more than that there is news. */
+export const IS_NEWS = {
+  new: true,
+  bad: true,
+  wait: false,
+  run: false,
+  held: false,
+  '': false,
+} satisfies Record<StatusKind, boolean>;
 
 /** The one mark that stands for many, as on a folded group. */
 export function rollupStatus(kinds: readonly StatusKind[]): StatusKind {

@@ -3,7 +3,7 @@ import { sameElements } from '@qd/core/deepEqual.ts';
 import type { SidebarState } from '@qd/core/stores/sidebar.ts';
 import { projectGroupKey } from '../model/sidebarGroups.ts';
 import type { SidebarModel } from '../model/sidebarModel.ts';
-import { sessionStatusKind } from '../model/statusMarks.ts';
+import { IS_NEWS, sessionStatusKind } from '../model/statusMarks.ts';
 
 export interface DeriveOptions {
   /** All chats in one list. */
@@ -60,7 +60,7 @@ function unreadOf(
   let isSame = true;
   for (const sessions of [pinned, all]) {
     for (const session of sessions) {
-      if (!isUnread(session) || !hasEnded(session)) continue;
+      if (!isUnread(session) || !IS_NEWS[sessionStatusKind(session, true)]) continue;
       const { session_id: id } = session;
       unread[id] = 1;
       count += 1;
@@ -68,12 +68,6 @@ function unreadOf(
     }
   }
   return isSame && count === Object.keys(before).length ? before : unread;
-}
-
-/** What still runs or waits has a mark of its own. */
-function hasEnded(session: Session): boolean {
-  const kind = sessionStatusKind(session, true);
-  return kind === 'new' || kind === 'bad';
 }
 
 function hasIds(ids: readonly string[], sessions: readonly Session[]): boolean {
