@@ -1,6 +1,6 @@
 import type { TextPair } from '@qd/core/text.ts';
 import { useT } from '#kit/text/useT.ts';
-import { Banner, Button, Dialog, DialogActions, DialogPoints } from '#kit/ui/index.ts';
+import { Banner, ConsentButton, Dialog, DialogActions, DialogPoints } from '#kit/ui/index.ts';
 import './vmAdminRisks.css';
 
 const texts = {
@@ -57,9 +57,9 @@ export function VmAdminRiskDialog({
       onClose={busy ? stay : onCancel}
       footer={
         <DialogActions isBusy={busy} onCancel={onCancel}>
-          <Button variant="primary" busy={busy} onClick={onConfirm}>
+          <ConsentButton busy={busy} onClick={onConfirm}>
             {t(confirmText)}
-          </Button>
+          </ConsentButton>
         </DialogActions>
       }
     >

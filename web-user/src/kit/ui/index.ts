@@ -12,6 +12,7 @@ export { classNames } from './classNames.ts';
 export { copyResultTexts, tryCopy, useCopy, type CopyWriter } from './copy/copy.ts';
 export { CopyButton } from './copy/CopyButton.tsx';
 export { DelegatedCopyButton, useDelegatedCopy } from './copy/delegatedCopy.tsx';
+export { ConsentButton } from './dialog/ConsentButton.tsx';
 export { ConfirmDialog, useConfirmDialog } from './dialog/ConfirmDialog.tsx';
 export { Dialog } from './dialog/Dialog.tsx';
 export { DialogActions } from './dialog/DialogActions.tsx';

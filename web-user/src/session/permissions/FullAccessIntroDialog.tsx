@@ -1,7 +1,13 @@
 import type { TextPair } from '@qd/core/text.ts';
 import type { ReactNode } from 'react';
 import { useT } from '#kit/text/useT.ts';
-import { Button, Dialog, DialogActions, DialogPoints, type IconName } from '#kit/ui/index.ts';
+import {
+  ConsentButton,
+  Dialog,
+  DialogActions,
+  DialogPoints,
+  type IconName,
+} from '#kit/ui/index.ts';
 import type { FullAccessDialogProps } from './FullAccessRiskDialog.tsx';
 import { fullAccessIntroTexts as texts } from './permissionTexts.ts';
 
@@ -34,9 +40,7 @@ export function FullAccessIntroDialog({
       onClose={onCancel}
       footer={
         <DialogActions onCancel={onCancel}>
-          <Button variant="primary" onClick={onConfirm}>
-            {t(texts.start)}
-          </Button>
+          <ConsentButton onClick={onConfirm}>{t(texts.start)}</ConsentButton>
         </DialogActions>
       }
     >

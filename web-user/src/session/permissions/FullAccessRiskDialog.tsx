@@ -1,7 +1,14 @@
 import { useRef } from 'react';
 import { commonWords } from '#kit/text/commonWords.ts';
 import { useT } from '#kit/text/useT.ts';
-import { Button, Dialog, DialogActions, DialogPoints, Icon, type IconName } from '#kit/ui/index.ts';
+import {
+  ConsentButton,
+  Dialog,
+  DialogActions,
+  DialogPoints,
+  Icon,
+  type IconName,
+} from '#kit/ui/index.ts';
 import { DocsLink } from './DocsLink.tsx';
 import './permissions.css';
 import { fullAccessRiskTexts as texts } from './permissionTexts.ts';
@@ -33,10 +40,10 @@ export function FullAccessRiskDialog({ onCancel, onConfirm }: FullAccessDialogPr
       initialFocus={cancel}
       footer={
         <DialogActions cancelRef={cancel} onCancel={onCancel}>
-          <Button variant="primary" onClick={onConfirm}>
+          <ConsentButton onClick={onConfirm}>
             <Icon name="warnline" size={14} />
             {t(commonWords.confirm)}
-          </Button>
+          </ConsentButton>
         </DialogActions>
       }
     >
