@@ -1,0 +1,62 @@
+// Fields that keep no text, by what draws them, below `web-user/src`. Searches (`SearchInput`) don't either.
+
+/** Their names are of one line, and close with them. */
+const names = [
+  'app/NameDialog.tsx',
+  'models/model-sources/subscriptions/SubNameField.tsx',
+  'panel/shares/CreateShareDialog.tsx',
+  'session/session-page/header/ChatTitleEditor.tsx',
+  'sidebar/session-menu/RenameDialog.tsx',
+];
+
+/** They find or open something. */
+const searches = [
+  'account/billing-history/BillingHistory.tsx',
+  'app/shortcuts/CommandMenu.tsx',
+  'models/model-sources/key-sheet/ProviderField.tsx',
+  'panel/preview/browser/AddressField.tsx',
+  'session/timeline/find/FindPanel.tsx',
+];
+
+/** They confirm this very step, or end with it. */
+const steps = [
+  'models/model-sources/subscriptions/LoginPaste.tsx',
+  'projects/delete/DeleteProjectDialog.tsx',
+  'settings/account-pane/DeleteDataDialog.tsx',
+];
+
+/** Nobody types there. */
+const shown = ['models/model-sources/subscriptions/CopyValueField.tsx'];
+
+/** To be kept, and to be tried as places of their own. */
+const notYet = [
+  'computer/machines/pane/AccessSection.tsx',
+  'computer/machines/pane/EnvSection.tsx',
+  'models/model-sources/key-sheet/ByokSheet.tsx',
+  'models/model-sources/key-sheet/ConnectionFields.tsx',
+  'panel/preview/annotate/AnnotationEditor.tsx',
+  'projects/create/NewLocalProjectSheet.tsx',
+  'projects/create/NewProjectFields.tsx',
+  'projects/options/GitBehaviourRows.tsx',
+  'projects/options/ProjectSettingsForm.tsx',
+  'server/env-setup/review/EnvRowsTable.tsx',
+  'server/env-setup/review/ScriptFields.tsx',
+  'session/approvals/cards/OwnWords.tsx',
+  'session/approvals/cards/SecretRequestBody.tsx',
+  'session/approvals/dock/AskOptions.tsx',
+  'session/composer/Composer.tsx',
+  'session/composer/EarlyComposer.tsx',
+  'session/queue/QueueEditor.tsx',
+  'session/session-page/transcript/MessageEditor.tsx',
+  'settings/library/mcp/FormRows.tsx',
+  'settings/secrets/BulkSecretsDialog.tsx',
+  'settings/secrets/SecretEntryDialog.tsx',
+];
+
+export const otherFields: readonly string[] = [
+  ...names,
+  ...searches,
+  ...steps,
+  ...shown,
+  ...notYet,
+];

@@ -1,0 +1,21 @@
+import type { Locator, Page } from 'playwright';
+
+/** A place in which people write. */
+export interface Place {
+  name: string;
+  /** What draws its fields, below `web-user/src`. */
+  files: readonly string[];
+  /** The page on which it is, or how one comes to have such a page. */
+  path: string | ((page: Page) => Promise<string>);
+  /** Leads from the page to the field, where that isn't in view. */
+  open?: (page: Page) => Promise<void>;
+  field: (page: Page) => Locator;
+  text?: string;
+  /** It may be a secret: it never leaves the window in which it was typed. */
+  isSecret?: boolean;
+  /** Lets go of the text. By default the button “Cancel” does. */
+  letGo?: (page: Page) => Promise<void>;
+}
+
+export const press = (page: Page, name: string | RegExp) =>
+  page.getByRole('button', { name, exact: true }).click();
