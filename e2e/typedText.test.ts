@@ -66,7 +66,7 @@ describe.concurrent('finds again what was typed', () => {
     await (letGo?.(page) ?? press(page, 'Cancel'));
     expect(await read(page, place), 'once it was given up').toBe(first);
     await other.reload();
-    await expect.poll(() => read(other, place), 'once it was given up elsewhere').toBe(first);
+    expect(await read(other, place), 'once it was given up elsewhere').toBe(first);
     await Promise.all([page.close(), other.close()]);
   });
 });
