@@ -19,3 +19,13 @@ it('finds a pattern in a folder of large files, however long all of them take', 
   const found = await search({ target: folder, pattern, maxHits: 9, skips: () => false, signal });
   expect(found.hits.map((hit) => hit.text)).toEqual(['the user has no login']);
 });
+
+it.runIf(process.platform === 'linux').each([
+  { target: '/proc/self/status', hits: 1, what: 'has text though the system tells no size' },
+  { target: '/proc/self/pagemap', hits: 0, what: 'has no end' },
+  { target: '/proc', hits: 0, what: 'is the system itself' },
+])('searches $target, which $what', async ({ target, hits }) => {
+  const { signal } = new AbortController();
+  const options = { target, pattern: '^pid:', maxHits: 9, skips: () => false, signal };
+  expect((await search(options)).hits).toHaveLength(hits);
+});

@@ -1,4 +1,4 @@
-import { open, readdir, stat } from 'node:fs/promises';
+import { open, readdir, stat, type FileHandle } from 'node:fs/promises';
 import path from 'node:path';
 import { setImmediate } from 'node:timers/promises';
 import vm from 'node:vm';
@@ -34,6 +34,8 @@ const LEFT_OUT: ReadonlySet<string> = new Set([
   'target',
   'vendor',
 ]);
+/** What looks like files there is the system itself. Some of it has no end. */
+const SYSTEM_FOLDERS: ReadonlySet<string> = new Set(['/proc', '/sys', '/dev']);
 const MAX_FILE_BYTES = 1024 * 1024;
 const MAX_LINE = 500;
 /** How many files are read side by side. */
@@ -43,8 +45,22 @@ const PIECE_LENGTH = 256 * 1024;
 /** Some patterns take for ever on some lines. Meanwhile this program would answer nobody. */
 const PIECE_TIMEOUT_MS = 1_000;
 
+interface Found {
+  hits: Hit[];
+  truncated: boolean;
+}
+
 /** Looks for a regular expression in text files, case ignored. Links are not followed. */
-export async function search(options: SearchOptions): Promise<{ hits: Hit[]; truncated: boolean }> {
+export async function search(options: SearchOptions): Promise<Found> {
+  const { signal } = options;
+  signal.throwIfAborted();
+  const { promise: stopped, reject } = Promise.withResolvers<never>();
+  signal.addEventListener('abort', () => reject(signal.reason as Error));
+  // A file on a disk that no longer answers would hold it up for ever.
+  return Promise.race([searchFiles(options), stopped]);
+}
+
+async function searchFiles(options: SearchOptions): Promise<Found> {
   const { target, maxHits, signal } = options;
   const findIn = createFinder(options.pattern);
   const hits: Hit[] = [];
@@ -121,6 +137,7 @@ async function* filesBelow(
   if ((await stat(target)).isFile()) return yield target;
   const folders = [target];
   for (let folder = folders.pop(); folder !== undefined; folder = folders.pop()) {
+    if (SYSTEM_FOLDERS.has(folder)) continue;
     // A folder may be closed to the user, or gone by now.
     const entries = await readdir(folder, { withFileTypes: true }).catch(() => []);
     for (const entry of entries.toSorted((a, b) => a.name.localeCompare(b.name))) {
@@ -139,10 +156,23 @@ async function readText(file: string): Promise<TextFile | undefined> {
     await using handle = await open(file, READ_REAL);
     const { size } = await handle.stat();
     if (size > MAX_FILE_BYTES) return undefined;
-    const text = await handle.readFile('utf8');
-    return text.includes('\0') ? undefined : { file, text };
+    const bytes = await readStart(handle, size || MAX_FILE_BYTES + 1);
+    if (bytes.length > MAX_FILE_BYTES || bytes.includes(0)) return undefined;
+    return { file, text: bytes.toString() };
   } catch {
     // Unreadable files are left out, as binary ones are.
     return undefined;
   }
+}
+
+/** Not `readFile`, which reads on to the end where the system tells no size, as for its own files. */
+async function readStart(handle: FileHandle, maxBytes: number): Promise<Buffer> {
+  const bytes = Buffer.allocUnsafe(maxBytes);
+  let length = 0;
+  while (length < maxBytes) {
+    const { bytesRead } = await handle.read(bytes, length, maxBytes - length);
+    if (bytesRead === 0) break;
+    length += bytesRead;
+  }
+  return bytes.subarray(0, length);
 }
