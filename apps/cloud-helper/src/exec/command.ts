@@ -1,7 +1,7 @@
 import { spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { existsSync } from 'node:fs';
-import { createHider } from './hideValues.ts';
+import { createHider } from '@qd/contracts/hiddenValues.ts';
 
 export interface CommandOptions {
   command: string;
@@ -22,11 +22,12 @@ export interface Command {
 const SHELL = existsSync('/bin/bash') ? '/bin/bash' : '/bin/sh';
 /**
  * Lists what descends from a command, also what has left its process group, as servers do. All of it
- * carries the command's id in its environment.
+ * carries the command's id in its environment. What looks for it must not spell it out in its own
+ * arguments: on macOS these stand in the same list.
  */
 const MARKED = `marked() {
   if [ -d /proc/self ]; then grep -ls "QD_COMMAND=$1" /proc/[0-9]*/environ | tr -cd '0-9\\n'
-  else ps -axEwwo pid=,command= | awk -v id="QD_COMMAND=$1" 'index($0, id) { print $1 }'; fi
+  else ps -axEwwo pid=,command= | awk -v id="$1" 'index($0, "QD_" "COMMAND=" id) { print $1 }'; fi
 }`;
 /**
  * Runs beside the command, in its process group, and ends all of it once this program is gone, in

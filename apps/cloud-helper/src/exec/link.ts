@@ -1,9 +1,9 @@
+import { hideValues } from '@qd/contracts/hiddenValues.ts';
 import type { MachineCall, MachineFrame, MachineResult } from '@qd/contracts/machineSocket.ts';
 import { recordOf, textOrEmpty } from '@qd/core/json.ts';
 import { lookUp } from '@qd/core/lookUp.ts';
 import type { Emit } from '../protocol.ts';
 import { checkInput } from './checkInput.ts';
-import { hideValues } from './hideValues.ts';
 import { createShells } from './shells.ts';
 import { failed, resultOf, ToolFailure } from './toolFailure.ts';
 import { tools, type ToolContext } from './tools.ts';

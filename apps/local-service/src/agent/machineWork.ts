@@ -1,9 +1,9 @@
 import type { ToolPayload } from '@qd/contracts/events.ts';
+import { hideValues } from '@qd/contracts/hiddenValues.ts';
 import type { MachineOp, MachineTools } from '@qd/contracts/machineSocket.ts';
 import { CHANGING_OPS } from '../machines/execRecords.ts';
 import type { MachineLinks, ToolResult } from '../machines/machineLinks.ts';
 import { isRemoved, permissionModeOf, secretsFor } from '../operations/machines.ts';
-import { withoutSecrets } from '../operations/secrets.ts';
 import type { SessionLog } from '../sessionLog.ts';
 import type { ServiceState } from '../state.ts';
 import { allAnswered } from './approvalDesk.ts';
@@ -229,11 +229,11 @@ async function* ask(
 
 /** As clients know the tools of a user's machine, and without the secrets that it was handed. */
 function asLogged(event: ScenarioEvent, { state, log }: MachineWorkOptions): ScenarioEvent {
-  const secrets = secretsFor(state, log.session.exec_machine_id);
+  const secrets = Object.values(secretsFor(state, log.session.exec_machine_id));
   const payload = JSON.parse(JSON.stringify(event.payload), (key, value: unknown) => {
     if (typeof value !== 'string') return value;
     const tool = event.type === 'tool' && key === 'tool' ? LOCAL_TOOLS[value] : undefined;
-    return tool ? LOCAL_TOOL + tool : withoutSecrets(value, secrets);
+    return tool ? LOCAL_TOOL + tool : hideValues(value, secrets);
   }) as never;
   return { ...event, payload };
 }

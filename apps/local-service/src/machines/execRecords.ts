@@ -1,7 +1,7 @@
+import { hideValues } from '@qd/contracts/hiddenValues.ts';
 import type { ExecRecord } from '@qd/contracts/machine.ts';
 import type { MachineCall, MachineOp, MachineResult } from '@qd/contracts/machineSocket.ts';
 import { isUserMessage } from '../agent/history.ts';
-import { withoutSecrets } from '../operations/secrets.ts';
 import type { SessionLog } from '../sessionLog.ts';
 import { defineTable, type ServiceState } from '../state.ts';
 
@@ -31,7 +31,7 @@ export function noteCall(state: ServiceState, machine_id: string, call: MachineC
     session_id,
     op,
     result: 'running',
-    summary: withoutSecrets(summaryOf(call), call.secrets).slice(0, MAX_SUMMARY),
+    summary: hideValues(summaryOf(call), Object.values(call.secrets ?? {})).slice(0, MAX_SUMMARY),
     started_at: new Date(state.now()).toISOString(),
   });
 }

@@ -77,13 +77,6 @@ export function secretValues(
   return Object.fromEntries(allowed) as Record<string, string>;
 }
 
-/** The text as it may be logged. */
-export function withoutSecrets(text: string, known: Readonly<Record<string, string>> = {}): string {
-  // Of two values that begin alike, the longer one first.
-  const hidden = Object.values(known).toSorted((a, b) => b.length - a.length);
-  return hidden.reduce((rest, value) => rest.replaceAll(value, '***'), text);
-}
-
 function secretOf(params: Params, context: Owner): SecretMeta {
   const secret = secrets(context.state).get(requireText(params, 'secret_id'));
   if (!secret || !isOwn(secret, context)) throw new ServiceError('NOT_FOUND');
