@@ -35,9 +35,15 @@ export async function openAccount({ config, token, emit }: AccountOptions): Prom
   const file = await openAccountFile(config.dataDir, { service: config.baseUrl, userId });
   const { clientDeviceId } = config;
   if (file.record.client_device_id !== clientDeviceId) {
-    // To the service, this is another device now.
-    const unknown = { device_id: undefined, machine_id: undefined };
-    await file.change(() => ({ client_device_id: clientDeviceId, ...unknown }));
+    // To the service, this is another device now. It takes a new name after the user has removed it:
+    // whatever they had allowed on the old one has ended with that.
+    await file.change(({ policy }) => ({
+      client_device_id: clientDeviceId,
+      device_id: undefined,
+      machine_id: undefined,
+      policy: { ...policy, exec_enabled: false },
+      links: {},
+    }));
   }
   const signIn = createSignIn(token, emit);
   const api = createApi(config.baseUrl, signIn);

@@ -19,6 +19,8 @@ export interface AccountRecord {
   added: Readonly<Record<string, { project_id: string; folder: string }>>;
   /** The sessions whose tools run here, with their projects. Null: a chat outside any. */
   links: Readonly<Record<string, string | null>>;
+  /** The sessions that the user has disconnected. Each stays so until they bring it back. */
+  ended: readonly string[];
   inventory: InventoryChoice;
 }
 
@@ -42,6 +44,7 @@ const NEW_RECORD: AccountRecord = {
   folders: {},
   added: {},
   links: {},
+  ended: [],
   inventory: { sync_enabled: false, items: {} },
 };
 
@@ -79,13 +82,14 @@ export async function openAccountFile(
 
 function recordOf(value: unknown): AccountRecord {
   if (!isRecord(value)) return NEW_RECORD;
-  const { policy, folders, added, links, inventory } = value;
+  const { policy, folders, added, links, ended, inventory } = value;
   return {
     ...value,
     policy: { ...NEW_RECORD.policy, ...(isRecord(policy) && policy) },
     folders: isRecord(folders) ? (folders as AccountRecord['folders']) : {},
     added: isRecord(added) ? (added as AccountRecord['added']) : {},
     links: isRecord(links) ? (links as AccountRecord['links']) : {},
+    ended: Array.isArray(ended) ? (ended as AccountRecord['ended']) : [],
     inventory: { ...NEW_RECORD.inventory, ...(isRecord(inventory) && inventory) },
   };
 }

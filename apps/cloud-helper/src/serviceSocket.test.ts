@@ -123,7 +123,9 @@ it('has its links again after it was killed, but not those that the user had end
 
   const third = await startProgram({ home, url: service.url });
   await third.signIn();
-  expect(await third.request('local_exec.status')).toEqual({ sessions: [] });
+  expect(await third.request('local_exec.status')).toMatchObject({
+    sessions: [{ session_id: 's_1', state: 'stopped', reason: 'revoked' }],
+  });
 });
 
 it('names a further folder of a project as the service has registered it', async () => {

@@ -6,7 +6,7 @@ import type { Emit, Methods } from '../protocol.ts';
 import type { ServiceSocket } from '../serviceSocket.ts';
 import { commandEnv } from './environment.ts';
 import { realFolder } from './folders.ts';
-import { createGuard } from './guard.ts';
+import { createGuard, type Places } from './guard.ts';
 import { createLink, type Link } from './link.ts';
 import {
   createPreparation,
@@ -39,15 +39,24 @@ export interface Execution {
 const RESTART_DELAY_MS = 2_000;
 /** Of all links together: the host takes no answer of more than 4 MiB. */
 const MAX_LISTED_REQUESTS = 1_500;
-/** What the user has taken away, and may give again. */
-const REFUSALS: ReadonlySet<string | null> = new Set<LinkRefusal | 'folder_missing'>([
+/** What a link lacks until the user gives it. Null: they want it back, and it couldn't start yet. */
+const REFUSALS: ReadonlySet<string | null> = new Set<LinkRefusal | 'folder_missing' | null>([
   'exec_disabled',
   'outside_scope',
   'folder_missing',
+  null,
 ]);
-/** Why a link stopped that the user wants back only by starting its session anew. */
-const FINAL_REASONS: ReadonlySet<string | null> = new Set(['session_gone', 'exec_site_changed']);
+/** Why a link stopped that comes back only for its own session. */
+const FINAL_REASONS: ReadonlySet<string | null> = new Set([
+  'revoked',
+  'session_gone',
+  'exec_site_changed',
+]);
 
+/**
+ * What the user has disconnected stays so, also over restarts, until they bring back that very session.
+ * Pages ask for links by themselves, so none of their other requests counts for that.
+ */
 export function createExecution(options: ExecutionOptions): Execution {
   const { config, file, emit, socket } = options;
   const { home, dataDir: ownData } = config;
@@ -55,16 +64,27 @@ export function createExecution(options: ExecutionOptions): Execution {
   const preparation = createPreparation(options);
   const questions = createQuestions(emit);
   const links = new Map<string, Link>();
+  const ended = new Set(file.record.ended);
   let lastBackground = 0;
 
   for (const [sessionId, projectId] of Object.entries(file.record.links)) {
     const link = newLink(sessionId, projectId);
     links.set(sessionId, link);
-    if (!preparation.placesNow(sessionId, projectId)) link.become('stopped', preparation.refusal());
+    if (!placesFor(link)) link.become('stopped', refusalOf(link));
   }
 
   function newLink(sessionId: string, projectId: SessionProject): Link {
     return createLink({ sessionId, projectId, emit, onBackground: reportBackground });
+  }
+
+  /** Every link passes here before it opens and before each call. Undefined: it may work nowhere. */
+  function placesFor({ sessionId, projectId }: Link): Places | undefined {
+    return ended.has(sessionId) ? undefined : preparation.placesNow(sessionId, projectId);
+  }
+
+  /** Why `placesFor` gives none. */
+  function refusalOf({ sessionId }: Link): string {
+    return ended.has(sessionId) ? 'revoked' : preparation.refusal();
   }
 
   function reportBackground(): void {
@@ -76,9 +96,9 @@ export function createExecution(options: ExecutionOptions): Execution {
 
   /** Opens the link, or tells the service its new folders. */
   function open(link: Link): void {
-    const { sessionId: session_id, projectId, state } = link;
-    const places = preparation.placesNow(session_id, projectId);
-    if (!places) return stop(link, preparation.refusal());
+    const { sessionId: session_id, state } = link;
+    const places = placesFor(link);
+    if (!places) return stop(link, refusalOf(link));
     const isSent = socket.send({
       type: 'link_open',
       data: { session_id, roots: [...places.roots] },
@@ -106,6 +126,8 @@ export function createExecution(options: ExecutionOptions): Execution {
     return file.change(({ links: { [sessionId]: _gone, ...others } }) => ({ links: others }));
   }
 
+  const keepEnded = () => file.change(() => ({ ended: [...ended] }));
+
   function refresh(): void {
     for (const link of links.values()) {
       if (link.state !== 'stopped' || REFUSALS.has(link.reason)) open(link);
@@ -113,8 +135,8 @@ export function createExecution(options: ExecutionOptions): Execution {
   }
 
   async function contextOf(link: Link, { secrets = {} }: MachineCall, signal: AbortSignal) {
-    const { sessionId, projectId, state } = link;
-    const places = preparation.placesNow(sessionId, projectId);
+    const { sessionId, state } = link;
+    const places = placesFor(link);
     if (!places || state !== 'connected') {
       throw denied('not_linked', 'The user has ended the work on this computer.');
     }
@@ -168,6 +190,10 @@ export function createExecution(options: ExecutionOptions): Execution {
       await mkdir(preparation.chatFolder(sessionId), { recursive: true });
     }
     await remember([{ sessionId, projectId }]);
+    // Looked up last: the user may have ended it while this was found out.
+    if (ended.has(sessionId)) {
+      throw new HelperFailure('LOCAL_EXEC_ENDED', '你断开了这个任务在这台电脑上的执行');
+    }
     let link = links.get(sessionId);
     if (link?.projectId !== projectId) {
       // What still runs belongs to the folder of another project.
@@ -176,6 +202,19 @@ export function createExecution(options: ExecutionOptions): Execution {
     }
     link ??= newLink(sessionId, projectId);
     links.set(sessionId, link);
+    open(link);
+    return viewOf(link);
+  }
+
+  /** The user wants the session's tools here again. */
+  async function bringBack(sessionId: string) {
+    const link = links.get(sessionId);
+    if (ended.delete(sessionId)) {
+      link?.become('stopped');
+      await keepEnded();
+    }
+    socket.wake();
+    if (!link || link.state === 'stopped') return start(sessionId);
     open(link);
     return viewOf(link);
   }
@@ -207,17 +246,23 @@ export function createExecution(options: ExecutionOptions): Execution {
 
     async 'local_exec.prepare'(params) {
       const prepared = await preparation.prepare(requireText(params, 'session_id'));
-      // The page starts what the user allows, unless it was started before: they may have ended it.
-      return { ...prepared, granted: prepared.granted && links.has(prepared.session_id) };
+      const { session_id, granted } = prepared;
+      // The page starts what the user allows, unless it was started before: another may have taken it.
+      return {
+        ...prepared,
+        granted: granted && links.has(session_id),
+        ended: ended.has(session_id),
+      };
     },
     'local_exec.start': (params) => start(requireText(params, 'session_id')),
     'local_exec.status': () => ({ sessions: listLinks() }),
 
     async 'local_exec.revoke'(params) {
-      const sessionId = requireText(params, 'session_id');
-      const link = links.get(sessionId);
-      if (link) stop(link, 'revoked');
-      await forget(sessionId);
+      const link = links.get(requireText(params, 'session_id'));
+      if (!link) return {};
+      ended.add(link.sessionId);
+      stop(link, 'revoked');
+      await keepEnded();
       return {};
     },
 
@@ -231,10 +276,11 @@ export function createExecution(options: ExecutionOptions): Execution {
     },
 
     /**
-     * The host itself asks with an empty record, as after a sleep. The user's own request comes
-     * without one, and also brings back what the user had disconnected.
+     * The user asks for one session, or without parameters for all that they haven't ended. The host
+     * itself asks with an empty record, as after a sleep, and only for what waits.
      */
     async 'local_exec.reconnect'(params) {
+      if (params?.session_id !== undefined) return bringBack(requireText(params, 'session_id'));
       const stopped = [...links.values()].filter(
         ({ state, reason }) =>
           params === undefined && state === 'stopped' && !FINAL_REASONS.has(reason),

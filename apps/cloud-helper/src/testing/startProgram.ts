@@ -26,6 +26,16 @@ export async function makeHome() {
   return { home, project, dataDir: path.join(home, '.app/helper') };
 }
 
+/** What the host tells the program first. */
+export const initParams = (home: string, url: string) => ({
+  data_dir: path.join(home, '.app/helper'),
+  client_device_id: 'client_1',
+  device_name: 'Desk',
+  client_version: 'desktop/0.1.0',
+  platform: 'linux',
+  kelvane_base: url,
+});
+
 /** Starts the program itself, as the host does. */
 export async function startProgram(options: { home: string; url?: string; program?: string }) {
   const { home, url = 'http://127.0.0.1:9', program: file = PROGRAM } = options;
@@ -56,14 +66,7 @@ export async function startProgram(options: { home: string; url?: string; progra
     return answer.promise as Promise<Result>;
   }
 
-  await request('helper.init', {
-    data_dir: path.join(home, '.app/helper'),
-    client_device_id: 'client_1',
-    device_name: 'Desk',
-    client_version: 'desktop/0.1.0',
-    platform: 'linux',
-    kelvane_base: url,
-  });
+  await request('helper.init', initParams(home, url));
 
   const program = {
     pid: child.pid!,

@@ -169,16 +169,18 @@ it('leaves a session that was paused before to the user', async () => {
 it('brings a link back that the user had ended', async () => {
   let state = 'stopped';
   const { sent, emit } = open({
-    'local_exec.prepare': () => ({ ...hereNow, granted: true }),
+    // It lacks more than that, and nobody is asked for it.
+    'local_exec.prepare': () => ({ ...hereNow, needs_folder: true, ended: true }),
     'local_exec.status': () => ({ sessions: [{ session_id: 's1', state, reason: 'revoked' }] }),
-    'local_exec.start': () => {
+    'local_exec.reconnect': () => {
       state = 'connected';
     },
   });
   await screen.findByText('You disconnected this task from running on this computer');
+  expect([sent('local_exec.start'), screen.queryByRole('dialog')]).toEqual([[], null]);
   await press('Reconnect');
   await vi.waitFor(() => expect(screen.queryByText(/^You disconnected/)).toBeNull());
-  expect(sent('local_exec.start')).toEqual([{ session_id: 's1' }]);
+  expect(sent('local_exec.reconnect')).toEqual([{ session_id: 's1' }]);
 
   emit({ session_id: 's1', kind: 'state', state: 'stopped', reason: 'exec_disabled' });
   screen.getByText('This computer disconnected.');
@@ -210,7 +212,7 @@ it('shows live what this computer does, and ends only links that stand', async (
 it('leaves the log when the user goes to what the machine may do', async () => {
   const { app } = open({
     'local_exec.prepare': () => ({ ...hereNow, granted: false }),
-    'local_exec.start': () => {
+    'local_exec.reconnect': () => {
       throw new Error('LOCAL_EXEC_NOT_AUTHORIZED: ask first');
     },
     'local_exec.status': () => ({ sessions: [{ session_id: 's9', state: 'stopped' }] }),

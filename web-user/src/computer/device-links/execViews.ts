@@ -104,6 +104,11 @@ export function isRefusedHere(reason: string | null | undefined): boolean {
   return reason === 'exec_disabled' || reason === 'outside_scope';
 }
 
+/** The user has disconnected that session, and only they bring it back, there. */
+export function isEndedHere({ state, reason }: LocalExecView): boolean {
+  return state === 'stopped' && reason === 'revoked';
+}
+
 /** What the links say of the machine as a whole: its best state. */
 export function mergeLocalExecViews(views: readonly LocalExecView[]): LocalExecView | null {
   const [first, ...others] = views;

@@ -19,6 +19,8 @@ export interface PrepareResult {
   needsFolder: boolean;
   /** Agents may work on this computer, but not in the session's folder. */
   isOutsideScope: boolean;
+  /** The user has disconnected it, so it lacks nothing until they bring it back. */
+  isEnded: boolean;
 }
 
 function parsePrepareResult(answer: unknown): PrepareResult | null {
@@ -34,6 +36,7 @@ function parsePrepareResult(answer: unknown): PrepareResult | null {
     sendsClaudeMd: answer.sends_claude_md === true,
     needsFolder: answer.needs_folder === true,
     isOutsideScope: answer.outside_scope === true,
+    isEnded: answer.ended === true,
   };
 }
 
@@ -44,8 +47,9 @@ export function prepareNeed({
   execHere,
   needsFolder,
   granted,
+  isEnded,
 }: PrepareResult): 'none' | 'folder' | 'enable' {
-  if (!execHere) return 'none';
+  if (!execHere || isEnded) return 'none';
   if (needsFolder) return 'folder';
   return granted ? 'none' : 'enable';
 }

@@ -15,7 +15,6 @@ import {
   needsUser,
   prepareLink,
   prepareNeed,
-  startLink,
   type PrepareResult,
 } from './prepareLink.ts';
 
@@ -72,11 +71,7 @@ export async function reconnectLink(
 ): Promise<'reconnected' | 'needs_user' | 'pending' | 'machines'> {
   const sessionId = task.session_id;
   if (!isRefusedHere(view?.reason)) {
-    if (view && view.state !== 'stopped') {
-      await helper.request('local_exec.reconnect');
-      return 'reconnected';
-    }
-    const outcome = await tryToStart(helper, sessionId);
+    const outcome = await tryToReconnect(helper, sessionId);
     if (outcome !== 'needs_user') return outcome;
   }
 
@@ -89,10 +84,11 @@ export async function reconnectLink(
   return answer === 'machines' ? answer : 'needs_user';
 }
 
-async function tryToStart(helper: HelperPort, sessionId: string) {
+async function tryToReconnect(helper: HelperPort, sessionId: string) {
   for (let triesLeft = START_TRIES - 1; ; triesLeft -= 1) {
     try {
-      await startLink(helper, sessionId);
+      // Only this brings back what the user had ended, and no other session with it.
+      await helper.request('local_exec.reconnect', { session_id: sessionId });
       return 'reconnected';
     } catch (error) {
       if (needsUser(error)) return 'needs_user';

@@ -70,6 +70,7 @@ const prepared: PrepareResult = {
   sendsClaudeMd: true,
   needsFolder: false,
   isOutsideScope: false,
+  isEnded: false,
 };
 
 const DIALOGS = {

@@ -107,7 +107,7 @@ const HELPER_METHODS: Readonly<Record<string, Fields>> = {
   'local_exec.cancel': { session_id: ID, request_id: optStr(128), kill_background: opt(bool) },
   'local_exec.revoke': SESSION,
   'local_exec.status': NO_FIELDS,
-  'local_exec.reconnect': NO_FIELDS,
+  'local_exec.reconnect': { session_id: opt(ID) },
   'local_exec.confirm_answer': { id: ID, allow: bool },
   'local_exec.policy': NO_FIELDS,
   'local_exec.policy_set': POLICY_FIELDS,

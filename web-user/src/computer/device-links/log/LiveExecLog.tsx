@@ -5,7 +5,7 @@ import { useMemo, useState } from 'react';
 import { useAppServices } from '#app/AppServicesProvider.tsx';
 import { commonWords } from '#kit/text/commonWords.ts';
 import { execLinksOf, useExecLinks } from '../execLinks.ts';
-import { mergeLocalExecViews } from '../execViews.ts';
+import { isEndedHere, mergeLocalExecViews } from '../execViews.ts';
 import { actionFailedText, linkStateText, linkTexts } from '../linkTexts.ts';
 import { reconnectLink } from '../reconnectLink.tsx';
 import { ExecLogView, type ExecLogFacts } from './ExecLogView.tsx';
@@ -14,6 +14,10 @@ import { LogButtons, logButtonTexts } from './LogButtons.tsx';
 const texts = {
   reconnect: { zh: '重连', en: 'Reconnect' },
   connected: { zh: '已连接，不需要重连', en: 'Connected — no need to reconnect' },
+  ended: {
+    zh: '你断开的任务，请在它们各自的执行记录里重连',
+    en: 'You disconnected these tasks. Reconnect each in its own execution log',
+  },
 } satisfies Record<string, TextPair>;
 
 /** Why nothing can be connected until the user changes what this computer allows. */
@@ -43,7 +47,10 @@ export function LiveExecLog(props: ExecLogFacts & { helper: HelperPort }) {
   const view = useMemo(() => mergeLocalExecViews(views), [views]);
   const withProcesses = views.filter(({ running, background }) => running + background > 0);
   const connected = views.filter(({ state }) => state === 'connected');
-  const isAllConnected = views.length > 0 && connected.length === views.length;
+  // The log of all leaves alone what the user has ended.
+  const wanted = sessionId === undefined ? views.filter((one) => !isEndedHere(one)) : views;
+  const isAllConnected = wanted.length > 0 && connected.length === wanted.length;
+  const isAllEnded = views.length > 0 && wanted.length === 0;
   const refusal =
     view?.state === 'stopped' ? lookUp(refusals, view.reason ?? undefined) : undefined;
 
@@ -89,7 +96,8 @@ export function LiveExecLog(props: ExecLogFacts & { helper: HelperPort }) {
       return outcome === 'pending' ? linkTexts.notReady : undefined;
     });
 
-  const canReconnect = !isAllConnected && !refusal && view?.state !== 'connecting';
+  const noNeed = (isAllConnected && texts.connected) || (isAllEnded && texts.ended) || undefined;
+  const canReconnect = !noNeed && !refusal && view?.state !== 'connecting';
   return (
     <ExecLogView
       machine={machine}
@@ -106,7 +114,7 @@ export function LiveExecLog(props: ExecLogFacts & { helper: HelperPort }) {
           onStop={withProcesses.length > 0 ? stop : undefined}
           onDisconnect={connected.length > 0 ? disconnect : undefined}
           onReconnect={canReconnect ? reconnect : undefined}
-          reconnectTip={refusal ?? (isAllConnected ? texts.connected : undefined)}
+          reconnectTip={refusal ?? noNeed}
         />
       }
       onClose={onClose}

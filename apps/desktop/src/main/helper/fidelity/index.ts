@@ -97,8 +97,8 @@ function followRequest(method: string, params: HelperParams, memory: FidelityMem
     case 'local_exec.start':
       return session !== null && states.delete(session) ? [stateEvent(session, CONNECTED)] : [];
     case 'local_exec.reconnect': {
-      const away = [...states.keys()];
-      states.clear();
+      const away = [...states.keys()].filter((id) => id === (session ?? id));
+      for (const id of away) states.delete(id);
       return away.map((id) => stateEvent(id, CONNECTED));
     }
     default:
