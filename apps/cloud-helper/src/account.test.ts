@@ -185,21 +185,26 @@ it('stops what runs for a session without ending its link', async () => {
   const service = await startFakeService();
   const { program } = await startLinked(service);
   const command = 'sleep 300';
-  await service.call('s_1', 'exec', { command, background: true });
-  const call = service.startCall('s_1', 'exec', { command });
-  await program.event('local_exec.event', { kind: 'request' });
-  await vi.waitUntil(async () => {
-    const { sessions } = await program.request<any>('local_exec.status');
-    return sessions[0].running === 1 && sessions[0].background === 1;
-  });
+  await service.call('s_1', 'exec', { command: 'npm run dev; sleep 300', background: true });
+  // Quitting the app would cut it off, and the user has to see what.
+  const isBusy = async () => (await program.request<any>('harness.running')).sessions;
+  const linkNow = async () => (await program.request<any>('local_exec.status')).sessions[0];
+  expect(await isBusy()).toEqual([{ sessionId: 's_1', busy: true }]);
+  expect((await linkNow()).requests).toMatchObject([
+    { summary: 'npm run dev; sleep 300', status: 'running' },
+  ]);
 
-  // Quitting the app would cut it off.
-  const busy = { sessions: [{ sessionId: 's_1', busy: true }] };
-  expect(await program.request('harness.running')).toEqual(busy);
+  const call = service.startCall('s_1', 'exec', { command });
+  await vi.waitUntil(async () => {
+    const { running, background } = await linkNow();
+    return running === 1 && background === 1;
+  });
 
   const answer = program.request('local_exec.cancel', { session_id: 's_1', kill_background: true });
   expect(await answer).toEqual({ cancelled: 1, background_killed: 1 });
   expect(await call.result).toMatchObject({ status: 'cancelled' });
+  await vi.waitUntil(async () => (await isBusy()).length === 0);
+  expect((await linkNow()).requests).toMatchObject([{ status: 'cancelled' }, {}]);
   expect(await service.call('s_1', 'ls', { path: '.' })).toMatchObject({ status: 'succeeded' });
 });
 

@@ -4,6 +4,7 @@ import type { MachineCall, MachineServiceFrame } from '@qd/contracts/machineSock
 import { HelperFailure, requireText } from '../failure.ts';
 import type { Emit, Methods } from '../protocol.ts';
 import type { ServiceSocket } from '../serviceSocket.ts';
+import { stillAllowed } from './allowedSecrets.ts';
 import { commandEnv } from './environment.ts';
 import { realFolder } from './folders.ts';
 import { createGuard, type Places } from './guard.ts';
@@ -58,7 +59,7 @@ const FINAL_REASONS: ReadonlySet<string | null> = new Set([
  * Pages ask for links by themselves, so none of their other requests counts for that.
  */
 export function createExecution(options: ExecutionOptions): Execution {
-  const { config, file, emit, socket } = options;
+  const { config, file, api, emit, socket } = options;
   const { home, dataDir: ownData } = config;
   const sensitivePlaces = watchSensitivePlaces({ home, appData: path.dirname(ownData) });
   const preparation = createPreparation(options);
@@ -146,17 +147,25 @@ export function createExecution(options: ExecutionOptions): Execution {
       stop(link, 'folder_missing');
       throw failed('folder_missing', `The folder ${root} is no longer there.`);
     }
-    const { policy } = file.record;
+    let hasWaited = false;
     return {
       guard: createGuard({
         places,
         sensitive: await sensitivePlaces(),
-        mode: policy.sensitive_paths_mode,
+        mode: file.record.policy.sensitive_paths_mode,
         home,
         ownData,
-        ask: (place) => questions.ask({ sessionId, path: place }, signal),
+        ask(place) {
+          hasWaited = true;
+          return questions.ask({ sessionId, path: place }, signal);
+        },
       }),
-      env: () => commandEnv({ own: process.env, secrets, overrides: policy.env_overrides }),
+      env: async () =>
+        commandEnv({
+          own: process.env,
+          secrets: hasWaited ? await stillAllowed(secrets, { sessionId, api, file }) : secrets,
+          overrides: file.record.policy.env_overrides,
+        }),
     };
   }
 
@@ -240,7 +249,7 @@ export function createExecution(options: ExecutionOptions): Execution {
     /** The sessions that the end of this program would cut off. */
     'harness.running': () => ({
       sessions: [...links.values()]
-        .filter(({ running }) => running > 0)
+        .filter(({ running, background }) => running + background > 0)
         .map(({ sessionId }) => ({ sessionId, busy: true })),
     }),
 

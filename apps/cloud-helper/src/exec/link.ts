@@ -4,6 +4,7 @@ import { recordOf, textOrEmpty } from '@qd/core/json.ts';
 import { lookUp } from '@qd/core/lookUp.ts';
 import type { Emit } from '../protocol.ts';
 import { checkInput } from './checkInput.ts';
+
 import { createShells } from './shells.ts';
 import { failed, resultOf, ToolFailure } from './toolFailure.ts';
 import { tools, type ToolContext } from './tools.ts';
@@ -49,6 +50,8 @@ export type Link = ReturnType<typeof createLink>;
 
 export function createLink({ sessionId, projectId, emit, onBackground }: LinkOptions) {
   const requests: RequestEntry[] = [];
+  /** The calls that have come. None is ever carried out twice. */
+  const known = new Set<string>();
   const running = new Map<string, AbortController>();
   /** Those that the service hasn't got yet, as far as is known here. */
   const results = new Map<string, MachineResult>();
@@ -72,7 +75,10 @@ export function createLink({ sessionId, projectId, emit, onBackground }: LinkOpt
       duration_ms: null,
     };
     requests.push(entry);
-    if (requests.length > MAX_REQUESTS) requests.shift();
+    if (requests.length > MAX_REQUESTS) {
+      const oldest = requests.findIndex(({ status }) => status !== 'running');
+      requests.splice(Math.max(0, oldest), 1);
+    }
     log(entry);
     return entry;
   }
@@ -115,6 +121,13 @@ export function createLink({ sessionId, projectId, emit, onBackground }: LinkOpt
       contextOf: (signal: AbortSignal) => Promise<CallContext>,
       send: Send,
     ): Promise<void> {
+      if (known.has(call.call_id)) {
+        // Else it is under way, or the service has its result.
+        const result = results.get(call.call_id);
+        if (result) send({ type: 'result', data: result });
+        return;
+      }
+      known.add(call.call_id);
       const hidden = Object.values(call.secrets ?? {});
       const entry = begin(call, hidden);
       const startMs = performance.now();
@@ -130,14 +143,22 @@ export function createLink({ sessionId, projectId, emit, onBackground }: LinkOpt
       running.delete(call.call_id);
       stream.flush();
 
-      const { status, output, error } = result;
-      const duration_ms = Math.round(performance.now() - startMs);
-      const exit_code = output && 'exit_code' in output ? output.exit_code : null;
-      Object.assign(entry, { status, error_code: error?.code ?? null, exit_code, duration_ms });
-      log(entry);
-      const data = { call_id: call.call_id, ...result, duration_ms };
+      const durationMs = () => Math.round(performance.now() - startMs);
+      const data = { call_id: call.call_id, ...result, duration_ms: durationMs() };
       results.set(call.call_id, data);
       send({ type: 'result', data });
+
+      const { output, error } = result;
+      let { status } = result;
+      let exit_code = output && 'exit_code' in output ? output.exit_code : null;
+      if (output && 'shell_id' in output) {
+        // Its command runs on in the background, which the user has to see before they quit.
+        exit_code = await shells.ended(output.shell_id!);
+        status = exit_code === null ? 'cancelled' : exit_code === 0 ? 'succeeded' : 'failed';
+      }
+      const error_code = error?.code ?? null;
+      Object.assign(entry, { status, error_code, exit_code, duration_ms: durationMs() });
+      log(entry);
     },
 
     /** The service has the result. */
@@ -149,6 +170,7 @@ export function createLink({ sessionId, projectId, emit, onBackground }: LinkOpt
       for (const id of running.keys()) if (!isWanted(id)) end('interrupted', id);
       for (const id of results.keys()) if (!isWanted(id)) results.delete(id);
       for (const call_id of callIds.filter((id) => !running.has(id))) {
+        known.add(call_id);
         // An earlier run of this program may have begun it, and nobody knows how far that came.
         const lost: MachineResult = { call_id, status: 'interrupted', duration_ms: 0 };
         send({ type: 'result', data: results.get(call_id) ?? lost });

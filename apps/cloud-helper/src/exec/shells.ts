@@ -8,6 +8,8 @@ export interface Shells {
   start: (options: Omit<CommandOptions, 'onOutput'>) => string;
   /** What it has printed since it was last asked. Undefined: no such command. */
   read: (id: string) => (CommandOutput & { running: boolean }) | undefined;
+  /** Resolves with its exit code, null after a signal. */
+  ended: (id: string) => Promise<number | null>;
   /** False: it had ended already. Undefined: no such command. */
   kill: (id: string) => boolean | undefined;
   killAll: () => number;
@@ -17,6 +19,7 @@ interface Shell {
   isRunning: boolean;
   exitCode: number | null;
   output: ReturnType<typeof createOutput>;
+  ended: Promise<number | null>;
   stop: () => void;
 }
 
@@ -45,18 +48,20 @@ export function createShells(onChange: () => void): Shells {
     start(options) {
       const id = `sh_${crypto.randomUUID().slice(0, 8)}`;
       const output = createOutput();
-      const { ended, stop } = startCommand({ ...options, onOutput: output.append });
-      const shell: Shell = { isRunning: true, exitCode: null, output, stop };
+      const command = startCommand({ ...options, onOutput: output.append });
+      const ended = command.ended
+        .catch((error: Error) => {
+          output.append(error.message);
+          return null;
+        })
+        .then((exitCode) => {
+          Object.assign(shell, { isRunning: false, exitCode });
+          forgetOldest();
+          onChange();
+          return exitCode;
+        });
+      const shell: Shell = { isRunning: true, exitCode: null, output, ended, stop: command.stop };
       shells.set(id, shell);
-      function end(exitCode: number | null): void {
-        Object.assign(shell, { isRunning: false, exitCode });
-        forgetOldest();
-        onChange();
-      }
-      ended.then(end, (error: Error) => {
-        output.append(error.message);
-        end(null);
-      });
       onChange();
       return id;
     },
@@ -66,6 +71,7 @@ export function createShells(onChange: () => void): Shells {
         shell && { ...shell.output.take(), running: shell.isRunning, exit_code: shell.exitCode }
       );
     },
+    ended: async (id) => shells.get(id)?.ended ?? null,
     kill(id) {
       const shell = shells.get(id);
       return shell && kill(shell);

@@ -329,6 +329,34 @@ it('hands commands the workspace’s secrets, and shows their values nowhere', a
   );
 });
 
+it('hands over no secret that the user has taken away while the command waited for a yes', async () => {
+  const service = await startFakeService();
+  const { program } = await startLinked(service);
+  service.secrets.push({ secret_id: '1', name: 'SHOP' }, { secret_id: '2', name: 'TILL' });
+  const secrets = { SHOP: 'first-value', TILL: 'second-value', GONE: 'third-value' };
+  const command = 'cat ~/.ssh/config; echo ${SHOP:+shop} ${TILL:+till} ${GONE:+gone}';
+  const call = service.startCall('s_1', 'exec', { command }, secrets);
+  const { data } = await program.event('local_exec.confirm');
+  const policy = { secret_allowlist_mode: 'list', secret_allowlist: ['1'] };
+  await program.request('local_exec.policy_set', policy);
+  await program.request('local_exec.confirm_answer', { id: data.id, allow: true });
+  expect((await call.result).output).toMatchObject({ text: expect.stringMatching(/^shop$/m) });
+});
+
+it('carries out a call once, however often it comes', async () => {
+  const service = await startFakeService();
+  const { project } = await startLinked(service);
+  const input = { command: 'echo once >> runs' };
+  const { id: call_id, result } = service.startCall('s_1', 'exec', input);
+  const again = () =>
+    service.send({ type: 'call', data: { call_id, session_id: 's_1', op: 'exec', input } });
+  again();
+  await result;
+  again();
+  await service.call('s_1', 'ls', { path: '.' });
+  expect(await readFile(path.join(project, 'runs'), 'utf8')).toBe('once\n');
+});
+
 it('keeps the beginning and the end of too much output', async () => {
   const service = await startFakeService();
   const { program } = await startLinked(service);

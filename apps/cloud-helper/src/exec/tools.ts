@@ -18,8 +18,8 @@ import { failed, ToolFailure } from './toolFailure.ts';
 export interface ToolContext {
   guard: Guard;
   shells: Shells;
-  /** Of a command. Other calls needn't wait until all variables are read. */
-  env: () => NodeJS.ProcessEnv;
+  /** Of a command that begins now. */
+  env: () => Promise<NodeJS.ProcessEnv>;
   /** What no output of a command shows. */
   hidden: readonly string[];
   /** Aborted with the `ToolFailure` that the call then ends with. */
@@ -92,7 +92,8 @@ export const tools: Tools = {
 
   async exec({ command, cwd, timeout_ms = DEFAULT_TIMEOUT_MS, background = false }, context) {
     const { guard, shells, env, hidden, signal } = context;
-    const options = { command, cwd: await guard.command(command, cwd), env: env(), hidden };
+    const folder = await guard.command(command, cwd);
+    const options = { command, cwd: folder, env: await env(), hidden };
     signal.throwIfAborted();
     if (background) return { text: '', exit_code: null, shell_id: shells.start(options) };
 

@@ -10,12 +10,15 @@ import {
   type MachineServiceFrame,
   type MachineTools,
 } from '@qd/contracts/machineSocket.ts';
+import type { SecretMeta } from '@qd/contracts/secret.ts';
 import type { Session } from '@qd/contracts/session.ts';
 import { WebSocketServer, type WebSocket } from 'ws';
 
 /** The service's side of a machine: real HTTP and a real socket, with answers that its owner sets. */
 export async function startMachineService({ heartbeatMs = 25_000 } = {}) {
   const sessions = new Map<string, Partial<Session>>();
+  /** Of every workspace. */
+  const secrets: Pick<SecretMeta, 'secret_id' | 'name'>[] = [];
   /** Those that still wait for their results. */
   const waiting = new Map<string, { session: string; settle: (result: MachineResult) => void }>();
   const frames: MachineFrame[] = [];
@@ -38,6 +41,7 @@ export async function startMachineService({ heartbeatMs = 25_000 } = {}) {
       return answer(401, { code: 'UNAUTHENTICATED', message: 'Sign in' });
     }
     if (pathname === '/v1/devices') return answer(200, { device_id: deviceId });
+    if (pathname === '/v1/secrets') return answer(200, { secrets });
     const session = sessions.get(pathname.replace('/v1/sessions/', ''));
     if (session) return answer(200, { exec_device_id: deviceId, state: 'running', ...session });
     return answer(404, { code: 'NOT_FOUND', message: 'Not found' });
@@ -118,6 +122,7 @@ export async function startMachineService({ heartbeatMs = 25_000 } = {}) {
   return {
     url: `http://127.0.0.1:${(server.address() as AddressInfo).port}`,
     sessions,
+    secrets,
     tokens,
     frames,
     send,
