@@ -8,7 +8,7 @@ import { detectOs, formatCombo } from '#app/shortcuts/index.ts';
 import { RELEASE_MARK, type Desk } from '../desktop-connection/index.ts';
 import { formatControlTime, isLive } from './deskStates.ts';
 
-/** Takes mouse and keyboard, and hands them back. */
+/** Takes mouse and keyboard, and hands them back. Phones only look on. */
 export function DeskControlActions({ desk, small }: { desk: Desk; small?: boolean }) {
   const t = useT();
   const isWide = useWideLayout();
@@ -43,7 +43,7 @@ export function DeskControlActions({ desk, small }: { desk: Desk; small?: boolea
       </>
     );
   }
-  if (!isWide) return <small className="dk-note">{t(texts.viewOnlyOnPhones)}</small>;
+  if (!isWide) return null;
 
   return (
     <>

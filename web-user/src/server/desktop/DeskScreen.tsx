@@ -4,11 +4,19 @@ import { useAppServices } from '#app/AppServicesProvider.tsx';
 import { useStore } from '#app/useStore.ts';
 import { commonWords } from '#kit/text/commonWords.ts';
 import { useT } from '#kit/text/useT.ts';
-import { Button, classNames, Icon, IconButton, Spinner, type IconName } from '#kit/ui/index.ts';
+import {
+  Button,
+  classNames,
+  Icon,
+  IconButton,
+  Spinner,
+  useWideLayout,
+  type IconName,
+} from '#kit/ui/index.ts';
 import { serverTexts as texts } from '../serverTexts.ts';
 import { DeskFrameGate, useDesktopServer, type Desk } from '../desktop-connection/index.ts';
 import './desktop.css';
-import { isComingUp } from './deskStates.ts';
+import { isComingUp, isLive } from './deskStates.ts';
 
 export interface DeskScreenProps {
   desk: Desk;
@@ -125,6 +133,7 @@ function LiveDesktop({ desk, onExpand, sessionId }: Omit<DeskScreenProps, 'onSub
   const { ctl, conn, notice, noticeMsg, otherControl, status } = desk;
   const isTaken = noticeMsg === texts.takenElsewhere || noticeMsg === texts.takenElsewhereSwitch;
   const isWatching = otherControl && !ctl;
+  const isWide = useWideLayout();
   return (
     <div className="dk-live">
       {isWatching && (
@@ -153,6 +162,9 @@ function LiveDesktop({ desk, onExpand, sessionId }: Omit<DeskScreenProps, 'onSub
           )}
           <DeskBadge desk={desk} sessionId={sessionId} />
         </div>
+        {!isWide && !ctl && isLive(desk) && (
+          <small className="dk-note">{t(texts.viewOnlyOnPhones)}</small>
+        )}
       </div>
     </div>
   );
