@@ -26,8 +26,11 @@ it('shows in every window at once where a chat goes, and brings it back', async 
       .poll(() => Promise.all([page, other].map((window) => groupOf(window, 'Another font'))))
       .toEqual([group, group]);
 
-  const openMenu = () =>
-    page.getByRole('button', { name: /^Actions for .*nother font/ }).press('Enter');
+  // By mouse: no hand has turned to another button so soon after Enter.
+  async function openMenu(): Promise<void> {
+    await page.getByRole('button', { name: /^(Try a|A)nother font$/ }).hover();
+    await page.getByRole('button', { name: /^Actions for .*nother font/ }).click();
+  }
   await openMenu();
   await page.getByRole('menuitem', { name: 'Rename' }).press('Enter');
   await page.getByRole('textbox', { name: 'Chat name' }).fill('Another font');
@@ -39,7 +42,7 @@ it('shows in every window at once where a chat goes, and brings it back', async 
   await page.getByPlaceholder('Search projects').fill('price');
   await page.keyboard.press('Enter');
   await expectInBoth('cloud:p_price_list');
-  await page.getByRole('button', { name: 'Undo' }).press('Enter');
+  await page.getByRole('button', { name: 'Undo' }).click();
   await expectInBoth('cloud:p_status_page');
 
   await page.getByRole('button', { name: 'Another font', exact: true }).click();
