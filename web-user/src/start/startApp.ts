@@ -38,11 +38,13 @@ export function startApp({ services, platform, features, ...options }: StartAppO
   const unfollowModels = services.modelChoiceRejected.subscribe((harness) =>
     app.account.invalidate({ harness }),
   );
+  const unfollowWindows = app.outbox.follow();
   const unfollowConnection = onReconnect(app.realtime, app.account.retryFailed);
   return {
     app,
     stop() {
       unfollowConnection();
+      unfollowWindows();
       unfollowModels();
       unfollowResets();
       unfollow();

@@ -6,7 +6,8 @@ export interface PlatformStorage {
   /** Resolves to undefined when the key is absent. */
   get: (namespace: StorageNamespace, key: string) => Promise<unknown>;
   set: (namespace: StorageNamespace, key: string, value: unknown) => Promise<void>;
-  delete: (namespace: StorageNamespace, key: string) => Promise<void>;
+  /** Resolves to whether it was there. Of several windows that delete the same, one hears that. */
+  delete: (namespace: StorageNamespace, key: string) => Promise<boolean>;
   keys: (namespace: StorageNamespace) => Promise<string[]>;
   /** False while values live in memory and are gone with the page. */
   isPersistent: () => Promise<boolean>;

@@ -26,9 +26,7 @@ export function createFakeStorage(
       async set(namespace, key, value) {
         values.set(namespace, read(namespace).set(key, structuredClone(value)));
       },
-      async delete(namespace, key) {
-        read(namespace).delete(key);
-      },
+      delete: async (namespace, key) => read(namespace).delete(key),
       keys: async (namespace) => [...read(namespace).keys()],
       isPersistent: async () => true,
       dump: (namespace) => Object.fromEntries(read(namespace)),

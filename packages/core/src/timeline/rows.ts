@@ -74,7 +74,7 @@ export interface UserRow extends Row<'user'> {
   noteIcon?: 'sched';
   spawnNote?: SpawnNote;
   /** Of a message that the service has not confirmed yet. */
-  outbox?: 'sending' | 'sent' | 'failed';
+  outbox?: 'sending' | 'resending' | 'sent' | 'failed';
   outboxError?: string;
   outboxErrorMsg?: TextPair;
 }

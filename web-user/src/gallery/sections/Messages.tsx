@@ -136,6 +136,7 @@ function messageRows(lang: Language): Record<string, readonly TimelineRow[]> {
     ],
     'on their way': [
       message(sentence, { outbox: 'sending' }),
+      message(sentence, { outbox: 'resending' }),
       message(sentence, { outbox: 'failed', clientMsgId: 'plain' }),
       message(sentence, {
         outbox: 'failed',

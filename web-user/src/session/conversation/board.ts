@@ -116,12 +116,13 @@ export function createBoard(app: AppServices, sessionId: string): ConversationBo
     const others = sources.unsent.filter(({ clientMsgId }) => !known.has(clientMsgId));
     const unsent = new Map(sources.unsent.map((item) => [item.clientMsgId, item]));
     const own = conv.outbox.flatMap((entry) => {
-      if (entry.status !== 'failed') return entry;
-      // What failed but isn't unsent any more has reached the service's queue after all, and what is on
-      // its way again was sent by the outbox itself.
       const item = unsent.get(entry.clientMsgId);
-      if (!item) return [];
-      return item.status === 'failed' ? entry : toEntry(item);
+      // What failed but isn't unsent any more has reached the service's queue after all.
+      if (!item) return entry.status === 'failed' ? [] : entry;
+      // The outbox also sends by itself, and for other views.
+      const isSame =
+        item.status === entry.status || (item.status === 'sending' && entry.status === 'sent');
+      return isSame ? entry : toEntry(item);
     });
     const entries = [...own, ...others.map(toEntry)];
     return { ...conv, outbox: entries, answers: sources.answers };

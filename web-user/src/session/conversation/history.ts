@@ -92,7 +92,7 @@ export async function dropReplaced(parts: ConversationParts): Promise<void> {
   const events = await fetchUntil(parts, 1, maxSeq);
   const passed = new Set(events.filter(({ seq }) => seq <= maxSeq).map(userMessageId));
   for (const { clientMsgId } of taken.filter((item) => passed.has(item.clientMsgId))) {
-    outbox.remove(sessionId, clientMsgId);
+    void outbox.remove(sessionId, clientMsgId);
     board.dispatch([{ type: 'unsend', clientMsgId }]);
   }
 }

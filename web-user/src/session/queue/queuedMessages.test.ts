@@ -105,7 +105,7 @@ it('takes a message over in the moment in which the outbox lets go of it', async
   const message = { sessionId: 's1', clientMsgId: 'b', text: 'b', createdAt: 0 };
   app.outbox.upsert({ ...message, status: 'sending', joinsQueue: true });
   expect(shown()).toEqual(['a']);
-  app.outbox.remove('s1', 'b');
+  void app.outbox.remove('s1', 'b');
   expect(shown()).toEqual(['a', 'b']);
 });
 
@@ -136,7 +136,7 @@ it('never shows a message that the transcript shows', async () => {
   });
   queue.hear('b', 'c');
   expect(queue.shown()).toEqual(['b']);
-  queue.app.outbox.remove('s1', 'c');
+  void queue.app.outbox.remove('s1', 'c');
   expect(queue.shown()).toEqual(['b', 'c']);
 });
 

@@ -12,6 +12,10 @@ export const userRowTexts = {
     zh: '连接暂时中断，消息还未发送。内容已保留，可以重试。',
     en: 'The connection was interrupted. Your message hasn’t been sent and is kept here. Try again.',
   },
+  resending: {
+    zh: '连接暂时中断，恢复后会自动发送。内容已保留。',
+    en: 'The connection was interrupted. Your message is kept here and goes out by itself.',
+  },
   supersededHead: {
     zh: '已修改，{n} 条记录已作废',
     en: 'Edited · {n} records discarded',

@@ -138,7 +138,7 @@ export function doneIdOf(event: PersistedEvent): string | undefined {
 }
 
 export function isInFlight({ status, awaitingPlan }: ConversationOutboxEntry): boolean {
-  return status !== 'failed' && !awaitingPlan;
+  return (status === 'sending' || status === 'sent') && !awaitingPlan;
 }
 
 /** Whether a turn is running. A steered stop leaves the work of its turn going. */

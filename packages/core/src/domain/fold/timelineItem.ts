@@ -53,7 +53,7 @@ export interface ConversationOutboxEntry {
   clientMsgId: string;
   text: string;
   attachments?: Attachment[];
-  status: 'sending' | 'sent' | 'failed';
+  status: 'sending' | 'resending' | 'sent' | 'failed';
   error?: string;
   errorMsg?: TextPair;
   /** The service holds the message until the user has the paid plan. */

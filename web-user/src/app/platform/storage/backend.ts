@@ -23,9 +23,7 @@ export function createMemoryStorage(): StorageBackend {
     set: async (namespace, key, value) => {
       area(namespace).set(key, structuredClone(value));
     },
-    delete: async (namespace, key) => {
-      area(namespace).delete(key);
-    },
+    delete: async (namespace, key) => area(namespace).delete(key),
     keys: async (namespace) => [...area(namespace).keys()],
   };
 }

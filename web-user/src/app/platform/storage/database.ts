@@ -64,22 +64,30 @@ export function createDbStorage(database: IDBDatabase): StorageBackend {
     return database.transaction(namespace).objectStore(namespace);
   }
 
-  async function write(
+  async function write<Result>(
     namespace: StorageNamespace,
-    change: (store: IDBObjectStore) => void,
-  ): Promise<void> {
+    change: (store: IDBObjectStore) => Result,
+  ): Promise<Result> {
     const transaction = database.transaction(namespace, 'readwrite');
-    change(transaction.objectStore(namespace));
+    const result = change(transaction.objectStore(namespace));
     // A page that is about to go doesn't live to see the change done, without which nothing is kept.
     transaction.commit();
     await transactionDone(transaction);
+    return result;
   }
 
   return {
     persistent: true,
     get: async (namespace, key) => requestResult<unknown>(read(namespace).get(key)),
-    set: (namespace, key, value) => write(namespace, (store) => store.put(value, key)),
-    delete: (namespace, key) => write(namespace, (store) => store.delete(key)),
+    set: (namespace, key, value) => write(namespace, (store) => void store.put(value, key)),
+    async delete(namespace, key) {
+      const count = await write(namespace, (store) => {
+        const before = store.count(key);
+        store.delete(key);
+        return before;
+      });
+      return count.result > 0;
+    },
     keys: async (namespace) => (await requestResult(read(namespace).getAllKeys())).map(String),
   };
 }

@@ -42,7 +42,8 @@ describe.each([
     expect(await storage.get('drafts', 's2')).toBeUndefined();
     expect(await storage.isPersistent()).toBe(persistent);
 
-    await storage.delete('drafts', 's1');
+    expect(await storage.delete('drafts', 's1')).toBe(true);
+    expect(await storage.delete('drafts', 's1')).toBe(false);
     expect(await storage.keys('drafts')).toEqual([]);
     expect(await storage.keys('layout')).toEqual(['s1']);
   });

@@ -15,7 +15,7 @@ export function useUnsentNotice(): void {
     () =>
       outbox.store.subscribe((now, before) => {
         const wasSending = new Set(
-          itemsOf(before).flatMap((item) => (item.status === 'sending' ? item.clientMsgId : [])),
+          itemsOf(before).flatMap((item) => (item.status === 'failed' ? [] : item.clientMsgId)),
         );
         for (const { clientMsgId, sessionId, status, errorMsg } of itemsOf(now)) {
           const hasJustFailed = status === 'failed' && wasSending.has(clientMsgId);

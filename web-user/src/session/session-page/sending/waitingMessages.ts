@@ -33,8 +33,7 @@ export async function returnWaitingMessages({ outbox, platform }: Waiting): Prom
     if (attachments) {
       // A composer can't take them back. The message keeps them, with a way to send it again.
       outbox.upsert(failed(item, new ZhEnError(SERVER_ASLEEP_MSG)));
-    } else {
-      outbox.remove(sessionId, clientMsgId);
+    } else if (await outbox.remove(sessionId, clientMsgId)) {
       void appendToDraft(platform.storage, sessionId, text);
     }
   }

@@ -31,7 +31,7 @@ export function useTranscriptNotes(
   const actions = useMemo(() => {
     // On a slow line, the button offers itself again before the message has arrived.
     const isOnItsWay = (words: string) =>
-      outbox.list(sessionId).some(({ status, text }) => status === 'sending' && text === words);
+      outbox.list(sessionId).some(({ status, text }) => status !== 'failed' && text === words);
     return {
       /** Sends the user's last words again. */
       resend(): void {
@@ -47,7 +47,7 @@ export function useTranscriptNotes(
         const sent = await send(text, [], { ...latest.current, clientMsgId });
         if (sent.ok) return;
         // The transcript doesn't show this message, so nobody could send it again there.
-        outbox.remove(sessionId, clientMsgId);
+        void outbox.remove(sessionId, clientMsgId);
         if (sent.error) showToast(sent.error);
       },
     };

@@ -15,8 +15,9 @@ const retried = createPageMemory<true>();
 /**
  * What the user has to know about a message that didn't arrive at once.
  *
- *   failed ──retry──→ sending ──→ arrived after all
- *      ↑─────────────────┘
+ *   sending ⇄ resending ──→ arrived after all
+ *     ↑ └─────────┴──→ failed
+ *     └─────retry────────┘
  */
 export function SendState({ row }: RowProps<'user'>) {
   const t = useT();
@@ -24,11 +25,14 @@ export function SendState({ row }: RowProps<'user'>) {
   const { clientMsgId, outbox, outboxError, outboxErrorMsg } = row;
   const isRetried = useRemembered(retried, clientMsgId ?? '') === true;
   const hasFailed = outbox === 'failed';
+  const isResending = outbox === 'resending';
   const reason =
-    (hasFailed && (outboxErrorMsg ? t(outboxErrorMsg) : outboxError)) || t(texts.sendFailed);
-  useAnnouncement(hasFailed && reason);
+    (hasFailed && (outboxErrorMsg ? t(outboxErrorMsg) : outboxError)) ||
+    t(isResending ? texts.resending : texts.sendFailed);
+  useAnnouncement((hasFailed || isResending) && reason);
 
   if (!outbox) return isRetried ? <RecoveredCard className="tl-me-err" /> : null;
+  if (isResending && !isRetried) return <p className="tl-me-wait">{reason}</p>;
   if (!hasFailed && !isRetried) return null;
 
   return (

@@ -47,6 +47,9 @@ it('keeps a message that failed, lets the user retry or remove it, and tells whe
   const { container, rerender } = render(show({ outbox: 'sending' }));
   expect(container.textContent).toBe('YouGo');
 
+  rerender(show({ outbox: 'resending' }));
+  expect(container.textContent).toContain('goes out by itself');
+  expect(buttons()).toEqual([]);
   rerender(show({ outbox: 'failed' }));
   expect(state()).toContain('The connection was interrupted.');
   fireEvent.click(screen.getByRole('button', { name: 'Retry' }));
