@@ -364,10 +364,15 @@ const PENDING_ROWS = [
 ] as const satisfies readonly Row[];
 
 /** The id of an operation in these tables. */
-export type ListedOperation =
-  | (typeof ANONYMOUS_ROWS)[number][0]
-  | (typeof PUBLIC_ROWS)[number][0]
-  | (typeof PENDING_ROWS)[number][0];
+export type ListedOperation = ListedRow[0];
+
+type ListedRow =
+  | (typeof ANONYMOUS_ROWS)[number]
+  | (typeof PUBLIC_ROWS)[number]
+  | (typeof PENDING_ROWS)[number];
+
+/** The id of an operation that may do something more each time. The other methods set or remove. */
+export type PostOperation = Extract<ListedRow, readonly [string, 'POST', ...unknown[]]>[0];
 
 function specs(exposure: OperationExposure, rows: readonly Row[]): [string, OperationSpec][] {
   return rows.map(([id, method, path, query = []]) => [

@@ -55,6 +55,8 @@ export function useForkSession(): ForkSession {
           pushToast(done, { action: { label, onClick: () => void open() } });
         }
       } catch (error) {
+        // It may have been made, and only the answer lost.
+        void reloadSessions();
         showToast(
           replySeq === undefined
             ? translate(texts.errBlank, { error: uiErrorText(error) })
