@@ -1,4 +1,5 @@
 import type { MachinePolicy } from '@qd/contracts/machine.ts';
+import { isAmount } from '@qd/core/redact.ts';
 import { HelperFailure } from './failure.ts';
 import type { Params } from './protocol.ts';
 
@@ -30,5 +31,6 @@ export function changePolicy(policy: MachinePolicy, change: Params = {}): Machin
 }
 
 function isPlainSecret(name: string, value: string): boolean {
-  return /KEY|TOKEN|SECRET|PASSWORD|DSN/i.test(name) && !/^\$\{\w+\}$/.test(value);
+  const isSecret = /KEY|TOKEN|SECRET|PASSWORD|DSN/i.test(name) && !isAmount({ name, value });
+  return isSecret && !/^\$\{\w+\}$/.test(value);
 }

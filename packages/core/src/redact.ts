@@ -115,6 +115,11 @@ export function holdsKey(text: string): boolean {
 
 const SECRET_NAME = new RegExp(`(?:${SECRET_PART}|${SECRET_END})$`, 'i');
 
+/** `MAX_TOKENS=1000` tells how many there are, and is no token. */
+export function isAmount({ name, value }: { name: string; value: string }): boolean {
+  return /^\d{1,8}$/.test(value) && !/SECRET|PASSWORD|DSN/i.test(name);
+}
+
 /** Whether a field or variable of this name holds a secret. */
 export function isSecretName(name: string): boolean {
   return SECRET_NAME.test(name) || /_(?:KEY|PASS|PWD|DSN)$/.test(name);

@@ -42,7 +42,7 @@ it('hands its text out once, and is masked again', async () => {
   expect(await screen.findByRole('button', { name: 'Show' })).toBeTruthy();
 });
 
-it('keeps the lines of a private key, and takes Enter for the end of one value', async () => {
+it('keeps the lines of a private key but for a last, empty one, and takes Enter for the end', async () => {
   const secret = createRef<SecretField>();
   const save = vi.fn((event: FormEvent) => event.preventDefault());
   const form = (isReady: boolean) => (
@@ -52,11 +52,11 @@ it('keeps the lines of a private key, and takes Enter for the end of one value',
     </form>
   );
   const { rerender } = render(form(false));
-  const key = '-----BEGIN PRIVATE KEY-----\nQw==\n-----END PRIVATE KEY-----\n';
+  const key = '-----BEGIN PRIVATE KEY-----\nQw==\n-----END PRIVATE KEY-----';
   const field = screen.getByRole('textbox');
   field.focus();
   // As pasting does it.
-  document.execCommand('insertText', false, key);
+  document.execCommand('insertText', false, `${key}\n`);
   await userEvent.keyboard('{Enter}');
   expect(save).not.toHaveBeenCalled();
   rerender(form(true));

@@ -1,17 +1,21 @@
+import type { TextPair } from '@qd/core/text.ts';
 import {
   useImperativeHandle,
   useLayoutEffect,
   useRef,
   useState,
+  type ChangeEvent,
   type ComponentProps,
   type KeyboardEvent,
   type Ref,
   type SyntheticEvent,
 } from 'react';
 import { isComposing } from '../text/composing.ts';
+import { useT } from '../text/useT.ts';
 import { classNames } from './classNames.ts';
 import { useInputProps } from './Field.tsx';
 import { IconButton } from './IconButton.tsx';
+import { Status } from './Status.tsx';
 import './SecretInput.css';
 
 /** Keeps password managers, spell checkers and the browser's memory away from a field. */
@@ -47,12 +51,15 @@ export interface SecretInputProps extends Omit<
   plain?: boolean;
   /** For several values, each in a line of its own. Without it, Enter ends the one. */
   rows?: number;
+  /** What there is to say of a value. The same function each time. */
+  noteOn?: (value: string) => TextPair | undefined;
 }
 
 /**
  * A field for a secret, which only the field itself holds: no state, no markup, no copy that fades
- * out. It keeps the lines of what is pasted, since a private key is worth nothing without them. And
- * it is no password field, or browsers would offer to keep what isn't the user's password.
+ * out. It keeps the lines of what is pasted, since a private key is worth nothing without them, but not
+ * the end of the last one: with that, a token is another. And it is no password field, or browsers
+ * would offer to keep what isn't the user's password.
  */
 export function SecretInput({
   ref,
@@ -60,11 +67,15 @@ export function SecretInput({
   initialText = '',
   plain = false,
   rows = 1,
+  noteOn,
   className,
+  onChange,
   onKeyDown,
   ...rest
 }: SecretInputProps) {
+  const t = useT();
   const field = useRef<HTMLTextAreaElement>(null);
+  const [note, setNote] = useState<TextPair>();
   const [isShown, setIsShown] = useState(false);
   const isReadable = isShown || plain;
   const inputProps = useInputProps({
@@ -77,20 +88,32 @@ export function SecretInput({
   useLayoutEffect(() => {
     if (field.current && first) field.current.value = first;
   }, [first]);
+  useLayoutEffect(() => setNote(noteOn?.(field.current?.value ?? '')), [noteOn]);
 
   useImperativeHandle(ref, () => ({
     take() {
       const value = field.current?.value.trim() ?? '';
       if (field.current) field.current.value = '';
+      setNote(undefined);
       setIsShown(false);
       return value;
     },
     read: () => field.current?.value ?? '',
     write(text) {
       if (field.current) field.current.value = text;
+      setNote(noteOn?.(text));
     },
     focus: () => field.current?.focus({ preventScroll: true }),
   }));
+
+  function change(event: ChangeEvent<HTMLTextAreaElement>): void {
+    const { currentTarget } = event;
+    if (rows === 1 && currentTarget.value.endsWith('\n')) {
+      currentTarget.value = currentTarget.value.replace(/\n+$/, '');
+    }
+    setNote(noteOn?.(currentTarget.value));
+    onChange?.(event);
+  }
 
   function endByEnter(event: KeyboardEvent<HTMLTextAreaElement>): void {
     onKeyDown?.(event);
@@ -114,6 +137,7 @@ export function SecretInput({
         ref={field}
         rows={rows}
         data-secret=""
+        onChange={change}
         onKeyDown={endByEnter}
         onCopy={keepInside}
         onCut={keepInside}
@@ -126,6 +150,7 @@ export function SecretInput({
           onClick={() => setIsShown(!isShown)}
         />
       )}
+      {note && <Status className="qd-fld__msg">{t(note)}</Status>}
     </div>
   );
 }

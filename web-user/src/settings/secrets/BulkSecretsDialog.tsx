@@ -12,7 +12,7 @@ import {
   SecretInput,
   type SecretField,
 } from '#kit/ui/index.ts';
-import { isSensitiveName, parseEnvPaste, type PasteIssue } from './envPaste.ts';
+import { isSensitive, notePaste, parseEnvPaste, type PasteIssue } from './envPaste.ts';
 import { saveSecret } from './saveSecret.ts';
 import { secretsTexts as texts } from './secretsTexts.ts';
 
@@ -69,7 +69,7 @@ export function BulkSecretsDialog(props: BulkSecretsDialogProps) {
 
     for (const { name, value, line, raw } of rows) {
       const known = existing.find((secret) => secret.name === name);
-      const sensitive = known ? isSecret(known) : isSensitiveName(name);
+      const sensitive = known ? isSecret(known) : isSensitive({ name, value });
       try {
         await saveSecret(call, { scope, name, value, sensitive, existing: known });
       } catch (error) {
@@ -125,6 +125,7 @@ export function BulkSecretsDialog(props: BulkSecretsDialogProps) {
         aria-label={t(secretKindTexts.variable)}
         placeholder={PLACEHOLDER}
         rows={8}
+        noteOn={notePaste}
         readOnly={isRunning}
         onChange={() => {
           readField();

@@ -2,7 +2,13 @@ import type { SecretMeta } from '@qd/contracts/secret.ts';
 import { ZhEnError } from '@qd/core/api/errors.ts';
 import { formatPair } from '@qd/core/text.ts';
 import { useId, useRef, useState, type FormEvent } from 'react';
-import { isSecret, listSecrets, secretKindTexts, type SecretScope } from '#app/secrets/index.ts';
+import {
+  isSecret,
+  listSecrets,
+  secretKindTexts,
+  tooCommonNote,
+  type SecretScope,
+} from '#app/secrets/index.ts';
 import { useSettingsEnv } from '#app/settingsEnv.ts';
 import { commonWords } from '#kit/text/commonWords.ts';
 import { useT } from '#kit/text/useT.ts';
@@ -125,6 +131,7 @@ export function SecretEntryDialog({ scope, edit, onClose, onDone }: SecretEntryD
           <SecretInput
             ref={field}
             plain={kind === 'variable'}
+            noteOn={kind === 'secret' ? tooCommonNote : undefined}
             placeholder={edit && t(texts.newValue)}
             onChange={({ target }) => setHasValue(target.value !== '')}
           />

@@ -1,3 +1,6 @@
+import { isAmount } from '@qd/core/redact.ts';
+import { formatPair, type TextPair } from '@qd/core/text.ts';
+import { tooCommonNote, tooCommonText } from '#app/secrets/index.ts';
 import { translate } from '#kit/text/language.ts';
 import { secretsTexts as texts } from './secretsTexts.ts';
 
@@ -27,8 +30,17 @@ const QUOTED = /^(["'])([^]*?)\1(\s+#.*)?$/;
 const KEY_BEGIN = /^["']?-----BEGIN /;
 const WHOLE_KEY = /^-----BEGIN [^]*-----END /;
 
-export function isSensitiveName(name: string): boolean {
-  return SENSITIVE_NAME.test(name);
+export function isSensitive(row: Pick<PastedValue, 'name' | 'value'>): boolean {
+  return SENSITIVE_NAME.test(row.name) && !isAmount(row);
+}
+
+/** Names the secrets that commands would print for all to see. */
+export function notePaste(text: string): TextPair | undefined {
+  const common = parseEnvPaste(text).rows.filter(
+    (row) => isSensitive(row) && tooCommonNote(row.value),
+  );
+  const names = common.map(({ name }) => name).join(', ');
+  return names ? formatPair(texts.valueNote, { names, note: tooCommonText }) : undefined;
 }
 
 /** Reads the lines of a `.env` file. */

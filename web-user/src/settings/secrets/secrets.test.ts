@@ -4,7 +4,7 @@ import { beforeEach, describe, expect, it } from 'vitest';
 import type { SettingsEnv } from '#app/settingsEnv.ts';
 import { initI18n } from '#kit/text/language.ts';
 import { cpuTimeMs } from '#testing/cpuTime.ts';
-import { isSensitiveName, parseEnvPaste } from './envPaste.ts';
+import { isSensitive, notePaste, parseEnvPaste } from './envPaste.ts';
 import { projectSourceLabel } from './projectSourceLabel.ts';
 import { saveSecret } from './saveSecret.ts';
 
@@ -72,9 +72,19 @@ describe('parseEnvPaste', () => {
   });
 });
 
-it('takes a name for a secret’s by the words in it', () => {
-  const names = ['MONKEY', 'api_token', 'DB_PASSWORD', 'API_URL'];
-  expect(names.filter(isSensitiveName)).toEqual(['MONKEY', 'api_token', 'DB_PASSWORD']);
+it.each([
+  { name: 'MONKEY', value: 'a1', sensitive: true },
+  { name: 'api_token', value: '123456789', sensitive: true },
+  { name: 'DB_PASSWORD', value: '1234', sensitive: true },
+  { name: 'MAX_TOKENS', value: '1000', sensitive: false },
+  { name: 'API_URL', value: 'a1', sensitive: false },
+])('takes $name=$value for a secret: $sensitive', ({ sensitive, ...row }) => {
+  expect(isSensitive(row)).toBe(sensitive);
+});
+
+it('names the secrets in a file that commands would print', () => {
+  const note = notePaste('DB_PASSWORD=postgres\nAPI_KEY=sk-live-1\nSTAGE=test\nSHOP_SECRET=1234');
+  expect(note?.en).toBe('DB_PASSWORD, SHOP_SECRET: Too common to be hidden in what commands print');
 });
 
 describe('saveSecret', () => {

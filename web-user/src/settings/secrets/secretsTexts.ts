@@ -73,6 +73,7 @@ export const secretsTexts = {
     zh: '第 {line} 行：{reason}（这一行不会保存）',
     en: 'Line {line}: {reason} (this line won’t be saved)',
   },
+  valueNote: { zh: '{names}：{note}', en: '{names}: {note}' },
   saveFailed: { zh: '保存 {name} 失败：{reason}', en: 'Couldn’t save {name}: {reason}' },
 
   // What is wrong with a pasted line

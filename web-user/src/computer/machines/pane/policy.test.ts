@@ -14,6 +14,7 @@ it.each([
 
 it.each([
   ['API_KEY', '${VAULT_KEY}', undefined],
+  ['MAX_TOKENS', '1000', undefined],
   ['API_KEY', '${VAULT_KEY}x', 'Use a ${VAR} reference instead of a plaintext secret.'],
   ['MODE', 'GHP_abc', 'Use a ${VAR} reference instead of a plaintext secret.'],
   ['PATH', '/bin', 'This variable exists. Remove it before adding it again.'],

@@ -1,5 +1,6 @@
 import type { Machine, MachinePolicy } from '@qd/contracts/machine.ts';
 import { isRecord } from '@qd/core/json.ts';
+import { isAmount } from '@qd/core/redact.ts';
 import type { TextPair } from '@qd/core/text.ts';
 
 const texts = {
@@ -83,6 +84,6 @@ export function envProblem(
 ): TextPair | undefined {
   if (!/^[A-Za-z_][A-Za-z0-9_]*$/.test(name) || !value) return texts.envInvalid;
   if (Object.hasOwn(known, name)) return texts.envKnown;
-  const isPlain = SECRET_NAME.test(name) && !REFERENCE.test(value);
+  const isPlain = SECRET_NAME.test(name) && !REFERENCE.test(value) && !isAmount({ name, value });
   return SECRET_VALUE.test(value) || isPlain ? texts.envSecret : undefined;
 }

@@ -1,4 +1,5 @@
 import { useState } from 'react';
+import { tooCommonNote } from '#app/secrets/index.ts';
 import { commonWords } from '#kit/text/commonWords.ts';
 import { useT } from '#kit/text/useT.ts';
 import { Badge, IconButton, Input, NO_AUTOFILL_PROPS, SecretInput } from '#kit/ui/index.ts';
@@ -84,6 +85,7 @@ function Row({ kind, row, isFirst, isAdded, isInvalid, onChange, onRemove }: Row
         <SecretInput
           plain={!isSecret || isShown}
           initialText={value}
+          noteOn={isSecret ? tooCommonNote : undefined}
           aria-label={t(texts.valueOf, { key })}
           placeholder={t(saved ? texts.savedValue : texts.value)}
           data-review-first={isFirst ? '' : undefined}

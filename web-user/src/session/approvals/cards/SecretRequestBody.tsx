@@ -1,5 +1,6 @@
 import { useId, useRef, useState } from 'react';
 import { AnswerButton, CardError, QuestionText, RequestWords } from '#app/requests/index.ts';
+import { tooCommonNote } from '#app/secrets/index.ts';
 import { isComposing } from '#kit/text/composing.ts';
 import { commonWords } from '#kit/text/commonWords.ts';
 import { useT } from '#kit/text/useT.ts';
@@ -37,6 +38,7 @@ export function SecretRequestBody({ sessionId, approval }: RequestBodyProps) {
           id={fieldId}
           eye={{ show: t(texts.showSecret), hide: t(texts.hideSecret) }}
           placeholder={t(texts.enterSecret)}
+          noteOn={tooCommonNote}
           readOnly={isClosed}
           aria-disabled={isClosed || undefined}
           onChange={({ target }) => setHasText(target.value.trim() !== '')}
