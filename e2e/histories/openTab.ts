@@ -29,6 +29,8 @@ export const openBrowser = (email: string, name: string) => ({
   email,
   name,
   storage: createFakeStorage(),
+  /** What the user has written last in each chat, and not sent. All windows show it. */
+  written: new Map<string, string>(),
 });
 export type Browser = ReturnType<typeof openBrowser>;
 
@@ -36,7 +38,8 @@ export type Tab = Awaited<ReturnType<typeof openTab>>;
 export type Chat = ReturnType<Tab['look']>;
 
 /** A page of the app without its views: all that a user sees there, and can do. */
-export async function openTab(apiBase: string, { email, name, storage: kept }: Browser) {
+export async function openTab(apiBase: string, browser: Browser) {
+  const { email, name, storage: kept } = browser;
   let isGone = false;
   // Each page has its own way to what the browser keeps, and none once it has gone.
   const own = kept.another();
@@ -99,7 +102,7 @@ export async function openTab(apiBase: string, { email, name, storage: kept }: B
     listed: () => Object.values(app.stores.sidebar.getState().groups).flat(),
     /** Opens a chat, which then stays open. */
     look(id: string) {
-      const chat = open.get(id) ?? openChat(app, id);
+      const chat = open.get(id) ?? openChat(app, id, browser);
       open.set(id, chat);
       return chat;
     },
@@ -136,7 +139,7 @@ export async function openTab(apiBase: string, { email, name, storage: kept }: B
   };
 }
 
-function openChat(app: AppServices, id: string) {
+function openChat(app: AppServices, id: string, { written }: Browser) {
   const conversation = createConversation(app, id);
   const queue = createQueuedMessages(app, id);
   const timers = createSessionTimers(app, id);
@@ -156,19 +159,14 @@ function openChat(app: AppServices, id: string) {
   ]);
   return {
     ...{ id, conversation, queue, timers, draft, close },
-    /** What the user has written in the composer and not sent. */
-    written: '',
-    /** Something stood there before the page was loaded. */
-    isRestored: false,
     write(text: string): void {
-      this.written = text;
+      written.set(id, text);
       draft.type(text);
     },
     /** Writes the text into the composer, in place of what stands there, and sends it. */
     async say(text: string, delivery?: 'queue'): Promise<void> {
       this.write(text);
-      this.written = '';
-      this.isRestored = false;
+      written.delete(id);
       const report = draft.send();
       const sent = conversation.operations.append(text, [], delivery);
       await Promise.resolve();

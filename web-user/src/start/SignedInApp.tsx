@@ -7,18 +7,25 @@ import { useAppServices } from '#app/AppServicesProvider.tsx';
 import { siteAddress, TOPUP_HREF } from '#app/pageLinks.ts';
 import { AppWorkspaceProvider, useWorkspace } from '#app/workspace/index.ts';
 import { SignedInRoutes } from './SignedInRoutes.tsx';
+import { useLocalData } from './useLocalData.ts';
 
 /** The pages of a signed-in user in their workspace, with all that stands around them. */
 export function SignedInApp() {
+  // It is read along with the workspace.
+  const isDataHere = useLocalData();
   return (
     <AppWorkspaceProvider>
-      <ShellRoot>
-        <MarkdownCacheProvider>
-          <PageNotices />
-        </MarkdownCacheProvider>
-      </ShellRoot>
-      <ProvisionSheetHost />
-      <PlanSheetHost />
+      {isDataHere && (
+        <>
+          <ShellRoot>
+            <MarkdownCacheProvider>
+              <PageNotices />
+            </MarkdownCacheProvider>
+          </ShellRoot>
+          <ProvisionSheetHost />
+          <PlanSheetHost />
+        </>
+      )}
     </AppWorkspaceProvider>
   );
 }
