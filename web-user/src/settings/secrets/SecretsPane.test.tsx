@@ -200,7 +200,7 @@ it('saves the lines of a file that it can, and leaves the others to be mended', 
   takeCalls();
   const key = '-----BEGIN KEY-----\nQw==\n-----END KEY-----';
   type('Variable', `PLAN_KEY=pro\nword\nSSH_KEY="${key}"\nPORT=80\nTZ=UTC\nTZ=CET`);
-  screen.getByText('PLAN_KEY: Too common to be hidden in what commands print');
+  screen.getByText('PLAN_KEY, SSH_KEY: Too common to be hidden in what commands print');
   await press('Add');
   expect(takeCalls()).toEqual([
     { operation: 'secrets.ListSecrets', ...inTea },
