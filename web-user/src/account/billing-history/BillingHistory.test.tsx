@@ -62,7 +62,7 @@ it('brings the asked part into view once, not with every new period', async () =
   expect(scrolled()).toHaveLength(1);
 });
 
-it('keeps what it has when another period fails, and offers no file of it', async () => {
+it('shows no payments of another period when the chosen one fails, and offers no file', async () => {
   let isDown = false;
   await openHistory(({ from }) => {
     if (from && isDown) throw toApiError(400, { code: 'INVALID_ARGUMENT', message: 'Down' });
@@ -72,7 +72,7 @@ it('keeps what it has when another period fails, and offers no file of it', asyn
   isDown = true;
   await choosePeriod('This month');
   screen.getByText('Down');
-  screen.getByRole('button', { name: 'Cloud server' });
+  expect(screen.queryByRole('button', { name: 'Cloud server' })).toBeNull();
   expect(csv().disabled).toBe(true);
 
   isDown = false;

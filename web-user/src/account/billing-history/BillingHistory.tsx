@@ -6,6 +6,7 @@ import { useSettingsEnv } from '#app/settingsEnv.ts';
 import { useAsyncData } from '#app/useAsyncData.ts';
 import { useLang, useT } from '#kit/text/useT.ts';
 import {
+  classNames,
   ErrorBanner,
   Field,
   IconButton,
@@ -58,9 +59,11 @@ export function BillingHistory({ plans = NO_ORDERS, paidFor, scrollTo }: Billing
   const { filter, applied, error, choose } = useBillingFilter();
   const list = useAsyncData(
     () => listAllOrders(call, billingQuery(applied)),
-    [call, applied.from, applied.to, paidFor],
+    [call, applied.from, applied.to],
+    [paidFor],
   );
-  const rows = useMemo(() => billingRows(list.data ?? NO_ORDERS, plans, t), [list.data, plans, t]);
+  const orders = list.data ?? list.old;
+  const rows = useMemo(() => billingRows(orders ?? NO_ORDERS, plans, t), [orders, plans, t]);
   const [opened, setOpened] = useState<BillingRow>();
   const timeShort = useTimeShort();
   useScrollOnce(scrollTo, list.data !== undefined || list.error !== undefined);
@@ -71,12 +74,16 @@ export function BillingHistory({ plans = NO_ORDERS, paidFor, scrollTo }: Billing
   function noteInPlace() {
     if (rows.length > 0) return undefined;
     if (hasFailed) return t(texts.loadFailed);
-    if (!list.data) return <LoadingIndicator label={t(texts.loading)} />;
+    if (!orders) return <LoadingIndicator label={t(texts.loading)} />;
     return t((applied.from ?? applied.to) ? texts.noBillingInRange : texts.noBilling);
   }
 
   return (
-    <section id="billing" className="bl">
+    <section
+      id="billing"
+      className={classNames('bl', list.old && 'is-old')}
+      aria-busy={list.loading}
+    >
       <SettingsSection title={t(texts.billing)} />
       <div className="bl-bar">
         <span aria-hidden>{t(texts.period)}</span>

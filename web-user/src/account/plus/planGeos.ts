@@ -48,13 +48,14 @@ export function usePlanGeos(
   const { call } = useSettingsEnv();
   const asked = enabled && geoId ? plan : undefined;
   const { data, loading } = useAsyncData(
-    // Whoever shows a region has a name of their own for it, too.
-    async () => asked && (await listPlanGeos(call, asked).catch(() => undefined)),
-    [Boolean(asked), plan?.plan_id, geoId],
+    async () => asked && listPlanGeos(call, asked),
+    [Boolean(asked), plan?.plan_id],
+    [geoId],
   );
   const geo = asked && data?.geos?.find(({ geo_id }) => geo_id === geoId);
   return {
     ...(geo && { label: geoLabel(geo), country: geo.country_code }),
+    // Whoever shows a region has a name of their own for it, too.
     loading: Boolean(asked) && loading && !data,
   };
 }

@@ -11,8 +11,12 @@ export function useSubscription(isNeeded = true): AsyncData<SubscriptionDetail |
   const { call } = useServices();
   const { workspace, plan } = useWorkspace();
   const { workspace_id: workspaceId } = workspace;
-  return useAsyncData(async () => {
-    if (!isNeeded) return undefined;
-    return call('billing.GetSubscription', { workspace_id: workspaceId });
-  }, [call, workspaceId, isNeeded, plan.summary?.state]);
+  return useAsyncData(
+    async () => {
+      if (!isNeeded) return undefined;
+      return call('billing.GetSubscription', { workspace_id: workspaceId });
+    },
+    [call, workspaceId, isNeeded],
+    [plan.summary?.state],
+  );
 }

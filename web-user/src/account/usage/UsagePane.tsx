@@ -2,7 +2,7 @@ import { serviceNow } from '@qd/browser/serviceClock.ts';
 import { useMemo, useState } from 'react';
 import { uiErrorText } from '#app/services/errorText.ts';
 import { useSettingsEnv } from '#app/settingsEnv.ts';
-import { useAsyncData } from '#app/useAsyncData.ts';
+import { useAsyncData, type AsyncData } from '#app/useAsyncData.ts';
 import { commonWords } from '#kit/text/commonWords.ts';
 import { useLang, useT } from '#kit/text/useT.ts';
 import { classNames, InfoTip, PageTitle, SegmentedControl, Select } from '#kit/ui/index.ts';
@@ -28,16 +28,15 @@ export function UsagePane() {
   const [metric, setMetric] = useState<UsageMetric>('tokens');
   const { days, models, sessions, sources } = useUsageStats(range);
 
-  // Figures of another range would pass for those of the chosen one.
-  const usage = days.error === undefined ? days.data : undefined;
+  const usage = latestOf(days);
   const total = usage && totalUsage(usage.days);
   const newestFirst = useMemo(() => usage?.days.toReversed(), [usage]);
-  const repeatedModels = useMemo(() => repeatedKeys(models.data ?? []), [models.data]);
+  const repeatedModels = useMemo(() => repeatedKeys(latestOf(models) ?? []), [models]);
   const words = { t, format, metric };
   const valueColumn = t(metric === 'tokens' ? texts.tokens : texts.costColumn);
 
   return (
-    <div className={classNames('us', days.loading && usage && 'is-old')} aria-busy={days.loading}>
+    <div className={classNames('us', days.old && 'is-old')} aria-busy={days.loading}>
       <PageTitle
         title={t(texts.title)}
         info={<InfoTip label={t(texts.infoLabel)}>{t(texts.info)}</InfoTip>}
@@ -77,7 +76,7 @@ export function UsagePane() {
       <UsageTable
         title={t(texts.bySource)}
         columns={[t(texts.source), valueColumn]}
-        entries={useSorted(sources.data, metric)}
+        entries={useSorted(latestOf(sources), metric)}
         rowOf={(entry) => sourceRow(entry, words)}
         source={sources}
       />
@@ -85,14 +84,14 @@ export function UsagePane() {
       <UsageTable
         title={t(texts.byModel)}
         columns={[t(texts.model), valueColumn]}
-        entries={useSorted(models.data, metric)}
+        entries={useSorted(latestOf(models), metric)}
         rowOf={(entry) => modelRow(entry, repeatedModels.has(entry.key), words)}
         source={models}
       />
       <UsageTable
         title={t(texts.byChat)}
         columns={[t(texts.chats), valueColumn]}
-        entries={useSorted(sessions.data, metric)}
+        entries={useSorted(latestOf(sessions), metric)}
         rowOf={(entry) => chatRow(entry, words)}
         source={sessions}
       />
@@ -106,6 +105,9 @@ export function UsagePane() {
     </div>
   );
 }
+
+/** Those of the range before are dimmed while the chosen one loads. */
+const latestOf = <Data,>({ data, old }: AsyncData<Data>) => data ?? old;
 
 /** What is left of the user's subscriptions. Not there without any. */
 function PlanLimits() {

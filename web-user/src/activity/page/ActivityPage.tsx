@@ -100,6 +100,7 @@ export function ActivityPage(host: ActivityPageHost) {
           nowMs={nowMs}
           sessions={shown}
           isLoading={loaded.isLoading}
+          isOld={loaded.isOld}
           error={loaded.error}
           hasMore={loaded.cursors.size > 0}
           isNew={!isFiltered && known.every((one) => one.state === 'deleted')}

@@ -11,7 +11,15 @@ import {
 } from '#app/sessions/index.ts';
 import { commonWords } from '#kit/text/commonWords.ts';
 import { useT } from '#kit/text/useT.ts';
-import { Avatar, Button, ErrorBanner, Icon, LoadingIndicator, PageTitle } from '#kit/ui/index.ts';
+import {
+  Avatar,
+  Button,
+  classNames,
+  ErrorBanner,
+  Icon,
+  LoadingIndicator,
+  PageTitle,
+} from '#kit/ui/index.ts';
 import { activityTexts as texts } from './activityTexts.ts';
 import { groupByDay } from './activityView.ts';
 
@@ -22,6 +30,8 @@ export interface ActivityTasksProps {
   titleOf: (session: Session) => string;
   nowMs: number;
   isLoading: boolean;
+  /** They were found for other filters. */
+  isOld: boolean;
   error: unknown;
   hasMore: boolean;
   /** The user has no task at all. */
@@ -33,7 +43,7 @@ export interface ActivityTasksProps {
 /** The tasks by day. While others load, those from before stay. */
 export function ActivityTasks(props: ActivityTasksProps) {
   const { sessions, projects, userName, titleOf, nowMs } = props;
-  const { isLoading, error, hasMore, isNew, onRetry, onMore } = props;
+  const { isLoading, isOld, error, hasMore, isNew, onRetry, onMore } = props;
   const t = useT();
   const isEmpty = sessions.length === 0 && error === undefined;
   const nameOf = ({ standalone, project_id: id }: Session) =>
@@ -42,7 +52,11 @@ export function ActivityTasks(props: ActivityTasksProps) {
       : (projects?.find(({ project_id }) => project_id === id)?.name ?? '');
 
   return (
-    <section className="ac-main" aria-label={t(texts.task)}>
+    <section
+      className={classNames('ac-main', isOld && 'is-old')}
+      aria-label={t(texts.task)}
+      aria-busy={isOld}
+    >
       <div className="ac-col">
         <PageTitle title={t(texts.task)} />
         <ErrorBanner error={error} onRetry={onRetry} format={uiErrorText} />

@@ -1,5 +1,5 @@
 import type { Session } from '@qd/contracts/session.ts';
-import { ApiError } from '@qd/core/api/errors.ts';
+import { ApiError, NetworkError } from '@qd/core/api/errors.ts';
 import { fakeSession } from '@qd/core/testing/fixtures.ts';
 import { beforeEach, expect, it, vi } from 'vitest';
 import type { ActivityFilters } from './activityFilters.ts';
@@ -70,6 +70,23 @@ it('keeps the list when a load fails, and begins anew where the next page is unk
   fault = new ApiError('INVALID_ARGUMENT', 'Unknown cursor', 400);
   await loadActivityPage(all, false);
   expect([ids(), getState().error, getState().isLoading]).toEqual([['b'], undefined, false]);
+});
+
+it('shows nothing of other filters when those chosen can’t be asked for, and asks again', async () => {
+  let fault: Error | undefined;
+  const { loadActivityPage, ids, getState } = start(({ state }) => {
+    if (fault) throw fault;
+    return { sessions: [chat(state ?? 'any', 1)] };
+  });
+  await loadActivityPage(all, true);
+  fault = new NetworkError();
+  const failing = loadActivityPage({ ...all, states: ['waiting'] }, true);
+  expect([ids(), getState().isOld]).toEqual([['any'], true]);
+  await failing;
+  expect([ids(), getState().isOld, getState().error]).toEqual([[], false, fault]);
+  fault = undefined;
+  await vi.advanceTimersByTimeAsync(1000);
+  expect([ids(), getState().error]).toEqual([['waiting'], undefined]);
 });
 
 it('goes on from the first page of filters that couldn’t be asked for when they were chosen', async () => {

@@ -2,8 +2,11 @@ import { serviceNow } from '@qd/browser/serviceClock.ts';
 import type { Session, SessionState } from '@qd/contracts/session.ts';
 import type { ApiClient } from '@qd/core/api/client.ts';
 import { ApiError } from '@qd/core/api/errors.ts';
+import type { Scheduler } from '@qd/core/runtime.ts';
 import { createStore, type Store } from '@qd/core/stores/store.ts';
+import { createAskAgain } from '#app/services/askAgain.ts';
 import { compareSessions } from '#app/sessions/index.ts';
+import { sharedScheduler } from '#kit/page/sharedScheduler.ts';
 import { ALL_PROJECTS, type ActivityFilters } from './activityFilters.ts';
 
 /** How many sessions of each state are asked for at once. */
@@ -17,7 +20,9 @@ export interface ActivityListState {
   /** Where the next page of each state begins, if there is one. The empty key stands for all states. */
   readonly cursors: ReadonlyMap<string, string>;
   readonly isLoading: boolean;
-  /** Why the latest load failed. What was loaded before stays. */
+  /** The sessions were found for other filters. Those for the latest are on their way. */
+  readonly isOld: boolean;
+  /** Why the latest load failed. What was loaded for the same filters stays. */
   readonly error: unknown;
 }
 
@@ -29,23 +34,29 @@ export interface ActivityList extends Store<ActivityListState> {
 }
 
 /** The tasks that the service finds for the filters, page by page. */
-export function createActivityList(call: ApiClient['call']): ActivityList {
+export function createActivityList(
+  call: ApiClient['call'],
+  timers: Pick<Scheduler, 'setTimeout' | 'clearTimeout'> = sharedScheduler(),
+): ActivityList {
   const store = createStore<ActivityListState>({
     sessions: [],
     cursors: new Map(),
     isLoading: true,
+    isOld: false,
     error: undefined,
   });
   /** Only the latest load counts. */
   let latest = 0;
   /** What the sessions were found for. Their cursors are good for nothing else. */
   let found: ActivityFilters | undefined;
+  let failed: Parameters<typeof loadActivityPage> | undefined;
+  const again = createAskAgain(timers, () => failed && void loadActivityPage(...failed));
 
   async function loadActivityPage(filters: ActivityFilters, isAnew: boolean): Promise<void> {
     const reset = isAnew || filters !== found;
     latest += 1;
     const load = latest;
-    store.setState({ isLoading: true, error: undefined });
+    store.setState({ isLoading: true, isOld: filters !== found });
     const { cursors } = store.getState();
     const states: readonly AskedState[] = filters.states.length > 0 ? filters.states : [''];
     const wanted = reset ? states : states.filter((state) => cursors.has(state));
@@ -56,21 +67,44 @@ export function createActivityList(call: ApiClient['call']): ActivityList {
       );
       if (load !== latest) return;
       found = filters;
+      again.done();
       store.setState(({ sessions }) => ({
         sessions: mergePages(reset ? [] : sessions, pages),
         cursors: new Map(pages.flatMap(({ state, next }) => (next ? [[state, next]] : []))),
         isLoading: false,
+        isOld: false,
+        error: undefined,
       }));
     } catch (error) {
       if (load !== latest) return;
       // The service no longer knows the place where the next page began.
       const isStale = !reset && error instanceof ApiError && error.code === 'INVALID_ARGUMENT';
-      if (isStale) await loadActivityPage(filters, true);
-      else store.setState({ isLoading: false, error });
+      if (isStale) {
+        await loadActivityPage(filters, true);
+        return;
+      }
+      const isOther = filters !== found;
+      store.setState({
+        ...(isOther && {
+          sessions: [],
+          cursors: new Map(),
+        }),
+        isLoading: false,
+        isOld: false,
+        error,
+      });
+      if (isOther) found = undefined;
+      failed = [filters, isAnew];
+      again.failed(error);
     }
   }
 
-  return { ...store, loadActivityPage, stop: () => void (latest += 1) };
+  function stop(): void {
+    latest += 1;
+    again.done();
+  }
+
+  return { ...store, loadActivityPage, stop };
 }
 
 /** Empty for all states. */

@@ -8,6 +8,7 @@ import type { Scheduler, SocketFactory } from '@qd/core/runtime.ts';
 import { joinUndos } from '@qd/core/undos.ts';
 import { webDeviceId } from '../platform/auth/deviceId.ts';
 import { createWebSessionClient, type WebSessionClient } from '../platform/auth/webSession.ts';
+import { tellLineIsBack } from './askAgain.ts';
 import { createPageApi, withModelChoiceRejected, withPlanRequiredSignal } from './apiCall.ts';
 import { watchLiveness } from './liveness.ts';
 import { createMemoryTokenAuth } from './memoryTokenAuth.ts';
@@ -77,7 +78,13 @@ export function createServices({
         socketFactory,
         scheduler,
       });
-      stops.push(bridgeUserEvents(realtime, userEvents), onReconnect(realtime, api.sendAgain));
+      stops.push(
+        bridgeUserEvents(realtime, userEvents),
+        onReconnect(realtime, () => {
+          api.sendAgain();
+          tellLineIsBack();
+        }),
+      );
     }
     return realtime;
   }

@@ -22,8 +22,8 @@ export function useAnySession(sessionId: string | undefined): AnySession {
     [call, askedId],
   );
   return {
-    session: listed ?? (data?.session_id === sessionId ? data : undefined),
-    error: askedId ? error : undefined,
+    session: listed ?? data,
+    error,
     reload,
   };
 }

@@ -12,11 +12,6 @@ export interface SessionDiff {
   reload: () => void;
 }
 
-interface Loaded {
-  key: string;
-  files: readonly SessionDiffFile[];
-}
-
 const byPath = new Intl.Collator();
 
 /** What a session changed. Asked for again when `refreshKey` changes, since there may be more then. */
@@ -26,21 +21,20 @@ export function useSessionDiff(
   refreshKey: number,
 ): SessionDiff {
   const call = useFilesCall();
-  const last = useRef<Loaded>(undefined);
-  const key = `${sessionId} ${range}`;
-  const { data, error, loading, reload } = useAsyncData(async (): Promise<Loaded> => {
-    const request = { session_id: sessionId, range };
-    const { files = [] } = await call('project.SessionDiff', request);
-    const before = last.current?.key === key ? last.current.files : undefined;
-    last.current = { key, files: keepUnchanged(before, files) };
-    return last.current;
-  }, [call, key, refreshKey]);
-
-  const current = data?.key === key ? data.files : undefined;
-  const files = useMemo(
-    () => current?.map(changedFile).toSorted((a, b) => byPath.compare(a.file.path, b.file.path)),
-    [current],
+  const last = useRef<readonly SessionDiffFile[]>(undefined);
+  const { data, error, reload } = useAsyncData(
+    async () => {
+      const request = { session_id: sessionId, range };
+      const { files: changed = [] } = await call('project.SessionDiff', request);
+      last.current = keepUnchanged(last.current, changed);
+      return last.current;
+    },
+    [call, sessionId, range],
+    [refreshKey],
   );
-  // While another list loads, an error is that of the one before.
-  return { files, error: current || !loading ? error : undefined, reload: () => void reload() };
+  const files = useMemo(
+    () => data?.map(changedFile).toSorted((a, b) => byPath.compare(a.file.path, b.file.path)),
+    [data],
+  );
+  return { files, error, reload: () => void reload() };
 }

@@ -39,7 +39,8 @@ export function FileViewer(props: FileViewerProps) {
         session_id: sessionId,
         path,
       }),
-    [call, projectId, sessionId, path, refreshKey],
+    [call, projectId, sessionId, path],
+    [refreshKey],
   );
   const file = useMemo(() => data && openedFile(path, data), [path, data]);
   const [mode, setMode] = useFileMode(file);

@@ -19,7 +19,8 @@ export function useProjectChats(
   const { data: chats = listed } = useAsyncData(
     // Fewer than the lists hold of each project are all that there are.
     async () => (listed.length < PER_PROJECT_LIMIT ? listed : loadProjectChats(call, projectId)),
-    [call, projectId, listed],
+    [call, projectId],
+    [listed],
   );
   return chats;
 }

@@ -36,7 +36,8 @@ export function ScheduleRuns({ call, task, onLatest }: ScheduleRunsProps) {
   const { task_id, last_run } = task;
   const { data, error, loading, reload } = useAsyncData(
     async () => (await call('schedule.ListRuns', { task_id })).items ?? NO_RUNS,
-    [call, task_id, last_run?.run_id, last_run?.status],
+    [call, task_id],
+    [last_run?.run_id, last_run?.status],
   );
   useRefresh(reload, RELOAD_MS, !loading);
 

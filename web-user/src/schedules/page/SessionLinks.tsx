@@ -5,15 +5,12 @@ import { Link } from 'react-router';
 import { useShownTitle } from '#app/sessions/index.ts';
 import { useAnySession } from '#app/shell/index.ts';
 import { useT } from '#kit/text/useT.ts';
-import { useInterval } from '#kit/ui/index.ts';
 import { scheduleTexts } from '../scheduleTexts.ts';
 
 const texts = {
   sourceDeleted: { zh: '来源任务已删除', en: 'Source chat deleted' },
   unavailable: { zh: '会话已不可用', en: 'Session unavailable' },
 } satisfies Record<string, TextPair>;
-
-const RETRY_MS = 15_000;
 
 /** The chat that made a task. */
 export function ScheduleSourceLink({ sessionId }: { sessionId: string }) {
@@ -58,8 +55,7 @@ function SessionTitle({ session, link }: { session: Session; link: boolean }) {
 
 /** `unknown` while nobody could be asked: a chat isn't gone because the line is down. */
 function useLinkedSession(sessionId: string | undefined): Session | 'unknown' | 'missing' {
-  const { session, error, reload } = useAnySession(sessionId);
+  const { session, error } = useAnySession(sessionId);
   const isMissing = !sessionId || isApiErrorCode(error, 'NOT_FOUND');
-  useInterval(reload, RETRY_MS, error !== undefined && !isMissing);
   return session ?? (isMissing ? 'missing' : 'unknown');
 }

@@ -15,7 +15,8 @@ export function useScheduleList({ call, projects }: Pick<SchedulesHost, 'call' |
   const load = useMemo(() => createSchedulesLoader(call), [call]);
   const { data, error, loading, reload, setData } = useAsyncData(
     async () => projectIds && load(projectIds),
-    [load, projectIds?.join()],
+    [load],
+    [projectIds?.join()],
   );
 
   /** Shows a task as it was saved, until the next load. */

@@ -80,5 +80,5 @@ export function useDesktopReadiness(enabled: boolean): DesktopStatus['state'] | 
     const params = { workspace_id: workspaceId };
     return call('preview.GetDesktopStatus', params, { retry: false });
   }, [call, workspaceId, enabled]);
-  return enabled ? data?.state : undefined;
+  return data?.state;
 }

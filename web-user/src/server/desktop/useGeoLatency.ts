@@ -9,11 +9,10 @@ export function useGeoLatency(geoId: string | undefined, enabled: boolean): numb
   const { call } = useServices();
   const { probeLatency } = usePlatform();
   const asked = enabled ? geoId : undefined;
-  const { data } = useAsyncData(async () => {
+  const { data: url } = useAsyncData(async () => {
     if (!asked) return undefined;
     const list = await cachedListGeos(() => call('lifecycle.ListGeos', {}));
-    return { geoId: asked, url: list?.geos.find(({ geo_id }) => geo_id === asked)?.probe_url };
+    return list?.geos.find(({ geo_id }) => geo_id === asked)?.probe_url;
   }, [call, asked]);
-  const url = data?.geoId === asked ? data?.url : undefined;
   return useCachedLatency(url, probeLatency, asked !== undefined);
 }

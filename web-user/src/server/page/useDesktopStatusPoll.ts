@@ -14,5 +14,5 @@ export function useDesktopStatusPoll(enabled: boolean): DesktopStatus | undefine
     return enabled ? call('preview.GetDesktopStatus', { workspace_id }) : undefined;
   }, [call, workspace_id, enabled]);
   useInterval(reload, POLL_MS, enabled);
-  return enabled ? data : undefined;
+  return data;
 }

@@ -35,7 +35,8 @@ export function AccountPane({ scrollTo, ...link }: AccountPaneProps) {
   // The plan may be bought in another window while the page stays open.
   const subscription = useAsyncData(
     () => call('billing.GetSubscription', {}),
-    [call, plan.summary],
+    [call],
+    [plan.summary],
   );
   const { data: plans } = useAsyncData(() => call('billing.ListPlans', {}), [call]);
 

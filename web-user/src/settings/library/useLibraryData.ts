@@ -51,11 +51,9 @@ export function useMachineInventory(machineId: string | undefined) {
   const { workspace_id } = me.workspace;
   const inventory = useAsyncData(async () => {
     if (!machineId) return undefined;
-    const answer = await listInventory(call, workspace_id, machineId);
-    return { machineId, ...answer };
+    return listInventory(call, workspace_id, machineId);
   }, [call, workspace_id, machineId]);
-  const data = inventory.data?.machineId === machineId ? inventory.data : undefined;
   const update = (change: (records: InventoryRecord[]) => InventoryRecord[]) =>
     inventory.setData((now) => now && { ...now, records: change(now.records) });
-  return { ...inventory, data, update };
+  return { ...inventory, update };
 }

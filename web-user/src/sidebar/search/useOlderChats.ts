@@ -26,14 +26,19 @@ export function useOlderChats(query: string): OlderChats {
   const { workspace_id } = useWorkspace().workspace;
   const q = cutText(query.trim(), MAX_LENGTH);
   const settled = useSettled(q, TYPING_PAUSE_MS);
-  const { data, error, loading } = useAsyncData(async () => {
-    if (settled === '') return NONE;
-    const { sessions = [] } = await call('session.ListRecentSessions', {
-      workspace_id,
-      q: settled,
-      page: { limit: LIMIT },
-    });
-    return sessions.filter(isListedSession);
-  }, [call, workspace_id, settled]);
+  const { data, error, loading } = useAsyncData(
+    async () => {
+      if (settled === '') return NONE;
+      const { sessions = [] } = await call('session.ListRecentSessions', {
+        workspace_id,
+        q: settled,
+        page: { limit: LIMIT },
+      });
+      return sessions.filter(isListedSession);
+      // The search matches them with what is typed: those of the last pause may do as well.
+    },
+    [call, workspace_id],
+    [settled],
+  );
   return { chats: data ?? NONE, isAsking: loading || settled !== q, error };
 }

@@ -177,9 +177,7 @@ function useServerConfigLine(
   const region = useGeoLabel(plan, geoId, isSuccess);
   const asked = isSuccess ? workspaceId : undefined;
   const { data: server } = useAsyncData(
-    async () =>
-      asked &&
-      (await call('lifecycle.GetEnvironment', { workspace_id: asked }).catch(() => undefined)),
+    async () => asked && call('lifecycle.GetEnvironment', { workspace_id: asked }),
     [asked],
   );
   const address = asked && server ? server.egress_ip : undefined;

@@ -35,15 +35,19 @@ export function useOverrideTargets(workspaceId: string, overrides: readonly Sync
     .filter(({ scope }) => scope === 'session')
     .map(({ scope_id }) => scope_id)
     .filter((id) => recent?.every((chat) => chat.id !== id) && !others.has(id));
-  const { data: found = NO_CHATS } = useAsyncData(async () => {
-    await Promise.all(
-      missing.map(async (id) => {
-        const chat = await loadChat(call, id).catch(() => undefined);
-        others.set(id, chat ?? { id, title: id });
-      }),
-    );
-    return [...others.values()];
-  }, [call, missing.join()]);
+  const { data: found = NO_CHATS } = useAsyncData(
+    async () => {
+      await Promise.all(
+        missing.map(async (id) => {
+          const chat = await loadChat(call, id).catch(() => undefined);
+          others.set(id, chat ?? { id, title: id });
+        }),
+      );
+      return [...others.values()];
+    },
+    [call],
+    [missing.join()],
+  );
 
   return {
     projects: projects.data,

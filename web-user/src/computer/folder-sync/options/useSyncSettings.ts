@@ -90,7 +90,8 @@ export function useSyncOverrides(customDefault: SyncMode) {
   const { api } = useAppServices();
   const { data, reload } = useAsyncData(
     () => api.call('sync.ListSyncOverrides', {}),
-    [api, customDefault],
+    [api],
+    [customDefault],
   );
   useSyncSettingsChanged(reload);
   return { overrides: data?.overrides ?? NONE, reload };

@@ -36,7 +36,11 @@ export function useAssistantModel(target: ModelSourceRef, onChanged: AssistantCh
   const [choices, setChoices] = useState<Choices>();
 
   const facts = JSON.stringify([target.current, modelsOf(target)]);
-  const { data, setData: setView } = useAsyncData(() => loadAssistantModel(call, target), [facts]);
+  const { data, setData: setView } = useAsyncData(
+    () => loadAssistantModel(call, target),
+    [],
+    [facts],
+  );
   const view = data ?? heldAssistantView(target);
 
   async function open(isByKey: boolean): Promise<void> {

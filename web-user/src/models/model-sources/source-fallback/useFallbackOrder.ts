@@ -14,7 +14,7 @@ export interface HarnessOrder {
 export function useFallbackOrder(isOn: boolean, config: ModelConfig): readonly HarnessOrder[] {
   const { call } = useSettingsEnv();
   const load = async () => (isOn ? loadOrders(call) : []);
-  return useAsyncData(load, [isOn, sourcesKey(config)]).data ?? [];
+  return useAsyncData(load, [isOn], [sourcesKey(config)]).data ?? [];
 }
 
 /** Tells one set of sources from another. */

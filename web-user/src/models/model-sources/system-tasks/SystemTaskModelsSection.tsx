@@ -17,10 +17,14 @@ export interface SystemTaskModelsSectionProps {
 export function SystemTaskModelsSection({ revision = 0 }: SystemTaskModelsSectionProps) {
   const t = useT();
   const { call } = useSettingsEnv();
-  const tasks = useAsyncData(async () => {
-    const { items = [] } = await call('assistant.GetSystemTaskModels', {});
-    return items;
-  }, [revision]);
+  const tasks = useAsyncData(
+    async () => {
+      const { items = [] } = await call('assistant.GetSystemTaskModels', {});
+      return items;
+    },
+    [],
+    [revision],
+  );
 
   const items = tasks.data ?? [];
   const hasItems = items.length > 0;
@@ -30,7 +34,8 @@ export function SystemTaskModelsSection({ revision = 0 }: SystemTaskModelsSectio
   );
   const { data: config } = useAsyncData(
     async () => (hasOwnSource ? call('account.GetModelConfig', {}) : undefined),
-    [hasOwnSource, revision],
+    [hasOwnSource],
+    [revision],
   );
   const { data: info } = useAsyncData(
     async () => (hasItems ? cachedModelInfo(call) : undefined),

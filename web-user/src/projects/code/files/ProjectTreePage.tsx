@@ -96,32 +96,21 @@ function ProjectTreeView(props: Omit<ProjectTreePageProps, 'localOnly'>) {
 
 type PathType = ProjectFileEntry['type'];
 
-interface LookedUp {
-  path: string;
-  type?: PathType;
-  error?: unknown;
-}
-
 /** What stands at the path. Nothing counts as a file, whose viewer says that it isn't there. */
-function usePathType(projectId: string, path: string, folders: Folders): Partial<LookedUp> {
+function usePathType(projectId: string, path: string, folders: Folders) {
   const { api } = useAppServices();
   const parent = foldersAbove(path).at(-1) ?? '';
   const typeIn = (entries: readonly ProjectFileEntry[] = []) =>
     entries.find((entry) => entry.path === path)?.type;
   const known = path === '' ? 'dir' : typeIn(folders.get(parent)?.entries);
 
-  const { data } = useAsyncData(async (): Promise<LookedUp> => {
-    if (known) return { path, type: known };
-    try {
-      const { entries } = await listFiles(api, projectId, parent);
-      return { path, type: typeIn(entries) ?? 'file' };
-    } catch (error) {
-      return { path, error };
-    }
+  const { data, error } = useAsyncData(async (): Promise<PathType> => {
+    if (known) return known;
+    const { entries } = await listFiles(api, projectId, parent);
+    return typeIn(entries) ?? 'file';
   }, [api, projectId, path]);
 
-  if (known) return { type: known };
-  return data?.path === path ? data : {};
+  return known ? { type: known } : { type: data, error };
 }
 
 /** The commit that touched the path last. Its place is kept while it is looked up. */

@@ -29,16 +29,19 @@ export function useLastTurnFiles(
   const isAsked =
     session !== undefined && !session.standalone && (turnEnds + editCount > 0 || hasEdited);
 
-  const { data } = useAsyncData(async () => {
-    if (!isAsked) return undefined;
-    const { files = [] } = await api.call('project.SessionDiff', {
-      session_id: sessionId,
-      range: 'last_turn',
-    });
-    return { turnBefore, files: files.map(({ path, patch = '' }) => ({ path, patch })) };
-  }, [api, sessionId, isAsked, turnEnds, editCount, turnBefore]);
-  // What another turn has changed would stand below this one's answer until the load has ended.
-  return data?.turnBefore === turnBefore ? data?.files : undefined;
+  const { data } = useAsyncData(
+    async () => {
+      if (!isAsked) return undefined;
+      const { files = [] } = await api.call('project.SessionDiff', {
+        session_id: sessionId,
+        range: 'last_turn',
+      });
+      return files.map(({ path, patch = '' }) => ({ path, patch }));
+    },
+    [api, sessionId, isAsked, turnBefore],
+    [turnEnds, editCount],
+  );
+  return data;
 }
 
 /** Of the last turn that has changed files: its changes, and the result above them, which names it. */
