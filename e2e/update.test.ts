@@ -126,34 +126,60 @@ const eventually = (channel: string, answer: object) =>
 // Other systems have no package.
 const hasPackage = process.platform === 'linux' && process.arch === 'x64';
 
-it.runIf(hasPackage)('goes back to the version before when a new one doesn’t start', async () => {
+/** An app of two versions, the second untried. Each notes its starts, and then does as the code says. */
+async function installScripts(old: string, next: string) {
   const app = { root: path.join(folder, 'app'), version: '0.1.0' };
   const started = path.join(folder, 'started');
-  const tell = `require('node:fs').appendFileSync('${started}', process.argv.slice(2) + ';')`;
-  const stay = `process.once('SIGTERM', () => { ${tell}; process.exit() }); setInterval(() => {}, 1e3)`;
-  for (const [version, host] of [
-    ['0.1.0', tell],
-    ['0.1.1', `${tell}; throw new Error('Broken')`],
-    ['0.1.2', `${stay}; ${tell}`],
+  for (const [version, code] of [
+    ['0.1.0', old],
+    ['0.1.1', next],
   ] as const) {
+    const note = `require('node:fs').appendFileSync('${started}', '${version} ' + process.argv[2] + ';')`;
     await mkdir(path.join(versionFolder(app, version), 'app'), { recursive: true });
-    await writeFile(path.join(versionFolder(app, version), 'app/index.js'), host);
+    await writeFile(path.join(versionFolder(app, version), 'app/index.js'), `${note}; ${code}`);
     await writePrograms(versionFolder(app, version));
   }
   tryVersion(app, '0.1.1');
-  for (const link of ['first', 'second']) {
-    expect(await exitCode(spawn(startProgram(app), [link], { stdio: 'ignore' }))).toBe(0);
-  }
-  expect(await readFile(started, 'utf8')).toBe('first;first;second;');
-  expect(refusedVersion(app)).toBe('0.1.1');
+  return { app, started: () => readFile(started, 'utf8') };
+}
 
-  // Whoever ends the program that was started ends the app.
-  tryVersion(app, '0.1.2');
-  const third = spawn(startProgram(app), ['third'], { stdio: 'ignore' });
-  await vi.waitFor(async () => expect(await readFile(started, 'utf8')).toMatch(/third;$/));
-  third.kill();
-  expect(await exitCode(third)).toBe(0);
-  expect(await readFile(started, 'utf8')).toMatch(/third;third;$/);
+it.runIf(hasPackage).each([
+  { how: 'throws', code: `throw new Error('Broken')` },
+  { how: 'crashes', code: 'process.abort()' },
+  { how: 'can’t run', code: '' },
+  { how: 'hangs', code: 'for (;;);' },
+])('goes back to the version before when a new one $how', async ({ how, code }) => {
+  const { app, started } = await installScripts('', code);
+  const node = path.join(versionFolder(app, '0.1.1'), 'bin/node');
+  if (how === 'can’t run') await writeFile(node, 'of another system');
+  // Nobody waits a minute here.
+  await writeFile(path.join(folder, 'sleep'), '#!/bin/sh\nexec /bin/sleep 0.05', { mode: 0o755 });
+  const env = { ...process.env, PATH: `${folder}:${process.env.PATH}` };
+  for (const link of ['first', 'second']) {
+    expect(await exitCode(spawn(startProgram(app), [link], { stdio: 'ignore', env }))).toBe(0);
+  }
+  const tried = how === 'can’t run' ? '' : '0.1.1 first;';
+  expect(await started()).toBe(`${tried}0.1.0 first;0.1.0 second;`);
+  expect(refusedVersion(app)).toBe('0.1.1');
+});
+
+it.runIf(hasPackage).each([
+  { why: 'it has done its work', code: '', signal: null, exit: 0 },
+  { why: 'the computer was at fault', code: 'process.exit(69)', signal: null, exit: 69 },
+  {
+    why: 'somebody ended it',
+    code: `process.once('SIGTERM', () => process.exit(143)); setInterval(() => {}, 1e3)`,
+    signal: 'SIGTERM',
+    exit: 143,
+  },
+] as const)('stays with a new version that ends since $why', async ({ code, signal, exit }) => {
+  const { app, started } = await installScripts('', code);
+  const child = spawn(startProgram(app), ['first'], { stdio: 'ignore' });
+  const ended = exitCode(child);
+  await vi.waitFor(async () => expect(await started()).toBe('0.1.1 first;'));
+  if (signal) child.kill(signal);
+  expect(await ended).toBe(exit);
+  expect([await started(), refusedVersion(app)]).toEqual(['0.1.1 first;', null]);
 });
 
 it.runIf(hasPackage)(

@@ -61,17 +61,27 @@ export async function install(app: InstalledApp, page?: string): Promise<void> {
 }
 
 /**
- * The first start of a new version waits for its end. One that fails by itself before it has come up
- * gives way to the version before, and isn't taken again.
+ * The first start of a new version waits for its end. One that fails by itself, or shows no window within a
+ * minute, gives way to the version before, and isn't taken again.
  */
 const FIRST_START = `root=$here/../../..
-if [ -e "$root/${PREVIOUS_LINK}" ] && [ "$1" != --uninstall ]; then
+isNew() { [ -e "$root/${PREVIOUS_LINK}" ]; }
+if isNew && [ "$1" != --uninstall ]; then
   "$here/node" "$here/../app/index.js" "$@" &
   app=$!
   trap 'kill $app' TERM INT HUP
+  (
+    for second in $(seq 60); do
+      sleep 1
+      isNew && kill -0 $app 2>/dev/null || exit
+    done
+    kill -ALRM $app
+  ) &
   # A signal ends the wait, and the app only later.
   while wait $app; code=$?; kill -0 $app 2>/dev/null; do :; done
-  [ $code = 1 ] && [ -e "$root/${PREVIOUS_LINK}" ] || exit $code
+  isNew || exit $code
+  # It was done, the computer is at fault, or somebody has ended it.
+  case $code in 0 | 69 | 129 | 130 | 137 | 143) exit $code ;; esac
   basename "$(dirname "$here")" > "$root/${REFUSED_FILE}"
   mv -T "$root/${PREVIOUS_LINK}" "$root/${CURRENT_LINK}"
   exec "$root/${CURRENT_LINK}/bin/${START_PROGRAM}" "$@"
