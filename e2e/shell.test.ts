@@ -417,6 +417,48 @@ describe('the window', () => {
     expect(pastes).toBe(1);
   });
 
+  it('goes back and forth by keys and mouse, and leaves the zoom to the browser', async () => {
+    const visited = await app.run(async ({ control }) => {
+      const page = await control('https://bundle.invalid/');
+      const evaluate = async (expression: string) =>
+        (await page.send('Runtime.evaluate', { expression, returnByValue: true })).result.value;
+      await evaluate(`location.hash = 'there', document.querySelector('textarea').focus()`);
+      const places: unknown[] = [];
+      async function move(act: () => Promise<unknown>): Promise<void> {
+        const moved = new Promise((done) => page.on('Page.navigatedWithinDocument', done));
+        await act();
+        await moved;
+        places.push(await evaluate('location.hash'));
+      }
+      await page.send('Page.enable');
+      const alt = { type: 'keyDown', modifiers: 1 } as const;
+      for (const code of ['ArrowLeft', 'ArrowRight']) {
+        await move(() => page.send('Input.dispatchKeyEvent', { ...alt, code, key: code }));
+      }
+      for (const button of ['back', 'forward'] as const) {
+        const press = { x: 5, y: 5, button, clickCount: 1 };
+        await move(async () => {
+          await page.send('Input.dispatchMouseEvent', { ...press, type: 'mousePressed' });
+          await page.send('Input.dispatchMouseEvent', { ...press, type: 'mouseReleased' });
+        });
+      }
+
+      await evaluate(`{
+        window.dead = [];
+        addEventListener('keydown', (event) => {
+          const { key } = event;
+          setTimeout(() => event.defaultPrevented && dead.push(key));
+        });
+      }`);
+      for (const key of ['+', '-', '0', 'p']) {
+        await page.send('Input.dispatchKeyEvent', { type: 'keyDown', modifiers: 2, key });
+      }
+      await evaluate('history.back()');
+      return [...places, await evaluate('dead')];
+    });
+    expect(visited).toEqual(['', '#there', '', '#there', ['p']]);
+  });
+
   it('hands requests for new windows to the host and opens none', async () => {
     const asked = app.run(
       ({ window }) =>

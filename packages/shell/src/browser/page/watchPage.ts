@@ -28,8 +28,9 @@ export interface WatchOptions {
 
 /**
  * Runs in every document and frame, in a world that page scripts can't reach. Keeps the browser's own
- * shortcuts from acting and, in a main frame, tells of focus, size and title. The runtime asks for the
- * next reports by `nextReports`. Pages get this function's source: it must stand alone.
+ * shortcuts from acting, but for those that any page has, and, in a main frame, tells of focus, size and
+ * title. The runtime asks for the next reports by `nextReports`. Pages get this function's source: it must
+ * stand alone.
  */
 export function watchPage(options: WatchOptions, makeQueue: () => ReportQueue<PageReport>): void {
   const { report, next } = makeQueue();
@@ -41,21 +42,34 @@ export function watchPage(options: WatchOptions, makeQueue: () => ReportQueue<Pa
     return [...keys, event.shiftKey && 'Shift', key].filter(Boolean).join('+');
   }
 
-  /** Whether a browser would do something of its own with it, editing aside. */
+  /** Whether a browser would do something of its own with it, editing and zooming aside. */
   function belongsToBrowser({ key, code, ctrlKey, metaKey }: KeyboardEvent): boolean {
     if (/^F\d+$/.test(key)) return true;
     const editing = ['KeyA', 'KeyC', 'KeyV', 'KeyX', 'KeyY', 'KeyZ'];
+    const zooming = ['+', '=', '-', '0'];
     return (
       (metaKey || (ctrlKey && !options.isMac)) &&
       (key.length === 1 || ['Tab', 'PageUp', 'PageDown'].includes(key)) &&
-      !editing.includes(code)
+      !editing.includes(code) &&
+      !zooming.includes(key)
     );
+  }
+
+  // The browser goes back and forth in the window's own document, which never leaves.
+  const waysBack = options.isMac ? ['Cmd+BracketLeft'] : ['Alt+ArrowLeft'];
+  const waysForward = options.isMac ? ['Cmd+BracketRight'] : ['Alt+ArrowRight'];
+  function travel(event: Event, isBack: boolean): void {
+    event.preventDefault();
+    history.go(isBack ? -1 : 1);
   }
 
   function takeShortcut(event: KeyboardEvent): void {
     if (event.defaultPrevented || !event.isTrusted || event.isComposing) return;
     const shortcut = shortcutOf(event);
     if (options.browserShortcuts.includes(shortcut)) return;
+    if ([...waysBack, ...waysForward].includes(shortcut)) {
+      return travel(event, waysBack.includes(shortcut));
+    }
     const isWanted = options.shortcuts.includes(shortcut);
     if (!isWanted && !belongsToBrowser(event)) return;
     event.preventDefault();
@@ -68,6 +82,11 @@ export function watchPage(options: WatchOptions, makeQueue: () => ReportQueue<Pa
     addEventListener('keydown', takeShortcut);
   };
   addEventListener('keydown', goLast, { capture: true });
+  addEventListener('mouseup', (event) => {
+    const [back, forward] = [3, 4];
+    if (event.defaultPrevented || !event.isTrusted) return;
+    if (event.button === back || event.button === forward) travel(event, event.button === back);
+  });
   if (!options.contextMenu) addEventListener('contextmenu', (event) => event.preventDefault());
 
   if (top !== window) return;
