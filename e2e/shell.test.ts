@@ -597,12 +597,16 @@ describe('the program', () => {
     const userData = path.join(folder, 'quits');
     const first = await startShellApp({ userData });
     await first.evaluate(KEEP);
+    await first.evaluate(`{
+      addEventListener('pagehide', () => (localStorage.words = 'the last ones'));
+    }`);
     await first.run(({ shell }) => shell.app.quit());
     expect(await first.exited).toBe(0);
     expect(browsersOf(userData)).toEqual([]);
 
     const second = await startShellApp({ userData });
     expect(await second.evaluate(KEPT)).toBe('kept');
+    expect(await second.evaluate('localStorage.words')).toBe('the last ones');
 
     // The system ends the host without a word.
     second.process.kill('SIGKILL');

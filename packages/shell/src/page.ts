@@ -2,7 +2,7 @@ import type { EventSource, Preventable } from './events.ts';
 
 /**
  * A web page in a window or a view. Pages can't embed others as views, and none can refuse to
- * unload.
+ * unload by itself.
  */
 export interface Page extends EventSource<PageEvents> {
   readonly kind: 'window' | 'view';
@@ -20,6 +20,13 @@ export interface Page extends EventSource<PageEvents> {
    * `referrer` is "" when the page hides it.
    */
   onWindowOpen: (handler: (request: { url: string; referrer: string }) => void) => void;
+  /**
+   * Asks the user, in place of the handler before it, whether the page may go although its document has
+   * something to lose, as that tells every browser by `beforeunload`. Without a handler it may.
+   */
+  onUnsaved: (mayLose: () => Promise<boolean>) => void;
+  /** For whoever closes its window: whether the page has nothing to lose, or the user agrees. */
+  mayUnload: () => Promise<boolean>;
   /**
    * Off, the page draws as if it were in sight and had the focus: for pictures of a window that never
    * shows. Its timers never slow down.

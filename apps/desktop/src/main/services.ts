@@ -9,6 +9,7 @@ import { createFileSecretStore } from './auth/secretStore.ts';
 import { signInCipher } from './auth/signInCipher.ts';
 import { APP_VARIANT, BLOB_ORIGIN, PREVIEW_BASE_DOMAIN, type TestMode } from './config.ts';
 import { confirm } from './window/confirm.ts';
+import { confirmLoss } from './window/confirmLoss.ts';
 import { buildCsp } from './page/csp.ts';
 import type { DeviceIdStore } from './device/deviceId.ts';
 import { deviceName } from './device/deviceName.ts';
@@ -282,6 +283,7 @@ export function startServices(options: ServicesOptions): Services {
     watchWebContents(window.page, 'main', log, true);
     window.page.on('console', pageErrorLog);
     window.page.on('paste', pasteWatch.note);
+    window.page.onUnsaved(() => confirmLoss(dialogParent));
     return window;
   }
 

@@ -247,7 +247,7 @@ export function createBrowserHost(options: BrowserHostOptions): BrowserHost {
       pickFolder: options.pickFolder,
       texts: options.texts,
       onShortcut(shortcut) {
-        if (roleOfShortcut(shortcut) === 'reload') created.reload();
+        if (roleOfShortcut(shortcut) === 'reload') void created.reload();
         else options.onQuit();
       },
       onClosed() {

@@ -10,6 +10,8 @@ export interface FakePage extends Page {
   readonly sent: readonly { channel: string; payload: unknown }[];
   readonly throttled: boolean;
   readonly muted: boolean;
+  /** Its document has something to lose. */
+  isUnsaved: boolean;
   /** What `capture` gives; a rejection by `null`. */
   picture: Uint8Array | null;
   /** The user hands a file over and the bridge gives its path. */
@@ -47,6 +49,7 @@ export function createFakePage(options: FakePageOptions): { page: FakePage; dest
   const sent: { channel: string; payload: unknown }[] = [];
   const receivedPaths = new Set<string>();
   let openWindow: Parameters<Page['onWindowOpen']>[0] = () => {};
+  let mayLose: Parameters<Page['onUnsaved']>[0] = async () => true;
   let url = 'about:blank';
   let loading: string | null = null;
   let isDestroyed = false;
@@ -81,6 +84,7 @@ export function createFakePage(options: FakePageOptions): { page: FakePage; dest
     emit: events.emit,
     kind: options.kind,
     sent,
+    isUnsaved: false,
     picture: new Uint8Array([0xff, 0xd8, 0xff]),
     zoom: 1,
     get url() {
@@ -114,6 +118,10 @@ export function createFakePage(options: FakePageOptions): { page: FakePage; dest
     onWindowOpen: (handler) => {
       openWindow = handler;
     },
+    onUnsaved: (handler) => {
+      mayLose = handler;
+    },
+    mayUnload: async () => !page.isUnsaved || mayLose(),
     setThrottling: (on) => {
       isThrottled = on;
     },

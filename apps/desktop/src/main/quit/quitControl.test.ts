@@ -4,8 +4,10 @@ import type { HelperStatus } from '@qd/core/ipc/records.ts';
 import { createQuitControl } from './quitControl.ts';
 
 /** A computer on which session s1 is busy. */
-function startControl({ isPageReady = true } = {}) {
-  const { app } = createFakeShell();
+async function startControl({ isPageReady = true } = {}) {
+  const { app, openWindow } = createFakeShell();
+  await app.whenReady();
+  const window = openWindow({ partition: 'persist:main', width: 1, height: 1 });
   const done: string[] = [];
   const local = { busy: true, handoffs: [] as string[], hasUpdate: false };
   const request = async (method: string) =>
@@ -21,11 +23,15 @@ function startControl({ isPageReady = true } = {}) {
       waitingForTasks: (ids) => done.push(`waiting ${ids.join()}`),
       cancelPendingInstall: () => done.push('no install'),
     },
-    windows: { isPageReady: () => isPageReady, show: () => done.push('show') },
+    windows: {
+      current: () => window,
+      isPageReady: () => isPageReady,
+      show: () => done.push('show'),
+    },
     emit: (channel, payload) => done.push(`${channel} ${JSON.stringify(payload)}`),
     log: () => {},
   });
-  return { app, control, local, done };
+  return { app, window, control, local, done };
 }
 
 const QUESTION = ['show', 'app:quitRequested {"sessionIds":["s1"]}'];
@@ -35,7 +41,7 @@ beforeEach(() => {
 });
 
 it('quits by itself once the session and every move of a task are done', async () => {
-  const { app, control, local, done } = startControl();
+  const { app, control, local, done } = await startControl();
   app.quit();
   await vi.advanceTimersByTimeAsync(0);
   control.reply('whenDone');
@@ -50,7 +56,7 @@ it('quits by itself once the session and every move of a task are done', async (
 });
 
 it('installs the update that waits, unless the user calls the quit off', async () => {
-  const { app, control, local, done } = startControl();
+  const { app, control, local, done } = await startControl();
   local.hasUpdate = true;
   app.quit();
   await vi.advanceTimersByTimeAsync(0);
@@ -67,7 +73,7 @@ it('installs the update that waits, unless the user calls the quit off', async (
 });
 
 it('lets the user quit while a restart waits for a command that never ends', async () => {
-  const { app, control, local, done } = startControl();
+  const { app, control, local, done } = await startControl();
   local.hasUpdate = true;
   control.beforeInstall();
   await vi.advanceTimersByTimeAsync(0);
@@ -76,18 +82,52 @@ it('lets the user quit while a restart waits for a command that never ends', asy
   expect(done.splice(0)).toEqual(['waiting s1', ...QUESTION]);
   local.hasUpdate = false;
   control.reply('now');
+  await vi.advanceTimersByTimeAsync(0);
   expect([app.exitCode, done]).toEqual([0, ['no install']]);
 });
 
+it('quits over what the page has not sent yet only when the user agrees', async () => {
+  const { app, window, control, local, done } = await startControl();
+  let answer = Promise.withResolvers<boolean>();
+  window.page.isUnsaved = true;
+  window.page.onUnsaved(() => {
+    done.push('ask');
+    return answer.promise;
+  });
+  local.busy = false;
+  async function quit(mayLose: boolean): Promise<void> {
+    answer = Promise.withResolvers();
+    app.quit();
+    await vi.advanceTimersByTimeAsync(0);
+    // Impatient, the user presses the window's button once more.
+    app.quit();
+    answer.resolve(mayLose);
+    await vi.advanceTimersByTimeAsync(0);
+  }
+  await quit(false);
+  expect([app.exitCode, control.isQuitting(), done.splice(0)]).toEqual([
+    null,
+    false,
+    ['ask', 'no install'],
+  ]);
+  // The sessions here count again.
+  local.busy = true;
+  await quit(true);
+  expect([app.exitCode, done.splice(0)]).toEqual([null, [...QUESTION, ...QUESTION]]);
+  control.reply('now');
+  await vi.advanceTimersByTimeAsync(0);
+  expect([app.exitCode, done]).toEqual([0, ['no install', 'ask']]);
+});
+
 it('asks nobody while the interface loads', async () => {
-  const { app, done } = startControl({ isPageReady: false });
+  const { app, done } = await startControl({ isPageReady: false });
   app.quit();
   await vi.advanceTimersByTimeAsync(0);
   expect([app.exitCode, done]).toEqual([0, []]);
 });
 
 it('holds an install for the busy session, and asks again after one that failed', async () => {
-  const { app, control, local, done } = startControl();
+  const { app, control, local, done } = await startControl();
   local.hasUpdate = true;
   expect(control.beforeInstall()).toBe(false);
   await vi.advanceTimersByTimeAsync(0);
@@ -99,6 +139,7 @@ it('holds an install for the busy session, and asks again after one that failed'
   // The system refuses to replace the app, which has begun to quit by then.
   app.on('will-quit', ({ prevent }) => prevent());
   app.quit();
+  await vi.advanceTimersByTimeAsync(0);
   expect(control.isQuitting()).toBe(true);
   control.installFailed();
   expect([control.isQuitting(), done.splice(0)]).toEqual([false, ['show']]);

@@ -13,7 +13,7 @@ export interface QuitControlOptions {
     LocalServices['updates'],
     'installPending' | 'installNow' | 'waitingForTasks' | 'cancelPendingInstall'
   >;
-  windows: Pick<WindowKeeper, 'isPageReady' | 'show'>;
+  windows: Pick<WindowKeeper, 'current' | 'isPageReady' | 'show'>;
   emit: Emit;
   log: Log;
 }
@@ -30,10 +30,11 @@ export interface QuitControl extends Pick<QuitGuard, 'reply' | 'busy'> {
   isQuitting: () => boolean;
 }
 
-/** Has every quit of the app pass the guard, who asks the interface. */
+/** Has every quit of the app pass the guard, who asks the interface, and then the page that would go. */
 export function createQuitControl(options: QuitControlOptions): QuitControl {
   const { app, helper, updates, windows, emit, log } = options;
   let isQuitting = false;
+  let page: 'unasked' | 'asked' | 'may go' = 'unasked';
 
   const guard = createQuitGuard({
     ...localTasks(helper),
@@ -48,9 +49,21 @@ export function createQuitControl(options: QuitControlOptions): QuitControl {
     log,
   });
   app.on('before-quit', ({ prevent }) => {
-    if (guard.beforeQuit()) isQuitting = true;
+    const isFree = guard.beforeQuit();
+    if (isFree && page === 'unasked') void askPage();
+    if (isFree && page === 'may go') isQuitting = true;
     else prevent();
   });
+
+  /** Nobody else closes its window without asking it. */
+  async function askPage(): Promise<void> {
+    page = 'asked';
+    const mayGo = (await windows.current()?.page.mayUnload()) ?? true;
+    page = mayGo ? 'may go' : 'unasked';
+    if (mayGo) return app.quit();
+    guard.reset();
+    updates.cancelPendingInstall();
+  }
 
   return {
     reply(action) {
@@ -62,6 +75,7 @@ export function createQuitControl(options: QuitControlOptions): QuitControl {
     beforeInstall: () => guard.beforeQuit({ confirmed: true }),
     installFailed() {
       isQuitting = false;
+      page = 'unasked';
       guard.reset();
       windows.show();
     },

@@ -7,7 +7,7 @@ import type { Connection, Protocol } from '../protocol.ts';
 type Paused = Protocol.Fetch.RequestPausedEvent;
 
 /**
- * What a window's frame begins with. The browser gives each site a process of its own, and starting
+ * What a window's frame begins and ends with. The browser gives each site a process of its own, and starting
  * one takes long: from here the interface finds it running.
  */
 export const EMPTY_APP_PAGE = `${PAGE_ORIGIN}/empty`;
@@ -87,6 +87,8 @@ export function hookRequests({ connection, pages, relay }: RequestHookOptions): 
     const isFile =
       resourceType === 'Document' ? frameId === page.targetId : frameOrigin === APP_ORIGIN;
     if (!isFile && !page.rules.hasRequestRule(url)) return null;
+    if (isFile && page.page.kind === 'window' && request.url === EMPTY_APP_PAGE)
+      return emptyReply();
 
     const abort = new AbortController();
     const isRead = request.method === 'GET' || request.method === 'HEAD';

@@ -1,3 +1,4 @@
+import { setTimeout as delay } from 'node:timers/promises';
 import { createEmitter, type Emitter } from '../../emitter.ts';
 import { originOf, toAppUrl, toPageUrl } from '../../origin.ts';
 import type { Frame, Page, PageEvents } from '../../page.ts';
@@ -43,7 +44,12 @@ export interface BrowserPage {
   readonly navigation: Navigation | null;
   /** Moves into the browser, or into the next one after a crash, and loads what was asked for. */
   attach: (target: PageTarget) => void;
-  reload: () => void;
+  reload: () => Promise<void>;
+  /**
+   * Unloads its document, for a window that closes: the browser would end it unheard, with all that it
+   * stores only then.
+   */
+  leave: () => Promise<void>;
   /** The browser has lost it. */
   detach: () => void;
   destroy: () => void;
@@ -55,6 +61,9 @@ export interface BrowserPage {
 /** Addresses that a browser hands to another program instead of loading them. */
 const OUTSIDE_SCHEME = /^(?!https?:|about:|blob:|data:|file:|javascript:|chrome)[a-z][a-z\d+.-]*:/i;
 
+/** A page that hangs keeps nobody from closing it. */
+const UNLOAD_PATIENCE_MS = 2_000;
+
 export function createBrowserPage(options: BrowserPageOptions): BrowserPage {
   const { kind, rules } = options;
   const events = createEmitter<PageEvents>();
@@ -65,6 +74,7 @@ export function createBrowserPage(options: BrowserPageOptions): BrowserPage {
   let installed: Promise<unknown> = Promise.resolve();
   let isDestroyed = false;
   let openWindow: Parameters<Page['onWindowOpen']>[0] = () => {};
+  let mayLose: Parameters<Page['onUnsaved']>[0] = async () => true;
   /** Where the page is or is to go, and how: the next browser does the same with it. */
   const wanted = { url: null as string | null, isThrottled: true, isMuted: false };
   const bridge =
@@ -107,7 +117,7 @@ export function createBrowserPage(options: BrowserPageOptions): BrowserPage {
       events.emit('renderer-gone', { reason: 'crashed', exitCode: -1 });
     });
     session.on('Page.javascriptDialogOpening', ({ type }) => {
-      // No page may keep its window, or itself, open.
+      // Whoever unloads the page has asked before, and no page may keep itself open.
       if (type !== 'beforeunload' || next.isTop) return;
       session.tell('Page.handleJavaScriptDialog', { accept: true });
     });
@@ -184,6 +194,15 @@ export function createBrowserPage(options: BrowserPageOptions): BrowserPage {
     onWindowOpen: (handler) => {
       openWindow = handler;
     },
+    onUnsaved: (handler) => {
+      mayLose = handler;
+    },
+    async mayUnload() {
+      if (!target) return true;
+      const silence = delay(UNLOAD_PATIENCE_MS, false, { ref: false });
+      const isUnsaved = await Promise.race([refusesToUnload(target.session), silence]);
+      return !isUnsaved || mayLose();
+    },
     setThrottling(on) {
       wanted.isThrottled = on;
       target?.session.tell('Emulation.setFocusEmulationEnabled', { enabled: !on });
@@ -210,9 +229,18 @@ export function createBrowserPage(options: BrowserPageOptions): BrowserPage {
       return navigation;
     },
     attach,
-    reload() {
+    async reload() {
+      if (!(await page.mayUnload())) return;
       navigation?.expect(mainFrame().url);
       target?.reload();
+    },
+    async leave() {
+      if (!target || target.isTop) return;
+      const { session, startUrl } = target;
+      navigation?.expect(startUrl);
+      const left = new Promise((resolve) => session.on('Page.frameNavigated', resolve));
+      session.tell('Page.navigate', { url: startUrl });
+      await Promise.race([left, delay(UNLOAD_PATIENCE_MS, null, { ref: false })]);
     },
     detach() {
       navigation?.cancelAll();
@@ -257,6 +285,16 @@ function setUp(
     session.send('Target.setAutoAttach', autoAttach),
     ...(userAgent === null ? [] : [session.send('Emulation.setUserAgentOverride', { userAgent })]),
   ];
+}
+
+/** The browser asks the document itself only when the user reloads it, not when its window closes. */
+async function refusesToUnload(session: Session): Promise<boolean> {
+  const expression = `{
+    const event = new Event('beforeunload', { cancelable: true });
+    !dispatchEvent(event);
+  }`;
+  const answer = await session.send('Runtime.evaluate', { expression }).catch(() => null);
+  return answer?.result.value === true;
 }
 
 /** A picture in the size that the page has in CSS pixels, whatever the screen's density. */

@@ -63,7 +63,7 @@ export interface BrowserWindow extends ClosableWindow {
   finish: () => void;
   /** The browser has gone, and the window with it. */
   lose: (exitCode: number) => void;
-  reload: () => void;
+  reload: () => Promise<void>;
   /** Its middle on the screen. */
   centre: () => Promise<Point>;
 }
@@ -124,9 +124,9 @@ export function createBrowserWindow(options: BrowserWindowOptions): BrowserWindo
   function mayUnload({ page }: NativeWindow): boolean {
     // In plain mode the page's own way elsewhere unloads it, too.
     if (page.isTop && mainPage.navigation?.isLeaving) return true;
-    if (closing === null && !events.ask('close', {})) return false;
-    closing ??= closed.promise.then(() => true);
-    return true;
+    if (closing) return true;
+    void tryClose();
+    return false;
   }
 
   async function open(next: WindowBrowser): Promise<void> {
@@ -179,6 +179,7 @@ export function createBrowserWindow(options: BrowserWindowOptions): BrowserWindo
     const window = stage === 'taken' && (await whenOpen());
     if (window) {
       const { top, page } = window;
+      await mainPage.leave();
       page.connection.tell('Target.closeTarget', { targetId: top.targetId });
       await Promise.race([closed.promise, delay(CLOSE_TIMEOUT_MS, null, { ref: false })]);
     }
@@ -308,7 +309,7 @@ function guardUnloading(session: Session, mayUnload: () => boolean): void {
   // The browser asks only for a document that the user has touched.
   const guard = () =>
     session.tell('Runtime.evaluate', {
-      expression: `addEventListener('beforeunload', (event) => event.preventDefault())`,
+      expression: `addEventListener('beforeunload', (event) => event.isTrusted && event.preventDefault())`,
       userGesture: true,
     });
   session.on('Page.javascriptDialogOpening', ({ type }) => {
