@@ -232,20 +232,29 @@ it('goes on with a draft that waited for the plan, once', async () => {
   expect(requireVm).toHaveBeenCalledOnce();
 });
 
-it('keeps the question open when a task can’t be deleted', async () => {
+it('keeps the question open when a task can’t be deleted, and deletes it while the list loads', async () => {
   const refuse = vi.fn<() => unknown>(() => {
     throw toApiError(409, { code: 'CONFLICT', message: 'Try later' });
   });
-  const { toast } = await openPage({ answers: { 'schedule.DeleteSchedule': refuse } });
+  const list = vi.fn<(body: { scope?: string }) => unknown>(({ scope }) => ({
+    items: scope === 'session' ? [] : [task],
+  }));
+  const { toast } = await openPage({
+    answers: { 'schedule.DeleteSchedule': refuse, 'schedule.ListSchedules': list },
+  });
   await press(/^Prices/);
+  const listed = Promise.withResolvers<unknown>();
+  list.mockReturnValue(listed.promise);
   screen.getByRole('button', { name: 'Delete scheduled task' }).focus();
   await press('Delete scheduled task');
   await press('Delete');
   expect(screen.getByRole('alert').textContent).toBe('Try later');
   refuse.mockReturnValue({});
   await press('Delete');
+  expect(refuse).toHaveBeenCalledTimes(2);
   expect(screen.queryByRole('dialog')).toBeNull();
   expect(toast).toHaveBeenCalledExactlyOnceWith('Scheduled task deleted');
+  await act(async () => listed.resolve({ items: [] }));
   screen.getByText('Schedule a task');
   expect(document.activeElement).toBe(screen.getByRole('complementary'));
 });

@@ -9,23 +9,22 @@ export interface TaskActionsOptions extends Pick<SchedulesHost, 'toast'> {
   onRefused: (text: string) => void;
 }
 
-/** Changes tasks, one at a time. The next one can begin once the list shows the last. */
+/** Changes tasks, and is busy until the list shows the last change. */
 export function useTaskActions({ toast, reload, onRefused }: TaskActionsOptions) {
-  const isAtWork = useRef(false);
+  const atWork = useRef(0);
   const [isBusy, setIsBusy] = useState(false);
 
-  function setAtWork(value: boolean): void {
-    isAtWork.current = value;
-    setIsBusy(value);
+  function count(change: 1 | -1): void {
+    atWork.current += change;
+    setIsBusy(atWork.current > 0);
   }
 
-  /** Settles with the request; rejects when it fails. */
+  /** Always sends: its caller takes its end for done. Rejects when that fails. */
   async function perform<Answer>(
     send: () => Promise<Answer>,
     doneText: (answer: Answer) => string,
   ): Promise<void> {
-    if (isAtWork.current) return;
-    setAtWork(true);
+    count(1);
     try {
       toast(doneText(await send()));
     } catch (error) {
@@ -33,15 +32,16 @@ export function useTaskActions({ toast, reload, onRefused }: TaskActionsOptions)
       throw error;
     } finally {
       // After a failure too: it may have been done, and only the answer lost.
-      void reload().finally(() => setAtWork(false));
+      void reload().finally(() => count(-1));
     }
   }
 
   return {
     isBusy,
     perform,
-    /** Tells of a failure, too. */
+    /** For buttons of the page, one at a time. Tells of a failure, too. */
     act: <Answer>(...action: Parameters<typeof perform<Answer>>): void => {
+      if (atWork.current > 0) return;
       perform(...action).catch((error: unknown) => toast(uiErrorText(error), { error: true }));
     },
   };
