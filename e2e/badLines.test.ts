@@ -90,12 +90,19 @@ it('leaves a message that it has given up to the user, who can take it back', as
   expect(said()).toHaveLength(1);
 });
 
-it('keeps to one order and one sign-in on a computer whose clock is a day fast', async () => {
+it('keeps to one order and one sign-in with a full storage and a clock that is a day fast', async () => {
   const app = await openWebApp({ pace: 0, now: () => Date.now() - 86_400_000 });
   onTestFinished(app.close);
   const page = await app.signIn();
   await page.getByPlaceholder('Do anything').waitFor();
   app.service.switches.set({ planMissing: true });
+  await page.evaluate(() => {
+    for (let size = 2 ** 22; size > 0; size = Math.floor(size / 2)) {
+      try {
+        for (let n = 0; ; n += 1) localStorage.setItem(`full ${size} ${n}`, ' '.repeat(size));
+      } catch {}
+    }
+  });
   const renewals: string[] = [];
   page.on(
     'request',

@@ -9,13 +9,17 @@ function setUp() {
   let count = 0;
   const clock = { now: Date.parse('2026-12-30T12:00:00Z') };
   const stored = new Map<string, string>();
+  const disk = { isFull: false };
   const openPage = () =>
     createOrderKeys({
       newKey: () => `k${(count += 1)}`,
       now: () => clock.now,
       storage: {
         getItem: (key) => stored.get(key) ?? null,
-        setItem: (key, value) => void stored.set(key, value),
+        setItem(key, value) {
+          if (disk.isFull) throw new DOMException('Full', 'QuotaExceededError');
+          stored.set(key, value);
+        },
       },
     });
   const answer = (order_no: string, minutes?: number) => ({
@@ -23,7 +27,7 @@ function setUp() {
     pay_url: 'https://pay.example/',
     ...(minutes && { pay_url_expires_at: new Date(clock.now + minutes * MINUTE).toISOString() }),
   });
-  return { keys: openPage(), openPage, stored, clock, answer };
+  return { keys: openPage(), openPage, stored, disk, clock, answer };
 }
 
 it('orders under one key for a plan and region as long as the first order can be paid', () => {
@@ -51,6 +55,18 @@ it('begins a new order once the one before is closed, refused or another user’
   expect(keys.keyFor(frankfurt)).toBe('k3');
   keys.clear();
   expect(keys.keyFor(frankfurt)).toBe('k4');
+});
+
+it('keeps to one order although the storage is full, and forgets it with its end', () => {
+  const { keys, disk, answer } = setUp();
+  keys.keyFor(singapore);
+  disk.isFull = true;
+  expect([keys.keyFor(frankfurt), keys.keyFor(frankfurt)]).toEqual(['k2', 'k2']);
+  keys.keep(frankfurt, answer('o1'));
+  keys.end('o1');
+  expect([keys.keyFor(frankfurt), keys.keyFor(singapore)]).toEqual(['k3', 'k1']);
+  disk.isFull = false;
+  expect(keys.keyFor(frankfurt)).toBe('k3');
 });
 
 it('finds the order again in another tab, for the same user', () => {

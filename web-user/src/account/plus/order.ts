@@ -36,10 +36,13 @@ const USUAL_LIFE_MS = 30 * 60_000;
 
 export function createOrderKeys({ newKey, now, storage }: OrderKeysOptions) {
   let keys = new Map<string, OrderKey>();
+  /** False once the storage is full or closed: then it lacks what this page knows. */
+  let isStored = true;
 
   /** Those under which something can still be paid. */
   function read(): Map<string, OrderKey> {
-    keys = new Map([...(readKeys(storage) ?? keys)].filter(([, { endsAt }]) => endsAt > now()));
+    const known = (isStored && readKeys(storage)) || keys;
+    keys = new Map([...known].filter(([, { endsAt }]) => endsAt > now()));
     return keys;
   }
 
@@ -51,8 +54,10 @@ export function createOrderKeys({ newKey, now, storage }: OrderKeysOptions) {
   function save(): void {
     try {
       storage.setItem(STORAGE_KEY, JSON.stringify(Object.fromEntries(keys)));
+      isStored = true;
     } catch {
-      // Without storage they last as long as the page.
+      // They last as long as the page.
+      isStored = false;
     }
   }
 
@@ -126,7 +131,15 @@ export const orderKeys = createOrderKeys({
   newKey: randomId,
   now: serviceNow,
   storage: {
-    getItem: (key) => localStorage.getItem(key),
-    setItem: (key, value) => localStorage.setItem(key, value),
+    getItem: (key) => sessionStorage.getItem(key) ?? localStorage.getItem(key),
+    setItem(key, value) {
+      try {
+        localStorage.setItem(key, value);
+        sessionStorage.removeItem(key);
+      } catch {
+        // It is full. The payment page takes this one's place, and leads back to the same tab.
+        sessionStorage.setItem(key, value);
+      }
+    },
   },
 });
