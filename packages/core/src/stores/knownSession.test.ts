@@ -124,10 +124,10 @@ describe('a change of the user', () => {
 
   it('shows above all news until the service tells the same', () => {
     const { store, hear, shown, isDoubted } = setUp(held);
-    const answer = store.wish('s1', { title: 'Mine' });
+    const answer = store.wish([['s1', { title: 'Mine' }]]);
     hear({ state: 'running', revision: 2 });
     expect(shown()).toMatchObject({ title: 'Mine', state: 'running' });
-    answer(true);
+    answer(() => true);
     expect([shown()?.title, isDoubted()]).toEqual(['Mine', true]);
     hear(named('Mine', 3));
     expect([shown(), isDoubted()]).toEqual([named('Mine', 3), false]);
@@ -135,8 +135,8 @@ describe('a change of the user', () => {
 
   it('is taken back when it fails, until the service tells that it was made', () => {
     const { store, shown, isDoubted } = setUp(held);
-    const answers = ['First', 'Second'].map((title) => store.wish('s1', { title }));
-    for (const answer of answers) answer(false);
+    const answers = ['First', 'Second'].map((title) => store.wish([['s1', { title }]]));
+    for (const answer of answers) answer(() => false);
     expect([shown()?.title, isDoubted()]).toEqual(['Old', true]);
     store.ask('s1')(named('First', 2));
     expect([shown()?.title, isDoubted()]).toEqual(['First', false]);

@@ -45,8 +45,13 @@ export interface SessionsStore extends Store<SessionsState> {
    * that was in doubt.
    */
   ask: (sessionId: string) => (record: Session) => void;
-  /** Shows a change of the user. Call the returned function with whether the service has made it. */
-  wish: (sessionId: string, change: Partial<Session>) => (isDone: boolean) => void;
+  /**
+   * Shows changes of the user, together. The returned function takes whether the service has made that of
+   * each session.
+   */
+  wish: (
+    changes: readonly (readonly [sessionId: string, change: Partial<Session>])[],
+  ) => (isDone: (sessionId: string) => boolean) => void;
   /** Only the service can tell what has become of a session. */
   doubt: (sessionId: string) => void;
   /** For good: it was deleted. */
@@ -108,11 +113,19 @@ export function createSessionsStore(): SessionsStore {
         if (begun === generation) change([[sessionId, (held) => withAnswer(held, asked, record)]]);
       };
     },
-    wish(sessionId, wanted) {
-      const wish: SessionWish = { change: wanted, state: 'asked' };
-      change([[sessionId, (held) => held && withWish(held, wish)]]);
+    wish(changes) {
+      const wishes = changes.map(([id, wanted]): [string, SessionWish] => [
+        id,
+        { change: wanted, state: 'asked' },
+      ]);
+      change(wishes.map(([id, wish]) => [id, (held) => held && withWish(held, wish)]));
       return (isDone) =>
-        change([[sessionId, (held) => held && withWishAnswered(held, wish, isDone)]]);
+        change(
+          wishes.map(([id, wish]) => [
+            id,
+            (held) => held && withWishAnswered(held, wish, isDone(id)),
+          ]),
+        );
     },
     doubt: (sessionId) => change([[sessionId, (held) => held && withDoubt(held)]]),
     removeSession(sessionId) {

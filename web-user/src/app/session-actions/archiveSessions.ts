@@ -3,7 +3,6 @@ import { translate } from '#kit/text/language.ts';
 import { uiErrorText } from '../services/errorText.ts';
 import { sidebarTexts } from '../session-lists/index.ts';
 import type { ActionContext } from './actionContext.ts';
-import { changeEarly } from './sessionActions.ts';
 import { offerUndo } from './undoNotices.ts';
 
 type ArchiveContext = Pick<ActionContext, 'api' | 'stores' | 'sync' | 'toast'>;
@@ -45,37 +44,38 @@ export function archiveWithUndo(context: ArchiveContext, sessions: readonly Sess
     sessions.length > 1
       ? translate(sidebarTexts.archivedN, { n: sessions.length })
       : translate(sidebarTexts.archivedOne, { title });
-  offerUndo(context, { msg, undo: () => void restoreSessions(context, sessions) });
+  offerUndo(context, { msg, undo: () => restoreSessions(context, sessions) });
 }
 
 async function restoreSessions(
   context: ArchiveContext,
   sessions: readonly Session[],
-): Promise<void> {
-  const { stores, toast } = context;
-  const { byId } = stores.sessions.getState();
+): Promise<boolean> {
+  const { byId } = context.stores.sessions.getState();
   const archived = sessions.filter(({ session_id: id }) => byId.get(id)?.state === 'archived');
   const errors = await changeStates(
     context,
     'session.Restore',
     archived.map(({ session_id, state }) => [session_id, state]),
   );
-  if (errors.size > 0) toast(translate(sidebarTexts.undoFailed), { error: true });
+  return errors.size === 0;
 }
 
-/** All at the same time, and shown at once. Resolves to the failures, by session. */
+/** All together, and shown at once. Resolves to the failures, by session. */
 async function changeStates(
   { api, stores }: Pick<ArchiveContext, 'api' | 'stores'>,
   operation: 'session.Archive' | 'session.Restore',
   states: readonly (readonly [sessionId: string, state: SessionState])[],
 ): Promise<Map<string, unknown>> {
   const errors = new Map<string, unknown>();
+  const answer = stores.sessions.wish(states.map(([id, state]) => [id, { state }]));
   await Promise.all(
-    states.map(([session_id, state]) =>
-      changeEarly(stores.sessions, session_id, { state }, () =>
-        api.call(operation, { session_id }),
-      ).catch((error: unknown) => void errors.set(session_id, error)),
+    states.map(([session_id]) =>
+      api
+        .call(operation, { session_id })
+        .catch((error: unknown) => void errors.set(session_id, error)),
     ),
   );
+  answer((id) => !errors.has(id));
   return errors;
 }

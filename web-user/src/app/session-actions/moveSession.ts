@@ -75,9 +75,9 @@ async function regroup(context: MoveActionContext, move: Regrouping): Promise<vo
     return;
   }
   const note = sync.noteRegroup({ session_id, from_group, to_group });
-  offerUndo(context, { msg: place.movedText, undo: () => void undo() });
+  offerUndo(context, { msg: place.movedText, undo });
 
-  async function undo(): Promise<void> {
+  async function undo(): Promise<boolean> {
     const back = family.map(({ session_id: id }) => [
       id,
       Object.hasOwn(before, id) ? before[id] : null,
@@ -86,10 +86,14 @@ async function regroup(context: MoveActionContext, move: Regrouping): Promise<vo
       const shown = sync.data.getState().groups;
       await sync.setGroups(applyGroupPatches(shown, [Object.fromEntries(back)]));
     } catch {
-      toast(translate(sidebarTexts.undoFailed), { error: true });
-      return;
+      return false;
     }
-    // It names the note that it takes back, so that one has to be there first.
+    void noteUndo();
+    return true;
+  }
+
+  /** It names the note that it takes back, so that one has to be there first. */
+  async function noteUndo(): Promise<void> {
     const undo_of_seq = await note;
     if (undo_of_seq === undefined) return;
     void sync.noteRegroup({

@@ -141,21 +141,26 @@ it('archives what the service agrees to, tells of the rest once, and restores', 
     if (session_id === 'c') throw new Error('Busy');
   };
 
+  const changes = vi.fn();
+  const stop = stores.sessions.subscribe(changes);
   const archiving = archiveSessions(context, ['a', 'b', 'c', 'gone']);
   expect(states()).toEqual(['archived', 'archived', 'archived', 'idle']);
   expect(await archiving).toEqual(['a', 'b']);
   expect(states()).toEqual(['archived', 'archived', 'idle', 'idle']);
   expect(toast.mock.calls.map(([text]) => text)).toEqual(['Failed: Busy', 'Archived 2 chats']);
+  stop();
+  expect(changes, 'one for all, and one for their answers').toHaveBeenCalledTimes(2);
 
-  const [, action] = notice();
   refuse('session.Restore');
   await undo();
   expect(states()).toEqual(['archived', 'archived', 'idle', 'idle']);
-  expect(notice()[0]).toBe('Couldn’t undo; please try again');
+  const [text, again] = notice();
+  expect(text).toBe('Couldn’t undo; please try again');
   answers['session.Restore'] = () => ({}) satisfies Partial<Session>;
-  action?.onClick();
+  again?.onClick();
   await settlePromises();
   expect(states()).toEqual(['idle', 'idle', 'idle', 'idle']);
+  expect(notice()).toEqual(['Undone', undefined]);
 });
 
 it('shows the way back in the sidebar while that is in view', async () => {

@@ -74,12 +74,12 @@ export async function changeEarly(
   change: Partial<Session>,
   send: () => Promise<unknown>,
 ): Promise<void> {
-  const answer = sessions.wish(sessionId, change);
+  const answer = sessions.wish([[sessionId, change]]);
   try {
     await send();
-    answer(true);
+    answer(() => true);
   } catch (error) {
-    answer(false);
+    answer(() => false);
     throw error;
   }
 }

@@ -7,7 +7,8 @@ import { sidebarTexts } from '../session-lists/index.ts';
 /** What was just done, and the way back. */
 export interface UndoNotice {
   msg: string;
-  undo: () => void;
+  /** Resolves to whether it has been taken back. */
+  undo: () => Promise<boolean>;
 }
 
 export interface UndoNotices {
@@ -28,5 +29,21 @@ export function offerUndo(
 ): void {
   const { getState, setState } = undoNoticeStore(sync);
   if (getState().hosts > 0) setState({ cur: notice });
-  else toast(notice.msg, { action: { label: translate(sidebarTexts.undo), onClick: notice.undo } });
+  else toast(notice.msg, { action: undoAction(toast, notice) });
 }
+
+/** Says how it went, once that is known. After a failure, the way back is offered again. */
+export async function takeBack(
+  toast: PushToast,
+  notice: UndoNotice,
+  say: (text: string) => void,
+): Promise<void> {
+  if (await notice.undo()) say(translate(sidebarTexts.undoneSaid));
+  else
+    toast(translate(sidebarTexts.undoFailed), { error: true, action: undoAction(toast, notice) });
+}
+
+const undoAction = (toast: PushToast, notice: UndoNotice) => ({
+  label: translate(sidebarTexts.undo),
+  onClick: () => void takeBack(toast, notice, (text) => toast(text)),
+});

@@ -332,7 +332,7 @@ export function createSidebarSync(options: SidebarSyncOptions): SidebarSync {
         projects.remove(id);
         // Else they would show outside any project until the service tells.
         for (const { session_id } of projectSessions(records(), id)) {
-          stores.sessions.wish(session_id, { state: 'archived' })(true);
+          stores.sessions.wish([[session_id, { state: 'archived' }]])(() => true);
         }
       });
     },
