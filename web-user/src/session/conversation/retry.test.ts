@@ -1,7 +1,7 @@
 import { ApiError, NetworkError } from '@qd/core/api/errors.ts';
-import { createFakeScheduler, settlePromises } from '@qd/core/testing/fakeScheduler.ts';
+import { createFakeScheduler } from '@qd/core/testing/fakeScheduler.ts';
 import { expect, it, vi } from 'vitest';
-import { coalesceRuns, loadRetryDelay, withLoadRetry } from './retry.ts';
+import { loadRetryDelay, withLoadRetry } from './retry.ts';
 
 const apiError = (status: number, code = 'INTERNAL', retryAfter?: number) =>
   new ApiError(code, '', status, undefined, retryAfter);
@@ -27,24 +27,4 @@ it('stops trying when nobody waits any more', async () => {
   isAlive = false;
   await scheduler.advance(60_000);
   expect([await result, load.mock.calls.length]).toEqual(['failed', 2]);
-});
-
-it('gives all who ask during a run the one run after it', async () => {
-  const runs: PromiseWithResolvers<void>[] = [];
-  const run = coalesceRuns(() => {
-    const { promise, ...settle } = Promise.withResolvers<void>();
-    runs.push({ promise, ...settle });
-    return promise;
-  });
-  const first = run().catch(() => 'failed');
-  const others = [run(), run()];
-  expect([runs.length, others[0] === others[1]]).toEqual([1, true]);
-
-  runs[0]?.reject(new Error('Down'));
-  expect(await first).toBe('failed');
-  void run();
-  await settlePromises();
-  expect(runs).toHaveLength(2);
-  runs[1]?.resolve();
-  await others[0];
 });

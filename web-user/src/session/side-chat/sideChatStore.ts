@@ -10,11 +10,12 @@ import { createStore, withEntry, withoutEntry } from '@qd/core/stores/store.ts';
 import type { TextPair } from '@qd/core/text.ts';
 import { joinUndos } from '@qd/core/undos.ts';
 import { onUserGone } from '#app/appReset.ts';
+import { coalesceRuns } from '#app/services/coalesceRuns.ts';
 import type { AppServices } from '#app/appServices.ts';
 import { randomUuid } from '#app/platform/auth/deviceId.ts';
 import { sharedScheduler } from '#kit/page/sharedScheduler.ts';
 import { translate } from '#kit/text/language.ts';
-import { coalesceRuns, withLoadRetry } from '../conversation/retry.ts';
+import { withLoadRetry } from '../conversation/retry.ts';
 import { sideChatTexts, sideChatOpenErrorText, sideChatSendErrorText } from './sideChatTexts.ts';
 import {
   acceptedTurn,

@@ -1,7 +1,9 @@
 import type { SessionGroups, SidebarPrefs } from '@qd/contracts/sidebar.ts';
 import type { ApiClient } from '@qd/core/api/client.ts';
 import { isApiErrorCode } from '@qd/core/api/errors.ts';
+import type { Scheduler } from '@qd/core/runtime.ts';
 import { parseTimeMs } from '@qd/core/time.ts';
+import { createAskAgain } from '../../services/askAgain.ts';
 import {
   applyGroupPatches,
   capGroupMap,
@@ -22,6 +24,7 @@ export interface ArrangementOptions {
   data: SidebarData;
   stored: StoredPrefs;
   isKnown: (sessionId: string) => boolean;
+  scheduler: Pick<Scheduler, 'setTimeout' | 'clearTimeout'>;
 }
 
 export type PrefsPatch = Partial<Pick<SidebarPrefs, 'org' | 'project_order'>>;
@@ -30,11 +33,6 @@ export type PrefsPatch = Partial<Pick<SidebarPrefs, 'org' | 'project_order'>>;
 interface Change {
   prefs?: PrefsPatch;
   groups?: GroupPatch;
-}
-
-export interface StoredGroups {
-  groups: unknown;
-  isMigrated: boolean;
 }
 
 /**
@@ -46,7 +44,8 @@ export interface StoredGroups {
  * brings back what another has changed.
  */
 export function createArrangement(options: ArrangementOptions) {
-  const { call, workspaceId: workspace_id, data, stored, isKnown } = options;
+  const { call, workspaceId: workspace_id, data, stored, isKnown, scheduler } = options;
+  const again = createAskAgain(scheduler, () => void refresh());
   let confirmed: SidebarPrefs | null = null;
   /** Groups that only this computer has so far. */
   let localGroups: SessionGroups | undefined;
@@ -84,8 +83,50 @@ export function createArrangement(options: ArrangementOptions) {
     show();
   }
 
+  const ask = () => call('workspace.GetSidebarPrefs', { workspace_id });
+
+  /** Undefined after a failure. */
+  async function askPatiently(): Promise<SidebarPrefs | undefined> {
+    try {
+      const prefs = await ask();
+      again.done();
+      return prefs;
+    } catch (error) {
+      again.failed(error);
+      return undefined;
+    }
+  }
+
   async function refresh(): Promise<void> {
-    take(await call('workspace.GetSidebarPrefs', { workspace_id }));
+    const prefs = await askPatiently();
+    if (!prefs) return;
+    take(prefs);
+    migrate();
+  }
+
+  /** Sends what only this computer has to a service that has nothing. A later load tries again. */
+  function migrate(): void {
+    if (isMigrated) return;
+    if (Object.keys(localGroups ?? {}).length > 0) sendGroups({}).catch(() => undefined);
+    else finishMigration();
+  }
+
+  /** Asks the service, and for what is stored here. What came of it is taken in by the returned function. */
+  async function read(): Promise<() => void> {
+    const [prefs, groups, flag] = await Promise.all([
+      askPatiently(),
+      stored.read(GROUPS_KEY),
+      stored.read(MIGRATED_KEY),
+    ]);
+    return () => {
+      // Who can't tell must not send old groups again.
+      isMigrated ||= flag === true || !stored.isReadable(MIGRATED_KEY);
+      storedGroups ??= normalizeGroupMap(groups);
+      if (!confirmed) localGroups ??= storedGroups;
+      if (prefs) take(prefs);
+      else show();
+      if (prefs) migrate();
+    };
   }
 
   /** The service refuses what was built on something older than it has. */
@@ -107,11 +148,11 @@ export function createArrangement(options: ArrangementOptions) {
     const turn = lastTurn.then(async () => {
       try {
         // Without knowing what other devices did, a list of all groups would undo it.
-        if (!confirmed && change.groups) await refresh();
+        if (!confirmed && change.groups) take(await ask());
         await update(fieldsOf).catch(async (error: unknown) => {
           // Moves go well with those of others. An order of projects would undo theirs.
           if (!change.groups || !isApiErrorCode(error, 'CONFLICT')) throw error;
-          await refresh();
+          take(await ask());
           await update(fieldsOf);
         });
         changes = changes.filter((other) => other !== change);
@@ -121,7 +162,7 @@ export function createArrangement(options: ArrangementOptions) {
         changes = changes.filter((other) => other !== change);
         show();
         // It may have been made all the same, and the next change must not be as old as this one.
-        refresh().catch(() => undefined);
+        void askPatiently().then((prefs) => prefs && take(prefs));
         throw error;
       }
     });
@@ -143,26 +184,11 @@ export function createArrangement(options: ArrangementOptions) {
   }
 
   return {
+    read,
+    /** Loads it alone. Never rejects. */
     refresh,
-
-    async read(): Promise<StoredGroups> {
-      const [groups, flag] = await Promise.all([GROUPS_KEY, MIGRATED_KEY].map(stored.read));
-      // Who can't tell must not send old groups again.
-      return { groups, isMigrated: flag === true || !stored.isReadable(MIGRATED_KEY) };
-    },
-
-    /** After a load: what the service told, if it did, and what was stored here. */
-    load(prefs: SidebarPrefs | undefined, kept: StoredGroups): void {
-      isMigrated ||= kept.isMigrated;
-      storedGroups ??= normalizeGroupMap(kept.groups);
-      if (!confirmed) localGroups ??= storedGroups;
-      if (prefs) take(prefs);
-      else show();
-      if (!prefs || isMigrated) return;
-      // What couldn't be sent is still kept here, and the next load tries again.
-      if (Object.keys(localGroups ?? {}).length > 0) sendGroups({}).catch(() => undefined);
-      else finishMigration();
-    },
+    /** Nobody needs it any more. */
+    stop: again.done,
 
     /** What another device changed. */
     receive(prefs: SidebarPrefs): void {

@@ -15,6 +15,8 @@ export interface FreshnessOptions {
   page: PageActivity;
   /** Asks for the sessions that have changed. */
   loadChanges: () => void;
+  /** Nobody reports what is done to them elsewhere. */
+  loadProjects: () => void;
   /** Looks at what other pages of this device have stored. */
   followPages: () => void;
   /** Asks for all that may have changed while nothing could be heard. */
@@ -30,7 +32,7 @@ export interface FreshnessOptions {
 /** Asks the service whenever the page may have missed something. Returns the end. */
 export function keepSidebarFresh(options: FreshnessOptions): () => void {
   const { realtime, scheduler, page, loadChanges, catchUp, lastLoadMs, follow } = options;
-  const { followPages } = options;
+  const { followPages, loadProjects } = options;
 
   // The first connection, too: what has changed since the load was answered, nobody has told.
   const stopStatus = realtime.onStatusChange((status) => {
@@ -41,8 +43,11 @@ export function keepSidebarFresh(options: FreshnessOptions): () => void {
   let poll: TimerHandle;
   function pollLater(): void {
     poll = scheduler.setTimeout(() => {
-      if (page.isVisible()) followPages();
-      if (page.isVisible() && options.mayMissNews()) loadChanges();
+      if (page.isVisible()) {
+        followPages();
+        loadProjects();
+        if (options.mayMissNews()) loadChanges();
+      }
       pollLater();
     }, POLL_MS);
   }

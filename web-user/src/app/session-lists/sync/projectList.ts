@@ -1,5 +1,8 @@
 import type { Project } from '@qd/contracts/project.ts';
+import type { Session } from '@qd/contracts/session.ts';
 import type { ApiClient } from '@qd/core/api/client.ts';
+import type { Scheduler } from '@qd/core/runtime.ts';
+import { createAskAgain } from '../../services/askAgain.ts';
 import { reuseRecords } from '../../shell/reuseRecords.ts';
 import type { SidebarData } from './sidebarState.ts';
 
@@ -7,10 +10,12 @@ export interface ProjectListOptions {
   call: ApiClient['call'];
   workspaceId: string;
   data: SidebarData;
+  scheduler: Pick<Scheduler, 'setTimeout' | 'clearTimeout'>;
 }
 
 /** The workspace's projects, with what the user does to them here shown at once. */
-export function createProjectList({ call, workspaceId, data }: ProjectListOptions) {
+export function createProjectList({ call, workspaceId, data, scheduler }: ProjectListOptions) {
+  const again = createAskAgain(scheduler, () => void reload());
   const removed = new Set<string>();
   /** Pins that the service hasn't answered yet. */
   const pins = new Map<string, { on: boolean }>();
@@ -18,6 +23,8 @@ export function createProjectList({ call, workspaceId, data }: ProjectListOption
   let version = 0;
   /** Lists that were asked for before it are out of date. */
   let newest = 0;
+  /** Projects that chats named and the list lacked. One that stays missing is asked for once. */
+  let missed = new Set<string>();
 
   function show(projects: readonly Project[]): void {
     const shown = projects
@@ -28,14 +35,13 @@ export function createProjectList({ call, workspaceId, data }: ProjectListOption
     }));
   }
 
-  /** Asks the service. What it answers is taken in by the returned function, unless it's too old. */
-  async function load(): Promise<() => void> {
+  /** Asks the service. What came of it is taken in by the returned function, unless it's too old. */
+  async function read(): Promise<() => void> {
     version += 1;
     const asked = version;
     try {
-      const { projects = [] } = await call('project.ListProjects', {
-        workspace_id: workspaceId,
-      });
+      const { projects = [] } = await call('project.ListProjects', { workspace_id: workspaceId });
+      again.done();
       return () => {
         if (asked < newest) return;
         newest = asked;
@@ -43,10 +49,16 @@ export function createProjectList({ call, workspaceId, data }: ProjectListOption
         data.setState({ hasProjects: true, projectsError: undefined });
       };
     } catch (error) {
-      // A newer list may have come meanwhile.
-      if (asked >= newest) data.setState({ projectsError: error });
-      throw error;
+      again.failed(error);
+      return () => {
+        if (asked >= newest) data.setState({ projectsError: error });
+      };
     }
+  }
+
+  async function reload(): Promise<void> {
+    const take = await read();
+    take();
   }
 
   function outdateLoads(): void {
@@ -66,13 +78,24 @@ export function createProjectList({ call, workspaceId, data }: ProjectListOption
   }
 
   return {
-    load,
-
+    read,
     /** Loads them alone. Never rejects. */
-    async reload(): Promise<void> {
-      const take = await load().catch(() => undefined);
-      take?.();
+    reload,
+    /** Nobody needs them any more. */
+    stop: again.done,
+
+    /** Call it for the chats outside any project: those of one made elsewhere would stay there. */
+    findFor(chats: readonly Session[]): void {
+      const listed = new Set(data.getState().projects.map(({ project_id }) => project_id));
+      const unlisted = chats
+        .map(({ project_id = '' }) => project_id)
+        .filter((id) => id && !listed.has(id) && !missed.has(id) && !removed.has(id));
+      if (unlisted.length === 0) return;
+      for (const id of unlisted) missed.add(id);
+      void reload();
     },
+    /** All that is missing is asked for once more. */
+    forgetMissed: () => void (missed = new Set()),
 
     /** For good: a project that was deleted here must not come back with an older list. */
     remove(projectId: string): void {
@@ -80,8 +103,6 @@ export function createProjectList({ call, workspaceId, data }: ProjectListOption
       removed.add(projectId);
       show(data.getState().projects);
     },
-
-    isRemoved: (projectId: string) => removed.has(projectId),
 
     async pin(projectId: string, on: boolean): Promise<void> {
       const { projects } = data.getState();

@@ -1,4 +1,5 @@
 import type { Session } from '@qd/contracts/session.ts';
+import { NetworkError } from '@qd/core/api/errors.ts';
 import { settlePromises } from '@qd/core/testing/fakeScheduler.ts';
 import * as fc from 'fast-check';
 import { expect, it } from 'vitest';
@@ -35,7 +36,7 @@ async function endsAlike(steps: Step[]): Promise<void> {
       const { prefs } = service;
       if (prefs !== before) news.push(() => sidebar.tellPrefs(prefs));
       await new Promise<void>((resolve, reject) => {
-        held.push({ answer: resolve, fail: () => reject(new Error('Down')) });
+        held.push({ answer: resolve, fail: () => reject(new NetworkError()) });
       });
       return told;
     };
@@ -98,9 +99,6 @@ async function endsAlike(steps: Step[]): Promise<void> {
     await play[does](n);
     await settlePromises();
   }
-  await settle();
-  // What failed is asked for again at the next occasion.
-  await sidebar.loseConnection(() => {});
   await settle();
 
   const fresh = await startFakeSidebar({ ...service });
