@@ -167,9 +167,10 @@ it('plays a day with a task that works on this computer, and says at each step w
   await see('This device was removed');
   await vi.waitFor(() => expect(isRunning(lastCommand)).toBe(false));
   await goThere(`/sessions/${session_id}`);
-  await elsewhere.getByText('The device running this task was removed').waitFor();
+  await elsewhere.getByText('The device running this task was removed, so this turn').waitFor();
   await elsewhere.getByRole('button', { name: 'Run environment: Device removed' }).waitFor();
-  await goThere('/');
+  await elsewhere.getByPlaceholder('Device removed').waitFor();
+  await press('Continue in the cloud');
   await press('Project: No project');
   await elsewhere.getByText('The device this project is on was removed').waitFor();
 });

@@ -4,9 +4,10 @@ export { canExecOnDevice, harnessExecText, localOnlyHarnessText } from './execTe
 export { listMachinesCached } from './machineLists.ts';
 export { canExecute, isCloudVm, isRevokedMachine, machineOfDevice } from './machineRules.ts';
 export { groupMachineRecords } from './pane/machineFacts.ts';
-export { machineDisplayName } from './placeTexts.ts';
+export { machineDisplayName, placeTexts } from './placeTexts.ts';
 export { useLocalRunReady } from './useHarnessDetect.ts';
 export {
+  useDeviceRemoved,
   useMachinePolicies,
   useOfflineDeviceIds,
   useProjectReplicas,

@@ -1,9 +1,11 @@
 import type { Machine, MachinePolicy } from '@qd/contracts/machine.ts';
+import type { Session } from '@qd/contracts/session.ts';
 import { useEffect, useState } from 'react';
 import { useAppServices } from '#app/AppServicesProvider.tsx';
 import { followMachines } from './followMachines.ts';
 import { getMachinePolicyCached, listMachinesCached, listReplicasCached } from './machineLists.ts';
-import { isCloudVm, offlineDeviceIds } from './machineRules.ts';
+import { isCloudVm, isRevokedMachine, offlineDeviceIds } from './machineRules.ts';
+import { sessionRunLocation } from './runPlaces.ts';
 
 /** Machines come and go while the user writes. All who follow them share the answers. */
 const FOLLOW_EVERY_MS = 30_000;
@@ -33,6 +35,15 @@ export function useWorkspaceMachines(
     [api, helper, workspaceId, isFollowed],
   );
   return valueOf(known, workspaceId);
+}
+
+/** Whether the device on which a session's tools work was removed. Such a session can't go on. */
+export function useDeviceRemoved(session: Session | undefined): boolean {
+  const place = session && sessionRunLocation(session);
+  const machineId = place?.mode === 'cloud' ? place.machineId : undefined;
+  const machines = useWorkspaceMachines(session?.workspace_id, machineId !== undefined);
+  const machine = machines?.find(({ machine_id }) => machine_id === machineId);
+  return machine !== undefined && isRevokedMachine(machine);
 }
 
 const NO_POLICIES: ReadonlyMap<string, MachinePolicy> = new Map();

@@ -17,7 +17,7 @@ import { SessionModelPicker } from './model/index.ts';
 import { publishDockHeight } from './publishDockHeight.ts';
 import { useHasArrived } from './sending/useHasArrived.ts';
 import type { Sending } from './sending/useSending.ts';
-import { ComposerStatusStrip } from './status/index.ts';
+import { ComposerStatusStrip, DeviceRemovedBanner } from './status/index.ts';
 import type { OpenChat } from './useOpenChat.ts';
 import { useSessionAttachments } from './useSessionAttachments.ts';
 
@@ -62,6 +62,7 @@ export function SessionDock({ chat, sending, scrollElement, isHidden }: SessionD
       <QueuedTray {...sending.tray} />
       {!isHidden && <ApprovalAsksMarker sessionId={sessionId} />}
       {session && !isHidden && <SessionSlot name="composer.intervention" session={session} />}
+      {session && <DeviceRemovedBanner session={session} project={chat.project} />}
       {session && <AutoFallbackNotice session={session} />}
       {session && (
         <PausedSourceNotice session={session} isShown={!isHidden} onSwitch={controls.resumeOn} />
