@@ -1,6 +1,7 @@
 import type { Page } from 'playwright';
 import { afterAll, beforeAll, expect, it } from 'vitest';
 import { agreeToTasks } from './agreeToTasks.ts';
+import { storedTexts } from './chats.ts';
 import { openWebApp, type WebApp } from './openWebApp.ts';
 
 let app: WebApp;
@@ -115,4 +116,38 @@ it('holds messages until there is a plan, over a reload too, and then sends them
   await page.waitForURL('**/#/sessions/*');
   await page.getByText('Got it: “Second”.').waitFor();
   expect(await page.locator('.tl-user-b').allTextContents()).toEqual(['First', 'Second']);
+});
+
+it('gives each task a chat of its own, also when the next begins before the first one is there', async () => {
+  const page = await openHome();
+  await page.keyboard.type('Warm up');
+  await page.keyboard.press('Enter');
+  await agreeToTasks(page);
+  await page.waitForURL('**/#/sessions/*');
+
+  await page.getByRole('link', { name: 'New chat' }).first().click();
+  const created = Promise.withResolvers<void>();
+  await page.route('**/v1/sessions', async (route, request) => {
+    if (request.method() === 'POST') await created.promise;
+    await route.continue();
+  });
+  await page.getByPlaceholder('Do anything').waitFor();
+  await page.keyboard.type('Say hello');
+  await page.keyboard.press('Enter');
+  await bubble(page, 'Say hello').waitFor();
+  await page.keyboard.press('Control+N');
+  await bubble(page, 'Say hello').waitFor({ state: 'detached' });
+  await page.keyboard.type('Say good');
+  // From wherever the focus is, it leads back to what was typed.
+  await page.getByRole('button', { name: /^Permission/ }).focus();
+  await page.keyboard.press('Control+N');
+  await page.keyboard.type('bye');
+  await page.keyboard.press('Enter');
+  await bubble(page, 'Say goodbye').waitFor();
+  created.resolve();
+  await page.waitForURL('**/#/sessions/*');
+  await page.getByText('Got it: “Say goodbye”.').waitFor();
+  const texts = () =>
+    [...app.service.state.sessions.keys()].map((id) => storedTexts(app.service, id));
+  await expect.poll(() => texts().slice(-2)).toEqual([['Say hello'], ['Say goodbye']]);
 });

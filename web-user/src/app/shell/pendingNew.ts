@@ -5,6 +5,8 @@ import { useEffect, useMemo, useSyncExternalStore, type SetStateAction } from 'r
 import type { AppServices } from '../appServices.ts';
 import { useAppServices } from '../AppServicesProvider.tsx';
 import { onAppReset } from '../appReset.ts';
+import { HELD_ROUTE } from '../heldThreads.ts';
+import type { PageVisit } from '../navigation.ts';
 import { useWorkspace } from '../workspace/index.ts';
 import { canKeepPendingTask, keepPendingTask, readPendingTask } from './pendingTaskStorage.ts';
 import { useShellActions, type PendingNewTask } from './shellContext.tsx';
@@ -68,6 +70,17 @@ export function usePendingNewStore(chats: ShellSessionsReader): PendingNewStore 
   }, [pending]);
   return pending;
 }
+
+/**
+ * Whether the page shows the task. Whoever comes there by another step, such as "New chat", begins
+ * another one. A held chat is the same on each way.
+ */
+export function isTaskAt({ home, visit }: PendingNewTask, page: PageVisit | undefined): boolean {
+  return home === page?.pathname && (home === HELD_ROUTE || visit === page.key);
+}
+
+/** Leads back to the task, and not to the next one. */
+export const taskState = ({ clientMsgId }: PendingNewTask) => ({ task: clientMsgId });
 
 export function usePendingNew(): PendingNewTask | null {
   const { subscribe, get } = useShellActions().pendingNew;

@@ -85,6 +85,8 @@ export interface PendingNewTask {
   group: string;
   /** The page that shows the message until the session opens. */
   home: string;
+  /** The step by which the user had come there. Unset once that page has been loaded again. */
+  visit?: string;
   text: string;
   staged: readonly StagedFile[];
   status: 'sending' | 'failed';

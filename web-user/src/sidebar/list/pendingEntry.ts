@@ -4,7 +4,13 @@ import { useLocation, useNavigate } from 'react-router';
 import { useAppServices } from '#app/AppServicesProvider.tsx';
 import { HELD_ROUTE, heldThreadStore } from '#app/heldThreads.ts';
 import { sidebarTexts } from '#app/session-lists/index.ts';
-import { usePendingNew, useShowToast, type PendingNewTask } from '#app/shell/index.ts';
+import {
+  isTaskAt,
+  taskState,
+  usePendingNew,
+  useShowToast,
+  type PendingNewTask,
+} from '#app/shell/index.ts';
 import { useStore } from '#app/useStore.ts';
 import { useWorkspace } from '#app/workspace/index.ts';
 import { useT } from '#kit/text/useT.ts';
@@ -28,7 +34,8 @@ export interface PendingEntry {
 export function usePendingEntry(): PendingEntry | null {
   const t = useT();
   const navigate = useNavigate();
-  const { pathname } = useLocation();
+  const location = useLocation();
+  const { pathname } = location;
   const showToast = useShowToast();
   const pendingNew = usePendingNew();
   const held = heldThreadStore(useWorkspace().user.user_id);
@@ -36,21 +43,25 @@ export function usePendingEntry(): PendingEntry | null {
   const { sessions } = useAppServices().stores;
   const isCreating = useStore(sessions, ({ byId }) => showsPendingCreate(pendingNew, byId));
 
-  const entryAt = (path: string) => ({
-    path,
-    isActive: pathname === path,
-    onOpen: () => void navigate(path),
-  });
   if (pendingNew && isCreating) {
     const { group, status, home } = pendingNew;
-    return { group, title: t(sidebarTexts.untitled), status, ...entryAt(home) };
+    return {
+      group,
+      title: t(sidebarTexts.untitled),
+      status,
+      path: home,
+      isActive: isTaskAt(pendingNew, location),
+      onOpen: () => void navigate(home, { state: taskState(pendingNew) }),
+    };
   }
   if (!thread) return null;
   return {
     group: thread.group,
     title: thread.title || t(sidebarTexts.untitled),
     status: 'held',
-    ...entryAt(HELD_ROUTE),
+    path: HELD_ROUTE,
+    isActive: pathname === HELD_ROUTE,
+    onOpen: () => void navigate(HELD_ROUTE),
     onDelete() {
       // Frees its files, then drops the stored copy.
       held.clear();

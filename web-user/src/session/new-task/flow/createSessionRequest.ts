@@ -5,7 +5,7 @@ import type { SourcePick } from '#models/model-choice/index.ts';
 import type { NewTaskForm } from './newTaskForm.ts';
 
 export interface CreateSessionOptions {
-  form: Omit<NewTaskForm, 'home' | 'none'>;
+  form: Omit<NewTaskForm, 'home' | 'visit' | 'none'>;
   source?: SourcePick;
   /** Only one that the model offers. */
   effort?: EffortLevel;

@@ -96,7 +96,7 @@ async function openSession(
   // Until then the user writes on in this one.
   await host().loadSessionPage();
 
-  const isHere = host().isInView(pending.home);
+  const isHere = host().isInView(pending);
   const unsent = getHandoffDraft(sessionId);
   if (!isHere && !unsent) {
     // The user has gone on to something else, perhaps to write there. The list leads to the chat.

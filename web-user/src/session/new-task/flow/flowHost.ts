@@ -36,10 +36,12 @@ export interface NewTaskFlowHost {
   ) => Promise<Attachment>;
   /** Settles once the page of sessions can be drawn, or never will be. */
   loadSessionPage: () => Promise<unknown>;
-  /** Whether the user still looks at the page with this path. */
-  isInView: (path: string) => boolean;
+  /** Whether the user still looks at the page that shows the task. */
+  isInView: (task: PendingNewTask) => boolean;
   /** Tells a user who looks at something else of a failure, and offers the page that shows it. */
-  tellElsewhere: (text: string, path: string) => void;
+  tellElsewhere: (text: string, task: PendingNewTask) => void;
+  /** The message comes back to the composer: nothing else shows it any more. */
+  putBack: (task: PendingNewTask) => void;
   /** What the user has written below the message since. It goes on with them. */
   takeLaterDraft: () => Pick<HandoffDraft, 'text' | 'files'> | undefined;
   /** Sends what the session's page has not taken. */

@@ -32,6 +32,7 @@ function openPage(fields: Partial<NewTaskFlowHost> = {}) {
     form: {
       none: true,
       home: '/',
+      visit: 'first',
       picked: { harness: 'codex' },
       permission: 'auto',
       ultracode: false,
@@ -66,8 +67,9 @@ function openPage(fields: Partial<NewTaskFlowHost> = {}) {
       return { kind: 'attached_file', ref: name };
     },
     loadSessionPage: async () => {},
-    isInView: (path) => path === page.form.home,
+    isInView: ({ home, visit }) => home === page.form.home && visit === page.form.visit,
     tellElsewhere: () => {},
+    putBack: () => {},
     takeLaterDraft: () => undefined,
     sendFirst: () => {},
     navigate(path, state) {
@@ -178,7 +180,8 @@ it('tells whoever has gone on that their task didn’t begin: no list shows it',
   created.reject(toApiError(400, { code: 'INVALID_ARGUMENT', message: 'No such agent' }));
   await settlePromises();
   expect(page.pending).toMatchObject({ status: 'failed', noSession: true });
-  expect(tellElsewhere.mock.calls).toEqual([[expect.stringMatching('^Not sent: '), '/']]);
+  const task = expect.objectContaining({ text: 'Hello' });
+  expect(tellElsewhere.mock.calls).toEqual([[expect.stringMatching('^Not sent: '), task]]);
 });
 
 it('says that the source can’t be used, and asks anew with the next try', async () => {
@@ -195,8 +198,9 @@ it('says that the source can’t be used, and asks anew with the next try', asyn
   expect(new Set(keys()).size).toBe(2);
 });
 
-it('never lets an old answer change a newer message', async () => {
-  const { page, createSession, start } = openPage();
+it('never lets an old answer change a newer message, and loses neither', async () => {
+  const putBack = vi.fn<NewTaskFlowHost['putBack']>();
+  const { page, createSession, start } = openPage({ putBack });
   const late = Promise.withResolvers<string>();
   createSession.mockReturnValueOnce(late.promise);
   await start({ text: 'Old' });
@@ -205,6 +209,7 @@ it('never lets an old answer change a newer message', async () => {
   late.reject(new NetworkError());
   await settlePromises();
   expect(page.pending).toMatchObject({ text: 'New', status: 'sending' });
+  expect(putBack.mock.calls).toEqual([[expect.objectContaining({ text: 'Old' })]]);
 });
 
 it('holds messages without a plan in one chat, and sends them in order once there is one', async () => {

@@ -112,6 +112,7 @@ export function createNewTaskFlow(latest: () => NewTaskFlowInputs): NewTaskFlow 
         asked,
         group: groupOf(form),
         home: form.home,
+        visit: form.visit,
         text,
         staged,
         status: 'sending',
@@ -156,6 +157,7 @@ export function createNewTaskFlow(latest: () => NewTaskFlowInputs): NewTaskFlow 
         createKey: randomUuid(),
         group: groupOf(form),
         home: form.home,
+        visit: form.visit,
         text,
         staged,
         status: 'sending',
@@ -250,16 +252,22 @@ export function createNewTaskFlow(latest: () => NewTaskFlowInputs): NewTaskFlow 
   }
 
   function fail(pending: PendingNewTask, errorMsg: TextPair, keepsKey = false): void {
-    changePending(pending, ({ sessionId: _gone, ...now }) => ({
-      ...now,
-      status: 'failed',
-      error: translate(errorMsg),
-      errorMsg,
-      ...(!keepsKey && { createKey: randomUuid(), asked: undefined, noSession: true }),
-    }));
+    let isKept = false;
+    changePending(pending, ({ sessionId: _gone, ...now }) => {
+      isKept = true;
+      return {
+        ...now,
+        status: 'failed',
+        error: translate(errorMsg),
+        errorMsg,
+        ...(!keepsKey && { createKey: randomUuid(), asked: undefined, noSession: true }),
+      };
+    });
     store.setState({ busy: false });
     const { host } = latest();
-    if (!host.isInView(pending.home)) host.tellElsewhere(translate(errorMsg), pending.home);
+    // The next task has taken its place meanwhile.
+    if (!isKept) host.putBack(pending);
+    if (!host.isInView(pending)) host.tellElsewhere(translate(errorMsg), pending);
   }
 
   function comeBack(): void {

@@ -13,6 +13,8 @@ export interface NewTaskForm extends HeldForm {
   none: boolean;
   /** The path of the page on which the message was written. */
   home: string;
+  /** The step by which the user has come there. */
+  visit: string;
 }
 
 /** The part that a held chat keeps until it can be sent. */

@@ -47,7 +47,8 @@ export function followInputs(state: SelectionState, inputs: SelectionInputs): Se
     const sel: NewSessionSelection = isOther ? { host: 'cloud', projectId: entry } : state.sel;
     return followInputs({ ...state, sel, resetKey, isApplied: false }, inputs);
   }
-  if (frozen || hold || !ctx.machines || !ctx.projects) return state;
+  if (frozen) return state;
+  if (hold || !ctx.machines || !ctx.projects) return withLastProject(state, inputs);
 
   if (!state.isApplied) {
     if (!prefs) return state;
@@ -57,4 +58,11 @@ export function followInputs(state: SelectionState, inputs: SelectionInputs): Se
   const isEntry = Boolean(entry) && state.sel.projectId === entry;
   const sel = reconcileSelection(ctx, state.sel, { entry: isEntry });
   return sel === state.sel ? state : { ...state, sel };
+}
+
+/** Shows the last project until it is known whether the next task can begin there. */
+function withLastProject(state: SelectionState, { prefs, entry }: SelectionInputs): SelectionState {
+  const projectId = entry === undefined ? prefs?.projectId : entry;
+  if (state.isApplied || projectId === undefined || projectId === state.sel.projectId) return state;
+  return { ...state, sel: { ...state.sel, projectId } };
 }

@@ -38,7 +38,7 @@ function openPage(fields: Partial<NewSessionPrefsOptions> = {}) {
 it('begins with what was chosen last, once all is known, and anew for each visit', async () => {
   const { now, change } = openPage({ ctx: { ...CTX, machines: undefined }, hold: true });
   await waitFor(() => expect(now().prefs).not.toBeNull());
-  expect([now().sel, now().applied]).toEqual([{ host: 'cloud', projectId: null }, false]);
+  expect([now().sel, now().applied]).toEqual([{ host: 'cloud', projectId: 'p1' }, false]);
   change({ ctx: CTX });
   expect(now().applied).toBe(false);
   change({ hold: false });

@@ -25,7 +25,7 @@ export interface NewSessionChoices {
   /** Null until they are read. */
   prefs: NewSessionPrefs | null;
   sel: NewSessionSelection;
-  /** The start selection was made, or the user was faster. */
+  /** The start selection was made, or the user was faster, or there is none to make. */
   applied: boolean;
   send: SendCheck;
   hostOptions: readonly HostOption[];
@@ -86,7 +86,7 @@ export function useNewSessionPrefs({
   return {
     prefs,
     sel,
-    applied: isApplied,
+    applied: isApplied || frozen,
     send: useMemo(() => sendCheck(ctx, sel), [ctx, sel]),
     hostOptions: useMemo(() => hostOptions(ctx, sel.projectId), [ctx, sel.projectId]),
     folderOptions: useMemo(() => folderOptions(ctx), [ctx]),
