@@ -17,10 +17,7 @@ export const sessionViewTexts = {
   retry: { zh: '重试', en: 'Retry' },
   opening: { zh: '正在打开对话…', en: 'Opening chat…' },
   /** In place of the next, while the agent waits for an answer to its request. */
-  afterAnswer: {
-    zh: '在上方答复；这里的消息会在你答复后发出',
-    en: 'Answer above. A message from here is sent after you answer',
-  },
+  afterAnswer: { zh: '你回答后发送', en: 'Sent after you answer' },
   placeholder: { zh: '继续补充要求', en: 'Ask for follow-up changes' },
   forkUnsupported: { zh: '这个会话暂不支持分叉', en: 'This session can’t be forked yet' },
   drainSent: { zh: '排队的消息已经发出', en: 'Queued messages already sent' },

@@ -31,6 +31,8 @@ export interface ModelSwitchPickerProps {
   session: Session;
   /** The effort that the user picked for the next messages. */
   picked?: EffortLevel;
+  /** The session is about to run with another model than it says. */
+  isSwitching?: boolean;
   onEffort: (effort: EffortLevel) => void;
   onSwitch: (change: ModelSwitchChange) => void;
   /** Asks the service what a switch would do. */
@@ -49,7 +51,7 @@ export interface ModelSwitchPickerProps {
 
 /** With which agent, model and effort a session runs, and the ways to change that within it. */
 export function ModelSwitchPicker(props: ModelSwitchPickerProps) {
-  const { session, picked, caps = {}, ultracode = false, onUltracode } = props;
+  const { session, picked, isSwitching = false, caps = {}, ultracode = false, onUltracode } = props;
   const { session_id: sessionId, harness = 'claude_code' } = session;
   const t = useT();
   const { prefs } = useAccounts();
@@ -78,7 +80,7 @@ export function ModelSwitchPicker(props: ModelSwitchPickerProps) {
 
   const latestPick = useLatest<PickModel>((next, pick) => {
     prefs.recordRecent(next.name);
-    const current = { model: session.model, pick: currentPick };
+    const current = { model: isSwitching ? undefined : session.model, pick: currentPick };
     const wanted = switchChoice({ model: next, pick, current, pickedEffort: picked });
     if (!wanted) return;
     const target = next.display_name || next.name;

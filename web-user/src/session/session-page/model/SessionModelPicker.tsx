@@ -53,6 +53,7 @@ export const SessionModelPicker = memo(function SessionModelPicker({
       session={session}
       caps={caps}
       picked={controls.picked}
+      isSwitching={controls.isSwitching}
       ultracode={controls.ultracode}
       onUltracode={(on) => void controls.onUltracode(on)}
       onEffort={controls.onEffort}

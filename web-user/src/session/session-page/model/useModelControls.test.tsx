@@ -97,6 +97,25 @@ it('keeps the model while the turn runs, and switches when the user chooses agai
   await waitFor(() => expect(controls().messageOptions).toEqual({ reasoning_effort: 'high' }));
 });
 
+it('runs with the last of quick choices, also when that leads back', async () => {
+  const answered = Promise.withResolvers<void>();
+  const { service, controls, bodiesOf, showToast } = open({
+    async 'session.SwitchModel'({ model }) {
+      await answered.promise;
+      service.session = { ...service.session, model: String(model) };
+      return {};
+    },
+  });
+  const choose = (model: string) =>
+    act(async () => void controls().onSwitch({ model, switchedTo: model, compact: false }));
+  for (const model of ['b', 'c', 'a']) await choose(model);
+  expect(controls().isSwitching).toBe(true);
+  await act(async () => answered.resolve());
+  await waitFor(() => expect(controls().isSwitching).toBe(false));
+  const models = bodiesOf('session.SwitchModel').map(({ model }) => model);
+  expect([models, showToast.mock.calls.length]).toEqual([['b', 'a'], 1]);
+});
+
 it('tells why a session can’t split its work, without a way to try again', async () => {
   const { controls } = open({
     'session.SetUltracode': () =>

@@ -22,22 +22,22 @@ export function useModelControls(
 ): ModelControls {
   const [picked, setPicked] = usePickedEffort(session);
   const { ultracode, onUltracode } = useUltracodeSwitch(session, reloadSession);
-  const latest = useLatest({
-    ...useModelSwitch({ session, reloadSession, setPicked }),
-    onUltracode,
-  });
+  const modelSwitch = useModelSwitch({ session, reloadSession, setPicked });
+  const { isSwitching } = modelSwitch;
+  const latest = useLatest({ ...modelSwitch, onUltracode });
   const isNew = picked !== undefined && picked !== session?.reasoning_effort;
 
   return useMemo(
     () => ({
       picked,
       messageOptions: isNew ? { reasoning_effort: picked } : undefined,
+      isSwitching,
       ultracode,
       onUltracode: (enabled) => latest.current.onUltracode(enabled),
       onEffort: (effort) => latest.current.onEffort(effort),
       onSwitch: (change) => latest.current.onSwitch(change),
       resumeOn: (request) => latest.current.resumeOn(request),
     }),
-    [picked, isNew, ultracode, latest],
+    [picked, isNew, isSwitching, ultracode, latest],
   );
 }

@@ -2,7 +2,7 @@ import type { EffortLevel } from '@qd/contracts/common.ts';
 import type { SwitchModelRequest } from '@qd/contracts/modelSwitch.ts';
 import type { Session } from '@qd/contracts/session.ts';
 import { isApiErrorCode, refusalReason, ZhEnError } from '@qd/core/api/errors.ts';
-import { useRef } from 'react';
+import { useRef, useState } from 'react';
 import { useAppServices } from '#app/AppServicesProvider.tsx';
 import { noticeFromError, useOutdateNotices, usePushNotice } from '#app/notices/index.ts';
 import { isSourceUnavailable, sourceUnavailableText } from '#app/sendFailures.ts';
@@ -28,13 +28,18 @@ export interface ModelSwitchOptions {
 }
 
 export interface ModelSwitchControl {
+  /** The session doesn't run with the last choice yet. */
+  isSwitching: boolean;
   onEffort: (effort: EffortLevel) => void;
   onSwitch: (change: ModelSwitchChange) => Promise<void>;
   /** Lets a paused session go on with another source. Fails when the service refuses. */
   resumeOn: (request: SwitchModelRequest) => Promise<void>;
 }
 
-/** Changes the model of a session, one switch at a time, and remembers the choice for new tasks. */
+/**
+ * Changes the model of a session, one switch at a time, and remembers the choice for new tasks. Of quick
+ * choices the last one counts.
+ */
 export function useModelSwitch(options: ModelSwitchOptions): ModelSwitchControl {
   const { session, reloadSession, setPicked } = options;
   const { api, platform } = useAppServices();
@@ -42,7 +47,10 @@ export function useModelSwitch(options: ModelSwitchOptions): ModelSwitchControl 
   const pushNotice = usePushNotice();
   const outdateNotices = useOutdateNotices();
   const showToast = useShowToast();
-  const isSwitching = useRef(false);
+  const isRunning = useRef(false);
+  const [isSwitching, setIsSwitching] = useState(false);
+  /** What the user has chosen while another switch was under way. */
+  const next = useRef<ModelSwitchChange>(undefined);
   const latestSession = useLatest(session);
 
   function remember(prefs: NewSessionPrefs): void {
@@ -60,14 +68,19 @@ export function useModelSwitch(options: ModelSwitchOptions): ModelSwitchControl 
 
   async function onSwitch(change: ModelSwitchChange): Promise<void> {
     setPicked(change.effort);
-    if (!session || isSwitching.current) return;
+    if (!session) return;
+    if (isRunning.current) {
+      next.current = change;
+      return;
+    }
     const { session_id } = session;
     outdateNotices(session_id, 'switch_model');
     const { switchedTo, compact, ...choice } = change;
 
     async function run(): Promise<void> {
-      if (isSwitching.current) throw new ZhEnError(texts.switching);
-      isSwitching.current = true;
+      if (isRunning.current) throw new ZhEnError(texts.switching);
+      isRunning.current = true;
+      setIsSwitching(true);
       try {
         // By the time of a retry, the session may have been paused or have gone on.
         const current = latestSession.current ?? session!;
@@ -76,8 +89,13 @@ export function useModelSwitch(options: ModelSwitchOptions): ModelSwitchControl 
         remember(rememberedChoice(current, choice));
         await reloadSession();
       } finally {
-        isSwitching.current = false;
+        isRunning.current = false;
+        setIsSwitching(false);
+        const later = next.current;
+        next.current = undefined;
+        if (later) void onSwitch(later);
       }
+      if (isRunning.current) return;
       const done = compact ? texts.compactedSwitched : texts.switched;
       showToast(translate(done, { model: switchedTo }));
     }
@@ -85,6 +103,8 @@ export function useModelSwitch(options: ModelSwitchOptions): ModelSwitchControl 
     try {
       await run();
     } catch (error) {
+      // The later choice has its own end to tell.
+      if (isRunning.current) return;
       setPicked(undefined);
       // Nothing is broken, and the turn may go on for long.
       if (isTurnInProgress(error)) {
@@ -113,7 +133,7 @@ export function useModelSwitch(options: ModelSwitchOptions): ModelSwitchControl 
     await reloadSession();
   }
 
-  return { onEffort, onSwitch, resumeOn };
+  return { isSwitching, onEffort, onSwitch, resumeOn };
 }
 
 function switchFailureText(error: unknown): string {
