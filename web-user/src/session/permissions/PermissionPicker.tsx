@@ -1,5 +1,6 @@
 import { PERMISSION_MODES, type PermissionMode } from '@qd/contracts/config.ts';
 import { useRef, useState } from 'react';
+import { permissionModeTexts } from '#app/permissionModeTexts.ts';
 import { useT } from '#kit/text/useT.ts';
 import {
   Badge,
@@ -14,7 +15,7 @@ import { DocsLink } from './DocsLink.tsx';
 import { FullAccessRiskDialog } from './FullAccessRiskDialog.tsx';
 import { clampPermissionMode } from './permissionModes.ts';
 import './permissions.css';
-import { permissionModeTexts, permissionPickerTexts as texts } from './permissionTexts.ts';
+import { permissionPickerTexts as texts } from './permissionTexts.ts';
 
 const MODE_ICONS: Record<PermissionMode, IconName> = {
   ask: 'hand',

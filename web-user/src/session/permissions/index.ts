@@ -3,5 +3,4 @@
 export { FullAccessIntroDialog } from './FullAccessIntroDialog.tsx';
 export { clampPermissionMode, permissionCapOf } from './permissionModes.ts';
 export { PermissionPicker, type PermissionPickerProps } from './PermissionPicker.tsx';
-export { permissionModeTexts } from './permissionTexts.ts';
 export { useSessionPermission } from './useSessionPermission.ts';

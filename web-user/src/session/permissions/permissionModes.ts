@@ -25,10 +25,13 @@ export function clampPermissionMode(
 /** A session that doesn't name its mode has its side's default. */
 export function sessionPermissionMode({
   permission_mode,
+  local_permission_mode,
   control_side,
-}: Pick<Session, 'permission_mode' | 'control_side'>): PermissionMode {
-  const mode = PERMISSION_MODES.find((known) => known === permission_mode);
-  return mode ?? (control_side === 'local' ? 'ask' : 'full');
+}: Pick<Session, 'permission_mode' | 'local_permission_mode' | 'control_side'>): PermissionMode {
+  const isLocal = control_side === 'local';
+  // What the user allowed in the cloud doesn't come along to their computer.
+  const own = isLocal ? (local_permission_mode ?? permission_mode) : permission_mode;
+  return PERMISSION_MODES.find((known) => known === own) ?? (isLocal ? 'ask' : 'full');
 }
 
 /** Why the session's mode can't be changed, if so. */

@@ -6,7 +6,7 @@ import { commonWords } from '#kit/text/commonWords.ts';
 import { LANGUAGES, setLanguage } from '#kit/text/language.ts';
 import { useLanguageCode, useT } from '#kit/text/useT.ts';
 import { Banner, Select, SettingsRow, SettingsSection } from '#kit/ui/index.ts';
-import { permissionModeTexts } from '#session/permissions/index.ts';
+import { permissionModeTexts } from '#app/permissionModeTexts.ts';
 import { UpdateSection } from '../updates/index.ts';
 import { settingsPageTexts } from '../page/settingsPageTexts.ts';
 import { AutoArchiveRow } from './AutoArchiveRow.tsx';
