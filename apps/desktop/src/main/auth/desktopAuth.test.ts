@@ -61,7 +61,7 @@ function createAuth(options: Partial<DesktopAuthOptions> = {}): DesktopAuth {
     openExternal: browse().openExternal,
     onChange: (signedIn) => changes.push(signedIn),
     log: (message) => log.push(message),
-    now: () => nowMs,
+    uptimeMs: () => nowMs,
     ...options,
   });
 }
@@ -209,10 +209,10 @@ describe('tokens', () => {
     expect(gateway.calls).toEqual(['refresh', 'exchange']);
     expect(new Set(tokens).size).toBe(1);
 
-    expect(await auth.getToken()).toBe(tokens[0]);
+    expect(await auth.getToken()).toMatchObject({ access_token: tokens[0]!.access_token });
     nowMs = 541_000;
-    expect(await auth.getToken()).not.toEqual(tokens[0]);
-    expect(await auth.getToken(true)).toMatchObject({ expires_at: 1_141_000, user_id: 'u1' });
+    expect((await auth.getToken())!.access_token).not.toBe(tokens[0]!.access_token);
+    expect(await auth.getToken(true)).toMatchObject({ user_id: 'u1' });
     expect(gateway.calls).toEqual(['refresh', 'exchange', 'exchange', 'exchange']);
   });
 

@@ -4,6 +4,7 @@ import type { KelvaneToken } from '@qd/core/platform/auth.ts';
 import type { TextPair } from '@qd/core/text.ts';
 import type { Partition } from '@qd/shell/partition.ts';
 import { tr } from '../i18n.ts';
+import { uptimeMs } from '../uptime.ts';
 import { CLIENT_ID, createGateway, type Gateway, type GatewayTokens } from './gateway.ts';
 import { LoopbackFailure, startLoopback, type Loopback } from './loopback.ts';
 import { createPkce, randomBase64Url } from './pkce.ts';
@@ -44,7 +45,7 @@ export interface DesktopAuthOptions {
   /** A sign-in is complete, or a session has ended. */
   onChange: (signedIn: boolean) => void;
   log?: (message: string) => void;
-  now?: () => number;
+  uptimeMs?: () => number;
   platform?: NodeJS.Platform;
 }
 
@@ -98,7 +99,7 @@ export class DesktopAuth implements HostAuth {
       deviceId: options.deviceId,
       onEnd: () => options.onChange(false),
       log: this.#log,
-      now: options.now ?? Date.now,
+      uptimeMs: options.uptimeMs ?? uptimeMs,
     });
   }
 

@@ -12,8 +12,8 @@ export interface TokenCustodyOptions {
   /** A session has ended. */
   onEnd: () => void;
   log: (message: string) => void;
-  /** Epoch milliseconds. */
-  now: () => number;
+  /** How long tokens last is measured by this: the computer's time of day may be set meanwhile. */
+  uptimeMs: () => number;
 }
 
 /** Nobody is signed in, or no longer the one for whom this was begun. */
@@ -59,11 +59,17 @@ interface Session {
   refreshToken: string;
   /** The store still lacks the refresh token. */
   isUnsaved: boolean;
-  access: { token: string; expiresAt: number } | null;
-  kelvane: KelvaneToken | null;
+  access: Held<string> | null;
+  kelvane: Held<Omit<KelvaneToken, 'expires_at'>> | null;
   /** Shared by all who need the result. */
   rotation: Promise<string> | null;
   exchange: Promise<KelvaneToken> | null;
+}
+
+interface Held<Token> {
+  token: Token;
+  /** In the computer's uptime. */
+  endMs: number;
 }
 
 export type TokenCustody = ReturnType<typeof createTokenCustody>;
@@ -78,7 +84,7 @@ export type TokenCustody = ReturnType<typeof createTokenCustody>;
  * on its way. Later it takes the use for theft, so the store must always hold the newest one.
  */
 export function createTokenCustody(options: TokenCustodyOptions) {
-  const { gateway, store, log, now } = options;
+  const { gateway, store, log, uptimeMs } = options;
   let session: Session | null = null;
 
   /** Whether a sign-in of an earlier run is still there. The next request for a token tries it. */
@@ -163,7 +169,8 @@ export function createTokenCustody(options: TokenCustodyOptions) {
   }
 
   async function kelvaneToken(own: Session): Promise<KelvaneToken> {
-    if (own.kelvane && own.kelvane.expires_at - KELVANE_SKEW_MS > now()) return own.kelvane;
+    if (own.kelvane && own.kelvane.endMs - KELVANE_SKEW_MS > uptimeMs())
+      return handOut(own.kelvane);
     own.exchange ??= exchange(own).finally(() => {
       own.exchange = null;
     });
@@ -179,8 +186,9 @@ export function createTokenCustody(options: TokenCustodyOptions) {
         checkCurrent(own);
         const user_id = jwtUserId(access_token);
         if (user_id === undefined) throw new Error('工作台令牌缺少 user_id');
-        own.kelvane = { access_token, expires_at: now() + expires_in * 1000, user_id };
-        return own.kelvane;
+        const endMs = uptimeMs() + expires_in * 1000;
+        own.kelvane = { token: { access_token, user_id }, endMs };
+        return handOut(own.kelvane);
       } catch (error) {
         checkCurrent(own);
         if (!(error instanceof GatewayError)) throw error;
@@ -205,9 +213,14 @@ export function createTokenCustody(options: TokenCustodyOptions) {
     throw new Error(tr(texts.noToken));
   }
 
+  /** Whoever gets the token compares its end with the computer's time of day, as that is now. */
+  function handOut({ token, endMs }: NonNullable<Session['kelvane']>): KelvaneToken {
+    return { ...token, expires_at: Date.now() + endMs - uptimeMs() };
+  }
+
   async function gatewayAccess(own: Session): Promise<string> {
     checkCurrent(own);
-    if (own.access && own.access.expiresAt - GATEWAY_SKEW_MS > now()) return own.access.token;
+    if (own.access && own.access.endMs - GATEWAY_SKEW_MS > uptimeMs()) return own.access.token;
     own.rotation ??= rotate(own).finally(() => {
       own.rotation = null;
     });
@@ -244,7 +257,7 @@ export function createTokenCustody(options: TokenCustodyOptions) {
   /** Whether the store took the refresh token. If not, it is tried again at the next request. */
   async function adopt(own: Session, tokens: GatewayTokens): Promise<boolean> {
     const lifeMs = Math.max(tokens.expires_in, MIN_GATEWAY_LIFE_S) * 1000;
-    own.access = { token: tokens.access_token, expiresAt: now() + lifeMs };
+    own.access = { token: tokens.access_token, endMs: uptimeMs() + lifeMs };
     own.refreshToken = tokens.refresh_token;
     own.isUnsaved = true;
     try {

@@ -34,8 +34,8 @@ const FORCE_BURST = 3;
 const FORCE_WINDOW_MS = 60_000;
 const FORCE_BACKOFF_MS = 10_000;
 /**
- * How often the time of day is looked at. Timers stand still while the computer sleeps, and a token that
- * expires before they are through takes the interface away from under the user.
+ * How often the time of day is looked at, too. Timers stand still while the computer sleeps, and a token
+ * that expires before they are through takes the interface away from under the user.
  */
 const CHECK_MS = 30_000;
 
@@ -89,7 +89,7 @@ export function createHostToken({
     while (!signal.aborted) {
       try {
         const token = await abortable(askHost(force), signal);
-        if (token) renewAt(Math.max(token.expires_at - RENEW_BEFORE_MS, now() + RENEW_MIN_MS));
+        if (token) renewIn(Math.max(token.expires_at - now() - RENEW_BEFORE_MS, RENEW_MIN_MS));
         return token;
       } catch {
         // The host can't reach the sign-in service. It will.
@@ -100,13 +100,14 @@ export function createHostToken({
     return null;
   }
 
-  function renewAt(dueMs: number): void {
+  /** Whichever comes first: the end of the wait, or the time of day at which it would end now. */
+  function renewIn(waitMs: number, dueMs = now() + waitMs): void {
     clearTimer(renewal);
-    const waitMs = dueMs - now();
+    const stepMs = Math.min(waitMs, dueMs - now());
     renewal =
-      waitMs > CHECK_MS
-        ? setTimer(() => renewAt(dueMs), CHECK_MS)
-        : setTimer(() => void renew(), waitMs);
+      stepMs > CHECK_MS
+        ? setTimer(() => renewIn(waitMs - CHECK_MS, dueMs), CHECK_MS)
+        : setTimer(() => void renew(), stepMs);
   }
 
   async function renew(): Promise<void> {
