@@ -1,8 +1,6 @@
 import type { QueuedMessage } from '@qd/contracts/events.ts';
 import type { SessionState } from '@qd/contracts/session.ts';
 import { ApiError, NetworkError } from '@qd/core/api/errors.ts';
-import { createListeners } from '@qd/core/listeners.ts';
-import type { ConnectionStatus } from '@qd/core/realtime/connection/connectionInfo.ts';
 import { insertEvents } from '@qd/core/stores/events.ts';
 import { settlePromises } from '@qd/core/testing/fakeScheduler.ts';
 import { fakeEvent, fakeSession } from '@qd/core/testing/fixtures.ts';
@@ -173,7 +171,6 @@ describe('a new order', () => {
     queue.hear('b', 'a', 'c');
     expect(queue.shown()).toEqual(['c', 'b', 'a']);
     expect((await queue.reply(listOf('b', 'a', 'c'))).client_msg_ids).toEqual(['b', 'a', 'c']);
-    await queue.reply(listOf('b', 'a', 'c'));
     expect(queue.shown()).toEqual(['c', 'b', 'a']);
     expect((await queue.reply(listOf('c', 'b', 'a'))).client_msg_ids).toEqual(['c', 'b', 'a']);
     expect(await Promise.all([first, ...others])).toEqual([
@@ -297,7 +294,6 @@ async function endsAlike(steps: Step[]): Promise<void> {
   let kept: QueuedMessage[] = [];
   const answers: (() => void)[] = [];
   const news: (() => void)[] = [];
-  const statuses = createListeners<ConnectionStatus>();
   let count = 0;
   let seq = 0;
 
@@ -347,7 +343,6 @@ async function endsAlike(steps: Step[]): Promise<void> {
     },
   });
   const { app } = fake;
-  Object.assign(app.realtime, { onStatusChange: statuses.add });
   const queue = createQueuedMessages(app, 's1');
   const close = queue.open();
   const shown = () =>
@@ -384,7 +379,7 @@ async function endsAlike(steps: Step[]): Promise<void> {
     loseConnection() {
       // Stored events come again, the others don't.
       news.length = 0;
-      statuses.emit('open');
+      void queue.reload();
     },
   };
   for (const next of steps) {
