@@ -49,8 +49,6 @@ const notYet = [
   'session/queue/QueueEditor.tsx',
   'session/session-page/transcript/MessageEditor.tsx',
   'settings/library/mcp/FormRows.tsx',
-  'settings/secrets/BulkSecretsDialog.tsx',
-  'settings/secrets/SecretEntryDialog.tsx',
 ];
 
 export const otherFields: readonly string[] = [

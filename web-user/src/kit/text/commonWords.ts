@@ -55,6 +55,7 @@ export const commonWords = {
   loadingEllipsis: { zh: '正在加载…', en: 'Loading…' },
   saving: { zh: '正在保存…', en: 'Saving…' },
   copied: { zh: '已复制', en: 'Copied' },
+  unsaved: { zh: '有未保存的更改', en: 'Unsaved changes' },
   saved: { zh: '已保存', en: 'Saved' },
   deleted: { zh: '已删除', en: 'Deleted' },
   added: { zh: '已添加', en: 'Added' },

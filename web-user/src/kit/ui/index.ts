@@ -15,6 +15,7 @@ export { DelegatedCopyButton, useDelegatedCopy } from './copy/delegatedCopy.tsx'
 export { ConsentButton } from './dialog/ConsentButton.tsx';
 export { ConfirmDialog, useConfirmDialog } from './dialog/ConfirmDialog.tsx';
 export { Dialog } from './dialog/Dialog.tsx';
+export type { DialogForm } from './dialog/DialogForm.ts';
 export { DialogActions } from './dialog/DialogActions.tsx';
 export { DialogPoints } from './dialog/DialogPoints.tsx';
 export { DialogTitleScope } from './dialog/DialogTitleScope.tsx';

@@ -116,7 +116,7 @@ export function ProjectSettingsForm(props: ProjectSettingsFormProps) {
         />
         <div className="srow">
           <span className="po-none" role="status">
-            {isDirty && t(texts.unsaved)}
+            {isDirty && t(commonWords.unsaved)}
           </span>
           <span className="sp" />
           <Button

@@ -54,7 +54,6 @@ export const projectSettingsTexts = withBrand({
     zh: '以你的 GitHub 账号提交，需要已连接 GitHub',
     en: 'Commits as your GitHub account; needs GitHub connected',
   },
-  unsaved: { zh: '有未保存的更改', en: 'Unsaved changes' },
   discard: { zh: '放弃', en: 'Discard' },
   deleteProjectEllipsis: { zh: '删除项目…', en: 'Delete project…' },
   deleteSub: {

@@ -1,18 +1,20 @@
 import type { SecretMeta } from '@qd/contracts/secret.ts';
-import { useRef, useState } from 'react';
+import { useMemo, useRef, useState } from 'react';
 import { isSecret, listSecrets, secretKindTexts, type SecretScope } from '#app/secrets/index.ts';
 import { useSettingsEnv } from '#app/settingsEnv.ts';
+import { useTyped } from '#app/typed/index.ts';
 import { commonWords } from '#kit/text/commonWords.ts';
 import { useT } from '#kit/text/useT.ts';
 import {
   Banner,
   Button,
   Dialog,
+  DialogActions,
   errorMessage,
   SecretInput,
   type SecretField,
 } from '#kit/ui/index.ts';
-import { isSensitive, notePaste, parseEnvPaste, type PasteIssue } from './envPaste.ts';
+import { isSensitive, notePaste, parseEnvPaste } from './envPaste.ts';
 import { saveSecret } from './saveSecret.ts';
 import { secretsTexts as texts } from './secretsTexts.ts';
 
@@ -20,17 +22,11 @@ export interface BulkSecretsDialogProps {
   scope: SecretScope;
   /** What the group had when it was last loaded. */
   existing: readonly SecretMeta[];
-  /** Some values are saved, and others may be left. */
-  onSaved: () => Promise<void>;
+  /** Some values are stored by now, or all. */
+  onTried: () => Promise<void>;
   onClose: () => void;
   /** Nothing is left to mend. */
   onDone: (savedCount: number) => void;
-}
-
-/** What may be known of the pasted text outside its field: no values. */
-interface PasteState {
-  rowCount: number;
-  issues: Pick<PasteIssue, 'line' | 'reason'>[];
 }
 
 interface RunResult {
@@ -42,24 +38,16 @@ const PLACEHOLDER = 'API_BASE_URL=https://…\nSENTRY_DSN=…';
 
 /** Writes the lines of a `.env` file. Those that can't be saved stay, to be mended. */
 export function BulkSecretsDialog(props: BulkSecretsDialogProps) {
-  const { scope, onSaved, onClose, onDone } = props;
+  const { scope, onTried, onClose, onDone } = props;
   const t = useT();
   const { call } = useSettingsEnv();
   const field = useRef<SecretField>(null);
-  const [pasted, setPasted] = useState<PasteState>({ rowCount: 0, issues: [] });
+  const [pasted = '', setPasted] = useTyped<string>(`page:secrets:${scope.scope_id}`);
+  const { rows, issues } = useMemo(() => parseEnvPaste(pasted), [pasted]);
   const [result, setResult] = useState<RunResult>();
   const [isRunning, setIsRunning] = useState(false);
 
-  function readField(): void {
-    const { rows, issues } = parseEnvPaste(field.current?.read() ?? '');
-    setPasted({
-      rowCount: rows.length,
-      issues: issues.map(({ line, reason }) => ({ line, reason })),
-    });
-  }
-
   async function run(): Promise<void> {
-    const { rows, issues } = parseEnvPaste(field.current?.read() ?? '');
     const left: { line: number; raw: string }[] = [...issues];
     const failures: RunResult['failures'] = [];
     setIsRunning(true);
@@ -81,19 +69,17 @@ export function BulkSecretsDialog(props: BulkSecretsDialogProps) {
     const savedCount = rows.length - failures.length;
     const lines = left.toSorted((a, b) => a.line - b.line).map(({ raw }) => raw);
     field.current?.write(lines.join('\n'));
-    if (savedCount > 0) await onSaved();
+    setPasted(lines.join('\n') || undefined);
+    // After failures too: only the answers may have been lost.
+    if (rows.length > 0) await onTried();
     setIsRunning(false);
     if (left.length === 0) {
       onDone(savedCount);
       return;
     }
-    readField();
     setResult({ savedCount, failures });
   }
 
-  const close = () => {
-    if (!isRunning) onClose();
-  };
   return (
     <Dialog
       title={t(texts.bulkAdd)}
@@ -101,41 +87,43 @@ export function BulkSecretsDialog(props: BulkSecretsDialogProps) {
       width={560}
       height={480}
       closable
-      onClose={close}
+      form={{
+        isChanged: pasted !== '',
+        isSaving: isRunning,
+        discard: () => setPasted(undefined),
+      }}
+      onClose={onClose}
       footer={
-        <>
-          <span className="sp" />
-          <Button disabled={isRunning} onClick={close}>
-            {t(result ? commonWords.close : commonWords.cancel)}
-          </Button>
+        <DialogActions cancelText={result && t(commonWords.close)} onCancel={onClose}>
           <Button
             variant="primary"
             busy={isRunning}
-            disabled={pasted.rowCount + pasted.issues.length === 0}
+            disabled={rows.length + issues.length === 0}
             onClick={() => void run()}
           >
             {t(commonWords.add)}
           </Button>
-        </>
+        </DialogActions>
       }
     >
       <SecretInput
         ref={field}
+        initialText={pasted}
         className="sv-paste"
         aria-label={t(secretKindTexts.variable)}
         placeholder={PLACEHOLDER}
         rows={8}
         noteOn={notePaste}
         readOnly={isRunning}
-        onChange={() => {
-          readField();
+        onChange={({ target }) => {
+          setPasted(target.value);
           setResult(undefined);
         }}
       />
       <p className="sv-note">{t(texts.bulkNote)}</p>
-      {result && pasted.issues.length > 0 && (
+      {result && issues.length > 0 && (
         <Banner tone="warning">
-          {pasted.issues.map(({ line, reason }) => (
+          {issues.map(({ line, reason }) => (
             <div key={line}>{t(texts.lineIssue, { line, reason })}</div>
           ))}
         </Banner>

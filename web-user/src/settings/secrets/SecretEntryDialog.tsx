@@ -1,7 +1,7 @@
 import type { SecretMeta } from '@qd/contracts/secret.ts';
 import { ZhEnError } from '@qd/core/api/errors.ts';
 import { formatPair } from '@qd/core/text.ts';
-import { useId, useRef, useState, type FormEvent } from 'react';
+import { useId, useState, type FormEvent } from 'react';
 import {
   isSecret,
   listSecrets,
@@ -10,6 +10,7 @@ import {
   type SecretScope,
 } from '#app/secrets/index.ts';
 import { useSettingsEnv } from '#app/settingsEnv.ts';
+import { useForm } from '#app/typed/index.ts';
 import { commonWords } from '#kit/text/commonWords.ts';
 import { useT } from '#kit/text/useT.ts';
 import {
@@ -22,7 +23,6 @@ import {
   NO_AUTOFILL_PROPS,
   SecretInput,
   SegmentedControl,
-  type SecretField,
 } from '#kit/ui/index.ts';
 import { saveSecret } from './saveSecret.ts';
 import { secretsTexts as texts } from './secretsTexts.ts';
@@ -34,74 +34,75 @@ export interface SecretEntryDialogProps {
   scope: SecretScope;
   /** The value to change. Without it one is added. */
   edit?: SecretMeta;
-  /** `isGone`: the old value went before a new one could be saved. */
-  onClose: (isGone: boolean) => void;
+  onClose: () => void;
+  /** What is stored may have changed all the same. */
+  onFailed: () => void;
   onDone: (name: string) => void;
 }
 
-/** Writes one value. It stands in its field alone, and leaves it by one request. */
-export function SecretEntryDialog({ scope, edit, onClose, onDone }: SecretEntryDialogProps) {
+const EMPTY = {
+  name: '',
+  value: '',
+  kind: 'variable' as 'variable' | 'secret',
+  /** This name was found free. What stands there later is the form's own, whose answer got lost. */
+  freeName: '',
+};
+
+/** Writes one value, which leaves the page by one request alone. */
+export function SecretEntryDialog(props: SecretEntryDialogProps) {
+  const { scope, edit, onClose, onFailed, onDone } = props;
   const t = useT();
   const formId = useId();
   const { call } = useSettingsEnv();
-  const field = useRef<SecretField>(null);
+  const form = useForm<typeof EMPTY>(
+    `secret:${scope.scope_id}:${edit?.secret_id ?? ''}`,
+    edit ? { ...EMPTY, name: edit.name, kind: isSecret(edit) ? 'secret' : 'variable' } : EMPTY,
+    ['value'],
+  );
   const [existing, setExisting] = useState(edit);
-  const [typedName, setTypedName] = useState(edit?.name ?? '');
-  const [kind, setKind] = useState(edit && isSecret(edit) ? 'secret' : 'variable');
-  const [hasValue, setHasValue] = useState(false);
-  const [isSaving, setIsSaving] = useState(false);
-  const [error, setError] = useState<unknown>();
-  const name = typedName.trim();
-  /** Found free. What stands there later is this dialog's own, whose answer got lost. */
-  const freeName = useRef<string>(undefined);
+  const { value, kind, freeName } = form.values;
+  const name = form.values.name.trim();
 
   /** A new value must not replace another one, which may have come from another window. */
   async function checkIsFree(): Promise<void> {
-    if (edit || freeName.current === name) return;
+    if (edit || freeName === name) return;
     const taken = await listSecrets(call, scope);
     if (taken.some((one) => one.name === name)) {
       throw new ZhEnError(formatPair(texts.exists, { name }));
     }
-    freeName.current = name;
+    form.change({ freeName: name });
   }
 
   async function save(event: FormEvent): Promise<void> {
     event.preventDefault();
-    const value = field.current?.read();
-    if (isSaving || !name || !value) return;
-    setIsSaving(true);
-    setError(undefined);
-    try {
+    if (!name || !value) return;
+    const isSaved = await form.save(async () => {
       const sensitive = kind === 'secret';
       const onDeleted = () => setExisting(undefined);
       await checkIsFree();
       await saveSecret(call, { scope, name, value, sensitive, existing, onDeleted });
-      field.current?.take();
-      onDone(name);
-    } catch (failure) {
-      setError(failure);
-      setIsSaving(false);
-    }
+    });
+    if (!isSaved) return onFailed();
+    form.discard();
+    onDone(name);
   }
 
-  const close = () => {
-    if (!isSaving) onClose(existing !== edit);
-  };
   return (
     <Dialog
       title={t(edit ? commonWords.edit : commonWords.add)}
       desc={t(texts.entryDesc)}
       height={HEIGHT_PX}
       closable
-      onClose={close}
+      form={form}
+      onClose={onClose}
       footer={
-        <DialogActions isBusy={isSaving} onCancel={close}>
+        <DialogActions onCancel={onClose}>
           <Button
             type="submit"
             form={formId}
             variant="primary"
-            busy={isSaving}
-            disabled={!name || !hasValue}
+            busy={form.isSaving}
+            disabled={!name || !value}
           >
             {t(commonWords.save)}
           </Button>
@@ -115,25 +116,25 @@ export function SecretEntryDialog({ scope, edit, onClose, onDone }: SecretEntryD
             {...NO_AUTOFILL_PROPS}
             placeholder="API_BASE_URL"
             readOnly={edit !== undefined}
-            value={typedName}
+            value={form.values.name}
             onChange={({ currentTarget, nativeEvent }) => {
               // Another text in the field would end the composing of an input method.
               if (!(nativeEvent as InputEvent).isComposing) writeAsName(currentTarget);
-              setTypedName(currentTarget.value);
+              form.change({ name: currentTarget.value });
             }}
             onCompositionEnd={({ currentTarget }) => {
               writeAsName(currentTarget);
-              setTypedName(currentTarget.value);
+              form.change({ name: currentTarget.value });
             }}
           />
         </Field>
         <Field label={t(texts.value)}>
           <SecretInput
-            ref={field}
+            initialText={value}
             plain={kind === 'variable'}
             noteOn={kind === 'secret' ? tooCommonNote : undefined}
             placeholder={edit && t(texts.newValue)}
-            onChange={({ target }) => setHasValue(target.value !== '')}
+            onChange={({ target }) => form.change({ value: target.value })}
           />
         </Field>
         <div className="qd-fld">
@@ -146,10 +147,10 @@ export function SecretEntryDialog({ scope, edit, onClose, onDone }: SecretEntryD
               { value: 'variable', label: t(secretKindTexts.variable) },
               { value: 'secret', label: t(secretKindTexts.secret) },
             ]}
-            onChange={setKind}
+            onChange={(chosen) => form.change({ kind: chosen })}
           />
         </div>
-        <ErrorBanner error={error} />
+        <ErrorBanner error={form.error} />
       </form>
     </Dialog>
   );

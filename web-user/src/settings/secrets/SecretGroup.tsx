@@ -10,7 +10,7 @@ import {
   ErrorBanner,
   errorMessage,
   IconButton,
-  leaveRow,
+  isFocusLost,
   useToast,
 } from '#kit/ui/index.ts';
 import { BulkSecretsDialog } from './BulkSecretsDialog.tsx';
@@ -111,14 +111,11 @@ export function SecretGroup(props: SecretGroupProps) {
         <SecretEntryDialog
           scope={scope}
           edit={dialog.edit}
-          onClose={(isGone) => {
-            // The dialog gives the focus back to the value's row, which may be about to go.
+          onFailed={() => void onChanged()}
+          onClose={() => {
+            // The dialog gives the focus back to the value's row, which may have gone.
             flushSync(closeDialog);
-            if (!isGone) return;
-            if (document.activeElement instanceof HTMLElement) {
-              leaveRow(document.activeElement, head.current);
-            }
-            void onChanged();
+            if (isFocusLost()) head.current?.focus();
           }}
           onDone={(name) => {
             closeDialog();
@@ -131,7 +128,7 @@ export function SecretGroup(props: SecretGroupProps) {
         <BulkSecretsDialog
           scope={scope}
           existing={secrets ?? []}
-          onSaved={onChanged}
+          onTried={onChanged}
           onClose={closeDialog}
           onDone={(savedCount) => {
             closeDialog();

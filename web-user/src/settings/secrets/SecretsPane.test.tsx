@@ -130,7 +130,9 @@ it('overwrites nothing that another window has added meanwhile', async () => {
   takeCalls();
   await press('Save');
   screen.getByText(/TOKEN.*already exists/);
-  expect(takeCalls()).toEqual([{ operation: 'secrets.ListSecrets', ...inLeaf }]);
+  const looked = { operation: 'secrets.ListSecrets', ...inLeaf };
+  expect(takeCalls()).toEqual([looked, looked]);
+  expect(rowsOf('Leaf')).toHaveLength(1);
 });
 
 it('keeps a typed secret in its field alone, until it is saved', async () => {

@@ -16,7 +16,7 @@ export interface PastedValue extends PastedLine {
   value: string;
 }
 
-export interface PasteIssue extends PastedLine {
+interface PasteIssue extends PastedLine {
   /** Why the line can't be saved, in the current language. */
   reason: string;
 }

@@ -1,7 +1,8 @@
-import type { ReactNode, RefObject } from 'react';
+import { useContext, useState, type ReactNode, type RefObject } from 'react';
 import { commonWords } from '../../text/commonWords.ts';
 import { useT } from '../../text/useT.ts';
 import { Button } from '../Button.tsx';
+import { DialogFormContext } from './DialogForm.ts';
 
 export interface DialogActionsProps {
   onCancel: () => void;
@@ -23,10 +24,23 @@ export function DialogActions({
   children,
 }: DialogActionsProps) {
   const t = useT();
+  const form = useContext(DialogFormContext);
+  /** The user finds again what they have written before. */
+  const [isFound] = useState(form?.isChanged);
   return (
     <>
+      {isFound && form?.isChanged && (
+        <span className="sheet-unsaved">{t(commonWords.unsaved)}</span>
+      )}
       <span className="sp" />
-      <Button ref={cancelRef} disabled={isBusy} onClick={() => onCancel()}>
+      <Button
+        ref={cancelRef}
+        disabled={isBusy ?? form?.isSaving}
+        onClick={() => {
+          form?.discard();
+          onCancel();
+        }}
+      >
         {cancelText ?? t(commonWords.cancel)}
       </Button>
       {children}
