@@ -56,7 +56,9 @@ export function fakeLibrary(options: FakeLibraryOptions = {}) {
   const answers: Record<string, (body: Body) => unknown> = {
     'plugin.ListPlugins': () => ({ items: plugins }),
     'plugin.SavePlugin': (body) => {
-      const saved = { plugin_id: `new ${String(body.name)}`, enabled: true, ...body } as Plugin;
+      const { plugin_id = `new ${String(body.name)}` } =
+        plugins.find(({ kind, name }) => kind === body.kind && name === body.name) ?? {};
+      const saved = { plugin_id, enabled: true, ...body } as Plugin;
       plugins = [...without(saved.plugin_id), saved];
       return saved;
     },

@@ -9,7 +9,7 @@ export interface Form<Values extends object> extends DialogForm {
   change: (changes: Partial<Values>) => void;
   /**
    * Sends what stands there, and lets go of it once that has succeeded: what was typed since then stays.
-   * Tells whether it has.
+   * Tells whether it has. It hasn't when `send` throws or answers `false`.
    */
   save: (send: (values: Values) => Promise<unknown>) => Promise<boolean>;
   /** Why the last one wasn't saved. */
@@ -53,7 +53,7 @@ export function useForm<Values extends object>(
     setIsSaving(true);
     setError(undefined);
     try {
-      await send(values);
+      if ((await send(values)) === false) return false;
     } catch (failure) {
       setError(failure);
       return false;

@@ -36,7 +36,7 @@ export function AdvancedRows({ state, onChange, modelRows }: AdvancedRowsProps) 
             label={t(texts.notify)}
             value={state.notify}
             options={NOTIFY_MODES.map((mode) => [mode, t(NOTIFY_OPTIONS[mode].label)])}
-            onChange={(notify) => onChange({ notify, changed: { ...state.changed, notify: true } })}
+            onChange={(notify) => onChange({ notify })}
           />
           {state.kind === 'agent' && (
             <>

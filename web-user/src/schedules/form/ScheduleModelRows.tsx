@@ -26,16 +26,12 @@ const texts = {
 export interface ScheduleModelRowsProps {
   value: NewTaskChoice;
   onChange: (value: NewTaskChoice) => void;
-  /** Forgets an effort that the chosen model doesn't offer. */
-  dropStaleEffort?: boolean;
+  /** Gets the choice without an effort that its model doesn't offer. Without it, that stays. */
+  onCorrect?: (value: NewTaskChoice) => void;
 }
 
 /** What a task runs with: agent, model and effort. */
-export function ScheduleModelRows({
-  value,
-  onChange,
-  dropStaleEffort = false,
-}: ScheduleModelRowsProps) {
+export function ScheduleModelRows({ value, onChange, onCorrect }: ScheduleModelRowsProps) {
   const t = useT();
   const { harness, model, effort } = value;
   const { manifests, config, models } = useHarnessModelSections(harness, { withChoices: false });
@@ -46,11 +42,11 @@ export function ScheduleModelRows({
   const efforts = modelEfforts(chosen);
 
   const isStale = Boolean(chosen && effort && !efforts.includes(effort));
-  const latestChange = useLatest(() => onChange({ harness, model }));
+  const correct = useLatest(() => onCorrect?.({ harness, model }));
   // Before it is seen: who then saves the task must not save the old one.
   useLayoutEffect(() => {
-    if (dropStaleEffort && isStale) latestChange.current();
-  }, [dropStaleEffort, isStale, latestChange]);
+    if (isStale) correct.current();
+  }, [isStale, correct]);
 
   function chooseModel(name: string): void {
     const next = models?.find((other) => other.name === name);

@@ -39,7 +39,7 @@ it('sends back what nobody touched, but never the permissions', () => {
 
 it('takes away a stored model when another choice names none', () => {
   const state = { ...stateOfTask(stored), model: { harness: 'pi' } };
-  const { spec } = requestOf({ ...state, changed: { model: true } }, stored);
+  const { spec } = requestOf(state, stored);
   expect(JSON.parse(JSON.stringify(spec))).not.toHaveProperty('model');
 });
 

@@ -26,8 +26,6 @@ export interface ScheduleFormState {
   notify: NotifyMode;
   sessionMode: SessionMode;
   model: NewTaskChoice;
-  /** What wasn't touched is sent back as it was stored. */
-  changed: { notify?: true; model?: true };
 }
 
 /** A new task that has to wait for the plan. A payment on another page may lie between. */
@@ -61,7 +59,6 @@ export function stateOfTask(task: ScheduleTask): ScheduleFormState {
       model: spec.model,
       effort: spec.reasoning_effort as NewTaskChoice['effort'],
     },
-    changed: {},
   };
 }
 
@@ -90,7 +87,23 @@ export function stateOfNewTask({
     notify: draft.notify ?? 'failed',
     sessionMode: draft.session_mode ?? 'new_each_run',
     model,
-    changed: {},
+  };
+}
+
+/** A new task that was begun before. What is gone or overtaken by now is chosen anew. */
+export function stateByNow(
+  begun: ScheduleFormState,
+  usual: ScheduleFormState,
+  projects: readonly ListedProject[],
+): ScheduleFormState {
+  const { projectId, rule, zone } = begun;
+  const isListed = projects.some(({ project_id }) => project_id === projectId);
+  const isOver =
+    rule.repeat === 'once' && !upcomingDateOptions(zone).some(([date]) => date === rule.date);
+  return {
+    ...begun,
+    projectId: isListed ? projectId : usual.projectId,
+    rule: isOver ? { ...rule, repeat: usual.rule.repeat, date: '' } : rule,
   };
 }
 
@@ -154,18 +167,21 @@ export function requestOf(state: ScheduleFormState, task?: ScheduleTask): Upsert
 }
 
 function specOf(state: ScheduleFormState, task: ScheduleTask | undefined): ScheduleSpec {
-  const { kind, prompt, notify, sessionMode, model, changed } = state;
+  const { kind, prompt, notify, sessionMode, model } = state;
+  // What is as it was is sent back as it was stored.
+  const before = task && stateOfTask(task);
+  const isSameModel = JSON.stringify(model) === JSON.stringify(before?.model);
   // Tasks in the cloud run with the service's own permissions.
   const { permission_mode: _mode, ...stored } = task?.spec ?? {};
   const isAgent = kind === 'agent';
   return {
     ...stored,
     timeout_seconds: stored.timeout_seconds ?? 3600,
-    ...((!task || changed.notify) && { notify_on: NOTIFY_OPTIONS[notify].notifyOn }),
+    ...(notify !== before?.notify && { notify_on: NOTIFY_OPTIONS[notify].notifyOn }),
     ...(isAgent && { prompt: prompt.trim(), session_mode: sessionMode }),
     // What isn't chosen takes away what was stored.
     ...(isAgent &&
-      (!task || changed.model) && {
+      !isSameModel && {
         harness: model.harness,
         model: model.model,
         reasoning_effort: model.effort,

@@ -1,6 +1,7 @@
 import type { NewTimerForm } from '@qd/core/domain/timers/sessionTimers.ts';
 import { sessionTimerPanelTexts as texts } from '@qd/core/domain/timers/sessionTimerTexts.ts';
 import { useId, type FormEvent, type KeyboardEvent } from 'react';
+import type { Form } from '#app/typed/index.ts';
 import { isComposing } from '#kit/text/composing.ts';
 import { useT } from '#kit/text/useT.ts';
 import { Button, Field, Input, RadioChoices } from '#kit/ui/index.ts';
@@ -15,28 +16,26 @@ export const EMPTY_TIMER: NewTimerForm = {
 };
 
 export interface SessionTimerFormProps {
-  form: NewTimerForm;
-  onChange: (form: NewTimerForm) => void;
-  isSaving: boolean;
-  onSave: (form: NewTimerForm) => void;
+  form: Form<NewTimerForm>;
+  onSave: () => void;
   onCancel: () => void;
 }
 
 export function SessionTimerForm(props: SessionTimerFormProps) {
-  const { form, onChange, isSaving, onSave, onCancel } = props;
+  const { form, onSave, onCancel } = props;
+  const { values, change } = form;
   const t = useT();
   const id = useId();
-  const change = (fields: Partial<NewTimerForm>) => onChange({ ...form, ...fields });
 
   function submit(event: FormEvent): void {
     event.preventDefault();
-    onSave(form);
+    onSave();
   }
 
   function leaveByEscape(event: KeyboardEvent): void {
     if (event.key !== 'Escape' || isComposing(event.nativeEvent)) return;
     // The timers close instead, and keep what was typed.
-    if (form.prompt.trim()) return;
+    if (form.isChanged) return;
     event.preventDefault();
     event.stopPropagation();
     onCancel();
@@ -57,14 +56,14 @@ export function SessionTimerForm(props: SessionTimerFormProps) {
           className="qd-input"
           rows={3}
           autoFocus
-          value={form.prompt}
+          value={values.prompt}
           onChange={(event) => change({ prompt: event.target.value })}
         />
       </Field>
       <Field label={t(texts.name)}>
         <Input
           maxLength={NAME_MAX}
-          value={form.name}
+          value={values.name}
           onChange={(event) => change({ name: event.target.value })}
         />
       </Field>
@@ -73,20 +72,20 @@ export function SessionTimerForm(props: SessionTimerFormProps) {
         size="sm"
         name={`${id}mode`}
         label={t(texts.plan)}
-        value={form.mode}
+        value={values.mode}
         options={[
           { value: 'delay', title: t(texts.modeDelay) },
           { value: 'cron', title: t(texts.modeCron) },
         ]}
         onChange={(mode) => change({ mode })}
       />
-      {form.mode === 'delay' ? (
+      {values.mode === 'delay' ? (
         <Field label={t(texts.minutes)}>
           <Input
             type="number"
             min={1}
             max={10_080}
-            value={Number.isNaN(form.minutes) ? '' : form.minutes}
+            value={Number.isNaN(values.minutes) ? '' : values.minutes}
             onChange={(event) => change({ minutes: event.target.valueAsNumber })}
           />
         </Field>
@@ -94,14 +93,14 @@ export function SessionTimerForm(props: SessionTimerFormProps) {
         <Field label={t(texts.cron)}>
           <Input
             mono
-            value={form.cron}
+            value={values.cron}
             onChange={(event) => change({ cron: event.target.value })}
           />
         </Field>
       )}
       <div className="timers-form-end">
         <Button onClick={onCancel}>{t(texts.cancel)}</Button>
-        <Button type="submit" variant="primary" busy={isSaving}>
+        <Button type="submit" variant="primary" busy={form.isSaving}>
           {t(texts.save)}
         </Button>
       </div>

@@ -18,7 +18,7 @@ import { ItemLine } from '../ItemLine.tsx';
 import { libraryTexts } from '../libraryTexts.ts';
 import { serverPlace } from '../serverPlace.ts';
 import { addTexts as texts } from './addTexts.ts';
-import { listServerNames } from './listServerNames.ts';
+import { listServers } from './listServers.ts';
 import './mcp.css';
 import { MCP_IMPORT_MAX_FILES, readMcpImportFiles, type ImportedMcpServer } from './mcpImport.ts';
 import { McpImportError } from './mcpRules.ts';
@@ -208,7 +208,8 @@ function useServerImport() {
     if (files.length === 0) return;
     const ticket = reset();
     setWork('reading');
-    const found = await readMcpImportFiles(files, () => listServerNames(call)).then(
+    const listNames = async () => (await listServers(call)).map(({ name }) => name);
+    const found = await readMcpImportFiles(files, listNames).then(
       (list) => ({ list, failure: undefined }),
       (failure: unknown) => ({ list: [], failure }),
     );
