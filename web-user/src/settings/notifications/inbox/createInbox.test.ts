@@ -1,6 +1,7 @@
 import type { ListNotificationsResponse, Notification } from '@qd/contracts/notification.ts';
 import type { SocketEvent } from '@qd/contracts/realtime.ts';
 import type { ApiClient } from '@qd/core/api/client.ts';
+import { NetworkError } from '@qd/core/api/errors.ts';
 import { createListeners } from '@qd/core/listeners.ts';
 import type { ConnectionStatus } from '@qd/core/realtime/connection/connectionInfo.ts';
 import { HttpAbortError, type AbortSignalLike } from '@qd/core/runtime.ts';
@@ -75,6 +76,10 @@ async function openInbox({ count = 0, answer }: { count?: number; answer?: Answe
       visibility.emit();
       await scheduler.advance(0);
     },
+    connect: async (): Promise<void> => {
+      statuses.emit('open');
+      await scheduler.advance(0);
+    },
     loseConnection: async (): Promise<void> => {
       statuses.emit('reconnecting');
       statuses.emit('open');
@@ -122,6 +127,25 @@ it('asks nothing while nobody looks, but tells whoever is away after a break', a
   add(2);
   await show(true);
   expect(delivered).toEqual(['n001', 'n002']);
+});
+
+it('asks again by itself after a failure, and on the first connection for what came before it', async () => {
+  const { add, service, hold, connect, scheduler, state } = await openInbox({ count: 1 });
+  const usual = service['notify.ListNotifications']!;
+  service['notify.ListNotifications'] = () => Promise.reject(new NetworkError());
+  await connect();
+  expect(state().failed).toBe(true);
+  service['notify.ListNotifications'] = usual;
+  add(1);
+  await scheduler.advance(1000);
+  expect(state()).toMatchObject({ failed: false, unread: 2 });
+
+  const release = hold('notify.ListNotifications');
+  await scheduler.advance(MINUTE_MS);
+  add(2);
+  await connect();
+  await release();
+  expect(state().unread).toBe(3);
 });
 
 it('drops a list that knows nothing of what has changed since', async () => {

@@ -1,24 +1,26 @@
 import type { RealtimeClient } from '@qd/core/realtime/client.ts';
 import type { Scheduler, TimerHandle } from '@qd/core/runtime.ts';
-import { onReconnect } from '#app/services/onReconnect.ts';
 import type { PageActivity } from '#app/session-lists/index.ts';
 
 const POLL_MS = 60_000;
 
 export interface InboxFreshnessOptions {
-  realtime: Pick<RealtimeClient, 'connectionStatus' | 'onStatusChange'>;
+  realtime: Pick<RealtimeClient, 'onStatusChange'>;
   scheduler: Pick<Scheduler, 'setTimeout' | 'clearTimeout'>;
   page: Pick<PageActivity, 'onVisibilityChange'>;
   refresh: () => void;
-  /** For whoever is away, too. */
-  refreshUnseen: () => void;
+  /** Asks for what nobody has told, for whoever is away, too. */
+  catchUp: () => void;
 }
 
 /** Asks the service whenever the page may have missed something. Returns the end. */
 export function keepInboxFresh(options: InboxFreshnessOptions): () => void {
-  const { realtime, scheduler, page, refresh, refreshUnseen } = options;
+  const { realtime, scheduler, page, refresh, catchUp } = options;
 
-  const stopStatus = onReconnect(realtime, refreshUnseen);
+  // The first connection, too: what has come since the list was answered, nobody has told.
+  const stopStatus = realtime.onStatusChange((status) => {
+    if (status === 'open') catchUp();
+  });
   const stopPage = page.onVisibilityChange(refresh);
 
   let timer: TimerHandle;
@@ -31,7 +33,7 @@ export function keepInboxFresh(options: InboxFreshnessOptions): () => void {
   poll();
 
   // Before the first list nothing counts as new, and nobody would be told of anything.
-  refreshUnseen();
+  catchUp();
   return () => {
     stopStatus();
     stopPage();
