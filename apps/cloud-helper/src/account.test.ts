@@ -2,7 +2,8 @@ import { mkdir, readdir, readFile, rename, writeFile } from 'node:fs/promises';
 import path from 'node:path';
 import { expect, it, vi } from 'vitest';
 import { startFakeService } from './testing/fakeService.ts';
-import { makeHome, startLinked, startProgram } from './testing/startProgram.ts';
+import { startLinked, startLinkedProgram } from './testing/startLinked.ts';
+import { makeHome, startProgram } from './testing/startProgram.ts';
 
 it('tells what it does not do instead of pretending', async () => {
   const { home } = await makeHome();
@@ -76,7 +77,7 @@ it('keeps what one user allows from the next, and ends what ran for the first', 
 
 it('allows nothing after its file was damaged', async () => {
   const service = await startFakeService();
-  const { home, dataDir, program } = await startLinked(service);
+  const { home, dataDir, program } = await startLinkedProgram(service);
   await program.kill('SIGTERM');
   const [name = ''] = await readdir(path.join(dataDir, 'accounts'));
   await writeFile(path.join(dataDir, 'accounts', name), '{"policy":{"exec_ena');

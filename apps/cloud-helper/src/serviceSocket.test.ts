@@ -1,15 +1,16 @@
-import { readFile } from 'node:fs/promises';
+import { readFile, writeFile } from 'node:fs/promises';
 import path from 'node:path';
 import { expect, it, vi } from 'vitest';
 import { startFakeService } from './testing/fakeService.ts';
-import { startLinked, startProgram } from './testing/startProgram.ts';
+import { startLinked, startLinkedProgram } from './testing/startLinked.ts';
+import { startProgram } from './testing/startProgram.ts';
 
 it('comes back after the connection is cut, with its links and all that runs', async () => {
   const service = await startFakeService();
-  const { program } = await startLinked(service);
+  const { program, project } = await startLinked(service);
   const background = { command: 'sleep 300', background: true };
   const { output } = await service.call('s_1', 'exec', background);
-  const command = 'echo once >> runs; sleep 3; cat runs';
+  const command = 'echo once >> runs; until [ -e go ]; do sleep 0.1; done; cat runs';
   const call = service.startCall('s_1', 'exec', { command });
   const short = service.startCall('s_1', 'exec', { command: 'sleep 0.5; echo short' });
   await program.event('local_exec.event', { kind: 'request' });
@@ -24,12 +25,13 @@ it('comes back after the connection is cut, with its links and all that runs', a
   });
   expect((await service.frame('background')).data).toEqual({ processes: 1 });
   expect(await short.result).toMatchObject({ output: { text: 'short\n' } });
+  await writeFile(path.join(project, 'go'), '');
   expect(await call.result).toMatchObject({ output: { text: 'once\n' } });
 });
 
 it('runs no command twice after it was killed', async () => {
   const service = await startFakeService();
-  const { home, project, program } = await startLinked(service);
+  const { home, project, program } = await startLinkedProgram(service);
   const command = 'echo once >> runs; sleep 300';
   const call = service.startCall('s_1', 'exec', { command });
   const runs = () => readFile(path.join(project, 'runs'), 'utf8').catch(() => '');
@@ -108,7 +110,7 @@ it('tells links that the service ends apart from those that pass by themselves',
 
 it('has its links again after it was killed, but not those that the user had ended', async () => {
   const service = await startFakeService();
-  const { home, program } = await startLinked(service);
+  const { home, program } = await startLinkedProgram(service);
   await program.kill('SIGKILL');
 
   const second = await startProgram({ home, url: service.url });

@@ -14,7 +14,8 @@ import { promisify } from 'node:util';
 import type { MachineOp } from '@qd/contracts/machineSocket.ts';
 import { expect, it, vi } from 'vitest';
 import { startFakeService } from '../testing/fakeService.ts';
-import { makeHome, startLinked } from '../testing/startProgram.ts';
+import { startLinked, startLinkedProgram } from '../testing/startLinked.ts';
+import { makeHome } from '../testing/startProgram.ts';
 
 const base64 = (text: string) => Buffer.from(text).toString('base64');
 
@@ -239,27 +240,29 @@ it('leaves nothing running behind a command, however it ends', async () => {
   await untilGone(pidIn(data.text));
 });
 
-it.each(['SIGTERM', 'SIGKILL'] as const)(
-  'leaves nothing running after its own %s',
-  async (signal) => {
-    const service = await startFakeService();
-    const { program } = await startLinked(service);
-    const stubborn = 'trap "" TERM; echo $$; while true; do sleep 0.1; done';
-    const { output } = await service.call('s_1', 'exec', { command: stubborn, background: true });
-    const shell_id = output!.shell_id!;
-    const started = await vi.waitUntil(
-      async () => (await service.call('s_1', 'bash_output', { shell_id })).output?.text,
-    );
-    expect(await isRunning(pidIn(started))).toBe(true);
-    await program.kill(signal);
-    await untilGone(pidIn(started));
-  },
-);
+it.each(['ended', 'killed'])('leaves nothing running when it is %s', async (how) => {
+  const service = await startFakeService();
+  async function start(): Promise<() => Promise<void>> {
+    if (how === 'ended') return (await startLinked(service)).program.close;
+    const { program } = await startLinkedProgram(service);
+    return () => program.kill('SIGKILL');
+  }
+  const end = await start();
+  const stubborn = 'trap "" TERM; echo $$; while true; do sleep 0.1; done';
+  const { output } = await service.call('s_1', 'exec', { command: stubborn, background: true });
+  const shell_id = output!.shell_id!;
+  const started = await vi.waitUntil(
+    async () => (await service.call('s_1', 'bash_output', { shell_id })).output?.text,
+  );
+  expect(await isRunning(pidIn(started))).toBe(true);
+  await end();
+  await untilGone(pidIn(started));
+});
 
 it('lets commands save their work before it ends', async () => {
   const service = await startFakeService();
-  const { project, program } = await startLinked(service);
-  const command = 'trap "sleep 1; touch saved; exit" TERM; touch up; while :; do sleep 0.1; done';
+  const { project, program } = await startLinkedProgram(service);
+  const command = 'trap "sleep 0.5; touch saved; exit" TERM; touch up; while :; do sleep 0.1; done';
   await service.call('s_1', 'exec', { command, background: true });
   await vi.waitUntil(async () => (await readdir(project)).includes('up'));
   await program.kill('SIGTERM');
@@ -268,7 +271,7 @@ it('lets commands save their work before it ends', async () => {
 
 it('ends what has left its command, as servers do, and waits for nothing that hides', async () => {
   const service = await startFakeService();
-  const { program } = await startLinked(service);
+  const { program } = await startLinkedProgram(service);
   const left = await service.call('s_1', 'exec', { command: 'setsid sleep 300 & echo $!' });
   await untilGone(pidIn(left.output?.text));
 
