@@ -10,7 +10,8 @@ import { isProcessRow } from './runProcess.ts';
 //   live: open ──ends well──→ open for a moment ──→ folded
 //        └─stops, fails or waits for the user──→ open
 //
-// One that has the user's focus by then stays open: the next key must not land elsewhere.
+// One that has the user's focus by then stays open: the next key must not land elsewhere. One whose
+// answer would slide away under the hand waits for the next run.
 //
 // A run that had ended well before the session was opened is folded from the start.
 
@@ -62,22 +63,21 @@ function useLingeringRuns(heads: readonly RunHeadRow[], isLive: IsLive): IsLive 
   const ended = heads.filter((head) => seen.get(head.runId) && !isLive(head));
   // As a text, so that rows which arrive meanwhile don't begin the delay anew.
   const endedIds = JSON.stringify(idsOf(ended));
+  const hasNext = heads.some(isLive);
   const latestHeads = useLatest(heads);
   useEffect(() => {
     const runIds = JSON.parse(endedIds) as string[];
     if (runIds.length === 0) return undefined;
     const timer = setTimeout(
       () => {
-        const focusedId = latestHeads.current.find(hasFocus)?.runId;
-        mark(
-          runIds.filter((id) => id !== focusedId),
-          false,
-        );
+        const own = latestHeads.current.filter(({ runId }) => runIds.includes(runId));
+        const foldable = own.filter((head) => !hasFocus(head) && (hasNext || !movesAnswer(head)));
+        mark(idsOf(foldable), false);
       },
-      cssTimeVar('--tv-ar-fold-delay', 500),
+      hasNext ? 0 : cssTimeVar('--tv-ar-fold-delay', 500),
     );
     return () => clearTimeout(timer);
-  }, [endedIds, latestHeads]);
+  }, [endedIds, hasNext, latestHeads]);
 
   return useMemo(
     () =>
@@ -90,6 +90,18 @@ function useLingeringRuns(heads: readonly RunHeadRow[], isLive: IsLive): IsLive 
 function hasFocus(head: RunHeadRow): boolean {
   const key = document.activeElement?.closest('[data-key]')?.getAttribute('data-key');
   return key != null && isProcessRow(head, { key });
+}
+
+/** Whether what stands below the steps would slide up. Only a view that keeps at its end holds it. */
+function movesAnswer({ process }: RunHeadRow): boolean {
+  const steps = process.flatMap(
+    (key) => document.querySelector<HTMLElement>(`[data-key="${CSS.escape(key)}"]`) ?? [],
+  );
+  const view = steps[0]?.closest('[data-timeline]');
+  if (!view) return false;
+  const { scrollTop, scrollHeight, clientHeight } = view;
+  const height = steps.reduce((sum, { offsetHeight }) => sum + offsetHeight, 0);
+  return scrollTop < height || scrollHeight - scrollTop - clientHeight > 1;
 }
 
 function createHeadFinder() {
