@@ -20,7 +20,7 @@ export interface NameDialogProps {
   hint?: string;
   /** What is wrong with a name, in words. An empty one is never saved. */
   problemOf?: (name: string) => string | undefined;
-  /** The same name can't be saved again. Without it, saving the same name only closes. */
+  /** Blanks around it make no other name to save. Without it, saving such a name only closes. */
   needsChange?: boolean;
   /** Closes the dialog when it resolves. */
   save: (name: string) => Promise<void>;
@@ -40,7 +40,8 @@ export function NameDialog(props: NameDialogProps) {
   const [isSaving, setIsSaving] = useState(false);
   const next = typed.trim();
   const problem = problemOf?.(next);
-  const canSave = next !== '' && !problem && !(needsChange && next === name);
+  const isChanged = (needsChange ? next : typed) !== name;
+  const canSave = next !== '' && !problem && isChanged;
   const message = problem ? { error: problem } : failure && failureOf(failure.error);
 
   async function submit(event: FormEvent): Promise<void> {

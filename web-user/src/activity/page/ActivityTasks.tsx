@@ -54,11 +54,11 @@ export function ActivityTasks(props: ActivityTasksProps) {
   return (
     <section
       className={classNames('ac-main', isOld && 'is-old')}
-      aria-label={t(texts.task)}
+      aria-label={t(texts.tasks)}
       aria-busy={isOld}
     >
       <div className="ac-col">
-        <PageTitle title={t(texts.task)} />
+        <PageTitle title={t(texts.tasks)} />
         <ErrorBanner error={error} onRetry={onRetry} format={uiErrorText} />
         {isEmpty && isLoading && <LoadingIndicator label={t(texts.loadingTasks)} />}
         {isEmpty && !isLoading && (

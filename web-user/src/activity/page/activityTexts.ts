@@ -6,7 +6,7 @@ export const activityTexts = {
   time: { zh: '时间', en: 'Time' },
   project: { zh: '项目', en: 'Project' },
   noProject: { zh: '无项目', en: 'No project' },
-  task: { zh: '任务', en: 'Task' },
+  tasks: { zh: '任务', en: 'Tasks' },
   loadingTasks: { zh: '正在加载任务…', en: 'Loading tasks…' },
   none: { zh: '还没有任务', en: 'No chats yet' },
   noneHint: {

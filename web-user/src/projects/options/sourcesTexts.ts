@@ -25,7 +25,7 @@ export const projectSourcesTexts = {
     en: 'Couldn’t check the GitHub connection: {error}',
   },
   ghConnect: {
-    zh: '先在设置 · 连接器中连接 GitHub',
+    zh: '先在设置\u00a0· 连接器中连接 GitHub',
     en: 'Connect GitHub in Settings › Connectors first',
   },
 

@@ -141,7 +141,7 @@ it('lists the latest tasks as they are now', async () => {
     );
   expect(rows()).toHaveLength(6);
   expect(rows().slice(0, 4)).toEqual([
-    'UTask 0User · 1 turnNeeds you30m',
+    'UTask 0User · 1 turnNeeds input30m',
     '?Task 14 turnsIn progress30m',
     'UTask 2UserRunning in background30m',
     'UTask 3User30m',

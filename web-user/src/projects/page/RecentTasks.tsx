@@ -104,7 +104,6 @@ function TaskState({ session }: { session: Session }) {
     case 'running':
       return <small className="pr-run">{t(texts.stRunning)}</small>;
     case 'waiting':
-      return <small className="pr-wait">{t(texts.stWaiting)}</small>;
     case 'paused':
       return <small className="pr-wait">{t(NEEDS_INPUT)}</small>;
     default:

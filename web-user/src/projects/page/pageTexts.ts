@@ -18,7 +18,6 @@ export const pageTexts = {
   newTask: { zh: '新建任务', en: 'New task' },
   turns: { zh: '{n} 轮', en: '{n} turns' },
   stRunning: { zh: '进行中', en: 'In progress' },
-  stWaiting: { zh: '等你批准', en: 'Needs you' },
 
   // Files
   fileTree: { zh: '文件树', en: 'File tree' },

@@ -43,10 +43,10 @@ export function machineKindIcon({ kind }: Machine): IconName {
   return kind === 'desktop' ? 'computer' : 'terminal';
 }
 
-function lastSeenText({ status, last_seen_at }: Machine, nowMs: number): TextPair {
+function lastSeenText({ status, last_seen_at }: Machine, nowMs: number): TextPair | undefined {
   if (status === 'online') return texts.now;
   const seenMs = parseTimeMs(last_seen_at);
-  if (seenMs === undefined) return plain('—');
+  if (seenMs === undefined) return undefined;
   const seconds = Math.max(0, Math.floor((nowMs - seenMs) / 1_000));
   if (seconds < 60) return texts.justNow;
   if (seconds < 3_600) return formatPair(texts.minutes, { n: Math.floor(seconds / 60) });
@@ -58,10 +58,10 @@ export function machineStatusText(machine: Machine, nowMs: number): TextPair {
   switch (machine.status) {
     case 'online':
       return texts.online;
-    case 'offline':
-      return machine.last_seen_at
-        ? formatPair(texts.offlineSince, { ago: lastSeenText(machine, nowMs) })
-        : commonWords.offline;
+    case 'offline': {
+      const ago = lastSeenText(machine, nowMs);
+      return ago ? formatPair(texts.offlineSince, { ago }) : commonWords.offline;
+    }
     case 'retained':
       return texts.retained;
     default:
@@ -78,10 +78,9 @@ export function machineSummaryText(machine: Machine, nowMs: number): TextPair {
     const known = system || (lookUp(PLATFORMS, platform) ?? platform ?? '');
     return joinTexts([plain(known), plain(client ?? '')]);
   }
-  return formatPair(texts.lastSeen, {
-    kind: lookUp(kinds, kind) ?? SERVER,
-    ago: lastSeenText(machine, nowMs),
-  });
+  const kindText = lookUp(kinds, kind) ?? SERVER;
+  const ago = lastSeenText(machine, nowMs);
+  return ago ? formatPair(texts.lastSeen, { kind: kindText, ago }) : kindText;
 }
 
 export interface MachineGroup<Record extends Machine = Machine> {

@@ -12,8 +12,8 @@ export const pausedTexts = {
   limitTitle: { zh: '{name} 额度已用完', en: '{name} usage limit reached' },
   accounts: { zh: '换用的账号', en: 'Account to switch to' },
   noAccounts: {
-    zh: '还没有其他 {name} 账号。可以在设置 · 账户的自带订阅里添加，或换一个模型继续。',
-    en: 'No other {name} account yet. Add one under Settings · Account · Your subscriptions, or continue with another model.',
+    zh: '还没有其他 {name} 账号。可以在设置\u00a0· 账户的自带订阅里添加，或换一个模型继续。',
+    en: 'No other {name} account yet. Add one under Settings\u00a0· Account\u00a0· Your subscriptions, or continue with another model.',
   },
   automatic: { zh: '之后自动切换', en: 'Switch automatically from now on' },
   automaticTip: {

@@ -3,6 +3,7 @@ import type { TextPair } from '@qd/core/text.ts';
 import { useEffect, useRef, type ReactNode, type RefObject } from 'react';
 import { useT } from '#kit/text/useT.ts';
 import {
+  classNames,
   harnessDisplayName,
   Icon,
   Menu,
@@ -49,6 +50,7 @@ export function ModelPickerMenu(props: ModelPickerMenuProps) {
   // The name is usually there at once. Until then, other words would only flash up.
   const isNaming = data.models === undefined && !(choice.model && data.nameOf(choice.model));
   const isSlow = useDelayedFlag(isNaming, NAMING_MS);
+  const isNameless = isNaming && !isSlow;
   const ownChip = useRef<HTMLButtonElement>(null);
   const button = chip ?? ownChip;
   const parts = [harnessDisplayName(harness), label, words.title, words.account, words.note];
@@ -57,7 +59,7 @@ export function ModelPickerMenu(props: ModelPickerMenuProps) {
       <button
         ref={button}
         type="button"
-        className="qd-chip model-chip"
+        className={classNames('qd-chip model-chip', isNameless && 'is-nameless')}
         aria-label={t(texts.button, { v: parts.filter(Boolean).join(' · ') })}
         aria-haspopup="menu"
         aria-busy={busy}
@@ -71,7 +73,7 @@ export function ModelPickerMenu(props: ModelPickerMenuProps) {
         <ModelChip
           harness={harness}
           vendor={model?.vendor}
-          label={isNaming && !isSlow ? '' : label}
+          label={isNameless ? '' : label}
           note={words.note}
           tail={<Icon name={busy ? 'loader' : 'chev-down'} size={12} />}
         />

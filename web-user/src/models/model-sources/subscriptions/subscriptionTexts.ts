@@ -50,8 +50,8 @@ export const subscriptionTexts = withBrand({
     en: '{how} · Uses {harness} by default',
   },
   severalAccounts: {
-    zh: '同一家可以连多个账号，比如个人和公司各一个，在模型列表里按名称分开显示。额度用完时默认不会自动换账号，可以在设置 · 账户开启「额度用尽时自动切换来源」。',
-    en: 'You can connect several accounts per provider, such as personal and work; the model list shows each under its own name. By default we don’t switch accounts when one runs out — turn on “Switch sources when usage runs out” in Settings · Account.',
+    zh: '同一家可以连多个账号，比如个人和公司各一个，在模型列表里按名称分开显示。额度用完时默认不会自动换账号，可以在设置\u00a0· 账户开启「额度用尽时自动切换来源」。',
+    en: 'You can connect several accounts per provider, such as personal and work; the model list shows each under its own name. By default we don’t switch accounts when one runs out — turn on “Switch sources when usage runs out” in Settings\u00a0· Account.',
   },
   severalAccountsAuto: {
     zh: '同一家可以连多个账号，比如个人和公司各一个，在模型列表里按名称分开显示。已开启「额度用尽时自动切换来源」，额度用完时按顺序换到下一个来源。',

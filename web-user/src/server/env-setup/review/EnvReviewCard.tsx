@@ -64,15 +64,13 @@ export function EnvReviewCard({ initial, attn = false, onClose, onFinish }: EnvR
     setForm((current) => ({ ...current, [name]: change(current[name]) }));
   }
 
+  // As the chat above and the folded card call it.
+  const name = t(attn ? requestTexts.needsInput : texts.title);
   return (
-    <section
-      className="ask er-card"
-      aria-label={t(attn ? requestTexts.needsInput : texts.title)}
-      onKeyDown={onKeyDown}
-    >
+    <section className="ask er-card" aria-label={name} onKeyDown={onKeyDown}>
       <header className="ask-hd">
         <Icon name="question" />
-        <span className="cut">{t(texts.title)}</span>
+        <span className="cut">{name}</span>
         <span className="ask-pg">
           <IconButton
             icon="chev-left"

@@ -227,6 +227,25 @@ it('leaves what the user opens at its place, also at the end', async () => {
   expect(list.gap()).toBe(0);
 });
 
+it('leaves the field in which the user writes at its place while more arrives', async () => {
+  const Writing = ({ row }: RowProps<'user'>) => <textarea aria-label={row.key} rows={2} />;
+  const list = openList({ rows: rowsFrom(0, 100), renderers: { user: Writing } });
+  await frames(15);
+  const field = screen.getByRole('textbox', { name: 'r99' });
+  act(() => field.focus());
+  await frames(4);
+  const top = list.top('r99');
+  list.show({ rows: rowsFrom(0, 110), renderers: { user: Writing } });
+  await frames(4);
+  expect(list.top('r99')).toBe(top);
+
+  act(() => field.blur());
+  await scrollTo(list.element(), list.element().scrollHeight);
+  list.show({ rows: rowsFrom(0, 120), renderers: { user: Writing } });
+  await frames(4);
+  expect(list.gap()).toBe(0);
+});
+
 it('keeps the end in view when the window gets smaller', async () => {
   const list = openList({ rows: rowsFrom(0, 100) });
   await frames(3);
