@@ -11,6 +11,7 @@ import { publish } from '../tools/package.ts';
 import { serveWeb } from '../tools/serveWeb.ts';
 import { linkFolder } from './desktop-app/linkFolder.ts';
 import { openApp, startApp } from './desktop-app/openApp.ts';
+import { signIn } from './desktop-app/signIn.ts';
 import type { OwnUpdates } from './desktop-app/ownUpdates.ts';
 import { newKeys, serveFeed } from './updateFeed.ts';
 
@@ -173,4 +174,10 @@ it('plays a day with a task that works on this computer, and says at each step w
   await press('Continue in the cloud');
   await press('Project: No project');
   await elsewhere.getByText('The device this project is on was removed').waitFor();
+
+  // Whoever signs in there again is asked anew before an agent works there.
+  await signIn(app, first.browser);
+  await vi.waitFor(async () => {
+    expect(await app.request('local_exec.policy')).toMatchObject({ exec_enabled: false });
+  });
 });
