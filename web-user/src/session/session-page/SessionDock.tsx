@@ -26,7 +26,7 @@ export interface SessionDockProps {
   sending: Sending;
   /** Of the timeline, once that is laid out. */
   scrollElement: HTMLElement | null;
-  /** As while the user works in another pane. The dock stays, with all that isn't sent. */
+  /** As in most panes that aren't in use. The dock stays, with all that isn't sent. */
   isHidden: boolean;
 }
 
@@ -50,7 +50,7 @@ export function SessionDock({ chat, sending, scrollElement, isHidden }: SessionD
   const isBusy = session !== undefined && isSessionBusy(session.state);
 
   return (
-    <div ref={chat.isPane ? undefined : publishDockHeight} className="dock" hidden={isHidden}>
+    <div ref={chat.isPane ? undefined : publishDockHeight} className="dock" hidden={isHidden} inert={chat.isMirror}>
       <JumpDock
         sessionId={sessionId}
         timeline={chat.timeline}
@@ -65,7 +65,7 @@ export function SessionDock({ chat, sending, scrollElement, isHidden }: SessionD
       {session && <DeviceRemovedBanner session={session} project={chat.project} />}
       {session && <AutoFallbackNotice session={session} />}
       {session && (
-        <PausedSourceNotice session={session} isShown={!isHidden} onSwitch={controls.resumeOn} />
+        <PausedSourceNotice session={session} isShown={!isHidden && !chat.isMirror} onSwitch={controls.resumeOn} />
       )}
       <ComposerHost
         sessionId={sessionId}

@@ -1,5 +1,6 @@
 import { isApiErrorCode } from '@qd/core/api/errors.ts';
 import { selectOutbox } from '@qd/core/realtime/outboxItems.ts';
+import { hasPendingApprovals } from '@qd/core/stores/approvals.ts';
 import { useEffect, useRef, useState } from 'react';
 import { useAppServices } from '#app/AppServicesProvider.tsx';
 import { uiErrorText } from '#app/services/errorText.ts';
@@ -52,6 +53,9 @@ export function SessionPage({ sessionId, pane }: SessionPageProps) {
   useSessionLists(conversation);
   useGone(isMirror ? pane : undefined, conversation);
 
+  const { approvals } = useAppServices().stores;
+  // What a request looks like, and where it stands, stays the same when its pane comes into use.
+  const hasDock = useStore(approvals, hasPendingApprovals(sessionId)) || !isMirror;
   const hasUnsent = useHasUnsent(sessionId);
   const isFailed = !session && conversation.loadError !== undefined;
   return (
@@ -79,12 +83,12 @@ export function SessionPage({ sessionId, pane }: SessionPageProps) {
               />
             </>
           )}
-          {isMirror && <DockPlaceholder />}
+          {!hasDock && <DockPlaceholder />}
           <SessionDock
             chat={chat}
             sending={sending}
             scrollElement={scrollElement}
-            isHidden={isMirror || isFailed}
+            isHidden={!hasDock || isFailed}
           />
         </div>
         {session && (
