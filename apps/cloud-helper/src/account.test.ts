@@ -2,7 +2,7 @@ import { mkdir, readdir, readFile, rename, writeFile } from 'node:fs/promises';
 import path from 'node:path';
 import { expect, it, vi } from 'vitest';
 import { startFakeService } from './testing/fakeService.ts';
-import { startLinked, startLinkedProgram } from './testing/startLinked.ts';
+import { startInside, startLinked, startLinkedProgram } from './testing/startLinked.ts';
 import { makeHome, startProgram } from './testing/startProgram.ts';
 
 it('tells what it does not do instead of pretending', async () => {
@@ -82,7 +82,7 @@ it('allows nothing after its file was damaged', async () => {
   const [name = ''] = await readdir(path.join(dataDir, 'accounts'));
   await writeFile(path.join(dataDir, 'accounts', name), '{"policy":{"exec_ena');
 
-  const next = await startProgram({ home, url: service.url });
+  const next = await startInside({ home, url: service.url });
   await next.signIn();
   expect(await next.request('local_exec.policy')).toMatchObject({ exec_enabled: false });
 });

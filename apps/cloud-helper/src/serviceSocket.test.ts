@@ -2,8 +2,7 @@ import { readFile, writeFile } from 'node:fs/promises';
 import path from 'node:path';
 import { expect, it, vi } from 'vitest';
 import { startFakeService } from './testing/fakeService.ts';
-import { startLinked, startLinkedProgram } from './testing/startLinked.ts';
-import { startProgram } from './testing/startProgram.ts';
+import { startInside, startLinked, startLinkedProgram } from './testing/startLinked.ts';
 
 it('comes back after the connection is cut, with its links and all that runs', async () => {
   const service = await startFakeService();
@@ -38,7 +37,7 @@ it('runs no command twice after it was killed', async () => {
   await vi.waitUntil(runs);
   await program.kill('SIGKILL');
 
-  const next = await startProgram({ home, url: service.url });
+  const next = await startInside({ home, url: service.url });
   await next.signIn();
   expect(await call.result).toMatchObject({ status: 'interrupted' });
   expect(await runs()).toBe('once\n');
@@ -113,7 +112,7 @@ it('has its links again after it was killed, but not those that the user had end
   const { home, program } = await startLinkedProgram(service);
   await program.kill('SIGKILL');
 
-  const second = await startProgram({ home, url: service.url });
+  const second = await startInside({ home, url: service.url });
   await second.signIn();
   await second.link('s_1', 'connected');
   await second.request('local_exec.revoke', { session_id: 's_1' });
@@ -121,9 +120,9 @@ it('has its links again after it was killed, but not those that the user had end
     session_id: 's_1',
     reason: 'revoked',
   });
-  await second.kill('SIGTERM');
+  await second.close();
 
-  const third = await startProgram({ home, url: service.url });
+  const third = await startInside({ home, url: service.url });
   await third.signIn();
   expect(await third.request('local_exec.status')).toMatchObject({
     sessions: [{ session_id: 's_1', state: 'stopped', reason: 'revoked' }],

@@ -1,5 +1,5 @@
 const { setTimeout: wait } = globalThis;
 
-/** The program waits a tenth as long with it: for connections, and for commands to end. */
+/** The program waits a fifth as long with it: for connections, and for commands to end. */
 export const quickTimeout = ((run: () => void, delayMs = 0, ...rest: []) =>
-  wait(run, delayMs / 10, ...rest)) as typeof setTimeout;
+  wait(run, delayMs / 5, ...rest)) as typeof setTimeout;
