@@ -37,10 +37,10 @@ export function useWorkspaceMachines(
   return valueOf(known, workspaceId);
 }
 
-/** Whether the device on which a session's tools work was removed. Such a session can't go on. */
+/** Whether a session can't go on because the device on which its tools work was removed. */
 export function useDeviceRemoved(session: Session | undefined): boolean {
-  const place = session && sessionRunLocation(session);
-  const machineId = place?.mode === 'cloud' ? place.machineId : undefined;
+  const place = session && session.state !== 'archived' && sessionRunLocation(session);
+  const machineId = place && place.mode === 'cloud' ? place.machineId : undefined;
   const machines = useWorkspaceMachines(session?.workspace_id, machineId !== undefined);
   const machine = machines?.find(({ machine_id }) => machine_id === machineId);
   return machine !== undefined && isRevokedMachine(machine);

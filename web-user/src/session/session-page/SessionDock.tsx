@@ -50,7 +50,12 @@ export function SessionDock({ chat, sending, scrollElement, isHidden }: SessionD
   const isBusy = session !== undefined && isSessionBusy(session.state);
 
   return (
-    <div ref={chat.isPane ? undefined : publishDockHeight} className="dock" hidden={isHidden} inert={chat.isMirror}>
+    <div
+      ref={chat.isPane ? undefined : publishDockHeight}
+      className="dock"
+      hidden={isHidden}
+      inert={chat.isMirror}
+    >
       <JumpDock
         sessionId={sessionId}
         timeline={chat.timeline}
@@ -65,7 +70,11 @@ export function SessionDock({ chat, sending, scrollElement, isHidden }: SessionD
       {session && <DeviceRemovedBanner session={session} project={chat.project} />}
       {session && <AutoFallbackNotice session={session} />}
       {session && (
-        <PausedSourceNotice session={session} isShown={!isHidden && !chat.isMirror} onSwitch={controls.resumeOn} />
+        <PausedSourceNotice
+          session={session}
+          isShown={!isHidden && !chat.isMirror}
+          onSwitch={controls.resumeOn}
+        />
       )}
       <ComposerHost
         sessionId={sessionId}
