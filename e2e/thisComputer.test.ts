@@ -279,7 +279,7 @@ it('keeps away what the user has ended after the next start, and asks before it 
     });
   const session = { project_id, exec_machine_id: machine_id, permission_mode: 'auto' };
   const start = async () => (await client.call('session.CreateSession', session)).session_id;
-  const [ended, other] = [await start(), await start()];
+  const [ended, alsoEnded, other] = [await start(), await start(), await start()];
   let count = 0;
   async function say(session_id: string, text: string): Promise<void> {
     await app.evaluate(`location.hash = '#/sessions/${session_id}'`);
@@ -291,6 +291,9 @@ it('keeps away what the user has ended after the next start, and asks before it 
 
   await say(other, '#run-background');
   await see('goes on in the background');
+  await say(alsoEnded, '#run touch early');
+  await vi.waitFor(async () => expect(await files()).toContain('early'));
+  await app.request('local_exec.revoke', { session_id: alsoEnded });
   await say(ended, '#run touch first');
   await vi.waitFor(async () => expect(await files()).toContain('first'));
   await app.evaluate(`document.querySelector('.run-place').click()`);
@@ -313,4 +316,7 @@ it('keeps away what the user has ended after the next start, and asks before it 
   await app.evaluate(`location.hash = '#/sessions/${ended}'`);
   await app.pressInPage('Reconnect');
   await vi.waitFor(async () => expect(await files()).toContain('second'));
+  await say(alsoEnded, '#run touch late');
+  await see('You disconnected this task from running on this computer');
+  expect(await files()).not.toContain('late');
 });
