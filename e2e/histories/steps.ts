@@ -18,6 +18,8 @@ export interface Moment {
   /** Closes the tab and opens it again with the same chats. */
   reload: () => Promise<void>;
   restart: () => Promise<void>;
+  /** Restarts the service, which for a while is there and can't read anything. */
+  restartSlowly: () => Promise<void>;
   /** The timer is to fire once more. */
   noteRun: (timer: string) => void;
   /** All who have loaded their inbox are to hear of it. */
@@ -73,6 +75,11 @@ const LOSABLE = [
   'session.WithdrawQueuedMessage',
   'workspace.GetSidebarPrefs',
   'workspace.UpdateSidebarPrefs',
+] as const;
+/** What pages read by themselves. */
+export const READS = [
+  ...LOSABLE.filter((name) => /\.(Fetch|Get|List)/.test(name)),
+  'project.ListProjects',
 ] as const;
 const lose = (cut: 'before' | 'after') =>
   step(3, ({ service, n }) => service.switches.fail({ target: LOSABLE[n % LOSABLE.length]!, cut }));
@@ -176,6 +183,7 @@ export const STEPS = {
   cut: step(2, ({ service }) => service.switches.cutSockets()),
   reload: pause(2, ({ reload }) => reload()),
   restart: pause(1, ({ restart }) => restart()),
+  restartSlowly: pause(1, ({ restartSlowly }) => restartSlowly()),
   wait: pause(4, ({ n }) => sleep(n * 10)),
   settleIn: pause(1, () => sleep(3000)),
 } satisfies Record<string, StepKind>;

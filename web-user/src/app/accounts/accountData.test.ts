@@ -1,7 +1,7 @@
 import type { ModelChoices, ModelConfig } from '@qd/contracts/models.ts';
-import { toApiError } from '@qd/core/api/errors.ts';
+import { NetworkError, toApiError } from '@qd/core/api/errors.ts';
 import { createAccountStore } from '@qd/core/stores/account.ts';
-import { expect, it, vi } from 'vitest';
+import { expect, it, onTestFinished, vi } from 'vitest';
 import type { Services } from '../services/services.ts';
 import { createAccountDataService } from './accountData.ts';
 
@@ -30,6 +30,22 @@ const choicesWith = (name: string): ModelChoices => ({
 });
 const namesOf = ({ groups }: { groups: ModelChoices['groups'] | readonly object[] | null }) =>
   (groups as ModelChoices['groups'])?.flatMap(({ models = [] }) => models.map(({ name }) => name));
+
+it('has all asked for anew once that may help, after something got lost', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  onTestFinished(() => void vi.useRealTimers());
+  const { data, store, answer } = openAccount();
+  const manifests = data.ensureManifests();
+  const choices = data.ensureChoices('codex');
+  const { revision } = store.getState();
+  answer(0).reject(new NetworkError());
+  expect(await manifests).toBeNull();
+  answer(1).resolve(choicesWith('a'));
+  await choices;
+  expect(store.getState().revision).toBe(revision);
+  await vi.advanceTimersByTimeAsync(1000);
+  expect(store.getState().revision).toBe(revision + 1);
+});
 
 it('asks once for callers at the same time, and again after five seconds', async () => {
   const { data, clock, requests, answer } = openAccount();

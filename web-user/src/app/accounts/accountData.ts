@@ -5,8 +5,8 @@ import type {
   ModelChoices,
   ModelConfig,
 } from '@qd/contracts/models.ts';
-import { isRetryable } from '@qd/core/api/client.ts';
 import { isApiErrorCode } from '@qd/core/api/errors.ts';
+import type { Scheduler } from '@qd/core/runtime.ts';
 import {
   catalogKey,
   selectCatalogModels,
@@ -16,7 +16,9 @@ import {
   type HarnessChoices,
 } from '@qd/core/stores/account.ts';
 import { joinUndos } from '@qd/core/undos.ts';
+import { sharedScheduler } from '#kit/page/sharedScheduler.ts';
 import { onUserGone } from '../appReset.ts';
+import { createAskAgain } from '../services/askAgain.ts';
 import type { Services } from '../services/services.ts';
 import { createKeyedLoads } from './keyedLoads.ts';
 
@@ -46,8 +48,6 @@ export interface AccountData {
   applyModelConfig: (config: ModelConfig) => void;
   /** Something was changed elsewhere: all of it is asked again, or one agent's choices. */
   invalidate: (options?: { harness?: string }) => void;
-  /** The service can be reached again: asks for all anew if it has left something unanswered. */
-  retryFailed: () => void;
   dispose: () => void;
 }
 
@@ -61,23 +61,34 @@ export interface AccountDataOptions {
   /** Wall-clock time in milliseconds. */
   now: () => number;
   store: AccountStore;
+  timers?: Pick<Scheduler, 'setTimeout' | 'clearTimeout'>;
 }
 
 export function createAccountDataService({
   call: callService,
   now,
   store,
+  timers = sharedScheduler(),
 }: AccountDataOptions): AccountData {
   const { getState } = store;
   const loads = createKeyedLoads({ isSignedOut: () => getState().status === 'signedOut' });
-  /** What couldn't be loaded is kept as such, and serves like an answer. */
-  let isIncomplete = false;
+  /** What couldn't be loaded is kept as such, and serves like an answer until all is asked for anew. */
+  const missing = new Set<string>();
+  const again = createAskAgain(timers, () => {
+    missing.clear();
+    invalidate();
+  });
 
   const call: Services['call'] = async (operation, params) => {
+    const key = JSON.stringify([operation, params]);
     try {
-      return await callService(operation, params);
+      const answer = await callService(operation, params);
+      missing.delete(key);
+      if (missing.size === 0) again.done();
+      return answer;
     } catch (error) {
-      if (isRetryable(error)) isIncomplete = true;
+      missing.add(key);
+      again.failed(error);
       throw error;
     }
   };
@@ -210,12 +221,8 @@ export function createAccountDataService({
     },
     applyModelConfig,
     invalidate,
-    retryFailed() {
-      if (!isIncomplete) return;
-      isIncomplete = false;
-      invalidate();
-    },
     dispose() {
+      again.done();
       undo();
     },
   };

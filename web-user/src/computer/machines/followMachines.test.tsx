@@ -1,4 +1,5 @@
 import type { Machine } from '@qd/contracts/machine.ts';
+import { NetworkError } from '@qd/core/api/errors.ts';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { followMachines } from './followMachines.ts';
 
@@ -10,10 +11,10 @@ afterEach(() => void vi.useRealTimers());
 it('tries until the first list is there, and keeps it when a later read fails', async () => {
   const list = vi
     .fn<() => Promise<Machine[]>>()
-    .mockRejectedValueOnce(new Error('offline'))
-    .mockRejectedValueOnce(new Error('offline'))
+    .mockRejectedValueOnce(new NetworkError())
+    .mockRejectedValueOnce(new NetworkError())
     .mockResolvedValueOnce([mac])
-    .mockRejectedValueOnce(new Error('offline'))
+    .mockRejectedValueOnce(new NetworkError())
     .mockResolvedValueOnce([{ ...mac, last_seen_at: '2026-01-01T00:00:00Z' }])
     .mockResolvedValue([{ ...mac, exec_enabled: false }]);
   const onChange = vi.fn();
@@ -21,7 +22,7 @@ it('tries until the first list is there, and keeps it when a later read fails', 
 
   await vi.advanceTimersByTimeAsync(6_000);
   expect(onChange.mock.calls).toEqual([[[mac]]]);
-  await vi.advanceTimersByTimeAsync(20_000);
+  await vi.advanceTimersByTimeAsync(14_000);
   expect([list.mock.calls.length, onChange.mock.calls.length]).toEqual([5, 1]);
   await vi.advanceTimersByTimeAsync(10_000);
   expect(onChange).toHaveBeenLastCalledWith([{ ...mac, exec_enabled: false }]);

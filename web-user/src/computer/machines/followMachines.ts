@@ -1,9 +1,7 @@
 import type { Machine } from '@qd/contracts/machine.ts';
 import { deepEqual } from '@qd/core/deepEqual.ts';
-
-/** Between tries to read the first list, twice as long each time. */
-const FIRST_RETRY_MS = 2_000;
-const LAST_RETRY_MS = 30_000;
+import { createAskAgain } from '#app/services/askAgain.ts';
+import { sharedScheduler } from '#kit/page/sharedScheduler.ts';
 
 export interface FollowMachinesOptions {
   list: (maxAgeMs?: number) => Promise<readonly Machine[]>;
@@ -21,10 +19,10 @@ export interface FollowMachinesOptions {
 export function followMachines(options: FollowMachinesOptions): () => void {
   const { list, intervalMs, onStale, onChange } = options;
   let known: readonly Machine[] | undefined;
-  let retryMs = FIRST_RETRY_MS;
   let timer: ReturnType<typeof setTimeout> | undefined;
   let readCount = 0;
   let isStopped = false;
+  const again = createAskAgain(sharedScheduler(), () => void read(0));
 
   async function read(maxAgeMs?: number): Promise<void> {
     readCount += 1;
@@ -35,27 +33,28 @@ export function followMachines(options: FollowMachinesOptions): () => void {
       if (isStopped || ticket !== readCount) return;
       if (!known || !isSameList(known, machines)) onChange(machines);
       known = machines;
-    } catch {
+      again.done();
+    } catch (error) {
       // The last list stays.
+      if (!isStopped) again.failed(error);
     }
     readLater();
   }
 
   function readLater(): void {
-    const waitMs = known ? intervalMs : retryMs;
     clearTimeout(timer);
-    if (isStopped || waitMs === undefined) return;
-    if (!known) retryMs = Math.min(retryMs * 2, LAST_RETRY_MS);
+    if (isStopped || intervalMs === undefined) return;
     timer = setTimeout(() => {
       if (document.hidden) readLater();
-      else void read(known && intervalMs && intervalMs / 2);
-    }, waitMs);
+      else void read(intervalMs / 2);
+    }, intervalMs);
   }
 
   void read();
   const stopHearing = onStale?.(() => void read(0));
   return () => {
     isStopped = true;
+    again.done();
     stopHearing?.();
     clearTimeout(timer);
   };

@@ -4,6 +4,7 @@ import { deepEqual } from '@qd/core/deepEqual.ts';
 import { createListeners } from '@qd/core/listeners.ts';
 import { onePer } from '@qd/core/onePer.ts';
 import type { Scheduler, TimerHandle } from '@qd/core/runtime.ts';
+import { createAskAgain } from '#app/services/askAgain.ts';
 import { sharedScheduler } from '#kit/page/sharedScheduler.ts';
 
 /** Changes of sessions come in bursts, and count together. */
@@ -51,6 +52,7 @@ export function createCapabilityCache(
   scheduler: Pick<Scheduler, 'now' | 'setTimeout' | 'clearTimeout'> = sharedScheduler(),
 ): CapabilityCache {
   const changes = createListeners<void>();
+  const again = createAskAgain(scheduler, () => void fetchCapabilities());
   let snapshot = EMPTY_CAPABILITY_SNAPSHOT;
   let startedAt = -Infinity;
   let settledAt = -Infinity;
@@ -85,8 +87,10 @@ export function createCapabilityCache(
       const { items = [] } = await call('catalog.GetEffectiveCapabilities', {
         workspace_id: workspaceId,
       });
+      again.done();
       return { items, loading: false, failed: false };
-    } catch {
+    } catch (error) {
+      again.failed(error);
       // What was known may no longer hold, and nothing is offered on a guess.
       return { loading: false, failed: true };
     }

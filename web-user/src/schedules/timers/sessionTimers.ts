@@ -17,6 +17,7 @@ import { joinUndos } from '@qd/core/undos.ts';
 import type { AppServices } from '#app/appServices.ts';
 import { uiErrorText } from '#app/services/errorText.ts';
 import { onReconnect } from '#app/services/onReconnect.ts';
+import { createReader } from '#app/services/reader.ts';
 import { currentLang, translate } from '#kit/text/language.ts';
 import { deviceTimeZone } from '../zones.ts';
 
@@ -52,19 +53,19 @@ export function createSessionTimers(
   sessionId: string,
 ) {
   const list = createStore<TimerList>({ data: undefined, error: undefined, loading: true });
-  let loadCount = 0;
+  const reader = createReader({
+    async read() {
+      const request = { session_id: sessionId, limit: MAX_TIMERS };
+      const { items } = await call('schedule.ListSchedules', request);
+      return items.filter(isSessionScopedTimer);
+    },
+    take: (data) => list.setState({ data, error: undefined, loading: false }),
+    fail: (error) => list.setState({ error, loading: false }),
+  });
 
-  async function reload(): Promise<void> {
-    loadCount += 1;
-    const ticket = loadCount;
+  function reload(): Promise<void> {
     list.setState({ loading: true });
-    const change = await call('schedule.ListSchedules', {
-      session_id: sessionId,
-      limit: MAX_TIMERS,
-    })
-      .then(({ items }) => ({ data: items.filter(isSessionScopedTimer), error: undefined }))
-      .catch((error: unknown) => ({ error }));
-    if (ticket === loadCount) list.setState({ ...change, loading: false });
+    return reader.read();
   }
 
   async function perform(
@@ -124,6 +125,7 @@ export function createSessionTimers(
     let count = countTimerRows(rowsIn(stores.rows.getState()));
     void reload();
     return joinUndos([
+      reader.stop,
       // The store changes far more often than these rows: with other chats, and as the user scrolls.
       stores.rows.subscribe((now, before) => {
         const rows = rowsIn(now);

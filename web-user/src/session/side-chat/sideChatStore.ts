@@ -10,12 +10,12 @@ import { createStore, withEntry, withoutEntry } from '@qd/core/stores/store.ts';
 import type { TextPair } from '@qd/core/text.ts';
 import { joinUndos } from '@qd/core/undos.ts';
 import { onUserGone } from '#app/appReset.ts';
+import { createAskAgain, type AskAgain } from '#app/services/askAgain.ts';
 import { coalesceRuns } from '#app/services/coalesceRuns.ts';
 import type { AppServices } from '#app/appServices.ts';
 import { randomUuid } from '#app/platform/auth/deviceId.ts';
 import { sharedScheduler } from '#kit/page/sharedScheduler.ts';
 import { translate } from '#kit/text/language.ts';
-import { withLoadRetry } from '../conversation/retry.ts';
 import { sideChatTexts, sideChatOpenErrorText, sideChatSendErrorText } from './sideChatTexts.ts';
 import {
   acceptedTurn,
@@ -111,6 +111,7 @@ export function createSideChatStore(adapter: SideChatAdapter): SideChatStore {
   /** Events of a turn that the service hasn't named yet, by side chat. */
   const buffers = new Map<string, SideChatEvent[]>();
   const refreshes = new Map<string, () => Promise<void>>();
+  const retries = new Map<string, AskAgain>();
   // Answers to what was asked before the last `clear` must not reach the next user.
   let generation = 0;
 
@@ -122,11 +123,25 @@ export function createSideChatStore(adapter: SideChatAdapter): SideChatStore {
     store.setState(({ bySession }) => ({ bySession: withEntry(bySession, sessionId, next) }));
   }
 
+  function retryOf(sessionId: string): AskAgain {
+    const retry = () => {
+      const { status } = get(sessionId);
+      void (status === 'error' ? openNow(sessionId) : refresh(sessionId));
+    };
+    const known = retries.get(sessionId) ?? createAskAgain(sharedScheduler(), retry);
+    retries.set(sessionId, known);
+    return known;
+  }
+
   async function open(sessionId: string): Promise<void> {
     const { status } = get(sessionId);
     if (status === 'open' || status === 'opening') return;
-    const asked = generation;
     patch(sessionId, { status: 'opening', error: undefined });
+    await openNow(sessionId);
+  }
+
+  async function openNow(sessionId: string): Promise<void> {
+    const asked = generation;
     try {
       const { turns: answered, ...sc } = await call('session.OpenSideChat', {
         session_id: sessionId,
@@ -138,11 +153,14 @@ export function createSideChatStore(adapter: SideChatAdapter): SideChatStore {
       const unsent = held.filter((turn) => isLocalTurn(turn) && turn.state === 'failed');
       const turns = answered ? [...answered, ...unsent] : held;
       const last = turns.findLast((turn) => !isLocalTurn(turn));
-      patch(sessionId, { status: 'open', sc, turns, cur: last ? cursorOf(last) : null });
+      const cur = last ? cursorOf(last) : null;
+      patch(sessionId, { status: 'open', error: undefined, sc, turns, cur });
+      retryOf(sessionId).done();
       if (isSideChatTurnActive(last)) void refresh(sessionId);
     } catch (error) {
       if (asked !== generation) return;
       patch(sessionId, { status: 'error', error: sideChatOpenErrorText(error) });
+      retryOf(sessionId).failed(error);
     }
   }
 
@@ -282,14 +300,7 @@ export function createSideChatStore(adapter: SideChatAdapter): SideChatStore {
   async function refreshNow(sessionId: string): Promise<void> {
     const { side_chat_id } = get(sessionId).sc ?? {};
     if (side_chat_id === undefined) return;
-    const asked = generation;
-    const isWanted = () =>
-      asked === generation && isSideChatTurnActive(get(sessionId).turns.at(-1));
-    await take(sessionId, side_chat_id, () =>
-      withLoadRetry(sharedScheduler(), isWanted, () =>
-        call('session.GetSideChat', { side_chat_id }),
-      ),
-    );
+    await take(sessionId, side_chat_id, () => call('session.GetSideChat', { side_chat_id }));
   }
 
   /** Takes in what the service says of the whole chat. */
@@ -301,9 +312,13 @@ export function createSideChatStore(adapter: SideChatAdapter): SideChatStore {
     const asked = generation;
     try {
       const answer = await ask();
-      if (asked === generation) merge(sessionId, answer);
+      if (asked !== generation) return;
+      merge(sessionId, answer);
+      retryOf(sessionId).done();
     } catch (error) {
-      if (asked === generation && isSideChatExpired(error)) expire(sessionId, sideChatId);
+      if (asked !== generation) return;
+      if (isSideChatExpired(error)) expire(sessionId, sideChatId);
+      else if (isSideChatTurnActive(get(sessionId).turns.at(-1))) retryOf(sessionId).failed(error);
     }
   }
 
@@ -354,6 +369,8 @@ export function createSideChatStore(adapter: SideChatAdapter): SideChatStore {
   function forget(): void {
     buffers.clear();
     refreshes.clear();
+    for (const retry of retries.values()) retry.done();
+    retries.clear();
     store.setState({ bySession: {} });
   }
 
@@ -364,8 +381,10 @@ export function createSideChatStore(adapter: SideChatAdapter): SideChatStore {
     send,
     retry,
     stop,
-    reset: (sessionId) =>
-      store.setState(({ bySession }) => ({ bySession: withoutEntry(bySession, sessionId) })),
+    reset(sessionId) {
+      retries.get(sessionId)?.done();
+      store.setState(({ bySession }) => ({ bySession: withoutEntry(bySession, sessionId) }));
+    },
     clear() {
       generation += 1;
       forget();

@@ -11,6 +11,7 @@ import {
   errorMessage,
   IconButton,
   isFocusLost,
+  LoadingRow,
   useToast,
 } from '#kit/ui/index.ts';
 import { BulkSecretsDialog } from './BulkSecretsDialog.tsx';
@@ -91,6 +92,7 @@ export function SecretGroup(props: SecretGroupProps) {
               <ErrorBanner error={error} format={errorMessage} onRetry={() => void onChanged()} />
             </div>
           )}
+          {!secrets && error === undefined && <LoadingRow />}
           {secrets?.length === 0 && <p className="sv-none">{t(texts.none)}</p>}
           {secrets && secrets.length > 0 && (
             <ul>

@@ -1,5 +1,5 @@
 import type { Project } from '@qd/contracts/project.ts';
-import { memo, useMemo } from 'react';
+import { memo, useMemo, useState } from 'react';
 import { listSecrets } from '#app/secrets/index.ts';
 import { useLocalFolderLabels } from '#app/settings-bridge/index.ts';
 import { useSettingsEnv } from '#app/settingsEnv.ts';
@@ -13,6 +13,7 @@ import {
   LoadingRow,
   PageTitle,
   SettingsSection,
+  useDelayedFlag,
 } from '#kit/ui/index.ts';
 import { ProjectTile } from '#projects/list/index.ts';
 import { useWorkspaceProjects } from '../useWorkspaceProjects.ts';
@@ -21,6 +22,9 @@ import { SecretGroup } from './SecretGroup.tsx';
 import './secrets.css';
 import { secretsTexts as texts } from './secretsTexts.ts';
 import { useProjectSecrets, type SecretList } from './useProjectSecrets.ts';
+
+/** So long the groups wait for those above them. */
+const PATIENCE_MS = 1000;
 
 /** The secrets and variables of every project, and those of the workspace for all of them. */
 export function SecretsPane() {
@@ -40,14 +44,12 @@ export function SecretsPane() {
     ).length;
 
   const isLoaded = projects.data !== undefined && shared.data !== undefined;
-  // A group with values starts open. What stands below it waits, and doesn't move under the pointer.
+  // A group with values starts open. What stands below it waits a little, and doesn't move under the
+  // pointer. One that comes later stays closed.
   const known = leading(projects.data ?? [], ({ project_id: id }) => lists[id] !== undefined);
   const isWhole = isLoaded && known.length === projects.data?.length;
-  const loadError = projects.error ?? (isLoaded ? undefined : shared.error);
-  const retry = () => {
-    void projects.reload();
-    if (!shared.data) void shared.reload();
-  };
+  const isLate = useDelayedFlag(!isWhole, PATIENCE_MS);
+  const shown = isLate ? projects.data : isLoaded && known;
   return (
     <>
       <PageTitle title={t(texts.title)} desc={t(texts.desc)} />
@@ -55,14 +57,18 @@ export function SecretsPane() {
         title={t(texts.projects)}
         hint={isLoaded && t(texts.projectCount, { n: projects.data?.length ?? 0 })}
       />
-      <ErrorBanner error={loadError} format={errorMessage} onRetry={retry} />
-      {isLoaded && projects.data?.length === 0 && (
+      <ErrorBanner
+        error={projects.error}
+        format={errorMessage}
+        onRetry={() => void projects.reload()}
+      />
+      {projects.data?.length === 0 && (
         <div className="sgroup">
           <p className="srow sv-none">{t(texts.noProjects)}</p>
         </div>
       )}
-      {isLoaded &&
-        known.map((project) => (
+      {shown &&
+        shown.map((project) => (
           <ProjectSecrets
             key={project.project_id}
             project={project}
@@ -72,8 +78,8 @@ export function SecretsPane() {
             reload={reloadProject}
           />
         ))}
-      {!isWhole && loadError === undefined && <LoadingRow card />}
-      {isWhole && (
+      {!isWhole && !(isLate && shown) && projects.error === undefined && <LoadingRow card />}
+      {(isWhole || isLate) && (
         <>
           <SettingsSection title={t(texts.allProjects)} hint={t(texts.allProjectsHint)} />
           <SecretGroup
@@ -122,6 +128,7 @@ const ProjectSecrets = memo(function ProjectSecrets(props: ProjectSecretsProps) 
   const { project_id: projectId, name = '' } = project;
   const t = useT();
   const { go } = useSettingsEnv();
+  const [startsOpen] = useState((list?.secrets ?? []).length > 0);
   return (
     <SecretGroup
       scope={{ scope: 'project', scope_id: projectId }}
@@ -130,7 +137,7 @@ const ProjectSecrets = memo(function ProjectSecrets(props: ProjectSecretsProps) 
       sub={projectSourceLabel(project, folderLabel)}
       secrets={list?.secrets}
       error={list?.error}
-      startsOpen={(list?.secrets ?? []).length > 0}
+      startsOpen={startsOpen}
       bar={
         go && (
           <button

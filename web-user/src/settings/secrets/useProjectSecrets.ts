@@ -2,6 +2,7 @@ import type { Project } from '@qd/contracts/project.ts';
 import type { SecretMeta } from '@qd/contracts/secret.ts';
 import { useCallback, useEffect, useRef, useState } from 'react';
 import { listSecrets } from '#app/secrets/index.ts';
+import { createReader, type Reader } from '#app/services/reader.ts';
 import type { SettingsEnv } from '#app/settingsEnv.ts';
 
 /** The values of one project or workspace, as far as they are known. */
@@ -19,24 +20,33 @@ export function useProjectSecrets(
   projects: readonly Project[] | undefined,
 ) {
   const [lists, setLists] = useState<Readonly<Record<string, SecretList>>>({});
-  const latestLoads = useRef(new Map<string, symbol>());
+  const readers = useRef(new Map<string, Reader>());
 
   const load = useCallback(
-    async (projectId: string): Promise<void> => {
-      const ticket = Symbol(projectId);
-      latestLoads.current.set(projectId, ticket);
-      const answer = await listSecrets(call, { scope: 'project', scope_id: projectId }).then(
-        (secrets): SecretList => ({ secrets }),
-        (error: unknown): SecretList => ({ error }),
-      );
-      if (latestLoads.current.get(projectId) !== ticket) return;
-      setLists((current) => ({
-        ...current,
-        [projectId]: { secrets: current[projectId]?.secrets, ...answer, error: answer.error },
-      }));
+    (projectId: string): Promise<void> => {
+      const show = (list: SecretList) =>
+        setLists((current) => ({
+          ...current,
+          [projectId]: { secrets: current[projectId]?.secrets, ...list, error: list.error },
+        }));
+      const reader =
+        readers.current.get(projectId) ??
+        createReader({
+          read: () => listSecrets(call, { scope: 'project', scope_id: projectId }),
+          take: (secrets) => show({ secrets }),
+          fail: (error) => show({ error }),
+        });
+      readers.current.set(projectId, reader);
+      return reader.read();
     },
     [call],
   );
+  useEffect(() => {
+    const all = readers.current;
+    return () => {
+      for (const { stop } of all.values()) stop();
+    };
+  }, []);
 
   useEffect(() => {
     const waiting = (projects ?? []).map(({ project_id }) => project_id);

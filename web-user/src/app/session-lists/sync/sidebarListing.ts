@@ -71,13 +71,12 @@ export function createSidebarListing(options: SidebarListingOptions) {
     follow();
   }
 
-  /** Something is going on that the service doesn't report to this page. */
+  /** The service doesn't report all that goes on to this page. */
   function mayMissNews(): boolean {
-    const isOpen = realtime.connectionStatus === 'open';
+    if (realtime.connectionStatus !== 'open') return true;
     return records().some((session) => {
-      if (!activeRunStates.includes(session.state)) return false;
       const isReported = isStandaloneSession(session) || followed.has(session.project_id ?? '');
-      return !isOpen || !isReported;
+      return activeRunStates.includes(session.state) && !isReported;
     });
   }
 
