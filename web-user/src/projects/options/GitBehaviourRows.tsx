@@ -4,14 +4,14 @@ import { useT } from '#kit/text/useT.ts';
 import { Input, SettingsRow } from '#kit/ui/index.ts';
 import { ChoiceDropdown } from './ChoiceDropdown.tsx';
 import { projectSettingsTexts as texts } from './settingsTexts.ts';
-import type { ProjectSettingsValues, SettingsEdits } from './settingsValues.ts';
+import type { ProjectSettingsValues } from './settingsValues.ts';
 
 export interface GitBehaviourRowsProps {
   sources: readonly ProjectSource[];
   values: ProjectSettingsValues;
   /** Of the project, if it tells. */
   defaultBranch: string | undefined;
-  onChange: (changes: SettingsEdits) => void;
+  onChange: (changes: Partial<ProjectSettingsValues>) => void;
   disabled: boolean;
 }
 

@@ -1,7 +1,8 @@
 import type { Project } from '@qd/contracts/project.ts';
-import { useState, type SubmitEvent } from 'react';
+import type { SubmitEvent } from 'react';
 import { useAppServices } from '#app/AppServicesProvider.tsx';
 import { uiErrorText } from '#app/services/errorText.ts';
+import { useForm } from '#app/typed/index.ts';
 import { useWorkspace } from '#app/workspace/index.ts';
 import { commonWords } from '#kit/text/commonWords.ts';
 import { useT } from '#kit/text/useT.ts';
@@ -16,8 +17,7 @@ import './options.css';
 import { ProjectSourcesRows, type ProjectSourcesRowsProps } from './ProjectSourcesRows.tsx';
 import { ProjectVariablesSection } from './ProjectVariablesSection.tsx';
 import { projectSettingsTexts as texts } from './settingsTexts.ts';
-import { useSettingsEdits } from './useSettingsEdits.ts';
-import { useUnsaved } from './useUnsaved.ts';
+import { settingsFormOf, settingsPatch } from './settingsValues.ts';
 
 const MAX_NAME_LENGTH = 64;
 const MAX_DESCRIPTION_LENGTH = 500;
@@ -37,37 +37,28 @@ export function ProjectSettingsForm(props: ProjectSettingsFormProps) {
   const localOnly = run_location === 'local';
   const t = useT();
   const { call } = useAppServices().api;
-  const { values, patch, change, discard, trim } = useSettingsEdits(project);
+  const stored = settingsFormOf(project);
+  const form = useForm(`project:${projectId}`, { ...stored, removed: [] as readonly string[] });
+  const { values, change, isSaving, error } = form;
   const deletion = useDeleteProject();
-  const [marked, setMarked] = useUnsaved<readonly string[]>(projectId, 'marked', []);
-  const [isSaving, setSaving] = useState(false);
-  const [error, setError] = useState<unknown>();
 
   // Another device may have removed one of them meanwhile.
-  const removed = marked.filter((id) => sources.some(({ source_id }) => source_id === id));
+  const removed = values.removed.filter((id) => sources.some(({ source_id }) => source_id === id));
+  const patch = settingsPatch(stored, form.changes);
   const hasPatch = Object.keys(patch).length > 0;
   const isDirty = hasPatch || removed.length > 0;
 
   async function save(event: SubmitEvent): Promise<void> {
     event.preventDefault();
-    setSaving(true);
-    setError(undefined);
-    trim();
-    const detached: string[] = [];
-    try {
+    const isSaved = await form.save(async () => {
       for (const source_id of removed) {
         await call('project.DetachSource', { project_id: projectId, source_id });
-        detached.push(source_id);
       }
       if (hasPatch) await call('project.UpdateProject', { project_id: projectId, ...patch });
       await onSaved();
-    } catch (failure) {
-      setError(failure);
-      await onChanged();
-    }
-    // The user may have marked others meanwhile.
-    setMarked((current) => current.filter((id) => !detached.includes(id)));
-    setSaving(false);
+    });
+    // Some of it may be done.
+    if (!isSaved) await onChanged();
   }
 
   return (
@@ -103,7 +94,7 @@ export function ProjectSettingsForm(props: ProjectSettingsFormProps) {
           removed={removed}
           onChanged={() => void onChanged()}
           rootName={localOnly ? project.local_display_name : undefined}
-          onRemove={(id) => setMarked((current) => [...current.filter((one) => one !== id), id])}
+          onRemove={(id) => change({ removed: [...removed, id] })}
           between={
             <GitBehaviourRows
               sources={sources}
@@ -122,11 +113,7 @@ export function ProjectSettingsForm(props: ProjectSettingsFormProps) {
           <Button
             variant="ghost"
             disabled={!isDirty || isSaving}
-            onClick={() => {
-              discard();
-              setMarked([]);
-              setError(undefined);
-            }}
+            onClick={form.discard}
           >
             {t(texts.discard)}
           </Button>

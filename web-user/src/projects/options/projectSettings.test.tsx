@@ -81,7 +81,7 @@ it('writes only what the user changed, whatever others change meanwhile', async 
   expect(screen.getByRole<HTMLButtonElement>('button', { name: 'Save' }).disabled).toBe(true);
 });
 
-it('keeps what isn’t saved while the user looks at something else, but not at another project', async () => {
+it('keeps what isn’t saved for its own project, whatever the user looks at meanwhile', async () => {
   const { show } = await openSettings();
   type('Project name', 'Tea');
   await press('Remove mei/icons');
@@ -92,10 +92,7 @@ it('keeps what isn’t saved while the user looks at something else, but not at 
   await show({ ...shop, project_id: 'p2' });
   expect(valueOf('Project name')).toBe('Shop');
   await show(shop);
-  expect([valueOf('Project name'), repositories()]).toEqual([
-    'Shop',
-    ['mei/shop', 'mei/docs', 'mei/icons'],
-  ]);
+  expect([valueOf('Project name'), repositories()]).toEqual(['Tea', ['mei/shop', 'mei/docs']]);
 });
 
 it('keeps the prompt for shipping when another way is chosen', async () => {

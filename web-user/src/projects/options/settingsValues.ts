@@ -12,9 +12,6 @@ export interface ProjectSettingsValues {
   author: NonNullable<Project['commit_author']>;
 }
 
-/** What the user has changed and not saved yet. */
-export type SettingsEdits = Partial<ProjectSettingsValues>;
-
 export function settingsFormOf(project: Project): ProjectSettingsValues {
   return {
     name: project.name ?? '',
@@ -26,29 +23,22 @@ export function settingsFormOf(project: Project): ProjectSettingsValues {
   };
 }
 
-/** The fields that `project.UpdateProject` has to be sent. */
+/** What `project.UpdateProject` is to write: whatever the user has changed, without outer blanks. */
 export function settingsPatch(
   stored: ProjectSettingsValues,
-  edits: SettingsEdits,
+  changes: Partial<ProjectSettingsValues>,
 ): Omit<UpdateProjectRequest, 'project_id'> {
-  const { name, desc, base, ship, prompt, author } = openEdits(stored, trimEdits(edits));
-  return {
-    ...(name !== undefined && { name }),
-    ...(desc !== undefined && { description: desc }),
-    ...(base !== undefined && { base_branch: base }),
-    ...(ship !== undefined && { commit_mode: ship }),
-    ...(prompt !== undefined && { ship_prompt: prompt }),
-    ...(author !== undefined && { commit_author: author }),
+  const changed = <Name extends keyof ProjectSettingsValues>(name: Name) => {
+    const value = changes[name]?.trim() as ProjectSettingsValues[Name] | undefined;
+    return value === stored[name] ? undefined : value;
   };
-}
-
-/** The edits that differ from what is stored. The same object when all do. */
-export function openEdits(stored: ProjectSettingsValues, edits: SettingsEdits): SettingsEdits {
-  const all = Object.entries(edits);
-  const open = all.filter(([name, value]) => value !== stored[name as keyof SettingsEdits]);
-  return open.length === all.length ? edits : Object.fromEntries(open);
-}
-
-export function trimEdits(edits: SettingsEdits): SettingsEdits {
-  return Object.fromEntries(Object.entries(edits).map(([name, value]) => [name, value.trim()]));
+  const patch = {
+    name: changed('name'),
+    description: changed('desc'),
+    base_branch: changed('base'),
+    commit_mode: changed('ship'),
+    ship_prompt: changed('prompt'),
+    commit_author: changed('author'),
+  };
+  return Object.fromEntries(Object.entries(patch).filter(([, value]) => value !== undefined));
 }

@@ -1,6 +1,7 @@
 import type { MachinePolicy } from '@qd/contracts/machine.ts';
 import type { TextPair } from '@qd/core/text.ts';
 import { useState, type FormEvent } from 'react';
+import { useForm } from '#app/typed/index.ts';
 import { commonWords } from '#kit/text/commonWords.ts';
 import { useT } from '#kit/text/useT.ts';
 import { Button, Input, SettingsRow, Switch, useConfirmDialog } from '#kit/ui/index.ts';
@@ -17,7 +18,8 @@ const sensitiveModes = {
 } satisfies Record<NonNullable<MachinePolicy['sensitive_paths_mode']>, TextPair>;
 
 /** Whether agents in the cloud may work on a machine, and where. */
-export function AccessSection({ policy, isEditable, isCloud, notice, save }: PolicySectionProps) {
+export function AccessSection(props: PolicySectionProps) {
+  const { machineId, policy, isEditable, isCloud, notice, save } = props;
   const t = useT();
   const confirm = useConfirmDialog();
   /** The scope waits for its first folder. */
@@ -99,7 +101,7 @@ export function AccessSection({ policy, isEditable, isCloud, notice, save }: Pol
                     </ListedItem>
                   ))}
                 </ul>
-                {isEditable && <AddRoot roots={roots} onAdd={addRoot} />}
+                {isEditable && <AddRoot machineId={machineId} roots={roots} onAdd={addRoot} />}
               </div>
             )}
             <PolicySelect
@@ -119,21 +121,22 @@ export function AccessSection({ policy, isEditable, isCloud, notice, save }: Pol
 }
 
 interface AddRootProps {
+  machineId: string;
   roots: readonly string[];
   onAdd: (root: string) => Promise<boolean>;
 }
 
-function AddRoot({ roots, onAdd }: AddRootProps) {
+function AddRoot({ machineId, roots, onAdd }: AddRootProps) {
   const t = useT();
-  const [text, setText] = useState('');
+  const form = useForm(`folder:${machineId}`, { path: '' });
   const [problem, setProblem] = useState<TextPair>();
 
   async function add(event: FormEvent): Promise<void> {
     event.preventDefault();
-    const root = text.trim();
+    const root = form.values.path.trim();
     const found = rootProblem(root, roots);
     setProblem(found);
-    if (!found && (await onAdd(root))) setText('');
+    if (!found) await form.save(() => onAdd(root));
   }
 
   return (
@@ -142,14 +145,14 @@ function AddRoot({ roots, onAdd }: AddRootProps) {
         mono
         aria-label={t(texts.folderPath)}
         placeholder="~/Projects/project-name"
-        value={text}
+        value={form.values.path}
         invalid={problem !== undefined}
         onChange={({ target }) => {
-          setText(target.value);
+          form.change({ path: target.value });
           setProblem(undefined);
         }}
       />
-      <Button type="submit" variant="plain">
+      <Button type="submit" variant="plain" busy={form.isSaving}>
         {t(texts.addFolder)}
       </Button>
       {problem && <small role="alert">{t(problem)}</small>}

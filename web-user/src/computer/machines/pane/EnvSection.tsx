@@ -1,5 +1,6 @@
 import type { TextPair } from '@qd/core/text.ts';
 import { useState, type FormEvent } from 'react';
+import { useForm } from '#app/typed/index.ts';
 import { commonWords } from '#kit/text/commonWords.ts';
 import { useT } from '#kit/text/useT.ts';
 import { Button, Input, NO_AUTOFILL_PROPS } from '#kit/ui/index.ts';
@@ -9,7 +10,8 @@ import { ListedItem, PolicyHead } from './PolicyParts.tsx';
 import { envProblem } from './policyRules.ts';
 
 /** Variables that tasks get on this machine alone. */
-export function EnvSection({ policy, isEditable, notice, save }: PolicySectionProps) {
+export function EnvSection(props: PolicySectionProps) {
+  const { machineId, policy, isEditable, notice, save } = props;
   const t = useT();
   const variables = Object.entries(policy.env_overrides);
 
@@ -38,6 +40,7 @@ export function EnvSection({ policy, isEditable, notice, save }: PolicySectionPr
         </ul>
         {isEditable && (
           <AddVariable
+            machineId={machineId}
             known={policy.env_overrides}
             onAdd={({ name, value }) =>
               save('env', ({ env_overrides }) => ({
@@ -52,26 +55,29 @@ export function EnvSection({ policy, isEditable, notice, save }: PolicySectionPr
 }
 
 interface AddVariableProps {
+  machineId: string;
   known: Readonly<Record<string, string>>;
   onAdd: (variable: { name: string; value: string }) => Promise<boolean>;
 }
 
 const EMPTY = { name: '', value: '' };
 
-function AddVariable({ known, onAdd }: AddVariableProps) {
+function AddVariable({ machineId, known, onAdd }: AddVariableProps) {
   const t = useT();
-  const [typed, setTyped] = useState(EMPTY);
+  // Some begin with a secret, and are told of its own place.
+  const form = useForm(`variable:${machineId}`, EMPTY, ['value']);
   const [problem, setProblem] = useState<TextPair>();
 
   async function add(event: FormEvent): Promise<void> {
     event.preventDefault();
-    const variable = { name: typed.name.trim(), value: typed.value.trim() };
+    const { name, value } = form.values;
+    const variable = { name: name.trim(), value: value.trim() };
     const found = envProblem(variable, known);
     setProblem(found);
-    if (!found && (await onAdd(variable))) setTyped(EMPTY);
+    if (!found) await form.save(() => onAdd(variable));
   }
   function change(part: Partial<typeof EMPTY>): void {
-    setTyped({ ...typed, ...part });
+    form.change(part);
     setProblem(undefined);
   }
 
@@ -82,7 +88,7 @@ function AddVariable({ known, onAdd }: AddVariableProps) {
         {...NO_AUTOFILL_PROPS}
         aria-label={t(texts.envName)}
         placeholder="PATH"
-        value={typed.name}
+        value={form.values.name}
         invalid={problem !== undefined}
         onChange={({ target }) => change({ name: target.value })}
       />
@@ -91,10 +97,10 @@ function AddVariable({ known, onAdd }: AddVariableProps) {
         {...NO_AUTOFILL_PROPS}
         aria-label={t(texts.envValue)}
         placeholder={t(texts.envValueHint)}
-        value={typed.value}
+        value={form.values.value}
         onChange={({ target }) => change({ value: target.value })}
       />
-      <Button type="submit" variant="plain">
+      <Button type="submit" variant="plain" busy={form.isSaving}>
         {t(commonWords.add)}
       </Button>
       {problem && <small role="alert">{t(problem)}</small>}

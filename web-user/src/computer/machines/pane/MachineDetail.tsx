@@ -41,6 +41,7 @@ export interface MachineDetailProps {
 }
 
 export interface PolicySectionProps {
+  machineId: string;
   policy: FullPolicy;
   isEditable: boolean;
   isCloud: boolean;

@@ -20,7 +20,7 @@ const machines: Machine[] = [
 ];
 
 /** The pane on the computer `here`, whose program takes every change but those that the test refuses. */
-function open({ refuse }: { refuse?: () => Error | undefined } = {}) {
+function open({ refuse }: { refuse?: () => Promise<undefined> | Error | undefined } = {}) {
   let listed = machines;
   const { app: webApp, bodiesOf } = startFakeSessionApp({
     answers: {
@@ -43,7 +43,7 @@ function open({ refuse }: { refuse?: () => Error | undefined } = {}) {
     onEvent: () => () => {},
     async request(_method: string, fields: MachinePolicy) {
       sent.push(fields);
-      const refusal = refuse?.();
+      const refusal = await refuse?.();
       if (refusal) throw refusal;
       return fields;
     },
@@ -107,6 +107,27 @@ it('saves the scope of selected folders only with the first folder', async () =>
   await screen.findByText('Saved. Applies to new tasks immediately.');
   await press('Remove ~/tea');
   expect(sent.at(-1)).toEqual({ exec_roots: [] });
+});
+
+it('keeps the next variable that is typed while one is saved, and through another page', async () => {
+  const answer = Promise.withResolvers<undefined>();
+  const { sent } = open({ refuse: () => answer.promise });
+  await press('Mac');
+  await screen.findByLabelText('Variable name');
+  type('Variable name', 'TZ');
+  type('Variable value', 'UTC');
+  await press('Add');
+  type('Variable name', 'LANG');
+  await act(async () => answer.resolve(undefined));
+  await press('All machines');
+  await press('Mac');
+  await screen.findByLabelText('Variable name');
+  const valueOf = (label: string) => screen.getByLabelText<HTMLInputElement>(label).value;
+  expect([sent, valueOf('Variable name'), valueOf('Variable value')]).toEqual([
+    [{ env_overrides: { TZ: 'UTC' } }],
+    'LANG',
+    '',
+  ]);
 });
 
 it('lets every screen know at once whether tasks may work here', async () => {

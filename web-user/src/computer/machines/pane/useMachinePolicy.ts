@@ -71,6 +71,7 @@ export function useMachinePolicy(machine: Machine, canEdit: boolean) {
   };
 
   return {
+    machineId,
     policy: policyView(machine, policy),
     isEditable: canEdit && policy !== undefined,
     loadError: policy ? undefined : error,
