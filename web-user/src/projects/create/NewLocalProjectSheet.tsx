@@ -5,10 +5,20 @@ import { cutText } from '@qd/core/text.ts';
 import { useRef, useState } from 'react';
 import { useAppServices } from '#app/AppServicesProvider.tsx';
 import { useRegisteredDevice } from '#app/platformHooks.ts';
+import { useForm } from '#app/typed/index.ts';
 import { commonWords } from '#kit/text/commonWords.ts';
 import { isComposing } from '#kit/text/composing.ts';
 import { useT } from '#kit/text/useT.ts';
-import { Button, Dialog, DialogActions, Field, Icon, IconButton, Input } from '#kit/ui/index.ts';
+import {
+  Button,
+  Dialog,
+  DialogActions,
+  Field,
+  Icon,
+  IconButton,
+  Input,
+  useLatest,
+} from '#kit/ui/index.ts';
 import { projectTexts } from '../texts.ts';
 import './create.css';
 import { createLocalFolderProject, folderPickErrorText } from './localFolderProject.ts';
@@ -23,18 +33,27 @@ export interface NewLocalProjectSheetProps {
   onClose: () => void;
 }
 
+const UNTOUCHED = { name: '', folder: null as LocalFolderPick | null };
+
 /** Makes a project of a folder that stays on this computer. */
 export function NewLocalProjectSheet(props: NewLocalProjectSheetProps) {
   const { host, localProjects, onClose } = props;
   const t = useT();
   const { api, platform } = useAppServices();
   const deviceId = useRegisteredDevice();
-  const [name, setName] = useState('');
-  const [folder, setFolder] = useState<LocalFolderPick | null>(null);
+  // The host knows a picked folder for as long as it runs.
+  const form = useForm('new-local-project', UNTOUCHED, ['folder']);
+  const { name, folder } = form.values;
+  const latestName = useLatest(name);
   const [isPicking, setPicking] = useState(false);
   const addButton = useRef<HTMLButtonElement>(null);
 
-  const { start, isBusy, notice, clearNotice } = useCreation({ host, onClose, create });
+  const { start, isBusy, notice, clearNotice } = useCreation({
+    host,
+    onClose,
+    create,
+    onCreated: form.discard,
+  });
   const canCreate = name.trim() !== '' && folder !== null && !isPicking && !isBusy;
 
   async function create(): Promise<Created> {
@@ -52,8 +71,9 @@ export function NewLocalProjectSheet(props: NewLocalProjectSheetProps) {
     try {
       const picked = await localProjects.pickFolder();
       if (picked) {
-        setFolder(picked);
-        setName((typed) => (typed.trim() ? typed : cutText(picked.name, NAME_MAX_LENGTH)));
+        const isNamed = latestName.current.trim() !== '';
+        const usual = { name: cutText(picked.name, NAME_MAX_LENGTH) };
+        form.change({ folder: picked, ...(!isNamed && usual) });
       }
     } catch (error) {
       host.toast(t(folderPickErrorText(error)));
@@ -65,6 +85,7 @@ export function NewLocalProjectSheet(props: NewLocalProjectSheetProps) {
     <Dialog
       title={t(projectTexts.newProject)}
       closable
+      form={form}
       onClose={onClose}
       footer={
         <DialogActions onCancel={onClose}>
@@ -81,7 +102,7 @@ export function NewLocalProjectSheet(props: NewLocalProjectSheetProps) {
           maxLength={NAME_MAX_LENGTH}
           autoComplete="off"
           spellCheck={false}
-          onChange={({ target }) => setName(target.value)}
+          onChange={({ target }) => form.change({ name: target.value })}
           onKeyDown={({ key, nativeEvent }) => {
             if (key === 'Enter' && !isComposing(nativeEvent) && canCreate) start();
           }}
@@ -99,7 +120,7 @@ export function NewLocalProjectSheet(props: NewLocalProjectSheetProps) {
               label={t(texts.removeNamed, { name: folder.name })}
               disabled={isBusy}
               onClick={() => {
-                setFolder(null);
+                form.change({ folder: null });
                 requestAnimationFrame(() => addButton.current?.focus());
               }}
             />

@@ -22,6 +22,8 @@ export interface CreationOptions {
   >;
   onClose: () => void;
   create: () => Promise<Created>;
+  /** The project is there, and what was typed for it is no longer needed. */
+  onCreated?: () => void;
   /** What the project is for, if it needs the cloud server. */
   purpose?: PlanPurpose;
 }
@@ -61,6 +63,7 @@ export function useCreation(options: CreationOptions): Creation {
     try {
       const { project, news } = await create();
       const hasOpened = await finish(project.project_id);
+      latest.current.onCreated?.();
       const text = news ?? (hasOpened ? undefined : texts.created);
       if (text) host.toast(t(text, { name: project.name ?? '' }));
     } catch (failure) {

@@ -110,11 +110,7 @@ export function ProjectSettingsForm(props: ProjectSettingsFormProps) {
             {isDirty && t(commonWords.unsaved)}
           </span>
           <span className="sp" />
-          <Button
-            variant="ghost"
-            disabled={!isDirty || isSaving}
-            onClick={form.discard}
-          >
+          <Button variant="ghost" disabled={!isDirty || isSaving} onClick={form.discard}>
             {t(texts.discard)}
           </Button>
           <Button

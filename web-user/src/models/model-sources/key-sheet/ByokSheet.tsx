@@ -1,7 +1,16 @@
 import type { ByokConfig } from '@qd/contracts/models.ts';
 import { commonWords } from '#kit/text/commonWords.ts';
 import { useT } from '#kit/text/useT.ts';
-import { Banner, Button, Dialog, DialogActions, Field, Input, SecretInput } from '#kit/ui/index.ts';
+import {
+  errorMessage,
+  Banner,
+  Button,
+  Dialog,
+  DialogActions,
+  Field,
+  Input,
+  SecretInput,
+} from '#kit/ui/index.ts';
 import { AssistantRow } from '../assistant-model/index.ts';
 import { modelsTexts } from '../modelsTexts.ts';
 import { ConnectionFields } from './ConnectionFields.tsx';
@@ -22,8 +31,8 @@ export interface ByokSheetProps {
 /** Adds a key of the user's own, or changes one. */
 export function ByokSheet({ editing, onClose, onSaved }: ByokSheetProps) {
   const t = useT();
-  const form = useKeyForm(editing, onSaved);
-  const { models, selection, assistant, isSaving } = form;
+  const sheet = useKeyForm(editing, onSaved);
+  const { form, values, change, models, selection, assistant } = sheet;
 
   return (
     <Dialog
@@ -32,16 +41,17 @@ export function ByokSheet({ editing, onClose, onSaved }: ByokSheetProps) {
       width={600}
       height={680}
       closable
-      onClose={() => !isSaving && onClose()}
+      form={form}
+      onClose={onClose}
       footer={
         <>
           <SelectedCount count={selection.chosen.length} />
-          <DialogActions isBusy={isSaving} onCancel={onClose}>
+          <DialogActions onCancel={onClose}>
             <Button
               variant="primary"
-              busy={isSaving}
-              disabled={!form.canSave}
-              onClick={() => void form.save()}
+              busy={form.isSaving}
+              disabled={!sheet.canSave}
+              onClick={() => void sheet.save()}
             >
               {t(editing ? commonWords.save : commonWords.add)}
             </Button>
@@ -50,19 +60,19 @@ export function ByokSheet({ editing, onClose, onSaved }: ByokSheetProps) {
       }
     >
       <ProviderField
-        value={form.connection.provider}
+        value={values.provider}
         fixedReason={editing && t(modelsTexts.providerFixed)}
-        onPick={form.pickProvider}
+        onPick={sheet.pickProvider}
       />
-      <ConnectionFields form={form} />
+      <ConnectionFields sheet={sheet} />
       <div className="ks-two">
         <Field label="API Key">
           <SecretInput
-            ref={form.keyField}
+            initialText={values.apiKey}
             placeholder={
               editing ? t(modelsTexts.keepKey, { masked: editing.masked_key ?? '' }) : 'sk-…'
             }
-            onChange={form.noticeKey}
+            onChange={({ target }) => sheet.typeKey(target.value)}
           />
         </Field>
         <Field label={t(modelsTexts.keyName)}>
@@ -70,12 +80,12 @@ export function ByokSheet({ editing, onClose, onSaved }: ByokSheetProps) {
             aria-label={t(commonWords.name)}
             maxLength={KEY_LABEL_MAX}
             placeholder={t(modelsTexts.keyNameHint)}
-            value={form.label}
-            onChange={({ target }) => form.setLabel(target.value)}
+            value={values.label}
+            onChange={({ target }) => change({ label: target.value })}
           />
         </Field>
       </div>
-      <KeyModels form={form} />
+      <KeyModels sheet={sheet} />
       <AssistantRow
         options={assistant.options}
         value={assistant.value}
@@ -85,12 +95,12 @@ export function ByokSheet({ editing, onClose, onSaved }: ByokSheetProps) {
             ? modelsTexts.assistantPending
             : modelsTexts.assistantAfterKey,
         )}
-        disabled={isSaving}
-        onPick={assistant.pick}
+        disabled={form.isSaving}
+        onPick={(assistantModel) => change({ assistantModel })}
       />
-      {form.failure && (
+      {form.error !== undefined && (
         <div ref={scrollIntoView}>
-          <Banner tone="danger">{form.failure}</Banner>
+          <Banner tone="danger">{errorMessage(form.error)}</Banner>
         </div>
       )}
     </Dialog>

@@ -13,16 +13,16 @@ const formatTexts = {
 const FORMATS = ['openai', 'anthropic'] as const;
 
 /** Where a key is sent to: a line for a known provider, fields for everything else. */
-export function ConnectionFields({ form }: { form: KeyForm }) {
+export function ConnectionFields({ sheet }: { sheet: KeyForm }) {
   const t = useT();
-  const { provider, baseUrl, format } = form.connection;
+  const { provider, baseUrl, format } = sheet.values;
   if (!provider) return null;
 
-  if (provider !== CUSTOM_PROVIDER && !form.isUnfolded) {
+  if (provider !== CUSTOM_PROVIDER && !sheet.isUnfolded) {
     const address = baseUrl.replace(/^https?:\/\//, '').replace(/\/$/, '');
     return (
       <ConnectionSummary text={`${address} · ${t(formatTexts[format])}`}>
-        <Button variant="bare" className="link" onClick={form.unfold}>
+        <Button variant="bare" className="link" onClick={sheet.unfold}>
           {t(modelsTexts.editAddress)}
         </Button>
       </ConnectionSummary>
@@ -36,15 +36,15 @@ export function ConnectionFields({ form }: { form: KeyForm }) {
           {...NO_AUTOFILL_PROPS}
           mono
           // The button that unfolds the fields goes with its line.
-          autoFocus={form.isUnfolded}
+          autoFocus={sheet.isUnfolded}
           placeholder="https://…"
           value={baseUrl}
-          onChange={({ target }) => form.typeAddress(target.value)}
+          onChange={({ target }) => sheet.typeAddress(target.value)}
           onBlur={({ currentTarget }) => {
             // Whoever looks something up in another window has not left the field.
-            if (document.activeElement !== currentTarget) form.settleAddress();
+            if (document.activeElement !== currentTarget) sheet.settleAddress();
           }}
-          onKeyDown={({ key }) => key === 'Enter' && form.settleAddress()}
+          onKeyDown={({ key }) => key === 'Enter' && sheet.settleAddress()}
         />
       </Field>
       <div role="group" aria-label={t(modelsTexts.format)} className="qd-fld">
@@ -55,7 +55,7 @@ export function ConnectionFields({ form }: { form: KeyForm }) {
               key={one}
               size="sm"
               aria-pressed={one === format}
-              onClick={() => form.setFormat(one)}
+              onClick={() => sheet.change({ format: one })}
             >
               {t(formatTexts[one])}
             </Button>

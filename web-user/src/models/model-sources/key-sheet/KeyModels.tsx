@@ -19,9 +19,9 @@ import type { KeyForm } from './useKeyForm.ts';
 const MODEL_LIST_ROWS_MAX = 500;
 
 /** What a key may be used with, and how finding that out stands. */
-export function KeyModels({ form }: { form: KeyForm }) {
+export function KeyModels({ sheet }: { sheet: KeyForm }) {
   const t = useT();
-  const { connection, models, selection, setSelection, initialModels: initial } = form;
+  const { values, models, selection, changeSelection, initialModels: initial } = sheet;
   const { listed, recommended, status } = models;
   const recommendedSet = useMemo(() => new Set(recommended), [recommended]);
   const { rows, addable } = useMemo(
@@ -31,7 +31,7 @@ export function KeyModels({ form }: { form: KeyForm }) {
 
   function emptyText(): string {
     if (status === 'failed') return t(modelsTexts.noneFound);
-    return t(connection.provider ? modelsTexts.modelsAfterKey : modelsTexts.providerFirst);
+    return t(values.provider ? modelsTexts.modelsAfterKey : modelsTexts.providerFirst);
   }
 
   function refusalText(): string | undefined {
@@ -50,7 +50,7 @@ export function KeyModels({ form }: { form: KeyForm }) {
   return (
     <>
       <ModelsHead title={t(modelsTexts.models)}>
-        <ListingStatus form={form} />
+        <ListingStatus sheet={sheet} />
       </ModelsHead>
       <ModelDualPicker
         rows={rows}
@@ -58,9 +58,9 @@ export function KeyModels({ form }: { form: KeyForm }) {
         recommended={recommendedSet}
         selected={selection.chosen}
         query={selection.query}
-        onQuery={(query) => setSelection((held) => searchModels(held, query))}
-        onToggle={(model) => setSelection((held) => toggleModel(held, model))}
-        onAddTyped={() => setSelection((held) => addTypedModel(held, listed))}
+        onQuery={(query) => changeSelection(searchModels(selection, query))}
+        onToggle={(model) => changeSelection(toggleModel(selection, model))}
+        onAddTyped={() => changeSelection(addTypedModel(selection, listed))}
         addable={addable}
         addError={refusalText()}
         emptyText={emptyText()}
@@ -71,7 +71,7 @@ export function KeyModels({ form }: { form: KeyForm }) {
   );
 }
 
-function ListingStatus({ form: { models, selection, retry } }: { form: KeyForm }) {
+function ListingStatus({ sheet: { models, selection, retry } }: { sheet: KeyForm }) {
   const t = useT();
   const count = selection.chosen.length;
   switch (models.status) {

@@ -1,6 +1,6 @@
 import type { ByokConfig, Model } from '@qd/contracts/models.ts';
 import { sameElements } from '@qd/core/deepEqual.ts';
-import { useMemo, useState } from 'react';
+import { useMemo } from 'react';
 import { useSettingsEnv } from '#app/settingsEnv.ts';
 import { useAsyncData } from '#app/useAsyncData.ts';
 import { loadAssistantModel } from '../assistant-model/index.ts';
@@ -10,6 +10,8 @@ import { vendorOfProvider, type ApiFormat } from '../providers/index.ts';
 
 export interface KeyAssistantInput {
   stored: ByokConfig | undefined;
+  /** The user's own choice. */
+  picked: string | undefined;
   /** What the key had when the sheet opened. */
   initialModels: readonly string[];
   chosen: readonly string[];
@@ -23,6 +25,7 @@ const NO_INFO: ReadonlyMap<string, Model> = new Map();
 /** The model that does background work with a key: the user's choice, else what suits best. */
 export function useKeyAssistant({
   stored,
+  picked,
   initialModels,
   chosen,
   listed,
@@ -30,7 +33,6 @@ export function useKeyAssistant({
   format,
 }: KeyAssistantInput) {
   const { call } = useSettingsEnv();
-  const [picked, setPicked] = useState(stored?.assistant_model);
   const { data: info = NO_INFO } = useAsyncData(() => cachedModelInfo(call), []);
   const { data: storedView } = useAsyncData(
     async () => stored && loadAssistantModel(call, { kind: 'byok', key: stored }),
@@ -51,5 +53,5 @@ export function useKeyAssistant({
     return { defaultModel, options };
   }, [stored, storedDefault, initialModels, info, listed, chosen, format, provider]);
 
-  return { ...choices, picked, value: picked ?? choices.defaultModel, pick: setPicked };
+  return { ...choices, value: picked ?? choices.defaultModel };
 }

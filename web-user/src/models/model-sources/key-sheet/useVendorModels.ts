@@ -2,7 +2,7 @@ import type { ByokConfig } from '@qd/contracts/models.ts';
 import { useEffect, useRef, useState } from 'react';
 import { useSettingsEnv } from '#app/settingsEnv.ts';
 import { errorMessage } from '#kit/ui/index.ts';
-import { providerByBaseUrl, recommendedModels } from '../providers/index.ts';
+import { recommendedModels } from '../providers/index.ts';
 import { listRequest } from './keyRequests.ts';
 
 /** How long typing a key must pause before it is tried. */
@@ -24,24 +24,26 @@ const NOTHING_LISTED = { listed: [], recommended: [] };
 export interface ListingTarget {
   provider: string | undefined;
   baseUrl: string;
+  /** The typed one, if any. */
+  apiKey: string;
 }
 
 export interface VendorModelsOptions {
-  /** Its models are listed from the start. */
   stored: ByokConfig | undefined;
-  /** Asked when it is sent. */
-  readKey: () => string;
+  /** What is listed from the start. */
+  first: ListingTarget | undefined;
   onListed: (recommended: readonly string[]) => void;
 }
 
 /** Lists the models of a key. Each call takes the place of the one before, wherever that stands. */
-export function useVendorModels({ stored, readKey, onListed }: VendorModelsOptions) {
+export function useVendorModels({ stored, first, onListed }: VendorModelsOptions) {
   const { call } = useSettingsEnv();
   const [models, setModels] = useState<VendorModels>({ status: 'idle', ...NOTHING_LISTED });
   const run = useRef<AbortController>(undefined);
 
-  async function send({ provider, baseUrl }: ListingTarget, signal: AbortSignal): Promise<void> {
-    const request = listRequest(baseUrl, readKey(), stored);
+  async function send(target: ListingTarget, signal: AbortSignal): Promise<void> {
+    const { provider, baseUrl, apiKey } = target;
+    const request = listRequest(baseUrl, apiKey, stored);
     if (!request) return;
     try {
       const answer = await call('account.ListByokVendorModels', request, { signal });
@@ -66,7 +68,7 @@ export function useVendorModels({ stored, readKey, onListed }: VendorModelsOptio
   /** Pauses while the address or the key is missing. */
   function list(target: ListingTarget, waitMs = 0): void {
     pause();
-    if (!listRequest(target.baseUrl, readKey(), stored)) return;
+    if (!listRequest(target.baseUrl, target.apiKey, stored)) return;
     const controller = new AbortController();
     const { signal } = controller;
     run.current = controller;
@@ -82,9 +84,8 @@ export function useVendorModels({ stored, readKey, onListed }: VendorModelsOptio
   }
 
   useEffect(() => {
-    const baseUrl = stored?.base_url;
     // oxlint-disable-next-line react/set-state-in-effect -- the listing that begins here shows at once
-    if (baseUrl) list({ provider: providerByBaseUrl(baseUrl)?.id, baseUrl });
+    if (first) list(first);
     return () => run.current?.abort();
     // oxlint-disable-next-line react/exhaustive-deps -- the sheet is about one key for as long as it lives
   }, []);
