@@ -28,19 +28,16 @@ const steps = [
 /** Nobody types there. */
 const shown = ['models/model-sources/subscriptions/CopyValueField.tsx'];
 
-/** To be kept, and to be tried as places of their own. */
-const notYet = [
+/** They keep it as well. Only the app's own window has them, and the tests beside them hold it. */
+const windowOnly = [
   'computer/machines/pane/AccessSection.tsx',
   'computer/machines/pane/EnvSection.tsx',
-  'models/model-sources/key-sheet/ByokSheet.tsx',
-  'models/model-sources/key-sheet/ConnectionFields.tsx',
-  'panel/preview/annotate/AnnotationEditor.tsx',
   'projects/create/NewLocalProjectSheet.tsx',
-  'projects/create/NewProjectFields.tsx',
-  'projects/options/GitBehaviourRows.tsx',
-  'projects/options/ProjectSettingsForm.tsx',
-  'server/env-setup/review/EnvRowsTable.tsx',
-  'server/env-setup/review/ScriptFields.tsx',
+];
+
+/** To be kept, and to be tried as places of their own. */
+const notYet = [
+  'panel/preview/annotate/AnnotationEditor.tsx',
   'session/approvals/cards/OwnWords.tsx',
   'session/approvals/cards/SecretRequestBody.tsx',
   'session/approvals/dock/AskOptions.tsx',
@@ -48,7 +45,6 @@ const notYet = [
   'session/composer/EarlyComposer.tsx',
   'session/queue/QueueEditor.tsx',
   'session/session-page/transcript/MessageEditor.tsx',
-  'settings/library/mcp/FormRows.tsx',
 ];
 
 export const otherFields: readonly string[] = [
@@ -56,5 +52,6 @@ export const otherFields: readonly string[] = [
   ...searches,
   ...steps,
   ...shown,
+  ...windowOnly,
   ...notYet,
 ];

@@ -9,13 +9,16 @@ export interface Place {
   path: string | ((page: Page) => Promise<string>);
   /** Leads from the page to the field, where that isn't in view. */
   open?: (page: Page) => Promise<void>;
-  field: (page: Page) => Locator;
+  field?: (page: Page) => Locator;
   text?: string;
-  /** It may be a secret: it never leaves the window in which it was typed. */
-  isSecret?: boolean;
+  /** What is typed there may be a secret: it never leaves the window in which it was typed. */
+  secret?: (page: Page) => Locator;
   /** Lets go of the text. By default the button “Cancel” does. */
-  letGo?: (page: Page) => Promise<void>;
+  letGo?: (page: Page, first: string) => Promise<void>;
 }
+
+export const goTo = (page: Page, path: string) =>
+  page.evaluate((to) => void (location.hash = to), path);
 
 export const press = (page: Page, name: string | RegExp) =>
   page.getByRole('button', { name, exact: true }).click();

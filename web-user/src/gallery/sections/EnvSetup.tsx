@@ -89,7 +89,13 @@ export default function EnvSetup() {
     <AppServicesProvider value={app}>
       <div className="gal-group">
         <h2>{t(texts.review)}</h2>
-        <EnvReviewCard initial={form} attn onClose={nothing} onFinish={nothing} />
+        <EnvReviewCard
+          projectId="gallery"
+          initial={form}
+          attn
+          onClose={nothing}
+          onFinish={async () => false}
+        />
       </div>
       {Object.entries(STATES).map(([name, state]) => (
         <div key={name} className="gal-group">

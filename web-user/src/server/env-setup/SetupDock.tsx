@@ -49,10 +49,11 @@ export function SetupDock({ state, setup }: SetupDockProps) {
       {form && (isAsked || review) && (
         <div className="es-review" hidden={face !== 'review' && face !== 'failedReview'}>
           <EnvReviewCard
+            projectId={project.project_id}
             initial={form}
             attn={isAsked}
             onClose={byUser(setup.closeReview)}
-            onFinish={byUser((typed, skipped) => void setup.finish(typed, skipped))}
+            onFinish={byUser(setup.finish)}
           />
         </div>
       )}
@@ -91,10 +92,10 @@ function useFaceFocus(face: keyof typeof FACES) {
     front?.focus({ preventScroll: true });
   }, [face]);
 
-  function byUser<Args extends unknown[]>(act: (...args: Args) => void) {
-    return (...args: Args): void => {
+  function byUser<Args extends unknown[], Result>(act: (...args: Args) => Result) {
+    return (...args: Args): Result => {
       isByUser.current = true;
-      act(...args);
+      return act(...args);
     };
   }
   return { dock, byUser };

@@ -7,13 +7,9 @@ import { createStore } from '@qd/core/stores/store.ts';
 import { parseTimeMs } from '@qd/core/time.ts';
 import { listSecrets } from '#app/secrets/index.ts';
 import type { Services } from '#app/services/services.ts';
-import {
-  buildEnvRows,
-  type EnvReviewForm,
-  type EnvRow,
-  type ReviewSummary,
-} from './review/index.ts';
-import { envWizardState, hasMissingEnv, secretScope } from './setupRules.ts';
+import { finishReview } from './finishReview.ts';
+import { buildEnvRows, type EnvReviewForm, type ReviewSummary } from './review/index.ts';
+import { envWizardState, hasMissingEnv } from './setupRules.ts';
 
 export interface EnvSetupOptions {
   projectId: string;
@@ -186,81 +182,40 @@ export function createEnvSetup(options: EnvSetupOptions) {
     setState({ definition, form: formOf(definition, project, saved) });
   }
 
-  /** Stores what was typed, then runs the setup. The first failure stops it and loses nothing. */
-  async function finish(form: EnvReviewForm, skipped: readonly boolean[]): Promise<void> {
+  /** Tells whether the setup has begun. A failure loses nothing. */
+  async function finish(form: EnvReviewForm, skipped: readonly boolean[]): Promise<boolean> {
     const { project, definition, openedMs, recommendedMs } = getState();
-    if (!project || getState().isFinishing) return;
+    if (!project || getState().isFinishing) return false;
     setState((state) => ({
       isFinishing: true,
       error: undefined,
       isPanelOpen: undefined,
       asked: state.asked ?? { hadNeeds: needsAttention(state), form: state.form ?? form },
     }));
+    let isDone = false;
     try {
-      const secrets = await storeRows(form.secrets, project, true);
-      const vars = await storeRows(form.vars, project, false);
-      const isChanged =
-        form.setup !== (definition?.setup ?? '') || form.start !== (definition?.start ?? '');
-      const { setup, start } = form;
-      const answer = await call('project.RunSetup', {
-        project_id,
-        ...(isChanged || !definition
-          ? { setup, start }
-          : { env_definition_id: definition.env_definition_id }),
+      const { startMs = nowMs(), ...finished } = await finishReview(call, {
+        project,
+        definition,
+        form,
+        skipped,
       });
       cursor = undefined;
-      const { env_definition_id = definition?.env_definition_id } = answer;
       setState({
-        run: { startMs: parseTimeMs(answer.started_at) ?? nowMs() },
-        summary: {
-          setupChanged: isChanged && !skipped[0],
-          secrets: form.secrets.filter(hasSomeValue).map(({ key }) => key.trim()),
-          vars: form.vars.filter(({ key }) => key.trim()).length,
-        },
+        ...finished,
+        run: { startMs },
         draftSeconds:
           recommendedMs === undefined ? undefined : wholeSeconds(openedMs, recommendedMs),
-        form: { setup, start, secrets, vars },
-        ...(definition &&
-          env_definition_id && {
-            definition: { ...definition, env_definition_id, setup, start },
-          }),
         review: undefined,
       });
+      isDone = true;
     } catch (error) {
       // The review comes back as the user left it.
       setState({ error, review: 'open', isPutOff: false });
     }
     await reload();
     setState({ isFinishing: false });
-  }
-
-  /** Answers with the rows as the next review begins with them. */
-  async function storeRows(
-    rows: readonly EnvRow[],
-    project: Project,
-    sensitive: boolean,
-  ): Promise<EnvRow[]> {
-    const stored: EnvRow[] = [];
-    for (const row of rows) {
-      const name = row.key.trim();
-      if (!name) continue;
-      let { secretId } = row;
-      const isTyped = row.value.trim() !== '';
-      if (isTyped) {
-        const request = secretId
-          ? call('secrets.RotateSecret', { secret_id: secretId, value: row.value })
-          : call('secrets.PutSecret', {
-              ...secretScope(row, project),
-              name,
-              value: row.value,
-              sensitive,
-            });
-        secretId = (await request).secret_id;
-      }
-      const { id, scope, saved } = row;
-      stored.push({ id, key: name, value: '', saved: saved || isTyped, scope, secretId });
-    }
-    return stored;
+    return isDone;
   }
 
   async function act(action: 'retry' | 'publish', run: () => Promise<void>): Promise<void> {
@@ -339,8 +294,4 @@ function formOf(
 ): EnvReviewForm {
   const { setup = '', start = '', required_env } = definition ?? {};
   return { setup, start, ...buildEnvRows(saved, missing_env, required_env) };
-}
-
-function hasSomeValue({ key, value, saved }: EnvRow): boolean {
-  return key.trim() !== '' && (saved || value.trim() !== '');
 }

@@ -1,6 +1,8 @@
 import { fireEvent, render, screen } from '@testing-library/react';
 import { beforeEach, expect, it, vi } from 'vitest';
+import { AppServicesProvider } from '#app/AppServicesProvider.tsx';
 import { initI18n } from '#kit/text/language.ts';
+import { startFakeSessionApp } from '#testing/fakeSessionApp.ts';
 import { EnvReviewCard } from './EnvReviewCard.tsx';
 import type { EnvReviewForm } from './envRows.ts';
 
@@ -23,9 +25,19 @@ beforeEach(() => initI18n({ initial: 'en' }));
 
 function openCard() {
   const onClose = vi.fn();
-  const onFinish = vi.fn();
-  render(<EnvReviewCard initial={FORM} attn onClose={onClose} onFinish={onFinish} />);
-  return { onClose, onFinish };
+  const onFinish = vi.fn(async () => true);
+  const { app } = startFakeSessionApp();
+  const draw = (initial: EnvReviewForm) => (
+    <AppServicesProvider value={app}>
+      <EnvReviewCard projectId="p1" initial={initial} attn onClose={onClose} onFinish={onFinish} />
+    </AppServicesProvider>
+  );
+  const { unmount } = render(draw(FORM));
+  function reopen(initial: EnvReviewForm): void {
+    unmount();
+    render(draw(initial));
+  }
+  return { onClose, onFinish, reopen };
 }
 
 it('lets nobody past a missing value but by skipping, and hands on all that was typed', () => {
@@ -50,7 +62,7 @@ it('lets nobody past a missing value but by skipping, and hands on all that was 
   expect(document.body.innerHTML).not.toContain('s3cret');
   fireEvent.click(primary('Next'));
   fireEvent.click(button('Finish review'));
-  const [form, skipped] = onFinish.mock.calls[0]!;
+  const [form, skipped] = onFinish.mock.calls[0] as unknown as [EnvReviewForm, boolean[]];
   expect(form).toMatchObject({ ...FORM, secrets: [{}, { key: 'TOKEN', value: 's3cret' }] });
   // How a step was left last counts.
   expect(skipped).toEqual([false, false, false]);
@@ -66,4 +78,15 @@ it('closes the open script with Escape before itself, and keeps the key to itsel
   expect(document.activeElement).toBe(button('Edit Setup script'));
   fireEvent.keyDown(button('Edit Setup script'), { key: 'Escape' });
   expect(onClose).toHaveBeenCalledTimes(1);
+});
+
+it('finds again what was typed, beside what the project needs by now', () => {
+  const { reopen } = openCard();
+  fireEvent.click(primary('Next'));
+  type('Value of TOKEN', 's3cret');
+  const other = { id: 'd', key: 'DSN', value: '', saved: false, needs: true };
+  reopen({ ...FORM, secrets: [...FORM.secrets, other] });
+  fireEvent.click(primary('Next'));
+  const valueOf = (label: string) => screen.getByLabelText<HTMLInputElement>(label).value;
+  expect([valueOf('Value of TOKEN'), valueOf('Value of DSN')]).toEqual(['s3cret', '']);
 });

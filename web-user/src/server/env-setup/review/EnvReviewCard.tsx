@@ -1,34 +1,48 @@
 import { useEffect, useId, useRef, useState, type KeyboardEvent } from 'react';
 import { requestTexts } from '#app/requests/index.ts';
+import { useForm } from '#app/typed/index.ts';
 import { isComposing } from '#kit/text/composing.ts';
 import { commonWords } from '#kit/text/commonWords.ts';
 import { useT } from '#kit/text/useT.ts';
 import { Button, Icon, IconButton } from '#kit/ui/index.ts';
 import { envStepComplete } from '../setupRules.ts';
-import type { EnvReviewForm, EnvRow } from './envRows.ts';
+import { rowsByNow, type EnvReviewForm, type EnvRow } from './envRows.ts';
 import { EnvRowsTable } from './EnvRowsTable.tsx';
 import './review.css';
 import { REVIEW_STEP_TITLES, reviewTexts as texts } from './reviewTexts.ts';
 import { ScriptFields, type ScriptName } from './ScriptFields.tsx';
 
 export interface EnvReviewCardProps {
-  /** What the card begins with. It works on a copy. */
+  projectId: string;
+  /** What there is by now. */
   initial: EnvReviewForm;
   /** It opened by itself, because the project lacks something. */
   attn?: boolean;
   onClose: () => void;
-  /** With which steps the user has skipped. */
-  onFinish: (form: EnvReviewForm, skipped: readonly boolean[]) => void;
+  /** With which steps the user has skipped. Tells whether what was typed is stored. */
+  onFinish: (form: EnvReviewForm, skipped: readonly boolean[]) => Promise<boolean>;
 }
 
+/** Both may hold secrets. */
+const ROWS = ['secrets', 'vars'] as const;
 const LAST_STEP = REVIEW_STEP_TITLES.length - 1;
 
 /** Where the user confirms how a project is set up, and gives it the values that it needs. */
-export function EnvReviewCard({ initial, attn = false, onClose, onFinish }: EnvReviewCardProps) {
+export function EnvReviewCard(props: EnvReviewCardProps) {
+  const { projectId, initial, attn = false, onClose, onFinish } = props;
   const t = useT();
   const titleId = useId();
   const body = useRef<HTMLDivElement>(null);
-  const [form, setForm] = useState(initial);
+  const { changes, values, change, save } = useForm(`env:${projectId}`, initial, ROWS);
+  const rows = {
+    secrets: rowsByNow(changes.secrets ?? [], initial.secrets),
+    vars: rowsByNow(changes.vars ?? [], initial.vars),
+  };
+  const form: EnvReviewForm = {
+    ...values,
+    secrets: rows.secrets.filter(({ isOut }) => !isOut),
+    vars: rows.vars.filter(({ isOut }) => !isOut),
+  };
   const [step, setStep] = useState(0);
   const [edited, setEdited] = useState<ScriptName>();
   const [skipped, setSkipped] = useState<readonly boolean[]>([false, false, false]);
@@ -48,7 +62,7 @@ export function EnvReviewCard({ initial, attn = false, onClose, onFinish }: EnvR
     const marks = skipped.with(step, isSkipped);
     setSkipped(marks);
     if (step < LAST_STEP) turn(step + 1);
-    else onFinish(form, marks);
+    else void save(() => onFinish(form, marks));
   }
 
   function onKeyDown(event: KeyboardEvent): void {
@@ -59,9 +73,9 @@ export function EnvReviewCard({ initial, attn = false, onClose, onFinish }: EnvR
     else onClose();
   }
 
-  function setRows(change: (rows: readonly EnvRow[]) => readonly EnvRow[]): void {
+  function setRows(next: (rows: readonly EnvRow[]) => readonly EnvRow[]): void {
     const name = step === 1 ? 'secrets' : 'vars';
-    setForm((current) => ({ ...current, [name]: change(current[name]) }));
+    change({ [name]: next(rows[name]) });
   }
 
   // As the chat above and the folded card call it.
@@ -95,12 +109,7 @@ export function EnvReviewCard({ initial, attn = false, onClose, onFinish }: EnvR
         </p>
         <p className="ask-hint">{t([texts.scripts, texts.secrets, texts.vars][step]!)}</p>
         {step === 0 ? (
-          <ScriptFields
-            form={form}
-            edited={edited}
-            onEdit={setEdited}
-            onChange={(change) => setForm((current) => ({ ...current, ...change }))}
-          />
+          <ScriptFields form={form} edited={edited} onEdit={setEdited} onChange={change} />
         ) : (
           <EnvRowsTable
             key={step}

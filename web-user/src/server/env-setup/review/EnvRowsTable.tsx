@@ -22,6 +22,8 @@ export function EnvRowsTable({ kind, rows, onChange }: EnvRowsTableProps) {
   );
   const [firstIds] = useState(() => new Set(rows.map(({ id }) => id)));
   const invalid = invalidNameRows(rows);
+  const change = ({ id }: EnvRow, fields: Partial<EnvRow>) =>
+    onChange((all) => all.map((one) => (one.id === id ? { ...one, ...fields } : one)));
   if (rows.length === 0) return null;
   return (
     <>
@@ -34,10 +36,8 @@ export function EnvRowsTable({ kind, rows, onChange }: EnvRowsTableProps) {
             isFirst={row.id === firstId}
             isAdded={!firstIds.has(row.id)}
             isInvalid={invalid.includes(row)}
-            onChange={(change) =>
-              onChange((all) => all.map((one) => (one.id === row.id ? { ...one, ...change } : one)))
-            }
-            onRemove={() => onChange((all) => all.filter(({ id }) => id !== row.id))}
+            onChange={(fields) => change(row, fields)}
+            onRemove={() => change(row, { isOut: true })}
           />
         ))}
       </ul>

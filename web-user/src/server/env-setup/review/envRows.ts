@@ -20,6 +20,8 @@ export interface EnvRow {
   scope?: 'project' | 'workspace';
   /** The value is a suggestion that nobody has touched. */
   prefilled?: boolean;
+  /** The user has taken it out. */
+  isOut?: boolean;
 }
 
 export interface EnvReviewForm {
@@ -28,6 +30,20 @@ export interface EnvReviewForm {
   /** Stored as secrets, and masked on the screen. */
   secrets: readonly EnvRow[];
   vars: readonly EnvRow[];
+}
+
+/** The rows as they are by now, with what the user has typed into them, added and taken out. */
+export function rowsByNow(typed: readonly EnvRow[], now: readonly EnvRow[]): readonly EnvRow[] {
+  const isNow = ({ id }: EnvRow) => now.some((row) => row.id === id);
+  return [
+    ...now.map((row) => {
+      const own = typed.find(({ id }) => id === row.id);
+      if (!own) return row;
+      const { key, value, prefilled, isOut } = own;
+      return { ...row, ...(!row.saved && { key }), value, prefilled, isOut };
+    }),
+    ...typed.filter((row) => !row.saved && !isNow(row)),
+  ];
 }
 
 /** The stored values, then the names that the project lacks, in the order of its definition. */
