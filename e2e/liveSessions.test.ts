@@ -47,14 +47,19 @@ function createClient() {
     token: () => token.access_token,
     deviceId: 'test',
     clientVersion: 'test/1',
+    ...{ serviceNow: Date.now, computerNow: Date.now },
     fetchSince: (session_id, since_seq) => fetchPage({ session_id, since_seq, limit: 500 }),
     fetchWindow: (session_id, window) => fetchPage({ session_id, ...window, limit: 1000 }),
     backoffBaseMs: 20,
     refillDelayMs: 20,
   });
-  const outbox = new Outbox({ api, scheduler: runtime.scheduler, retryDelayMs: 20 });
+  const outbox = new Outbox({ api, scheduler: runtime.scheduler, now: Date.now, retryDelayMs: 20 });
   const follow = (sessionId: string) =>
-    syncSession({ client, stores, scheduler: runtime.scheduler, outbox }, sessionId, 0);
+    syncSession(
+      { client, stores, scheduler: runtime.scheduler, outbox, serviceNow: Date.now },
+      sessionId,
+      0,
+    );
   /** New sessions, which the client follows from the start. */
   async function open(count: number): Promise<string[]> {
     const sessions = Array.from({ length: count }, () => api.call('session.CreateSession', {}));

@@ -4,7 +4,7 @@ import {
   type HttpRequest,
   type HttpTransport,
 } from '@qd/core/runtime.ts';
-import { hearServiceTime } from './serviceClock.ts';
+import { hearServiceTime, missServiceTime } from './serviceClock.ts';
 
 export type Fetch = typeof globalThis.fetch;
 
@@ -27,7 +27,9 @@ export function createHttpTransport(fetchImpl: Fetch = pageFetch): HttpTransport
         text: () => readText(response, request.signal),
       };
     } catch (error) {
-      throw request.signal?.aborted ? new HttpAbortError() : error;
+      if (request.signal?.aborted) throw new HttpAbortError();
+      missServiceTime();
+      throw error;
     } finally {
       detach();
     }

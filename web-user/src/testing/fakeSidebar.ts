@@ -97,7 +97,7 @@ export async function startFakeSidebar(options: SidebarWorld = {}) {
   const sync = createSidebarSync({
     ...{ api, stores, realtime, scheduler, legacySeen },
     platform: fakePlatform({ storage }),
-    sessionCache: new SessionCache({ storage, scheduler }),
+    sessionCache: new SessionCache({ storage, scheduler, now: Date.now }),
     workspaceId: 'w1',
     page: {
       isVisible: () => isVisible,

@@ -27,7 +27,8 @@ function setUp() {
     deviceId: 'd1',
     clientVersion: 'test/1',
     random: () => 0,
-    wallNow: () => Date.parse('2026-01-01T00:00:00.000Z'),
+    serviceNow: () => Date.parse('2026-01-01T00:00:00.000Z'),
+    computerNow: Date.now,
     fetchSince,
     fetchWindow,
   });

@@ -28,6 +28,8 @@ export interface RealtimeClientOptions extends ConnectionOptions, HistorySource 
   /** So many fruitless backfills in a row give up a hole in a session's events. */
   maxRefillAttempts?: number;
   refillDelayMs?: number;
+  /** For events that don't say when they happened. */
+  serviceNow: () => number;
 }
 
 /**
@@ -231,8 +233,7 @@ export class RealtimeClient {
       subscription?.handlers.onEphemeral?.(event);
       return;
     }
-    const { wallNow = Date.now } = this.#options;
-    const persisted = toPersistedEvent(event, wallNow);
+    const persisted = toPersistedEvent(event, this.#options.serviceNow);
     if (persisted) subscription?.accept(persisted);
   }
 
@@ -245,7 +246,7 @@ export class RealtimeClient {
 }
 
 /** Nothing when the event has no place in the session's log. */
-function toPersistedEvent(event: SocketEvent, wallNow: () => number): PersistedEvent | undefined {
+function toPersistedEvent(event: SocketEvent, now: () => number): PersistedEvent | undefined {
   const { session_id, seq, type, payload, created_at } = event;
   if (!session_id || typeof seq !== 'number') return undefined;
   const persisted: PersistedEvent = {
@@ -253,7 +254,7 @@ function toPersistedEvent(event: SocketEvent, wallNow: () => number): PersistedE
     seq,
     type,
     payload,
-    created_at: created_at ?? new Date(wallNow()).toISOString(),
+    created_at: created_at ?? new Date(now()).toISOString(),
   };
   if (event.run_id !== undefined) persisted.run_id = event.run_id;
   if (event.lease_epoch !== undefined) persisted.lease_epoch = event.lease_epoch;

@@ -45,6 +45,7 @@ async function deliversAll(storedBefore: number, steps: Step[]): Promise<void> {
     token: () => 'token',
     deviceId: 'd1',
     clientVersion: 'test/1',
+    ...{ serviceNow: Date.now, computerNow: Date.now },
     random: () => 0.5,
     fetchSince: service.fetchSince,
     fetchWindow: service.fetchWindow,

@@ -34,7 +34,7 @@ export interface OutboxOptions {
   storage?: PlatformStorage;
   controlEpoch?: (sessionId: string) => number | undefined;
   /** Epoch milliseconds. A clock that stands while the computer sleeps would send hours later. */
-  now?: () => number;
+  now: () => number;
   /** The first pause after a loss. Each further one is twice as long, up to a limit. */
   retryDelayMs?: number;
   sendTimeoutMs?: number;
@@ -223,7 +223,7 @@ export class Outbox {
     text: string,
     { attachments = [], delivery, opts }: SendExtras = {},
   ): OutboxItem {
-    const { now = Date.now } = this.#options;
+    const { now } = this.#options;
     return {
       clientMsgId,
       sessionId,
@@ -240,7 +240,7 @@ export class Outbox {
   /** Shows the message as sending and delivers it after the session's earlier ones. */
   #track(item: OutboxItem): Promise<SendResult> {
     const { sessionId, clientMsgId } = item;
-    const { now = Date.now } = this.#options;
+    const { now } = this.#options;
     this.upsert(item);
 
     const generation = this.#generation;

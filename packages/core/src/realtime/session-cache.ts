@@ -24,7 +24,7 @@ export interface SessionCacheOptions {
   /** From a change of a log to its write. */
   debounceMs?: number;
   /** Epoch milliseconds. */
-  now?: () => number;
+  now: () => number;
   /** Hears of failed writes. */
   onError?: (error: unknown) => void;
 }
@@ -128,7 +128,7 @@ export class SessionCache {
 
   async #write(generation: number, sessionId: string, events: PersistedEvent[]): Promise<void> {
     if (generation !== this.#generation) return;
-    const { storage, maxSessions = 50, now = Date.now } = this.#options;
+    const { storage, maxSessions = 50, now } = this.#options;
     await storage.set('sessionCache', sessionId, { v: VERSION, events });
 
     const { [sessionId]: _old, ...others } = await this.#readIndex();

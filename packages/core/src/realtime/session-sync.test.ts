@@ -47,7 +47,7 @@ function setUp(deps: Partial<SessionSyncDeps> = {}, handlers: SessionSyncHandler
   );
   const errors: string[] = [];
   const stop = syncSession(
-    { client: { subscribeSession }, stores, scheduler, wallNow: () => 1000, ...deps },
+    { client: { subscribeSession }, stores, scheduler, serviceNow: () => 1000, ...deps },
     's1',
     0,
     { onError: (error) => errors.push(error.message), ...handlers },

@@ -1,3 +1,4 @@
+import { computerNow, serviceNow } from '@qd/browser/serviceClock.ts';
 import type { Fetch } from '@qd/browser/http.ts';
 import { createBrowserScheduler } from '@qd/browser/scheduler.ts';
 import { createSocketFactory } from '@qd/browser/socket.ts';
@@ -49,17 +50,28 @@ export function createPageRealtime({
 
   const client = new RealtimeClient({
     ...options,
-    runtime: { socket: socketFactory, scheduler },
+    runtime: {
+      socket: socketFactory,
+      scheduler,
+    },
+    serviceNow,
+    computerNow,
     async token() {
-      // A host may be about to replace one that has expired.
       handshakeToken = auth.mode === 'token' ? await auth.getToken() : getWebToken();
       return handshakeToken?.access_token;
     },
     fetchSince: (sessionId, sinceSeq) =>
-      fetchMessages({ session_id: sessionId, since_seq: sinceSeq, limit: 500 }),
-    // A service that knows no windows answers with a page from the start: the larger, the fewer.
+      fetchMessages({
+        session_id: sessionId,
+        since_seq: sinceSeq,
+        limit: 500,
+      }),
     fetchWindow: (sessionId, window) =>
-      fetchMessages({ session_id: sessionId, ...window, limit: 1000 }),
+      fetchMessages({
+        session_id: sessionId,
+        ...window,
+        limit: 1e3,
+      }),
     checkHost: createHostCheck(baseUrl, fetchImpl),
     onMetric: realtimeMetricSink,
     onConnectionError: reportError,

@@ -1,3 +1,4 @@
+import { serviceNow } from '@qd/browser/serviceClock.ts';
 type DateLike = Date | string | number | null | undefined;
 
 const NOTHING = '-';
@@ -11,7 +12,7 @@ export interface DateTimeOptions {
 /** A short date and time; the year only when it isn't the current one. */
 export function formatDateTime(
   value: DateLike,
-  { locale = 'en-US', now = new Date(), timeZone }: DateTimeOptions = {},
+  { locale = 'en-US', now = new Date(serviceNow()), timeZone }: DateTimeOptions = {},
 ): string {
   const date = dateOf(value);
   const today = dateOf(now);

@@ -1,3 +1,4 @@
+import { serviceNow } from '@qd/browser/serviceClock.ts';
 import type { PersistedEvent } from '@qd/contracts/events.ts';
 import type { SessionEvent } from '@qd/core/domain/events/sessionEvent.ts';
 import type { StreamEvent } from '@qd/core/domain/events/streamEvent.ts';
@@ -139,7 +140,7 @@ export function feedEvents(options: EventFeedOptions): () => void {
 
   function follow(sinceSeq: number): void {
     if (isStopped) return;
-    const deps = { client: realtime, stores, scheduler, outbox };
+    const deps = { client: realtime, stores, scheduler, outbox, serviceNow };
     stops.push(
       sessionCache.watch(stores.events, sessionId),
       syncSession({ ...deps, holdBackfillRowsMs: BACKFILL_HOLD_MS }, sessionId, sinceSeq, handlers),

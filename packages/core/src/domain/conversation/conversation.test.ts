@@ -58,9 +58,10 @@ describe('an answer that streams', () => {
     const done = conversationReducer(
       streaming,
       stored(1, 'message', { role: 'assistant', message_id: 'm1' }),
+      NOW,
     );
     expect(done.streams.size).toBe(0);
-    expect(conversationReducer(done, delta('!', { message_id: 'm1' }))).toBe(done);
+    expect(conversationReducer(done, delta('!', { message_id: 'm1' }), NOW)).toBe(done);
   });
 
   it('gives way to its stored copy without an id, too', () => {
@@ -68,7 +69,7 @@ describe('an answer that streams', () => {
     expect([...streaming.streams.keys()]).toEqual(['turn-2-assistant']);
 
     const done = stored(1, 'message', { role: 'assistant', turn: 2 });
-    expect(conversationReducer(streaming, done).streams.size).toBe(0);
+    expect(conversationReducer(streaming, done, NOW).streams.size).toBe(0);
   });
 });
 
@@ -131,7 +132,7 @@ it('forgets the error of a message that is sent again, and the message once it i
   const retried = after(send, sent({ status: 'failed', error: 'Offline' }), send);
   expect(retried.outbox).toEqual([{ clientMsgId: 'c1', text: 'Hi', status: 'sending' }]);
 
-  expect(conversationReducer(retried, echo).outbox).toEqual([]);
+  expect(conversationReducer(retried, echo, NOW).outbox).toEqual([]);
 });
 
 it('takes only failed messages over when a session opens', () => {
@@ -162,7 +163,7 @@ it.each<{ why: string; action: ConversationAction }>([
   { why: 'an update without payload', action: streamed({ type: 'message' }) },
 ])('stays the same object after $why', ({ action }) => {
   const state = after(status(3, 'turn_started'));
-  expect(conversationReducer(state, action)).toBe(state);
+  expect(conversationReducer(state, action, NOW)).toBe(state);
 });
 
 describe('an allowance for the whole task', () => {

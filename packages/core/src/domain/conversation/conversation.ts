@@ -96,7 +96,7 @@ export const INITIAL_CONVERSATION: ConversationState = {
 export function conversationReducer(
   state: ConversationState,
   action: ConversationAction,
-  nowMs = Date.now(),
+  nowMs: number,
 ): ConversationState {
   switch (action.type) {
     case 'reset':

@@ -76,8 +76,8 @@ it('gives the same items event by event as for the whole conversation', async ()
     fc.property(arbitraryLog, fc.nat(80), (log, answeredAt) => {
       let state = INITIAL_CONVERSATION;
       for (const msg of log) {
-        state = conversationReducer(state, { type: 'persistent', msg });
-        if (msg.seq === answeredAt) state = conversationReducer(state, answer);
+        state = conversationReducer(state, { type: 'persistent', msg }, 0);
+        if (msg.seq === answeredAt) state = conversationReducer(state, answer, 0);
         deriveConversationItems(state);
       }
       const copy = { ...state, persisted: structuredClone(log) };

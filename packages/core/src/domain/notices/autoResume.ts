@@ -46,7 +46,7 @@ export function isAutoResumeMessage(message: MessagePayload): boolean {
 }
 
 /** The client message id for `LIMIT_CONTINUE_PROMPT_MSG`. */
-export function limitContinueId(nowMs = Date.now()): string {
+export function limitContinueId(nowMs: number): string {
   return `${LIMIT_CONTINUE_ID_PREFIX}${nowMs}`;
 }
 

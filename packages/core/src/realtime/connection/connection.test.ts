@@ -19,7 +19,7 @@ function setUp(options: Partial<ConnectionOptions> = {}) {
       deviceId: 'd1',
       clientVersion: 'test/1',
       random: () => 0.5,
-      wallNow: () => WALL_START_MS + scheduler.now(),
+      computerNow: () => WALL_START_MS + scheduler.now(),
       onMetric: (metric) => metrics.push(metric),
       ...options,
     },
@@ -267,7 +267,7 @@ describe('waking up', () => {
 
   it('abandons a handshake that hung through a sleep in which only the wall clock ran', async () => {
     let sleptMs = 0;
-    const { sockets, connection } = setUp({ wallNow: () => WALL_START_MS + sleptMs });
+    const { sockets, connection } = setUp({ computerNow: () => WALL_START_MS + sleptMs });
     connection.open();
     await settlePromises();
     sleptMs = 2500;

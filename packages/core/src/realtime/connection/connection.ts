@@ -39,8 +39,8 @@ export interface ConnectionOptions {
   reportActivity?: (activity: ClientActivity) => void;
   /** Draws from [0, 1). */
   random?: () => number;
-  /** Wall-clock time in milliseconds. */
-  wallNow?: () => number;
+  /** The computer's own clock, which goes on while it sleeps. */
+  computerNow: () => number;
   /** Heartbeat period until the service names one. */
   defaultHeartbeatMs?: number;
   /** How long a connection must stay up before earlier failures are forgotten. */
@@ -98,7 +98,7 @@ interface Outage {
  */
 export function createConnection(options: ConnectionOptions, owner: ConnectionOwner): Connection {
   const { scheduler } = options.runtime;
-  const { handshakeTimeoutMs = 10_000, random = Math.random, wallNow = Date.now } = options;
+  const { handshakeTimeoutMs = 10_000, random = Math.random, computerNow } = options;
   const backoff = createBackoff({
     random,
     baseMs: options.backoffBaseMs ?? 1000,
@@ -177,7 +177,7 @@ export function createConnection(options: ConnectionOptions, owner: ConnectionOw
         onLost: (reason, close) => onLost(link, reason, close),
       },
     });
-    phase = { name: 'link', link, startedAt: scheduler.now(), startedAtWall: wallNow() };
+    phase = { name: 'link', link, startedAt: scheduler.now(), startedAtWall: computerNow() };
 
     try {
       link.open(options.url, {
@@ -238,7 +238,7 @@ export function createConnection(options: ConnectionOptions, owner: ConnectionOw
 
   function wait(delayMs: number, isPaused: boolean): void {
     const timer = scheduler.setTimeout(() => void connect(), delayMs);
-    enter({ name: 'waiting', timer, retryAt: wallNow() + delayMs, isPaused });
+    enter({ name: 'waiting', timer, retryAt: computerNow() + delayMs, isPaused });
   }
 
   function reconnectNow(): void {
@@ -308,7 +308,7 @@ export function createConnection(options: ConnectionOptions, owner: ConnectionOw
     if (liveLink()) return { name: 'live' };
     const { startedAt, startedAtWall } = phase;
     // The scheduler's clock may have stood still while the computer slept.
-    const ageMs = Math.max(scheduler.now() - startedAt, wallNow() - startedAtWall);
+    const ageMs = Math.max(scheduler.now() - startedAt, computerNow() - startedAtWall);
     return { name: 'handshake', ageMs };
   }
 

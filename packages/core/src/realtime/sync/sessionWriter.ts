@@ -24,7 +24,7 @@ export interface SessionWriterOptions {
   /** How long rows stay as they are at first while history arrives. */
   holdBackfillRowsMs?: number;
   /** Epoch milliseconds. */
-  wallNow?: () => number;
+  serviceNow: () => number;
 }
 
 /** Called after the stores are written. One that fails keeps no other from being called. */
@@ -69,7 +69,7 @@ export function createSessionWriter(
   options: SessionWriterOptions,
   handlers: SessionWriterHandlers,
 ): SessionWriter {
-  const { sessionId, stores, scheduler, outbox, deriveRows = true, wallNow = Date.now } = options;
+  const { sessionId, stores, scheduler, outbox, deriveRows = true, serviceNow } = options;
   const readLog = () => sortedEvents(lookUp(stores.events.getState().bySession, sessionId));
   const readForkSeq = () =>
     options.forkLastSeq ?? stores.sessions.getState().byId.get(sessionId)?.fork_last_seq;
@@ -109,7 +109,7 @@ export function createSessionWriter(
     if (added.length > 0 || ephemeral.length > 0) {
       const stored = isRepaired ? [] : added;
       guard(() =>
-        applyStreamingEvents(stores.streaming, sessionId, tracker, stored, ephemeral, wallNow()),
+        applyStreamingEvents(stores.streaming, sessionId, tracker, stored, ephemeral, serviceNow()),
       );
     }
 
@@ -136,7 +136,7 @@ export function createSessionWriter(
     try {
       const log = readLog();
       ingestApprovals(stores.approvals, sessionId, log);
-      tracker = replayStreaming(stores.streaming, sessionId, log, wallNow());
+      tracker = replayStreaming(stores.streaming, sessionId, log, serviceNow());
       views?.rebuild();
       health = 'sound';
       return true;

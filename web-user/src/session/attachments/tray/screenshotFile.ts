@@ -1,3 +1,4 @@
+import { computerNow } from '@qd/browser/serviceClock.ts';
 import type { ScreenCaptureResult } from '@qd/core/ipc/records.ts';
 import { translate } from '#kit/text/language.ts';
 import { trayTexts as texts } from './trayTexts.ts';
@@ -5,7 +6,7 @@ import { trayTexts as texts } from './trayTexts.ts';
 type Screenshot = Extract<ScreenCaptureResult, { ok: true }>;
 
 /** A captured picture as a file that is named by its time. */
-export function screenshotFile({ data, type }: Screenshot, at = new Date()): File {
+export function screenshotFile({ data, type }: Screenshot, at = new Date(computerNow())): File {
   const two = (part: number) => String(part).padStart(2, '0');
   const name = translate(texts.screenshotName, {
     date: `${at.getFullYear()}-${two(at.getMonth() + 1)}-${two(at.getDate())}`,

@@ -1,3 +1,4 @@
+import { serviceNow } from '@qd/browser/serviceClock.ts';
 import type { MessageOptions } from '@qd/contracts/messages.ts';
 import { attachmentToWire } from '@qd/core/domain/attachments/attachmentView.ts';
 import { LIMIT_CONTINUE_PROMPT_MSG, limitContinueId } from '@qd/core/domain/notices/autoResume.ts';
@@ -43,7 +44,7 @@ export function useTranscriptNotes(
       async resume(): Promise<void> {
         const text = translate(LIMIT_CONTINUE_PROMPT_MSG);
         if (isOnItsWay(text)) return;
-        const clientMsgId = limitContinueId();
+        const clientMsgId = limitContinueId(serviceNow());
         const sent = await send(text, [], { ...latest.current, clientMsgId });
         if (sent.ok) return;
         // The transcript doesn't show this message, so nobody could send it again there.
