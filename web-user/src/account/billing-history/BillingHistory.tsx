@@ -14,6 +14,7 @@ import {
   LoadingIndicator,
   Select,
   SettingsSection,
+  Status,
 } from '#kit/ui/index.ts';
 import { accountTexts as texts } from '../accountTexts.ts';
 import { CardTable } from '../CardTable.tsx';
@@ -149,9 +150,9 @@ export function BillingHistory({ plans = NO_ORDERS, paidFor, scrollTo }: Billing
           </tr>
         )}
       />
-      <small className="bl-n" role="status">
+      <Status as="small" className="bl-n">
         {list.data && t(texts.count, { n: rows.length })}
-      </small>
+      </Status>
       {opened && <BillingRecordDialog row={opened} onClose={() => setOpened(undefined)} />}
     </section>
   );

@@ -1,6 +1,6 @@
 import { useState, type KeyboardEvent } from 'react';
 import { useT } from '#kit/text/useT.ts';
-import { classNames } from '#kit/ui/index.ts';
+import { classNames, Status } from '#kit/ui/index.ts';
 import { dayKey, USAGE_RANGES } from './usageDays.ts';
 import { usageBars, type UsageBar } from './usageEntries.ts';
 import type { UsageFormat, UsageMetric } from './usageFormat.ts';
@@ -79,9 +79,9 @@ export function UsageChart({ usage, metric, format, note }: UsageChartProps) {
           ))}
         </div>
       </div>
-      <div className="us-ro" role="status">
+      <Status as="div" className="us-ro">
         {read ? textOf(read) : note}
-      </div>
+      </Status>
     </div>
   );
 }

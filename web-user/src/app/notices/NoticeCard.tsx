@@ -7,6 +7,7 @@ import {
   CopyButton,
   Icon,
   IconButton,
+  useAnnouncement,
   useInterval,
 } from '#kit/ui/index.ts';
 import { noticeAge, noticeDetails } from './describeNotice.ts';
@@ -28,16 +29,21 @@ export function NoticeCard({ item, more = 0, dispatch, onExpand, ...actions }: N
   const t = useT();
   const { id, state, look, effect, count, raw = false } = item;
   const isOk = state === 'ok';
+  const isWarning = look.tone === 'warn';
+  const title = t(isOk ? noticeTexts.resolved : look.title);
+  // The rest of the card may change with each second.
+  useAnnouncement(isWarning && title);
 
   return (
     <div
-      className={classNames('ce', isOk ? 'ok' : look.tone === 'warn' && 'warn', effect)}
+      className={classNames('ce', isOk ? 'ok' : isWarning && 'warn', effect)}
       data-ce={id}
-      role={look.tone === 'warn' ? 'status' : 'alert'}
+      role={isWarning ? 'status' : 'alert'}
+      aria-live={isWarning ? 'off' : undefined}
     >
       <Icon name={isOk ? 'okcircle' : state === 'busy' ? 'loader' : look.icon} />
       <div className="ce-t">
-        {t(isOk ? noticeTexts.resolved : look.title)}
+        {title}
         {count > 1 && !isOk && <CountBadge key={count} count={count} at={item.at} />}
         {more > 0 && (
           <Button

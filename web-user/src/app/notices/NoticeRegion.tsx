@@ -60,7 +60,6 @@ function Region({ notices, scope }: { notices: Notices; scope: string }) {
       className={classNames('cx-errs', depth > 0 && 'deck')}
       style={{ '--ce-peek': `${depth * PEEK_PX}px` } as CSSProperties}
       aria-label={t(noticeTexts.region)}
-      aria-live="polite"
       {...focusProps}
     >
       {items.map((item) => (

@@ -18,6 +18,7 @@ import {
   Icon,
   Select,
   Spinner,
+  Status,
   useToast,
 } from '#kit/ui/index.ts';
 import { listMachinesCached } from '../machines/index.ts';
@@ -88,7 +89,7 @@ export function ProjectDiscoveryDialog({ onClose, pollMs = 3000 }: ProjectDiscov
       onClose={onClose}
       footer={
         <>
-          <small role="status">{projects.length > 0 && t(texts.noDuplicates)}</small>
+          <Status as="small">{projects.length > 0 && t(texts.noDuplicates)}</Status>
           <DialogActions onCancel={onClose}>
             <Button
               disabled={!machine || isScanning}
@@ -190,19 +191,19 @@ function ProjectRow({ project, isImporting, isSelected, onToggle }: ProjectRowPr
 
 function Note({ children }: { children: string }) {
   return (
-    <p className="pd-n" role="status">
+    <Status className="pd-n">
       <Icon name="info" size={14} />
       {children}
-    </p>
+    </Status>
   );
 }
 
 function Waiting({ children }: { children: string }) {
   return (
-    <p className="pd-wait" role="status">
+    <Status className="pd-wait">
       <Spinner />
       {children}
-    </p>
+    </Status>
   );
 }
 

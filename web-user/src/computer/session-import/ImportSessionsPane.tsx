@@ -3,7 +3,7 @@ import { useAppServices } from '#app/AppServicesProvider.tsx';
 import { useCaps } from '#app/platformHooks.ts';
 import { useRegistryList } from '#app/useStore.ts';
 import { useT } from '#kit/text/useT.ts';
-import { Button, Icon, IconButton, PageTitle, SettingsRow } from '#kit/ui/index.ts';
+import { Button, Icon, IconButton, PageTitle, SettingsRow, Status } from '#kit/ui/index.ts';
 import { notifyImported } from './notifyImported.ts';
 import { cshareResultText, importCshareFile } from './package/importCshareFile.ts';
 import { PackageDialog } from './package/PackageDialog.tsx';
@@ -72,9 +72,7 @@ export function ImportSessionsPane() {
         }
       />
       <OnlyFilesNote />
-      <p className="im-n" role="status">
-        {[status, quotaText].filter(Boolean).join(' ')}
-      </p>
+      <Status className="im-n">{[status, quotaText].filter(Boolean).join(' ')}</Status>
       {isChoosing && (
         <PackageDialog
           onClose={() => setIsChoosing(false)}

@@ -5,22 +5,32 @@ import { AnyText } from './AnyText.tsx';
 import './Banner.css';
 import { Button } from './Button.tsx';
 import { failureText } from './errorMessage.ts';
+import { Status } from './Status.tsx';
 
 export interface BannerProps {
   tone?: 'info' | 'success' | 'warning' | 'danger';
+  /** It always stands there, and is no news. */
+  isLasting?: boolean;
   children: ReactNode;
   action?: ReactNode;
 }
 
 /** A message that stands in the page, above or in place of what it is about. */
-export function Banner({ tone = 'info', children, action }: BannerProps) {
-  return (
-    <div className={`qd-banner qd-banner--${tone}`} role={tone === 'danger' ? 'alert' : 'status'}>
+export function Banner({ tone = 'info', isLasting, children, action }: BannerProps) {
+  const className = `qd-banner qd-banner--${tone}`;
+  const content = (
+    <>
       <div className="qd-banner__body">
         <AnyText>{children}</AnyText>
       </div>
       {action}
-    </div>
+    </>
+  );
+  if (isLasting) return <div className={className}>{content}</div>;
+  return (
+    <Status as="div" isAlert={tone === 'danger'} className={className}>
+      {content}
+    </Status>
   );
 }
 

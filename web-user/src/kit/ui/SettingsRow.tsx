@@ -5,6 +5,7 @@ import { ButtonsOf } from './ButtonsOf.tsx';
 import { classNames } from './classNames.ts';
 import { Icon } from './icons/Icon.tsx';
 import './SettingsRow.css';
+import { Status } from './Status.tsx';
 
 const rowTexts = {
   reading: { zh: '正在读取…', en: 'Loading…' },
@@ -85,10 +86,10 @@ export interface LoadingRowProps {
 export function LoadingRow({ label, card }: LoadingRowProps) {
   const t = useT();
   const row = (
-    <div className="srow rz-1l sp-loadrow" role="status">
+    <Status as="div" isLoading className="srow rz-1l sp-loadrow">
       <Icon name="spin" className="sy-spin" />
       <span className="rz-meta2">{label ?? t(rowTexts.reading)}</span>
-    </div>
+    </Status>
   );
   return card ? <div className="sgroup">{row}</div> : row;
 }

@@ -1,4 +1,5 @@
 import './Spinner.css';
+import { Status } from './Status.tsx';
 
 export interface SpinnerProps {
   /** In pixels. */
@@ -8,13 +9,10 @@ export interface SpinnerProps {
 }
 
 export function Spinner({ size = 16, label }: SpinnerProps) {
-  return (
-    <span
-      className="qd-spinner"
-      style={{ width: size, height: size }}
-      role={label ? 'status' : undefined}
-      aria-label={label}
-      aria-hidden={label ? undefined : true}
-    />
+  const look = { className: 'qd-spinner', style: { width: size, height: size } };
+  return label ? (
+    <Status {...look} as="span" isLoading aria-label={label} />
+  ) : (
+    <span {...look} aria-hidden />
   );
 }

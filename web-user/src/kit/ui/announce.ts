@@ -10,13 +10,17 @@ let timer: ReturnType<typeof setTimeout> | undefined;
 
 /**
  * Says in a few words by ear what the eye sees happen away from the focus. All short news of the page
- * pass through this one polite line, one after the other.
+ * pass through this one polite line, one after the other. Returns what takes back words that weren't said
+ * yet.
  */
-export function announce(text: string): void {
-  const words = text.trim();
+export function announce(text: string): () => void {
+  const words = text.replaceAll(/\s+/g, ' ').trim();
   if (words && !unsaid.includes(words)) unsaid.push(words);
   lineInReach();
   timer ??= setTimeout(sayAll, SETTLE_MS);
+  return () => {
+    unsaid = unsaid.filter((other) => other !== words);
+  };
 }
 
 /** Says a text when it comes, and again whenever it changes. */

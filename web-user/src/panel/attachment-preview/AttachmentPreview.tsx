@@ -10,7 +10,7 @@ import {
 } from '#kit/code-view/index.ts';
 import { commonWords } from '#kit/text/commonWords.ts';
 import { useT } from '#kit/text/useT.ts';
-import { formatFileSize, Icon, IconButton, Spinner, useLatest } from '#kit/ui/index.ts';
+import { formatFileSize, Icon, IconButton, Spinner, Status, useLatest } from '#kit/ui/index.ts';
 import { LazyMarkdown } from '../document/LazyMarkdown.tsx';
 import type { FocusFile } from '../session-drawer/index.ts';
 import { attachmentAddress } from './attachmentAddress.ts';
@@ -74,10 +74,10 @@ function PreviewBody({ sessionId, attachment, kind }: PreviewBodyProps) {
   }
   if (preview === 'failed') {
     return (
-      <p className="atp-note" role="status">
+      <Status className="atp-note">
         <b>{t(texts.fallback)}</b>
         {t(texts.fallbackHint)}
-      </p>
+      </Status>
     );
   }
   if ('url' in preview) {

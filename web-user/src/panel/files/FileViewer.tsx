@@ -7,7 +7,7 @@ import { useAsyncData } from '#app/useAsyncData.ts';
 import { fileIconName } from '#kit/code-view/index.ts';
 import { commonWords } from '#kit/text/commonWords.ts';
 import { useT } from '#kit/text/useT.ts';
-import { Button, Icon, LoadingIndicator, useAnnouncement } from '#kit/ui/index.ts';
+import { Button, Icon, LoadingIndicator, Status, useAnnouncement } from '#kit/ui/index.ts';
 import { useFilesCall, type ChangedFile } from '../changes/index.ts';
 import { ChangeLetter, changeWords } from './ChangeLetter.tsx';
 import { FileBody, FileModeSwitch, useFileMode } from './FileBody.tsx';
@@ -107,10 +107,10 @@ function NoFile({ error, isDeleted, onRetry }: NoFileProps) {
       ? [t(texts.notFound), isDeleted ? '' : t(texts.notFoundHint)]
       : [t(texts.readFailed), uiErrorText(error)];
   return (
-    <div className="empty" role="status">
+    <Status as="div" className="empty">
       <b>{title}</b>
       <span>{hint}</span>
       {!isGone && <Button onClick={onRetry}>{t(commonWords.retry)}</Button>}
-    </div>
+    </Status>
   );
 }

@@ -150,12 +150,12 @@ function Unreadable({ error, onRetry }: { error: unknown; onRetry: () => void })
   const t = useT();
   const device = deviceUnavailableReason(error);
   return (
-    <div className="empty" role="status">
+    <Status as="div" className="empty">
       <Icon name="folder" size={22} />
       <b>{device?.title ?? t(texts.readFileFailed)}</b>
       <span>{device?.hint ?? uiErrorText(error)}</span>
       <Button onClick={onRetry}>{t(commonWords.retry)}</Button>
-    </div>
+    </Status>
   );
 }
 

@@ -8,7 +8,7 @@ import { PageHeader } from '#app/shell/index.ts';
 import { safeUrl } from '#kit/page/safeUrl.ts';
 import { commonWords } from '#kit/text/commonWords.ts';
 import { useT } from '#kit/text/useT.ts';
-import { Banner, Button, buttonClass, Icon, LoadingIndicator } from '#kit/ui/index.ts';
+import { Banner, Button, buttonClass, Icon, LoadingIndicator, Status } from '#kit/ui/index.ts';
 import { previewTexts as texts } from '../preview/model/index.ts';
 import { findPreviewOwnerSession } from './findPreviewOwnerSession.ts';
 import { parsePreviewLink, type PreviewLinkTarget } from './previewLink.ts';
@@ -27,7 +27,7 @@ export function PreviewLinkPage({ leaveTo = leave }: PreviewLinkPageProps) {
   return (
     <div className="page-main">
       <PageHeader />
-      <div className="pvw-page" aria-live="polite">
+      <Status as="div" className="pvw-page">
         {target ? (
           <Opening key={siteOf(target)} target={target} leaveTo={leaveTo} />
         ) : (
@@ -38,7 +38,7 @@ export function PreviewLinkPage({ leaveTo = leave }: PreviewLinkPageProps) {
             </Link>
           </>
         )}
-      </div>
+      </Status>
     </div>
   );
 }

@@ -1,7 +1,7 @@
 import { useAppServices } from '#app/AppServicesProvider.tsx';
 import { commonWords } from '#kit/text/commonWords.ts';
 import { useT } from '#kit/text/useT.ts';
-import { Button, Dialog, Icon } from '#kit/ui/index.ts';
+import { Button, Dialog, Icon, Status } from '#kit/ui/index.ts';
 import { PREVIEW_FRAME_SANDBOX } from '../preview/model/index.ts';
 import { PreviewErrorNotice } from './PreviewErrorNotice.tsx';
 import { siteLabel } from './shareLabels.ts';
@@ -64,11 +64,11 @@ export function SitePreviewSheet(props: SitePreviewSheetProps) {
           />
         )}
         {view === 'preparing' && (
-          <div className="empty" role="status">
+          <Status as="div" className="empty">
             <Icon name="cloud" size={22} />
             <b>{t(texts.preparing)}</b>
             <p>{addr}</p>
-          </div>
+          </Status>
         )}
         {view === 'failed' && (
           <div className="empty">

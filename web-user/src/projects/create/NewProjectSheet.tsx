@@ -3,7 +3,7 @@ import { useAppServices } from '#app/AppServicesProvider.tsx';
 import { commonWords } from '#kit/text/commonWords.ts';
 import { renderWithElements } from '#kit/text/renderWithElements.tsx';
 import { useT } from '#kit/text/useT.ts';
-import { Button, Dialog, DialogActions, Icon, SegmentedControl } from '#kit/ui/index.ts';
+import { Button, Dialog, DialogActions, Icon, SegmentedControl, Status } from '#kit/ui/index.ts';
 import { useGithubGrants } from '../github/index.ts';
 import { projectTexts } from '../texts.ts';
 import { UploadProject } from '../upload/index.ts';
@@ -200,10 +200,10 @@ function isPhone(): boolean {
 function SelectedCount({ count }: { count: number }) {
   const t = useT();
   return (
-    <span className="np-n" role="status">
+    <Status as="span" className="np-n">
       {count === 0
         ? t(texts.nothingSelected)
         : renderWithElements(t(texts.selectedRepos, { count }), { n: <b>{count}</b> })}
-    </span>
+    </Status>
   );
 }

@@ -6,7 +6,16 @@ import { uiErrorText } from '#app/services/errorText.ts';
 import { useShellActions } from '#app/shell/index.ts';
 import { useAsyncData } from '#app/useAsyncData.ts';
 import { useT } from '#kit/text/useT.ts';
-import { Banner, Button, Dialog, DialogActions, Icon, Input, Spinner } from '#kit/ui/index.ts';
+import {
+  Banner,
+  Button,
+  Dialog,
+  DialogActions,
+  Icon,
+  Input,
+  Spinner,
+  Status,
+} from '#kit/ui/index.ts';
 import { useProjectChats } from '../list/useProjectChats.ts';
 import { projectTexts } from '../texts.ts';
 import './delete.css';
@@ -83,14 +92,14 @@ export function DeleteProjectDialog(props: DeleteProjectDialogProps) {
     >
       {!mustType && error === undefined && (
         // It keeps its line when the check has ended, so that the buttons stay where they are.
-        <p className="dp-check" role="status">
+        <Status className="dp-check">
           {check.loading && (
             <>
               <Spinner size={12} />
               {t(texts.checking)}
             </>
           )}
-        </p>
+        </Status>
       )}
       {check.error !== undefined && (
         <Banner tone="warning">

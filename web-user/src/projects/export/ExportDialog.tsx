@@ -3,7 +3,7 @@ import type { TextPair } from '@qd/core/text.ts';
 import { ExternalLink } from '#app/platform/ExternalLink.tsx';
 import { commonWords } from '#kit/text/commonWords.ts';
 import { useT } from '#kit/text/useT.ts';
-import { Button, buttonClass, Dialog, Icon } from '#kit/ui/index.ts';
+import { Button, buttonClass, Dialog, Icon, Status } from '#kit/ui/index.ts';
 import './export.css';
 import { ExportErrorNotice } from './ExportErrorNotice.tsx';
 import { exportProgressPercent, isMissingFilesError, type ExportStage } from './exportStage.ts';
@@ -65,7 +65,7 @@ export function ExportDialog(props: ExportDialogProps) {
     >
       <div className="px">
         <Icon name={stage === 'ready' ? 'download' : 'folder'} size={22} />
-        <b role="status">{t(texts[stage])}</b>
+        <Status as="b">{t(texts[stage])}</Status>
         <small>{name}.zip</small>
         {stage === 'packing' ? (
           <PackingProgress percent={exportProgressPercent(exp)} />

@@ -13,6 +13,7 @@ import {
   SearchInput,
   Select,
   Spinner,
+  Status,
   useSettled,
 } from '#kit/ui/index.ts';
 import { createRepoList } from './repoList.ts';
@@ -126,9 +127,9 @@ export function RepoPicker(props: RepoPickerProps) {
       <div className="rp-f">
         <span>{t(texts.missingRepo)}</span>
         <ExternalLink href={repoAccessUrl(grant, owner)}>{t(texts.configureAccess)}</ExternalLink>
-        <span className="sp" role="status">
+        <Status as="span" className="sp">
           {isRefreshed && t(texts.reposRefreshed)}
-        </span>
+        </Status>
         <Button
           variant="ghost"
           size="sm"

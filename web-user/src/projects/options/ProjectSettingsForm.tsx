@@ -6,7 +6,7 @@ import { useForm } from '#app/typed/index.ts';
 import { useWorkspace } from '#app/workspace/index.ts';
 import { commonWords } from '#kit/text/commonWords.ts';
 import { useT } from '#kit/text/useT.ts';
-import { Banner, Button, Input, SettingsRow, SettingsSection } from '#kit/ui/index.ts';
+import { Banner, Button, Input, SettingsRow, SettingsSection, Status } from '#kit/ui/index.ts';
 import { useDeleteProject } from '../delete/index.ts';
 import { ProjectExportSection } from '../export/index.ts';
 import { ProjectTile } from '../list/ProjectTile.tsx';
@@ -106,9 +106,9 @@ export function ProjectSettingsForm(props: ProjectSettingsFormProps) {
           }
         />
         <div className="srow">
-          <span className="po-none" role="status">
+          <Status as="span" className="po-none">
             {isDirty && t(commonWords.unsaved)}
-          </span>
+          </Status>
           <span className="sp" />
           <Button variant="ghost" disabled={!isDirty || isSaving} onClick={form.discard}>
             {t(texts.discard)}

@@ -1,7 +1,7 @@
 import type { ProjectSource } from '@qd/contracts/project.ts';
 import { useState, type ReactNode } from 'react';
 import { useT } from '#kit/text/useT.ts';
-import { Banner, Icon, SettingsRow } from '#kit/ui/index.ts';
+import { Banner, Icon, SettingsRow, Status } from '#kit/ui/index.ts';
 import { projectTexts } from '../texts.ts';
 import {
   AddFolderRow,
@@ -127,10 +127,10 @@ function NewsLine({ news }: { news: SourceNews | undefined }) {
       {news.isFailure ? (
         <Banner tone="danger">{t(projectTexts.failed, { error: t(news.text) })}</Banner>
       ) : (
-        <p role="status">
+        <Status>
           <Icon name="check" size={14} />
           {t(news.text)}
-        </p>
+        </Status>
       )}
     </div>
   );

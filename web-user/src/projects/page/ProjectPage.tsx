@@ -11,7 +11,7 @@ import { isProjectBeingPrepared, PageHeader, useShellActions } from '#app/shell/
 import { useAsyncData } from '#app/useAsyncData.ts';
 import { useStore } from '#app/useStore.ts';
 import { useT } from '#kit/text/useT.ts';
-import { ErrorBanner, Icon, LoadingIndicator, useInterval } from '#kit/ui/index.ts';
+import { ErrorBanner, Icon, LoadingIndicator, Status, useInterval } from '#kit/ui/index.ts';
 import { SitePreviewCard } from '#panel/shares/index.ts';
 import { CommitsCard, CommitsPage, FilesCard, ProjectTreePage } from '../code/index.ts';
 import { useRevealProject } from '../list/index.ts';
@@ -72,13 +72,13 @@ function NoProject() {
   return (
     <div className="page-main">
       <PageHeader />
-      <div className="pj-page empty" role="status">
+      <Status as="div" className="pj-page empty">
         <Icon name="folder" size={22} />
         <b>{t(texts.notFound)}</b>
         <Link className="link" to="/projects">
           {t(texts.allProjects)}
         </Link>
-      </div>
+      </Status>
     </div>
   );
 }

@@ -11,6 +11,7 @@ import {
   Icon,
   IconButton,
   Spinner,
+  Status,
 } from '#kit/ui/index.ts';
 import { focusSoon } from './focusSoon.ts';
 import { EMPTY_TIMER, SessionTimerForm } from './SessionTimerForm.tsx';
@@ -103,9 +104,9 @@ export function SessionTimersPopover({ timers, onClose }: SessionTimersPopoverPr
         </ul>
       )}
       <footer className={showsForm ? undefined : 'is-fixed'}>
-        <p className={classNames('timers-result', result?.ok === false && 'is-bad')} role="status">
+        <Status className={classNames('timers-result', result?.ok === false && 'is-bad')}>
           {result?.text}
-        </p>
+        </Status>
         {showsForm ? (
           <SessionTimerForm
             form={form}

@@ -10,6 +10,7 @@ import {
   Icon,
   IconButton,
   Spinner,
+  Status,
   useWideLayout,
   type IconName,
 } from '#kit/ui/index.ts';
@@ -45,7 +46,7 @@ export function DeskScreen({ desk, onSubscribe, onExpand, sessionId }: DeskScree
     case 'error':
       return (
         <Placeholder
-          role="alert"
+          isAlert
           icon="warn"
           title={desk.error ?? ''}
           action={
@@ -95,16 +96,10 @@ function NoServer({ onSubscribe }: Pick<DeskScreenProps, 'onSubscribe'>) {
 function Waiting({ desk }: { desk: Desk }) {
   const t = useT();
   if (isComingUp(desk)) {
-    return (
-      <Placeholder role="status" title={t(texts.gettingReady)}>
-        {t(texts.justStarted)}
-      </Placeholder>
-    );
+    return <Placeholder title={t(texts.gettingReady)}>{t(texts.justStarted)}</Placeholder>;
   }
   return (
-    <Placeholder role="status">
-      {t(desk.starting ? texts.startingSoon : texts.connectingToServer)}
-    </Placeholder>
+    <Placeholder>{t(desk.starting ? texts.startingSoon : texts.connectingToServer)}</Placeholder>
   );
 }
 
@@ -114,17 +109,17 @@ interface PlaceholderProps {
   title?: string;
   children?: ReactNode;
   action?: ReactNode;
-  role?: 'alert' | 'status';
+  isAlert?: boolean;
 }
 
-function Placeholder({ icon, title, children, action, role }: PlaceholderProps) {
+function Placeholder({ icon, title, children, action, isAlert }: PlaceholderProps) {
   return (
-    <div className="dk-empty empty" role={role}>
+    <Status as="div" isAlert={isAlert} className="dk-empty empty">
       {icon ? <Icon name={icon} size={22} /> : <Spinner />}
       {title && <b>{title}</b>}
       {children && <span>{children}</span>}
       {action}
-    </div>
+    </Status>
   );
 }
 
@@ -137,10 +132,10 @@ function LiveDesktop({ desk, onExpand, sessionId }: Omit<DeskScreenProps, 'onSub
   return (
     <div className="dk-live">
       {isWatching && (
-        <p className="dk-info" role="status">
+        <Status className="dk-info">
           <Icon name="info" size={14} />
           <span>{t(texts.takenElsewhereSwitch)}</span>
-        </p>
+        </Status>
       )}
       <div className="dk-stage">
         <div className="dk-picture">
@@ -150,10 +145,10 @@ function LiveDesktop({ desk, onExpand, sessionId }: Omit<DeskScreenProps, 'onSub
           )}
           <div className="dk-over">
             {notice && (
-              <p className="dk-pill" role="status">
+              <Status className="dk-pill">
                 {isTaken && <Icon name="info" size={14} />}
                 <span>{notice}</span>
-              </p>
+              </Status>
             )}
             {ctl && Boolean(status?.running_tasks) && <ConflictHint key={ctl.at} since={ctl.at} />}
           </div>
@@ -185,7 +180,7 @@ function ConflictHint({ since }: { since: number }) {
   }, [since]);
   if (!isOpen) return null;
   return (
-    <div className="dk-pill" role="status">
+    <Status as="div" className="dk-pill">
       <Icon name="info" size={14} />
       <span>{t(texts.conflictHint)}</span>
       <IconButton
@@ -194,7 +189,7 @@ function ConflictHint({ since }: { since: number }) {
         size="sm"
         onClick={() => setIsOpen(false)}
       />
-    </div>
+    </Status>
   );
 }
 
@@ -210,18 +205,18 @@ function ReconnectOverlay({ phase, hint, onRetry }: ReconnectOverlayProps) {
   const t = useT();
   if (phase === 'reconnecting') {
     return (
-      <div className="dk-cover" role="status">
+      <Status as="div" className="dk-cover">
         <Spinner />
         <span>{t(texts.reconnectingNow)}</span>
-      </div>
+      </Status>
     );
   }
   return (
-    <div className="dk-cover" role="status">
+    <Status as="div" className="dk-cover">
       <Icon name="warn" size={22} />
       <span>{hint ?? t(phase === 'limited' ? texts.limitReached : texts.unreachable)}</span>
       <Button onClick={onRetry}>{t(texts.tryAgain)}</Button>
-    </div>
+    </Status>
   );
 }
 

@@ -32,6 +32,7 @@ import {
   IconButton,
   PageTitle,
   Spinner,
+  Status,
   tryCopy,
   useToast,
 } from '#kit/ui/index.ts';
@@ -125,7 +126,9 @@ function ServerView(props: ServerPageProps) {
         blocked: plus?.state === 'pending' ? t(texts.blocked) : undefined,
         children: <ServerSummary {...props} desktop={desktop} />,
       })}
-      <Banner tone="warning">{renderWithElements(t(texts.secretsWarning), { secrets })}</Banner>
+      <Banner tone="warning" isLasting>
+        {renderWithElements(t(texts.secretsWarning), { secrets })}
+      </Banner>
       <ErrorBanner
         error={error}
         format={(cause) => t(texts.subscriptionFailed, { error: uiErrorText(cause) })}
@@ -180,11 +183,11 @@ function ServerSummary({ ready, status, subscription, desktop }: ServerSummaryPr
       <h2>{t(texts.linux)}</h2>
       <p>{[os_image_label, spec].filter(Boolean).join(' · ')}</p>
       {status && (
-        <p className="cs-state" role="status">
+        <Status className="cs-state">
           {status.pending ? <Spinner size={12} /> : <i className={n > 0 ? 'info' : status.tone} />}
           {n > 0 ? t(texts.agentRunning, { n }) : t(status.text)}
           {n === 0 && plus?.state === 'canceled_pending' && t(texts.endsOn, { date: end })}
-        </p>
+        </Status>
       )}
     </>
   );

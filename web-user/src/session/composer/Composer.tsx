@@ -4,7 +4,7 @@ import { useAppServices } from '#app/AppServicesProvider.tsx';
 import { isComposing } from '#kit/text/composing.ts';
 import { hasLongWord } from '#kit/text/longWord.ts';
 import { useT } from '#kit/text/useT.ts';
-import { classNames, Icon, IconButton, useLatest } from '#kit/ui/index.ts';
+import { classNames, Icon, IconButton, Status, useLatest } from '#kit/ui/index.ts';
 import { useAttachments, type AttachmentProps } from '../attachments/index.ts';
 import './composer.css';
 import { MAX_QUEUED, type ComposerMessage, type DeliveryChoice } from './composerMessage.ts';
@@ -125,7 +125,7 @@ export function Composer(props: ComposerProps) {
       {slash.menu}
       {attachments.tray}
       {notice && (
-        <p className="cp-note" role="status">
+        <Status className="cp-note">
           <Icon name="info" size={14} />
           <span>{notice === 'refusal' ? refusal : notice.text}</span>
           <IconButton
@@ -134,7 +134,7 @@ export function Composer(props: ComposerProps) {
             label={t(texts.dismissNotice)}
             onClick={() => setNotice(null)}
           />
-        </p>
+        </Status>
       )}
       <textarea
         ref={field}

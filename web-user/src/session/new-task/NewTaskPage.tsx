@@ -28,6 +28,7 @@ import { PlaceStrip } from './PlaceStrip.tsx';
 import { useHeldChat, usePageEntry, useSetup, type Place } from './setup/index.ts';
 import { useUnsentDraft } from './unsentDraft.ts';
 import { useFlowHost } from './useFlowHost.ts';
+import { Status } from '#kit/ui/index.ts';
 
 /**
  * Where tasks begin: the user writes what is to be done, sees with what and where it will run, and
@@ -170,11 +171,7 @@ function ServerNote() {
   const { plan, env, ready } = useWorkspace();
   const isMissing = env !== null && env.state !== 'deleted' && !ready;
   if (!plan.loaded || plan.gated || plan.unpaid || !isMissing) return null;
-  return (
-    <p className="nt-note" role="status">
-      {t(texts.noRunningServer)}
-    </p>
-  );
+  return <Status className="nt-note">{t(texts.noRunningServer)}</Status>;
 }
 
 interface QuestionProps {

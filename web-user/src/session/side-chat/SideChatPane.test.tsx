@@ -72,7 +72,7 @@ it('keeps a text that wasn’t taken, and lets the user open an expired chat aga
   await userEvent.click(await screen.findByRole('button', { name: 'Open again' }));
   await vi.waitFor(() => expect(document.activeElement).toBe(field()));
   expect(field()).toHaveProperty('value', 'And then?');
-  expect(screen.queryByRole('log')).toBeNull();
+  expect(document.querySelector('.side-chat-list')).toBeNull();
   expect(bodiesOf('session.OpenSideChat')).toHaveLength(2);
 });
 

@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react';
 import { commonWords } from '#kit/text/commonWords.ts';
 import { useLang, useT } from '#kit/text/useT.ts';
-import { Button, Shimmer } from '#kit/ui/index.ts';
+import { Button, Shimmer, Status } from '#kit/ui/index.ts';
 import type { SideChatState } from './sideChatStore.ts';
 import { sideChatTexts as texts, sideChatTurnErrorText } from './sideChatTexts.ts';
 import { isSideChatTurnActive } from './sideChatTurns.ts';
@@ -15,9 +15,9 @@ export interface SideChatStatusProps {
 /** What the side chat is at, and the way on when it is stuck. Its place is kept while it is empty. */
 export function SideChatStatus(props: SideChatStatusProps) {
   return (
-    <div className="side-chat-status" role="status">
+    <Status as="div" className="side-chat-status">
       <StatusLine {...props} />
-    </div>
+    </Status>
   );
 }
 

@@ -1,6 +1,7 @@
 import type { TextPair } from '@qd/core/text.ts';
 import { useEffect, useState, type ReactNode } from 'react';
 import { useT } from '#kit/text/useT.ts';
+import { Status } from '#kit/ui/index.ts';
 
 const loading: TextPair = { zh: '正在载入', en: 'Loading' };
 
@@ -31,10 +32,10 @@ export function IdleMount({ now = false, timeout = 400, children }: IdleMountPro
 
   if (isMounted) return children;
   return (
-    <div className="pg-wait" role="status" aria-busy aria-label={t(loading)}>
+    <Status as="div" isLoading className="pg-wait" aria-busy aria-label={t(loading)}>
       <i />
       <i />
       <i />
-    </div>
+    </Status>
   );
 }

@@ -1,6 +1,6 @@
 import { useState, type DragEvent, type RefObject } from 'react';
 import { useT } from '#kit/text/useT.ts';
-import { classNames, Icon } from '#kit/ui/index.ts';
+import { classNames, Icon, Status } from '#kit/ui/index.ts';
 import { placeSessionInSplit, type PlaceResult } from './placeSession.ts';
 import { usePaneTitle, type ChatDrag, type SplitController } from './splitContext.ts';
 import { cellRect, dropZoneAt, hitCell } from './splitGeometry.ts';
@@ -85,10 +85,10 @@ export function SplitDropOverlay({ grid, split, drag, onPlace }: SplitDropOverla
         </div>
       )}
       {preview && (
-        <div
+        <Status
+          as="div"
           className={classNames('to', preview.kind === 'open' && 'is-all')}
           style={preview.kind === 'open' ? { inset: 0 } : place(preview.act, preview.state)}
-          role="status"
           aria-label={`${action}：${drag.title}`}
         >
           <b>{action}</b>
@@ -96,7 +96,7 @@ export function SplitDropOverlay({ grid, split, drag, onPlace }: SplitDropOverla
             <Icon name="chat" size={14} />
             <span className="cut">{drag.title}</span>
           </span>
-        </div>
+        </Status>
       )}
     </div>
   );

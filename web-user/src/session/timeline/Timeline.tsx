@@ -128,6 +128,7 @@ function SessionTimeline({
 
   const sizes = useMemo(() => createSizeCache(stores.rows, sessionId), [stores, sessionId]);
   const lastError = useMemo(() => trailingError(allRows), [allRows]);
+  const madeAt = useStore(stores.sessions, ({ byId }) => byId.get(sessionId)?.created_at);
   const tail = useTail(run, stream, fold, notice);
   const rowClass = useMemo(() => rowClassOf(heads), [heads]);
   const registerFind = useCallback(
@@ -158,7 +159,7 @@ function SessionTimeline({
       plus={plus}
       clamp={clamp}
     >
-      <RunStatus head={run.last.head} isLive={run.live.isLive} error={lastError} />
+      <RunStatus head={run.last.head} isLive={run.live.isLive} error={lastError} madeAt={madeAt} />
       <TimelineList
         ref={list}
         listId={sessionId}

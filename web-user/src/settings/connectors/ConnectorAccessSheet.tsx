@@ -11,6 +11,7 @@ import {
   IconButton,
   LoadingRow,
   SettingsRow,
+  Status,
 } from '#kit/ui/index.ts';
 import { accessTexts as texts } from './accessTexts.ts';
 import { connectorsTexts } from './connectorsTexts.ts';
@@ -64,9 +65,9 @@ export function ConnectorAccessSheet(props: ConnectorAccessSheetProps) {
       onClose={close}
       footer={
         <>
-          <span className="sp cn-saving" role="status">
+          <Status as="span" className="sp cn-saving">
             {isBusy && !isConfirming && t(commonWords.saving)}
-          </span>
+          </Status>
           {/* One button, so that the focus stays: who is asked begins on the way out. */}
           <Button
             key="turn"

@@ -2,7 +2,7 @@ import type { ConnectorAccess, ConnectorTool } from '@qd/contracts/connector.ts'
 import type { TextPair } from '@qd/core/text.ts';
 import { useId, useState } from 'react';
 import { useT } from '#kit/text/useT.ts';
-import { Chevron, SettingsRow, Switch } from '#kit/ui/index.ts';
+import { Chevron, SettingsRow, Status, Switch } from '#kit/ui/index.ts';
 import { accessTexts as texts } from './accessTexts.ts';
 import { useServiceText } from './serviceText.ts';
 
@@ -31,7 +31,7 @@ export function ConnectorTools({ access, isBusy, onSwitch }: ConnectorToolsProps
         aria-controls={listId}
         onClick={() => setIsOpen(!isOpen)}
       >
-        <span aria-live="polite">{t(texts.enabledCount, { n, total: tools.length })}</span>
+        <Status as="span">{t(texts.enabledCount, { n, total: tools.length })}</Status>
         <Chevron open={isOpen} />
       </button>
       <div id={listId} hidden={!isOpen}>

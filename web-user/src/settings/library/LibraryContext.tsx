@@ -1,5 +1,5 @@
 import { useT } from '#kit/text/useT.ts';
-import { classNames, Icon, IconButton } from '#kit/ui/index.ts';
+import { classNames, Icon, IconButton, Status } from '#kit/ui/index.ts';
 import { InventorySyncLink } from './InventorySyncLink.tsx';
 import { libraryTexts as texts } from './libraryTexts.ts';
 import type { Library } from './useLibrary.ts';
@@ -18,7 +18,7 @@ export function LibraryContext({ library, notice, onDismiss }: LibraryContextPro
   return (
     <div className="lb-context">
       {/* In the same line, so that the list keeps its place below the pointer. */}
-      <span className="lb-notice" role="status">
+      <Status as="span" className="lb-notice">
         {notice && (
           <>
             <Icon name="info" size={14} />
@@ -26,7 +26,7 @@ export function LibraryContext({ library, notice, onDismiss }: LibraryContextPro
             <IconButton icon="close" size="sm" label={t(texts.dismiss)} onClick={onDismiss} />
           </>
         )}
-      </span>
+      </Status>
       {!notice && <span>{t(isCloud ? texts.cloudContext : texts.deviceContext)}</span>}
       {machine && inventory.data && (
         <InventorySyncLink

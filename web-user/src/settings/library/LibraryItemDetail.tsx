@@ -65,9 +65,11 @@ export function LibraryItemDetail(props: LibraryItemDetailProps) {
         <dd>{cloud?.source ?? t(texts.installedOnDevice)}</dd>
       </dl>
       {device?.record.item.has_plaintext_secret && (
-        <Banner tone="warning">{t(texts.plaintextNote)}</Banner>
+        <Banner tone="warning" isLasting>
+          {t(texts.plaintextNote)}
+        </Banner>
       )}
-      {device?.localPath && <Banner>{t(texts.localPathNote)}</Banner>}
+      {device?.localPath && <Banner isLasting>{t(texts.localPathNote)}</Banner>}
       <p className="lb-note">{t(cloud ? texts.cloudFoot : texts.deviceFoot)}</p>
     </>
   );

@@ -9,7 +9,7 @@ import { uiErrorText } from '#app/services/errorText.ts';
 import { deviceOfflineText, runsOnText, useDeviceOffline } from '#computer/devices/index.ts';
 import { chatCountOf } from '#projects/list/index.ts';
 import { useT, type Translate } from '#kit/text/useT.ts';
-import { Button, Icon } from '#kit/ui/index.ts';
+import { Button, Icon, Status } from '#kit/ui/index.ts';
 import { PinButton } from '../marks/PinButton.tsx';
 import { projectTexts as texts } from './projectTexts.ts';
 import type { ProjectDetails } from './useProjectDetails.ts';
@@ -74,9 +74,9 @@ function Sources({ details: { project, error } }: { details: ProjectDetails }) {
   const t = useT();
   if (!project) {
     return error === undefined ? (
-      <div className="sb-card-l" role="status">
+      <Status as="div" isLoading className="sb-card-l">
         {t(texts.loadingSources)}
-      </div>
+      </Status>
     ) : (
       <div className="sb-card-l" role="alert">
         {t(texts.sourcesFailed, { error: uiErrorText(error) })}

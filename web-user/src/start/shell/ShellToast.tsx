@@ -1,5 +1,5 @@
 import type { Store } from '@qd/core/stores/store.ts';
-import { Button, classNames } from '#kit/ui/index.ts';
+import { Button, classNames, Status } from '#kit/ui/index.ts';
 import type { ShellToast as Toast } from '#app/shell/useShellToast.ts';
 import { useStore } from '#app/useStore.ts';
 
@@ -13,9 +13,12 @@ export function ShellToast({ toasts, onClose }: ShellToastProps) {
   const { toast } = useStore(toasts);
   const { msg, error, action } = toast ?? {};
   return (
-    <div className="toasts" role="status">
+    <div className="toasts">
       {toast && (
-        <div className={classNames('toast', error && 'toast--error', action && 'toast--action')}>
+        <Status
+          as="div"
+          className={classNames('toast', error && 'toast--error', action && 'toast--action')}
+        >
           {action ? <span>{msg}</span> : msg}
           {action && (
             <Button
@@ -30,7 +33,7 @@ export function ShellToast({ toasts, onClose }: ShellToastProps) {
               {action.label}
             </Button>
           )}
-        </div>
+        </Status>
       )}
     </div>
   );

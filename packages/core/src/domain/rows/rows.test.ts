@@ -213,6 +213,14 @@ describe('a run', () => {
     expect(heads[0]?.durationMs).toBeUndefined();
   });
 
+  const error: TimelineItem = { kind: 'notice', key: 's6', tone: 'danger', text: 'No credit' };
+  it.each([
+    { why: 'its agent did nothing after an error', items: [answer(3), error], end: 'fail' },
+    { why: 'its agent went on after an error', items: [error, answer(7)], end: 'done' },
+  ])('that was completed has ended as “$end” when $why', ({ items, end }) => {
+    expect(headOf([turn('done'), ...items, result]).end).toBe(end);
+  });
+
   const background = (state: string) => tool('c2', { subagent: { background: true, state } });
   it.each([
     { why: 'it is done', items: [turn('done')], open: false },

@@ -10,6 +10,7 @@ import {
   Icon,
   InfoTip,
   LoadingIndicator,
+  Status,
 } from '#kit/ui/index.ts';
 import { PlusPrice } from '../card/PlusPrice.tsx';
 import { formatPrice } from '../offer.ts';
@@ -125,9 +126,9 @@ function Regions({ offer, disabled }: { offer: Offer; disabled: boolean }) {
           {t(isMeasured ? plusTexts.egressTipLatency : plusTexts.egressTip)}
         </InfoTip>
         {/* The region can't be changed later, so nobody may overlook that it is another one. */}
-        <span className="sp-plus-now" role="status">
+        <Status as="span" className="sp-plus-now">
           {offer.hasFallenBack && chosen && t(texts.nowChosen, { region: geoLabel(chosen) })}
-        </span>
+        </Status>
       </div>
       {!areRegionsLoaded && <LoadingIndicator label={t(plusTexts.loadingPlans)} />}
       <RegionChoice

@@ -1,7 +1,7 @@
 import type { TextPair } from '@qd/core/text.ts';
 import { commonWords } from '#kit/text/commonWords.ts';
 import { useT } from '#kit/text/useT.ts';
-import { Chevron, classNames, disabledClickProps, Icon } from '#kit/ui/index.ts';
+import { Chevron, classNames, disabledClickProps, Icon, Status } from '#kit/ui/index.ts';
 import '../deviceLinks.css';
 
 export interface ConnectionNoticeProps {
@@ -19,7 +19,7 @@ export function ConnectionNotice(props: ConnectionNoticeProps) {
   const { look = 'wait', text, action, meta, detail } = props;
   const t = useT();
   return (
-    <div className={classNames('dl-conn', look)} role="status" tabIndex={-1}>
+    <Status as="div" className={classNames('dl-conn', look)} tabIndex={-1}>
       <Icon name={look === 'busy' ? 'spin' : 'info'} />
       <div>
         <p>
@@ -48,6 +48,6 @@ export function ConnectionNotice(props: ConnectionNoticeProps) {
           </details>
         )}
       </div>
-    </div>
+    </Status>
   );
 }

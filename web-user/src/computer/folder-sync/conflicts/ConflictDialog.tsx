@@ -11,6 +11,7 @@ import {
   Icon,
   SegmentedControl,
   Spinner,
+  Status,
 } from '#kit/ui/index.ts';
 import { ConflictDiffView, type DiffState } from './ConflictDiffView.tsx';
 import './conflicts.css';
@@ -93,10 +94,10 @@ export function ConflictDialog(props: ConflictDialogProps) {
         </Banner>
       )}
       {!conflicts && loadError === undefined && (
-        <p className="cfl-note" role="status">
+        <Status isLoading className="cfl-note">
           <Spinner size={14} />
           {t(texts.loading)}
-        </p>
+        </Status>
       )}
       {conflicts && all === 0 && <p className="cfl-note">{t(texts.none)}</p>}
       {conflicts && all > 0 && (

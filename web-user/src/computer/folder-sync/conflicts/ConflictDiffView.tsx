@@ -4,7 +4,7 @@ import { memo, useMemo } from 'react';
 import { withoutLongLines } from '#kit/code-view/index.ts';
 import { hasLongWord } from '#kit/text/longWord.ts';
 import { useT } from '#kit/text/useT.ts';
-import { classNames, Spinner } from '#kit/ui/index.ts';
+import { classNames, Spinner, Status } from '#kit/ui/index.ts';
 import { conflictErrorText, sizeText } from './conflictTexts.ts';
 import './conflicts.css';
 import { conflictDiffPair, plainLines, type DiffLine } from './lineDiff.ts';
@@ -41,7 +41,9 @@ export function ConflictDiffView({ state, choice }: ConflictDiffViewProps) {
     return (
       <p className="cfl-note">
         <Spinner size={14} />
-        <span role="status">{t(texts.loading)}</span>
+        <Status as="span" isLoading>
+          {t(texts.loading)}
+        </Status>
       </p>
     );
   }

@@ -4,7 +4,7 @@ import { useEffect, useMemo, useRef, useState, type ReactNode } from 'react';
 import { useAppServices } from '#app/AppServicesProvider.tsx';
 import { commonWords } from '#kit/text/commonWords.ts';
 import { useT } from '#kit/text/useT.ts';
-import { Button, disabledClickProps, Icon, Spinner, type IconName } from '#kit/ui/index.ts';
+import { Button, disabledClickProps, Icon, Spinner, Status, type IconName } from '#kit/ui/index.ts';
 import '../sessionImport.css';
 import { useImportQuota } from '../useImportQuota.ts';
 import { GroupCheckbox } from './GroupCheckbox.tsx';
@@ -116,9 +116,7 @@ function LocalSessions({ port }: { port: LocalImportPort }) {
           </Button>
         </div>
       </div>
-      <p className="im-n" role="status">
-        {chosen.notice}
-      </p>
+      <Status className="im-n">{chosen.notice}</Status>
     </section>
   );
 }
@@ -127,10 +125,10 @@ function Scanning({ error, loading, reload }: ReturnType<typeof useLocalSessions
   const t = useT();
   if (error === undefined || loading) {
     return (
-      <div className="im-e" role="status">
+      <Status as="div" className="im-e">
         <Spinner />
         <span>{t(texts.scanning)}</span>
-      </div>
+      </Status>
     );
   }
   return (

@@ -1,7 +1,15 @@
 import { useRef, useState } from 'react';
 import { formatTimeAgo } from '#app/sessions/index.ts';
 import { useT } from '#kit/text/useT.ts';
-import { Button, Dialog, DialogActions, formatFileSize, HarnessIcon, Icon } from '#kit/ui/index.ts';
+import {
+  Button,
+  Dialog,
+  DialogActions,
+  formatFileSize,
+  HarnessIcon,
+  Icon,
+  Status,
+} from '#kit/ui/index.ts';
 import { checkCshareFile } from './importCshareFile.ts';
 import { packageTexts as texts } from './packageTexts.ts';
 import { readCshareManifest, type CshareManifest } from './readCshareManifest.ts';
@@ -91,11 +99,11 @@ export function PackageDialog({ onClose, onImport }: PackageDialogProps) {
             {t(fault)}
           </small>
         ) : (
-          <small role="status">
+          <Status as="small">
             {file
               ? t(texts.file, { name: file.name, size: formatFileSize(file.size) })
               : t(texts.chooseHint)}
-          </small>
+          </Status>
         )}
       </div>
       {preview && file && (

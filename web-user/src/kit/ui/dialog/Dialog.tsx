@@ -12,6 +12,7 @@ import { useT } from '../../text/useT.ts';
 import { AnyText } from '../AnyText.tsx';
 import { classNames } from '../classNames.ts';
 import { IconButton } from '../IconButton.tsx';
+import { Status } from '../Status.tsx';
 import { isTextField } from '../writing.ts';
 import './Dialog.css';
 import { DialogFormContext, type DialogForm } from './DialogForm.ts';
@@ -125,7 +126,7 @@ export function Dialog({
       {hero ? (
         <div className="cx-wait">
           {hero === 'spin' ? (
-            <div className="spin" role="status" aria-label={t(commonWords.waiting)} />
+            <Status as="div" className="spin" aria-label={t(commonWords.waiting)} />
           ) : (
             <div className="bad">{hero}</div>
           )}

@@ -2,6 +2,7 @@ import type { CSSProperties } from 'react';
 import { classNames } from '../classNames.ts';
 import './LoadingIndicator.css';
 import { Shimmer } from './Shimmer.tsx';
+import { Status } from '../Status.tsx';
 
 // The wave starts in the middle of the left edge and runs to the right, the outer rows one step
 // behind.
@@ -17,16 +18,16 @@ export interface LoadingIndicatorProps {
 /** Says what a page, pane or list waits for. */
 export function LoadingIndicator({ label, fill, className }: LoadingIndicatorProps) {
   return (
-    <div
+    <Status
+      as="div"
+      isLoading
       className={classNames('qd-loading', fill && 'qd-loading--fill', className)}
-      role="status"
-      aria-live="polite"
     >
       <Pixels />
       <span className="qd-shim">
         <Shimmer text={label} />
       </span>
-    </div>
+    </Status>
   );
 }
 

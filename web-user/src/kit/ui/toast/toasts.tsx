@@ -13,6 +13,7 @@ import { AnyText } from '../AnyText.tsx';
 import { Button } from '../Button.tsx';
 import { classNames } from '../classNames.ts';
 import { prefersReducedMotion } from '../motion/motion.ts';
+import { Status } from '../Status.tsx';
 import { leaveTopLayer, showInTopLayer } from '../popover/topLayer.ts';
 import './toasts.css';
 
@@ -68,7 +69,7 @@ export function ToastProvider({ children }: { children: ReactNode }) {
   return (
     <PushContext value={queue.push}>
       {children}
-      <div ref={region} className="qd-settings toasts" role="status" aria-live="polite">
+      <div ref={region} className="qd-settings toasts">
         {toasts.map((toast) => (
           <ToastView key={toast.id} toast={toast} onDismiss={queue.dismiss} />
         ))}
@@ -86,9 +87,10 @@ function ToastView({ toast, onDismiss }: ToastViewProps) {
   const { id, error, action, leaving } = toast;
   const message = <AnyText>{toast.message}</AnyText>;
   return (
-    <div
+    <Status
+      as="div"
+      isAlert={error}
       className={classNames('toast', error && 'toast--error', action && 'toast--action')}
-      role={error ? 'alert' : undefined}
       data-state={leaving ? 'closed' : 'open'}
     >
       {action ? <span>{message}</span> : message}
@@ -106,7 +108,7 @@ function ToastView({ toast, onDismiss }: ToastViewProps) {
           {action.label}
         </Button>
       )}
-    </div>
+    </Status>
   );
 }
 

@@ -1,7 +1,7 @@
 import { useMemo } from 'react';
 import { commonWords } from '#kit/text/commonWords.ts';
 import { useT } from '#kit/text/useT.ts';
-import { Button } from '#kit/ui/index.ts';
+import { Button, Status } from '#kit/ui/index.ts';
 import { modelsTexts } from '../modelsTexts.ts';
 import { ModelDualPicker } from './ModelDualPicker.tsx';
 import {
@@ -76,7 +76,11 @@ function ListingStatus({ sheet: { models, selection, retry } }: { sheet: KeyForm
   const count = selection.chosen.length;
   switch (models.status) {
     case 'loading':
-      return <small role="status">{t(modelsTexts.loadingModels)}</small>;
+      return (
+        <Status as="small" isLoading>
+          {t(modelsTexts.loadingModels)}
+        </Status>
+      );
     case 'failed':
       return (
         <small role="alert" className="is-err">
@@ -90,9 +94,9 @@ function ListingStatus({ sheet: { models, selection, retry } }: { sheet: KeyForm
       );
     case 'ok':
       return (
-        <small role="status">
+        <Status as="small">
           {t(modelsTexts.foundModels, { n: models.listed.length, m: count })}
-        </small>
+        </Status>
       );
     case 'idle':
       return count > 0 && <small>{t(modelsTexts.selectedModels, { n: count })}</small>;

@@ -1,7 +1,7 @@
 import { useRef, type KeyboardEvent } from 'react';
 import { isComposing } from '#kit/text/composing.ts';
 import { useT } from '#kit/text/useT.ts';
-import { Icon, itemByKey, leaveRow, SearchInput } from '#kit/ui/index.ts';
+import { Icon, itemByKey, leaveRow, SearchInput, Status } from '#kit/ui/index.ts';
 import { modelsTexts } from '../modelsTexts.ts';
 import './modelDualPicker.css';
 import { ModelRows } from './ModelRows.tsx';
@@ -105,7 +105,7 @@ export function ModelDualPicker({
       <section aria-label={t(modelsTexts.added)}>
         <div className="mdp-h">
           <span>{t(modelsTexts.added)}</span>
-          <span aria-live="polite">{selected.length}</span>
+          <Status as="span">{selected.length}</Status>
         </div>
         <ul aria-label={t(modelsTexts.addedModels)} className="mdp-l" onKeyDown={moveByKey}>
           {selected.map((model, index) => (

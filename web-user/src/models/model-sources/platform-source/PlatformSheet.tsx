@@ -5,7 +5,7 @@ import { useMemo, useState } from 'react';
 import { useAsyncData } from '#app/useAsyncData.ts';
 import { commonWords } from '#kit/text/commonWords.ts';
 import { useT } from '#kit/text/useT.ts';
-import { Banner, Button, Dialog, DialogActions, errorMessage } from '#kit/ui/index.ts';
+import { Banner, Button, Dialog, DialogActions, errorMessage, Status } from '#kit/ui/index.ts';
 import {
   ConnectionSummary,
   ModelDualPicker,
@@ -144,11 +144,11 @@ export function PlatformSheet({
             </Button>
           </small>
         ) : (
-          <small role="status">
+          <Status as="small">
             {catalog
               ? t(texts.catalogCount, { n: catalog.length, m: chosen.length })
               : t(texts.catalogLoading)}
-          </small>
+          </Status>
         )}
       </ModelsHead>
       <ModelDualPicker

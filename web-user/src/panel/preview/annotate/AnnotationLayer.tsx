@@ -1,6 +1,6 @@
 import { commonWords } from '#kit/text/commonWords.ts';
 import { useT } from '#kit/text/useT.ts';
-import { Button } from '#kit/ui/index.ts';
+import { Button, Status } from '#kit/ui/index.ts';
 import { previewTexts } from '../model/index.ts';
 import './annotate.css';
 import { AnnotationEditor, type AnnotationEditorProps } from './AnnotationEditor.tsx';
@@ -30,11 +30,11 @@ export function AnnotationLayer({ mode, ...refs }: AnnotationLayerProps) {
   }
   if (!mode.on) return null;
   return (
-    <div className="pv-hint" role="status">
+    <Status as="div" className="pv-hint">
       <span>{t(previewTexts.pickHint)}</span>
       <Button variant="ghost" size="sm" className="toast-act" onClick={() => mode.setOn(false)}>
         {t(commonWords.done)}
       </Button>
-    </div>
+    </Status>
   );
 }

@@ -1,7 +1,7 @@
 import type { ReactNode } from 'react';
 import { commonWords } from '#kit/text/commonWords.ts';
 import { useT } from '#kit/text/useT.ts';
-import { Button, Icon, Pixels, Shimmer, type IconName } from '#kit/ui/index.ts';
+import { Button, Icon, Pixels, Shimmer, useAnnouncement, type IconName } from '#kit/ui/index.ts';
 import { previewTexts, type PreviewView } from '../model/index.ts';
 import { previewStatusTexts } from './previewStatusTexts.ts';
 import type { RestartOffer } from './useRestartOffer.ts';
@@ -35,14 +35,14 @@ export function PreviewStatusScreen(props: PreviewStatusScreenProps) {
   switch (view) {
     case 'load':
       return isPreparing ? (
-        <StatusScreen icon="globe" title={t(previewTexts.preparing)} isBusy>
+        <StatusScreen icon="globe" title={t(previewTexts.preparing)}>
           <p>{t(previewTexts.autoOpen)}</p>
           <div>
             <Button onClick={props.onRetry}>{t(previewTexts.retryNow)}</Button>
           </div>
         </StatusScreen>
       ) : (
-        <StatusScreen title={t(previewTexts.opening, { addr })} isBusy />
+        <StatusScreen title={t(previewTexts.opening, { addr })} />
       );
     case 'block':
       return (
@@ -79,11 +79,7 @@ function PreviewDownScreen(props: PreviewDownScreenProps) {
   const title = isPending ? previewStatusTexts.restarting : previewStatusTexts.cantConnect;
   const hint = isPending ? previewStatusTexts.restartingHint : previewStatusTexts.serverDown;
   return (
-    <StatusScreen
-      icon={isPending ? undefined : 'wifi-error'}
-      title={t(title, { addr })}
-      isBusy={isPending}
-    >
+    <StatusScreen icon={isPending ? undefined : 'wifi-error'} title={t(title, { addr })}>
       <p>{t(hint)}</p>
       {restart?.kind === 'no' && <p>{t(previewStatusTexts.noRestart, { why: restart.why })}</p>}
       <div>
@@ -104,13 +100,13 @@ interface StatusScreenProps {
   /** Without one, pixels show that work is going on. */
   icon?: IconName;
   title: string;
-  isBusy?: boolean;
   children?: ReactNode;
 }
 
-function StatusScreen({ icon, title, isBusy, children }: StatusScreenProps) {
+function StatusScreen({ icon, title, children }: StatusScreenProps) {
+  useAnnouncement(title);
   return (
-    <div className="pv-st" role={isBusy ? 'status' : undefined}>
+    <div className="pv-st">
       {icon ? <Icon name={icon} size={22} /> : <Pixels />}
       <h3 className={icon ? undefined : 'qd-shim'}>{icon ? title : <Shimmer text={title} />}</h3>
       {children}

@@ -1,5 +1,5 @@
 import { useT } from '#kit/text/useT.ts';
-import { Banner, Button, classNames, Icon } from '#kit/ui/index.ts';
+import { Banner, Button, classNames, Icon, Status } from '#kit/ui/index.ts';
 import { excludedSummary, formatUploadSize } from '../uploadSelection.ts';
 import type { FolderChoice } from './useFolderChoice.ts';
 import { viewTexts as texts } from './viewTexts.ts';
@@ -43,10 +43,10 @@ export function ChosenFolderTile({ choice, isOver, onChange }: ChosenFolderTileP
         </Button>
       </div>
       {weight && (
-        <span className="sr-only" role="status">
+        <Status as="span" className="sr-only">
           {t(texts.willUpload, { n, size: formatUploadSize(weight.bytes) })}
           {left && t(texts.joinComma, { text: left })}
-        </span>
+        </Status>
       )}
       {weight?.problem && (
         <Banner tone="danger">{t(texts.removeBig, { problem: t(weight.problem) })}</Banner>

@@ -3,7 +3,7 @@ import { useEffect, useRef, type ReactNode } from 'react';
 import { commonWords } from '#kit/text/commonWords.ts';
 import { renderWithElements } from '#kit/text/renderWithElements.tsx';
 import { useT } from '#kit/text/useT.ts';
-import { CopyButton, errorMessage, Icon, Spinner } from '#kit/ui/index.ts';
+import { CopyButton, errorMessage, Icon, Spinner, Status } from '#kit/ui/index.ts';
 import { ChosenFileError } from '../pack/chosenFileErrors.ts';
 import { PathTooLongError, TAR_NAME_MAX, TAR_PREFIX_MAX } from '../pack/tar.ts';
 import { UPLOAD_STEPS, type UploadProgress, type UploadStep } from './folderUpload.ts';
@@ -82,12 +82,12 @@ export function UploadSteps({ progress, name, folderName }: UploadStepsProps) {
             : t(texts.notKept)}
         </p>
       )}
-      <span className="sr-only" role="status">
+      <Status as="span" className="sr-only">
         {failure ??
           (current === 'up'
             ? t(texts.uploadingPct, { pct: percentOf(progress) })
             : t(TITLES[current]))}
-      </span>
+      </Status>
       {guidance}
     </>
   );

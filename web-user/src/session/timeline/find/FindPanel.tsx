@@ -1,7 +1,7 @@
 import { useEffect, useRef, useState, type KeyboardEvent } from 'react';
 import { isComposing } from '#kit/text/composing.ts';
 import { useT } from '#kit/text/useT.ts';
-import { classNames } from '#kit/ui/index.ts';
+import { classNames, Status } from '#kit/ui/index.ts';
 import { timelineBaseTexts as texts } from '../timelineBaseTexts.ts';
 import { isSameMatch, MAX_MATCHES, type FindMatch } from './findMatches.ts';
 import { focusRow } from '../list/scrollToTimelineItem.ts';
@@ -79,11 +79,11 @@ export function FindPanel({
             goToFirst();
           }}
         />
-        <span className="tl-find-count" aria-live="polite">
+        <Status as="span" className="tl-find-count">
           {!isEmpty &&
             `${position + 1}/${matches.length}${matches.length === MAX_MATCHES ? '+' : ''}`}
           {isEmpty && isComplete && t(partialHistory ? texts.noResultsLoaded : texts.noResults)}
-        </span>
+        </Status>
         <button
           type="button"
           className="tl-find-btn"

@@ -19,7 +19,12 @@ afterEach(() => {
 /** What is heard of a chat that changes in these steps. After each comes a pause, or the next `atOnce`. */
 function heard(steps: (Partial<RunStatusProps> & { atOnce?: true })[]): string[] {
   const said: string[] = [];
-  const props = { head: undefined, isLive: ({ end }: RunHeadRow) => !end, error: undefined };
+  const props = {
+    head: undefined,
+    isLive: ({ end }: RunHeadRow) => !end,
+    error: undefined,
+    madeAt: undefined,
+  };
   const { rerender } = render(<RunStatus {...props} />);
   for (const { atOnce, ...step } of steps) {
     rerender(<RunStatus {...props} {...step} />);
@@ -55,4 +60,24 @@ it('makes one sentence of a turn’s end and the queued message that begins the 
       { head: head('2') },
     ]),
   ).toEqual(['Working', 'Failed: No credit · Working']);
+});
+
+it('tells once how the first run of a new chat ended, though its page came later', () => {
+  const madeAt = new Date().toISOString();
+  const ended = { head: head('new', { end: 'done' }), madeAt };
+  expect(heard([ended])).toEqual(['Done']);
+  expect(heard([ended])).toEqual([]);
+});
+
+it('says one “Done” for all messages of a queue that empties', () => {
+  expect(
+    heard([
+      { head: head('1') },
+      { head: head('1', { end: 'done' }), atOnce: true },
+      { head: head('2'), atOnce: true },
+      { head: head('2', { end: 'done' }), atOnce: true },
+      { head: head('3'), atOnce: true },
+      { head: head('3', { end: 'done' }) },
+    ]),
+  ).toEqual(['Working', 'Done']);
 });

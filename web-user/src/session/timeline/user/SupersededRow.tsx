@@ -2,7 +2,7 @@ import type { SupersededRow as Row, TimelineRow } from '@qd/core/timeline/rows.t
 import { use, useEffect, useState } from 'react';
 import { commonWords } from '#kit/text/commonWords.ts';
 import { useT } from '#kit/text/useT.ts';
-import { Chevron, Icon, useLatest } from '#kit/ui/index.ts';
+import { Chevron, Icon, Status, useLatest } from '#kit/ui/index.ts';
 import {
   EditContext,
   LiveRunContext,
@@ -50,9 +50,9 @@ export function SupersededRow({ row }: RowProps<'superseded'>) {
         <Chevron open={isOpen} />
       </button>
       {isOpen && isLoading && (
-        <div className="tl-sup-meta" role="status">
+        <Status as="div" isLoading className="tl-sup-meta">
           {t(commonWords.loadingEllipsis)}
-        </div>
+        </Status>
       )}
       {isOpen && hasFailed && (
         <div className="tl-sup-meta">

@@ -12,6 +12,7 @@ import {
   errorMessage,
   Icon,
   SegmentedControl,
+  Status,
   useFileDrop,
 } from '#kit/ui/index.ts';
 import { ItemLine } from '../ItemLine.tsx';
@@ -144,7 +145,7 @@ export function AddToLibraryDialog(props: AddToLibraryDialogProps) {
         </span>
         <small>{t(FILES[kind].format)}</small>
       </button>
-      <div className="ad-feedback" aria-live="polite">
+      <Status as="div" className="ad-feedback">
         {blocked ? (
           <p>{t(blocked)}</p>
         ) : (
@@ -174,7 +175,7 @@ export function AddToLibraryDialog(props: AddToLibraryDialogProps) {
             )}
           </>
         )}
-      </div>
+      </Status>
     </Dialog>
   );
 }

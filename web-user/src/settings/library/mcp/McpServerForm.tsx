@@ -16,6 +16,7 @@ import {
   isTextField,
   PageTitle,
   SegmentedControl,
+  Status,
   useLatest,
 } from '#kit/ui/index.ts';
 import { secretsTexts } from '../../secrets/index.ts';
@@ -176,9 +177,9 @@ export function McpServerForm({ plugin, onExit, onDone }: McpServerFormProps) {
             {t(commonWords.delete)}
           </Button>
         )}
-        <span className="sp" role="status">
+        <Status as="span" className="sp">
           {plugin && form.isChanged && t(commonWords.unsaved)}
-        </span>
+        </Status>
         <Button
           disabled={work !== undefined}
           onClick={() => {

@@ -4,7 +4,7 @@ import { useSettingsEnv } from '#app/settingsEnv.ts';
 import { isCloudVm } from '#computer/machines/index.ts';
 import { commonWords } from '#kit/text/commonWords.ts';
 import { useT } from '#kit/text/useT.ts';
-import { Button, Dialog, ErrorBanner, Icon, Select, Spinner } from '#kit/ui/index.ts';
+import { Button, Dialog, ErrorBanner, Icon, Select, Spinner, Status } from '#kit/ui/index.ts';
 import { libraryErrorText } from '../helperFailure.ts';
 import { ItemLine } from '../ItemLine.tsx';
 import { libraryTexts } from '../libraryTexts.ts';
@@ -157,11 +157,11 @@ function CannotScan({ machine }: { machine: LibraryMachine | undefined }) {
 
 function Working({ title, children }: { title: string; children: ReactNode }) {
   return (
-    <div className="sy-state" role="status" aria-busy>
+    <Status as="div" isLoading className="sy-state" aria-busy>
       <Spinner size={22} />
       <b>{title}</b>
       <span>{children}</span>
-    </div>
+    </Status>
   );
 }
 
@@ -215,7 +215,7 @@ function Result({ sync: { completeCount, failed } }: { sync: DeviceSync }) {
   const isWhole = failed.length === 0;
   return (
     <>
-      <div className="sy-state" role="status">
+      <Status as="div" className="sy-state">
         <Icon name={isWhole ? 'okcircle' : 'info'} size={22} />
         <b>
           {isWhole
@@ -223,7 +223,7 @@ function Result({ sync: { completeCount, failed } }: { sync: DeviceSync }) {
             : t(texts.partlySynced, { ok: completeCount, bad: failed.length })}
         </b>
         <span>{t(texts.doneNote)}</span>
-      </div>
+      </Status>
       {!isWhole && (
         <ul className="ad-preview">
           {failed.map(({ key, name, reason }) => (
