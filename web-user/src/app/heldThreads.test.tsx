@@ -1,19 +1,15 @@
-import { beforeEach, expect, it, onTestFinished, vi } from 'vitest';
-import {
-  HELD_THREAD_KEY_PREFIX,
-  keepHeldThreadsAfterQuit,
-  readHeldThread,
-} from './heldThreadStorage.ts';
-import { clearHeldThreads, heldThreadStore, type HeldThread } from './heldThreads.ts';
+import type { PlatformStorage } from '@qd/core/platform/storage.ts';
+import { createFakeStorage } from '@qd/core/testing/fakeStorage.ts';
+import { beforeEach, expect, it, vi } from 'vitest';
+import { heldThreadStore, type HeldThread, type HeldThreadStore } from './heldThreads.ts';
+import { typedOf } from './typed/index.ts';
 
-const KEY = `${HELD_THREAD_KEY_PREFIX}u1`;
 const MIB = 1024 * 1024;
 
-/** Three bytes, whatever size the file claims. */
-function staged(name: string, size = 3, type = 'image/png') {
-  const file = new File([new Uint8Array([1, 2, 3])], name, { type });
-  return { file: Object.defineProperty(file, 'size', { value: size }), previewUrl: '' };
-}
+const staged = (name: string, size = 3, type = 'image/png') => ({
+  file: new File([new Uint8Array(size).fill(1)], name, { type }),
+  previewUrl: '',
+});
 
 function heldThread(fields: Partial<HeldThread> = {}): HeldThread {
   const message = { clientMsgId: 'c1', text: '你好', at: '2026-01-01T00:00:00Z', staged: [] };
@@ -26,90 +22,74 @@ const withFiles = (...files: ReturnType<typeof staged>[]) =>
 const fileNames = (thread: HeldThread | null) =>
   thread?.msgs.flatMap((message) => message.staged.map(({ file }) => file.name));
 
-/** What a page finds that opens now. */
-async function stored(): Promise<HeldThread | null> {
-  await vi.waitFor(() => expect(sessionStorage.getItem(KEY)).not.toBeNull());
-  return readHeldThread('u1');
+/** The user's store, and what the next page finds. */
+async function open() {
+  const storage = createFakeStorage();
+  async function load(page: PlatformStorage): Promise<HeldThreadStore> {
+    const typed = typedOf(page);
+    await typed.ready;
+    return heldThreadStore(typed, 'u1');
+  }
+  return { store: await load(storage), reload: async () => (await load({ ...storage })).get() };
 }
 
-beforeEach(clearHeldThreads);
+beforeEach(() => sessionStorage.clear());
 
 it('outlives a reload, with its files and the form', async () => {
+  const { store, reload } = await open();
+  const listener = vi.fn();
+  store.subscribe(listener);
   const thread = {
     ...withFiles(staged('a.png'), staged('b.txt', 1, 'text/plain')),
     form: { n: 1 },
   };
-  const listener = vi.fn();
-  const store = heldThreadStore('u1');
-  store.subscribe(listener);
   store.set(thread);
-  expect(listener).toHaveBeenCalledOnce();
+  expect(listener).toHaveBeenCalled();
+  expect(store.get()).toBe(thread);
 
-  const found = (await stored())!;
+  expect(await reload(), 'its words are safe at once').toMatchObject({ id: 'local_1' });
+  await vi.waitFor(async () => expect((await reload())?.lostFiles).toBeUndefined());
+  const found = (await reload())!;
   expect(found).toMatchObject({ id: 'local_1', group: 'p1', unpaid: true, form: { n: 1 } });
   expect(Object.keys(found)).not.toContain('resume');
   const [picture, text] = found.msgs[0]!.staged;
-  expect(await picture?.file.bytes()).toEqual(new Uint8Array([1, 2, 3]));
+  expect(await picture?.file.bytes()).toEqual(new Uint8Array([1, 1, 1]));
   expect([picture?.file.type, text?.file.type]).toEqual(['image/png', 'text/plain']);
   expect([picture?.previewUrl.slice(0, 5), text?.previewUrl]).toEqual(['blob:', '']);
+
+  store.clear();
+  expect([store.get(), await reload()]).toEqual([null, null]);
 });
 
-it('is still there after the desktop app was quit, until the user signs out', async () => {
-  keepHeldThreadsAfterQuit(true);
-  onTestFinished(() => keepHeldThreadsAfterQuit(false));
-  heldThreadStore('u1').set(heldThread());
-  await vi.waitFor(() => expect(localStorage.getItem(KEY)).not.toBeNull());
-  sessionStorage.clear();
-  expect(readHeldThread('u1')).toMatchObject({ id: 'local_1' });
-  clearHeldThreads();
-  expect(readHeldThread('u1')).toBeNull();
-});
-
-it('leaves out files that find no room, and goes on saying so', async () => {
-  const store = heldThreadStore('u1');
+it('stores no large files, and goes on saying so', async () => {
+  const { store, reload } = await open();
   store.set(withFiles(staged('1', 1.5 * MIB), staged('2', MIB), staged('3', 0.4 * MIB)));
-  const found = await stored();
-  expect(fileNames(found)).toEqual(['1', '3']);
+  expect(fileNames(store.get())).toEqual(['1', '2', '3']);
+  await vi.waitFor(async () => expect(fileNames(await reload())).toEqual(['1', '3']));
+  const found = await reload();
   expect(found?.lostFiles).toBe(true);
 
-  sessionStorage.clear();
   store.set({ ...found!, resume: true });
-  expect(await stored()).toMatchObject({ resume: true, lostFiles: true });
+  await vi.waitFor(async () => expect(fileNames(await reload())).toEqual(['1', '3']));
+  expect(await reload()).toMatchObject({ resume: true, lostFiles: true });
 });
 
-it('keeps the texts alone when the storage is full', async () => {
-  const setItem = vi.spyOn(Storage.prototype, 'setItem').mockImplementationOnce(() => {
-    throw new DOMException('Full', 'QuotaExceededError');
+const older = (msg = {}) => {
+  const { msgs, ...thread } = heldThread();
+  const files = [{ name: 'a.txt', type: 'text/plain', data: 'data:text/plain;base64,SGk=' }];
+  return JSON.stringify({
+    ...thread,
+    msgs: [{ ...msgs[0], staged: undefined, files, lost: 0, ...msg }],
   });
-  heldThreadStore('u1').set(withFiles(staged('a')));
-  const found = await stored();
-  expect(setItem).toHaveBeenCalledTimes(2);
-  expect([fileNames(found), found?.lostFiles, found?.msgs[0]?.text]).toEqual([[], true, '你好']);
-});
-
-it('stores only the latest chat, and none after it was dropped', async () => {
-  const store = heldThreadStore('u1');
-  store.set(withFiles(staged('slow')));
-  store.set(heldThread({ title: 'Newer' }));
-  expect((await stored())?.title).toBe('Newer');
-
-  store.set(withFiles(staged('slow')));
-  store.clear();
-  expect(store.get()).toBeNull();
-  const other = heldThreadStore('u2');
-  other.set(withFiles(staged('slow')));
-  await vi.waitFor(() => expect(readHeldThread('u2')).not.toBeNull());
-  expect((await stored())?.title).toBe('Newer');
-  clearHeldThreads();
-  expect(sessionStorage.getItem(KEY)).toBeNull();
-});
+};
 
 it.each([
-  'no JSON',
-  'null',
-  JSON.stringify({ ...heldThread(), unpaid: 'yes' }),
-  JSON.stringify({ ...heldThread(), msgs: [{ clientMsgId: 'c1', text: '', at: '', files: [] }] }),
-])('reads %s as no chat', (value) => {
-  sessionStorage.setItem(KEY, value);
-  expect(readHeldThread('u1')).toBeNull();
+  { stored: older(), files: ['a.txt'] },
+  { stored: older({ lost: 'none' }), files: undefined },
+  { stored: 'no JSON', files: undefined },
+])('finds $files in what an older version has stored', async ({ stored, files }) => {
+  sessionStorage.setItem('qd.heldThread:u1', stored);
+  const { reload } = await open();
+  expect(fileNames(await reload())).toEqual(files);
+  expect(sessionStorage.getItem('qd.heldThread:u1')).toBeNull();
 });

@@ -1,10 +1,6 @@
-import { createListeners } from '@qd/core/listeners.ts';
-import {
-  readHeldThread,
-  removeStoredThreads,
-  removeStoredThread,
-  storeHeldThread,
-} from './heldThreadStorage.ts';
+import { onePer } from '@qd/core/onePer.ts';
+import { readFiles, readHeldThread, storedHeldThread } from './heldThreadStorage.ts';
+import { useTypedStore, type TypedStore } from './typed/index.ts';
 
 /** Where a held chat shows. */
 export const HELD_ROUTE = '/held';
@@ -48,65 +44,66 @@ export interface StagedFile {
   previewUrl: string;
 }
 
-/** One user's held chat, which outlives a reload of the page, and the desktop app's end. */
+/** One user's held chat in this window, which stands among all that was typed. */
 export interface HeldThreadStore {
   get: () => HeldThread | null;
   set: (thread: HeldThread | null) => void;
   /** Returns the removal of the listener. */
   subscribe: (listener: () => void) => () => void;
-  /** Drops the chat from this page, and leaves the stored copy. */
+  /** Drops the chat, and frees its files. */
   clear: () => void;
 }
 
-const stores = new Map<string, HeldThreadStore>();
+const storesOf = onePer((_typed: TypedStore) => new Map<string, HeldThreadStore>());
 
 /** The same store for the same user, for the page's life. */
-export function heldThreadStore(userId: string): HeldThreadStore {
-  let store = stores.get(userId);
-  if (!store) {
-    store = createHeldThreadStore(userId);
-    stores.set(userId, store);
-  }
+export function heldThreadStore(typed: TypedStore, userId: string): HeldThreadStore {
+  const stores = storesOf(typed);
+  const store = stores.get(userId) ?? createHeldThreadStore(typed, `own:held:${userId}`);
+  stores.set(userId, store);
   return store;
 }
 
-/** Drops the held chats of all users, and their stored copies. */
-export function clearHeldThreads(): void {
-  for (const store of stores.values()) store.clear();
-  removeStoredThreads();
+export function useHeldThreadStore(userId: string): HeldThreadStore {
+  return heldThreadStore(useTypedStore(), userId);
 }
 
-function createHeldThreadStore(userId: string): HeldThreadStore {
-  const changes = createListeners<void>();
-  /** Undefined until the stored chat has been read. */
-  let thread: HeldThread | null | undefined;
-  // Writing takes a while, since files are read for it. Only the latest write may land.
-  let writeCount = 0;
+function createHeldThreadStore(typed: TypedStore, key: string): HeldThreadStore {
+  /** As the page has it. The stored copy lacks the largest files. */
+  let known: { stored: unknown; thread: HeldThread | null } | undefined;
 
-  function replace(newThread: HeldThread | null): void {
-    thread = newThread;
-    writeCount += 1;
+  function get(): HeldThread | null {
+    const stored = typed.get(key);
+    if (known?.stored !== stored) known = { stored, thread: readHeldThread(stored) };
+    return known?.thread ?? null;
+  }
+  function set(thread: HeldThread | null): void {
+    if (!thread) {
+      typed.drop(key);
+      return;
+    }
+    store(thread);
+    // The page may go before these are read, but not with the words.
+    void readFiles(thread).then((hasRead) => {
+      if (hasRead && get() === thread) store(thread);
+    });
+  }
+  function store(thread: HeldThread): void {
+    const stored = storedHeldThread(thread);
+    known = { stored, thread };
+    typed.set(key, stored);
+    typed.save();
   }
 
   return {
-    get() {
-      if (thread === undefined) thread = readHeldThread(userId);
-      return thread;
-    },
-    set(newThread) {
-      replace(newThread);
-      const write = writeCount;
-      if (newThread) void storeHeldThread(userId, newThread, () => write === writeCount);
-      else removeStoredThread(userId);
-      changes.emit();
-    },
-    subscribe: changes.add,
+    get,
+    set,
+    subscribe: (listener) => typed.subscribe(key, listener),
     clear() {
-      for (const { staged } of thread?.msgs ?? []) {
+      for (const { staged } of get()?.msgs ?? []) {
         for (const { previewUrl } of staged) if (previewUrl) URL.revokeObjectURL(previewUrl);
       }
-      replace(null);
-      changes.emit();
+      set(null);
     },
   };
 }

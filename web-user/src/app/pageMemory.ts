@@ -15,10 +15,20 @@ export interface PageMemory<Value> {
 }
 
 const MAX_ENTRIES = 200;
+const clearings: (() => void)[] = [];
+
+/** Forgets all of it, for another user. */
+export function clearPageMemories(): void {
+  for (const clear of clearings) clear();
+}
 
 export function createPageMemory<Value>(maxEntries = MAX_ENTRIES): PageMemory<Value> {
   const entries = new Map<string, Value>();
   const changes = createListeners<void>();
+  clearings.push(() => {
+    entries.clear();
+    changes.emit();
+  });
 
   return {
     get: (key) => entries.get(key),

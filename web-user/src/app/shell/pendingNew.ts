@@ -7,6 +7,7 @@ import { useAppServices } from '../AppServicesProvider.tsx';
 import { onAppReset } from '../appReset.ts';
 import { HELD_ROUTE } from '../heldThreads.ts';
 import type { PageVisit } from '../navigation.ts';
+import { useTypedStore } from '../typed/index.ts';
 import { useWorkspace } from '../workspace/index.ts';
 import { canKeepPendingTask, keepPendingTask, readPendingTask } from './pendingTaskStorage.ts';
 import { useShellActions, type PendingNewTask } from './shellContext.tsx';
@@ -36,6 +37,7 @@ const storeOf = onePer((app: AppServices) => {
 /** Keeps the store for the shell, which isn't drawn for what changes in it. */
 export function usePendingNewStore(chats: ShellSessionsReader): PendingNewStore {
   const store = storeOf(useAppServices());
+  const typed = useTypedStore();
   const { user_id: userId } = useWorkspace().user;
   const pending = useMemo((): PendingNewStore => {
     const taskOf = (state: PendingState) => (state.userId === userId ? state.task : null);
@@ -44,11 +46,11 @@ export function usePendingNewStore(chats: ShellSessionsReader): PendingNewStore 
       set(next) {
         const task = typeof next === 'function' ? next(taskOf(store.getState())) : next;
         store.setState({ userId, task });
-        keepPendingTask(userId, task);
+        keepPendingTask(typed, userId, task);
       },
       subscribe: store.subscribe,
     };
-  }, [store, userId]);
+  }, [store, typed, userId]);
 
   useEffect(() => {
     function dropListed(): void {
@@ -56,11 +58,11 @@ export function usePendingNewStore(chats: ShellSessionsReader): PendingNewStore 
       if (isDelivered && id && findListedSession(chats.getState(), id)) pending.set(null);
     }
     if (store.getState().userId !== userId) {
-      store.setState({ userId, task: readPendingTask(userId) });
+      store.setState({ userId, task: readPendingTask(typed, userId) });
     }
     dropListed();
     return joinUndos([pending.subscribe(dropListed), chats.subscribe(dropListed)]);
-  }, [store, userId, pending, chats]);
+  }, [store, typed, userId, pending, chats]);
   useEffect(() => {
     const ask = (event: BeforeUnloadEvent) => {
       if (!canKeepPendingTask(pending.get())) event.preventDefault();

@@ -5,7 +5,7 @@ import { onAppReset } from '#app/appReset.ts';
 import type { Feature } from '#app/feature.ts';
 import { latePart } from '#app/late-parts/index.ts';
 import { PreviewTab } from '../preview/browser/index.ts';
-import { annotationStore, previewStore } from '../preview/model/index.ts';
+import { previewStore } from '../preview/model/index.ts';
 import { registerDrawerTab } from '../session-drawer/index.ts';
 
 const PreviewLinkPage = latePart(
@@ -19,7 +19,6 @@ export const previewLinkFeature: Feature = {
     return joinUndos([
       registerDrawerTab(app, 'preview', PreviewTab),
       onAppReset(app, previewStore.reset),
-      onAppReset(app, annotationStore.reset),
     ]);
   },
   routes: () => [

@@ -1,12 +1,16 @@
 import { act, render } from '@testing-library/react';
 import { MemoryRouter, useLocation } from 'react-router';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { AppServicesProvider } from '#app/AppServicesProvider.tsx';
 import { heldThreadStore, type HeldThread } from '#app/heldThreads.ts';
+import { typedOf } from '#app/typed/index.ts';
 import type { WorkspaceState } from '#app/workspace/index.ts';
 import { WorkspaceContext } from '#app/workspace/workspaceContext.ts';
+import { startFakeSessionApp } from '#testing/fakeSessionApp.ts';
 import { HeldThreadResume } from './HeldThreadResume.tsx';
 
-const store = heldThreadStore('u1');
+const { app } = startFakeSessionApp();
+const store = heldThreadStore(typedOf(app.platform.storage), 'u1');
 const reload = vi.fn(async () => {});
 const thread: HeldThread = { id: 'local_1', title: 'Hi', group: '', unpaid: true, msgs: [] };
 
@@ -22,13 +26,15 @@ function Path() {
 
 function open(first: { loaded: boolean; unpaid: boolean }) {
   const view = (plan: object) => (
-    <MemoryRouter>
-      <WorkspaceContext value={{ plan: { ...plan, reload } } as unknown as WorkspaceState}>
-        <HeldThreadResume shell={{ userId: 'u1' }}>
-          <Path />
-        </HeldThreadResume>
-      </WorkspaceContext>
-    </MemoryRouter>
+    <AppServicesProvider value={app}>
+      <MemoryRouter>
+        <WorkspaceContext value={{ plan: { ...plan, reload } } as unknown as WorkspaceState}>
+          <HeldThreadResume shell={{ userId: 'u1' }}>
+            <Path />
+          </HeldThreadResume>
+        </WorkspaceContext>
+      </MemoryRouter>
+    </AppServicesProvider>
   );
   const { rerender, getByTestId } = render(view(first));
   return {

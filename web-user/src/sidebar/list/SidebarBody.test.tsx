@@ -3,7 +3,8 @@ import { fakeEvent } from '@qd/core/testing/fixtures.ts';
 import { act, fireEvent, screen } from '@testing-library/react';
 import { beforeEach, expect, it, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
-import { heldThreadStore, type HeldThread } from '#app/heldThreads.ts';
+import { heldThreadStore } from '#app/heldThreads.ts';
+import { typedOf } from '#app/typed/index.ts';
 import { initI18n } from '#kit/text/language.ts';
 import { chat } from '#testing/fakeSidebar.ts';
 import { openSidebar } from '#testing/openSidebar.tsx';
@@ -108,9 +109,9 @@ it('never takes a failure for an empty account', async () => {
 });
 
 it('shows a chat that was not sent yet, and deletes it after a question', async () => {
-  const held = heldThreadStore('u1');
-  held.set({ id: 'h1', title: 'Later', group: 'p1', unpaid: true, msgs: [] } as HeldThread);
   const { app } = await openSidebar();
+  const held = heldThreadStore(typedOf(app.platform.storage), 'u1');
+  act(() => held.set({ id: 'h1', title: 'Later', group: 'p1', unpaid: true, msgs: [] }));
   expect(rows()).toEqual(['Later']);
   fireEvent.click(button('Actions for Later'));
   await act(async () => screen.getByRole('menuitem', { name: 'Delete' }).click());

@@ -2,7 +2,7 @@ import type { Session } from '@qd/contracts/session.ts';
 import { useSyncExternalStore } from 'react';
 import { useLocation, useNavigate } from 'react-router';
 import { useAppServices } from '#app/AppServicesProvider.tsx';
-import { HELD_ROUTE, heldThreadStore } from '#app/heldThreads.ts';
+import { HELD_ROUTE, useHeldThreadStore } from '#app/heldThreads.ts';
 import { sidebarTexts } from '#app/session-lists/index.ts';
 import {
   isTaskAt,
@@ -38,7 +38,7 @@ export function usePendingEntry(): PendingEntry | null {
   const { pathname } = location;
   const showToast = useShowToast();
   const pendingNew = usePendingNew();
-  const held = heldThreadStore(useWorkspace().user.user_id);
+  const held = useHeldThreadStore(useWorkspace().user.user_id);
   const thread = useSyncExternalStore(held.subscribe, held.get);
   const { sessions } = useAppServices().stores;
   const isCreating = useStore(sessions, ({ byId }) => showsPendingCreate(pendingNew, byId));
@@ -63,9 +63,7 @@ export function usePendingEntry(): PendingEntry | null {
     isActive: pathname === HELD_ROUTE,
     onOpen: () => void navigate(HELD_ROUTE),
     onDelete() {
-      // Frees its files, then drops the stored copy.
       held.clear();
-      held.set(null);
       if (pathname === HELD_ROUTE) void navigate('/');
       showToast(t(sidebarTexts.deleted1));
     },

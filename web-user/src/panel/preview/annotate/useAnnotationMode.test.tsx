@@ -1,13 +1,14 @@
 import { act, renderHook } from '@testing-library/react';
 import { beforeEach, expect, it, vi } from 'vitest';
 import {
-  annotationStore,
   MAX_ANNOTATIONS,
   previewStore,
+  useAnnotationStore,
   usePreviewState,
   type AnnotateMessage,
   type PanelMessage,
 } from '../model/index.ts';
+import { useTypedStore } from '#app/typed/index.ts';
 import { useAnnotationMode } from './useAnnotationMode.ts';
 
 const showToast = vi.hoisted(() => vi.fn());
@@ -17,12 +18,15 @@ const PAGE = 'http://localhost:3000/a';
 const rect = { x: 1, y: 2, w: 3, h: 4 };
 const PICK: AnnotateMessage = { kind: 'annotate_pick', selector: 'h1', rect, path: '/a?token=1#x' };
 
-beforeEach(() => {
+const { current: typed } = renderHook(useTypedStore).result;
+const { current: annotationStore } = renderHook(useAnnotationStore).result;
+
+beforeEach(async () => {
   showToast.mockClear();
   sessionStorage.clear();
   localStorage.clear();
   previewStore.reset();
-  annotationStore.reset();
+  await typed.clear();
   previewStore.open('s1', `${PAGE}#top`);
 });
 

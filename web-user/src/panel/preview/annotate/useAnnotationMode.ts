@@ -1,13 +1,12 @@
 import { useEffect, useMemo, useRef, useState } from 'react';
 import { useOptionalAppServices } from '#app/AppServicesProvider.tsx';
-import { createPageMemory } from '#app/pageMemory.ts';
 import { useShowToast } from '#app/shell/index.ts';
+import { textOf, useTypedStore } from '#app/typed/index.ts';
 import { translate } from '#kit/text/language.ts';
 import { useLatest } from '#kit/ui/index.ts';
 import {
   annotatedPage,
   annotationMarksFor,
-  annotationStore,
   createWindowLimit,
   localPreviewUrl,
   makePreviewShellMessage,
@@ -15,6 +14,7 @@ import {
   previewStore,
   previewTexts,
   useAnnotationDraft,
+  useAnnotationStore,
   type AnnotateMessage,
   type AnnotationBridge,
   type PreviewAnnotation,
@@ -59,9 +59,6 @@ interface Wanted {
   noteId: string;
 }
 
-/** What was typed at elements that the user has left without a word, by session and element. */
-const unsaved = createPageMemory<string>();
-
 /** Lets the user write notes on the elements of the previewed pages. */
 export function useAnnotationMode(
   sessionId: string,
@@ -69,6 +66,8 @@ export function useAnnotationMode(
   leaveFullScreen: () => void,
 ): AnnotationMode {
   const { active, tabs } = pv;
+  const typed = useTypedStore();
+  const annotationStore = useAnnotationStore();
   const { draft, editing } = useAnnotationDraft(sessionId);
   const bus = useOptionalAppServices()?.bus;
   const showToast = useLatest(useShowToast());
@@ -113,15 +112,16 @@ export function useAnnotationMode(
   });
   useEffect(() => {
     if (editing !== null && !note) annotationStore.edit(sessionId, null);
-  }, [sessionId, editing, note]);
+  }, [annotationStore, sessionId, editing, note]);
 
+  /** Under which the text of a note is kept until that is added or discarded. */
   const keyOf = ({ url, selector, noteId }: Pick<EditedNote, 'url' | 'selector' | 'noteId'>) =>
-    JSON.stringify([sessionId, url, selector, noteId]);
+    `note:${sessionId}:${noteId ?? `${annotatedPage(url)} ${selector}`}`;
   function openEditor(note: EditedNote): void {
-    setEditor({ ...note, text: unsaved.get(keyOf(note)) ?? note.text });
+    setEditor({ ...note, text: textOf(typed.get(keyOf(note))) ?? note.text });
   }
   function discard(): void {
-    if (editor) unsaved.delete(keyOf(editor));
+    if (editor) typed.drop(keyOf(editor));
     closeEditor();
   }
   function closeEditor(): void {
@@ -213,7 +213,7 @@ export function useAnnotationMode(
     canAnnotate,
     editor,
     write(text) {
-      if (editor) unsaved.set(keyOf(editor), text);
+      if (editor) typed.set(keyOf(editor), text);
     },
     discard,
     save(text) {
@@ -252,6 +252,7 @@ interface AskedNoteOptions {
 
 /** Brings the page of the asked note to the front, step by step as the page opens. */
 function useAskedNote({ sessionId, pv, note, isReady, onReady, onGone }: AskedNoteOptions): void {
+  const annotationStore = useAnnotationStore();
   /** A page that leads elsewhere would otherwise be opened for ever. */
   const openedFor = useRef<string>(undefined);
 

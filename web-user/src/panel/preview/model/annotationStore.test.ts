@@ -1,4 +1,6 @@
+import { createFakeStorage } from '@qd/core/testing/fakeStorage.ts';
 import { expect, it } from 'vitest';
+import { typedOf } from '#app/typed/index.ts';
 import { initI18n } from '#kit/text/language.ts';
 import {
   annotationMarksFor,
@@ -6,18 +8,14 @@ import {
   buildAnnotationsAttachment,
   scrubPreviewUrl,
 } from './annotations.ts';
-import { createAnnotationStore } from './annotationStore.ts';
+import { annotationsOf } from './annotationStore.ts';
 
 const PAGE = 'http://localhost:3000/';
 const note = { url: PAGE, selector: '#title', text: 'Two lines' };
 
-function createStore(items = new Map<string, string>()) {
-  const store = createAnnotationStore({
-    getItem: (key) => items.get(key) ?? null,
-    setItem: (key, value) => void items.set(key, value),
-    removeItem: (key) => void items.delete(key),
-  });
-  return { store, items, draft: () => store.get('s1').draft };
+function createStore(typed = typedOf(createFakeStorage())) {
+  const store = annotationsOf(typed);
+  return { store, typed, draft: () => store.get('s1').draft };
 }
 
 it('finds the notes of a page whatever its fragment, and keeps no token that stands in one', () => {
@@ -59,23 +57,24 @@ it('sends all notes as one attachment, without what only this page needs', () =>
   expect(attachmentAnnotations({ kind: 'file', annotations })).toEqual([]);
 });
 
-it('keeps unsent notes over a reload, and nothing after they are sent', () => {
-  const { store, items, draft } = createStore();
+it('keeps unsent notes among all that was typed, and nothing after they are sent', () => {
+  const { store, typed, draft } = createStore();
   store.add('s1', note);
   store.add('s1', note);
   const [first, second] = draft();
   store.update('s1', first!.id, ' ');
   store.update('s1', second!.id, 'Three lines');
-  expect(createStore(items).draft()).toEqual([{ ...second, text: 'Three lines' }]);
+  expect(typed.get('notes:s1')).toEqual([{ ...second, text: 'Three lines' }]);
 
   store.edit('s1', second!.id);
   store.clear('s1');
-  expect(store.get('s1')).toEqual({ draft: [], editing: null });
-  expect(items.size).toBe(0);
+  expect(store.get('s1')).toMatchObject({ draft: [], editing: null });
+  expect(typed.keys()).toEqual([]);
 });
 
 it('takes from storage only what it understands', () => {
   const stored = [null, note, { ...note, id: 'a1', label: 7, pos: 'x' }, { id: 'a2', text: 'x' }];
-  const { draft } = createStore(new Map([['qd.annotations.s1', JSON.stringify(stored)]]));
+  const { typed, draft } = createStore();
+  typed.set('notes:s1', stored);
   expect(draft()).toEqual([{ ...note, id: 'a1' }]);
 });

@@ -1,9 +1,11 @@
-import { act, fireEvent, render, screen } from '@testing-library/react';
+import { act, fireEvent, render, renderHook, screen } from '@testing-library/react';
 import { beforeEach, expect, it, vi } from 'vitest';
 import { initI18n } from '#kit/text/language.ts';
-import { annotationStore } from '#panel/preview/model/index.ts';
+import { useAnnotationStore } from '#panel/preview/model/index.ts';
 import type { ComposerAnnotations } from '../useAttachments.tsx';
 import { useComposerAnnotations } from './useComposerAnnotations.tsx';
+
+const { current: annotationStore } = renderHook(useAnnotationStore).result;
 
 beforeEach(() => {
   initI18n({ initial: 'en' });

@@ -1,5 +1,5 @@
 import { useMemo, useSyncExternalStore } from 'react';
-import { heldThreadStore, type HeldThread, type HeldThreadStore } from '#app/heldThreads.ts';
+import { useHeldThreadStore, type HeldThread, type HeldThreadStore } from '#app/heldThreads.ts';
 import { parseHeldForm, type HeldForm } from '../flow/index.ts';
 
 export interface HeldChat {
@@ -12,7 +12,7 @@ export interface HeldChat {
 
 /** The user's chat that waits for a paid plan. */
 export function useHeldChat(userId: string): HeldChat {
-  const store = heldThreadStore(userId);
+  const store = useHeldThreadStore(userId);
   const thread = useSyncExternalStore(store.subscribe, store.get);
   const stored = thread?.form;
   const form = useMemo(() => parseHeldForm(stored), [stored]);
