@@ -15,12 +15,14 @@ export interface QueueEditorProps {
   isBusy: boolean;
   /** Resolves to whether the text was saved. */
   onSave: (text: string) => Promise<boolean>;
+  /** Closes the editor, and keeps the text. */
+  onLeave: () => void;
   onClose: () => void;
 }
 
 /** Stands in place of a queued message while it is changed. */
 export function QueueEditor(props: QueueEditorProps) {
-  const { message, text, onChange, isBusy, onSave, onClose } = props;
+  const { message, text, onChange, isBusy, onSave, onLeave, onClose } = props;
   const t = useT();
   const field = useRef<HTMLTextAreaElement>(null);
   // The user goes on where the message ends.
@@ -37,7 +39,7 @@ export function QueueEditor(props: QueueEditorProps) {
     if (!isSave && event.key !== 'Escape') return;
     event.preventDefault();
     if (isSave) void save();
-    else onClose();
+    else onLeave();
   }
 
   return (

@@ -28,6 +28,7 @@ export function OwnWords({ ask, hint }: OwnWordsProps) {
       <SecretInput
         key={question.id}
         {...shared}
+        initialText={entries.secrets[question.id]}
         aria-label={title || t(texts.answer)}
         placeholder={t(texts.secretAnswerPh)}
       />

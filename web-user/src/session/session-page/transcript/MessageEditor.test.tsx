@@ -1,12 +1,16 @@
 import { ApiError } from '@qd/core/api/errors.ts';
-import { render, screen, waitFor } from '@testing-library/react';
+import { render, renderHook, screen, waitFor } from '@testing-library/react';
 import { beforeEach, expect, it, vi } from 'vitest';
 import { userEvent } from 'vitest/browser';
+import { useTypedStore } from '#app/typed/index.ts';
 import { initI18n } from '#kit/text/language.ts';
 import { StopTurnError } from '../../conversation/turnStopper.ts';
 import { MessageEditor, type MessageEditorProps } from './MessageEditor.tsx';
 
-beforeEach(() => void initI18n({ initial: 'en' }));
+beforeEach(async () => {
+  initI18n({ initial: 'en' });
+  await renderHook(useTypedStore).result.current.clear();
+});
 
 function open(props: Partial<MessageEditorProps> = {}) {
   const calls: string[] = [];
@@ -43,7 +47,6 @@ it.each([
   open({ onSubmit: () => Promise.reject(new ApiError(code, 'Odd', 400)) });
   await userEvent.type(box(), '!{Enter}');
   await screen.findByText(text);
-  await userEvent.keyboard('{Escape}');
 });
 
 it('brings back what was typed when its page went away, but not what was discarded', async () => {
@@ -55,6 +58,10 @@ it('brings back what was typed when its page went away, but not what was discard
   await userEvent.keyboard('{Tab}{Escape}');
   expect(second.calls).toEqual(['close', 'leave']);
   second.unmount();
+  const third = open();
+  expect(box().value).toBe('Go on');
+  await userEvent.click(screen.getByRole('button', { name: 'Cancel' }));
+  third.unmount();
   open();
   expect(box().value).toBe('Go');
 });

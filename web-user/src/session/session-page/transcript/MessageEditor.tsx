@@ -43,12 +43,16 @@ export function MessageEditor(props: MessageEditorProps) {
     if (document.activeElement === field.current) box.current?.scrollIntoView({ block: 'nearest' });
   }, []);
 
+  /** The text stays for whoever comes back to it. */
   function close(): void {
-    setText(undefined);
     const { activeElement } = document;
     const isHere = activeElement === document.body || box.current?.contains(activeElement);
     props.onClose();
     if (isHere) props.onLeave();
+  }
+  function discard(): void {
+    setText(undefined);
+    close();
   }
 
   async function submit(): Promise<void> {
@@ -61,7 +65,7 @@ export function MessageEditor(props: MessageEditorProps) {
       }
       setStage('submitting');
       await props.onSubmit(text.trim());
-      close();
+      discard();
     } catch (failure) {
       setError(editErrorText(failure));
       setStage('open');
@@ -100,7 +104,7 @@ export function MessageEditor(props: MessageEditorProps) {
       )}
       <div className="msg-edit-bar">
         <p>{t(interrupts ? texts.interrupts : texts.discards)}</p>
-        <Button variant="ghost" size="sm" disabled={isBusy} onClick={close}>
+        <Button variant="ghost" size="sm" disabled={isBusy} onClick={discard}>
           {t(commonWords.cancel)}
         </Button>
         <Button
