@@ -161,6 +161,22 @@ it('lets other features write in it, and in the drafts of composers that are awa
   undo();
 });
 
+it('says beside a text why it can’t be sent any more, and lets it be copied', async () => {
+  const { show } = open({ placeholder: 'Go on' });
+  await userEvent.fill(field(), 'Half a thought');
+  const archived = { disabled: true, disabledReason: 'Session archived' };
+  show(archived);
+  expect(screen.getByRole('status').textContent).toBe('Session archived');
+  // Who was writing there isn't cut off.
+  await userEvent.keyboard('s');
+  field().blur();
+  await userEvent.click(field());
+  await userEvent.keyboard('{ControlOrMeta>}a{/ControlOrMeta}x');
+  expect([field().value, getSelection()?.toString()]).toEqual(Array(2).fill('Half a thoughts'));
+  show({ disabled: false });
+  expect(screen.queryByRole('status')).toBeNull();
+});
+
 it('keeps a text that comes while nobody can write in it', async () => {
   const storage = createFakeStorage({ drafts: { s1: 'stored' } });
   const { show, unmount } = open({ storage, disabled: true });

@@ -90,7 +90,7 @@ export function Composer(props: ComposerProps) {
   useLiveComposer(field, useLatest({ ...props, draft, send }), labels === undefined);
 
   // Who is writing here writes on.
-  const [hasFocus, setFocus] = useState(false);
+  const [isWriting, setIsWriting] = useState(false);
   const caret = useCaret(field);
   const slash = useSlashCommands({
     source: disabled ? undefined : props.slash,
@@ -114,6 +114,8 @@ export function Composer(props: ComposerProps) {
   const { placeholder, disabledReason = placeholder } = props;
   const sendLabel = labels?.send ?? t(texts.send);
   const sendTip = delivery ? sendTitle(delivery, t) : sendLabel;
+  // The field has no room for it then.
+  const reason = disabled && text && disabledReason !== placeholder ? disabledReason : undefined;
   const isUnready = attachments.isBlocking && !disabled && !busy;
   const showsStop = props.canStop && (props.stopWhileTyping || !hasContent);
   return (
@@ -124,6 +126,12 @@ export function Composer(props: ComposerProps) {
     >
       {slash.menu}
       {attachments.tray}
+      {reason && (
+        <p className="cp-note" role="status">
+          <Icon name="info" size={14} />
+          <span>{reason}</span>
+        </p>
+      )}
       {notice && (
         <Status className="cp-note">
           <Icon name="info" size={14} />
@@ -141,7 +149,9 @@ export function Composer(props: ComposerProps) {
         className={hasLongWord(text) ? 'long-word' : undefined}
         rows={1}
         data-kb={labels ? undefined : 'composer'}
-        disabled={disabled && !hasFocus}
+        // What stands there can still be copied.
+        disabled={disabled && !isWriting && !text}
+        readOnly={disabled && !isWriting}
         placeholder={disabled ? disabledReason : placeholder}
         aria-label={labels?.input ?? t(texts.message)}
         autoFocus={props.autoFocus}
@@ -151,9 +161,9 @@ export function Composer(props: ComposerProps) {
           draft.type(event.target.value);
           caret.read();
         }}
-        onFocus={() => setFocus(true)}
+        onFocus={() => setIsWriting(!disabled)}
         // The window may lose the focus and get it back.
-        onBlur={() => setFocus(!document.hasFocus())}
+        onBlur={() => setIsWriting((was) => was && !document.hasFocus())}
         onKeyDown={onKeyDown}
         onPaste={attachments.onPaste}
       />

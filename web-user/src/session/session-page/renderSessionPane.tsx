@@ -25,7 +25,7 @@ function PageOnItsWay({ sessionId }: { sessionId: string | undefined }) {
   return (
     <div className="page-main">
       <Opening isLoading />
-      {sessionId && <EarlyComposer sessionId={sessionId} />}
+      {sessionId && <EarlyComposer key={sessionId} sessionId={sessionId} />}
     </div>
   );
 }
