@@ -56,7 +56,7 @@ export interface SecretInputProps extends Omit<
 }
 
 /**
- * A field for a secret, which only the field itself holds: no state, no markup, no copy that fades
+ * A field for a secret, of which nothing stands in the page but there: no markup, no copy that fades
  * out. It keeps the lines of what is pasted, since a private key is worth nothing without them, but not
  * the end of the last one: with that, a token is another. And it is no password field, or browsers
  * would offer to keep what isn't the user's password.
