@@ -76,9 +76,22 @@ export async function openTab(apiBase: string, browser: Browser) {
     onReadFailure: () => {},
   });
   const open = new Map<string, ReturnType<typeof openChat>>();
+  const pressed = new Set<string>();
+  const sentAlone: string[] = [];
+  const unsent = () => Object.values(app.outbox.store.getState().bySession).flat();
+  const stopWatching = app.outbox.store.subscribe((now, { bySession }) => {
+    const failed = Object.values(bySession)
+      .flat()
+      .filter(({ status }) => status === 'failed');
+    for (const { clientMsgId, status } of Object.values(now.bySession).flat()) {
+      const isAgain =
+        status !== 'failed' && failed.some((item) => item.clientMsgId === clientMsgId);
+      if (isAgain && !pressed.delete(clientMsgId)) sentAlone.push(clientMsgId);
+    }
+  });
   let undo: (() => void) | undefined;
   const [leave, stopSaving] = followLeaving(storage);
-  const stops = joinUndos([sync.start(), inbox.open(), stop, services.dispose]);
+  const stops = joinUndos([sync.start(), inbox.open(), stopWatching, stop, services.dispose]);
 
   return {
     app,
@@ -88,6 +101,14 @@ export async function openTab(apiBase: string, browser: Browser) {
     workspaceId: workspace.workspace_id,
     /** The notifications that the user was told of. */
     told,
+    /** The messages that the app has given up, and sent all the same. */
+    sentAlone,
+    /** The messages that wait for the user. */
+    failed: () => unsent().filter(({ status }) => status === 'failed'),
+    sendAgain({ sessionId, clientMsgId }: { sessionId: string; clientMsgId: string }) {
+      pressed.add(clientMsgId);
+      return app.outbox.retry(sessionId, clientMsgId);
+    },
     actions: createSessionActions({ ...app, sync }),
     context: {
       ...{ ...app, sync },

@@ -1,54 +1,10 @@
 import { selectPendingApprovals } from '@qd/core/stores/approvals.ts';
-import type { LocalService } from '@qd/local-service';
 import { archiveSessions } from '@qd/web-user/app/session-actions/archiveSessions.ts';
 import { moveSession } from '@qd/web-user/app/session-actions/moveSession.ts';
 import { isSessionBusy } from '@qd/web-user/app/sessions/sessionState.ts';
 import * as fc from 'fast-check';
-import type { Chat, Tab } from './openTab.ts';
-
-/** What a step finds. */
-export interface Moment {
-  service: LocalService;
-  tab: Tab;
-  projects: readonly string[];
-  /** Chooses among what there is. */
-  n: number;
-  /** Text that nobody has written yet. */
-  newText: () => string;
-  /** Closes the tab and opens it again with the same chats. */
-  reload: () => Promise<void>;
-  restart: () => Promise<void>;
-  /** Restarts the service, which for a while is there and can't read anything. */
-  restartSlowly: () => Promise<void>;
-  /** The timer is to fire once more. */
-  noteRun: (timer: string) => void;
-  /** All who have loaded their inbox are to hear of it. */
-  noteNews: (notificationId: string) => void;
-}
-
-export interface StepKind {
-  /** How often it comes, beside the others. */
-  weight: number;
-  play: (moment: Moment) => unknown;
-  /** The next step waits for its end. */
-  isAwaited?: true;
-}
-
-const step = (weight: number, play: StepKind['play']): StepKind => ({ weight, play });
-const pause = (weight: number, play: StepKind['play']): StepKind => ({
-  ...{ weight, play },
-  isAwaited: true,
-});
-/** A step with a chat that the tab lists. */
-const withChat = (weight: number, play: (id: string, moment: Moment) => unknown): StepKind =>
-  step(weight, (moment) => {
-    const ids = moment.tab.listed();
-    return ids.length > 0 ? play(ids[moment.n % ids.length]!, moment) : undefined;
-  });
-const inChat = (weight: number, play: (chat: Chat, moment: Moment) => unknown): StepKind =>
-  withChat(weight, (id, moment) => play(moment.tab.look(id), moment));
-
-const sleep = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));
+import { inChat, pause, sleep, step, withChat, type StepKind } from './stepKinds.ts';
+import { WISHES } from './wishes.ts';
 
 const LOSABLE = [
   'messaging.FetchMessages',
@@ -86,6 +42,7 @@ const lose = (cut: 'before' | 'after') =>
 
 /** All that a user can do, and all that can go wrong meanwhile. */
 export const STEPS = {
+  ...WISHES,
   create: step(2, ({ tab, projects, n }) =>
     tab.app.api.call('session.CreateSession', { project_id: [...projects, undefined][n % 3] }),
   ),
