@@ -1,7 +1,8 @@
-import { useRef, type ComponentProps, type ReactNode } from 'react';
+import { useRef, useState, type ComponentProps, type ReactNode } from 'react';
 import { AnnotationEditor } from '#panel/preview/annotate/AnnotationEditor.tsx';
 import { AnnotationLayer } from '#panel/preview/annotate/AnnotationLayer.tsx';
-import type { AnnotationMode, EditedNote } from '#panel/preview/annotate/useAnnotationMode.ts';
+import type { AnnotationMode } from '#panel/preview/annotate/useAnnotationMode.ts';
+import type { EditedNote } from '#panel/preview/annotate/useOpenNote.ts';
 import '#panel/preview/frame/preview.css';
 import { PreviewStatusScreen } from '#panel/preview/frame/PreviewStatusScreen.tsx';
 
@@ -61,11 +62,12 @@ export default function Previews() {
 
 function Editor({ note }: { note: EditedNote }) {
   const boxRef = useRef<HTMLDivElement>(null);
+  const [text, write] = useState(note.text);
   return (
     <Page ref={boxRef}>
       <AnnotationEditor
-        note={note}
-        mode={{ write: noop, discard: noop, save: noop, remove: noop }}
+        note={{ ...note, text }}
+        mode={{ write, discard: noop, save: noop, remove: noop }}
         boxRef={boxRef}
         focusBackRef={{ current: null }}
       />

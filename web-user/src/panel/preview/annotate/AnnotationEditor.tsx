@@ -1,4 +1,4 @@
-import { useLayoutEffect, useRef, useState, type KeyboardEvent, type RefObject } from 'react';
+import { useLayoutEffect, useRef, type KeyboardEvent, type RefObject } from 'react';
 import { detectOs } from '#app/shortcuts/index.ts';
 import { commonWords } from '#kit/text/commonWords.ts';
 import { isComposing } from '#kit/text/composing.ts';
@@ -6,7 +6,8 @@ import { useT } from '#kit/text/useT.ts';
 import { Button, IconButton, TrashIcon, useRefElement } from '#kit/ui/index.ts';
 import { ANNOTATION_LIMITS, previewTexts } from '../model/index.ts';
 import { placeAnnotationEditor } from './placeAnnotationEditor.ts';
-import type { AnnotationMode, EditedNote } from './useAnnotationMode.ts';
+import type { AnnotationMode } from './useAnnotationMode.ts';
+import type { EditedNote } from './useOpenNote.ts';
 
 export interface AnnotationEditorProps {
   note: EditedNote;
@@ -19,11 +20,10 @@ export interface AnnotationEditorProps {
 
 /** The text of one note, beside the element that it is about. */
 export function AnnotationEditor({ note, mode, boxRef, focusBackRef }: AnnotationEditorProps) {
-  const { label, snippet, rect, noteId } = note;
+  const { label, snippet, text, rect, noteId } = note;
   const t = useT();
   const editor = useRef<HTMLDivElement>(null);
   const field = useRef<HTMLTextAreaElement>(null);
-  const [text, setText] = useState(note.text);
   const isBlank = text.trim() === '';
   const isNew = noteId === undefined;
 
@@ -63,10 +63,7 @@ export function AnnotationEditor({ note, mode, boxRef, focusBackRef }: Annotatio
         aria-label={t(previewTexts.noteText)}
         placeholder={t(previewTexts.notePh)}
         value={text}
-        onChange={(event) => {
-          setText(event.target.value);
-          mode.write(event.target.value);
-        }}
+        onChange={({ target }) => mode.write(target.value)}
         onKeyDown={saveByKey}
       />
       <footer>

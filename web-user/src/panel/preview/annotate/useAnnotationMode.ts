@@ -1,7 +1,6 @@
 import { useEffect, useMemo, useRef, useState } from 'react';
 import { useOptionalAppServices } from '#app/AppServicesProvider.tsx';
 import { useShowToast } from '#app/shell/index.ts';
-import { textOf, useTypedStore } from '#app/typed/index.ts';
 import { translate } from '#kit/text/language.ts';
 import { useLatest } from '#kit/ui/index.ts';
 import {
@@ -22,18 +21,7 @@ import {
   type PreviewSender,
   type PreviewTabs,
 } from '../model/index.ts';
-
-/** The note that is being written, at its element. */
-export interface EditedNote extends Pick<
-  PreviewAnnotation,
-  'url' | 'selector' | 'label' | 'snippet' | 'text' | 'pos'
-> {
-  readonly tabId: number;
-  /** Where the element is, in pixels of the frame. */
-  readonly rect: PreviewRect;
-  /** Absent for a new note. */
-  readonly noteId?: string;
-}
+import { useOpenNote, type EditedNote } from './useOpenNote.ts';
 
 export interface AnnotationMode {
   /** The user picks elements. */
@@ -66,14 +54,12 @@ export function useAnnotationMode(
   leaveFullScreen: () => void,
 ): AnnotationMode {
   const { active, tabs } = pv;
-  const typed = useTypedStore();
   const annotationStore = useAnnotationStore();
   const { draft, editing } = useAnnotationDraft(sessionId);
   const bus = useOptionalAppServices()?.bus;
   const showToast = useLatest(useShowToast());
   /** The tab in which elements are picked. */
   const [pickingTab, setPickingTab] = useState<number>();
-  const [editor, setEditor] = useState<EditedNote>();
   const [senders, setSenders] = useState<ReadonlyMap<number, PreviewSender>>(new Map());
   const [annotatable, setAnnotatable] = useState<ReadonlySet<number>>(new Set());
   const wanted = useRef<Wanted>(undefined);
@@ -82,7 +68,13 @@ export function useAnnotationMode(
   const canAnnotate = annotatable.has(active);
   const on = pickingTab === active && canAnnotate;
   if (pickingTab !== undefined && !on) setPickingTab(undefined);
-  if (editor && editor.tabId !== active) setEditor(undefined);
+
+  const openNote = useOpenNote({
+    sessionId,
+    activeTab: active,
+    track: (tabId, selector) =>
+      senders.get(tabId)?.(makePreviewShellMessage('annotate_track', selector ? { selector } : {})),
+  });
 
   useEffect(() => {
     for (const [tabId, send] of senders) {
@@ -114,22 +106,8 @@ export function useAnnotationMode(
     if (editing !== null && !note) annotationStore.edit(sessionId, null);
   }, [annotationStore, sessionId, editing, note]);
 
-  /** Under which the text of a note is kept until that is added or discarded. */
-  const keyOf = ({ url, selector, noteId }: Pick<EditedNote, 'url' | 'selector' | 'noteId'>) =>
-    `note:${sessionId}:${noteId ?? `${annotatedPage(url)} ${selector}`}`;
-  function openEditor(note: EditedNote): void {
-    setEditor({ ...note, text: textOf(typed.get(keyOf(note))) ?? note.text });
-  }
-  function discard(): void {
-    if (editor) typed.drop(keyOf(editor));
-    closeEditor();
-  }
-  function closeEditor(): void {
-    if (editor) senders.get(editor.tabId)?.(makePreviewShellMessage('annotate_track', {}));
-    setEditor(undefined);
-  }
   function escape(): boolean {
-    if (editor) closeEditor();
+    if (openNote.note) openNote.close();
     else if (on) setPickingTab(undefined);
     else return false;
     return true;
@@ -146,8 +124,7 @@ export function useAnnotationMode(
     }
     const { selector, label, snippet, rect, pos, path } = picked;
     const url = localPreviewUrl(port, path);
-    openEditor({ tabId, url, selector, label, snippet, rect, pos, text: '' });
-    senders.get(tabId)?.(makePreviewShellMessage('annotate_track', { selector }));
+    openNote.open({ tabId, url, selector, label, snippet, rect, pos, text: '' });
   }
   function place(tabId: number, selector: string, rect: PreviewRect | undefined): void {
     const asked = wanted.current;
@@ -160,10 +137,9 @@ export function useAnnotationMode(
       }
       const { id: noteId, url, label, snippet, pos, text } = found;
       setPickingTab(tabId);
-      openEditor({ tabId, noteId, url, selector, label, snippet, rect, pos, text });
-      senders.get(tabId)?.(makePreviewShellMessage('annotate_track', { selector }));
-    } else if (rect && editor?.selector === selector) {
-      setEditor({ ...editor, rect });
+      openNote.open({ tabId, noteId, url, selector, label, snippet, rect, pos, text });
+    } else if (rect) {
+      openNote.move(selector, rect);
     }
   }
   const receive = useLatest((tabId: number, port: number, message: AnnotateMessage): void => {
@@ -211,29 +187,15 @@ export function useAnnotationMode(
     on,
     setOn: (isOn) => setPickingTab(isOn ? active : undefined),
     canAnnotate,
-    editor,
-    write(text) {
-      if (editor) typed.set(keyOf(editor), text);
-    },
-    discard,
+    editor: openNote.note,
+    write: openNote.write,
+    discard: openNote.discard,
     save(text) {
-      if (!editor) return;
-      const { noteId, rect: _rect, ...fields } = editor;
-      // One that has gone with a message in the meantime is written anew, for the next.
-      const isKept = draft.some(({ id }) => id === noteId);
-      if (noteId !== undefined && isKept) annotationStore.update(sessionId, noteId, text);
-      else if (annotationStore.add(sessionId, { ...fields, text }) === 'too_many') {
-        tellFull();
-        return;
-      }
-      discard();
+      if (!openNote.save(text)) return tellFull();
       // The note goes out with the next message. A page without a composer keeps the focus.
       bus?.call('composer.focus', { sessionId }).catch(() => undefined);
     },
-    remove() {
-      if (editor?.noteId !== undefined) annotationStore.remove(sessionId, editor.noteId);
-      discard();
-    },
+    remove: openNote.remove,
     escape,
     bridge,
   };
