@@ -37,7 +37,6 @@ const windowOnly = [
 
 /** To be kept, and to be tried as places of their own. */
 const notYet = [
-  'panel/preview/annotate/AnnotationEditor.tsx',
   'session/approvals/cards/OwnWords.tsx',
   'session/approvals/cards/SecretRequestBody.tsx',
   'session/approvals/dock/AskOptions.tsx',
