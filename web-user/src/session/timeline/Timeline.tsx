@@ -47,8 +47,6 @@ export interface TimelineProps extends TimelineMarkdownOptions {
   rows?: readonly TimelineRow[];
   /** What only the page knows of. Stands at the end. */
   localRows?: readonly TimelineRow[];
-  /** Whether the session counts as read once its end is in view. */
-  markRead?: boolean;
   /** Only shows: takes neither focus nor input, but scrolls. */
   inert?: boolean;
   /** They go before the transcript's own. */
@@ -82,7 +80,6 @@ function SessionTimeline({
   sessionId,
   rows: givenRows,
   localRows = NO_ROWS,
-  markRead = true,
   inert,
   renderers: ownRenderers,
   answer = NOTHING,
@@ -139,7 +136,7 @@ function SessionTimeline({
 
   const [scrollElement, setScrollElement] = useState<HTMLElement | null>(null);
   const copyContainer = useMemo(() => ({ current: scrollElement }), [scrollElement]);
-  useReadMarks(sessionId, scrollElement, markRead);
+  useReadMarks(sessionId, scrollElement);
   const partialHistory = useOlderHistory(sessionId, scrollElement, rows.length);
   const list = useRef<TimelineHandle>(null);
   useTimelineHandle(ref, list, allRows, fold);

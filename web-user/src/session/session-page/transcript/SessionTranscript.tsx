@@ -117,7 +117,6 @@ export function SessionTranscript(props: SessionTranscriptProps) {
         }
         className={isEntering ? 'qd-fx-in' : undefined}
         inert={isMirror}
-        markRead={!isMirror}
         {...useSiteLinks(session, isPane)}
         repo={project?.sources?.find(({ repo_full_name: name }) => name)?.repo_full_name}
         {...images}

@@ -5,16 +5,12 @@ import { useAppServices } from '#app/AppServicesProvider.tsx';
 import { END_THRESHOLD } from '../list/useRowVirtualizer.ts';
 import { createReadMarker } from './readMarker.ts';
 
-/** Tells the service and the sidebar how far the user has read a session. */
-export function useReadMarks(
-  sessionId: string,
-  scrollElement: HTMLElement | null,
-  enabled: boolean,
-): void {
+/** Tells the service and the sidebar how far the user has read a session, whichever pane it is in. */
+export function useReadMarks(sessionId: string, scrollElement: HTMLElement | null): void {
   const { stores, realtime, bus } = useAppServices();
 
   useEffect(() => {
-    if (!enabled || !scrollElement) return undefined;
+    if (!scrollElement) return undefined;
     const { sessions, events } = stores;
     const facts = {
       latestSeq: () =>
@@ -66,7 +62,7 @@ export function useReadMarks(
       document.removeEventListener('visibilitychange', update);
       end();
     };
-  }, [sessionId, scrollElement, enabled, stores, realtime, bus]);
+  }, [sessionId, scrollElement, stores, realtime, bus]);
 }
 
 function isAtEnd({ scrollHeight, scrollTop, clientHeight }: HTMLElement): boolean {
