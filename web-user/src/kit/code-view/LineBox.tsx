@@ -4,6 +4,7 @@ import {
   useEffect,
   useMemo,
   useRef,
+  useState,
   type ClipboardEvent,
   type CSSProperties,
   type ReactNode,
@@ -34,7 +35,20 @@ export interface LineBoxProps {
   drawLine: (index: number) => ReactNode;
   /** Told which lines are near the view, from `start` to before `end`. */
   onShow?: (start: number, end: number) => void;
+  /** Draws what lies over the lines, such as a search in them. */
+  over?: DrawOverLines;
 }
+
+/** The lines as a search sees them, whether they are in the page or not. */
+export interface LinesView {
+  keys: readonly string[];
+  textAt: (index: number) => string;
+  /** Brings a line into the middle of the view. */
+  reveal: (index: number) => void;
+  container: HTMLElement;
+}
+
+export type DrawOverLines = (view: LinesView) => ReactNode;
 
 /**
  * Lines of code that scroll both ways in a box of their own. Of a long text, only the lines around the
@@ -45,6 +59,7 @@ export interface LineBoxProps {
 export function LineBox(props: LineBoxProps) {
   const { label, className, lines, shownLines, lineHeight, lineClass, drawLine, onShow } = props;
   const box = useRef<HTMLDivElement>(null);
+  const view = useLinesView(shownLines, lineHeight);
   const widest = useMemo(() => widestLine(shownLines), [shownLines]);
   const selectedLine = useSelectedLine(box);
 
@@ -75,7 +90,10 @@ export function LineBox(props: LineBoxProps) {
   const size = { '--code-line': `${lineHeight}px`, height: lines.length * lineHeight };
   return (
     <div
-      ref={box}
+      ref={(element) => {
+        box.current = element;
+        view.setContainer(element);
+      }}
       className={classNames('code-box', className)}
       role="region"
       aria-label={label}
@@ -83,6 +101,7 @@ export function LineBox(props: LineBoxProps) {
       data-lines={lines.length}
       onCopy={copy}
     >
+      {view.current && props.over?.(view.current)}
       <div className="code-lines" data-widest={widest} style={size as CSSProperties}>
         {indexes.map((index, place) => {
           const missing = index - (indexes[place - 1] ?? -1) - 1;
@@ -90,6 +109,7 @@ export function LineBox(props: LineBoxProps) {
             <div
               key={index}
               className={lineClass?.(index)}
+              data-index={index}
               data-line={index + 1}
               style={missing > 0 ? { marginTop: missing * lineHeight } : undefined}
             >
@@ -100,6 +120,23 @@ export function LineBox(props: LineBoxProps) {
       </div>
     </div>
   );
+}
+
+function useLinesView(lines: readonly string[], lineHeight: number) {
+  const [container, setContainer] = useState<HTMLElement | null>(null);
+  const current = useMemo(
+    (): LinesView | null =>
+      container && {
+        keys: lines.map((_, index) => `${index}`),
+        textAt: (index) => lines[index] ?? '',
+        reveal(index) {
+          container.scrollTo({ top: (index + 0.5) * lineHeight - container.clientHeight / 2 });
+        },
+        container,
+      },
+    [container, lines, lineHeight],
+  );
+  return { current, setContainer };
 }
 
 function linesToDraw(range: Range, selectedLine: number | undefined): number[] {

@@ -1,5 +1,5 @@
 import { useMemo } from 'react';
-import { LineBox } from './LineBox.tsx';
+import { LineBox, type DrawOverLines } from './LineBox.tsx';
 import { withoutLongLines } from './lines.ts';
 
 const LINE_HEIGHT = 18;
@@ -14,10 +14,11 @@ export interface PatchLinesProps {
   label: string;
   /** The same list means the same patch. */
   lines: readonly PatchLine[];
+  over?: DrawOverLines;
 }
 
 /** A patch of any length. */
-export function PatchLines({ label, lines }: PatchLinesProps) {
+export function PatchLines({ label, lines, over }: PatchLinesProps) {
   const texts = useMemo(() => lines.map(({ text }) => text), [lines]);
   const shownLines = useMemo(() => withoutLongLines(texts), [texts]);
 
@@ -28,6 +29,7 @@ export function PatchLines({ label, lines }: PatchLinesProps) {
       lines={texts}
       shownLines={shownLines}
       lineHeight={LINE_HEIGHT}
+      over={over}
       lineClass={(index) => lines[index]?.kind}
       drawLine={(index) => {
         const text = shownLines[index] ?? '';

@@ -2,7 +2,7 @@ import { useMemo, useSyncExternalStore } from 'react';
 import type { Highlighter } from '../highlight/createHighlighter.ts';
 import { HighlightedCode } from '../highlight/HighlightedCode.tsx';
 import { colouredLine, createLineColours } from './lineColours.ts';
-import { LineBox } from './LineBox.tsx';
+import { LineBox, type DrawOverLines } from './LineBox.tsx';
 import { splitLines, withoutLongLines } from './lines.ts';
 
 const LINE_HEIGHT = 20;
@@ -13,10 +13,11 @@ export interface SourceLinesProps {
   /** As `codeLanguageOf` names it. Plain without one. */
   lang?: string;
   highlighter?: Pick<Highlighter, 'lines'>;
+  over?: DrawOverLines;
 }
 
 /** A source file of any length, with colours where it is looked at. */
-export function SourceLines({ label, text, lang = '', highlighter }: SourceLinesProps) {
+export function SourceLines({ label, text, lang = '', highlighter, over }: SourceLinesProps) {
   const lines = useMemo(() => splitLines(text), [text]);
   const shownLines = useMemo(() => withoutLongLines(lines), [lines]);
   const colours = useMemo(
@@ -32,6 +33,7 @@ export function SourceLines({ label, text, lang = '', highlighter }: SourceLines
       lines={lines}
       shownLines={shownLines}
       lineHeight={LINE_HEIGHT}
+      over={over}
       drawLine={(index) => {
         const line = colouredLine(pieces, index);
         return line ? <HighlightedCode lines={[line]} /> : shownLines[index];

@@ -1,5 +1,6 @@
 import { useEffect, useState } from 'react';
 import { useAppServices } from '#app/AppServicesProvider.tsx';
+import { findInLines, FindableText } from '#app/find/index.ts';
 import { usePlatform } from '#app/platform/PlatformProvider.tsx';
 import {
   codeLanguageOf,
@@ -95,15 +96,16 @@ function PreviewBody({ sessionId, attachment, kind }: PreviewBodyProps) {
     <>
       {isTruncated && <p className="atp-cut">{t(texts.largeNote)}</p>}
       {preview.kind === 'markdown' ? (
-        <div className="atp-text">
+        <FindableText className="atp-text" label={name}>
           <LazyMarkdown text={text} />
-        </div>
+        </FindableText>
       ) : (
         <SourceLines
           label={name}
           text={text}
           lang={codeLanguageOf(name)}
           highlighter={highlighter}
+          over={findInLines}
         />
       )}
     </>

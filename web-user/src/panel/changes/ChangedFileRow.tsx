@@ -1,5 +1,6 @@
 import { lookUp } from '@qd/core/lookUp.ts';
 import { memo, useMemo, type ReactNode } from 'react';
+import { findInLines } from '#app/find/index.ts';
 import { SlotHost } from '#app/slots/index.ts';
 import { changeKindTexts, diffLines, LineCount } from '#app/sessions/index.ts';
 import { PatchLines } from '#kit/code-view/index.ts';
@@ -73,5 +74,5 @@ function Patch({ patch, label }: { patch: string | undefined; label: string }) {
   const t = useT();
   const lines = useMemo(() => diffLines(patch), [patch]);
   if (lines.length === 0) return <p className="chg-none">{t(texts.noTextDiff)}</p>;
-  return <PatchLines label={label} lines={lines} />;
+  return <PatchLines label={label} lines={lines} over={findInLines} />;
 }

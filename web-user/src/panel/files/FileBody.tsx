@@ -1,6 +1,7 @@
 import type { TextPair } from '@qd/core/text.ts';
 import { useMemo, useState } from 'react';
 import { useAppServices } from '#app/AppServicesProvider.tsx';
+import { findInLines, FindableText } from '#app/find/index.ts';
 import { codeLanguageOf, SourceLines } from '#kit/code-view/index.ts';
 import { useT } from '#kit/text/useT.ts';
 import { SegmentedControl } from '#kit/ui/index.ts';
@@ -94,13 +95,21 @@ function Content({ path, file, mode, onOpenFile }: ContentProps) {
   }
   if (file.isMarkdown && mode === 'preview') {
     return (
-      <div className="fb-doc">
+      <FindableText className="fb-doc" label={path}>
         <LinkedFileContext value={openLinked}>
           <LazyMarkdown text={file.text} />
         </LinkedFileContext>
-      </div>
+      </FindableText>
     );
   }
   const lang = file.isMarkdown ? 'markdown' : codeLanguageOf(path);
-  return <SourceLines label={path} text={file.text} lang={lang} highlighter={highlighter} />;
+  return (
+    <SourceLines
+      label={path}
+      text={file.text}
+      lang={lang}
+      highlighter={highlighter}
+      over={findInLines}
+    />
+  );
 }

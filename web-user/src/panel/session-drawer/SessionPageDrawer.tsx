@@ -23,6 +23,7 @@ import {
 import { SessionDrawerContextProvider, type SessionDrawerContext } from './context.ts';
 import { drawerMenuItem } from './drawerTabKinds.tsx';
 import { SessionDrawer, type SessionDrawerProps } from './SessionDrawer.tsx';
+import { showChangesAt } from './showChangesAt.ts';
 import type { DrawerHandle } from './useSessionDrawer.ts';
 
 export interface SessionPageDrawerProps
@@ -127,8 +128,8 @@ function useDrawerContext({
       onClosePreview,
       hide: drawer.hide,
       showChanges(path?: string) {
-        if (path === undefined || !bus.has('drawer.open')) showTab();
-        else bus.call('drawer.open', { type: 'changes', sessionId, path }).catch(showTab);
+        if (path === undefined) showTab();
+        else showChangesAt(bus, sessionId, path, showTab);
       },
     };
   }, [

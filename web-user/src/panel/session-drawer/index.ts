@@ -12,6 +12,7 @@ export {
 export { DrawerHost } from './DrawerHost.tsx';
 export { registerDrawerTab } from './drawerTabKinds.tsx';
 export { SessionPageDrawer } from './SessionPageDrawer.tsx';
+export { showChangesAt } from './showChangesAt.ts';
 export { SubagentTabView } from './SubagentTabView.tsx';
 export { useDrawerTabReconciler } from './useDrawerTabReconciler.ts';
 export { usePreviewPortsAutoOpen } from './usePreviewPortsAutoOpen.ts';

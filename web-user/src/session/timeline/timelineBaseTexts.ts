@@ -1,7 +1,7 @@
 import type { TextTemplate } from '@qd/core/text.ts';
 import { pluralWord } from '#kit/text/brand.ts';
 
-/** Words of the transcript itself: plain rows, its find bar and the menu of its links. */
+/** Words of the transcript itself: plain rows and the menu of its links. */
 export const timelineBaseTexts = {
   durSec: { zh: '{s} 秒', en: '{s}s' },
   durMinSec: { zh: '{m} 分 {s} 秒', en: '{m}m {s}s' },
@@ -26,16 +26,6 @@ export const timelineBaseTexts = {
   },
   schedule: { zh: '定时任务', en: 'Scheduled' },
   codeBlock: { zh: '代码块', en: 'Code block' },
-  find: { zh: '在对话中查找', en: 'Find in chat' },
-  noResults: { zh: '无结果', en: 'No results' },
-  findLoaded: { zh: '在已加载的对话中查找', en: 'Find in loaded messages' },
-  noResultsLoaded: {
-    zh: '已加载部分无结果，往上滚动可加载更早内容',
-    en: 'No results in loaded messages. Scroll up to load earlier ones',
-  },
-  prev: { zh: '上一个', en: 'Previous' },
-  next: { zh: '下一个', en: 'Next' },
-  closeFind: { zh: '关闭查找', en: 'Close find' },
   linkMenu: { zh: '链接操作', en: 'Link actions' },
   linkNewTab: { zh: '在新标签页中打开', en: 'Open in new tab' },
   linkDefaultBrowser: { zh: '用默认浏览器打开', en: 'Open in default browser' },

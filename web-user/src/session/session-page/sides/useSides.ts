@@ -5,6 +5,7 @@ import { sideCodeType, type DrawerSide, type DrawerTabType } from '#app/drawer/i
 import { useRegistryList } from '#app/useStore.ts';
 import { previewStore } from '#panel/preview/model/index.ts';
 import {
+  showChangesAt,
   useSessionDrawer,
   type DrawerHandle,
   type FocusFile,
@@ -31,6 +32,8 @@ export interface Sides {
   showFiles?: () => void;
   openAttachment?: (attachment: AttachmentView) => boolean;
   showChanges?: () => void;
+  /** Shows what was changed in a file. */
+  openChange?: (path: string) => void;
   showPreview?: () => void;
   /** By the tool call that started it. */
   openSubagent?: (toolCallId: string) => void;
@@ -43,7 +46,8 @@ export interface Sides {
 export function useSides(options: SidesOptions): Sides {
   const { sessionId, isPane, isStandalone, menuButton } = options;
   const drawer = useSessionDrawer(sessionId, !isPane);
-  const kinds = useRegistryList(useAppServices().registries.drawerTabs);
+  const { bus, registries } = useAppServices();
+  const kinds = useRegistryList(registries.drawerTabs);
   const [focusFile, setFocusFile] = useState<FocusFile>();
   const types = isPane ? '' : kinds.map(({ type }) => type).join(' ');
 
@@ -67,6 +71,9 @@ export function useSides(options: SidesOptions): Sides {
       showFiles: isThere('files') ? () => setSide('files') : undefined,
       openAttachment: isThere('files') ? openAttachment : undefined,
       showChanges: isThere('changes') ? () => setSide('changes') : undefined,
+      openChange: isThere('changes')
+        ? (path: string) => showChangesAt(bus, sessionId, path, () => setSide('changes'))
+        : undefined,
       showPreview: isThere('preview') ? () => setSide('preview') : undefined,
       openSubagent: isThere('subagent') ? (id: string) => open('subagent', id) : undefined,
       closePreview() {
@@ -77,7 +84,7 @@ export function useSides(options: SidesOptions): Sides {
       toggle: (side: DrawerSide) =>
         isThere(sideCodeType(side)) ? () => toggleSide(side) : undefined,
     };
-  }, [types, isStandalone, sessionId, setSide, toggleSide, open, hide]);
+  }, [types, isStandalone, sessionId, bus, setSide, toggleSide, open, hide]);
   const sideChat = useSideChatSide({ sessionId, isPane, menuButton, drawer });
   return useMemo(
     () => ({ drawer, focusFile, sideChat, ...actions }),

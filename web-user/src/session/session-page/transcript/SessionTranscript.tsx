@@ -64,7 +64,7 @@ export function SessionTranscript(props: SessionTranscriptProps) {
     workdir,
   });
   const standalone = session?.standalone === true;
-  const { openFile, showChanges, openSubagent } = sides;
+  const { openFile, showChanges, openChange, openSubagent } = sides;
   const subagents = useMemo(() => ({ sessionId, open: openSubagent }), [sessionId, openSubagent]);
   const upgrade = useLatest(() => plan.open());
   const [forkParentTitle, setForkParentTitle] = useState<string>();
@@ -100,9 +100,10 @@ export function SessionTranscript(props: SessionTranscriptProps) {
             standalone,
             onOpenFile: openFile,
             onShowChanges: showChanges,
+            onOpenChange: openChange,
             previews: standalone ? undefined : renderPreviews,
           }),
-          [fork, lastTurnFiles, standalone, openFile, showChanges],
+          [fork, lastTurnFiles, standalone, openFile, showChanges, openChange],
         )}
         notes={useMemo(() => ({ ...notes, forkParentTitle }), [notes, forkParentTitle])}
         plan={usePlanOwner(sessionId)}

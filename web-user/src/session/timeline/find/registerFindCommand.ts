@@ -1,7 +1,7 @@
 import type { Registries } from '@qd/core/registry/index.ts';
 import { joinUndos } from '@qd/core/undos.ts';
+import { findTexts } from '#app/find/index.ts';
 import { translate } from '#kit/text/language.ts';
-import { timelineBaseTexts } from '../timelineBaseTexts.ts';
 
 export type FindRegistries = Pick<Registries, 'commands' | 'shortcuts'>;
 
@@ -35,7 +35,7 @@ function addCommand(registries: FindRegistries): FindCommand {
     registries.commands.register({
       id,
       get label() {
-        return translate(timelineBaseTexts.find);
+        return translate(findTexts.find);
       },
       keywords: ['搜索', 'find'],
       group: 'view',

@@ -1,4 +1,4 @@
-import type { FindTarget } from './findTarget.ts';
+import type { FindTarget } from '#app/find/index.ts';
 import { rangeText } from './rangeText.ts';
 
 /** In rows. */

@@ -10,11 +10,10 @@ import {
   type ReactNode,
   type Ref,
 } from 'react';
+import { FindBar, type FindBarProps, type FindTarget } from '#app/find/index.ts';
 import { scriptLang } from '#kit/text/scriptLang.ts';
 import { useLang } from '#kit/text/useT.ts';
 import { classNames, useLatest } from '#kit/ui/index.ts';
-import { FindBar, type FindBarProps } from '../find/FindBar.tsx';
-import type { FindTarget } from '../find/findTarget.ts';
 import { useRowCopy } from '../find/useRowCopy.ts';
 import { useSelectedRow } from '../find/useSelectedRow.ts';
 import { renderCounters } from '../renderCounters.ts';

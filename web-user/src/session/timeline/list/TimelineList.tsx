@@ -4,7 +4,7 @@ import { useT } from '#kit/text/useT.ts';
 import { MarkdownEnvProvider, type MarkdownEnv } from '#kit/markdown/index.ts';
 import { classNames, useLatest } from '#kit/ui/index.ts';
 import { emptyKeyList } from '../emptyState.ts';
-import type { FindBarProps } from '../find/FindBar.tsx';
+import type { FindBarProps } from '#app/find/index.ts';
 import type { RowClassifier } from '../rows/rowClass.ts';
 import type { RowRendererMap } from '../rows/rowRenderer.ts';
 import { EMPTY_STREAM, type StreamSource } from '../stream/streamSource.ts';

@@ -1,3 +1,4 @@
+import { focusRow } from '#app/find/index.ts';
 import type { TimelineHandle } from './timelineHandle.ts';
 
 const FLASH_MS = 1600;
@@ -47,11 +48,4 @@ export function scrollToTimelineItem(
     if (endCurrent === end) endCurrent = undefined;
   }
   return end;
-}
-
-/** Reading and Tab go on from this row. */
-export function focusRow(row: HTMLElement): void {
-  row.tabIndex = -1;
-  row.focus({ preventScroll: true });
-  row.addEventListener('blur', () => row.removeAttribute('tabindex'), { once: true });
 }

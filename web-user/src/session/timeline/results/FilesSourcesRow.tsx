@@ -15,6 +15,7 @@ export interface FilesSourcesRowProps {
   files: readonly CountedDiff[];
   sources: readonly TurnSource[];
   onOpenFile?: (path: string) => void;
+  onOpenChange?: (path: string) => void;
   /** The turn has just ended. */
   enter?: boolean;
 }
@@ -22,7 +23,8 @@ export interface FilesSourcesRowProps {
 const SHOWN_ICONS = 3;
 
 /** What a turn changed and what its answer rests on, in two words that open the lists. */
-export function FilesSourcesRow({ files, sources, onOpenFile, enter }: FilesSourcesRowProps) {
+export function FilesSourcesRow(props: FilesSourcesRowProps) {
+  const { files, sources, onOpenFile, onOpenChange, enter } = props;
   const t = useT();
   const [showsFiles, setShowsFiles] = useState(false);
   const [showsSources, setShowsSources] = useState(false);
@@ -53,7 +55,7 @@ export function FilesSourcesRow({ files, sources, onOpenFile, enter }: FilesSour
         )}
       </div>
       <Disclosure open={showsFiles}>
-        <ChangedFileList files={files} onOpen={onOpenFile} enter={enter} />
+        <ChangedFileList files={files} onOpen={onOpenChange} enter={enter} />
       </Disclosure>
       <Disclosure open={showsSources}>
         <SourcesList sources={views} onOpenFile={onOpenFile} />

@@ -19,6 +19,7 @@ export interface ResultFooterProps {
   /** The turn has just ended. */
   enter?: boolean;
   onOpenFile?: (path: string) => void;
+  onOpenChange?: (path: string) => void;
   /** Links to what the answer offers to look at. */
   previews?: ReactNode;
   /** Stands beside the copy button. */
@@ -35,6 +36,7 @@ export function ResultFooter({
   copy,
   enter,
   onOpenFile,
+  onOpenChange,
   previews,
   extra,
 }: ResultFooterProps) {
@@ -43,7 +45,13 @@ export function ResultFooter({
   return (
     <>
       {previews}
-      <FilesSourcesRow files={files} sources={sources} onOpenFile={onOpenFile} enter={enter} />
+      <FilesSourcesRow
+        files={files}
+        sources={sources}
+        onOpenFile={onOpenFile}
+        onOpenChange={onOpenChange}
+        enter={enter}
+      />
       <div className="ar-foot" role="group" aria-label={t(texts.turnResult)}>
         {copy && <CopyButton size="sm" text={copy} copy={writeClipboard} />}
         {extra}

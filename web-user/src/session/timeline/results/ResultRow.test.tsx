@@ -15,6 +15,7 @@ const env = {
     { path: 'a.ts', patch: '@@ @@\n+x' },
   ],
   onOpenFile: vi.fn(),
+  onOpenChange: vi.fn(),
   onShowChanges: vi.fn(),
   fork: {
     blocked: false,
@@ -72,7 +73,7 @@ it('shows the changed files of the last turn, with a look into each', () => {
   fireEvent.pointerEnter(file);
   fireEvent.click(file);
   expect(preview()).toBeNull();
-  expect(env.onOpenFile).toHaveBeenCalledWith('src/long.ts');
+  expect(env.onOpenChange).toHaveBeenCalledWith('src/long.ts');
 
   unmount();
   show({ turn: 2 }, { lastResult: 'later' });

@@ -61,6 +61,7 @@ function ResultFooterRow({ row }: RowProps<'result'>) {
             copy={answer ? () => plainTextOf(answer) : undefined}
             enter={enter}
             onOpenFile={env.onOpenFile}
+            onOpenChange={env.onOpenChange}
             previews={env.previews?.(answer)}
             extra={fork && <ForkButton {...fork} />}
           />

@@ -62,6 +62,8 @@ export interface AnswerEnv {
     onFork: (seq: number) => void;
   };
   onShowChanges?: () => void;
+  /** Shows what was changed in a file. */
+  onOpenChange?: (path: string) => void;
   onOpenFile?: (path: string) => void;
   /** Links to what an answer offers to look at. */
   previews?: (answerText: string) => ReactNode;

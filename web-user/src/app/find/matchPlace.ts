@@ -4,10 +4,14 @@ const MARGIN = 60;
 /** Scrolls to a match that is out of view although its row isn't: code may be longer than the window. */
 export function scrollToMatch(container: HTMLElement, match: Range): void {
   const view = container.getBoundingClientRect();
-  const { top, bottom, height } = match.getBoundingClientRect();
-  const isInView = top >= view.top + MARGIN && bottom <= view.bottom - MARGIN;
-  if (height === 0 || isInView) return;
-  container.scrollBy(0, (top + bottom - view.top - view.bottom) / 2);
+  const { top, bottom, left, right, height } = match.getBoundingClientRect();
+  if (height === 0) return;
+  const fitsDown = top >= view.top + MARGIN && bottom <= view.bottom - MARGIN;
+  const fitsAcross = left >= view.left && right <= view.right;
+  container.scrollBy(
+    fitsAcross ? 0 : (left + right - view.left - view.right) / 2,
+    fitsDown ? 0 : (top + bottom - view.top - view.bottom) / 2,
+  );
 }
 
 /** Whether a match would lie below the find bar, which usually stands at the right. */

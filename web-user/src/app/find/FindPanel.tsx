@@ -2,9 +2,9 @@ import { useEffect, useRef, useState, type KeyboardEvent } from 'react';
 import { isComposing } from '#kit/text/composing.ts';
 import { useT } from '#kit/text/useT.ts';
 import { classNames, Status } from '#kit/ui/index.ts';
-import { timelineBaseTexts as texts } from '../timelineBaseTexts.ts';
+import { findTexts as texts } from './findTexts.ts';
 import { isSameMatch, MAX_MATCHES, type FindMatch } from './findMatches.ts';
-import { focusRow } from '../list/scrollToTimelineItem.ts';
+import { focusRow } from './focusRow.ts';
 import './FindPanel.css';
 import type { FindTarget } from './findTarget.ts';
 import { useMatches } from './useMatches.ts';
@@ -17,6 +17,7 @@ export interface FindPanelProps {
   /** Another number asks for the input once more. */
   focusRequest: number;
   partialHistory: boolean;
+  isFile: boolean;
   onClose: () => void;
 }
 
@@ -26,6 +27,7 @@ export function FindPanel({
   setQuery,
   focusRequest,
   partialHistory,
+  isFile,
   onClose,
 }: FindPanelProps) {
   const t = useT();
@@ -63,10 +65,11 @@ export function FindPanel({
     event.stopPropagation();
   }
 
-  const label = t(partialHistory ? texts.findLoaded : texts.find);
+  const inChat = partialHistory ? texts.findLoaded : texts.find;
+  const label = t(isFile ? texts.findInFile : inChat);
   const isEmpty = matches.length === 0;
   return (
-    <div className={classNames('tl-find-host', isInTheWay && 'is-aside')}>
+    <div className={classNames('tl-find-host', isFile ? 'is-file' : isInTheWay && 'is-aside')}>
       <div className="tl-find" role="search" onKeyDown={onKeyDown} ref={bar}>
         <input
           ref={input}

@@ -10,10 +10,13 @@ export interface FindBarProps {
   registerFind?: (open: () => void) => () => void;
   /** Only the rows loaded so far can be searched. */
   partialHistory?: boolean;
+  /** One of many texts in the page, in which it finds only with the focus inside. */
+  isFile?: boolean;
 }
 
-/** Finds words in a transcript, also in rows that aren't in the page. Shows nothing until asked. */
-export function FindBar({ target, registerFind, partialHistory = false }: FindBarProps) {
+/** Finds words in a transcript or a file, also in rows that aren't in the page. Shows nothing until asked. */
+export function FindBar(props: FindBarProps) {
+  const { target, registerFind, partialHistory = false, isFile = false } = props;
   const { container } = target;
   const [query, setQuery] = useState('');
   /** Counts the requests to find something. */
@@ -29,13 +32,13 @@ export function FindBar({ target, registerFind, partialHistory = false }: FindBa
   useEffect(() => registerFind?.(() => open.current()), [registerFind, open]);
   useEffect(() => {
     const openByKey = (event: KeyboardEvent) => {
-      if (!isFindKey(event) || !isFor(container, event)) return;
+      if (!isFindKey(event) || !isFor(container, event, isFile)) return;
       event.preventDefault();
       open.current();
     };
     document.addEventListener('keydown', openByKey);
     return () => document.removeEventListener('keydown', openByKey);
-  }, [container, open]);
+  }, [container, open, isFile]);
 
   if (!isOpen) return null;
   return (
@@ -45,6 +48,7 @@ export function FindBar({ target, registerFind, partialHistory = false }: FindBa
       setQuery={setQuery}
       focusRequest={request.count}
       partialHistory={partialHistory}
+      isFile={isFile}
       onClose={() => {
         const { focusedBefore } = request;
         setRequest({ count: 0, focusedBefore: null });
@@ -63,12 +67,16 @@ function isFindKey({ metaKey, ctrlKey, altKey, shiftKey, code, key }: KeyboardEv
 }
 
 /** Of several transcripts on screen only one is meant, also from the message that is written to it. */
-function isFor(container: HTMLElement, { target, defaultPrevented }: KeyboardEvent): boolean {
+function isFor(
+  container: HTMLElement,
+  { target, defaultPrevented }: KeyboardEvent,
+  isFile: boolean,
+): boolean {
   if (defaultPrevented || !container.isConnected || container.clientHeight === 0) return false;
+  if (target instanceof Element && container.contains(target)) return true;
+  if (isFile) return false;
   const isPage = target === document.body || target === document.documentElement;
   if (isPage || target === document) return true;
-  if (!(target instanceof Element)) return false;
-  const isMessage = target.matches('[data-kb="composer"]');
-  const pane = isMessage ? target.closest(`[${PAGE_MARKS.pane}]`) : null;
-  return container.contains(target) || pane?.contains(container) === true;
+  if (!(target instanceof Element) || !target.matches('[data-kb="composer"]')) return false;
+  return target.closest(`[${PAGE_MARKS.pane}]`)?.contains(container) === true;
 }

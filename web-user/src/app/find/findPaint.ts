@@ -51,7 +51,7 @@ function highlightOf(name: string): Highlight {
   return highlight;
 }
 
-/** A match across two text nodes has no range. */
+/** A match across two text nodes has no range, except in a line of code. */
 function rangesIn(container: HTMLElement, needle: string, current: CurrentMatch) {
   const all: Range[] = [];
   let marked: Range | undefined;
@@ -69,18 +69,40 @@ function rangesIn(container: HTMLElement, needle: string, current: CurrentMatch)
 }
 
 function rangesInRow(row: HTMLElement, needle: string, max: number): Range[] {
+  const nodes = textNodes(row);
+  // The colours of a line of code cut it into many, which are one text all the same.
+  const texts = row.dataset.line === undefined ? nodes.map((node) => [node]) : [nodes];
+
   const ranges: Range[] = [];
-  const texts = document.createTreeWalker(row, NodeFilter.SHOW_TEXT);
-  while (texts.nextNode()) {
-    const node = texts.currentNode as Text;
-    if (node.parentElement?.closest('.sr-only')) continue;
-    for (const at of occurrencesOf(needle, foldCase(node.data))) {
+  for (const parts of texts) {
+    for (const at of occurrencesOf(needle, foldCase(parts.map(({ data }) => data).join('')))) {
       if (ranges.length === max) return ranges;
       const range = new Range();
-      range.setStart(node, at);
-      range.setEnd(node, at + needle.length);
+      range.setStart(...placeIn(parts, at));
+      range.setEnd(...placeIn(parts, at + needle.length - 1, 1));
       ranges.push(range);
     }
   }
   return ranges;
+}
+
+/** All that can be read in an element. */
+export function textNodes(element: Element): Text[] {
+  const nodes: Text[] = [];
+  const walker = document.createTreeWalker(element, NodeFilter.SHOW_TEXT);
+  while (walker.nextNode()) {
+    const node = walker.currentNode as Text;
+    if (!node.parentElement?.closest('.sr-only')) nodes.push(node);
+  }
+  return nodes;
+}
+
+/** The node that has a character of the whole, and where it stands there. */
+function placeIn(parts: readonly Text[], at: number, behind = 0): [Text, number] {
+  let start = 0;
+  for (const part of parts) {
+    if (at < start + part.length) return [part, at - start + behind];
+    start += part.length;
+  }
+  throw new RangeError('Behind the end of the text');
 }
