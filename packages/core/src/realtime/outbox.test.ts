@@ -118,6 +118,11 @@ describe('sending', () => {
     expect(await Promise.all(results)).toMatchObject([{ ok: false }, { ok: false }]);
     expect(outbox.list('s1')).toMatchObject([{ errorCode: 'TIMEOUT' }, { errorCode: 'TIMEOUT' }]);
 
+    // Whoever has pressed “Continue” sees no message that would say so.
+    const unseen = outbox.send('s1', 'qd_limit_continue_1', 'Go on');
+    await scheduler.advance(70_000);
+    expect(await unseen).toMatchObject({ ok: false });
+
     const { length } = call.mock.calls;
     outbox.resendLost();
     await scheduler.advance(3_600_000);

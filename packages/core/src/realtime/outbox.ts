@@ -8,6 +8,7 @@ import type {
 import type { ApiClient } from '../api/client.ts';
 import { ZhEnError } from '../api/errors.ts';
 import type { MessagePayload } from '../domain/events/sessionEvent.ts';
+import { isAutoResumeId } from '../domain/notices/autoResume.ts';
 import type { PlatformStorage } from '../platform/storage.ts';
 import type { Scheduler } from '../runtime.ts';
 import type { Store } from '../stores/store.ts';
@@ -25,6 +26,8 @@ import { createOutboxItems, type OutboxItems, type OutboxState } from './outboxI
 const SEND_TIMEOUT_MS = 30_000;
 /** For so long after a press the app goes on trying by itself. Then only another press sends the message. */
 const TRYING_MS = 5 * 60_000;
+/** The same for messages that no view shows: whoever waits for one hears soon that it didn't go out. */
+const TRYING_HIDDEN_MS = 5_000;
 const LONGEST_PAUSE_MS = 20_000;
 
 export interface OutboxOptions {
@@ -245,10 +248,11 @@ export class Outbox {
 
     const generation = this.#generation;
     const pressedAt = now();
+    const tryingMs = isAutoResumeId(clientMsgId) ? TRYING_HIDDEN_MS : TRYING_MS;
     const attempt: Attempt = {
       item,
       isCurrent: () => generation === this.#generation,
-      isLate: () => Math.abs(now() - pressedAt) > TRYING_MS,
+      isLate: () => Math.abs(now() - pressedAt) > tryingMs,
     };
     const deliver = () => this.#deliver(attempt);
     const delivery = this.#chains.get(sessionId)?.then(deliver, deliver) ?? deliver();
