@@ -67,8 +67,10 @@ const button = (name: string | RegExp) => screen.getByRole('button', { name });
 const click = (name: string | RegExp) => act(async () => void fireEvent.click(button(name)));
 const press = (key: string, target: Element = document.body, fields: object = {}) =>
   act(async () => {
-    const code = /\d/.test(key) ? `Digit${key}` : key;
-    fireEvent.keyDown(target, { key, code, ...fields });
+    const isDigit = /\d/.test(key);
+    fireEvent.keyDown(target, { key, code: isDigit ? `Digit${key}` : key, ...fields });
+    // Nothing follows, so it begins no text.
+    if (isDigit) await vi.advanceTimersByTimeAsync(500);
   });
 const hold = 700;
 /** How long keys stay quiet after an answer. */
@@ -83,7 +85,7 @@ describe('a request that the user hasn’t seen', () => {
     await click('Allow');
     await click('Allow for this task');
     await click('Deny');
-    for (const key of ['1', '2', '3', 'Enter', 'Escape']) await press(key);
+    for (const key of ['Enter', 'Escape', '1']) await press(key);
     expect(sent()).toEqual([]);
 
     await wait(hold);

@@ -29,8 +29,10 @@ const click = (name: string, role = 'button') =>
   act(async () => void fireEvent.click(screen.getByRole(role, { name })));
 const press = (key: string, target: Element = document.body, fields: object = {}) =>
   act(async () => {
-    const code = /\d/.test(key) ? `Digit${key}` : key;
-    fireEvent.keyDown(target, { key, code, ...fields });
+    const isDigit = /\d/.test(key);
+    fireEvent.keyDown(target, { key, code: isDigit ? `Digit${key}` : key, ...fields });
+    // Nothing follows, so it begins no text.
+    if (isDigit) await vi.advanceTimersByTimeAsync(500);
   });
 
 /** A request in a page without a dock, that has been there for a while. */
