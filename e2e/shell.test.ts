@@ -42,6 +42,8 @@ function answer(request: http.IncomingMessage, response: http.ServerResponse): v
   if (pathname === '/page') {
     response.setHeader('content-type', 'text/html; charset=utf-8');
     response.end(searchParams.get('html') ?? '<title>Outside</title><textarea></textarea>');
+  } else if (pathname === '/worker.js') {
+    response.setHeader('content-type', 'text/javascript').end(WORKER);
   } else if (pathname === '/redirect') {
     response.writeHead(302, { location: searchParams.get('to') ?? '/' }).end();
   } else if (pathname === '/endless') {
@@ -52,6 +54,19 @@ function answer(request: http.IncomingMessage, response: http.ServerResponse): v
     response.end(JSON.stringify({ path: request.url, origin: request.headers.origin ?? null }));
   }
 }
+
+/** Says hello to its page, whatever kind of worker it is. */
+const WORKER = `
+  const hello = (port) => port.postMessage('hello');
+  onconnect = ({ ports: [port] }) => hello(port);
+  oninstall = () => skipWaiting();
+  onactivate = (event) => event.waitUntil(clients.claim());
+  onmessage = ({ source }) => source && hello(source);
+  if ('DedicatedWorkerGlobalScope' in globalThis) {
+    if (name === 'inner') hello(globalThis);
+    else new Worker(location.href, { name: 'inner' }).onmessage = () => hello(globalThis);
+  }
+`;
 
 function outside(html: string): string {
   return `${serviceUrl}/page?html=${encodeURIComponent(html)}`;
@@ -158,6 +173,28 @@ async function openView(url: string): Promise<() => Promise<void>> {
   }, url);
   return () => app.run(({ notes }) => (notes.view as View).destroy());
 }
+
+it.each([
+  { what: 'a worker within a worker', start: `new Worker('/worker.js')` },
+  { what: 'a shared worker', start: `new SharedWorker('/worker.js').port` },
+  {
+    what: 'a service worker',
+    start: `(await navigator.serviceWorker.register('/worker.js'), await navigator.serviceWorker.ready)
+      .active.postMessage('?') ?? navigator.serviceWorker`,
+  },
+])('lets a site run $what', async ({ start }) => {
+  const url = outside('<title>Works</title>');
+  const closeView = await openView(url);
+  const hello = `(async () => {
+    const worker = ${start};
+    return new Promise((resolve) => {
+      worker.onmessage = ({ data }) => resolve(data);
+      setTimeout(resolve, 30_000, 'silence');
+    });
+  })()`;
+  expect(await app.evaluate(hello, url)).toBe('hello');
+  await closeView();
+});
 
 describe('a hostile page reaches neither the host nor the private origin', () => {
   it.each([

@@ -223,6 +223,8 @@ export function createBrowserHost(options: BrowserHostOptions): BrowserHost {
                 options.call({ page: created.page, frame }, channel, args),
             },
       onReport,
+      pickFolder:
+        kind === 'window' ? (title) => options.pickFolder({ title }, async () => true) : null,
     });
     pages.add(created);
     options.onPageCreated(created.page);

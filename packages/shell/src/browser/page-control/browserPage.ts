@@ -4,6 +4,7 @@ import { originOf, toAppUrl, toPageUrl } from '../../origin.ts';
 import type { Frame, Page, PageEvents } from '../../page.ts';
 import type { PartitionRules } from '../../partitionRules.ts';
 import { readConsole } from './consoleMessages.ts';
+import { fillFolderFields, installFolderFields } from './folderFields.ts';
 import { createFrames, type Frames } from './frames.ts';
 import { followNavigation, type Navigation } from './navigation.ts';
 import type { PageReport, WatchOptions } from '../page/watchPage.ts';
@@ -33,6 +34,8 @@ export interface BrowserPageOptions {
   userAgent: () => string | null;
   bridge: PageBridgeSetUp | null;
   onReport: (report: PageReport) => void;
+  /** For fields of the page. Null: the browser picks, and asks whether the user trusts the site. */
+  pickFolder: ((title: string) => Promise<string | null>) | null;
 }
 
 export interface BrowserPage {
@@ -65,7 +68,7 @@ const OUTSIDE_SCHEME = /^(?!https?:|about:|blob:|data:|file:|javascript:|chrome)
 const UNLOAD_PATIENCE_MS = 2_000;
 
 export function createBrowserPage(options: BrowserPageOptions): BrowserPage {
-  const { kind, rules } = options;
+  const { kind, rules, pickFolder } = options;
   const events = createEmitter<PageEvents>();
   let target: PageTarget | null = null;
   let frames: Frames | null = null;
@@ -111,8 +114,12 @@ export function createBrowserPage(options: BrowserPageOptions): BrowserPage {
       target: next,
       frames,
       events,
-      onDocument: () => void readReports(session, targetId, options.onReport),
+      onDocument() {
+        void readReports(session, targetId, options.onReport);
+        if (pickFolder) void fillFolderFields(session, targetId, pickFolder);
+      },
     });
+    if (pickFolder) install(installFolderFields(session));
     session.on('Inspector.targetCrashed', () => {
       events.emit('renderer-gone', { reason: 'crashed', exitCode: -1 });
     });
