@@ -1,18 +1,17 @@
 import { execFileSync } from 'node:child_process';
 import { mkdir, readFile, readlink } from 'node:fs/promises';
 import path from 'node:path';
-import { type LocalService, startLocalService } from '@qd/local-service';
+import { startLocalService } from '@qd/local-service';
 import { createTestClient } from '@qd/local-service/testing/client.ts';
 import { CURRENT_LINK, makeCurrent, versionFolder } from '@qd/desktop/main/updates/installedApp.ts';
-import type { Browser } from 'playwright';
 import { expect, it, onTestFinished, vi } from 'vitest';
 import { makeHome } from '../apps/cloud-helper/src/testing/startProgram.ts';
 import { publish } from '../tools/package.ts';
-import { serveWeb } from '../tools/serveWeb.ts';
 import { linkFolder } from './desktop-app/linkFolder.ts';
 import { openApp, startApp } from './desktop-app/openApp.ts';
-import { signIn } from './desktop-app/signIn.ts';
+import { signInQuickly } from './desktop-app/signIn.ts';
 import type { OwnUpdates } from './desktop-app/ownUpdates.ts';
+import { openElsewhere } from './openElsewhere.ts';
 import { newKeys, serveFeed } from './updateFeed.ts';
 
 /** An app that is installed in the home folder, with a newer version in its feed. */
@@ -39,16 +38,6 @@ async function installApp(home: string) {
       return { QD_TEST_UPDATES: JSON.stringify(updates) };
     },
   };
-}
-
-/** The interface in a browser, as on another computer of the same user. */
-async function openElsewhere(service: LocalService, browser: Browser, route: string) {
-  const web = await serveWeb({ serviceUrl: service.url, port: 0 });
-  onTestFinished(web.close);
-  const page = await browser.newPage({ locale: 'en-US' });
-  await page.goto(`${web.url}#${route}`);
-  await page.getByRole('button', { name: 'Continue with Tolvenar' }).click();
-  return page;
 }
 
 function isRunning(pid: string | undefined): boolean {
@@ -144,7 +133,7 @@ it('plays a day with a task that works on this computer, and says at each step w
   expect(isRunning(command)).toBe(false);
 
   // The next start is that of the new version. Elsewhere the task waits for it, and goes on.
-  const elsewhere = await openElsewhere(service, first.browser, `/sessions/${session_id}`);
+  const elsewhere = await openElsewhere(service, `/sessions/${session_id}`);
   await elsewhere.getByText('This turn is paused and continues automatically').waitFor();
   app = await startApp(service, home, await installed.env());
   await see('Updated to 1.2.4');
@@ -176,7 +165,7 @@ it('plays a day with a task that works on this computer, and says at each step w
   await elsewhere.getByText('The device this project is on was removed').waitFor();
 
   // Whoever signs in there again is asked anew before an agent works there.
-  await signIn(app, first.browser);
+  await signInQuickly(app);
   await vi.waitFor(async () => {
     expect(await app.request('local_exec.policy')).toMatchObject({ exec_enabled: false });
   });

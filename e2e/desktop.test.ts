@@ -13,7 +13,7 @@ import { chromium, type Browser } from 'playwright';
 import { afterAll, afterEach, beforeAll, beforeEach, expect, it, vi } from 'vitest';
 import { chromiumOptions } from '../tools/chromium.ts';
 import type { AppContext } from './desktop-app/main.ts';
-import { expectGate as expectGateOf, signIn as signInTo } from './desktop-app/signIn.ts';
+import { expectGate as expectGateOf, signIn, signInQuickly } from './desktop-app/signIn.ts';
 import { type RemoteApp, startRemoteApp } from './remote-app/start.ts';
 
 const PROGRAM = path.join(import.meta.dirname, 'desktop-app/main.ts');
@@ -56,7 +56,6 @@ async function startApp(more: NodeJS.ProcessEnv = {}): Promise<void> {
 const opened = () => app.run((context) => context.opened.splice(0));
 
 const expectGate = (isThere: boolean) => expectGateOf(app, isThere);
-const signIn = () => signInTo(app, systemBrowser);
 
 const pageText = () => app.evaluate('document.body.innerText');
 
@@ -87,7 +86,7 @@ async function quit(): Promise<void> {
 }
 
 it('lives through a user’s day: sign-in, a link, a restart, sign-out', async () => {
-  await signIn();
+  await signIn(app, systemBrowser);
   const token = (await app.evaluate(`qdDesktop.invoke('auth:getToken')`)) as KelvaneToken;
   const headers = JSON.stringify({ authorization: `Bearer ${token.access_token}` });
   const me = `fetch('/api/v1/me', { headers: ${headers} }).then((answer) => answer.json())`;
@@ -117,7 +116,7 @@ it('lives through a user’s day: sign-in, a link, a restart, sign-out', async (
 });
 
 it('goes on by itself when the service is back', async () => {
-  await signIn();
+  await signInQuickly(app);
   await nextConnection();
   await openCommandMenu();
   const port = Number(new URL(service.url).port);
@@ -232,7 +231,7 @@ it.skipIf(lacksScreen)('frames the cloud server’s screen', async () => {
 
 it('shows in its panel what agents serve, and other sites', async () => {
   const client = await createTestClient(service);
-  await signIn();
+  await signInQuickly(app);
   await nextConnection();
   await app.evaluate(`location.hash = '#/sessions/s_outage'`);
   const message = { session_id: 's_outage', clientMsgId: 'serve', text: '#serve' };
@@ -293,7 +292,7 @@ it.runIf(process.platform === 'linux')(
       DBUS_SESSION_BUS_ADDRESS: 'unix:path=/nowhere',
       QD_HELPER_BIN: path.join(import.meta.dirname, '../apps/cloud-helper/bin/cloud-helper'),
     });
-    await signIn();
+    await signInQuickly(app);
 
     const press = (name: string, url?: string) =>
       vi.waitFor(async () => {

@@ -4,14 +4,19 @@ import { chromium, type Browser, type BrowserContextOptions, type Page } from 'p
 import { chromiumOptions } from '../tools/chromium.ts';
 import { serveWeb } from '../tools/serveWeb.ts';
 
-/** The interface in a browser, over a service of its own. */
-export interface WebApp {
+/** The interface over a service of its own, in a browser or in the app's window: see `openWindowApp`. */
+export interface TestApp {
   url: string;
   service: LocalService;
-  browser: Browser;
-  /** Opens a window, at a path such as `/projects`, and signs the sample user in. */
-  signIn: (path?: string, options?: BrowserContextOptions) => Promise<Page>;
+  /** Shows a path such as `/projects` to the sample user, who is signed in by then. */
+  signIn: (path?: string) => Promise<Page>;
   close: () => Promise<void>;
+}
+
+/** The one in a browser, where each `signIn` opens a window. */
+export interface WebApp extends TestApp {
+  browser: Browser;
+  signIn: (path?: string, options?: BrowserContextOptions) => Promise<Page>;
 }
 
 export async function openWebApp(options: LocalServiceOptions = {}): Promise<WebApp> {
