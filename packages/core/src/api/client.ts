@@ -244,7 +244,7 @@ export function createApiClient(options: ApiClientOptions): HttpApiClient {
       signal?.removeEventListener('abort', end);
     }
     if (signal?.aborted) throw new HttpAbortError();
-    if (method === 'GET') hear(text);
+    if (method === 'GET') hear(url, text);
     return readAnswer(response, text);
   }
 

@@ -21,6 +21,9 @@ const DELETIONS: ReadonlySet<OperationId> = new Set([
 /** Whoever presses again so soon answers the failure that they were told of, whatever shows by then. */
 export const READING_MS = 5_000;
 
+/** After so long, the user has done it otherwise, or wants it once more. */
+const WANTED_MS = 60 * 60_000;
+
 /** Finds in the text of an answer all that may be an outcome. */
 const OUTCOMES = new RegExp(
   `"(?:${[...new Set(Object.values(REPEATS))].filter(Boolean).join('|')})":"([^"]+)"`,
@@ -46,26 +49,29 @@ export function isDoneOnce(operation: OperationId): boolean {
  * Sees to it that one wish of the user is carried out once, however often an answer gets lost. The
  * service may have done it, so the next equal call goes under the same key, and gets what the first has
  * made. The wish ends with its outcome: once the user has seen that, an equal call is another wish.
+ * Where nobody gets to see it, the wish ends after an hour.
  */
 export function createDoneOnce({ randomId, now, cover = () => undefined }: DoneOnceOptions) {
   /** Calls whose answers got lost. */
   let lost: readonly { name: string; key: string; toldMs: number }[] = [];
   let underWay = 0;
-  /** When the possible outcomes came in, and behind what. */
-  const shown = new Map<string, { atMs: number; behind: unknown }>();
+  let news = NO_NEWS;
 
-  /** Call it with what the service tells when it is asked. */
-  function hear(answer: string): void {
-    if (lost.length + underWay === 0) return shown.clear();
-    for (const [, outcome = ''] of answer.matchAll(OUTCOMES)) {
-      if (!shown.has(outcome)) shown.set(outcome, { atMs: now(), behind: cover() });
-    }
+  const forgetOld = () => {
+    lost = lost.filter(({ toldMs }) => now() - toldMs < WANTED_MS);
+  };
+
+  /** Call it with what the service answers to a question, which stands in the address. */
+  function hear(url: string, answer: string): void {
+    forgetOld();
+    news = lost.length + underWay > 0 ? withAnswer(news, url, answer, now(), cover()) : NO_NEWS;
   }
 
   async function make(operation: OperationId, asked: string, send: Send): Promise<unknown> {
     const name = `${operation} ${digest(asked)}`;
     const pressedMs = now();
     const coveredBy = cover();
+    forgetOld();
     // Two calls at the same time are two wishes.
     const before = lost.find((call) => call.name === name);
     lost = lost.filter((call) => call !== before);
@@ -78,10 +84,11 @@ export function createDoneOnce({ randomId, now, cover = () => undefined }: DoneO
 
       // Who changes something names it.
       const isChange = asked.includes(`"${outcome}"`);
-      const { atMs, behind } = shown.get(outcome) ?? { atMs: Infinity, behind: undefined };
+      const { atMs = Infinity, behind } = news.shown.get(outcome) ?? {};
       const isInView = behind === undefined || behind !== coveredBy;
       const isSeen = isInView && Math.max(atMs, before.toldMs) + READING_MS <= pressedMs;
-      if (!isChange && !isSeen) return answer;
+      const isGone = news.gone.some((name) => name.includes(outcome));
+      if (!isChange && !isSeen && !isGone) return answer;
     } catch (error) {
       if (!isAnswer(error)) lost = [...lost, { name, key, toldMs: now() }];
       throw error;
@@ -91,11 +98,10 @@ export function createDoneOnce({ randomId, now, cover = () => undefined }: DoneO
     return make(operation, asked, send);
   }
 
-  async function remove(send: Send): Promise<unknown> {
+  async function remove(asked: string, send: Send): Promise<unknown> {
     try {
       const answer = await send(randomId());
-      // The user has seen what there is, and may want it anew.
-      lost = [];
+      news = { ...news, gone: [...news.gone, asked] };
       return answer;
     } catch (error) {
       if (isApiErrorCode(error, 'NOT_FOUND')) return {};
@@ -105,10 +111,38 @@ export function createDoneOnce({ randomId, now, cover = () => undefined }: DoneO
 
   /** `asked` is all that makes two calls of the operation equal. */
   function doOnce(operation: OperationId, asked: string, send: Send): Promise<unknown> {
-    if (DELETIONS.has(operation)) return remove(send);
+    if (DELETIONS.has(operation)) return remove(asked, send);
     return isDoneOnce(operation) ? make(operation, asked, send) : send(randomId());
   }
   return { doOnce, hear };
+}
+
+/** What has been heard while a wish was open, of all that may be its outcome. */
+interface News {
+  /** When it came in first, and behind what. */
+  shown: ReadonlyMap<string, { atMs: number; behind: unknown }>;
+  /** By address: what the last answer named. */
+  told: ReadonlyMap<string, ReadonlySet<string>>;
+  /** Names what somebody has removed, here or in another window. */
+  gone: readonly string[];
+}
+
+const NO_NEWS: News = { shown: new Map(), told: new Map(), gone: [] };
+
+function withAnswer(
+  { shown, told, gone }: News,
+  url: string,
+  answer: string,
+  atMs: number,
+  behind: unknown,
+): News {
+  const named = new Set([...answer.matchAll(OUTCOMES)].map(([, outcome = '']) => outcome));
+  const before = [...(told.get(url) ?? [])];
+  return {
+    shown: new Map([...[...named].map((name) => [name, { atMs, behind }] as const), ...shown]),
+    told: new Map(told).set(url, named),
+    gone: [...gone, ...before.filter((name) => !named.has(name))],
+  };
 }
 
 function outcomeOf(operation: OperationId, answer: unknown): string | undefined {
