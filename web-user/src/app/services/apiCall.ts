@@ -9,6 +9,7 @@ import {
 } from '@qd/core/api/client.ts';
 import { modelChoiceUnavailableDetails } from '@qd/core/api/errors.ts';
 import { withPlanRequired, type PlanRequiredEvent } from '@qd/core/api/planGate.ts';
+import type { RealtimeClient } from '@qd/core/realtime/client.ts';
 import { currentLang } from '#kit/text/language.ts';
 import { apiFailureDiag, logDiag } from './diagnostics.ts';
 import type { Signal } from './signal.ts';
@@ -50,6 +51,30 @@ function withAcceptLanguage(fetchImpl: Fetch): Fetch {
 
 function acceptLanguage(): 'en' | 'zh-CN' {
   return currentLang() === 'en' ? 'en' : 'zh-CN';
+}
+
+/** An answer that takes so long may never come. */
+const SLOW_ANSWER_MS = 3000;
+
+/**
+ * The same call, which also has the realtime client look whether the line is alive when an answer is slow:
+ * over one that has died without a word, all would wait for minutes.
+ */
+export function withLineCheck(
+  call: ApiCall,
+  realtime: () => Pick<RealtimeClient, 'connectionStatus' | 'checkAlive'> | undefined,
+): ApiCall {
+  return async (operation, params, options) => {
+    const timer = setTimeout(() => {
+      const client = realtime();
+      if (client?.connectionStatus === 'open') client.checkAlive();
+    }, SLOW_ANSWER_MS);
+    try {
+      return await call(operation, params, options);
+    } finally {
+      clearTimeout(timer);
+    }
+  };
 }
 
 export function withPlanRequiredSignal(call: ApiCall, signal: Signal<PlanRequiredEvent>): ApiCall {

@@ -9,7 +9,12 @@ import { joinUndos } from '@qd/core/undos.ts';
 import { webDeviceId } from '../platform/auth/deviceId.ts';
 import { createWebSessionClient, type WebSessionClient } from '../platform/auth/webSession.ts';
 import { tellLineIsBack } from './askAgain.ts';
-import { createPageApi, withModelChoiceRejected, withPlanRequiredSignal } from './apiCall.ts';
+import {
+  createPageApi,
+  withLineCheck,
+  withModelChoiceRejected,
+  withPlanRequiredSignal,
+} from './apiCall.ts';
 import { watchLiveness } from './liveness.ts';
 import { createMemoryTokenAuth } from './memoryTokenAuth.ts';
 import { onReconnect } from './onReconnect.ts';
@@ -55,7 +60,10 @@ export function createServices({
   const modelChoiceRejected = createSafeSignal<string | undefined>();
   const api = createPageApi({ baseUrl, auth, fetchImpl });
   const call = withModelChoiceRejected(
-    withPlanRequiredSignal(api.call, planRequired),
+    withPlanRequiredSignal(
+      withLineCheck(api.call, () => realtime),
+      planRequired,
+    ),
     modelChoiceRejected,
   );
 

@@ -10,7 +10,9 @@ import {
   usePushNotice,
   type ErrorNotice,
 } from '#app/notices/index.ts';
+import { selectSessionAnswers, sessionAnswers } from '#app/sessionMemory.ts';
 import { isQuiet } from '#app/sessions/sessionState.ts';
+import { useStore } from '#app/useStore.ts';
 import { useT } from '#kit/text/useT.ts';
 import { LONG_WAIT_MS, useDelayedFlag } from '#kit/ui/index.ts';
 import type { ConversationFailures } from '../../conversation/board.ts';
@@ -19,6 +21,8 @@ import { statusTexts as texts } from './statusTexts.ts';
 
 /** How long a retry by hand waits for the connection. */
 const REALTIME_WAIT_MS = 5000;
+/** So long a connection that the user misses may be away without a word. */
+const MISSED_MS = 2000;
 
 /** Shows among the notices of the page what goes wrong with its chat, or with the way to it. */
 export function useStatusNotices({ sessionId, conversation }: OpenChat): void {
@@ -74,15 +78,23 @@ export function useFailureNotices(sessionId: string, state: FailureState): void 
 const keysOf = (failures: ConversationFailures) =>
   Object.keys(failures) as (keyof ConversationFailures)[];
 
-/** Tells of a connection that is closed, or has been away for long. */
+/** Tells of a connection that is closed, that the user misses, or that has been away for long. */
 function useRealtimeNotice(
   sessionId: string,
   { conn: status, hasUnsent }: { conn: ConnectionStatus; hasUnsent: boolean },
 ): void {
   const t = useT();
-  const { realtime } = useAppServices();
-  const isAway = !useOnline() || status === 'reconnecting';
-  const isLongAway = useDelayedFlag(isAway, LONG_WAIT_MS);
+  const { realtime, stores } = useAppServices();
+  const answers = useStore(sessionAnswers(stores), selectSessionAnswers(sessionId));
+  const isOffline = !useOnline();
+  const isAway = isOffline || status === 'reconnecting';
+  // A gap in the connection mostly ends before anybody misses it.
+  const hasUnheard = [...answers.values()].some(
+    ({ status: is }) => is === 'sending' || is === 'failed',
+  );
+  const isMissed = isOffline || hasUnsent || hasUnheard;
+  const hasLasted = useDelayedFlag(isAway, LONG_WAIT_MS);
+  const isLongAway = useDelayedFlag(isAway && isMissed, MISSED_MS) || hasLasted;
   const isClosed = status === 'closed';
 
   let notice: ErrorNotice | null = null;
