@@ -37,12 +37,18 @@ function openSheet({ deviceId = 'd1' as string | null, projects = [] as Project[
     },
   };
   const onClose = vi.fn();
-  render(
-    <AppServicesProvider value={{ ...app, platform }}>
-      <NewLocalProjectSheet host={host} localProjects={localProjects} onClose={onClose} />
-    </AppServicesProvider>,
-  );
-  return { host, localProjects, onClose, created: () => bodiesOf('project.CreateProject') };
+  const draw = () =>
+    render(
+      <AppServicesProvider value={{ ...app, platform }}>
+        <NewLocalProjectSheet host={host} localProjects={localProjects} onClose={onClose} />
+      </AppServicesProvider>,
+    );
+  const { unmount } = draw();
+  function reopen(): void {
+    unmount();
+    draw();
+  }
+  return { reopen, host, localProjects, onClose, created: () => bodiesOf('project.CreateProject') };
 }
 
 const button = (name: string) => screen.getByRole<HTMLButtonElement>('button', { name });
@@ -66,6 +72,19 @@ it('makes a project of a folder, and has the host bind the two', async () => {
   expect(created()).toEqual([expect.objectContaining({ name: 'tea-shop', local_device_id: 'd1' })]);
   expect(localProjects.bindFolder.mock.calls).toEqual([[{ token: 't1', projectId: 'p1' }]]);
   expect(host.toast.mock.calls).toEqual([['Created project tea-shop']]);
+});
+
+it('finds the name and the folder again, until the project is made', async () => {
+  const { reopen, onClose } = openSheet();
+  await type('Tea');
+  await press('Add');
+  await screen.findByRole('button', { name: 'Remove tea-shop' });
+  reopen();
+  expect(nameField().value).toBe('Tea');
+  await press('Create project');
+  await vi.waitFor(() => expect(onClose).toHaveBeenCalled());
+  reopen();
+  expect([nameField().value, button('Create project').disabled]).toEqual(['', true]);
 });
 
 it('says what to install where the system can show no folders', async () => {

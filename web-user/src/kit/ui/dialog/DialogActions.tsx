@@ -29,10 +29,9 @@ export function DialogActions({
   const [isFound] = useState(form?.isChanged);
   return (
     <>
-      {isFound && form?.isChanged && (
-        <span className="sheet-unsaved">{t(commonWords.unsaved)}</span>
-      )}
-      <span className="sp" />
+      <span className="sp sheet-unsaved">
+        {isFound && form?.isChanged && t(commonWords.unsaved)}
+      </span>
       <Button
         ref={cancelRef}
         disabled={isBusy ?? form?.isSaving}
