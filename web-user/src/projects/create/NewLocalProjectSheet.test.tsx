@@ -43,10 +43,10 @@ function openSheet({ deviceId = 'd1' as string | null, projects = [] as Project[
         <NewLocalProjectSheet host={host} localProjects={localProjects} onClose={onClose} />
       </AppServicesProvider>,
     );
-  const { unmount } = draw();
+  let sheet = draw();
   function reopen(): void {
-    unmount();
-    draw();
+    sheet.unmount();
+    sheet = draw();
   }
   return { reopen, host, localProjects, onClose, created: () => bodiesOf('project.CreateProject') };
 }
