@@ -5,6 +5,9 @@ import { sidebarTexts } from '../session-lists/index.ts';
 import type { ActionContext } from './actionContext.ts';
 import { offerUndo } from './undoNotices.ts';
 
+/** A browser carries no more. To begin a thousand at once would hold up the page. */
+const REQUESTS_AT_ONCE = 6;
+
 type ArchiveContext = Pick<ActionContext, 'api' | 'stores' | 'sync' | 'toast'>;
 
 /** Archives chats, and offers the way back. Resolves to the ids of those that the service archived. */
@@ -69,13 +72,15 @@ async function changeStates(
 ): Promise<Map<string, unknown>> {
   const errors = new Map<string, unknown>();
   const answer = stores.sessions.wish(states.map(([id, state]) => [id, { state }]));
-  await Promise.all(
-    states.map(([session_id]) =>
-      api
+  const waiting = states.values();
+  async function askForEach(): Promise<void> {
+    for (const [session_id] of waiting) {
+      await api
         .call(operation, { session_id })
-        .catch((error: unknown) => void errors.set(session_id, error)),
-    ),
-  );
+        .catch((error: unknown) => void errors.set(session_id, error));
+    }
+  }
+  await Promise.all(Array.from({ length: REQUESTS_AT_ONCE }, askForEach));
   answer((id) => !errors.has(id));
   return errors;
 }
