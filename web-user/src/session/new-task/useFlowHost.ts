@@ -88,7 +88,12 @@ export function useFlowHost({ held, setup, draft }: FlowHostOptions): NewTaskFlo
       const localRef = execMachineId !== undefined && files.localRef !== undefined;
       return uploadAttachment({ api, files, sessionId, localRef }, file);
     },
-    isInView: (task) => isTaskAt(task, navigation.visitInView()),
+    isInView(task) {
+      // The user may have come back to it by another step.
+      const now = pendingNew.get();
+      const isSame = now?.clientMsgId === task.clientMsgId;
+      return isTaskAt(isSame ? now : task, navigation.visitInView());
+    },
     tellElsewhere(text, task) {
       const open = () => void navigate(task.home, { state: taskState(task) });
       toast(text, { error: true, action: { label: translate(commonWords.view), onClick: open } });
