@@ -15,6 +15,8 @@ export interface Settings {
   recommendedDesktopVersion: string;
   /** How many sessions of other tools a user may bring here in a day. */
   importsPerDay: number;
+  /** How slow agents of new chats are; null: as slow as the service was told when it started. */
+  pace: number | null;
   /** Live desktops can be reached by the direct route alone. */
   brokenRelay: boolean;
 }
@@ -28,5 +30,6 @@ export const USUAL_SETTINGS: Settings = {
   minDesktopVersion: '0.1.0',
   recommendedDesktopVersion: '0.1.0',
   importsPerDay: 100,
+  pace: null,
   brokenRelay: false,
 };

@@ -99,7 +99,7 @@ export function createAgent(options: AgentOptions): Agent {
       log,
       now: state.now,
       sleep,
-      pace,
+      pace: state.settings.pace ?? pace,
       wakeServer: (wait) => wakeServer(state, log.session.workspace_id, wait),
       spawn: (spawn, language) => startChild(log, spawn, language),
       attach: (file) => attach(log.session.session_id, file),
