@@ -5,6 +5,7 @@ import {
   type Navigator,
   type To,
 } from 'react-router';
+import { backThroughCovers } from './backThroughCovers.ts';
 import { isChatPage } from './shell/shellNav.ts';
 
 /**
@@ -14,6 +15,7 @@ import { isChatPage } from './shell/shellNav.ts';
  */
 export function AppRouter({ children }: { children: ReactNode }) {
   const [history] = useState(() => createHashHistory({ v5Compat: true }));
+  const [covered] = useState(() => backThroughCovers(history));
   const [{ action, location }, setPlace] = useState(() => ({
     action: history.action,
     location: history.location,
@@ -27,18 +29,20 @@ export function AppRouter({ children }: { children: ReactNode }) {
   useLayoutEffect(
     () =>
       history.listen((place) => {
-        if (place.action !== 'REPLACE') isLeaving.current = true;
+        if (place.action !== 'REPLACE' || covered.isNewPage()) isLeaving.current = true;
         if (isChatPage(place.location.pathname)) setPlace(place);
         else startTransition(() => setPlace(place));
       }),
-    [history],
+    [history, covered],
   );
+  useLayoutEffect(() => covered.attach(), [covered]);
 
   const [navigator] = useState<Navigator>(() => ({
     ...history,
+    push: covered.push,
     // A page that tidies up its own address must not lead back whoever has gone on.
     replace(to: To, state?: unknown) {
-      if (!isLeaving.current) history.replace(to, state);
+      if (!isLeaving.current) covered.replace(to, state);
     },
   }));
   return (

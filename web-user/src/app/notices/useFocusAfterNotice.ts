@@ -1,5 +1,5 @@
 import { useLayoutEffect, useRef, type FocusEvent, type RefObject } from 'react';
-import { isFocusLost } from '#kit/ui/index.ts';
+import { goOnAt, isFocusLost } from '#kit/ui/index.ts';
 import { PAGE_MARKS } from '../shortcuts/index.ts';
 
 /**
@@ -20,7 +20,7 @@ export function useFocusAfterNotice(
     const next =
       [...element.querySelectorAll<HTMLElement>('.ce button')].at(-1) ??
       page?.querySelector<HTMLElement>('[data-kb="composer"]');
-    next?.focus({ preventScroll: true });
+    goOnAt(next);
   }, [region, items]);
 
   return {

@@ -1,6 +1,6 @@
 import { useLayoutEffect, useRef, type FocusEvent, type RefObject } from 'react';
 import { PAGE_MARKS } from '#app/shortcuts/index.ts';
-import { isFocusLost, useLatest } from '#kit/ui/index.ts';
+import { goOnAt, isFocusLost, useLatest } from '#kit/ui/index.ts';
 
 /**
  * Answered requests take their buttons with them, and the focus. It goes on to the title of the next
@@ -28,7 +28,7 @@ export function useFocusKeeper(
       // The dock still stands in the page.
       queueMicrotask(() => {
         const composer = pane.querySelector<HTMLElement>('[data-kb="composer"]');
-        if (isFocusLost()) composer?.focus({ preventScroll: true });
+        if (isFocusLost()) goOnAt(composer);
       });
     };
   }, [dock, latest]);

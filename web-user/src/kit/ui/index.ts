@@ -62,7 +62,7 @@ export {
   type WatchNearness,
 } from './nearWindow.ts';
 export { autoPlace, useAutoPlace } from './popover/autoPlace.ts';
-export { closeByEscape } from './popover/escape.ts';
+export { closeByEscape, openLayers } from './popover/escape.ts';
 export { Menu } from './popover/Menu.tsx';
 export { MenuItem, MenuSection, MenuSeparator } from './popover/MenuItem.tsx';
 export { MoveItems, type Moves } from './popover/MoveItems.tsx';
@@ -83,7 +83,7 @@ export { NO_AUTOFILL_PROPS, SecretInput, type SecretField } from './SecretInput.
 export { SegmentedControl } from './SegmentedControl.tsx';
 export { leaveFocusBeside } from './leaveFocusBeside.ts';
 export { leaveRow } from './leaveRow.ts';
-export { lendFocus, returnFocus } from './lendFocus.ts';
+export { goOnAt, lendFocus, returnFocus } from './lendFocus.ts';
 export { LoadingRow, SettingsRow, SettingsSection } from './SettingsRow.tsx';
 export { Spinner } from './Spinner.tsx';
 export { splitPhrases } from './splitPhrases.ts';

@@ -13,6 +13,17 @@ export function lendFocus(element: HTMLElement): void {
 }
 
 /**
+ * Gives the focus to where the user goes on, once what had it has gone. A phone would open its keyboard
+ * over the page for a field that nobody has touched: there, the box around the field gets it.
+ */
+export function goOnAt(element: HTMLElement | null | undefined): void {
+  const isUnwanted = !isWideLayout() && element?.matches('textarea, input');
+  const box = isUnwanted && element?.closest<HTMLElement>('[data-writing], main');
+  if (box) lendFocus(box);
+  else element?.focus({ preventScroll: true });
+}
+
+/**
  * Gives the focus back to what had it before, also to a page to which it was only lent. The controls of
  * a message hand it on to their field: who has chosen there goes on writing. A phone would open its
  * keyboard for that, over what was just chosen.

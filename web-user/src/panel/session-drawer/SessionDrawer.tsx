@@ -17,7 +17,14 @@ import { rightPanelTexts } from '#app/sessions/index.ts';
 import { useShortcut, useShortcutLabel } from '#app/shortcuts/index.ts';
 import { useStore } from '#app/useStore.ts';
 import { useT } from '#kit/text/useT.ts';
-import { classNames, closeByEscape, Icon, IconButton, useWideLayout } from '#kit/ui/index.ts';
+import {
+  classNames,
+  closeByEscape,
+  Icon,
+  IconButton,
+  useLatest,
+  useWideLayout,
+} from '#kit/ui/index.ts';
 import { useCoveredPage } from './useCoveredPage.ts';
 import type { DrawerHandle } from './useSessionDrawer.ts';
 
@@ -38,9 +45,12 @@ export function SessionDrawer({ drawer, hostRef, onDrag, ...panel }: SessionDraw
   const { width = DEFAULT_DRAWER_WIDTH, maximized = false } = useStore(store, selectDrawerLayout);
   const { open } = drawer.state;
   const isFullScreen = maximized && open;
+  const isNarrow = !useWideLayout();
+  const isCovering = open && (isFullScreen || isNarrow);
+  const uncover = useLatest(() => (isNarrow ? drawer.hide() : store.setLayoutMaximized(false)));
   useEffect(
-    () => (isFullScreen ? closeByEscape(() => store.setLayoutMaximized(false)) : undefined),
-    [isFullScreen, store],
+    () => (isCovering ? closeByEscape(() => uncover.current()) : undefined),
+    [isCovering, uncover],
   );
 
   const { handleRef, mirrorRef, ...handlers } = useDrawerResize(hostRef, {
@@ -58,8 +68,6 @@ export function SessionDrawer({ drawer, hostRef, onDrag, ...panel }: SessionDraw
   });
 
   const asideRef = useRef<HTMLElement>(null);
-  const isNarrow = !useWideLayout();
-  const isCovering = open && (isFullScreen || isNarrow);
   useCoveredPage({
     hostRef,
     drawerRefs: [asideRef, mirrorRef],
@@ -103,12 +111,7 @@ export function SessionDrawer({ drawer, hostRef, onDrag, ...panel }: SessionDraw
             )
           }
         />
-        {isCovering && (
-          <CoveredRequest
-            sessionId={drawer.key}
-            onShow={() => (isNarrow ? drawer.hide() : store.setLayoutMaximized(false))}
-          />
-        )}
+        {isCovering && <CoveredRequest sessionId={drawer.key} onShow={() => uncover.current()} />}
       </aside>
       <DrawerToggle drawer={drawer} />
     </>

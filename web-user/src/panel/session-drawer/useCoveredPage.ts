@@ -1,5 +1,5 @@
 import { useEffect, useLayoutEffect, useRef, type RefObject } from 'react';
-import { useLatest } from '#kit/ui/index.ts';
+import { goOnAt, useLatest } from '#kit/ui/index.ts';
 
 export interface CoveredPageOptions {
   /** Has the page as a child. */
@@ -56,7 +56,7 @@ export function useCoveredPage(options: CoveredPageOptions): void {
     if (isLost && (lastFocus.current || isInert || focusInDrawerRef.current)) {
       const isThere = lastFocus.current && page?.contains(lastFocus.current);
       const target = isThere ? lastFocus.current : page?.querySelector<HTMLElement>(COMPOSER);
-      target?.focus({ preventScroll: true });
+      goOnAt(target);
     }
     // A drawer that stays open may still have the focus, and lose it later.
     if (isOpen) return;

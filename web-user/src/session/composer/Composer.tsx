@@ -127,10 +127,10 @@ export function Composer(props: ComposerProps) {
       {slash.menu}
       {attachments.tray}
       {reason && (
-        <p className="cp-note" role="status">
+        <Status className="cp-note">
           <Icon name="info" size={14} />
           <span>{reason}</span>
-        </p>
+        </Status>
       )}
       {notice && (
         <Status className="cp-note">

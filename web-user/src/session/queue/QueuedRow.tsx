@@ -11,6 +11,7 @@ import {
   Button,
   ButtonsOf,
   disabledClickProps,
+  goOnAt,
   Icon,
   IconButton,
   Menu,
@@ -83,7 +84,7 @@ export function QueuedRow({
   ): Promise<void> {
     const next = focusAfterRemoval();
     if (!(await run(label, operation))) return;
-    next?.focus();
+    goOnAt(next);
     if (done) announce(done);
   }
 

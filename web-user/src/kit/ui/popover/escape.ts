@@ -1,29 +1,43 @@
+import { createListeners } from '@qd/core/listeners.ts';
 import { isComposing } from '../../text/composing.ts';
 
-// One press of Escape closes one thing: what opened last.
+// One press of Escape closes one thing: what opened last. On a phone, so does Back.
 
 interface Layer {
   close: () => void;
 }
 
 let layers: readonly Layer[] = [];
+const changes = createListeners<void>();
 
-/** Closes by Escape, until the returned undo runs. Whoever has handled the key before wins. */
+/** Closes by Escape and Back, until the returned undo runs. Whoever has handled the key before wins. */
 export function closeByEscape(close: () => void): () => void {
   const layer = { close };
-  if (layers.length === 0) document.addEventListener('keydown', closeTopLayer);
-  layers = [...layers, layer];
+  if (layers.length === 0) document.addEventListener('keydown', closeByKey);
+  setLayers([...layers, layer]);
 
   return () => {
-    layers = layers.filter((other) => other !== layer);
-    if (layers.length === 0) document.removeEventListener('keydown', closeTopLayer);
+    setLayers(layers.filter((other) => other !== layer));
+    if (layers.length === 0) document.removeEventListener('keydown', closeByKey);
   };
 }
 
-function closeTopLayer(event: KeyboardEvent): void {
+/** What is open over the page, for those who close it in another way. */
+export const openLayers = {
+  isAny: () => layers.length > 0,
+  closeLast: () => layers.at(-1)?.close(),
+  subscribe: changes.add,
+};
+
+function setLayers(next: readonly Layer[]): void {
+  layers = next;
+  changes.emit();
+}
+
+function closeByKey(event: KeyboardEvent): void {
   // An input method uses the key to drop what is being composed.
   if (event.key !== 'Escape' || event.defaultPrevented || isComposing(event)) return;
   // Prevented, the key neither closes a dialog by itself nor stops the running task.
   event.preventDefault();
-  layers.at(-1)?.close();
+  openLayers.closeLast();
 }

@@ -177,7 +177,7 @@ function useEditEnv({ sessionId, session, conversation, can }: OpenChat): EditEn
                   editMessage(seq, changed, attachments?.map(attachmentToWire))
                 }
                 onClose={close}
-                onLeave={() => findLiveComposer(sessionId)?.focus()}
+                onLeave={() => isWideLayout() && findLiveComposer(sessionId)?.focus()}
               />
             ),
           }

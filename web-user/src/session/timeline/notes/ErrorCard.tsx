@@ -3,7 +3,7 @@ import { use, useEffect, useState } from 'react';
 import { PAGE_MARKS } from '#app/shortcuts/index.ts';
 import { commonWords } from '#kit/text/commonWords.ts';
 import { useT } from '#kit/text/useT.ts';
-import { AnyText, Button, Chevron } from '#kit/ui/index.ts';
+import { AnyText, Button, Chevron, goOnAt } from '#kit/ui/index.ts';
 import { NotesContext, UserContext } from '../rows/rowContexts.ts';
 import type { RowProps } from '../rows/rowRenderer.ts';
 import { timelineTexts as texts } from '../timelineTexts.ts';
@@ -89,10 +89,8 @@ function GoOnButton({ label, busyLabel, onClick }: GoOnButtonProps) {
       busy={isBusy}
       onClick={({ currentTarget }) => {
         // The button goes as soon as the agent works again, and would take the focus with it.
-        currentTarget
-          .closest(`[${PAGE_MARKS.pane}]`)
-          ?.querySelector<HTMLElement>('[data-kb="composer"]')
-          ?.focus({ preventScroll: true });
+        const pane = currentTarget.closest(`[${PAGE_MARKS.pane}]`);
+        goOnAt(pane?.querySelector<HTMLElement>('[data-kb="composer"]'));
         setIsBusy(true);
         onClick();
       }}
