@@ -24,7 +24,7 @@ it('starts without the transcript and Markdown, which load with their first use'
 it('has each later part loaded by what helps when that fails', () => {
   const source = path.join(import.meta.dirname, '../web-user/src');
   const exclude = ['**/*.test.{ts,tsx}', 'gallery/**', 'testing/**'];
-  const bareImport = /(?<!(?:latePart|loadCode|typeof )[^;]*)\bimport\([^)]*/;
+  const bareImport = /(?<!(?:latePart|latePage|loadCode|typeof )[^;]*)\bimport\([^)]*/;
   const files = globSync('**/*.{ts,tsx}', { cwd: source, exclude });
   const bare = files.flatMap((file) => {
     const found = bareImport.exec(readFileSync(path.join(source, file), 'utf8'));

@@ -1,8 +1,8 @@
-import { latePart } from '#app/late-parts/index.ts';
+import { latePage } from '#app/late-parts/index.ts';
 import { Route } from 'react-router';
 import type { Feature } from '#app/feature.ts';
 
-const ActivityRoute = latePart(async () => (await import('./ActivityRoute.tsx')).ActivityRoute);
+const ActivityRoute = latePage(async () => (await import('./ActivityRoute.tsx')).ActivityRoute);
 
 /** The page of all tasks. */
 export const activityFeature: Feature = {

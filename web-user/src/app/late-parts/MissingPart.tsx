@@ -44,7 +44,8 @@ export function NothingMissing() {
   return null;
 }
 
-function WayOn({ error, isRetrying, onRetry, ...look }: MissingPartProps & ButtonLook) {
+/** Reloads a page that is out of date, and tries again otherwise. */
+export function WayOn({ error, isRetrying, onRetry, ...look }: MissingPartProps & ButtonLook) {
   const t = useT();
   const isGone = error instanceof CodeGoneError;
   return (

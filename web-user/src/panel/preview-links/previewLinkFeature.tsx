@@ -3,12 +3,12 @@ import { Suspense } from 'react';
 import { Route } from 'react-router';
 import { onAppReset } from '#app/appReset.ts';
 import type { Feature } from '#app/feature.ts';
-import { latePart } from '#app/late-parts/index.ts';
+import { latePage } from '#app/late-parts/index.ts';
 import { PreviewTab } from '../preview/browser/index.ts';
 import { previewStore } from '../preview/model/index.ts';
 import { registerDrawerTab } from '../session-drawer/index.ts';
 
-const PreviewLinkPage = latePart(
+const PreviewLinkPage = latePage(
   async () => (await import('./PreviewLinkPage.tsx')).PreviewLinkPage,
 );
 

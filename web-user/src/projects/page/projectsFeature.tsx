@@ -1,10 +1,10 @@
-import { latePart } from '#app/late-parts/index.ts';
+import { latePage } from '#app/late-parts/index.ts';
 import { Route } from 'react-router';
 import type { Feature } from '#app/feature.ts';
 
-const ProjectsPage = latePart(async () => (await import('../list/ProjectsPage.tsx')).ProjectsPage);
-const ProjectPage = latePart(async () => (await import('./ProjectPage.tsx')).ProjectPage);
-const EnvSetupPage = latePart(
+const ProjectsPage = latePage(async () => (await import('../list/ProjectsPage.tsx')).ProjectsPage);
+const ProjectPage = latePage(async () => (await import('./ProjectPage.tsx')).ProjectPage);
+const EnvSetupPage = latePage(
   async () => (await import('#server/env-setup/index.ts')).EnvSetupPage,
 );
 

@@ -1,8 +1,8 @@
-import { latePart } from '#app/late-parts/index.ts';
+import { latePage } from '#app/late-parts/index.ts';
 import { Route } from 'react-router';
 import type { Feature } from '#app/feature.ts';
 
-const SchedulesRoute = latePart(async () => (await import('./SchedulesRoute.tsx')).SchedulesRoute);
+const SchedulesRoute = latePage(async () => (await import('./SchedulesRoute.tsx')).SchedulesRoute);
 
 /** The page of all scheduled tasks. */
 export const schedulesFeature: Feature = {

@@ -3,7 +3,7 @@ import { joinUndos } from '@qd/core/undos.ts';
 import { Suspense } from 'react';
 import { Route } from 'react-router';
 import type { Feature } from '#app/feature.ts';
-import { latePart } from '#app/late-parts/index.ts';
+import { latePage, latePart } from '#app/late-parts/index.ts';
 import { registerDrawerTab } from '#panel/session-drawer/index.ts';
 import { keepGrantsOverReload } from '../desktop-connection/index.ts';
 import { DesktopServerHost } from '../desktop/DesktopServerHost.tsx';
@@ -13,7 +13,7 @@ const ServerTabView = latePart(
   async () => (await import('../desktop/ServerTabView.tsx')).ServerTabView,
 );
 
-const ServerRoute = latePart(async () => (await import('./ServerRoute.tsx')).ServerRoute);
+const ServerRoute = latePage(async () => (await import('./ServerRoute.tsx')).ServerRoute);
 
 /** The machine on which the user's agents work, and its desktop. */
 export const serverFeature: Feature = {

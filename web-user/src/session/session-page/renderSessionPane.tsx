@@ -1,10 +1,10 @@
 import { Suspense, type ReactElement } from 'react';
-import { latePart } from '#app/late-parts/index.ts';
+import { latePage } from '#app/late-parts/index.ts';
 import { EarlyComposer } from '../composer/index.ts';
 import { IdleMount, type SessionPane } from '../split/index.ts';
 import { Opening } from './Opening.tsx';
 
-const SessionPage = latePart(async () => (await import('./SessionPage.tsx')).SessionPage);
+const SessionPage = latePage(async () => (await import('./SessionPage.tsx')).SessionPage);
 
 /** Fetches the page of chats. From then on it is drawn at once. */
 export const loadSessionPage = SessionPage.load;

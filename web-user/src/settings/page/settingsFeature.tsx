@@ -1,12 +1,12 @@
 import { joinUndos } from '@qd/core/undos.ts';
 import { Navigate, Route } from 'react-router';
 import type { Feature } from '#app/feature.ts';
-import { latePart } from '#app/late-parts/index.ts';
+import { latePage } from '#app/late-parts/index.ts';
 import { settingsUrl } from '#app/settings-bridge/index.ts';
 import { handleNewSources, NewSourceHost } from '../new-source/index.ts';
 import { registerSettingsPanes } from './settingsPanes.tsx';
 
-const SettingsRoute = latePart(async () => (await import('./SettingsRoute.tsx')).SettingsRoute);
+const SettingsRoute = latePage(async () => (await import('./SettingsRoute.tsx')).SettingsRoute);
 
 export const settingsFeature: Feature = {
   name: 'settings',

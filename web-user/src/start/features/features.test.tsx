@@ -1,12 +1,13 @@
 import { createStore } from '@qd/core/stores/store.ts';
 import { render, screen } from '@testing-library/react';
-import type { ReactNode } from 'react';
+import type { ReactElement, ReactNode } from 'react';
 import { MemoryRouter, Route, useLocation } from 'react-router';
 import { expect, it } from 'vitest';
 import type { Feature } from '#app/feature.ts';
+import { MissingPage } from '#app/late-parts/index.ts';
 import { SignedInRoutes } from '../SignedInRoutes.tsx';
 import { FEATURES } from './index.ts';
-import { FeatureShellInners, FeatureShellProviders } from './nesting.tsx';
+import { featureRoutes, FeatureShellInners, FeatureShellProviders } from './nesting.tsx';
 import { FEATURE_ORDER } from './order.ts';
 
 const wrapperOf = (name: string) =>
@@ -22,6 +23,13 @@ it('holds each feature once, in the fixed order', () => {
   const names = FEATURES.map(({ name }) => name);
   expect(names).toEqual(FEATURE_ORDER.filter((name) => names.includes(name)));
   expect(names.length).toBe(new Set(names).size);
+});
+
+it('leaves a way on from each page that can’t be loaded', () => {
+  const parts = featureRoutes().map(({ props }) => (props.element as ReactElement).type as object);
+  const pages = parts.filter((part) => typeof part === 'function' && 'Missing' in part);
+  expect(pages.length).toBeGreaterThan(5);
+  for (const { Missing } of pages) expect(Missing).toBe(MissingPage);
 });
 
 it('nests the first feature outermost', () => {
