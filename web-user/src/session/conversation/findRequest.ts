@@ -1,6 +1,6 @@
 import { selectPendingApprovals } from '@qd/core/stores/approvals.ts';
+import { createAskAgain } from '#app/services/askAgain.ts';
 import type { ConversationParts } from './board.ts';
-import { withLoadRetry } from './retry.ts';
 
 /**
  * Reads older history while the session waits for the user and nothing shows what for: the request may be
@@ -9,6 +9,7 @@ import { withLoadRetry } from './retry.ts';
 export function findRequest(parts: ConversationParts): () => void {
   const { app, sessionId, board, scheduler } = parts;
   const { realtime, stores } = app;
+  const again = createAskAgain(scheduler, () => void read());
   let isReading = false;
   let isStopped = false;
 
@@ -27,10 +28,11 @@ export function findRequest(parts: ConversationParts): () => void {
     isReading = true;
     try {
       while (isMissing()) {
-        await withLoadRetry(scheduler, isMissing, () => realtime.loadOlder(sessionId));
+        await realtime.loadOlder(sessionId);
       }
-    } catch {
-      // The next change of the session or of the connection tries again.
+      again.done();
+    } catch (error) {
+      if (!isStopped) again.failed(error);
     }
     isReading = false;
   }
@@ -45,6 +47,7 @@ export function findRequest(parts: ConversationParts): () => void {
   void read();
   return () => {
     isStopped = true;
+    again.done();
     stop();
   };
 }

@@ -2,12 +2,12 @@ import { selectRows } from '@qd/core/stores/rows.ts';
 import { useEffect, useRef, useState, type RefObject } from 'react';
 import { useLocation } from 'react-router';
 import { useAppServices } from '#app/AppServicesProvider.tsx';
+import { createReader, type Reader } from '#app/services/reader.ts';
 import { useStore } from '#app/useStore.ts';
 import { scrollToTimelineItem, type TimelineHandle } from '../../timeline/index.ts';
 
 /** So long the list may take to lay out what has arrived. */
 const MAX_FRAMES = 30;
-const PAGING_RETRY_MS = 3000;
 
 export interface JumpToSeqOptions {
   sessionId: string;
@@ -34,19 +34,23 @@ export function useJumpToSeq(options: JumpToSeqOptions): void {
     isPending ? selectRows(sessionId)(state).length : 0,
   );
 
-  const pagedFor = useRef<string>(undefined);
+  const paging = useRef<{ jump: string; reader: Reader }>(undefined);
   useEffect(() => {
     const history = realtime.historyWindow(sessionId);
     const isOlder = history?.hasMoreBefore && history.minSeq !== null && history.minSeq > seq;
-    if (!isPending || !isOlder || pagedFor.current === jump) return;
-    pagedFor.current = jump;
-    realtime.loadOlderUntil(sessionId, seq).catch(() => {
-      // Until then the jump makes do with the rows that there are.
-      setTimeout(() => {
-        if (pagedFor.current === jump) pagedFor.current = undefined;
-      }, PAGING_RETRY_MS);
+    if (!isPending || !isOlder || paging.current?.jump === jump) return;
+    paging.current?.reader.stop();
+    const reader = createReader({
+      read: () => realtime.loadOlderUntil(sessionId, seq),
+      take: () => {},
+      // Until it works, the jump makes do with the rows that there are.
+      fail: () => {},
     });
+    paging.current = { jump, reader };
+    void reader.read();
   }, [realtime, sessionId, seq, jump, isPending, isHistoryReady, rowCount]);
+
+  useEffect(() => () => paging.current?.reader.stop(), []);
 
   const endFlash = useRef<() => void>(undefined);
   useEffect(() => () => endFlash.current?.(), []);

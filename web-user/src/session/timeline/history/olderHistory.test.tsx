@@ -1,3 +1,4 @@
+import { NetworkError } from '@qd/core/api/errors.ts';
 import { beforeEach, expect, it, vi } from 'vitest';
 import { createOlderHistoryLoader } from './olderHistory.ts';
 
@@ -28,7 +29,7 @@ it('loads pages as long as the user is near the top', async () => {
 });
 
 it('waits longer after each failure, and starts over after a success', async () => {
-  const load = vi.fn().mockRejectedValue(new Error('offline'));
+  const load = vi.fn().mockRejectedValue(new NetworkError());
   const { update, stop } = createOlderHistoryLoader({ load, isNearTop: () => true });
   const callsAfter = async (ms: number) => {
     await vi.advanceTimersByTimeAsync(ms);
@@ -36,15 +37,15 @@ it('waits longer after each failure, and starts over after a success', async () 
   };
 
   update();
-  expect(await callsAfter(2900)).toBe(1);
+  expect(await callsAfter(900)).toBe(1);
   update();
   expect(await callsAfter(200)).toBe(2);
-  expect(await callsAfter(5800)).toBe(2);
+  expect(await callsAfter(1800)).toBe(2);
   load.mockResolvedValueOnce(page(false));
   expect(await callsAfter(200)).toBe(3);
 
   update();
-  expect(await callsAfter(3100)).toBe(5);
+  expect(await callsAfter(1000)).toBe(5);
   stop();
   expect(await callsAfter(60_000)).toBe(5);
 });

@@ -1,7 +1,6 @@
 import type { OlderPage } from '@qd/core/realtime/subscription/historyWindow.ts';
-
-const FIRST_RETRY_MS = 3000;
-const LONGEST_RETRY_MS = 15_000;
+import { createAskAgain } from '#app/services/askAgain.ts';
+import { sharedScheduler } from '#kit/page/sharedScheduler.ts';
 
 export interface OlderHistoryOptions {
   /** Loads one page. */
@@ -16,42 +15,33 @@ export interface OlderHistoryLoader {
   stop: () => void;
 }
 
-/** Loads older pages of a session while the user is near its top, and tries again after failures. */
+/** Loads older pages of a session while the user is near its top. */
 export function createOlderHistoryLoader({
   load,
   isNearTop,
 }: OlderHistoryOptions): OlderHistoryLoader {
+  /** A page is on its way, or couldn't be loaded just now. */
   let isBusy = false;
   let isStopped = false;
-  let failures = 0;
-  let retryAtMs = -Infinity;
-  let timer: ReturnType<typeof setTimeout> | undefined;
+  const again = createAskAgain(sharedScheduler(), () => {
+    isBusy = false;
+    update();
+  });
 
   function update(): void {
-    if (isBusy || isStopped || !isNearTop()) return;
-    const waitMs = retryAtMs - performance.now();
-    if (waitMs <= 0) {
-      void loadPage();
-    } else {
-      clearTimeout(timer);
-      timer = setTimeout(update, waitMs);
-    }
+    if (!isBusy && !isStopped && isNearTop()) void loadPage();
   }
 
   async function loadPage(): Promise<void> {
     isBusy = true;
     try {
       const { hasMoreBefore } = await load();
-      failures = 0;
+      again.done();
       // Once the rows are laid out, the view may still be near the top.
       if (hasMoreBefore) requestAnimationFrame(update);
       isBusy = false;
-    } catch {
-      failures += 1;
-      const delayMs = Math.min(LONGEST_RETRY_MS, FIRST_RETRY_MS * 2 ** (failures - 1));
-      retryAtMs = performance.now() + delayMs;
-      isBusy = false;
-      update();
+    } catch (error) {
+      if (!isStopped) again.failed(error);
     }
   }
 
@@ -59,7 +49,7 @@ export function createOlderHistoryLoader({
     update,
     stop() {
       isStopped = true;
-      clearTimeout(timer);
+      again.done();
     },
   };
 }
