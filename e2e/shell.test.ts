@@ -454,6 +454,22 @@ describe('the window', () => {
     expect(pastes).toBe(1);
   });
 
+  it('asks whether a page with something to lose may go, and no other', async () => {
+    const mayUnload = () =>
+      app.run(async ({ window }) => {
+        const asked: string[] = [];
+        window.page.onUnsaved(async () => {
+          asked.push('asked');
+          return false;
+        });
+        return [...asked, await window.page.mayUnload(), ...asked];
+      });
+    await app.evaluate(`onbeforeunload = (event) => event.preventDefault(), 0`);
+    expect(await mayUnload()).toEqual([false, 'asked']);
+    await app.evaluate(`onbeforeunload = null`);
+    expect(await mayUnload()).toEqual([true]);
+  });
+
   it('goes back and forth by keys and mouse, and leaves the zoom to the browser', async () => {
     const visited = await app.run(async ({ control }) => {
       const page = await control('https://bundle.invalid/');
