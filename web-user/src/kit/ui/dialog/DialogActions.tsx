@@ -2,6 +2,7 @@ import { useContext, useState, type ReactNode, type RefObject } from 'react';
 import { commonWords } from '../../text/commonWords.ts';
 import { useT } from '../../text/useT.ts';
 import { Button } from '../Button.tsx';
+import { Status } from '../Status.tsx';
 import { DialogFormContext } from './DialogForm.ts';
 
 export interface DialogActionsProps {
@@ -29,9 +30,9 @@ export function DialogActions({
   const [isFound] = useState(form?.isChanged);
   return (
     <>
-      <span className="sp sheet-unsaved">
+      <Status as="span" className="sp sheet-unsaved">
         {isFound && form?.isChanged && t(commonWords.unsaved)}
-      </span>
+      </Status>
       <Button
         ref={cancelRef}
         disabled={isBusy ?? form?.isSaving}
