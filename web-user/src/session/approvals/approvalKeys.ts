@@ -108,11 +108,6 @@ function onKeyDown(event: KeyboardEvent): void {
   if (isTaken || isKept) event.preventDefault();
 }
 
-/** Once it is clear that no text begins with it. */
-function answerByDigit(key: ApprovalKey): void {
-  if (!areApprovalKeysQuiet()) firstCard()?.onKey(key, Number(key));
-}
-
 /** Whether a dock in sight has a question or a permission. */
 function hasOpenAsks(): boolean {
   const pane = document.querySelector(ACTIVE_PANE) ?? document;
