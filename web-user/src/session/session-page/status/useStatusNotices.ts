@@ -79,7 +79,7 @@ const keysOf = (failures: ConversationFailures) =>
   Object.keys(failures) as (keyof ConversationFailures)[];
 
 /** Tells of a connection that is closed, that the user misses, or that has been away for long. */
-function useRealtimeNotice(
+export function useRealtimeNotice(
   sessionId: string,
   { conn: status, hasUnsent }: { conn: ConnectionStatus; hasUnsent: boolean },
 ): void {
