@@ -228,7 +228,9 @@ it.each([2, -2])(
 it.skipIf(process.platform === 'win32')(
   'tells the time by the service in the app’s own window, which asks it from another origin',
   async () => {
-    const { page } = await openWindowApp({ pace: 0, now: () => Date.now() - 2 * HOUR_MS });
+    const app = await openWindowApp({ pace: 0, now: () => Date.now() - 2 * HOUR_MS });
+    onTestFinished(app.close);
+    const page = await app.signIn();
     await startChat(page, 'Look #sensitive');
     await page.getByRole('button', { name: 'Allow once' }).click();
     await page.getByText('You allowed this operation once').waitFor();
