@@ -226,7 +226,7 @@ it.each([2, -2])(
 );
 
 it.skipIf(process.platform === 'win32')(
-  'tells the time by the service in the app’s own window, which asks it from another origin',
+  'tells the time by the service in the app’s own window, too',
   async () => {
     const app = await openWindowApp({ pace: 0, now: () => Date.now() - 2 * HOUR_MS });
     onTestFinished(app.close);

@@ -135,7 +135,7 @@ describe('pages on another origin', () => {
     expect(answer.headers.get('access-control-allow-headers')).toBe(
       'authorization, content-type, idempotency-key, accept-language',
     );
-    expect(answer.headers.get('access-control-expose-headers')).toBe('Retry-After, Date');
+    expect(answer.headers.get('access-control-expose-headers')).toBe('Retry-After');
   });
 });
 

@@ -5,8 +5,7 @@ import { errorAnswer, languageOf } from './answers.ts';
 
 const ALLOWED_HEADERS = 'authorization, content-type, idempotency-key, accept-language';
 const ALLOWED_METHODS = 'GET, POST, PUT, PATCH, DELETE';
-/** Pages of other origins tell the time by the last one. */
-const EXPOSED_HEADERS = 'Retry-After, Date';
+const EXPOSED_HEADERS = 'Retry-After';
 
 /** The packaged pages have an address that nobody else can have: no name ends with “invalid”. */
 const PACKAGED_ORIGINS = ['app://bundle', 'https://bundle.invalid'];
