@@ -69,7 +69,8 @@ export function ScheduleForm(props: ScheduleFormProps) {
   const isNew = !task;
   const isAgent = kind === 'agent';
   const goOn = useLatest(() => {
-    if (initialDraft) change(newTask(props, initialDraft));
+    // As a rule it is still here, and maybe written on.
+    if (initialDraft && !form.isChanged) change(newTask(props, initialDraft));
   });
   useEffect(() => goOn.current(), [goOn]);
 
