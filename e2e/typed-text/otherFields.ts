@@ -15,7 +15,7 @@ const searches = [
   'app/shortcuts/CommandMenu.tsx',
   'models/model-sources/key-sheet/ProviderField.tsx',
   'panel/preview/browser/AddressField.tsx',
-  'session/timeline/find/FindPanel.tsx',
+  'app/find/FindPanel.tsx',
 ];
 
 /** They confirm this very step, or end with it. */
