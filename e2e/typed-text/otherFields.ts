@@ -35,22 +35,10 @@ const windowOnly = [
   'projects/create/NewLocalProjectSheet.tsx',
 ];
 
-/** To be kept, and to be tried as places of their own. */
-const notYet = [
-  'session/approvals/cards/OwnWords.tsx',
-  'session/approvals/cards/SecretRequestBody.tsx',
-  'session/approvals/dock/AskOptions.tsx',
-  'session/composer/Composer.tsx',
-  'session/composer/EarlyComposer.tsx',
-  'session/queue/QueueEditor.tsx',
-  'session/session-page/transcript/MessageEditor.tsx',
-];
-
 export const otherFields: readonly string[] = [
   ...names,
   ...searches,
   ...steps,
   ...shown,
   ...windowOnly,
-  ...notYet,
 ];

@@ -13,6 +13,8 @@ export interface Place {
   text?: string;
   /** What is typed there may be a secret: it never leaves the window in which it was typed. */
   secret?: (page: Page) => Locator;
+  /** Each window has a text of its own there. */
+  isOwn?: boolean;
   /** Lets go of the text. By default the button “Cancel” does. */
   letGo?: (page: Page, first: string) => Promise<void>;
 }
