@@ -23,10 +23,12 @@ export interface FindPaint {
 
 export function createFindPaint(): FindPaint {
   let painted: { name: string; range: Range }[] = [];
+  let place: HTMLElement | undefined;
 
   function clear(): void {
     for (const { name, range } of painted) CSS.highlights.get(name)?.delete(range);
     painted = [];
+    place?.removeAttribute('data-found');
   }
 
   return {
@@ -38,6 +40,8 @@ export function createFindPaint(): FindPaint {
       painted = all.map((range) => ({ name: NAMES.all, range }));
       if (marked) painted.push({ name: NAMES.current, range: marked });
       for (const { name, range } of painted) highlightOf(name).add(range);
+      place = container;
+      place.toggleAttribute('data-found', painted.length > 0);
       return marked;
     },
   };

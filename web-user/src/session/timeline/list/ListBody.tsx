@@ -100,7 +100,7 @@ export function ListBody({
 
   const [recorder] = useState(() => createSizeRecorder(sizes, scrollElement.clientWidth));
   const [knownSizes] = useState(() => sizes.read(scrollElement.clientWidth) ?? {});
-  const [isNarrow, setIsNarrow] = useState(scrollElement.clientWidth <= NARROW_WIDTH);
+  const [isNarrow, setIsNarrow] = useState(() => scrollElement.clientWidth <= NARROW_WIDTH);
   const isToggling = useToggling(scrollElement);
   const lastMessage = useMemo(
     () => (after.findLast(isMessage) ?? rows.findLast(isMessage))?.key,

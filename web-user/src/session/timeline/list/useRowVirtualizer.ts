@@ -42,6 +42,11 @@ export function useRowVirtualizer({
   const [drawn] = useState(createDrawnRows);
   const [overscan, setOverscan] = useState(FIRST_OVERSCAN);
   const [knownSizes] = useState(() => measurementsOf(sizes));
+  // Once: each look at it has the browser lay out the page.
+  const [initialRect] = useState(() => ({
+    width: scrollElement.clientWidth,
+    height: scrollElement.clientHeight,
+  }));
   const [numbers] = useState(() => createKeyNumbers(Object.keys(sizes)));
   numbers.follow(keys);
 
@@ -56,7 +61,7 @@ export function useRowVirtualizer({
     getItemKey,
     estimateSize: () => ESTIMATED_HEIGHT,
     initialMeasurementsCache: knownSizes,
-    initialRect: { width: scrollElement.clientWidth, height: scrollElement.clientHeight },
+    initialRect,
     // The list opens at its end.
     initialOffset: Number.MAX_SAFE_INTEGER,
     anchorTo: 'end',

@@ -40,11 +40,13 @@ export function createClampMeasurer(lines: number): ClampMeasurer {
       for (const { target, isIntersecting, boundingClientRect } of entries) {
         if (isIntersecting) {
           sizes.observe(target);
-          schedule(target, boundingClientRect.width);
+          due.set(target, boundingClientRect.width);
         } else {
           sizes.unobserve(target);
         }
       }
+      // The page has just been laid out.
+      measureAll();
     },
     // The second is for the list around the texts, which scrolls by itself.
     { rootMargin: `${MARGIN}px 0px`, scrollMargin: `${MARGIN}px 0px` },
