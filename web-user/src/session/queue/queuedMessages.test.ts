@@ -355,7 +355,8 @@ async function endsAlike(steps: Step[]): Promise<void> {
       count += 1;
       const message = { clientMsgId: `m${count}`, text: `m${count}` };
       perform(() => kept.push(message));
-      queue.operations.add(message);
+      // Its sender may hear of it long after it has gone.
+      answers.push(() => queue.operations.add(message));
     },
     withdraw: ({ n }) => shown().length > 0 && void queue.operations.withdraw(idIn(shown(), n)),
     update: ({ n }) =>

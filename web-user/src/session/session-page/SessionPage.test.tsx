@@ -135,7 +135,12 @@ it('isn’t drawn for the words that the agent writes, nor are its requests and 
 
 it('sends what was written before the chat was there, once and in order, whatever fails', async () => {
   const refused = () => Promise.reject(new Error('down'));
-  const answers = [refused, async () => ({}), async () => ({ queued: true })];
+  const waiting: unknown[] = [];
+  const queue = async (message: object) => {
+    waiting.push(message);
+    return { queued: true };
+  };
+  const answers: ((message: object) => Promise<object>)[] = [refused, async () => ({}), queue];
   const firstToken = stashFirstMessage('s1', {
     text: 'First',
     clientMsgId: 'm1',
@@ -146,7 +151,10 @@ it('sends what was written before the chat was there, once and in order, whateve
   });
   const { bodiesOf, historyState } = await openPage({
     state: { firstToken, focusComposer: true },
-    answers: { 'session.SendMessage': () => answers.shift()!() },
+    answers: {
+      'session.SendMessage': (message: object) => answers.shift()!(message),
+      'session.ListQueuedMessages': () => ({ items: [...waiting] }),
+    },
   });
   const sent = () => bodiesOf('session.SendMessage').map(({ clientMsgId }) => clientMsgId);
   await vi.waitFor(() => expect(sent()).toEqual(['m1', 'm2', 'm3']));
@@ -157,7 +165,7 @@ it('sends what was written before the chat was there, once and in order, whateve
   expect(queued()).not.toContain('First');
 
   // Nothing but the answer tells that it waits, while the connection comes back.
-  answers.push(async () => ({ queued: true }));
+  answers.push(queue);
   await userEvent.click(retry);
   await vi.waitFor(() => expect(queued()).toContain('First'));
 });
