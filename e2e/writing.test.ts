@@ -203,6 +203,22 @@ it('a chat takes what is written to it while its page is on the way', async () =
   expect(await composer().inputValue()).toBe(`Then ${WORDS}`);
 });
 
+it('a message that was sent before its chat’s page came goes out though the user has gone on', async () => {
+  const arrive = await openSlowly();
+  const chat = page.url();
+  await page.keyboard.type('Then go on');
+  await page.keyboard.press('Enter');
+  await button('Move the trails to a database').click();
+  await page.waitForURL((url) => url.href !== chat);
+  arrive();
+  await composer().waitFor();
+  expect(await composer().inputValue()).toBe('');
+  await page.goto(chat);
+  await page.getByRole('main').getByText('Then go on').first().waitFor();
+  await page.getByRole('button', { name: 'Stop this turn' }).waitFor();
+  expect(await composer().inputValue()).toBe('');
+});
+
 it('a message that was written and sent before its chat’s page came goes out with it', async () => {
   const arrive = await openSlowly();
   await page.keyboard.type('Then go on');

@@ -74,8 +74,10 @@ export function QueuedTray(props: QueuedTrayProps) {
 
   const open = (message: QueuedMessage, isOpen = true) =>
     setOpened((last) => ({ ...last, [message.clientMsgId]: isOpen ? message : null }));
-  const without = (id: string) => (last: readonly Edit[] = NO_EDITS) =>
-    last.filter((one) => !isOf(id)(one));
+  const without =
+    (id: string) =>
+    (last: readonly Edit[] = NO_EDITS) =>
+      last.filter((one) => !isOf(id)(one));
   const write = (message: QueuedMessage, text: string) =>
     setChanged((last) => [...without(message.clientMsgId)(last), { message, text }]);
   function leaveEditor(message: QueuedMessage): void {

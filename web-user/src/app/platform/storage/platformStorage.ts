@@ -94,12 +94,13 @@ export function createPlatformStorage({
 
 /** The browser gives it back when the page goes, however it does. */
 function claimForPage(name: string): Promise<boolean> {
-  // Pages of an insecure address have no locks, and share what is there.
+  // Pages of an insecure address have no locks, and share what is there. So do those that are refused one.
   if (!('locks' in navigator)) return Promise.resolve(true);
   return new Promise((resolve) => {
-    void navigator.locks.request(name, { ifAvailable: true }, (lock) => {
+    const hold = (lock: Lock | null) => {
       resolve(lock !== null);
       return lock && new Promise(() => {});
-    });
+    };
+    navigator.locks.request(name, { ifAvailable: true }, hold).catch(() => resolve(true));
   });
 }
