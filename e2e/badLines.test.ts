@@ -226,7 +226,7 @@ it.each([2, -2])(
 );
 
 it.skipIf(process.platform === 'win32')(
-  'tells the time by the service in the app’s own window, too',
+  'stands a wrong clock in the app’s own window, too, and one that is set meanwhile',
   async () => {
     const app = await openWindowApp({ pace: 0, now: () => Date.now() - 2 * HOUR_MS });
     onTestFinished(app.close);
@@ -234,5 +234,15 @@ it.skipIf(process.platform === 'win32')(
     await startChat(page, 'Look #sensitive');
     await page.getByRole('button', { name: 'Allow once' }).click();
     await page.getByText('You allowed this operation once').waitFor();
+
+    // The token is over by the clock that is set now. What is written stays, and goes out.
+    await page.getByRole('textbox', { name: 'Message' }).fill('Still here');
+    await page.evaluate((aheadMs) => {
+      const readClock = Date.now;
+      Date.now = () => readClock() + aheadMs;
+    }, 4 * HOUR_MS);
+    await page.waitForTimeout(1000);
+    await page.getByRole('textbox', { name: 'Message' }).press('Enter');
+    await page.getByText('Got it: “Still here”').waitFor();
   },
 );

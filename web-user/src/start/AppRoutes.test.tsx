@@ -5,12 +5,7 @@ import { MemoryRouter, useLocation } from 'react-router';
 import { beforeEach, expect, it, onTestFinished, vi } from 'vitest';
 import { AppServicesProvider } from '#app/AppServicesProvider.tsx';
 import { createHostAuth } from '#app/platform/auth/hostAuth.ts';
-import {
-  clearWebAuth,
-  getWebToken,
-  setCookieSession,
-  setWebToken,
-} from '#app/platform/auth/webAuthStore.ts';
+import { clearWebAuth, setCookieSession } from '#app/platform/auth/webAuthStore.ts';
 import { definePlatform } from '#app/platform/definePlatform.ts';
 import { PlatformProvider } from '#app/platform/PlatformProvider.tsx';
 import { createServices } from '#app/services/createServices.ts';
@@ -106,17 +101,18 @@ it('stays as it is while the host replaces a token that expired in a sleep', asy
     expires_at: Date.now() + ms,
   });
   let answer = Promise.withResolvers<KelvaneToken | null>();
-  const platform = fakePlatform({ auth: createHostAuth({ getToken: () => answer.promise }) });
+  const auth = createHostAuth({ getToken: () => answer.promise });
+  const platform = fakePlatform({ auth });
   async function sleepUntilAnswer(token: () => KelvaneToken | null): Promise<void> {
     vi.setSystemTime(Date.now() + 3_600_000);
-    // Whatever asks for the token notices.
-    act(() => expect(getWebToken()).toBeNull());
+    // Whatever needs the token notices.
+    act(() => void auth.getToken());
     screen.getByText('Inside 1');
     await act(async () => answer.resolve(token()));
     answer = Promise.withResolvers();
   }
 
-  setWebToken(tokenFor(60_000));
+  auth.setToken!(tokenFor(60_000));
   const { realtime } = open('/', { platform });
   realtime.open();
   await sleepUntilAnswer(() => tokenFor(90_000));

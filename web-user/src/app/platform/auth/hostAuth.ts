@@ -1,5 +1,11 @@
 import type { HostTokenSource, KelvaneToken, PlatformAuth } from '@qd/core/platform/auth.ts';
-import { getWebToken, onWebAuthChange, onWebUserChange, setWebToken } from './webAuthStore.ts';
+import {
+  currentWebUserId,
+  getWebToken,
+  onWebAuthChange,
+  onWebUserChange,
+  setHostToken,
+} from './webAuthStore.ts';
 
 /** A sign-in that a host keeps. Its tokens come from there, and a refused one never comes back. */
 export function createHostAuth(
@@ -24,8 +30,9 @@ export function createHostAuth(
     });
     const token = await pending;
     if (changeCount !== countBefore) return getWebToken();
-    if (!token || token.access_token === refusedAccess) return null;
-    setWebToken(token);
+    if (token && token.access_token === refusedAccess) return null;
+    // Without a next one, whoever had the last is signed out.
+    if (token || currentWebUserId() !== null) setHostToken(token);
     return token;
   }
 
@@ -38,17 +45,17 @@ export function createHostAuth(
       if (held && held.access_token !== failed?.access_token) return true;
 
       if (failed) refusedAccess = failed.access_token;
-      setWebToken(null);
+      setHostToken(null);
       source.onUnauthenticated?.(cause);
       return false;
     },
-    setToken: setWebToken,
+    setToken: setHostToken,
     signIn: () => source.onUnauthenticated?.(),
     async signOut() {
       try {
         await hostSignOut?.();
       } finally {
-        setWebToken(null);
+        setHostToken(null);
       }
     },
     onUnauthenticated() {},
