@@ -327,7 +327,7 @@ it('shows where a new chat stands, among hundreds of projects', async () => {
   await page.reload();
   await composer().waitFor();
   await page.keyboard.press('Control+Alt+Shift+O');
-  await page.getByText('No project', { exact: true }).click();
+  await page.getByRole('menuitemradio', { name: 'No project' }).click();
   const id = await startChat(page, 'Find me');
   // The last projects stand above it. They are drawn once the list is there.
   await page.getByText('tests 200', { exact: true }).waitFor();

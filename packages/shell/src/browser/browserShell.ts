@@ -96,6 +96,8 @@ export function createBrowserShell(options: BrowserShellOptions): Shell {
 
   /** In a box of the system's, since the app has no window for it, and to whoever has started it. */
   async function tellFailure(error: unknown): Promise<void> {
+    // What started the app ends it by this signal when no window comes. A box may wait for its reader.
+    process.on('SIGALRM', () => {});
     const { name, userData } = place;
     const { text, exitCode } = explainFailure(error, { name, userData, texts });
     process.exitCode = exitCode;
