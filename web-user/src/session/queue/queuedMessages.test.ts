@@ -6,6 +6,7 @@ import { settlePromises } from '@qd/core/testing/fakeScheduler.ts';
 import { fakeEvent, fakeSession } from '@qd/core/testing/fixtures.ts';
 import * as fc from 'fast-check';
 import { beforeEach, describe, expect, it, onTestFinished, vi } from 'vitest';
+import type { AppServices } from '#app/appServices.ts';
 import { initI18n } from '#kit/text/language.ts';
 import { startFakeSessionApp } from '#testing/fakeSessionApp.ts';
 import { createQueuedMessages } from './queuedMessages.ts';
@@ -16,6 +17,13 @@ const listOf = (...ids: string[]) => ({
 });
 const refusal = (code: string, reason?: string) =>
   new ApiError(code, 'No', 409, { code, details: { reason } } as never);
+
+/** The service has answered the sender of a message that it waits. */
+function tellQueued({ outbox }: Pick<AppServices, 'outbox'>, clientMsgId: string): void {
+  const message = { sessionId: 's1', clientMsgId, text: clientMsgId, createdAt: 0 };
+  outbox.upsert({ ...message, status: 'sending', joinsQueue: true });
+  void outbox.remove('s1', clientMsgId);
+}
 
 /** The queue of session `s1`, whose service answers when and what the test says. */
 async function openQueue(...ids: string[]) {
@@ -65,10 +73,10 @@ beforeEach(() => void initI18n({ initial: 'en' }));
 describe('a load', () => {
   it('keeps what was queued after it had begun, and drops what had gone before', async () => {
     const queue = await openQueue('a');
-    queue.add({ clientMsgId: 'old', text: '' });
+    tellQueued(queue.app, 'old');
     queue.changeState('idle');
     queue.changeState('running');
-    queue.add({ clientMsgId: 'new', text: '' });
+    tellQueued(queue.app, 'new');
     await queue.reply(listOf('a'));
     expect(queue.shown()).toEqual(['a', 'new']);
     expect(queue.positions()).toEqual([1, 2]);
@@ -109,7 +117,7 @@ it('takes a message over in the moment in which the outbox lets go of it', async
 
 it('keeps what was queued last through news that are older', async () => {
   const queue = await openQueue('a');
-  queue.add({ clientMsgId: 'b', text: '' });
+  tellQueued(queue.app, 'b');
   queue.hear('a');
   expect(queue.shown()).toEqual(['a', 'b']);
   queue.hear('a', 'b');
@@ -356,7 +364,7 @@ async function endsAlike(steps: Step[]): Promise<void> {
       const message = { clientMsgId: `m${count}`, text: `m${count}` };
       perform(() => kept.push(message));
       // Its sender may hear of it long after it has gone.
-      answers.push(() => queue.operations.add(message));
+      answers.push(() => tellQueued(app, message.clientMsgId));
     },
     withdraw: ({ n }) => shown().length > 0 && void queue.operations.withdraw(idIn(shown(), n)),
     update: ({ n }) =>

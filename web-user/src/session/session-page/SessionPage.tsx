@@ -47,7 +47,7 @@ export function SessionPage({ sessionId, pane }: SessionPageProps) {
   const hostRef = useRef<HTMLDivElement>(null);
   const [scrollElement, setScrollElement] = useState<HTMLElement | null>(null);
 
-  useOpening(chat, sending);
+  useOpening(chat);
   usePageCommands(chat, transcript);
   useStatusNotices(chat);
   useSessionLists(conversation);

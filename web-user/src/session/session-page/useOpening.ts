@@ -4,7 +4,6 @@ import { takeFirstMessage, type FirstMessage } from '#app/shell/index.ts';
 import { isFocusLost, isWideLayout } from '#kit/ui/index.ts';
 import { findLiveComposer } from '../composer/index.ts';
 import type { SessionConversation } from '../useSessionConversation.ts';
-import type { Sending } from './sending/useSending.ts';
 import type { OpenChat } from './useOpenChat.ts';
 
 /** What whoever opens a session's page asks of it, by the state of the navigation. */
@@ -18,10 +17,7 @@ interface Opening {
  * Sends what the user wrote on the page that created the session, and lets them write on. It doesn't
  * wait for the session to load: whoever goes on to another chat before that must not lose the message.
  */
-export function useOpening(
-  { sessionId, conversation, isMirror }: OpenChat,
-  { showQueued }: Sending,
-): void {
+export function useOpening({ sessionId, conversation, isMirror }: OpenChat): void {
   const { send } = conversation;
   const { pathname, state } = useLocation();
   const isOpen = useParams().sessionId === sessionId;
@@ -39,11 +35,11 @@ export function useOpening(
   useEffect(() => {
     if (!isInUse || !(firstToken || focusComposer)) return;
     const message = takeFirstMessage(firstToken, sessionId);
-    if (message) sendInOrder(message, send, showQueued);
+    if (message) sendInOrder(message, send);
     if (focusComposer) afterDialog(() => findLiveComposer(sessionId)?.focus());
     // A reload, or the way back through the history, must not find the token again.
     void navigate(pathname, { replace: true });
-  }, [isInUse, firstToken, focusComposer, sessionId, pathname, navigate, send, showQueued]);
+  }, [isInUse, firstToken, focusComposer, sessionId, pathname, navigate, send]);
 }
 
 /** An open dialog, such as that of a payment, keeps the focus to itself. */
@@ -57,12 +53,9 @@ function afterDialog(run: () => void): void {
 function sendInOrder(
   { sentAt: startedAt, followUps = [], ...first }: FirstMessage,
   send: SessionConversation['send'],
-  showQueued: Sending['showQueued'],
 ): void {
   for (const message of [{ ...first, startedAt }, ...followUps]) {
     const { text, attachments = [], ...options } = message;
-    void send(text, attachments, options).then(({ queued, clientMsgId }) => {
-      if (queued) showQueued({ clientMsgId, text, attachments });
-    });
+    void send(text, attachments, options);
   }
 }

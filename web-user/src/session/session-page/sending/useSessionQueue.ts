@@ -19,7 +19,6 @@ import {
   useQueuedMessages,
   useQueueDrain,
   useSteerSupport,
-  type LiveQueue,
   type QueuedTrayProps,
 } from '../../queue/index.ts';
 import type { OpenChat } from '../useOpenChat.ts';
@@ -35,7 +34,6 @@ export interface SessionQueue {
   queueFull: boolean;
   /** Never rejects: a failure shows on the message. */
   deliver: (message: ComposerMessage) => Promise<void>;
-  showQueued: LiveQueue['add'];
 }
 
 const RULE_MS = 600;
@@ -98,7 +96,6 @@ export function useSessionQueue(chat: OpenChat): SessionQueue {
       if (asked !== 'queue') timeline.current?.scrollToEnd();
       const sent = await (asked === 'steer' ? post() : current.track(post));
       if (!sent.ok) return;
-      if (sent.queued) current.queue.add({ clientMsgId: sent.clientMsgId, text, attachments });
       tellOfOtherDelivery(asked, sent.delivery ?? (sent.queued ? 'queue' : undefined), showToast);
     },
     [latest, showToast],
@@ -123,7 +120,6 @@ export function useSessionQueue(chat: OpenChat): SessionQueue {
     isRefusing: queueFull && (!isBusy || actual === 'queue'),
     queueFull,
     deliver,
-    showQueued: queue.add,
   };
 }
 
