@@ -145,6 +145,6 @@ const storedTexts = (on: Page) =>
     database.close();
     return [
       keys.result,
-      Object.keys(sessionStorage).filter((key) => /held|annot/.test(key)),
+      Object.keys(sessionStorage).filter((key) => /held|annot|firstMsg/.test(key)),
     ].flat();
   });
