@@ -36,3 +36,28 @@ it('works in two chats side by side, with what was written in each, also after a
   await expect.poll(() => draft.inputValue()).toBe('Not sent yet');
   await active.getByText('Second of two').first().waitFor();
 });
+
+it('leaves a request as it is when its chat goes out of use, and brings that back by the first press alone', async () => {
+  const app = await openWebApp({ pace: 0.1 });
+  onTestFinished(app.close);
+  const page = await app.signIn('/', { locale: 'en', viewport: { width: 1280, height: 800 } });
+  await startChat(page, 'Hello');
+  await page.keyboard.press('Control+Shift+Backslash');
+  await page.keyboard.press('Control+Shift+BracketRight');
+  const active = page.getByRole('group', { name: 'Current pane' });
+  await active.getByPlaceholder('Do anything').fill('Go #permission');
+  await page.keyboard.press('Enter');
+  const allow = page.locator('.ask-ft button', { hasText: /^Allow$/ });
+  // Waits until it could be pressed.
+  await allow.click({ trial: true });
+  const place = (await allow.boundingBox())!;
+
+  await page.getByRole('group', { name: /^Pane/ }).click();
+  await active.getByText('Got it: “Hello”.').waitFor();
+  expect(await allow.boundingBox()).toEqual(place);
+  await page.mouse.click(place.x + 10, place.y + 10);
+  await active.getByText('Go #permission').first().waitFor();
+  expect(await allow.boundingBox()).toEqual(place);
+  await allow.click();
+  await allow.waitFor({ state: 'detached' });
+});
