@@ -1,13 +1,11 @@
 import { once } from 'node:events';
-import { readFile, writeFile } from 'node:fs/promises';
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
-import path from 'node:path';
 import type { Locator, Page } from 'playwright';
 import { beforeEach, expect, it, onTestFinished, vi } from 'vitest';
 import { openWebApp, type WebApp } from './openWebApp.ts';
 
-// What an agent serves, in the panel beside its chat.
+// What an agent serves, in the panel beside its chat. The day's own way with it is in `workday.test.ts`.
 const PROJECT = 'p_status_page';
 const CHAT = 'Tell what is down in the page title';
 
@@ -32,23 +30,6 @@ async function write(text: string): Promise<void> {
   await page.getByRole('textbox', { name: 'Message' }).fill(text);
   await page.keyboard.press('Enter');
 }
-
-it('opens what the agent serves, follows its changes, and brings it back after a crash', async () => {
-  await write('Please #serve it');
-  await shows(site().getByText('Search is down'));
-
-  const file = path.join(app.service.state.projects.get(PROJECT)!.localDir, 'index.html');
-  const text = await readFile(file, 'utf8');
-  await writeFile(file, text.replace('</body>', '<p>Payments are back</p></body>'));
-  await shows(site().getByText('Payments are back'));
-
-  await write('#crash');
-  await page.getByText(/^The dev server on port \d+ has stopped/).waitFor();
-  await button('Refresh').click();
-  await button('Restart').click();
-  await page.getByText('Restarting localhost').waitFor();
-  await shows(site().getByText('Payments are back'));
-});
 
 it('leads back to the chat by one Escape, however large the site was', async () => {
   await page.keyboard.press('Control+Shift+B');
