@@ -183,6 +183,18 @@ it('counts by the latest of overlapping answers', async () => {
   await scheduler.advance(0);
 });
 
+it('believes no count that is older than what it knows: a lost answer is told again much later', async () => {
+  const { inbox, service, scheduler, state } = await openInbox({ count: 3 });
+  const usual = service['notify.MarkRead']!;
+  service['notify.MarkRead'] = async (...request) => {
+    await usual(...request);
+    return { unread_count: 9 };
+  };
+  await inbox.markRead(['n000']);
+  await scheduler.advance(0);
+  expect(state().unread).toBe(2);
+});
+
 it('counts what was read elsewhere while its own answer was on its way', async () => {
   const { inbox, service, hold, tell, scheduler, state } = await openInbox({ count: 2 });
   const release = hold('notify.MarkRead');

@@ -1,5 +1,5 @@
 import { serviceNow } from '@qd/browser/serviceClock.ts';
-import type { NotificationReadEvent } from '@qd/contracts/notification.ts';
+import type { Notification, NotificationReadEvent } from '@qd/contracts/notification.ts';
 import type { Store } from '@qd/core/stores/store.ts';
 import type { InboxState } from './createInbox.ts';
 import { applyReadEvent } from './inboxItems.ts';
@@ -14,16 +14,15 @@ export interface ReadMarksOptions {
   onFailure: (error: unknown) => void;
 }
 
+const countUnread = (items: readonly Notification[]): number =>
+  items.filter(({ read_at }) => !read_at).length;
+
 /** Marks notifications as read, here and as others have, and keeps the number of the unread ones. */
 export function createReadMarks(options: ReadMarksOptions) {
   const { store, pages, markRead, opening, onFailure } = options;
-  const { setState } = store;
-  let lastMark = 0;
-  let lastCountedMark = 0;
+  const { getState, setState } = store;
   /** Of the notifications that the service has told of. */
   let toldCount = 0;
-  /** What the service has told last of others' reading, or of this page's own. */
-  let lastRead: NotificationReadEvent | undefined;
 
   return {
     /** Whether that worked. */
@@ -32,10 +31,7 @@ export function createReadMarks(options: ReadMarksOptions) {
       const isAll = ids === 'all';
       if (!isAll && ids.length === 0) return true;
       if (!own) return false;
-      lastMark += 1;
-      const mark = lastMark;
       const firstToldCount = toldCount;
-      const firstRead = lastRead;
       let isCounted = true;
       pages.outdate();
       if (isAll) setState({ markingAll: true });
@@ -44,15 +40,13 @@ export function createReadMarks(options: ReadMarksOptions) {
         const { unread_count } = await markRead(what);
         if (own !== opening()) return false;
         const event = { ...what, read_at: new Date(serviceNow()).toISOString(), unread_count };
-        // Answers may come in another order.
-        const isNewest = mark > lastCountedMark;
-        if (isNewest) lastCountedMark = mark;
-        isCounted = lastRead === firstRead || lastRead?.unread_count === unread_count;
-        setState(({ items, unread }) => ({
-          items: applyReadEvent(items, event),
-          unread: isNewest ? unread_count : unread,
-          failed: false,
-        }));
+        const before = getState();
+        const items = applyReadEvent(before.items, event);
+        const marked = countUnread(before.items) - countUnread(items);
+        const unread = isAll ? 0 : Math.max(0, before.unread - marked);
+        setState({ items, unread, failed: false });
+        // The answer may be older than what is known here: others read, too, and what got lost is told again.
+        isCounted = unread === unread_count;
         return true;
       } catch (error) {
         if (own === opening()) onFailure(error);
@@ -70,7 +64,6 @@ export function createReadMarks(options: ReadMarksOptions) {
 
     hear(event: NotificationReadEvent): void {
       pages.outdate();
-      lastRead = event;
       setState(({ items }) => ({
         items: applyReadEvent(items, event),
         unread: event.unread_count,
