@@ -3,6 +3,7 @@ import { fakeSession } from '@qd/core/testing/fixtures.ts';
 import { beforeEach, describe, expect, it, vi } from 'vitest';
 import { clearWebAuth, setCookieSession } from './auth/webAuthStore.ts';
 import { bindWebSessionClient, definePlatform } from './definePlatform.ts';
+import { webCapsDefaults } from './webPlatform.ts';
 
 const hostToken = { kind: 'host', getToken: async () => null } as const;
 
@@ -17,6 +18,11 @@ it('is an ordinary browser without a host', async () => {
   expect(platform.auth.mode).toBe('cookie');
   expect(platform.checkout).toBeDefined();
   expect(platform.localRun).toBeUndefined();
+});
+
+it('offers no notifications where the browser takes none from a page', () => {
+  const android = 'Mozilla/5.0 (Linux; Android 15) AppleWebKit/537.36 Chrome/140.0.0.0 Mobile Safari/537.36';
+  expect(webCapsDefaults({ Notification }, android).canSystemNotify).toBe(false);
 });
 
 it('signs in through a host that has tokens, and out only if the host can', () => {

@@ -60,14 +60,20 @@ export async function confirmOnPage(message: string): Promise<boolean> {
   return window.confirm(message);
 }
 
-export function webCapsDefaults(environment: object): PlatformCaps {
+/** On Android it has the class, gives the permission, and then shows nothing that comes from a page. */
+const REFUSES_NOTIFICATIONS = /Android.* Chrome\//;
+
+export function webCapsDefaults(
+  environment: object,
+  userAgent = navigator.userAgent,
+): PlatformCaps {
   return {
     isClient: false,
     canSync: false,
     canRunLocal: false,
     canNativePreview: false,
     hasSystemTitlebar: false,
-    canSystemNotify: 'Notification' in environment,
+    canSystemNotify: 'Notification' in environment && !REFUSES_NOTIFICATIONS.test(userAgent),
     canLocalFiles: false,
     canSelfUpdate: false,
   };

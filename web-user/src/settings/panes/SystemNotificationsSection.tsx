@@ -45,7 +45,7 @@ export function SystemNotificationsSection() {
         <SettingsRow title={t(texts.allowNotifications)}>
           <Switch
             label={t(texts.allowNotifications)}
-            checked={notify.browser}
+            checked={notify.browser && permission !== 'unsupported'}
             busy={isAsking}
             disabled={permission === 'unsupported'}
             onChange={switchAll}

@@ -65,7 +65,10 @@ export const generalTexts = withBrand({
   default: { zh: '未请求', en: 'Not requested' },
   granted: { zh: '已允许', en: 'Allowed' },
   denied: { zh: '未允许', en: 'Not allowed' },
-  unsupported: { zh: '不支持', en: 'Not supported' },
+  unsupported: {
+    zh: '不支持：这个浏览器不显示网页的通知',
+    en: 'Not supported: this browser shows no notifications from web pages',
+  },
   allow: { zh: '允许通知', en: 'Allow notifications' },
   systemSettings: { zh: '系统设置', en: 'System Settings' },
   requestFailed: {
