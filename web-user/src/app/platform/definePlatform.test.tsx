@@ -21,7 +21,8 @@ it('is an ordinary browser without a host', async () => {
 });
 
 it('offers no notifications where the browser takes none from a page', () => {
-  const android = 'Mozilla/5.0 (Linux; Android 15) AppleWebKit/537.36 Chrome/140.0.0.0 Mobile Safari/537.36';
+  const android =
+    'Mozilla/5.0 (Linux; Android 15) AppleWebKit/537.36 Chrome/140.0.0.0 Mobile Safari/537.36';
   expect(webCapsDefaults({ Notification }, android).canSystemNotify).toBe(false);
 });
 

@@ -1,5 +1,5 @@
 import { createContext, use, useCallback, useEffect, useMemo } from 'react';
-import { useLatest } from '#kit/ui/index.ts';
+import { useLatest, useWideLayout } from '#kit/ui/index.ts';
 import { detectOs } from './combos.ts';
 import type { PaletteCommand, ShortcutHandler, ShortcutHandlers } from './handlers.ts';
 import { primaryShortcutLabel, type KeyEnv } from './shortcutLabels.ts';
@@ -50,6 +50,13 @@ export function useShortcutLabel(): (text: string, id: ShortcutId) => string {
     },
     [os, web],
   );
+}
+
+/** The keys of a shortcut as they stand beside what it does. Phones have none. */
+export function useShownKeys(id: ShortcutId | undefined): string | undefined {
+  const { os, web } = useShortcutEnv();
+  const hasKeys = useWideLayout();
+  return (hasKeys && id && primaryShortcutLabel(id, web, os)) || undefined;
 }
 
 /** Outside the provider, the keys of a browser and nothing to open. */

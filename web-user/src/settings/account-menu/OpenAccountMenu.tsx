@@ -1,7 +1,7 @@
 import { useRef, useState, type RefObject } from 'react';
 import { useNavigate } from 'react-router';
 import { useShellActions } from '#app/shell/index.ts';
-import { primaryShortcutLabel, useShortcutEnv } from '#app/shortcuts/index.ts';
+import { useShownKeys } from '#app/shortcuts/index.ts';
 import { userDisplayName, userInitial, useWorkspace } from '#app/workspace/index.ts';
 import { languageCode, LANGUAGES, setLanguage } from '#kit/text/language.ts';
 import { useT } from '#kit/text/useT.ts';
@@ -28,7 +28,7 @@ export function OpenAccountMenu({ trigger, onSignOut, onClose }: OpenAccountMenu
   const { user } = useWorkspace();
   const { hasPage } = useShellActions();
   const navigate = useNavigate();
-  const { os, web } = useShortcutEnv();
+  const settingsKeys = useShownKeys('settings');
   const updates = useUpdateController();
   const download = useDesktopDownload(!updates);
   const unread = useUnreadCount();
@@ -77,7 +77,7 @@ export function OpenAccountMenu({ trigger, onSignOut, onClose }: OpenAccountMenu
         )}
         <MenuItem
           icon={<Icon name="settings" />}
-          meta={primaryShortcutLabel('settings', web, os) || undefined}
+          meta={settingsKeys}
           keepOpen
           onSelect={() => leaveTo('/settings')}
         >

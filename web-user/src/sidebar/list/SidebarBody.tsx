@@ -1,7 +1,7 @@
 import { memo, useRef, type ReactNode, type RefObject } from 'react';
 import { NavLink } from 'react-router';
 import { sidebarTexts } from '#app/session-lists/index.ts';
-import { primaryShortcutLabel, useShortcutEnv, type ShortcutId } from '#app/shortcuts/index.ts';
+import { useShownKeys, type ShortcutId } from '#app/shortcuts/index.ts';
 import { useT } from '#kit/text/useT.ts';
 import { Icon } from '#kit/ui/index.ts';
 import { SessionHoverCards } from '../menus/index.ts';
@@ -67,7 +67,6 @@ export const SidebarBody = memo(function SidebarBody(props: SidebarBodyProps) {
 });
 
 function Keys({ of: id }: { of: ShortcutId }): ReactNode {
-  const { os, web } = useShortcutEnv();
-  const keys = primaryShortcutLabel(id, web, os);
+  const keys = useShownKeys(id);
   return keys && <kbd aria-hidden>{keys}</kbd>;
 }

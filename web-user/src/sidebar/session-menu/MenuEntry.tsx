@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react';
-import { primaryShortcutLabel, useShortcutEnv, type ShortcutId } from '#app/shortcuts/index.ts';
+import { useShownKeys, type ShortcutId } from '#app/shortcuts/index.ts';
 import { Icon, MenuItem, useWideLayout, type IconName } from '#kit/ui/index.ts';
 
 export interface MenuEntryProps {
@@ -17,14 +17,13 @@ export interface MenuEntryProps {
 
 /** An item with its keys. What else is to say stands in a tooltip or, on phones, below the name. */
 export function MenuEntry({ icon, keys, why, hint, danger, onSelect, children }: MenuEntryProps) {
-  const { os, web } = useShortcutEnv();
+  const shownKeys = useShownKeys(keys);
   const isPhone = !useWideLayout();
   const note = why || hint;
   return (
     <MenuItem
       icon={icon && <Icon name={icon} />}
-      // There are no keys on a phone.
-      meta={(!isPhone && keys && primaryShortcutLabel(keys, web, os)) || undefined}
+      meta={shownKeys}
       danger={danger && !why}
       aria-disabled={why ? true : undefined}
       aria-description={note}

@@ -1,6 +1,14 @@
 import { useRef, useState } from 'react';
 import { useT, type Translate } from '#kit/text/useT.ts';
-import { Icon, IconButton, Menu, MenuItem, MenuSection, MenuSeparator } from '#kit/ui/index.ts';
+import {
+  Icon,
+  IconButton,
+  Menu,
+  MenuItem,
+  MenuSection,
+  MenuSeparator,
+  useWideLayout,
+} from '#kit/ui/index.ts';
 import { IMAGE_TYPES } from '../attachmentLimits.ts';
 import type { AttachmentPolicy } from '../attachmentSettings.ts';
 import { trayTexts as texts } from './trayTexts.ts';
@@ -28,6 +36,7 @@ const IMAGE_ACCEPT = [
 export function AttachMenu({ policy, disabled, onFiles, onScreenshot }: AttachMenuProps) {
   const t = useT();
   const [isOpen, setIsOpen] = useState(false);
+  const isWide = useWideLayout();
   const button = useRef<HTMLButtonElement>(null);
   const picker = useRef<HTMLInputElement>(null);
   const uploadReason = policy.on ? undefined : policy.filesReason;
@@ -87,7 +96,7 @@ export function AttachMenu({ policy, disabled, onFiles, onScreenshot }: AttachMe
           {t(texts.screenshot)}
           {shotReason && <small>{shotReason}</small>}
         </MenuItem>
-        {policy.on && (
+        {policy.on && isWide && (
           <>
             <MenuSeparator />
             <MenuSection>{t(texts.otherWays)}</MenuSection>

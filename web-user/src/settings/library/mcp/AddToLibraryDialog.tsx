@@ -14,6 +14,7 @@ import {
   SegmentedControl,
   Status,
   useFileDrop,
+  useWideLayout,
 } from '#kit/ui/index.ts';
 import { ItemLine } from '../ItemLine.tsx';
 import { libraryTexts } from '../libraryTexts.ts';
@@ -48,6 +49,7 @@ export interface AddToLibraryDialogProps {
 export function AddToLibraryDialog(props: AddToLibraryDialogProps) {
   const { initialKind, cloud, destination, deviceOnline, onClose, onManual, onImported } = props;
   const t = useT();
+  const isWide = useWideLayout();
   const [kind, setKind] = useState(initialKind);
   const { servers, work, error, read, save, reset } = useServerImport();
   const picker = useRef<HTMLInputElement>(null);
@@ -141,7 +143,7 @@ export function AddToLibraryDialog(props: AddToLibraryDialogProps) {
       >
         <span>
           <Icon name="file" />
-          {t(texts.chooseFiles)}
+          {t(isWide ? texts.chooseFiles : texts.chooseOnly)}
         </span>
         <small>{t(FILES[kind].format)}</small>
       </button>

@@ -6,6 +6,7 @@ export const addTexts = {
   itemType: { zh: '类型', en: 'Item type' },
   addTo: { zh: '添加到', en: 'Add to' },
   chooseFiles: { zh: '选择文件，或拖到这里', en: 'Choose files or drop them here' },
+  chooseOnly: { zh: '选择文件', en: 'Choose files' },
   pluginFormat: {
     zh: '插件 ZIP 或 plugin.json · 每个不超过 10 MB',
     en: 'Plugin ZIP or plugin.json · Up to 10 MB each',
