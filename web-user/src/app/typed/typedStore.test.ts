@@ -161,12 +161,22 @@ it('goes on after three seconds when the storage hangs', async () => {
   await ready;
 });
 
-const STEPS = ['type', 'clear', 'wait', 'send', 'arrive', 'reload', 'crash'] as const;
-type Step = readonly [windowIndex: number, does: (typeof STEPS)[number]];
+const STEPS = ['type', 'clear', 'wait', 'hide', 'send', 'arrive', 'reload', 'crash'] as const;
+type Step = [windowIndex: number, does: (typeof STEPS)[number]];
+
+const stepsOf = (text: string) =>
+  text.split(', ').map((step): Step => [Number(step[0]), step.slice(2) as Step[1]]);
 
 it('agrees in all windows on what was typed last, whatever happens in between', async () => {
   const step = fc.tuple(fc.nat({ max: 1 }), fc.constantFrom(...STEPS));
-  await fc.assert(fc.asyncProperty(fc.array(step, { maxLength: 16 }), endsAlike), { numRuns: 500 });
+  await fc.assert(fc.asyncProperty(fc.array(step, { maxLength: 16 }), endsAlike), {
+    numRuns: 500,
+    examples: [
+      // News that cross each other are rare.
+      [stepsOf('0 type, 0 wait, 0 wait, 1 type')],
+      [stepsOf('0 type, 0 send, 1 type, 1 hide, 0 arrive')],
+    ],
+  });
 });
 
 async function endsAlike(steps: readonly Step[]): Promise<void> {
@@ -175,8 +185,9 @@ async function endsAlike(steps: readonly Step[]): Promise<void> {
   function open(index: number) {
     // What windows tell each other, a page that has gone doesn't hear.
     storages[index]!.end();
-    storages[index] = disk.another();
-    return typedOf(storages[index]!);
+    const window = disk.another();
+    storages[index] = window;
+    return typedOf({ ...window, tell: (news) => void setTimeout(() => window.tell(news), 1) });
   }
   const windows = [open(0), open(1)];
   await settlePromises();
@@ -195,7 +206,9 @@ async function endsAlike(steps: readonly Step[]): Promise<void> {
         last = '';
         typed.set('s1', last);
       },
-      wait: () => wait(300),
+      // With the moment before a key, two of them end just when its text is stored.
+      wait: () => wait(249),
+      hide: () => typed.save(),
       send() {
         typed.save();
         sending.set(index, textOf(typed.get('s1')) ?? '');
@@ -217,9 +230,12 @@ async function endsAlike(steps: readonly Step[]): Promise<void> {
         windows[index] = open(index);
       },
     };
+    // A hand takes longer than news from window to window. The service answers whenever it likes.
+    if (does !== 'arrive' && does !== 'wait') await wait(2);
     await play[does]();
     await settlePromises();
   }
+  await wait();
   await wait();
   const texts = [...windows, typedOf(disk.another())];
   await settlePromises();

@@ -14,8 +14,8 @@ import { removeTextsBeside, takeOlderTexts } from './textsBeside.ts';
 //   typed ─→ here ─ half a second later ─→ storage
 //                              └─── told ─→ other windows, where it stands from then on
 //
-// A field has one text in all windows: what was typed last. With the first key, a window tells the others
-// that the field is its to write down, and what these were about to store goes there before.
+// A field has one text in all windows: what was typed last. With its first key, a window tells the others
+// that it is the one to write the field down, so that none stores an older text over a newer one.
 
 const SAVE_DELAY_MS = 500;
 const LOAD_TIMEOUT_MS = 3000;
@@ -142,14 +142,12 @@ export const typedOf = onePer((storage: PlatformStorage): TypedStore => {
   storage.onTold((news) => {
     if (!isNews(news)) return;
     const key = keyOf(news.name);
-    const isTypedHere = unsaved.has(key);
     switch (news.does) {
       case 'type':
-        if (isTypedHere) write(key);
         unsaved.delete(key);
         break;
       case 'save':
-        if (!isTypedHere) put(key, news.value);
+        if (!unsaved.has(key)) put(key, news.value);
         break;
       case 'drop':
         if (isBlank(values.get(key)) || isSame(values.get(key), news.value)) {
