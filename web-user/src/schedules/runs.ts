@@ -1,5 +1,6 @@
 import type { PersistedEvent } from '@qd/contracts/events.ts';
 import type { ScheduleRun, ScheduleTask } from '@qd/contracts/schedule.ts';
+import { isTurnEndStatus } from '@qd/core/domain/events/turnEnd.ts';
 import { isKnownTimerReason, timerReasonText } from '@qd/core/domain/timers/sessionTimers.ts';
 import { lookUp } from '@qd/core/lookUp.ts';
 import type { TextPair } from '@qd/core/text.ts';
@@ -29,12 +30,6 @@ const runReasonTexts: Readonly<Record<string, TextPair>> = {
 const IGNORED_RUN_ERROR_CODES: ReadonlySet<unknown> = new Set([
   'github_no_repo_access',
   'plugin_skipped',
-]);
-const TURN_END_STATUSES: ReadonlySet<unknown> = new Set([
-  'turn_completed',
-  'turn_stopped',
-  'run_interrupted',
-  'run_failed',
 ]);
 
 /** “Failed · Timed out” */
@@ -95,7 +90,7 @@ export function runErrorFromEvents(events: readonly PersistedEvent[]): string | 
   for (const { type, payload } of events.toSorted((a, b) => a.seq - b.seq)) {
     const told = payload as ToldByRun | undefined;
     if (type === 'status') {
-      if (TURN_END_STATUSES.has(told?.status)) {
+      if (isTurnEndStatus(told?.status)) {
         return told?.status === 'turn_completed' ? error : null;
       }
     } else if (type === 'error') {

@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto';
-import type { PersistedEvent, TurnEndStatus } from '@qd/contracts/events.ts';
+import type { PersistedEvent, TurnEndReasons, TurnEndStatus } from '@qd/contracts/events.ts';
 import type { ScheduleRun, ScheduleTask } from '@qd/contracts/schedule.ts';
 import { newSession } from '../operations/sessions.ts';
 import { environments, hasPlan } from '../operations/workspace.ts';
@@ -54,6 +54,15 @@ const OUTCOMES: Record<TurnEndStatus, ScheduleRun['status']> = {
   turn_stopped: 'cancelled',
   run_interrupted: 'failed',
   run_failed: 'failed',
+};
+/** Whether the work goes on with the user's next words, or when the computer is back. */
+const GOES_ON: Record<TurnEndReasons['turn_stopped'], boolean> = {
+  user_stopped: false,
+  steered: true,
+  helper_offline: true,
+  machine_revoked: false,
+  runner_upgrade: false,
+  shutdown: false,
 };
 
 export function createProjectTasks({ state, agent, sleep }: ProjectTasksOptions): ProjectTasks {
@@ -332,8 +341,6 @@ function progressOf({ run_id }: KeptRun, { events }: SessionLog): ScheduleRun['s
   return told.some(({ status }) => status === 'turn_started') ? 'running' : 'queued';
 }
 
-/** The work continues with the user's next words, or when the computer is back. */
 function goesOn(payload: TurnEnd): boolean {
-  if (payload.status !== 'turn_stopped') return false;
-  return payload.reason === 'steered' || payload.reason === 'helper_offline';
+  return payload.status === 'turn_stopped' && GOES_ON[payload.reason ?? 'user_stopped'];
 }
