@@ -13,7 +13,7 @@ import type { KelvaneToken } from '@qd/core/platform/auth.ts';
 import type { Shell } from '@qd/shell/shell.ts';
 import type { TestMode } from './config.ts';
 import type { DeviceIdStore } from './device/deviceId.ts';
-import type { DialogParent } from './window/dialogParent.ts';
+import type { DialogParent } from './window/dialogs.ts';
 import type { Grants } from './files/grants.ts';
 import type { HelperProcess } from './helper/spawnHelper.ts';
 import type { Emit } from './ipc/ipc.ts';

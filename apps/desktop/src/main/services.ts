@@ -13,7 +13,7 @@ import { confirmLoss } from './window/confirmLoss.ts';
 import { buildCsp } from './page/csp.ts';
 import type { DeviceIdStore } from './device/deviceId.ts';
 import { deviceName } from './device/deviceName.ts';
-import { createDialogs } from './window/dialogParent.ts';
+import { createDialogs } from './window/dialogs.ts';
 import { createGrants } from './files/grants.ts';
 import { createHandlers } from './handlers/index.ts';
 import {

@@ -1,7 +1,7 @@
 import { stat } from 'node:fs/promises';
 import type { TextPair } from '@qd/core/text.ts';
 import type { System } from '@qd/shell/system.ts';
-import type { DialogParent } from '../window/dialogParent.ts';
+import type { DialogParent } from '../window/dialogs.ts';
 import { isEditableText } from '../files/editableText.ts';
 import type { Grants } from '../files/grants.ts';
 import { mainCommon, tr } from '../i18n.ts';

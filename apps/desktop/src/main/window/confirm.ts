@@ -1,4 +1,4 @@
-import type { DialogParent } from './dialogParent.ts';
+import type { DialogParent } from './dialogs.ts';
 import { mainCommon, tr } from '../i18n.ts';
 
 /** What the user is asked, in a box that no page can press. */

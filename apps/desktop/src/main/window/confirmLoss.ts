@@ -1,7 +1,7 @@
 import type { TextPair } from '@qd/core/text.ts';
 import { tr } from '../i18n.ts';
 import { confirm } from './confirm.ts';
-import type { DialogParent } from './dialogParent.ts';
+import type { DialogParent } from './dialogs.ts';
 
 const texts = {
   message: { zh: '还有内容没发完', en: 'Something is still being sent' },

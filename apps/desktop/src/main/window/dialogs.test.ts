@@ -1,6 +1,6 @@
 import { createFakeShell } from '@qd/shell/testing/fakeShell.ts';
 import { beforeEach, expect, it, vi } from 'vitest';
-import { createDialogs } from './dialogParent.ts';
+import { createDialogs } from './dialogs.ts';
 
 beforeEach(() => {
   vi.useFakeTimers();

@@ -1,7 +1,7 @@
 import type { AppWindow } from '@qd/shell/window.ts';
 import { joinUndos } from '@qd/core/undos.ts';
 
-export interface DialogParentOptions {
+export interface DialogsOptions {
   mainWindow: () => AppWindow | null;
   /** Brings the main window up, or opens it. */
   showWindow: () => void;
@@ -21,7 +21,7 @@ export interface Dialogs {
 }
 
 /** Dialogs belong to the main window, which may be hidden or still opening when one is needed. */
-export function createDialogs(options: DialogParentOptions): Dialogs {
+export function createDialogs(options: DialogsOptions): Dialogs {
   const { mainWindow, showWindow, waitMs = 5000 } = options;
   let present = new AbortController();
 
