@@ -10,7 +10,7 @@ import { startCommand } from './command.ts';
 import type { Guard } from './guard.ts';
 import { createOutput, MAX_OUTPUT } from './output.ts';
 import { isWithin, READ_REAL } from './realPath.ts';
-import { replaceFile } from './replaceFile.ts';
+import { writeWhole } from './writeWhole.ts';
 import { search } from './search.ts';
 import type { Shells } from './shells.ts';
 import { failed, ToolFailure } from './toolFailure.ts';
@@ -57,7 +57,7 @@ export const tools: Tools = {
   async write({ path: name, data }, { guard, signal }) {
     const file = await guard.file(name, 'write');
     signal.throwIfAborted();
-    return { existed: await replaceFile(file, Buffer.from(data, 'base64')) };
+    return { existed: await writeWhole(file, Buffer.from(data, 'base64')) };
   },
 
   async ls({ path: name }, { guard }) {

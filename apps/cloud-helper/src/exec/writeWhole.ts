@@ -6,7 +6,7 @@ import path from 'node:path';
  * Writes a file whole, keeping its permissions: a full disk or a crash leaves the old one. Tells
  * whether there was one.
  */
-export async function replaceFile(file: string, data: Uint8Array): Promise<boolean> {
+export async function writeWhole(file: string, data: Uint8Array): Promise<boolean> {
   const old = await stat(file).catch(() => undefined);
   if (old && !old.isFile())
     throw Object.assign(new Error(`${file} is no file`), { code: 'EISDIR' });
