@@ -1,3 +1,4 @@
+import { forgetServiceTime } from '@qd/browser/serviceClock.ts';
 import { initI18n } from '@qd/web-user/kit/text/language.ts';
 import { afterEach, vi } from 'vitest';
 
@@ -6,5 +7,6 @@ afterEach(() => {
   vi.useRealTimers();
   vi.unstubAllEnvs();
   vi.unstubAllGlobals();
+  forgetServiceTime();
   initI18n({ initial: 'zh' });
 });

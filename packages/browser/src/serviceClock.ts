@@ -45,6 +45,12 @@ export function missServiceTime(): void {
   if (jumpMs() > 0) agreed = readClocks();
 }
 
+/** Nothing is known of the service any more, as before its first answer. */
+export function forgetServiceTime(): void {
+  aheadMs = 0;
+  agreed = undefined;
+}
+
 /** By how much the clock was set since. */
 function jumpMs(): number {
   if (!agreed) return 0;

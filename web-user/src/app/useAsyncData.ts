@@ -1,6 +1,7 @@
 import {
   useCallback,
   useEffect,
+  useLayoutEffect,
   useMemo,
   useState,
   type DependencyList,
@@ -72,10 +73,12 @@ export function useAsyncData<Data>(
     [change, reader],
   );
 
+  // At once, or an answer that comes before the next load begins would pass for one to that.
+  // oxlint-disable-next-line react/exhaustive-deps -- the caller knows what its load asks for
+  useLayoutEffect(() => reader.stop, [reader, ...asked]);
   useEffect(() => {
     // oxlint-disable-next-line react/set-state-in-effect -- the load that begins here shows at once
     void reload();
-    return reader.stop;
     // oxlint-disable-next-line react/exhaustive-deps -- the caller knows what changes the answer
   }, [...asked, ...changes]);
 
