@@ -15,7 +15,7 @@ import { noteCommit } from './sessionCommits.ts';
 /** A whole turn for a message in a session; undefined leaves it to the agent itself. */
 export type FindWork = (text: string, session: Session) => Scenario | undefined;
 
-type Request = Pick<UserMessage, 'text' | 'attachments'>;
+type Message = Pick<UserMessage, 'text' | 'attachments'>;
 
 export interface ScenarioChoice extends Pick<MachineWorkOptions, 'links' | 'sleep'> {
   state: ServiceState;
@@ -27,7 +27,7 @@ export interface ScenarioChoice extends Pick<MachineWorkOptions, 'links' | 'slee
 export function chooseScenario(
   choice: ScenarioChoice,
   log: SessionLog,
-  message: Request,
+  message: Message,
 ): Scenario {
   const text = textOf(message);
   const scripted = findScenario(text);
@@ -38,7 +38,7 @@ export function chooseScenario(
 }
 
 /** What the agent does for any message, without the start of the turn. */
-export function realWork(choice: ScenarioChoice, log: SessionLog, message: Request): Scenario {
+export function realWork(choice: ScenarioChoice, log: SessionLog, message: Message): Scenario {
   const { state } = choice;
   const text = textOf(message);
   if (runsOnMachine(log)) return workOnMachine(text, { ...choice, log });
@@ -57,7 +57,7 @@ function runsOnMachine({ session }: SessionLog): boolean {
 }
 
 /** The agent answers in the language of the message, whatever the interface speaks. */
-export function languageOf(message: Request): Language {
+export function languageOf(message: Message): Language {
   return /\p{Script=Han}/u.test(textOf(message)) ? 'zh' : 'en';
 }
 

@@ -1,7 +1,7 @@
 import type { previewPointing, SitePage } from './previewPointing.ts';
 
 /** What the embedding page asks for. */
-type Request =
+type PageMessage =
   | { kind: 'navigate'; path: string }
   | { kind: 'annotate'; on: boolean }
   | { kind: 'annotate_track'; selector?: string }
@@ -175,7 +175,7 @@ export function previewShell(
   function receive({ source, data }: MessageEvent): void {
     // The site's page can reach this window, too.
     if (source !== parent || data?.type !== 'qd-preview' || data.v !== 1) return;
-    const request = data as Request;
+    const request = data as PageMessage;
     switch (request.kind) {
       case 'navigate':
         return go(request.path);

@@ -4,29 +4,29 @@ import { PAGE_MARKS } from '../shortcuts/index.ts';
  * Which of several requests is in front. A new one takes the front at once, unless the user is about to
  * answer the one that is there. When that goes, the next takes its place.
  */
-export interface FrontRequest<Request> {
-  readonly requests: readonly Request[];
-  readonly idOf: (request: Request) => string;
-  readonly shown: Request;
+export interface FrontRequest<Asked> {
+  readonly requests: readonly Asked[];
+  readonly idOf: (request: Asked) => string;
+  readonly shown: Asked;
   readonly index: number;
   /** Rises whenever another request comes to the front by itself, under the user's hands. */
   readonly changes: number;
 }
 
 /** There is at least one request. */
-export function firstRequest<Request>(
-  requests: readonly Request[],
-  idOf: (request: Request) => string,
-): FrontRequest<Request> {
+export function firstRequest<Asked>(
+  requests: readonly Asked[],
+  idOf: (request: Asked) => string,
+): FrontRequest<Asked> {
   return { requests, idOf, shown: requests[0]!, index: 0, changes: 0 };
 }
 
 /** After requests have come or gone. One that is held stays in front as long as it is there. */
-export function followRequests<Request>(
-  item: FrontRequest<Request>,
-  requests: readonly Request[],
+export function followRequests<Asked>(
+  item: FrontRequest<Asked>,
+  requests: readonly Asked[],
   isHeld: boolean,
-): FrontRequest<Request> {
+): FrontRequest<Asked> {
   const { idOf } = item;
   const known = new Set(item.requests.map(idOf));
   const newest = isHeld ? undefined : requests.findLast((request) => !known.has(idOf(request)));
@@ -46,10 +46,7 @@ export function isInHand(dock: 'requestDock' | 'localAccess', sessionId: string)
 }
 
 /** The user turns to a request. */
-export function showRequest<Request>(
-  item: FrontRequest<Request>,
-  index: number,
-): FrontRequest<Request> {
+export function showRequest<Asked>(item: FrontRequest<Asked>, index: number): FrontRequest<Asked> {
   const shown = item.requests[index];
   return shown ? { ...item, index, shown } : item;
 }

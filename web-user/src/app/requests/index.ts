@@ -15,6 +15,6 @@ export {
 export { CardError, CommandText, QuestionText } from './parts.tsx';
 export { RequestHead } from './RequestHead.tsx';
 export { RequestNote } from './RequestNote.tsx';
-export { Request, RequestWords } from './RequestWords.tsx';
+export { WholeRequest, RequestWords } from './RequestWords.tsx';
 export { requestTexts } from './requestTexts.ts';
 export { useFocusKeeper } from './useFocusKeeper.ts';

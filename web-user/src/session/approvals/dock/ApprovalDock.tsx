@@ -6,7 +6,7 @@ import {
   FoldedRequests,
   followRequests,
   isInHand,
-  Request,
+  WholeRequest,
   showRequest,
   useFocusKeeper,
 } from '#app/requests/index.ts';
@@ -86,7 +86,7 @@ export function ApprovalDock({ sessionId, requests }: ApprovalDockProps) {
       {isMinimized ? (
         <FoldedRequests count={count} onOpen={() => respondInDock(sessionId)} />
       ) : (
-        <Request
+        <WholeRequest
           title={count > 1 ? t(texts.sayPosition, { title: name, i: index + 1, n: count }) : name}
           changes={item.changes}
         >
@@ -104,7 +104,7 @@ export function ApprovalDock({ sessionId, requests }: ApprovalDockProps) {
               moveFocus();
             }}
           />
-        </Request>
+        </WholeRequest>
       )}
     </section>
   );

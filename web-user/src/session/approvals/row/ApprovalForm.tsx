@@ -3,7 +3,7 @@ import {
   AnswerButton,
   CardError,
   CommandText,
-  Request,
+  WholeRequest,
   RequestWords,
 } from '#app/requests/index.ts';
 import { pageMark } from '#app/shortcuts/index.ts';
@@ -58,7 +58,7 @@ export function ApprovalForm(request: RequestBodyProps) {
       onChange={form.stay}
     >
       <CardHead icon="shield" title={texts.needsConfirm} />
-      <Request title={t(texts.needsConfirm)}>
+      <WholeRequest title={t(texts.needsConfirm)}>
         <div className="ask-bd" data-qid={question.id}>
           <RequestWords key={question.id}>
             {question.header && <p className="ask-step">{question.header}</p>}
@@ -72,7 +72,7 @@ export function ApprovalForm(request: RequestBodyProps) {
         </div>
         <CardError>{form.error}</CardError>
         <FormButtons form={form} />
-      </Request>
+      </WholeRequest>
     </div>
   );
 }
