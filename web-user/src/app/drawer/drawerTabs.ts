@@ -5,7 +5,10 @@ import {
   type DrawerTab,
 } from '@qd/core/stores/drawer.ts';
 
-/** The kinds of tabs that the right drawer knows. Features register what each shows. */
+/**
+ * The kinds of tabs that the right drawer knows. Features register what each shows. `computer` is the
+ * cloud server, as stored drawers have it.
+ */
 export const DRAWER_TAB_TYPES = [
   'changes',
   'files',

@@ -6,7 +6,7 @@ export const rightPanelTexts = {
   changes: { zh: '改动', en: 'Changes' },
   files: { zh: '文件', en: 'Files' },
   browser: { zh: '浏览器', en: 'Browser' },
-  computer: { zh: '云主机', en: 'Cloud server' },
+  cloudServer: { zh: '云主机', en: 'Cloud server' },
   sideChat: { zh: '侧聊', en: 'Side chat' },
   subagents: { zh: '子代理', en: 'Subagents' },
   newTab: { zh: '新标签页', en: 'New tab' },

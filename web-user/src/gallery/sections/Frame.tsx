@@ -46,7 +46,7 @@ function FrameInWindow({ hasSystemTitlebar }: { hasSystemTitlebar: boolean }) {
             <AppFrame
               sidebar={null}
               nav={[
-                { id: 'home', to: '/', icon: 'cloud', label: t(rightPanelTexts.computer) },
+                { id: 'home', to: '/', icon: 'cloud', label: t(rightPanelTexts.cloudServer) },
                 { id: 'files', to: '/files', icon: 'folders', label: t(rightPanelTexts.files) },
               ]}
               account={null}

@@ -22,7 +22,7 @@ export function DrawerHost({ hostRef }: { hostRef: RefObject<HTMLElement | null>
   const later = (type: DrawerTabType): DrawerMenuItem =>
     drawerMenuItem(t, type, { disabled: true, onSelect: () => undefined });
   // The cloud server is there without a session, on a page of its own.
-  const computer = drawerMenuItem(t, 'computer', {
+  const server = drawerMenuItem(t, 'computer', {
     disabled: !tabs.some(({ type }) => type === 'computer'),
     onSelect() {
       drawer.hide();
@@ -33,7 +33,7 @@ export function DrawerHost({ hostRef }: { hostRef: RefObject<HTMLElement | null>
     <SessionDrawer
       drawer={drawer}
       hostRef={hostRef}
-      launch={LAUNCHED.map((type) => (type === 'computer' ? computer : later(type)))}
+      launch={LAUNCHED.map((type) => (type === 'computer' ? server : later(type)))}
       menu={() => [{ key: 'open', label: t(commonWords.open), items: MENU.map(later) }]}
     />
   );

@@ -21,7 +21,7 @@ const KINDS: Readonly<Record<DrawerTabType, TabKind>> = {
   changes: { label: rightPanelTexts.changes, icon: 'diff' },
   files: { label: rightPanelTexts.files, icon: 'folder' },
   preview: { label: rightPanelTexts.browser, icon: 'globe', multiple: true },
-  computer: { label: rightPanelTexts.computer, icon: 'computer' },
+  computer: { label: rightPanelTexts.cloudServer, icon: 'computer' },
   sideChat: { label: rightPanelTexts.sideChat, icon: 'chat' },
   subagent: { label: rightPanelTexts.subagents, icon: 'chat', multiple: true, addable: false },
 };

@@ -28,7 +28,7 @@ function CloudServerButton() {
   const navigate = useNavigate();
   const tabs = useRegistryList(useAppServices().registries.drawerTabs);
   if (!tabs.some(({ type }) => type === 'computer')) return null;
-  const label = t(rightPanelTexts.computer);
+  const label = t(rightPanelTexts.cloudServer);
   return (
     <IconButton
       icon="computer"

@@ -27,7 +27,7 @@ export function usePageCommands(chat: OpenChat, { forks, markdown }: Transcript)
     files: sides.toggle('files'),
     changes: sides.toggle('changes'),
     preview: side === 'preview' ? sides.closePreview : sides.showPreview,
-    computer: session?.control_side === 'local' ? undefined : sides.toggle('desk'),
+    server: session?.control_side === 'local' ? undefined : sides.toggle('desk'),
     sideChat: can.sideChat ? sides.sideChat.toggle : undefined,
   });
 }

@@ -64,7 +64,7 @@ function openCommands(rows: readonly TimelineRow[], inputs: Partial<PaneCommandI
 it('has the commands that the page can carry out, and none in another pane', () => {
   const { ids, rerender } = openCommands([], { canEdit: false });
   expect(ids()).toEqual(['copyReply', 'runLog']);
-  rerender({ running: true, computer: () => undefined, parentId: 's0' });
+  rerender({ running: true, server: () => undefined, parentId: 's0' });
   expect(ids()).toEqual(
     expect.arrayContaining(['stop', 'computer', 'takeOver', 'computerFull', 'parent']),
   );
@@ -111,25 +111,25 @@ it('edits the last message from an empty composer, and never an older one', asyn
   await vi.waitFor(() => expect(onClick).toHaveBeenCalledOnce());
 });
 
-it('no longer waits for the button of the computer once the chat is left', async () => {
+it('no longer waits for the button of the cloud server once the chat is left', async () => {
   vi.useFakeTimers();
   const onClick = vi.fn();
-  const openComputer = () => {
+  const openServer = () => {
     document.body.innerHTML = '<div data-server-view><button>Take control</button></div>';
     document.querySelector('button')?.addEventListener('click', onClick);
   };
-  const computer = vi.fn();
-  const { run, unmount } = openCommands([], { computer });
+  const server = vi.fn();
+  const { run, unmount } = openCommands([], { server });
 
   await run('takeOver');
-  openComputer();
+  openServer();
   vi.advanceTimersByTime(1000);
-  expect([computer.mock.calls.length, onClick.mock.calls.length]).toEqual([1, 1]);
+  expect([server.mock.calls.length, onClick.mock.calls.length]).toEqual([1, 1]);
 
   document.body.innerHTML = '';
   await run('takeOver');
   unmount();
-  openComputer();
+  openServer();
   vi.advanceTimersByTime(1000);
   expect(onClick).toHaveBeenCalledOnce();
   vi.useRealTimers();

@@ -37,14 +37,14 @@ export interface PaneCommandInputs {
   files?: () => void;
   changes?: () => void;
   preview?: () => void;
-  computer?: () => void;
+  server?: () => void;
   sideChat?: () => void;
 }
 
 /** The keyboard commands of the session that the page shows. */
 export function useSessionPaneCommands(inputs: PaneCommandInputs): void {
   const { off, rows, timeline, showToast, canEdit, running, stop } = inputs;
-  const { markdown, forkLast, parentId, computer } = inputs;
+  const { markdown, forkLast, parentId, server } = inputs;
   const { clipboard } = usePlatform();
   const navigate = useNavigate();
   const pressOnServer = useServerButtons();
@@ -63,7 +63,7 @@ export function useSessionPaneCommands(inputs: PaneCommandInputs): void {
   useCommand('files', inputs.files);
   useCommand('changes', inputs.changes);
   useCommand('preview', inputs.preview);
-  useCommand('computer', computer);
+  useCommand('computer', server);
   useCommand('sideChat', inputs.sideChat);
   // Escape may have denied a request or closed a menu just now, and is pressed once more. And it ends no
   // request in which something is written.
@@ -76,8 +76,8 @@ export function useSessionPaneCommands(inputs: PaneCommandInputs): void {
   useCommand('parent', parentId !== undefined && (() => void navigate(`/sessions/${parentId}`)));
   useCommand('forkHere', forkLast);
   useCommand('forkSame', forkLast);
-  useCommand('takeOver', computer && (() => pressOnServer('take', computer)));
-  useCommand('computerFull', computer && (() => pressOnServer('full', computer)));
+  useCommand('takeOver', server && (() => pressOnServer('take', server)));
+  useCommand('computerFull', server && (() => pressOnServer('full', server)));
 
   useCommand('copyMd', markdown && (() => void copy(markdown(), texts.copiedMd)));
   useCommand(

@@ -83,7 +83,7 @@ function SessionHeaderActions({ session, pane, drawer, actions }: SessionHeaderP
 }
 
 const SIDE_BUTTONS = {
-  desk: { icon: 'computer', text: texts.computer, shortcut: 'computer' },
+  desk: { icon: 'computer', text: texts.cloudServer, shortcut: 'computer' },
   files: { icon: 'folder', text: texts.files, shortcut: 'files' },
 } as const satisfies Partial<Record<DrawerSide, object>>;
 
