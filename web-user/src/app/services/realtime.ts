@@ -50,28 +50,19 @@ export function createPageRealtime({
 
   const client = new RealtimeClient({
     ...options,
-    runtime: {
-      socket: socketFactory,
-      scheduler,
-    },
+    runtime: { socket: socketFactory, scheduler },
     serviceNow,
     computerNow,
     async token() {
+      // A host may be about to replace one that has expired.
       handshakeToken = auth.mode === 'token' ? await auth.getToken() : getWebToken();
       return handshakeToken?.access_token;
     },
     fetchSince: (sessionId, sinceSeq) =>
-      fetchMessages({
-        session_id: sessionId,
-        since_seq: sinceSeq,
-        limit: 500,
-      }),
+      fetchMessages({ session_id: sessionId, since_seq: sinceSeq, limit: 500 }),
+    // A service that knows no windows answers with a page from the start: the larger, the fewer.
     fetchWindow: (sessionId, window) =>
-      fetchMessages({
-        session_id: sessionId,
-        ...window,
-        limit: 1e3,
-      }),
+      fetchMessages({ session_id: sessionId, ...window, limit: 1000 }),
     checkHost: createHostCheck(baseUrl, fetchImpl),
     onMetric: realtimeMetricSink,
     onConnectionError: reportError,
