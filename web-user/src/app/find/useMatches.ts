@@ -1,4 +1,5 @@
 import { useEffect, useState } from 'react';
+import { useSettled } from '#kit/ui/index.ts';
 import { findMatches, isSameMatch, type FindMatch } from './findMatches.ts';
 import type { FindTarget } from './findTarget.ts';
 
@@ -14,7 +15,7 @@ const NOTHING: Matches = { matches: [], isComplete: false };
 
 /** The matches of a query, and again whenever the rows change. */
 export function useMatches(target: FindTarget, query: string): Matches {
-  const settledQuery = useSettled(query);
+  const settledQuery = useSettled(query, DELAY_MS);
   const [found, setFound] = useState({ query: '', ...NOTHING });
 
   useEffect(() => {
@@ -39,13 +40,4 @@ export function useMatches(target: FindTarget, query: string): Matches {
   }, [target, settledQuery]);
 
   return found.query === query ? found : NOTHING;
-}
-
-function useSettled(value: string): string {
-  const [settled, setSettled] = useState(value);
-  useEffect(() => {
-    const timer = setTimeout(() => setSettled(value), DELAY_MS);
-    return () => clearTimeout(timer);
-  }, [value]);
-  return settled;
 }
