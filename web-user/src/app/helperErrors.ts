@@ -80,6 +80,10 @@ const helperCodeTexts: Readonly<Record<string, TextPair>> = {
   NOT_INITIALIZED: NOT_READY,
   HELPER_UNAVAILABLE: NOT_READY,
   HELPER_NOT_READY: NOT_READY,
+  LOCAL_EXEC_ENDED: {
+    zh: '你断开了这个任务在这台电脑上的执行',
+    en: 'You disconnected this task from this computer',
+  },
   NO_FOLDER_DIALOG: {
     zh: '这个系统没有选择文件夹的窗口。请安装 zenity，再试一次',
     en: 'This system has no window for choosing folders. Install zenity and try again',
