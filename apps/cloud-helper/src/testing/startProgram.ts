@@ -42,5 +42,3 @@ export async function startProgram(options: { home: string; url?: string; progra
     },
   };
 }
-
-export type Program = Awaited<ReturnType<typeof startProgram>>;

@@ -19,7 +19,7 @@ const DELETIONS: ReadonlySet<OperationId> = new Set([
 ]);
 
 /** Whoever presses again so soon answers the failure that they were told of, whatever shows by then. */
-export const READING_MS = 5_000;
+const READING_MS = 5_000;
 
 /** After so long, the user has done it otherwise, or wants it once more. */
 const WANTED_MS = 60 * 60_000;

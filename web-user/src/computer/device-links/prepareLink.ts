@@ -126,6 +126,6 @@ export async function linkFolderAndStart(
   return now ?? { ...before, needsFolder: false, granted: true };
 }
 
-export async function startLink(helper: HelperPort, sessionId: string): Promise<void> {
+async function startLink(helper: HelperPort, sessionId: string): Promise<void> {
   await helper.request('local_exec.start', { session_id: sessionId });
 }

@@ -85,7 +85,7 @@ export function createComposerDraft(typed: TypedStore, key: string): ComposerDra
   };
 }
 
-export function joinDraftText(draft: string, text: string, mode: DraftJoin): string {
+function joinDraftText(draft: string, text: string, mode: DraftJoin): string {
   if (mode === 'replace' || draft === '') return text;
   return draft.endsWith('\n') ? draft + text : `${draft}\n${text}`;
 }

@@ -4,5 +4,5 @@ export { QueuedTray, type QueuedTrayProps } from './QueuedTray.tsx';
 export type { QueueOpResult } from './queueActions.ts';
 export { useDefaultDelivery, useDelivery, useSteerSupport } from './useDelivery.ts';
 export { useQueueActions } from './useQueueActions.ts';
-export { useInFlightCount, useQueuedMessages, type LiveQueue } from './useQueuedMessages.ts';
+export { useInFlightCount, useQueuedMessages } from './useQueuedMessages.ts';
 export { drainQueueLater, useQueueDrain } from './useQueueDrain.ts';

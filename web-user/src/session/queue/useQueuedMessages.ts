@@ -5,7 +5,7 @@ import { useAppServices } from '#app/AppServicesProvider.tsx';
 import { useStore } from '#app/useStore.ts';
 import { createQueuedMessages, type QueueOperations } from './queuedMessages.ts';
 
-export interface LiveQueue extends QueueOperations {
+interface LiveQueue extends QueueOperations {
   /** What waits, but for messages that the transcript shows. */
   items: readonly QueuedMessage[];
 }

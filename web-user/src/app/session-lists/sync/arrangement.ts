@@ -211,8 +211,6 @@ export function createArrangement(options: ArrangementOptions) {
   };
 }
 
-export type Arrangement = ReturnType<typeof createArrangement>;
-
 function updatedMs(prefs: SidebarPrefs | null): number {
   return parseTimeMs(prefs?.updated_at) ?? -Infinity;
 }

@@ -2,7 +2,7 @@
 // between the panel and a previewed page.
 
 export * from './annotations.ts';
-export { annotationsOf, useAnnotationDraft, useAnnotationStore } from './annotationStore.ts';
+export { useAnnotationDraft, useAnnotationStore } from './annotationStore.ts';
 export * from './previewAddress.ts';
 export * from './previewDocking.ts';
 export * from './previewRunSite.ts';
