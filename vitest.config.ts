@@ -1,5 +1,7 @@
+import { availableParallelism } from 'node:os';
 import { playwright } from '@vitest/browser-playwright';
-import { defineConfig } from 'vitest/config';
+import { defineConfig, type TestProjectConfiguration } from 'vitest/config';
+import type { ProjectConfig } from 'vitest/node';
 import { chromiumOptions } from './tools/chromium.ts';
 
 // A test ends as soon as it is done; on a busy machine that may take its time.
@@ -15,7 +17,45 @@ const withoutWindows = [
   'apps/desktop/src/main/helper/**',
   'e2e/{dayOnThisComputer,deviceItems,localImports,scriptedProgram,thisComputer}.test.ts',
 ];
+/** They replace modules, or try what a page does only once: no other file can have their page. */
+const ownPage = [
+  'web-user/src/app/platform/auth/webLogin.test.tsx',
+  'web-user/src/kit/ui/tooltip/tooltips.test.tsx',
+  'web-user/src/panel/document/Markdown.test.tsx',
+  'web-user/src/session/session-page/SessionPage.test.tsx',
+  'web-user/src/start/mount.test.tsx',
+];
 const exclude = process.platform === 'win32' ? withoutWindows : [];
+
+/** Tests that run in a browser. */
+const pages = (name: string, files: Partial<ProjectConfig>): TestProjectConfiguration => ({
+  extends: true,
+  optimizeDeps: { entries: ['web-user/src/**/*.{ts,tsx}', 'tools/pageSetup.ts'] },
+  test: {
+    name,
+    include: ['{packages/*,apps/*,web-user}/src/**/*.test.tsx'],
+    setupFiles: ['tools/pageSetup.ts'],
+    ...patience,
+    browser: {
+      enabled: true,
+      headless: true,
+      // As large as the app's window.
+      viewport: { width: 1280, height: 800 },
+      screenshotFailures: false,
+      provider: playwright({ launchOptions: chromiumOptions }),
+      instances: [{ browser: 'chromium' }],
+      commands: {
+        // Takes the pointer out of the page, where it would rest on the next test's elements, and
+        // presses a key that does nothing: after a click, the focus shows less than for the keyboard.
+        async parkPointer({ page }) {
+          await page.mouse.move(-1, -1);
+          await page.keyboard.press('F8');
+        },
+      },
+    },
+    ...files,
+  },
+});
 
 // *.test.ts runs in Node, *.test.tsx in Chromium, e2e/ drives the built pages.
 export default defineConfig({
@@ -40,27 +80,8 @@ export default defineConfig({
           ...patience,
         },
       },
-      {
-        extends: true,
-        optimizeDeps: { entries: ['web-user/src/**/*.{ts,tsx}', 'tools/pageSetup.ts'] },
-        test: {
-          name: 'page',
-          include: ['{packages/*,apps/*,web-user}/src/**/*.test.tsx'],
-          setupFiles: ['tools/pageSetup.ts'],
-          ...patience,
-          browser: {
-            enabled: true,
-            headless: true,
-            // As large as the app's window.
-            viewport: { width: 1280, height: 800 },
-            screenshotFailures: false,
-            provider: playwright({ launchOptions: chromiumOptions }),
-            instances: [{ browser: 'chromium' }],
-            // Takes the pointer out of the page, where it would rest on the next test's elements.
-            commands: { parkPointer: ({ page }) => page.mouse.move(-1, -1) },
-          },
-        },
-      },
+      pages('page', { exclude: ownPage, isolate: false }),
+      pages('ownPage', { include: ownPage }),
       {
         extends: true,
         test: {
@@ -73,8 +94,9 @@ export default defineConfig({
           // Each wait in them has its own end. Many waits together may be long.
           testTimeout: 600_000,
           hookTimeout: 600_000,
-          // Whole apps want the machine to themselves.
+          // Whole apps want the machine to themselves, and each is several programs.
           sequence: { groupOrder: 1 },
+          maxWorkers: Math.max(1, Math.ceil(availableParallelism() * 0.6)),
         },
       },
     ],

@@ -64,6 +64,8 @@ it('keeps the pointer over a framed page, which takes it otherwise', async () =>
   handle().style.cssText = 'position: fixed; left: 597px; top: 0; width: 6px; height: 100px';
   const frame = document.createElement('iframe');
   frame.style.cssText = 'position: fixed; left: 300px; top: 0; width: 200px; border: 0';
+  // The style sheet keeps the pointer as well.
+  frame.style.pointerEvents = 'auto';
   host().append(frame);
   await userEvent.dragAndDrop(handle(), frame);
   expect(onCommit).toHaveBeenCalledWith({ width: 600, maximize: false });

@@ -23,6 +23,13 @@ export function announce(text: string): () => void {
   };
 }
 
+/** Forgets what hasn't been said yet. */
+export function stopAnnouncing(): void {
+  clearTimeout(timer);
+  timer = undefined;
+  unsaid = [];
+}
+
 /** Says a text when it comes, and again whenever it changes. */
 export function useAnnouncement(text: string | false | null | undefined): void {
   useEffect(() => {

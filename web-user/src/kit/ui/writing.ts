@@ -88,7 +88,12 @@ export function watchWriting(): () => void {
     },
     asFirst,
   );
-  return () => listeners.abort();
+  return () => {
+    listeners.abort();
+    writtenIn = null;
+    writtenMs = pressedMs = -Infinity;
+    hasSent = false;
+  };
 }
 
 /** Runs unless another key or a press follows soon: then a text has begun with this one. */

@@ -56,9 +56,9 @@ function drawSummary(
   return { app, bodiesOf, show, card: () => screen.getByRole('region', { name: 'Task summary' }) };
 }
 
-async function openSummary(...options: Parameters<typeof drawSummary>) {
-  const summary = drawSummary(...options);
+async function openSummary(answers: FakeSessionAppOptions['answers'], fields?: Partial<Session>) {
   // In a page as narrow as this one, it doesn't show by itself.
+  const summary = drawSummary(answers, fields, 656);
   await userEvent.click(screen.getByRole('button', { name: 'Task summary' }));
   return summary;
 }
@@ -101,6 +101,8 @@ it('leads to what it sums up, and to nothing unsafe', async () => {
     { pull_request: { number: 7, url: 'javascript:alert(1)' }, tool_exec_site: 'local_device' },
   );
   await screen.findByText('Odd page');
+  // It fades in.
+  await vi.waitFor(card);
   expect(card().textContent).toContain('Plan0 / 1Looking at prices');
   expect(card().textContent).toContain('1 done · 1 failed');
   expect(card().textContent).not.toContain('PR #7');

@@ -104,7 +104,7 @@ it('has the service find what the lists no longer hold, and says when it can’t
 it('stands in the middle of the window while its button is out of view', async () => {
   await openSearch();
   const { left, right, top } = screen.getByRole('dialog').getBoundingClientRect();
-  expect([left, top]).toEqual([1200 - right, 56]);
+  expect([left, top]).toEqual([expect.closeTo(1200 - right), 56]);
   await userEvent.keyboard('nothing like it');
   await screen.findByText('No matching chats');
   await expect.poll(heard).toContain('No matching chats');

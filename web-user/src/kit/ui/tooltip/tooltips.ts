@@ -43,7 +43,6 @@ function createTooltips({ narrow }: TooltipOptions): Tooltips {
   tip.role = 'tooltip';
   tip.hidden = true;
   tip.append(main);
-  document.body.append(tip);
 
   let current: HTMLElement | undefined;
   let reveal: ReturnType<typeof setTimeout> | undefined;
@@ -103,6 +102,7 @@ function createTooltips({ narrow }: TooltipOptions): Tooltips {
     }
     fill(element);
     tip.hidden = false;
+    if (!tip.isConnected) document.body.append(tip);
     showInTopLayer(tip);
     place(element);
     // The fade starts from what has been laid out.

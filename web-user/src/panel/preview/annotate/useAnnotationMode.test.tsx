@@ -1,5 +1,6 @@
 import { act, renderHook } from '@testing-library/react';
 import { beforeEach, expect, it, vi } from 'vitest';
+import { ShellContextProvider, type ShellValue } from '#app/shell/index.ts';
 import {
   MAX_ANNOTATIONS,
   previewStore,
@@ -11,8 +12,8 @@ import {
 import { useTypedStore } from '#app/typed/index.ts';
 import { useAnnotationMode } from './useAnnotationMode.ts';
 
-const showToast = vi.hoisted(() => vi.fn());
-vi.mock('#app/shell/index.ts', () => ({ useShowToast: () => showToast }));
+const showToast = vi.fn();
+const shell = { showToast } as Partial<ShellValue> as ShellValue;
 
 const PAGE = 'http://localhost:3000/a';
 const rect = { x: 1, y: 2, w: 3, h: 4 };
@@ -32,8 +33,13 @@ beforeEach(async () => {
 
 function start() {
   const leaveFullScreen = vi.fn();
-  const { result } = renderHook(() =>
-    useAnnotationMode('s1', usePreviewState('s1').pv, leaveFullScreen),
+  const { result } = renderHook(
+    () => useAnnotationMode('s1', usePreviewState('s1').pv, leaveFullScreen),
+    {
+      wrapper: ({ children }) => (
+        <ShellContextProvider value={shell}>{children}</ShellContextProvider>
+      ),
+    },
   );
   const sent: PanelMessage[] = [];
   const bridge = () => result.current.bridge;

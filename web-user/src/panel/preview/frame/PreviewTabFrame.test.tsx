@@ -1,6 +1,6 @@
 import type { PreviewHostPort } from '@qd/core/platform/ports.ts';
 import { act, render, screen } from '@testing-library/react';
-import { afterEach, beforeEach, expect, it, vi } from 'vitest';
+import { beforeEach, expect, it, vi } from 'vitest';
 import { PlatformProvider } from '#app/platform/PlatformProvider.tsx';
 import { initI18n } from '#kit/text/language.ts';
 import { fakePlatform } from '../../../testing/fakePlatform.ts';
@@ -12,13 +12,8 @@ const ORIGIN = 'http://3000-x.preview.localhost:9';
 
 beforeEach(() => {
   vi.useFakeTimers();
-  return () => {
-    vi.useRealTimers();
-  };
-});
-afterEach(() => {
-  previewStore.reset();
   localStorage.clear();
+  previewStore.reset();
 });
 
 async function show(

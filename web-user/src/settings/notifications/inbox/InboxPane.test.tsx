@@ -48,11 +48,11 @@ it('opens a chat unless it is gone for certain', async () => {
     },
   });
   for (const title of ['Deleted', 'Unknown']) {
-    await press(`Unread:${title}`);
+    await press(`Unread: ${title}`);
     expect(path()).toBe('/');
   }
   expect(screen.getAllByText('This chat was deleted')).toHaveLength(2);
-  await press('Unread:Offline');
+  await press('Unread: Offline');
   expect(path()).toBe('/sessions/s1');
 });
 
