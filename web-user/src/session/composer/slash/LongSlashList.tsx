@@ -1,7 +1,7 @@
 import type { SlashCommand } from '@qd/contracts/slashCommand.ts';
 import type { TextPair } from '@qd/core/text.ts';
 import { useVirtualizer } from '@tanstack/react-virtual';
-import { useEffect, type RefObject } from 'react';
+import { useEffect } from 'react';
 import type { SlashListProps } from './SlashMenu.tsx';
 import { Heading, Option, startsOf } from './slashRows.tsx';
 
@@ -13,7 +13,7 @@ type Row = { label: TextPair } | { command: SlashCommand; position: number };
 
 interface LongSlashListProps extends SlashListProps {
   /** What scrolls. */
-  list: RefObject<HTMLElement | null>;
+  list: HTMLElement;
 }
 
 /** Of many commands, only those in view are in the page. */
@@ -27,7 +27,7 @@ export function LongSlashList({ groups, list, ...rest }: LongSlashListProps) {
   // oxlint-disable-next-line react/incompatible-library -- drawn anew whenever the list scrolls
   const virtualizer = useVirtualizer({
     count: rows.length,
-    getScrollElement: () => list.current,
+    getScrollElement: () => list,
     estimateSize: (at) => ('command' in rows[at]! ? COMMAND_HEIGHT : HEADING_HEIGHT),
     overscan: 8,
     paddingStart: MENU_MARGIN,

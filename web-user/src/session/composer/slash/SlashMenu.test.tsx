@@ -17,9 +17,14 @@ it('has only those of many commands in the page that are in view, and the curren
       onChoose={() => {}}
     />
   );
-  const { rerender } = render(menu(commands[0]!));
+  const { rerender, unmount } = render(menu(commands[0]!));
   expect((await screen.findAllByRole('option')).length).toBeLessThan(40);
   rerender(menu(commands[1999]!));
   const last = await screen.findByRole('option', { name: /skill-1999/, selected: true });
   expect(last.getAttribute('aria-posinset')).toBe('2000');
+
+  // By now its code is there at once.
+  unmount();
+  render(menu(commands[0]!));
+  expect(screen.getAllByRole('option')).not.toHaveLength(0);
 });

@@ -1,6 +1,6 @@
 import type { SlashCommand } from '@qd/contracts/slashCommand.ts';
 import type { TextPair } from '@qd/core/text.ts';
-import { Suspense, useLayoutEffect, useRef } from 'react';
+import { Suspense, useLayoutEffect, useState } from 'react';
 import { latePart } from '#app/late-parts/index.ts';
 import { useT } from '#kit/text/useT.ts';
 import type { LoadedCommands } from './commandSource.ts';
@@ -34,15 +34,16 @@ export interface SlashMenuProps {
 export function SlashMenu(props: SlashMenuProps) {
   const { id, loaded, groups } = props;
   const t = useT();
-  const list = useRef<HTMLDivElement>(null);
+  // The long list draws what is in view, so it needs the element from its first moment on.
+  const [list, setList] = useState<HTMLElement | null>(null);
   useLayoutEffect(() => {
-    if (list.current) list.current.scrollTop = 0;
-  }, [groups]);
+    if (list) list.scrollTop = 0;
+  }, [list, groups]);
 
   const count = groups.reduce((sum, { commands }) => sum + commands.length, 0);
   return (
     <div
-      ref={list}
+      ref={setList}
       id={id}
       className="slash-menu"
       role="listbox"
@@ -51,12 +52,14 @@ export function SlashMenu(props: SlashMenuProps) {
       onPointerDown={(event) => event.preventDefault()}
     >
       <Note loaded={loaded} isEmpty={count === 0} />
-      {count > MAX_PLAIN_ROWS ? (
-        <Suspense>
-          <LongSlashList {...props} list={list} count={count} />
-        </Suspense>
-      ) : (
+      {count <= MAX_PLAIN_ROWS ? (
         <ShortList {...props} count={count} />
+      ) : (
+        list && (
+          <Suspense>
+            <LongSlashList {...props} list={list} count={count} />
+          </Suspense>
+        )
       )}
     </div>
   );
