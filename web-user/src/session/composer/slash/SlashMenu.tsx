@@ -37,7 +37,7 @@ export function SlashMenu(props: SlashMenuProps) {
   // The long list draws what is in view, so it needs the element from its first moment on.
   const [list, setList] = useState<HTMLElement | null>(null);
   useLayoutEffect(() => {
-    if (list) list.scrollTop = 0;
+    list?.scrollTo({ top: 0 });
   }, [list, groups]);
 
   const count = groups.reduce((sum, { commands }) => sum + commands.length, 0);
