@@ -56,10 +56,19 @@ export interface HeldThreadStore {
 
 const storesOf = onePer((_typed: TypedStore) => new Map<string, HeldThreadStore>());
 
+const KEY_PREFIX = 'own:held:';
+
+/** All that are kept under names that begin so. */
+export function heldThreadsOf(typed: TypedStore, prefix: string): readonly HeldThread[] {
+  return typed.keys().flatMap((key) => {
+    return key.startsWith(KEY_PREFIX + prefix) ? (readHeldThread(typed.get(key)) ?? []) : [];
+  });
+}
+
 /** The same store for the same user, for the page's life. */
 export function heldThreadStore(typed: TypedStore, userId: string): HeldThreadStore {
   const stores = storesOf(typed);
-  const store = stores.get(userId) ?? createHeldThreadStore(typed, `own:held:${userId}`);
+  const store = stores.get(userId) ?? createHeldThreadStore(typed, KEY_PREFIX + userId);
   stores.set(userId, store);
   return store;
 }
@@ -79,6 +88,7 @@ function createHeldThreadStore(typed: TypedStore, key: string): HeldThreadStore 
   }
   function set(thread: HeldThread | null): void {
     if (!thread) {
+      known = undefined;
       typed.drop(key);
       return;
     }

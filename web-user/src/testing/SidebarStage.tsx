@@ -19,7 +19,11 @@ export interface SidebarStageProps {
 
 const nothing = () => {};
 const settled = async () => {};
-const NOTHING_PENDING = { get: () => null, set: nothing, subscribe: () => nothing };
+const NO_TASKS: never[] = [];
+const NOTHING_PENDING = {
+  ...{ get: () => NO_TASKS, put: nothing, change: nothing },
+  subscribe: () => nothing,
+};
 const workspace = {
   ...{ user: { user_id: 'u1' }, workspace: { workspace_id: 'w1' }, env: null },
   plan: { reload: settled },

@@ -10,7 +10,7 @@ export {
 export { PageHeader, type PageHeaderProps } from './PageHeader.tsx';
 export { newestSessions, type ShellSessions, type ShellSessionsReader } from './sessionLists.ts';
 export { useSettingsBack } from './settingsBack.ts';
-export { isTaskAt, taskState, usePendingNew } from './pendingNew.ts';
+export { isTaskAt, taskState, usePendingNew, type PendingNewStore } from './pendingNew.ts';
 export {
   ShellContextProvider,
   useShellActions,

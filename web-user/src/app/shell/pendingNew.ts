@@ -1,7 +1,7 @@
 import { onePer } from '@qd/core/onePer.ts';
 import { createStore } from '@qd/core/stores/store.ts';
 import { joinUndos } from '@qd/core/undos.ts';
-import { useEffect, useMemo, useSyncExternalStore, type SetStateAction } from 'react';
+import { useEffect, useMemo, useSyncExternalStore } from 'react';
 import type { AppServices } from '../appServices.ts';
 import { useAppServices } from '../AppServicesProvider.tsx';
 import { onAppReset } from '../appReset.ts';
@@ -9,28 +9,41 @@ import { HELD_ROUTE } from '../heldThreads.ts';
 import type { PageVisit } from '../navigation.ts';
 import { useTypedStore } from '../typed/index.ts';
 import { useWorkspace } from '../workspace/index.ts';
-import { canKeepPendingTask, keepPendingTask, readPendingTask } from './pendingTaskStorage.ts';
+import {
+  canKeepPendingTask,
+  dropPendingTask,
+  keepPendingTask,
+  readPendingTasks,
+} from './pendingTaskStorage.ts';
 import { useShellActions, type PendingNewTask } from './shellContext.tsx';
 import type { ShellSessionsReader } from './sessionLists.ts';
 import { findListedSession } from './useShellSessions.ts';
 
-/** The user's chat that is being created, until the lists have it. */
+/** The user's tasks on their way, the one sent last at the end: each until its chat has it and is listed. */
 export interface PendingNewStore {
-  get: () => PendingNewTask | null;
-  set: (next: SetStateAction<PendingNewTask | null>) => void;
+  get: () => readonly PendingNewTask[];
+  /** Adds the task. One that is sent again stays in its place. */
+  put: (task: PendingNewTask) => void;
+  /** Changes the task if it is still there, or lets go of it. */
+  change: (
+    task: Pick<PendingNewTask, 'clientMsgId'>,
+    change: (now: PendingNewTask) => PendingNewTask | null,
+  ) => void;
   subscribe: (listener: () => void) => () => void;
 }
 
 interface PendingState {
-  readonly task: PendingNewTask | null;
+  readonly tasks: readonly PendingNewTask[];
   readonly userId?: string;
 }
 
-// The shell goes whenever a token has to be replaced, and comes back with the next one. The message
-// stands nowhere else by then, so it stays with the app, and a copy outlives a reload of the page.
+const NONE: readonly PendingNewTask[] = [];
+
+// The shell goes whenever a token has to be replaced, and comes back with the next one. The messages
+// stand nowhere else by then, so they stay with the app, and a copy of each outlives a reload of the page.
 const storeOf = onePer((app: AppServices) => {
-  const store = createStore<PendingState>({ task: null });
-  onAppReset(app, () => store.setState({ task: null }));
+  const store = createStore<PendingState>({ tasks: NONE });
+  onAppReset(app, () => store.setState({ tasks: NONE }));
   return store;
 });
 
@@ -40,13 +53,29 @@ export function usePendingNewStore(chats: ShellSessionsReader): PendingNewStore 
   const typed = useTypedStore();
   const { user_id: userId } = useWorkspace().user;
   const pending = useMemo((): PendingNewStore => {
-    const taskOf = (state: PendingState) => (state.userId === userId ? state.task : null);
+    const get = () => (store.getState().userId === userId ? store.getState().tasks : NONE);
     return {
-      get: () => taskOf(store.getState()),
-      set(next) {
-        const task = typeof next === 'function' ? next(taskOf(store.getState())) : next;
-        store.setState({ userId, task });
+      get,
+      put(task) {
+        const tasks = get();
+        const isKnown = tasks.some((other) => isSameTask(other, task));
+        store.setState({
+          userId,
+          tasks: isKnown
+            ? tasks.map((other) => (isSameTask(other, task) ? task : other))
+            : [...tasks, task],
+        });
         keepPendingTask(typed, userId, task);
+      },
+      change(task, change) {
+        const now = get().find((other) => isSameTask(other, task));
+        if (!now) return;
+        const next = change(now);
+        store.setState({
+          tasks: get().flatMap((other) => (other === now ? (next ?? []) : other)),
+        });
+        if (next) keepPendingTask(typed, userId, next);
+        else dropPendingTask(typed, userId, now);
       },
       subscribe: store.subscribe,
     };
@@ -54,23 +83,34 @@ export function usePendingNewStore(chats: ShellSessionsReader): PendingNewStore 
 
   useEffect(() => {
     function dropListed(): void {
-      const { sessionId: id, isDelivered } = pending.get() ?? {};
-      if (isDelivered && id && findListedSession(chats.getState(), id)) pending.set(null);
+      for (const task of pending.get()) {
+        const { sessionId: id, isDelivered } = task;
+        if (isDelivered && id && findListedSession(chats.getState(), id)) {
+          pending.change(task, () => null);
+        }
+      }
     }
     if (store.getState().userId !== userId) {
-      store.setState({ userId, task: readPendingTask(typed, userId) });
+      store.setState({ userId, tasks: readPendingTasks(typed, userId) });
     }
     dropListed();
     return joinUndos([pending.subscribe(dropListed), chats.subscribe(dropListed)]);
   }, [store, typed, userId, pending, chats]);
   useEffect(() => {
     const ask = (event: BeforeUnloadEvent) => {
-      if (!canKeepPendingTask(pending.get())) event.preventDefault();
+      if (!pending.get().every(canKeepPendingTask)) event.preventDefault();
     };
     window.addEventListener('beforeunload', ask);
     return () => window.removeEventListener('beforeunload', ask);
   }, [pending]);
   return pending;
+}
+
+function isSameTask(
+  a: Pick<PendingNewTask, 'clientMsgId'>,
+  b: Pick<PendingNewTask, 'clientMsgId'>,
+): boolean {
+  return a.clientMsgId === b.clientMsgId;
 }
 
 /**
@@ -84,7 +124,7 @@ export function isTaskAt({ home, visit }: PendingNewTask, page: PageVisit | unde
 /** Leads back to the task, and not to the next one. */
 export const taskState = ({ clientMsgId }: PendingNewTask) => ({ task: clientMsgId });
 
-export function usePendingNew(): PendingNewTask | null {
+export function usePendingNew(): readonly PendingNewTask[] {
   const { subscribe, get } = useShellActions().pendingNew;
   return useSyncExternalStore(subscribe, get);
 }

@@ -32,7 +32,7 @@ function fakeShell(fields: Partial<ShellValue> = {}): ShellValue {
   };
 }
 const sessions = createStore({ lists: {} });
-const pendingNew = { get: () => null, set: () => {}, subscribe: () => () => {} };
+const pendingNew = { get: () => [], put: () => {}, change: () => {}, subscribe: () => () => {} };
 const projects: ShellValue['projects'] = {
   data: [],
   error: undefined,

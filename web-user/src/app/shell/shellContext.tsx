@@ -33,7 +33,7 @@ export interface ShellValue {
   /** The settings fill the window, with a way back of their own. */
   settingsWeb: boolean;
   exitSettings: () => void;
-  /** The chat that is being created: `usePendingNew` follows it where it is shown. */
+  /** The chats that are being created: `usePendingNew` follows them where they are shown. */
   pendingNew: PendingNewStore;
 }
 

@@ -103,36 +103,37 @@ const pending: PendingNewTask = {
 
 it('drops the chat that is being created once it is listed and has its message', async () => {
   const { result } = await openShell();
-  act(() => result.current.pendingNew.set(pending));
-  expect(result.current.pendingNew.get()).toBe(pending);
-  act(() => result.current.pendingNew.set({ ...pending, sessionId: 's1' }));
-  expect(result.current.pendingNew.get()).toMatchObject({ sessionId: 's1' });
-  act(() => result.current.pendingNew.set((now) => now && { ...now, isDelivered: true }));
-  expect(result.current.pendingNew.get()).toBeNull();
+  const { get, put, change } = result.current.pendingNew;
+  act(() => put(pending));
+  expect(get()).toEqual([pending]);
+  act(() => change(pending, (now) => ({ ...now, sessionId: 's1' })));
+  expect(get()).toMatchObject([{ sessionId: 's1' }]);
+  act(() => change(pending, (now) => ({ ...now, isDelivered: true })));
+  expect(get()).toEqual([]);
 });
 
 it('keeps an unsent first message while the user is signed in anew, and from everybody else', async () => {
   const { result, unmount, app, answers, draw } = await openShell();
-  const { set: setPendingNew } = result.current.pendingNew;
-  act(() => setPendingNew(pending));
+  const { put, change } = result.current.pendingNew;
+  act(() => put(pending));
   unmount();
   // Its request ends while there is no shell.
-  setPendingNew((now) => now && { ...now, status: 'failed' });
+  change(pending, (now) => ({ ...now, status: 'failed' }));
 
   const again = await draw();
-  expect(again.result.current.pendingNew.get()).toEqual({ ...pending, status: 'failed' });
+  expect(again.result.current.pendingNew.get()).toEqual([{ ...pending, status: 'failed' }]);
   again.unmount();
   answers['account.GetMe'] = { user_id: 'u2' };
   const other = await draw();
-  expect(other.result.current.pendingNew.get()).toBeNull();
+  expect(other.result.current.pendingNew.get()).toEqual([]);
   other.unmount();
 
   answers['account.GetMe'] = { user_id: 'u1' };
   await resetApp(app);
-  expect((await draw()).result.current.pendingNew.get()).toBeNull();
+  expect((await draw()).result.current.pendingNew.get()).toEqual([]);
 });
 
-it('brings a first message back to the next page, and asks before files are lost', async () => {
+it('brings all first messages back to the next page, and asks before files are lost', async () => {
   const storage = createFakeStorage();
   const { result, unmount } = await openShell(storage);
   const leave = () => {
@@ -140,23 +141,30 @@ it('brings a first message back to the next page, and asks before files are lost
     window.dispatchEvent(event);
     return event.defaultPrevented;
   };
-  act(() => result.current.pendingNew.set({ ...pending, asked: 'all' }));
+  const { put } = result.current.pendingNew;
+  act(() => put({ ...pending, asked: 'all' }));
+  await pass(1);
+  const next = { ...pending, clientMsgId: 'before m1', createKey: 'k2', text: 'Go on' };
+  act(() => put(next));
   expect(leave()).toBe(false);
   const file = Object.defineProperty(new File([], 'film'), 'size', { value: 3 * 1024 * 1024 });
-  const staged = [{ file, previewUrl: '' }];
-  act(() => result.current.pendingNew.set((now) => now && { ...now, staged }));
+  act(() => put({ ...pending, asked: 'all', staged: [{ file, previewUrl: '' }] }));
   expect(leave()).toBe(true);
   unmount();
 
-  const { result: next } = await openShell({ ...storage });
+  const { result: later } = await openShell({ ...storage });
+  const { get, change } = later.current.pendingNew;
   const { clientMsgId, createKey, text } = pending;
-  expect(next.current.pendingNew.get()).toMatchObject({
-    ...{ clientMsgId, createKey, asked: 'all', text, status: 'failed' },
-    errorMsg: { en: 'Some files were lost and won’t be sent' },
-  });
-  act(() => next.current.pendingNew.set((now) => now && { ...now, isDelivered: true }));
+  expect(get()).toMatchObject([
+    {
+      ...{ clientMsgId, createKey, asked: 'all', text, status: 'failed' },
+      errorMsg: { en: 'Some files were lost and won’t be sent' },
+    },
+    { text: 'Go on', createKey: 'k2', status: 'failed' },
+  ]);
+  for (const task of get()) act(() => change(task, (now) => ({ ...now, isDelivered: true })));
   expect(leave()).toBe(false);
-  expect((await openShell({ ...storage })).result.current.pendingNew.get()).toBeNull();
+  expect((await openShell({ ...storage })).result.current.pendingNew.get()).toEqual([]);
 });
 
 it('shows one toast at a time, and one with an action longer', async () => {

@@ -94,10 +94,13 @@ function sampleApp({ org, sessions = [], isDown }: SampleOptions) {
 const HELD = new Set(['till']);
 const hasEveryPage = () => true;
 const nothing = () => undefined;
-const PENDING = {
-  ...{ group: 'shop', status: 'sending', home: '/new/shop' },
-  ...{ createKey: 'k1', clientMsgId: 'm1', text: '', staged: [] },
-} as unknown as PendingNewTask;
+const PENDING = [
+  {
+    ...{ group: 'shop', status: 'sending', home: '/new/shop' },
+    ...{ createKey: 'k1', clientMsgId: 'm1', text: '', staged: [] },
+  },
+] as unknown as readonly PendingNewTask[];
+const NONE: readonly PendingNewTask[] = [];
 
 /** The list of chats beside every page. */
 export default function Sidebar() {
@@ -118,7 +121,7 @@ export default function Sidebar() {
         <div key={name} className="gal-group">
           <h2>{t(texts[name as keyof typeof texts])}</h2>
           <div className="qd-side" style={{ height: 640 }}>
-            <Sample app={app} pendingNew={name === 'byProject' ? PENDING : null} />
+            <Sample app={app} tasks={name === 'byProject' ? PENDING : NONE} />
           </div>
         </div>
       ))}
@@ -126,11 +129,14 @@ export default function Sidebar() {
   );
 }
 
-function Sample({ app, pendingNew }: { app: AppServices; pendingNew: PendingNewTask | null }) {
+function Sample({ app, tasks }: { app: AppServices; tasks: readonly PendingNewTask[] }) {
   const [moving, moveSession] = useState<SessionMoveRequest | null>(null);
-  const pending = { get: () => pendingNew, set: nothing, subscribe: () => nothing };
+  const pendingNew = {
+    ...{ get: () => tasks, put: nothing, change: nothing },
+    subscribe: () => nothing,
+  };
   return (
-    <SidebarStage app={app} path="/sessions/order" shell={{ pendingNew: pending, moveSession }}>
+    <SidebarStage app={app} path="/sessions/order" shell={{ pendingNew, moveSession }}>
       <SearchableSidebar />
       {moving && <SessionMovePicker {...moving} onClose={() => moveSession(null)} />}
     </SidebarStage>

@@ -39,8 +39,8 @@ export interface SessionGroupProps {
   isHidden: boolean;
   /** Stands where the window begins. */
   isFirst: boolean;
-  /** A chat that is being created here. */
-  pending?: PendingEntry;
+  /** Chats that are being created here. */
+  pending?: readonly PendingEntry[];
 }
 
 /** Chats that belong together, below the name of what they belong to. */
@@ -91,7 +91,9 @@ export const SessionGroup = memo(function SessionGroup(props: SessionGroupProps)
       {isDrawn && head()}
       {isDrawn && isOpen && (
         <ul className="sb-list">
-          {pending && <PendingRow entry={pending} />}
+          {pending?.map((entry) => (
+            <PendingRow key={entry.id} entry={entry} />
+          ))}
           {id === 'pinned' ? (
             ids.map((sessionId) => <SessionRow key={sessionId} id={sessionId} />)
           ) : (

@@ -14,7 +14,7 @@ import { AddProjectRow } from './AddProjectRow.tsx';
 import { partFoldKey } from './foldStore.ts';
 import { useList } from './listContext.ts';
 import { PartHead, type AddProject } from './PartHead.tsx';
-import { usePendingEntry, type PendingEntry } from './pendingEntry.ts';
+import { usePendingEntries, type PendingEntry } from './pendingEntry.ts';
 import { listSections, type ListPart, type Section } from './sections.ts';
 import { SessionGroup } from './SessionGroup.tsx';
 
@@ -33,7 +33,7 @@ const QUIET_MS = 1000;
 export const Sidebar = memo(function Sidebar(props: SidebarProps) {
   const { isCloudLocked = false, ...adding } = props;
   const t = useT();
-  const pending = usePendingEntry();
+  const pending = usePendingEntries();
   const { fold, view } = useList();
   useEffect(() => void fold.hydrate(), [fold]);
   const { folded } = useStore(fold);
@@ -62,9 +62,9 @@ export const Sidebar = memo(function Sidebar(props: SidebarProps) {
     enabled: canDrag && !groupOrder.includes('flat'),
     openGroup: fold.openGroup,
   });
-  const pendingGroup = pending && groupOfPending(pending, groupOrder);
+  const pendingByGroup = Map.groupBy(pending, (entry) => groupOfPending(entry, groupOrder));
 
-  const failure = error !== undefined && !hasChats && !pending && (
+  const failure = error !== undefined && !hasChats && pending.length === 0 && (
     <ErrorBanner error={error} onRetry={() => void reload()} />
   );
   if (failure && projects.length === 0) return failure;
@@ -75,7 +75,7 @@ export const Sidebar = memo(function Sidebar(props: SidebarProps) {
     hasPinned,
     isLoaded,
     canLocal: here.canLocal,
-    hasChats: hasChats || pending !== null,
+    hasChats: hasChats || pending.length > 0,
     canAdd: onAddProject !== undefined,
   });
 
@@ -104,7 +104,7 @@ export const Sidebar = memo(function Sidebar(props: SidebarProps) {
             elsewhere={projectElsewhere(project, here) ?? undefined}
             isHidden={isFolded(part)}
             isFirst={index < FIRST_SECTIONS}
-            pending={pending && id === pendingGroup ? pending : undefined}
+            pending={pendingByGroup.get(id)}
           />
         );
       }

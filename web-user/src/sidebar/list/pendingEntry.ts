@@ -17,6 +17,7 @@ import { useT } from '#kit/text/useT.ts';
 
 /** A chat that the service doesn't have yet. */
 export interface PendingEntry {
+  id: string;
   /** A project's id; empty for a chat outside any project. */
   group: string;
   title: string;
@@ -30,32 +31,38 @@ export interface PendingEntry {
   onDelete?: () => void;
 }
 
-/** The chat that is being created or, without one, the one that the user's device holds back. */
-export function usePendingEntry(): PendingEntry | null {
+/** The chats that are being created, the newest first, and the one that the user's device holds back. */
+export function usePendingEntries(): readonly PendingEntry[] {
   const t = useT();
   const navigate = useNavigate();
   const location = useLocation();
   const { pathname } = location;
   const showToast = useShowToast();
-  const pendingNew = usePendingNew();
+  const tasks = usePendingNew();
   const held = useHeldThreadStore(useWorkspace().user.user_id);
   const thread = useSyncExternalStore(held.subscribe, held.get);
   const { sessions } = useAppServices().stores;
-  const isCreating = useStore(sessions, ({ byId }) => showsPendingCreate(pendingNew, byId));
+  // As one text, which stays the same while nothing of it changes.
+  const unlisted = useStore(sessions, ({ byId }) =>
+    tasks.flatMap((task) => (showsPendingCreate(task, byId) ? task.clientMsgId : [])).join(' '),
+  );
 
-  if (pendingNew && isCreating) {
-    const { group, status, home } = pendingNew;
+  const created = tasks.filter(({ clientMsgId }) => unlisted.split(' ').includes(clientMsgId));
+  const entries = created.toReversed().map((task): PendingEntry => {
+    const { clientMsgId, group, status, home } = task;
     return {
+      id: clientMsgId,
       group,
       title: t(sidebarTexts.untitled),
       status,
       path: home,
-      isActive: isTaskAt(pendingNew, location),
-      onOpen: () => void navigate(home, { state: taskState(pendingNew) }),
+      isActive: isTaskAt(task, location),
+      onOpen: () => void navigate(home, { state: taskState(task) }),
     };
-  }
-  if (!thread) return null;
-  return {
+  });
+  if (!thread || created.some(({ fromHeld }) => fromHeld === thread.id)) return entries;
+  const heldEntry: PendingEntry = {
+    id: thread.id,
     group: thread.group,
     title: thread.title || t(sidebarTexts.untitled),
     status: 'held',
@@ -68,14 +75,15 @@ export function usePendingEntry(): PendingEntry | null {
       showToast(t(sidebarTexts.deleted1));
     },
   };
+  return [...entries, heldEntry];
 }
 
 /** Whether the lists still lack the chat that is being created. */
 function showsPendingCreate(
-  pending: PendingNewTask | null,
+  pending: PendingNewTask,
   sessions: ReadonlyMap<string, Pick<Session, 'client_request_id'>>,
 ): boolean {
-  if (!pending || pending.noSession) return false;
+  if (pending.noSession) return false;
   const { createKey, sessionId } = pending;
   if (sessionId !== undefined && sessions.has(sessionId)) return false;
   return ![...sessions.values()].some(({ client_request_id }) => client_request_id === createKey);

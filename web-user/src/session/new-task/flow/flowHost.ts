@@ -2,9 +2,13 @@ import type { Attachment } from '@qd/contracts/events.ts';
 import type { CreateSessionRequest } from '@qd/contracts/session.ts';
 import type { RunLocation } from '@qd/core/platform/localRun.ts';
 import type { HarnessChoices } from '@qd/core/stores/account.ts';
-import type { Dispatch, SetStateAction } from 'react';
 import type { HeldThreadStore } from '#app/heldThreads.ts';
-import type { FirstMessage, HandoffDraft, PendingNewTask } from '#app/shell/index.ts';
+import type {
+  FirstMessage,
+  HandoffDraft,
+  PendingNewStore,
+  PendingNewTask,
+} from '#app/shell/index.ts';
 import type { PlanState } from '#app/workspace/index.ts';
 import type { NewTaskChoice, SourcePick } from '#models/model-choice/index.ts';
 
@@ -18,7 +22,7 @@ export interface NewTaskFlowHost {
   requireVm: (resume: () => void) => boolean;
   plan: Pick<PlanState, 'unpaid' | 'reload'>;
   held: HeldThreadStore;
-  setPending: Dispatch<SetStateAction<PendingNewTask | null>>;
+  pending: Pick<PendingNewStore, 'put' | 'change'>;
   /** What the agent can run on. Undefined when that isn't known soon. */
   modelChoices: (harness: string) => Promise<HarnessChoices | undefined>;
   /** Gives the id of the new session. The same key never makes a second one. */
@@ -40,8 +44,6 @@ export interface NewTaskFlowHost {
   isInView: (task: PendingNewTask) => boolean;
   /** Tells a user who looks at something else of a failure, and offers the page that shows it. */
   tellElsewhere: (text: string, task: PendingNewTask) => void;
-  /** The message comes back to the composer: nothing else shows it any more. */
-  putBack: (task: PendingNewTask) => void;
   /** What the user has written below the message since. It goes on with them. */
   takeLaterDraft: () => Pick<HandoffDraft, 'text' | 'files'> | undefined;
   /** Sends what the session's page has not taken. */

@@ -25,7 +25,11 @@ const question = (isOpen = false): RiskQuestion => ({
 /** A page around the flow, with what it holds and what it was asked to do. */
 function openPage(fields: Partial<NewTaskFlowHost> = {}) {
   const page = {
-    pending: null as PendingNewTask | null,
+    tasks: [] as readonly PendingNewTask[],
+    /** The one sent last. */
+    get pending() {
+      return this.tasks.at(-1) ?? null;
+    },
     held: null as HeldThread | null,
     paths: [] as string[],
     tokens: [] as (string | undefined)[],
@@ -54,8 +58,16 @@ function openPage(fields: Partial<NewTaskFlowHost> = {}) {
       subscribe: () => () => {},
       clear: () => {},
     },
-    setPending(update) {
-      page.pending = typeof update === 'function' ? update(page.pending) : update;
+    pending: {
+      put(task) {
+        const others = page.tasks.filter(({ clientMsgId }) => clientMsgId !== task.clientMsgId);
+        page.tasks = [...others, task];
+      },
+      change({ clientMsgId }, change) {
+        page.tasks = page.tasks.flatMap((now) =>
+          now.clientMsgId === clientMsgId ? (change(now) ?? []) : now,
+        );
+      },
     },
     modelChoices: async () => ({ groups: null, fetchedAt: 0 }),
     createSession,
@@ -69,7 +81,6 @@ function openPage(fields: Partial<NewTaskFlowHost> = {}) {
     loadSessionPage: async () => {},
     isInView: ({ home, visit }) => home === page.form.home && visit === page.form.visit,
     tellElsewhere: () => {},
-    putBack: () => {},
     takeLaterDraft: () => undefined,
     sendFirst: () => {},
     navigate(path, state) {
@@ -198,9 +209,8 @@ it('says that the source can’t be used, and asks anew with the next try', asyn
   expect(new Set(keys()).size).toBe(2);
 });
 
-it('never lets an old answer change a newer message, and loses neither', async () => {
-  const putBack = vi.fn<NewTaskFlowHost['putBack']>();
-  const { page, createSession, start } = openPage({ putBack });
+it('keeps each of two tasks, whatever becomes of the other', async () => {
+  const { page, createSession, start } = openPage();
   const late = Promise.withResolvers<string>();
   createSession.mockReturnValueOnce(late.promise);
   await start({ text: 'Old' });
@@ -208,8 +218,10 @@ it('never lets an old answer change a newer message, and loses neither', async (
   await start({ text: 'New' });
   late.reject(new NetworkError());
   await settlePromises();
-  expect(page.pending).toMatchObject({ text: 'New', status: 'sending' });
-  expect(putBack.mock.calls).toEqual([[expect.objectContaining({ text: 'Old' })]]);
+  expect(page.tasks).toMatchObject([
+    { text: 'Old', status: 'failed' },
+    { text: 'New', status: 'sending' },
+  ]);
 });
 
 it('holds messages without a plan in one chat, and sends them in order once there is one', async () => {
