@@ -1,5 +1,5 @@
 import type { QueuedMessage } from '@qd/contracts/events.ts';
-import { useEffect, useRef, type KeyboardEvent } from 'react';
+import type { KeyboardEvent } from 'react';
 import { commonWords } from '#kit/text/commonWords.ts';
 import { isComposing } from '#kit/text/composing.ts';
 import { hasLongWord } from '#kit/text/longWord.ts';
@@ -24,9 +24,6 @@ export interface QueueEditorProps {
 export function QueueEditor(props: QueueEditorProps) {
   const { message, text, onChange, isBusy, onSave, onLeave, onClose } = props;
   const t = useT();
-  const field = useRef<HTMLTextAreaElement>(null);
-  // The user goes on where the message ends.
-  useEffect(() => field.current?.setSelectionRange(-1, -1), []);
   const canSave = !isBusy && Boolean(text.trim() || message.attachments?.length);
 
   async function save(): Promise<void> {
@@ -45,7 +42,6 @@ export function QueueEditor(props: QueueEditorProps) {
   return (
     <li className="queue-edit">
       <textarea
-        ref={field}
         // Who comes back to the chat finds it open, and hasn't asked for it just now.
         autoFocus={text === (message.text ?? '')}
         className={classNames('queue-edit-box', hasLongWord(text) && 'long-word')}

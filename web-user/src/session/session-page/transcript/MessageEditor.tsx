@@ -37,8 +37,6 @@ export function MessageEditor(props: MessageEditorProps) {
   const box = useRef<HTMLDivElement>(null);
   const field = useRef<HTMLTextAreaElement>(null);
   useEffect(() => {
-    // The user goes on where the message ends.
-    field.current?.setSelectionRange(-1, -1);
     // What belongs to the text may lie behind the dock. It also comes back by itself, with its row.
     if (document.activeElement === field.current) box.current?.scrollIntoView({ block: 'nearest' });
   }, []);
