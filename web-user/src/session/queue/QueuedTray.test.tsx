@@ -155,6 +155,13 @@ describe('what is being written', () => {
     expect(screen.getByDisplayValue('a, but better', { exact: false })).toBeTruthy();
   });
 
+  it('goes on from what another window has saved meanwhile', async () => {
+    const { setItems } = openTray([message('a')]);
+    await choose('Edit message');
+    setItems([message('a', { text: 'a, changed elsewhere' })]);
+    expect(screen.getByDisplayValue('a, changed elsewhere')).toBeTruthy();
+  });
+
   it('can be blank only beside files', async () => {
     const onUpdate = vi.fn(async (): Promise<QueueOpResult> => ({ ok: true }));
     openTray([message('a'), message('b', { attachments: [{ kind: 'image', ref: 'x' }] })], {

@@ -56,12 +56,14 @@ export function QueuedTray(props: QueuedTrayProps) {
   );
 
   // What is being written outlives its message.
-  const isListed = (id: string) => items.some(({ clientMsgId }) => clientMsgId === id);
+  const find = (id: string) => items.find(({ clientMsgId }) => clientMsgId === id);
+  const isListed = (id: string) => find(id) !== undefined;
   const edits = [
     ...changed,
     ...Object.values(opened).flatMap((message) =>
       message && !changed.some(isOf(message.clientMsgId))
-        ? { message, text: message.text ?? '' }
+        ? // Another window may have changed it since it was opened.
+          { message, text: (find(message.clientMsgId) ?? message).text ?? '' }
         : [],
     ),
   ];

@@ -5,10 +5,16 @@ import type { QueueOperations } from './queuedMessages.ts';
 export interface TextMoverOptions {
   find: (clientMsgId: string) => QueuedMessage | undefined;
   withdraw: QueueOperations['withdraw'];
+  /** Of several windows that move the same message, one hears `true`. */
+  claim: (clientMsgId: string) => Promise<boolean>;
 }
 
 /** Takes messages out of the queue for their texts, each once, however often the user asks. */
-export function createTextMover({ find, withdraw }: TextMoverOptions): QueueOperations['moveText'] {
+export function createTextMover({
+  find,
+  withdraw,
+  claim,
+}: TextMoverOptions): QueueOperations['moveText'] {
   /** They may have left the queue although the answer got lost. */
   const wanted = new Map<string, QueuedMessage>();
   const underWay = new Map<string, Promise<QueueOpResult>>();
@@ -22,7 +28,7 @@ export function createTextMover({ find, withdraw }: TextMoverOptions): QueueOper
     wanted.set(clientMsgId, message);
     const result = await withdraw(clientMsgId);
     if (result.ok || result.gone) wanted.delete(clientMsgId);
-    if (result.ok) await take(message.text ?? '');
+    if (result.ok && (await claim(clientMsgId))) await take(message.text ?? '');
     return result;
   }
 

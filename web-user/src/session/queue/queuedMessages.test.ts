@@ -3,6 +3,7 @@ import type { SessionState } from '@qd/contracts/session.ts';
 import { ApiError, NetworkError } from '@qd/core/api/errors.ts';
 import { insertEvents } from '@qd/core/stores/events.ts';
 import { settlePromises } from '@qd/core/testing/fakeScheduler.ts';
+import { createFakeStorage } from '@qd/core/testing/fakeStorage.ts';
 import { fakeEvent, fakeSession } from '@qd/core/testing/fixtures.ts';
 import * as fc from 'fast-check';
 import { beforeEach, describe, expect, it, onTestFinished, vi } from 'vitest';
@@ -233,6 +234,21 @@ it('gives a text away once, however often the user asks', async () => {
   while (queue.requests.length > 0) await queue.reply({});
   expect(await Promise.all(moves)).toEqual([{ ok: true }, { ok: true }]);
   expect(taken).toEqual(['a']);
+});
+
+it('gives a text away to one of the windows that ask for it', async () => {
+  const queue = await openQueue('a');
+  const storage = createFakeStorage();
+  const taken: string[] = [];
+  const moves = [storage, storage.another()].map((own, index) => {
+    const app = { ...queue.app, platform: { ...queue.app.platform, storage: own } };
+    const { store, operations } = createQueuedMessages(app, 's1');
+    store.setState({ items: listOf('a').items });
+    return operations.moveText('a', async (text) => void taken.push(`${text}${index}`));
+  });
+  while (queue.requests.length > 0) await queue.reply({});
+  expect(await Promise.all(moves)).toEqual([{ ok: true }, { ok: true }]);
+  expect(taken).toEqual(['a0']);
 });
 
 it('still gives the text away when the first answer has got lost', async () => {

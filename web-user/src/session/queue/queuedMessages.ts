@@ -29,6 +29,9 @@ import { createTextMover } from './moveText.ts';
 import type { QueueOpResult } from './queueActions.ts';
 import { isNotSteerable } from './steering.ts';
 
+/** The message may have left although the answer got lost: then nothing has failed. */
+const TAKES_OUT = { retry: true };
+
 /** The functions stay the same, and never reject. */
 export interface QueueOperations {
   update: (clientMsgId: string, text: string) => Promise<QueueOpResult>;
@@ -59,7 +62,7 @@ export interface QueuedMessages {
  * operation brings its own. `knownQueue.ts` says what counts of all that.
  */
 export function createQueuedMessages(app: AppServices, sessionId: string): QueuedMessages {
-  const { api, stores, outbox } = app;
+  const { api, stores, outbox, platform } = app;
   const store = createStore<{ items: readonly QueuedMessage[] }>({ items: [] });
   let known = EMPTY_QUEUE;
   let isOpen = false;
@@ -119,7 +122,7 @@ export function createQueuedMessages(app: AppServices, sessionId: string): Queue
       await api.call(
         'session.WithdrawQueuedMessage',
         { session_id: sessionId, clientMsgId },
-        { idempotencyKey: `withdraw:${clientMsgId}` },
+        { idempotencyKey: `withdraw:${clientMsgId}`, ...TAKES_OUT },
       );
       take(withoutGone(known, [clientMsgId]));
     });
@@ -153,7 +156,11 @@ export function createQueuedMessages(app: AppServices, sessionId: string): Queue
     resume: (clientMsgId) =>
       run(clientMsgId, () =>
         askForList(() =>
-          api.call('session.ResumeQueuedMessage', { session_id: sessionId, clientMsgId }),
+          api.call(
+            'session.ResumeQueuedMessage',
+            { session_id: sessionId, clientMsgId },
+            TAKES_OUT,
+          ),
         ),
       ),
     resumeAll: () =>
@@ -169,7 +176,11 @@ export function createQueuedMessages(app: AppServices, sessionId: string): Queue
     async steer(clientMsgId) {
       const result = await run(clientMsgId, () =>
         askForList(() =>
-          api.call('session.SteerQueuedMessage', { session_id: sessionId, clientMsgId }),
+          api.call(
+            'session.SteerQueuedMessage',
+            { session_id: sessionId, clientMsgId },
+            TAKES_OUT,
+          ),
         ),
       );
       if (!result.ok && isNotSteerable(result.cause)) void load();
@@ -179,6 +190,7 @@ export function createQueuedMessages(app: AppServices, sessionId: string): Queue
     moveText: createTextMover({
       find: (id) => store.getState().items.find(({ clientMsgId }) => clientMsgId === id),
       withdraw,
+      claim: (clientMsgId) => platform.storage.claim(`moved:${clientMsgId}`),
     }),
   };
 

@@ -51,12 +51,13 @@ export function useQueueActions(options: QueueActionsOptions): QueueActions {
     showToast(translate(queueActionTexts.queueOffDone));
   }
 
-  function moveToSideChat(clientMsgId: string): Promise<QueueOpResult> {
-    return queue.moveText(clientMsgId, async (text) => {
-      await appendToDraft(platform.storage, sideChatDraftKey(sessionId), text);
-      // The text waits there, even when the panel can't open.
-      bus.call('drawer.open', { type: 'sideChat', sessionId }).catch(() => undefined);
-    });
+  async function moveToSideChat(clientMsgId: string): Promise<QueueOpResult> {
+    const result = await queue.moveText(clientMsgId, (text) =>
+      appendToDraft(platform.storage, sideChatDraftKey(sessionId), text),
+    );
+    // The text waits there, even when the panel can't open.
+    if (result.ok) bus.call('drawer.open', { type: 'sideChat', sessionId }).catch(() => undefined);
+    return result;
   }
 
   return {
