@@ -176,11 +176,7 @@ export function createQueuedMessages(app: AppServices, sessionId: string): Queue
     async steer(clientMsgId) {
       const result = await run(clientMsgId, () =>
         askForList(() =>
-          api.call(
-            'session.SteerQueuedMessage',
-            { session_id: sessionId, clientMsgId },
-            TAKES_OUT,
-          ),
+          api.call('session.SteerQueuedMessage', { session_id: sessionId, clientMsgId }, TAKES_OUT),
         ),
       );
       if (!result.ok && isNotSteerable(result.cause)) void load();
