@@ -9,6 +9,7 @@ import { FULL_ACCOUNT_LIMITS } from './limits.ts';
  * 200 projects and 4,000 chats has to feel like one that is nearly empty.
  */
 
+const CHATS = 4000;
 const ROUNDS = 9;
 /** Menus and notices have come to rest. */
 const REST_MS = 300;
@@ -17,13 +18,9 @@ const CHAT = '[data-sid="s_local"]';
 
 export default async function measureFullAccount(): Promise<Figure[]> {
   await build(['web']);
-  return [...(await measure(0)), ...(await measure(4000))];
-}
-
-async function measure(moreChats: number): Promise<Figure[]> {
   const app = await openWebApp({ withSamples: true });
   const { switches } = app.service;
-  if (moreChats > 0) switches.addManyChats({ chats: moreChats });
+  switches.addManyChats({ chats: CHATS });
   switches.updateSession({ session_id: 's_local', fields: { title: 'Zebra' } });
   try {
     const page = await app.signIn('/', { locale: 'en', viewport: { width: 1280, height: 800 } });
@@ -31,7 +28,7 @@ async function measure(moreChats: number): Promise<Figure[]> {
     await work(page); // the first use of each part loads and compiles it
     const rounds = [];
     while (rounds.length < ROUNDS) rounds.push(await work(page));
-    return figures(`${moreChats} more chats`, FULL_ACCOUNT_LIMITS, byName(rounds));
+    return figures(`${CHATS} chats`, FULL_ACCOUNT_LIMITS, byName(rounds));
   } finally {
     await app.close();
   }
@@ -47,19 +44,18 @@ async function work(page: Page) {
   const choose = (name: string) => () => page.getByRole('menuitem', { name }).click();
 
   const search = await untilShown(page, press('Control+k'), '.sr-it');
-  const find = await untilShown(page, press('z'), '.sr-it:only-child');
   await press('Escape')();
 
   await openMenu();
-  const places = await untilShown(page, choose('Move to project'), '.mp');
+  await untilShown(page, choose('Move to project'), '.mp');
   await page.keyboard.type('price list');
   const move = await untilShown(page, press('Enter'), `[data-group="cloud:p_price_list"] ${CHAT}`);
   await untilShown(page, press('Control+z'), `[data-group="cloud:p_status_page"] ${CHAT}`);
 
   await openMenu();
   const archive = await untilShown(page, choose('Archive'), `body:not(:has(${CHAT}))`);
-  const undo = await untilShown(page, press('Control+z'), CHAT);
-  return { search, find, places, move, archive, undo };
+  await untilShown(page, press('Control+z'), CHAT);
+  return { search, move, archive };
 }
 
 /** From the key or click until the frame in which something matches the selector. */

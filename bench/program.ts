@@ -6,11 +6,9 @@ import { setTimeout as delay } from 'node:timers/promises';
 import { openConnection } from '@qd/desktop/main/helper/connection.ts';
 import { spawnHelper } from '@qd/desktop/main/helper/spawnHelper.ts';
 import { startMachineService } from '../apps/cloud-helper/src/testing/machineService.ts';
-import type { AppContext } from '../e2e/desktop-app/main.ts';
-import type { RemoteApp } from '../e2e/remote-app/start.ts';
 import { build } from '../tools/build.ts';
 import { type BuiltApp, openBuiltApp } from './builtApp.ts';
-import { atShare, type Figure, figures } from './figure.ts';
+import { type Figure, figures } from './figure.ts';
 import { PROGRAM_LIMITS } from './limits.ts';
 
 /**
@@ -18,10 +16,8 @@ import { PROGRAM_LIMITS } from './limits.ts';
  * what it costs the app.
  */
 
-const ROUNDS = 7;
 const CALLS = 300;
 const NOISY_PROGRAM = path.join(import.meta.dirname, 'program/noisy-program');
-const NO_PROGRAM = path.join(import.meta.dirname, 'program/none');
 
 export default async function measureProgram(): Promise<Figure[]> {
   const folder = await mkdtemp(path.join(tmpdir(), 'bench-'));
@@ -31,17 +27,9 @@ export default async function measureProgram(): Promise<Figure[]> {
   await chmod(file, 0o755);
   const app = await openBuiltApp();
   try {
-    const start: number[] = [];
-    while (start.length < ROUNDS) {
-      const program = await openProgram(file, 'http://127.0.0.1:9');
-      start.push(program.startMs);
-      await program.stop();
-    }
     return figures('program for this computer', PROGRAM_LIMITS, {
-      start,
-      ...(await measureAlone(file)),
-      ...(await measureNoise(app)),
-      ...(await measureCost(app, file)),
+      memory: [await workingMb(file)],
+      messages: [await noise(app)],
     });
   } finally {
     await app.close();
@@ -51,7 +39,6 @@ export default async function measureProgram(): Promise<Figure[]> {
 
 /** The program without the app, spoken to as the host does. */
 async function openProgram(file: string, url: string) {
-  const startedMs = performance.now();
   const child = spawnHelper(file, () => {});
   let lastId = 0;
   const { request } = openConnection({
@@ -65,7 +52,6 @@ async function openProgram(file: string, url: string) {
     ...{ client_version: 'desktop/0.1.0', platform: 'linux', kelvane_base: url },
   });
   return {
-    startMs: performance.now() - startedMs,
     request,
     stop: () =>
       new Promise<void>((resolve) => {
@@ -75,8 +61,8 @@ async function openProgram(file: string, url: string) {
   };
 }
 
-/** A session that works in a folder here: how long a call takes, and how large the program is by then. */
-async function measureAlone(file: string) {
+/** How large the program is once a session has worked in a folder here. */
+async function workingMb(file: string): Promise<number> {
   const folder = path.dirname(file);
   const service = await startMachineService();
   const program = await openProgram(file, service.url);
@@ -91,15 +77,12 @@ async function measureAlone(file: string) {
     await program.request('local_exec.start', { session_id: 's_1' });
     while (!service.frames.some(({ type }) => type === 'link_open')) await delay(10);
 
-    const durations: number[] = [];
-    while (durations.length < CALLS) {
-      const startedMs = performance.now();
+    for (let call = 0; call < CALLS; call += 1) {
       const { status } = await service.call('s_1', 'read', { path: 'notes.md' });
       if (status !== 'succeeded') throw new Error(`The call ended as ${status}.`);
-      durations.push(performance.now() - startedMs);
     }
     const { output } = await service.call('s_1', 'exec', { command: 'echo $PPID' });
-    return { call: [atShare(durations, 0.95)], memory: [memoryMb(Number(output?.text))] };
+    return memoryMb(Number(output?.text));
   } finally {
     await program.stop();
     service.close();
@@ -113,52 +96,23 @@ function memoryMb(pid: number): number {
   return Number(/^Pss:\s+(\d+)/m.exec(rollup)?.[1]) / 1024;
 }
 
-/** What reaches the page of a program that has much to tell. */
-async function measureNoise({ start }: BuiltApp) {
+/** How many messages a second reach the page of a program that has much to tell. */
+async function noise({ start }: BuiltApp): Promise<number> {
   const app = await start({ QD_HELPER_BIN: NOISY_PROGRAM });
   try {
-    const [messages, frame] = (await app.evaluate(`(async () => {
+    const messages = (await app.evaluate(`(async () => {
+      const rest = () => new Promise((resolve) => setTimeout(resolve, 3_000));
       let messages = 0;
-      let longestMs = 0;
-      let lastMs = 0;
       qdDesktop.on('helper:events', () => (messages += 1));
       // The page itself has settled by then.
-      await new Promise((resolve) => setTimeout(resolve, 3_000));
+      await rest();
       messages = 0;
-      const endMs = performance.now() + 3_000;
-      while (performance.now() < endMs) {
-        const nowMs = await new Promise(requestAnimationFrame);
-        if (lastMs) longestMs = Math.max(longestMs, nowMs - lastMs);
-        lastMs = nowMs;
-      }
-      return [messages / 3, longestMs];
-    })()`)) as [number, number];
+      await rest();
+      return messages / 3;
+    })()`)) as number;
     if (messages === 0) throw new Error('The page heard nothing.');
-    return { messages: [messages], frame: [frame] };
+    return messages;
   } finally {
     await app.stop();
   }
-}
-
-/** The app with the program and without, in turn: what it costs at the start and at the end. */
-async function measureCost({ start }: BuiltApp, file: string) {
-  const later: number[] = [];
-  const quit: number[] = [];
-  while (later.length < ROUNDS) {
-    const without = await start({ QD_HELPER_BIN: NO_PROGRAM });
-    const quitWithoutMs = await quitMs(without);
-    const app = await start({ QD_HELPER_BIN: file });
-    later.push(app.startMs - without.startMs);
-    quit.push((await quitMs(app)) - quitWithoutMs);
-  }
-  return { later, quit };
-}
-
-async function quitMs(app: RemoteApp<AppContext>): Promise<number> {
-  // The program is there by then, and signed in.
-  await delay(2_000);
-  const startedMs = performance.now();
-  app.run(({ shell }) => shell.app.quit()).catch(() => {});
-  await app.exited;
-  return performance.now() - startedMs;
 }

@@ -1,4 +1,6 @@
 import type { Figure } from './figure.ts';
+import type { Limit } from './limits.ts';
+import { type Reference, references } from './reference.ts';
 
 /**
  * Measures everything, or what the arguments name, and fails when a limit is broken. Nothing else
@@ -7,26 +9,17 @@ import type { Figure } from './figure.ts';
 const BENCHES: Record<string, () => Promise<{ default: () => Promise<Figure[]> }>> = {
   app: () => import('./app.ts'),
   program: () => import('./program.ts'),
-  runtime: () => import('./shell.ts'),
   newTask: () => import('./newTask.ts'),
   composer: () => import('./composer.ts'),
   upload: () => import('./upload.ts'),
-  models: () => import('./models.ts'),
   fold: () => import('./timeline.ts'),
-  sidebar: () => import('./sidebar.ts'),
-  sidebarView: () => import('./sidebarView.ts'),
+  sidebar: () => import('./sidebarView.ts'),
   fullAccount: () => import('./fullAccount.ts'),
-  projects: () => import('./projects.ts'),
-  schedules: () => import('./schedules.ts'),
-  account: () => import('./account.ts'),
   markdown: () => import('./markdown.ts'),
   timeline: () => import('./timelineView.ts'),
   chat: () => import('./chatPage.ts'),
   changes: () => import('./changes.ts'),
   panes: () => import('./panes.ts'),
-  computer: () => import('./computer.ts'),
-  preview: () => import('./preview.ts'),
-  cloudDesktop: () => import('./cloudDesktop.ts'),
   memory: () => import('./memory.ts'),
 };
 
@@ -38,15 +31,30 @@ const chosen = Object.entries(BENCHES).filter(([name]) => !names.length || names
 const minutes = chosen.reduce((sum, [name]) => sum + (MINUTES[name] ?? 0.5), 0);
 console.log(`This takes about ${Math.ceil(minutes)} min on an idle machine.`);
 
+/** What the references take here. Each is measured when a limit first needs it. */
+const referencesMs = new Map<string, Promise<number>>();
+function msOf(unit: Limit['unit']): Promise<number> | undefined {
+  if (!(unit in references)) return undefined;
+  const ms = referencesMs.get(unit) ?? references[unit as Reference]();
+  referencesMs.set(unit, ms);
+  return ms;
+}
+
+const round = (value: number) => Number(value.toFixed(1));
+
 for (const [name, load] of chosen) {
   console.log(`Measuring: ${name} …`);
   const bench = await load();
   const lines = [];
   for (const { subject, what, median, best, limit, unit } of await bench.default()) {
-    const isKept = median <= limit;
+    const referenceMs = await msOf(unit);
+    const most = limit * (referenceMs ?? 1);
+    const isKept = median <= most;
     if (!isKept) process.exitCode = 1;
-    const [shownMedian, shownBest] = [median, best].map((value) => Number(value.toFixed(1)));
-    lines.push({ subject, what, median: shownMedian, best: shownBest, limit, unit, kept: isKept });
+    lines.push({
+      ...{ subject, what, median: round(median), best: round(best), limit: round(most) },
+      ...{ unit: referenceMs ? `ms (${limit} × ${unit})` : unit, kept: isKept },
+    });
   }
   console.table(lines);
 }

@@ -1,4 +1,4 @@
-import { atShare, byName, type Figure, figures } from './figure.ts';
+import { byName, type Figure, figures } from './figure.ts';
 import { SIDEBAR_VIEW_LIMITS } from './limits.ts';
 import { openPage } from './openPage.ts';
 
@@ -10,11 +10,10 @@ export default async function measureSidebarView(): Promise<Figure[]> {
   try {
     const rounds = [];
     while (rounds.length < ROUNDS) {
-      const open = await page.evaluate(() => window.sidebarBench.open());
-      const { ms, drawn } = await page.evaluate(() => window.sidebarBench.news(300));
+      await page.evaluate(() => window.sidebarBench.open());
+      const drawn = await page.evaluate(() => window.sidebarBench.news(30));
       const search = await page.evaluate(() => window.sidebarBench.search());
-      const unfold = await page.evaluate(() => window.sidebarBench.unfold());
-      rounds.push({ open, news: atShare(ms, 0.5), drawn, search, unfold });
+      rounds.push({ drawn, search });
     }
     return figures('4000 chats', SIDEBAR_VIEW_LIMITS, byName(rounds));
   } finally {

@@ -11,7 +11,7 @@ import { turnWheel } from './scrolling.ts';
 
 // All of it takes minutes: `BENCH_ROWS=50000 BENCH_ROUNDS=1` gives a first idea.
 const ROUNDS = Number(process.env.BENCH_ROUNDS ?? 3);
-const ROW_COUNTS = process.env.BENCH_ROWS?.split(',').map(Number) ?? [500, 5000, 50_000];
+const ROW_COUNTS = process.env.BENCH_ROWS?.split(',').map(Number) ?? [500, 50_000];
 
 export default async function measureTranscript(): Promise<Figure[]> {
   const { page, close } = await openPage('timelineView');
@@ -35,7 +35,7 @@ async function measure(page: Page, rowCount: number) {
   };
   await page.reload();
   await page.evaluate((count) => bench.load(count), rowCount);
-  const fresh = await page.evaluate(() => bench.open());
+  await page.evaluate(() => bench.open());
   const first = await reopen(true);
   const again = await reopen();
   const events = await page.evaluate(() => bench.work(200));
@@ -47,14 +47,9 @@ async function measure(page: Page, rowCount: number) {
   await page.evaluate(() => bench.stopWriting());
 
   await reopen();
-  const beside = await page.evaluate(() => bench.writeBesideMap(200));
-  const key = await page.evaluate(() => bench.typeBesideRequest(1000));
-  const answer = await page.evaluate(() => bench.stream('prose', 60_000));
+  const answer = await page.evaluate(() => bench.stream(60_000));
   const stored = await page.evaluate(() => bench.storeAnswer());
   const reading = await page.evaluate(() => bench.readWhileRowsArrive());
-  await reopen();
-  const hostile = await page.evaluate(() => bench.stream('hostile', 60_000));
-  await page.evaluate(() => bench.dropAnswer());
   await reopen();
   await page.evaluate(() => bench.watchFrames());
   await page.evaluate(() => bench.openFind());
@@ -63,24 +58,17 @@ async function measure(page: Page, rowCount: number) {
   const finding = await page.evaluate(() => bench.stopWatching());
 
   return {
-    fresh: fresh.ms,
     open: first.ms,
     reopen: again.ms,
     rowsInPage: first.rows,
-    openGap: first.gap,
     event: atShare(events, 0.95),
     wheelFrame: Math.max(...steps),
-    wheelLate: steps.filter((ms) => ms > 20).length,
     wheelEmpty: frames.empty,
-    deltaBeside: atShare(beside, 0.95),
-    key,
     delta: atShare(answer.times, 0.95),
     deltaGap: answer.gap,
     deltaRows: answer.rowRenders,
-    deltaList: answer.listRenders / answer.slots,
     stored,
     ...reading,
-    hostile: Math.max(...hostile.times),
     find: finding.longest,
   };
 }

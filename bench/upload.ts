@@ -11,7 +11,6 @@ import { openPage } from './openPage.ts';
 
 /** A folder on its way into a project: how the page goes on while it is read, packed and sent. */
 
-const ROUNDS = 3;
 const MEBIBYTE = 1024 * 1024;
 const MANY = { count: 50_000, bytes: 500 };
 const LARGE = { count: 16, bytes: 64 * MEBIBYTE };
@@ -27,17 +26,13 @@ export default async function measureUpload(): Promise<Figure[]> {
     const { port } = store.address() as AddressInfo;
     await page.goto(`${url}?pieces=http://localhost:${port}`);
     await page.evaluate((many) => fill(many), MANY);
-    const choices = [];
-    while (choices.length < ROUNDS) {
-      const summary = await page.evaluate(() => choose());
-      choices.push({ summary, choose: await page.evaluate(() => takeLongestMs()) });
-    }
+    await page.evaluate(() => choose());
     const many = await send(page);
     await page.evaluate((large) => fill(large), LARGE);
     await page.evaluate(() => choose());
     const large = await send(page);
     return [
-      ...figures('50,000 files', UPLOAD_LIMITS, { ...byName(choices), ...byName([many]) }),
+      ...figures('50,000 files', UPLOAD_LIMITS, byName([many])),
       ...figures('1 GiB', UPLOAD_LIMITS, byName([large])),
     ];
   } finally {

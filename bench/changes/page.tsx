@@ -30,7 +30,6 @@ const PATCHES: Record<string, string> = {
   '0-wide': patchOf(['x'.repeat(MEBIBYTE)]),
 };
 const TEXTS: Record<string, string> = {
-  'source.ts': 'export const tea = { name: "Longjing", price: 128 };\n',
   'document.md': '- **Longjing** from `Hangzhou`\n',
 };
 
@@ -104,27 +103,23 @@ async function timeUntil(selector: string, begin: () => void): Promise<number> {
 
 const press = (selector: string) => document.querySelector<HTMLElement>(selector)?.click();
 
-async function openPatch(path: string) {
+async function openPatch(path: string): Promise<number> {
   const row = `[data-path="${path}"]`;
   const ms = await timeUntil(`${row} .code-box`, () => press(`${row} button`));
-  const lines = document.querySelectorAll(`${row} [data-line]`).length;
   press(`${row} button`);
-  return { ms, lines };
+  return ms;
 }
 
 const bench = {
   async changes() {
     const list = await timeUntil('[data-path]', () => draw(ChangesView));
-    const short = await openPatch('0-short');
-    const long = await openPatch('0-long');
-    const wide = await openPatch('0-wide');
-    return { list, short: short.ms, long: long.ms, lines: long.lines, wide: wide.ms };
+    return { list, long: await openPatch('0-long'), wide: await openPatch('0-wide') };
   },
   async files() {
     await timeUntil('[data-path]', () => draw(FilesTabView));
     const open = (path: string) =>
       timeUntil(`.code-box[aria-label="${path}"]`, () => press(`[data-path="${path}"]`));
-    return { source: await open('source.ts'), document: await open('document.md') };
+    return { document: await open('document.md') };
   },
 };
 

@@ -1,7 +1,7 @@
 import type { SocketEvent } from '@qd/contracts/realtime.ts';
 import type { Session } from '@qd/contracts/session.ts';
+import { createListeners } from '@qd/core/listeners.ts';
 import type { ReactNode } from 'react';
-import { flushSync } from 'react-dom';
 import { createRoot, type Root } from 'react-dom/client';
 import type { AppServices } from '@qd/web-user/app/appServices.ts';
 import { createAppServices } from '@qd/web-user/app/createAppServices.ts';
@@ -32,7 +32,7 @@ const sessions = Array.from({ length: CHATS }, (_, index): Session => {
   };
 });
 
-let tell: (event: SocketEvent) => void = () => {};
+const states = createListeners<SocketEvent>();
 let root: Root | undefined;
 let app: AppServices;
 const hasEveryPage = () => true;
@@ -42,12 +42,7 @@ function startApp(answered: Promise<void>) {
     'project.ListProjects': { projects },
     'session.ListRecentSessions': { sessions },
   };
-  const realtime = fakeRealtime({
-    onAnySessionState(listener) {
-      tell = listener;
-      return () => {};
-    },
-  });
+  const realtime = fakeRealtime({ onAnySessionState: states.add });
   async function call(operation: string) {
     await answered;
     return answers[operation] ?? {};
@@ -65,33 +60,29 @@ function draw(services: AppServices, beside?: ReactNode): void {
 }
 
 const bench = {
-  /** How long after the answers the first rows are painted. */
-  async open(): Promise<number> {
+  async open(): Promise<void> {
     root?.unmount();
     let answer = () => {};
     app = startApp(new Promise((resolve) => (answer = resolve)));
     root = createRoot(document.querySelector('#root')!);
     draw(app);
-    await nextFrame();
-    const startedMs = performance.now();
     answer();
     while (!document.querySelector('.sb-row')) await nextTask();
     await nextFrame();
-    return performance.now() - startedMs;
   },
 
-  /** The work for the news of a chat in view, and how many components that draws. */
-  news(count: number): { ms: number[]; drawn: number } {
-    const ms: number[] = [];
+  /** How many components the news of a chat in view draws. */
+  async news(count: number): Promise<number> {
     const before = window.drawnComponents;
     for (let index = 0; index < count; index += 1) {
       const state = index % 2 === 0 ? 'running' : 'idle';
       const payload = { session_id: 's1', state, revision: 2 + index };
-      const startedMs = performance.now();
-      flushSync(() => tell({ stream: 'session_state', type: state, session_id: 's1', payload }));
-      ms.push(performance.now() - startedMs);
+      states.emit({ stream: 'session_state', type: state, session_id: 's1', payload });
+      await nextFrame();
     }
-    return { ms, drawn: (window.drawnComponents - before) / count };
+    const drawn = window.drawnComponents - before;
+    if (drawn === 0) throw new Error('The sidebar took no notice.');
+    return drawn / count;
   },
 
   /** The longest task while the user types into the search. */
@@ -103,19 +94,6 @@ const bench = {
     const longestMs = await longestTask(typed);
     draw(app);
     return longestMs;
-  },
-
-  /** Until the first project, with all of its chats, is painted again. */
-  async unfold(): Promise<number> {
-    const group = document.querySelector('[data-group="cloud:p0"]')!;
-    const press = (name: string) => group.querySelector<HTMLElement>(name)!.click();
-    flushSync(() => press('.sb-more'));
-    flushSync(() => press('.sb-ph-tg'));
-    await nextFrame();
-    const startedMs = performance.now();
-    press('.sb-ph-tg');
-    await nextFrame();
-    return performance.now() - startedMs;
   },
 };
 

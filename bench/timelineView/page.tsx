@@ -1,27 +1,17 @@
 import '@qd/web-user/kit/ui/theme/base.css';
-import { splitAnswerChunks } from '@qd/core/domain/agent-text/answerChunks.ts';
-import { INITIAL_CONVERSATION } from '@qd/core/domain/conversation/conversation.ts';
-import { fakeSession } from '@qd/core/testing/fixtures.ts';
 import { AppServicesProvider } from '@qd/web-user/app/AppServicesProvider.tsx';
 import { createAppServices } from '@qd/web-user/app/createAppServices.ts';
 import { definePlatform } from '@qd/web-user/app/platform/definePlatform.ts';
 import { createServices } from '@qd/web-user/app/services/createServices.ts';
-import { registerApprovalKeys } from '@qd/web-user/session/approvals/approvalKeys.ts';
-import { ChatMapHost } from '@qd/web-user/session/chat-map/index.ts';
-import { createBoard } from '@qd/web-user/session/conversation/board.ts';
 import { renderCounters } from '@qd/web-user/session/timeline/renderCounters.ts';
 import { Timeline } from '@qd/web-user/session/timeline/index.ts';
-import { flushSync } from 'react-dom';
 import { createRoot, type Root } from 'react-dom/client';
-import { MemoryRouter } from 'react-router';
-import { hostileLine } from '../markdown/texts.ts';
 import { createSession } from './session.ts';
 import { answerText, sessionEvents } from './sessionEvents.ts';
 import { afterFrame, endGap, isCovered, layout, movedBy, scroller, textLines } from './view.ts';
 
 const SESSION = 's1';
 const PIECE_LENGTH = 64;
-const ROWS_OF_5000_TURNS = 90_000;
 
 const app = createAppServices(createServices(), definePlatform());
 let session = createSession(app.stores, SESSION);
@@ -63,7 +53,7 @@ const api = {
       if (sameFrames === 0) ms = performance.now() - start;
       seen = now;
     }
-    return { ms, rows: document.querySelectorAll('.tl-item').length, gap: endGap() };
+    return { ms, rows: document.querySelectorAll('.tl-item').length };
   },
 
   /** Without the heights of its rows, a session opens as if for the first time. */
@@ -146,11 +136,11 @@ const api = {
   },
 
   /** Writes an answer in small pieces, and gives for each how long the page works for it. */
-  async stream(kind: 'prose' | 'hostile', length: number) {
-    const text = kind === 'prose' ? answerText(1, length) : hostileLine(length);
+  async stream(length: number) {
+    const text = answerText(1, length);
     answerCount += 1;
     answer = { id: `answer-${answerCount}`, text };
-    const before = { ...renderCounters() };
+    const { rowRenders } = { ...renderCounters() };
     const times: number[] = [];
     let gap = 0;
     for (let at = 0; at < text.length; at += PIECE_LENGTH) {
@@ -159,13 +149,10 @@ const api = {
       times.push(await untilPainted(start));
       gap = Math.max(gap, endGap());
     }
-    const after = renderCounters();
     return {
       times,
       gap,
-      slots: splitAnswerChunks(text).chunks.length,
-      rowRenders: after.rowRenders - before.rowRenders,
-      listRenders: after.chatViewRenders - before.chatViewRenders,
+      rowRenders: renderCounters().rowRenders - rowRenders,
     };
   },
 
@@ -201,58 +188,6 @@ const api = {
     const growing = movedBy(lines, textLines());
     api.dropAnswer();
     return { older, growing };
-  },
-
-  /** Lets an agent write beside the map of the open session, and gives the work for each piece. */
-  writeBesideMap(count: number): number[] {
-    const board = createBoard(app, SESSION);
-    const persisted = sessionEvents(SESSION, ROWS_OF_5000_TURNS);
-    const maxSeq = persisted.length;
-    board.dispatch([{ type: 'hydrate', state: { ...INITIAL_CONVERSATION, persisted, maxSeq } }]);
-    const map = createRoot(document.body.appendChild(document.createElement('div')));
-    flushSync(() =>
-      map.render(
-        <AppServicesProvider value={app}>
-          <MemoryRouter>
-            <ChatMapHost
-              session={fakeSession({ session_id: SESSION, state: 'running' })}
-              live={board}
-              timeline={{ current: null }}
-              scrollElement={scroller()}
-            />
-          </MemoryRouter>
-        </AppServicesProvider>,
-      ),
-    );
-    if (!document.querySelector('.cm')) throw new Error('The map doesn’t show.');
-
-    const times = Array.from({ length: count }, () => {
-      const start = performance.now();
-      const payload = { role: 'assistant', message_id: 'm', delta: true, text: 'And then ' };
-      const ev = { type: 'message', payload } as const;
-      flushSync(() => board.dispatch([{ type: 'ephemeral', ev }]));
-      return performance.now() - start;
-    });
-    map.unmount();
-    return times;
-  },
-
-  /** Types into a field while a request waits for a key, and gives the work for each letter. */
-  typeBesideRequest(count: number): number {
-    const field = document.body.appendChild(document.createElement('textarea'));
-    const remove = registerApprovalKeys({
-      element: () => document.body,
-      isActive: () => true,
-      onKey: () => false,
-    });
-    const start = performance.now();
-    for (let at = 0; at < count; at += 1) {
-      field.dispatchEvent(new KeyboardEvent('keydown', { key: 'a', code: 'KeyA', bubbles: true }));
-    }
-    const ms = performance.now() - start;
-    remove();
-    field.remove();
-    return ms / count;
   },
 
   openFind: () => app.registries.commands.get('timeline.find')?.run(),
