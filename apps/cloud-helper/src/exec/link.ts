@@ -4,7 +4,6 @@ import { recordOf, textOrEmpty } from '@qd/core/json.ts';
 import { lookUp } from '@qd/core/lookUp.ts';
 import type { Emit } from '../protocol.ts';
 import { checkInput } from './checkInput.ts';
-
 import { createShells } from './shells.ts';
 import { failed, resultOf, ToolFailure } from './toolFailure.ts';
 import { tools, type ToolContext } from './tools.ts';
