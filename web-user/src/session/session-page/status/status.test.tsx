@@ -88,15 +88,21 @@ it('says at once that a connection is gone that somebody misses, and of others a
   expect(isTold()).toBe(false);
   await pass(1000);
   expect(isTold()).toBe(true);
-  rerender({ ...lost, conn: 'open' });
-  rerender(lost);
+
+  const answers = sessionAnswers(app.stores);
   const answer = { decision: 'allow', status: 'sending' } as const;
-  act(() =>
-    sessionAnswers(app.stores).setState({ bySession: { s1: new Map([['request', answer]]) } }),
-  );
-  expect(isTold()).toBe(false);
-  await pass(2000);
-  expect(isTold()).toBe(true);
+  for (const send of [
+    () => answers.setState({ bySession: { s1: new Map([['request', answer]]) } }),
+    () => app.outbox.hold('s1', 'm1', 'Are you there?'),
+  ]) {
+    rerender({ ...lost, conn: 'open' });
+    answers.setState({ bySession: {} });
+    rerender(lost);
+    act(send);
+    expect(isTold()).toBe(false);
+    await pass(2000);
+    expect(isTold()).toBe(true);
+  }
 });
 
 it('stops no later turn when the connection comes back', async () => {

@@ -1,6 +1,7 @@
 import type { Session } from '@qd/contracts/session.ts';
 import type { ConnectionStatus } from '@qd/core/realtime/connection/connectionInfo.ts';
 import type { RealtimeClient } from '@qd/core/realtime/client.ts';
+import { selectOutbox } from '@qd/core/realtime/outboxItems.ts';
 import { useEffect, useRef, useSyncExternalStore } from 'react';
 import { useAppServices } from '#app/AppServicesProvider.tsx';
 import {
@@ -84,7 +85,8 @@ export function useRealtimeNotice(
   { conn: status, hasUnsent }: { conn: ConnectionStatus; hasUnsent: boolean },
 ): void {
   const t = useT();
-  const { realtime, stores } = useAppServices();
+  const { realtime, stores, outbox } = useAppServices();
+  const hasUnarrived = useStore(outbox.store, (state) => selectOutbox(sessionId)(state).length > 0);
   const answers = useStore(sessionAnswers(stores), selectSessionAnswers(sessionId));
   const isOffline = !useOnline();
   const isAway = isOffline || status === 'reconnecting';
@@ -92,7 +94,7 @@ export function useRealtimeNotice(
   const hasUnheard = [...answers.values()].some(
     ({ status: is }) => is === 'sending' || is === 'failed',
   );
-  const isMissed = isOffline || hasUnsent || hasUnheard;
+  const isMissed = isOffline || hasUnarrived || hasUnheard;
   const hasLasted = useDelayedFlag(isAway, LONG_WAIT_MS);
   const isLongAway = useDelayedFlag(isAway && isMissed, MISSED_MS) || hasLasted;
   const isClosed = status === 'closed';
