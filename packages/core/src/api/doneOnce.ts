@@ -40,9 +40,9 @@ export interface DoneOnceOptions {
 
 type Send = (key: string) => Promise<unknown>;
 
-/** Whether a lost answer may leave behind what the next call must not do again. */
+/** Whether the call does no more when it is sent again after a lost answer, whatever happened meanwhile. */
 export function isDoneOnce(operation: OperationId): boolean {
-  return lookUp(REPEATS, operation) !== undefined;
+  return DELETIONS.has(operation) || lookUp(REPEATS, operation) !== undefined;
 }
 
 /**

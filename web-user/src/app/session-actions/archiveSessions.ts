@@ -4,6 +4,7 @@ import { uiErrorText } from '../services/errorText.ts';
 import { sidebarTexts } from '../session-lists/index.ts';
 import type { ActionContext } from './actionContext.ts';
 import { offerUndo } from './undoNotices.ts';
+import { wasMade } from './wasMade.ts';
 
 /** A browser carries no more. To begin a thousand at once would hold up the page. */
 const REQUESTS_AT_ONCE = 6;
@@ -66,18 +67,22 @@ async function restoreSessions(
 
 /** All together, and shown at once. Resolves to the failures, by session. */
 async function changeStates(
-  { api, stores }: Pick<ArchiveContext, 'api' | 'stores'>,
+  app: Pick<ArchiveContext, 'api' | 'stores'>,
   operation: 'session.Archive' | 'session.Restore',
   states: readonly (readonly [sessionId: string, state: SessionState])[],
 ): Promise<Map<string, unknown>> {
   const errors = new Map<string, unknown>();
-  const answer = stores.sessions.wish(states.map(([id, state]) => [id, { state }]));
+  const isChanged = ({ state }: Session) =>
+    (state === 'archived') === (operation === 'session.Archive');
+  const answer = app.stores.sessions.wish(states.map(([id, state]) => [id, { state }]));
   const waiting = states.values();
   async function askForEach(): Promise<void> {
     for (const [session_id] of waiting) {
-      await api
-        .call(operation, { session_id })
-        .catch((error: unknown) => void errors.set(session_id, error));
+      try {
+        await app.api.call(operation, { session_id });
+      } catch (error) {
+        if (!(await wasMade(app, session_id, error, isChanged))) errors.set(session_id, error);
+      }
     }
   }
   await Promise.all(Array.from({ length: REQUESTS_AT_ONCE }, askForEach));
