@@ -45,6 +45,33 @@ it('goes back through what covers the page before it leaves the page, and nowher
 /** The way back follows what opens and closes with the next moment. */
 const settled = (page: Page) => page.waitForTimeout(300);
 
+it('stays with the next task, begun from the list, when the one before gets its chat', async () => {
+  const app = await openWebApp();
+  onTestFinished(app.close);
+  const page = await app.signIn('/', { locale: 'en', ...PHONE });
+  const composer = page.getByRole('textbox', { name: 'Message' });
+  const created = Promise.withResolvers<void>();
+  await page.route('**/v1/sessions', async (route, request) => {
+    if (request.method() === 'POST') await created.promise;
+    await route.continue();
+  });
+  await composer.fill('Water the roses');
+  await composer.press('Enter');
+  await agreeToTasks(page);
+  await page.locator('.tl-me').waitFor();
+
+  await page.getByRole('button', { name: /^Open menu/ }).tap();
+  await settled(page);
+  await page.getByRole('link', { name: 'New chat' }).tap();
+  await page.locator('.tl-me').waitFor({ state: 'detached' });
+  await settled(page);
+  created.resolve();
+  await page.getByRole('button', { name: /^Open menu/ }).tap();
+  await page.getByRole('button', { name: 'Water the roses', exact: true }).waitFor();
+  await settled(page);
+  expect(path(page)).toBe('#/');
+});
+
 it('opens no keyboard over the chat after an answer by finger', async () => {
   const app = await openWebApp();
   onTestFinished(app.close);

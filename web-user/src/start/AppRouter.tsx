@@ -26,6 +26,8 @@ export function AppRouter({ children }: { children: ReactNode }) {
   useLayoutEffect(() => {
     if (location.key === history.location.key) isLeaving.current = false;
   }, [history, location]);
+  // Before the router listens: a window calls its listeners in the order in which they came.
+  useLayoutEffect(() => covered.attach(), [covered]);
   useLayoutEffect(
     () =>
       history.listen((place) => {
@@ -35,7 +37,6 @@ export function AppRouter({ children }: { children: ReactNode }) {
       }),
     [history, covered],
   );
-  useLayoutEffect(() => covered.attach(), [covered]);
 
   const [navigator] = useState<Navigator>(() => ({
     ...history,
