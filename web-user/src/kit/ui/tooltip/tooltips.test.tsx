@@ -22,8 +22,9 @@ beforeEach(() => {
   };
 });
 
+let clientX = 0;
 const hover = (element: Element, pointerType = 'mouse') =>
-  fireEvent.pointerOver(element, { pointerType });
+  fireEvent.pointerOver(element, { pointerType, clientX: ++clientX });
 
 it('shows the one tip of the page after a short rest of the pointer', () => {
   render(<IconButton icon="fork" label="Fork" tipSub="Keeps this chat" aria-haspopup="menu" />);
@@ -65,6 +66,26 @@ it('stays away after the other mouse button until the pointer has left', () => {
   hover(button);
   vi.runAllTimers();
   expect(tip()).toBe('Fork');
+});
+
+it('shows for nothing that comes under a pointer that rests, and not while somebody writes', () => {
+  render(
+    <>
+      <IconButton icon="fork" label="Fork" />
+      <IconButton icon="copy" label="Copy" />
+      <input />
+    </>,
+  );
+  hover(screen.getByRole('button', { name: 'Fork' }));
+  vi.runAllTimers();
+  fireEvent.pointerOver(screen.getByRole('button', { name: 'Copy' }), { clientX });
+  vi.runAllTimers();
+  expect(tip()).toBeNull();
+  hover(screen.getByRole('button', { name: 'Copy' }));
+  vi.runAllTimers();
+  expect(tip()).toBe('Copy');
+  fireEvent.input(screen.getByRole('textbox'), { target: { value: 'a' } });
+  expect(tip()).toBeNull();
 });
 
 it('follows the words of its element', async () => {

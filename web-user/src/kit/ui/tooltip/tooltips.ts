@@ -134,12 +134,24 @@ function createTooltips({ narrow }: TooltipOptions): Tooltips {
   const capture = { capture: true };
   const hideCapture = { capture: true, passive: true };
 
+  /** Where the pointer was last. */
+  let x: number;
+  let y: number;
+  function followPointer({ clientX, clientY }: PointerEvent): void {
+    [x, y] = [clientX, clientY];
+  }
+
+  document.addEventListener('pointermove', followPointer, hideCapture);
   document.addEventListener(
     'pointerover',
-    ({ target, pointerType }) => {
+    (event) => {
+      const { target, pointerType } = event;
+      // What comes under a pointer that rests was not pointed at, and its tip would stay.
+      const isPointedAt = event.clientX !== x || event.clientY !== y;
+      followPointer(event);
       if (pointerType === 'touch' || !(target instanceof Element)) return;
       const element = tipElementAt(target);
-      if (element && isEligible(element)) {
+      if (element && isPointedAt && isEligible(element)) {
         if (element !== current && element !== contextMenuOf) show(element);
       } else if (current && !current.contains(target)) {
         hide();
@@ -205,6 +217,8 @@ function createTooltips({ narrow }: TooltipOptions): Tooltips {
     },
     capture,
   );
+  // Whoever writes has turned to something else.
+  document.addEventListener('input', hide, hideCapture);
   document.addEventListener('scroll', hide, hideCapture);
   window.addEventListener('resize', hide);
 
