@@ -4,7 +4,7 @@ import { commonWords } from '#kit/text/commonWords.ts';
 import { isComposing } from '#kit/text/composing.ts';
 import { hasLongWord } from '#kit/text/longWord.ts';
 import { useT } from '#kit/text/useT.ts';
-import { Button, classNames } from '#kit/ui/index.ts';
+import { Button, classNames, Status } from '#kit/ui/index.ts';
 import { queueTexts } from './queueTexts.ts';
 
 export interface QueueEditorProps {
@@ -13,6 +13,8 @@ export interface QueueEditorProps {
   text: string;
   onChange: (text: string) => void;
   isBusy: boolean;
+  /** It has gone out as it was. What was written stays, to be read and copied. */
+  isSent: boolean;
   /** Resolves to whether the text was saved. */
   onSave: (text: string) => Promise<boolean>;
   /** Closes the editor, and keeps the text. */
@@ -22,9 +24,9 @@ export interface QueueEditorProps {
 
 /** Stands in place of a queued message while it is changed. */
 export function QueueEditor(props: QueueEditorProps) {
-  const { message, text, onChange, isBusy, onSave, onLeave, onClose } = props;
+  const { message, text, onChange, isBusy, isSent, onSave, onLeave, onClose } = props;
   const t = useT();
-  const canSave = !isBusy && Boolean(text.trim() || message.attachments?.length);
+  const canSave = !isBusy && !isSent && Boolean(text.trim() || message.attachments?.length);
 
   async function save(): Promise<void> {
     if (canSave && (await onSave(text.trim()))) onClose();
@@ -52,12 +54,15 @@ export function QueueEditor(props: QueueEditorProps) {
         onKeyDown={onKeyDown}
       />
       <div className="queue-edit-bar">
+        {isSent && <Status as="span">{t(queueTexts.gone)}</Status>}
         <Button variant="ghost" size="sm" onClick={onClose}>
           {t(commonWords.cancel)}
         </Button>
-        <Button size="sm" busy={isBusy} disabled={!canSave} onClick={() => void save()}>
-          {t(commonWords.save)}
-        </Button>
+        {!isSent && (
+          <Button size="sm" busy={isBusy} disabled={!canSave} onClick={() => void save()}>
+            {t(commonWords.save)}
+          </Button>
+        )}
       </div>
     </li>
   );

@@ -144,15 +144,19 @@ describe('what is being written', () => {
     setItems([]);
     expect(screen.getByDisplayValue('a, but better', { exact: false })).toBe(box);
 
+    const wasSent = 'This message was already sent and can’t be edited or withdrawn';
+    expect(screen.getByText(wasSent)).toBeTruthy();
     await act(async () => void fireEvent.keyDown(box, { key: 'Enter' }));
-    expect(onUpdate).toHaveBeenCalledWith('a', 'a, but better');
-    expect(notices).toEqual(['This message was already sent and can’t be edited or withdrawn']);
-    expect(box.isConnected).toBe(true);
+    expect(onUpdate).not.toHaveBeenCalled();
 
     leave();
     expect(box.isConnected).toBe(false);
     comeBack();
-    expect(screen.getByDisplayValue('a, but better', { exact: false })).toBeTruthy();
+    const found = screen.getByDisplayValue('a, but better', { exact: false });
+    await act(async () => screen.getByRole('button', { name: 'Save' }).click());
+    expect(onUpdate).toHaveBeenCalledWith('a', 'a, but better');
+    expect(notices).toEqual([wasSent]);
+    expect(found.isConnected).toBe(true);
   });
 
   it('goes on from what another window has saved meanwhile', async () => {

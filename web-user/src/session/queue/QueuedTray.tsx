@@ -123,6 +123,8 @@ export function QueuedTray(props: QueuedTrayProps) {
               text={edit.text}
               onChange={(text) => write(item, text)}
               isBusy={busyKey === clientMsgId}
+              // Until the list is there, nobody knows of those that were opened before.
+              isSent={clientMsgId in opened && !isListed(clientMsgId)}
               onSave={(text) =>
                 run(clientMsgId, queueTexts.saveFailed, () => onUpdate(clientMsgId, text))
               }
