@@ -45,6 +45,28 @@ it('goes back through what covers the page before it leaves the page, and nowher
 /** The way back follows what opens and closes with the next moment. */
 const settled = (page: Page) => page.waitForTimeout(300);
 
+it('goes back to the list that a task or a form had covered, also out of a field', async () => {
+  const app = await openWebApp({ withSamples: true });
+  onTestFinished(app.close);
+  const page = await app.signIn('/schedules', { locale: 'en', ...PHONE });
+  await page.getByText('每晚跑测试').tap();
+  await page.getByRole('button', { name: 'Run now' }).waitFor();
+  await settled(page);
+  await page.goBack();
+  await page.getByRole('button', { name: 'New task' }).waitFor();
+
+  await page.goto(`${app.url}#/settings/library`);
+  await page.getByRole('button', { name: 'Add', exact: true }).tap();
+  await page.getByRole('dialog').getByText('MCP', { exact: true }).tap();
+  await page.getByRole('button', { name: 'Configure MCP manually' }).tap();
+  const name = page.getByPlaceholder('MCP server name');
+  await name.tap();
+  await settled(page);
+  await page.goBack();
+  await name.waitFor({ state: 'detached' });
+  expect(path(page)).toBe('#/settings/library');
+});
+
 it('stays with the next task, begun from the list, when the one before gets its chat', async () => {
   const app = await openWebApp();
   onTestFinished(app.close);

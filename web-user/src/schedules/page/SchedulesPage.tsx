@@ -9,6 +9,7 @@ import { useT } from '#kit/text/useT.ts';
 import {
   Button,
   classNames,
+  closeByEscape,
   ErrorBanner,
   Icon,
   isFocusLost,
@@ -129,13 +130,19 @@ export function SchedulesPage({ host }: { host: SchedulesHost }) {
     void reload();
   }
 
+  const isCovered = isNarrow && selected !== undefined;
+  useEffect(
+    () => (isCovered ? closeByEscape(() => setSelectedId(undefined)) : undefined),
+    [isCovered],
+  );
+
   const list = useRef<HTMLElement>(null);
   const detail = useRef<HTMLElement>(null);
   useFocusInView(isNarrow, selected ? detail : list);
 
   return (
     <div className="page-main">
-      {isNarrow && selected ? (
+      {isCovered ? (
         <Head back={{ label: t(texts.back), onClick: () => setSelectedId(undefined) }} />
       ) : (
         <Head />

@@ -3,15 +3,18 @@ import { isComposing } from '../../text/composing.ts';
 
 // One press of Escape closes one thing: what opened last. On a phone, so does Back.
 
+/** Gets the key, if it was one. */
+type Close = (key?: KeyboardEvent) => void;
+
 interface Layer {
-  close: () => void;
+  close: Close;
 }
 
 let layers: readonly Layer[] = [];
 const changes = createListeners<void>();
 
 /** Closes by Escape and Back, until the returned undo runs. Whoever has handled the key before wins. */
-export function closeByEscape(close: () => void): () => void {
+export function closeByEscape(close: Close): () => void {
   const layer = { close };
   if (layers.length === 0) document.addEventListener('keydown', closeByKey);
   setLayers([...layers, layer]);
@@ -25,7 +28,7 @@ export function closeByEscape(close: () => void): () => void {
 /** What is open over the page, for those who close it in another way. */
 export const openLayers = {
   isAny: () => layers.length > 0,
-  closeLast: () => layers.at(-1)?.close(),
+  closeLast: (key?: KeyboardEvent) => layers.at(-1)?.close(key),
   subscribe: changes.add,
 };
 
@@ -39,5 +42,5 @@ function closeByKey(event: KeyboardEvent): void {
   if (event.key !== 'Escape' || event.defaultPrevented || isComposing(event)) return;
   // Prevented, the key neither closes a dialog by itself nor stops the running task.
   event.preventDefault();
-  openLayers.closeLast();
+  openLayers.closeLast(event);
 }
