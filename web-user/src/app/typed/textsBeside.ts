@@ -1,10 +1,15 @@
-import { parseJson } from '@qd/core/json.ts';
+import { parseJson, recordOf, textOrEmpty } from '@qd/core/json.ts';
 import { pageLocalStorage, pageSessionStorage } from '../platform/storage/localStorage.ts';
 
 // Words of the user also stand beside the database, in the small storages that a page reads at once.
 
-/** How older versions began the names of what they kept there, and how its keys begin now. */
-const OLDER = { 'qd.heldThread:': 'own:held:', 'qd.annotations.': 'notes:' };
+/** How older versions began the names of what they kept there, and what its key is now. */
+const OLDER: Readonly<Record<string, (id: string, value: unknown) => string>> = {
+  'qd.heldThread:pending:': (userId, task) =>
+    `own:held:pending:${userId}:${textOrEmpty(recordOf(task).id)}`,
+  'qd.heldThread:': (userId) => `own:held:${userId}`,
+  'qd.annotations.': (sessionId) => `notes:${sessionId}`,
+};
 /** First messages on their way to their chats, and the pages that previews show. */
 const BESIDE = ['qd.firstMsg:', 'qd.preview.', ...Object.keys(OLDER)];
 
@@ -20,11 +25,11 @@ function* entriesBeside(): Generator<{ storage: Storage; name: string; prefix: s
 /** Takes what older versions have left, by the keys that it has now. */
 export function takeOlderTexts(): (readonly [key: string, value: unknown])[] {
   return [...entriesBeside()].flatMap(({ storage, name, prefix }) => {
-    if (!(prefix in OLDER)) return [];
+    const keyOf = OLDER[prefix];
+    if (!keyOf) return [];
     const value = parseJson(storage.getItem(name) ?? '');
     storage.removeItem(name);
-    const key = OLDER[prefix as keyof typeof OLDER] + name.slice(prefix.length);
-    return value ? [[key, value] as const] : [];
+    return value ? [[keyOf(name.slice(prefix.length), value), value] as const] : [];
   });
 }
 
