@@ -3,9 +3,15 @@ import { formatMessage } from '@qd/core/text.ts';
 import { describe, expect, it } from 'vitest';
 import type { Translate } from '#kit/text/useT.ts';
 import type { NewTaskChoice } from '../choice.ts';
+import { defaultEffort } from '../effortLevels.ts';
 import { allChoiceModels } from '../lookups.ts';
 import { buildModelChoiceSections } from '../sections.ts';
-import { choiceAfterHarnessChange, correctChoice, type ChoiceFacts } from './corrections.ts';
+import {
+  choiceAfterHarnessChange,
+  correctChoice,
+  withoutUltra,
+  type ChoiceFacts,
+} from './corrections.ts';
 
 const t: Translate = (pair, values) => formatMessage(pair, 'en', values);
 const platformModels: Model[] = [
@@ -79,4 +85,12 @@ it('takes model and source along to another agent that has them, else the planâ€
   const after = (before: NewTaskChoice) => choiceAfterHarnessChange(value, before, sections);
   expect(after(previous)).toEqual({ ...previous, ...value });
   expect(after({ ...previous, ref: 'k2' })).toEqual({ ...value, ...onPlatform, model: 'a' });
+});
+
+it('leaves the default effort as it is where ultra canâ€™t run', () => {
+  const model: Model = {
+    name: 'a',
+    reasoning_efforts: ['low', 'medium', 'high', 'xhigh', 'ultra'],
+  };
+  expect(defaultEffort(withoutUltra(model))).toBe('high');
 });

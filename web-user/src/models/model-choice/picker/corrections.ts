@@ -1,7 +1,7 @@
 import type { EffortLevel } from '@qd/contracts/common.ts';
 import type { HarnessManifest, Model } from '@qd/contracts/models.ts';
 import type { ModelChoice, ModelChoiceSections, NewTaskChoice } from '../choice.ts';
-import { modelEfforts, validEffort } from '../effortLevels.ts';
+import { defaultEffort, modelEfforts, validEffort } from '../effortLevels.ts';
 import { harnessList } from '../harnesses.ts';
 import { choiceStillOffered, findChoiceModel } from '../lookups.ts';
 import { tabDefaultPick, type PickedModel } from '../menu/index.ts';
@@ -52,7 +52,9 @@ export function chosenModel(
 export function withoutUltra(model: Model): Model {
   const { reasoning_efforts: efforts } = model;
   if (!efforts?.includes('ultra')) return model;
-  return { ...model, reasoning_efforts: efforts.filter((effort) => effort !== 'ultra') };
+  const rest = efforts.filter((effort) => effort !== 'ultra');
+  // Its default may be the middle of all.
+  return { ...model, reasoning_efforts: rest, default_effort: defaultEffort(model) };
 }
 
 function correctEffort(
