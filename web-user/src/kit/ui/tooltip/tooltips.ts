@@ -3,6 +3,7 @@ import { markUnseen } from '../../text/unseen.ts';
 import { isWideLayout } from '../media.ts';
 import { prefersReducedMotion } from '../motion/motion.ts';
 import { leaveTopLayer, showInTopLayer } from '../popover/topLayer.ts';
+import { createRestCheck } from '../restingPointer.ts';
 import { placeTip, type TipSide } from './place.ts';
 import './tooltips.css';
 
@@ -134,21 +135,14 @@ function createTooltips({ narrow }: TooltipOptions): Tooltips {
   const capture = { capture: true };
   const hideCapture = { capture: true, passive: true };
 
-  /** Where the pointer was last. */
-  let x: number;
-  let y: number;
-  function followPointer({ clientX, clientY }: PointerEvent): void {
-    [x, y] = [clientX, clientY];
-  }
-
-  document.addEventListener('pointermove', followPointer, hideCapture);
+  const rests = createRestCheck();
+  document.addEventListener('pointermove', rests, hideCapture);
   document.addEventListener(
     'pointerover',
     (event) => {
       const { target, pointerType } = event;
       // What comes under a pointer that rests was not pointed at, and its tip would stay.
-      const isPointedAt = event.clientX !== x || event.clientY !== y;
-      followPointer(event);
+      const isPointedAt = !rests(event);
       if (pointerType === 'touch' || !(target instanceof Element)) return;
       const element = tipElementAt(target);
       if (element && isPointedAt && isEligible(element)) {
