@@ -89,8 +89,34 @@ export function syncAccountStatus({ stores }: AppServices): void {
 }
 
 async function restoreLocalData(app: AppServices): Promise<void> {
-  const { outbox, stores } = app;
   await switchSessionDataOwner(app);
+  await restoreUnsent(app);
+}
+
+/** What a window tells the others when it goes with messages that weren't sent. */
+const UNSENT_LEFT = 'unsent left';
+
+/** Shows such messages in the windows that stay: nobody would see them until the next start. Returns the end. */
+export function handOverUnsent(
+  app: Pick<AppServices, 'outbox' | 'stores' | 'platform'>,
+): () => void {
+  const { storage } = app.platform;
+  const isUnsent = () => Object.keys(app.outbox.store.getState().bySession).length > 0;
+  const leave = () => isUnsent() && storage.tell(UNSENT_LEFT);
+  window.addEventListener('pagehide', leave);
+  const unfollow = storage.onTold((news) => {
+    if (news === UNSENT_LEFT) void restoreUnsent(app);
+  });
+  return () => {
+    window.removeEventListener('pagehide', leave);
+    unfollow();
+  };
+}
+
+async function restoreUnsent({
+  outbox,
+  stores,
+}: Pick<AppServices, 'outbox' | 'stores'>): Promise<void> {
   await outbox.restore((sessionId, clientMsgId) => isEchoed(stores, sessionId, clientMsgId));
   for (const sessionId of Object.keys(outbox.store.getState().bySession)) {
     outbox.confirmEcho(sessionId, eventsOf(stores, sessionId));
