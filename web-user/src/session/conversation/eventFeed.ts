@@ -13,6 +13,7 @@ import { SESSION_CACHE_MAX_EVENTS } from '#app/createAppServices.ts';
 import { appDataReady } from '#app/dataOwner.ts';
 import { syncedSessions } from '#app/sessionMemory.ts';
 import { uiErrorText } from '#app/services/errorText.ts';
+import { isListedSession } from '#app/sessions/sessionState.ts';
 import type { ConversationParts } from './board.ts';
 import { dropReplaced } from './history.ts';
 
@@ -77,7 +78,9 @@ export function feedEvents(options: EventFeedOptions): () => void {
       board.recover('history');
       if (hasMissedTurnEnd) countTurnEnd();
       hasMissedTurnEnd = false;
-      if (delivered > 0) void reloadSession();
+      // What has changed before, the lists tell of each chat that they hold.
+      const { session } = board.getState();
+      if (delivered > 0 || (session && !isListedSession(session))) void reloadSession();
       // The next backfill tries again.
       dropReplaced(options).catch(() => undefined);
     },
