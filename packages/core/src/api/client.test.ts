@@ -189,6 +189,13 @@ describe('retries', () => {
       code: 'UPSTREAM_UNAVAILABLE',
     },
     {
+      why: 'what is made but once, also under the caller’s own key',
+      operation: 'session.CreateSession' as const,
+      options: { idempotencyKey: 'own' },
+      answers: [unavailable, {}],
+      atMs: [0, 500],
+    },
+    {
       why: 'a write that the caller marks',
       operation: 'account.DeleteKelvaneData' as const,
       options: { retry: true },

@@ -149,12 +149,12 @@ export function createApiClient(options: ApiClientOptions): HttpApiClient {
     plan: RequestPlan,
     callOptions: CallOptions,
   ): Promise<unknown> {
+    const retry = plan.method === 'GET' || isDoneOnce(operation);
+    const send = (key: string | undefined) => sendUnderKey(plan, key, { retry, ...callOptions });
     if (plan.method === 'GET' || callOptions.idempotencyKey !== undefined) {
-      return sendUnderKey(plan, callOptions.idempotencyKey, callOptions);
+      return send(callOptions.idempotencyKey);
     }
-    return doOnce(operation, [signIn.user(), plan.url, plan.body].join(' '), (key) =>
-      sendUnderKey(plan, key, { retry: isDoneOnce(operation), ...callOptions }),
-    );
+    return doOnce(operation, [signIn.user(), plan.url, plan.body].join(' '), send);
   }
 
   /** One key for all attempts: the service may have carried out one whose answer got lost. */
@@ -163,7 +163,7 @@ export function createApiClient(options: ApiClientOptions): HttpApiClient {
     key: string | undefined,
     callOptions: CallOptions,
   ): Promise<unknown> {
-    const { signal, retry = plan.method === 'GET' } = callOptions;
+    const { signal, retry } = callOptions;
     let retries = 0;
     let isReplayed = false;
     // Once: a slow service would never get to answer while the connection comes and goes.
