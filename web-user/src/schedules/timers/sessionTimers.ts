@@ -122,7 +122,7 @@ export function createSessionTimers(
   /** Follows the timers from now on. Returns the end. */
   function open(): () => void {
     const rowsIn = selectRows(sessionId);
-    let count = countTimerRows(rowsIn(stores.rows.getState()));
+    let last = lastTimerRow(rowsIn(stores.rows.getState()));
     void reload();
     return joinUndos([
       reader.stop,
@@ -130,9 +130,9 @@ export function createSessionTimers(
       stores.rows.subscribe((now, before) => {
         const rows = rowsIn(now);
         if (rows === rowsIn(before)) return;
-        const countBefore = count;
-        count = countTimerRows(rows);
-        if (count !== countBefore) void reload();
+        const lastBefore = last;
+        last = lastTimerRow(rows);
+        if (last !== lastBefore) void reload();
       }),
       // Without the list nothing shows that there are timers.
       onReconnect(realtime, () => void reload()),
@@ -142,11 +142,14 @@ export function createSessionTimers(
   return { list, reload, actions, open };
 }
 
-/** One more means that a timer has changed or fired. */
-function countTimerRows(rows: readonly TimelineRow[]): number {
-  return rows.filter((row) =>
+/**
+ * Another one means that a timer has changed or fired. Their number says less: a changed message takes along
+ * the rows below it.
+ */
+function lastTimerRow(rows: readonly TimelineRow[]): string | undefined {
+  return rows.findLast((row) =>
     row.kind === 'status'
       ? row.timer !== undefined
       : row.kind === 'user' && row.clientMsgId?.startsWith(SESSION_TIMER_ID_PREFIX) === true,
-  ).length;
+  )?.key;
 }

@@ -178,6 +178,10 @@ it('loads again when the chat tells of a timer, and makes room for a dialog', as
   };
   act(() => setSessionRows(app.stores.rows, 's1', [told]));
   await screen.findByText('Release');
+  // The message above was changed, which takes the first note away.
+  service.tasks = [timer('Rollback')];
+  act(() => setSessionRows(app.stores.rows, 's1', [{ ...told, key: 's' }]));
+  await screen.findByText('Rollback');
 
   const dialog = document.body.appendChild(document.createElement('dialog'));
   dialog.append(document.createElement('button'));
