@@ -1,5 +1,5 @@
 import type { MachinePolicy } from '@qd/contracts/machine.ts';
-import { isAmount } from '@qd/core/redact.ts';
+import { isPlainSecret } from '@qd/core/redact.ts';
 import { HelperFailure } from './failure.ts';
 import type { Params } from './protocol.ts';
 
@@ -21,16 +21,11 @@ export function changePolicy(policy: MachinePolicy, change: Params = {}): Machin
   const known = Object.entries(change).filter(([name]) => Object.hasOwn(FIELDS, name));
   const next: MachinePolicy = { ...policy, ...Object.fromEntries(known) };
   for (const [name, value] of Object.entries(next.env_overrides ?? {})) {
-    if (value !== policy.env_overrides?.[name] && isPlainSecret(name, value)) {
+    if (value !== policy.env_overrides?.[name] && isPlainSecret({ name, value })) {
       // The service shows the policy on the user's other devices.
       const details = { reason: 'plaintext_secret' };
       throw new HelperFailure('INVALID_ARGUMENT', `变量 ${name} 的值疑似密钥明文`, details);
     }
   }
   return { ...next, updated_at: new Date().toISOString() };
-}
-
-function isPlainSecret(name: string, value: string): boolean {
-  const isSecret = /KEY|TOKEN|SECRET|PASSWORD|DSN/i.test(name) && !isAmount({ name, value });
-  return isSecret && !/^\$\{\w+\}$/.test(value);
 }

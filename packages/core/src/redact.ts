@@ -120,6 +120,14 @@ export function isAmount({ name, value }: { name: string; value: string }): bool
   return /^\d{1,8}$/.test(value) && !/SECRET|PASSWORD|DSN/i.test(name);
 }
 
+const REFERENCE = /^\$\{[A-Za-z_]\w*\}$/;
+
+/** Whether a variable is a secret itself. It may refer to one, as in `${API_KEY}`. */
+export function isPlainSecret(variable: { name: string; value: string }): boolean {
+  const isNamedSo = /KEY|TOKEN|SECRET|PASSWORD|DSN/i.test(variable.name);
+  return isNamedSo && !REFERENCE.test(variable.value) && !isAmount(variable);
+}
+
 /** Whether a field or variable of this name holds a secret. */
 export function isSecretName(name: string): boolean {
   return SECRET_NAME.test(name) || /_(?:KEY|PASS|PWD|DSN)$/.test(name);

@@ -1,6 +1,6 @@
 import type { Machine, MachinePolicy } from '@qd/contracts/machine.ts';
 import { isRecord } from '@qd/core/json.ts';
-import { isAmount } from '@qd/core/redact.ts';
+import { isPlainSecret } from '@qd/core/redact.ts';
 import type { TextPair } from '@qd/core/text.ts';
 
 const texts = {
@@ -74,16 +74,14 @@ export function rootProblem(path: string, roots: readonly string[]): TextPair | 
 }
 
 const SECRET_VALUE = /^(?:sk-|ghp_|npm_|AKIA)/i;
-const SECRET_NAME = /KEY|TOKEN|SECRET|PASSWORD|DSN/i;
-const REFERENCE = /^\$\{[A-Za-z_][A-Za-z0-9_]*\}$/;
 
 /** Why a variable can't be added. Secrets have a place of their own, to which values refer. */
 export function envProblem(
-  { name, value }: { name: string; value: string },
+  variable: { name: string; value: string },
   known: Readonly<Record<string, string>>,
 ): TextPair | undefined {
+  const { name, value } = variable;
   if (!/^[A-Za-z_][A-Za-z0-9_]*$/.test(name) || !value) return texts.envInvalid;
   if (Object.hasOwn(known, name)) return texts.envKnown;
-  const isPlain = SECRET_NAME.test(name) && !REFERENCE.test(value) && !isAmount({ name, value });
-  return SECRET_VALUE.test(value) || isPlain ? texts.envSecret : undefined;
+  return SECRET_VALUE.test(value) || isPlainSecret(variable) ? texts.envSecret : undefined;
 }
