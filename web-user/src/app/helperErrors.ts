@@ -82,7 +82,7 @@ const helperCodeTexts: Readonly<Record<string, TextPair>> = {
   HELPER_NOT_READY: NOT_READY,
   LOCAL_EXEC_ENDED: {
     zh: '你断开了这个任务在这台电脑上的执行',
-    en: 'You disconnected this task from this computer',
+    en: 'You disconnected this task from running on this computer',
   },
   NO_FOLDER_DIALOG: {
     zh: '这个系统没有选择文件夹的窗口。请安装 zenity，再试一次',
