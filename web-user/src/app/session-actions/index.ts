@@ -5,6 +5,6 @@ export { archiveSessions, archiveWithUndo } from './archiveSessions.ts';
 export { lastForkPoint, useForkPoints } from './forkPoints.ts';
 export { forkTexts } from './forkTexts.ts';
 export { moveSession } from './moveSession.ts';
-export { createSessionActions } from './sessionActions.ts';
+export { createSessionActions, renameSession } from './sessionActions.ts';
 export { UndoBar } from './UndoBar.tsx';
 export { useForkSession } from './useForkSession.ts';

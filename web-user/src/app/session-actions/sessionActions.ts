@@ -37,15 +37,7 @@ export function createSessionActions(options: SessionActionsOptions): SessionAct
         api.call(pinned ? 'session.Pin' : 'session.Unpin', { session_id }),
       ),
 
-    async rename(session_id, text) {
-      const title = text.trim();
-      if (!isValidTitle(title)) {
-        throw new ZhEnError(formatPair(sidebarTexts.titleLength, { max: MAX_TITLE_LENGTH }));
-      }
-      await changeEarly(options, session_id, { title }, () =>
-        api.call('session.Rename', { session_id, title }),
-      );
-    },
+    rename: (session_id, text) => renameSession(options, session_id, text),
 
     archive: (session_id) =>
       changeEarly(options, session_id, { state: 'archived' }, () =>
@@ -66,6 +58,21 @@ export function createSessionActions(options: SessionActionsOptions): SessionAct
       else sync.markRead(id);
     },
   };
+}
+
+/** For pages that do nothing else of these. */
+export async function renameSession(
+  app: Pick<SessionActionsOptions, 'api' | 'stores'>,
+  session_id: string,
+  text: string,
+): Promise<void> {
+  const title = text.trim();
+  if (!isValidTitle(title)) {
+    throw new ZhEnError(formatPair(sidebarTexts.titleLength, { max: MAX_TITLE_LENGTH }));
+  }
+  await changeEarly(app, session_id, { title }, () =>
+    app.api.call('session.Rename', { session_id, title }),
+  );
 }
 
 /** Shows a change until the service has answered. Only the service knows what has become of one that fails. */

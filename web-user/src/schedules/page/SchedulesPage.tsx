@@ -101,7 +101,11 @@ export function SchedulesPage({ host }: { host: SchedulesHost }) {
     const { task_id, enabled } = task;
     const obstacle = isExpiredTimer(task) ? t(texts.renewFirst) : obstacleOf('resume', task);
     if (!enabled && obstacle) return toast(obstacle, { error: true });
-    act(() => call('schedule.Toggle', { task_id, enabled: !enabled }), toggledToastText);
+    // One at a time: no other change can come between.
+    act(
+      () => call('schedule.Toggle', { task_id, enabled: !enabled }, { retry: true }),
+      toggledToastText,
+    );
   }
 
   function renew(task: ScheduleTask): void {

@@ -98,7 +98,9 @@ export function createSessionTimers(
       const words = enabled
         ? { label: texts.disable, done: texts.done.toggleOff }
         : { label: texts.enable, done: texts.done.toggleOn };
-      return perform(words, () => call('schedule.Toggle', { task_id, enabled: !enabled }));
+      return perform(words, () =>
+        call('schedule.Toggle', { task_id, enabled: !enabled }, { retry: true }),
+      );
     },
 
     renew: (task) =>

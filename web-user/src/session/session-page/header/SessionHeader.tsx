@@ -6,6 +6,7 @@ import { usePlatform } from '#app/platform/PlatformProvider.tsx';
 import { useCaps } from '#app/platformHooks.ts';
 import { RELEASE_FEATURES } from '#app/releaseFeatures.ts';
 import { uiErrorText } from '#app/services/errorText.ts';
+import { renameSession } from '#app/session-actions/index.ts';
 import { spawnParentOf, useChatTitle } from '#app/session-lists/index.ts';
 import { isTitlePending, rightPanelTexts as texts } from '#app/sessions/index.ts';
 import { PageHeader, useShellActions } from '#app/shell/index.ts';
@@ -114,12 +115,12 @@ function SideButton({ side, drawer }: SideButtonProps) {
 
 /** Never rejects: a toast tells how it went. */
 function useRename(sessionId: string, onRenamed: () => void) {
-  const { api } = useAppServices();
+  const app = useAppServices();
   const { reloadSessions, showToast } = useShellActions();
 
   return async (title: string): Promise<void> => {
     try {
-      await api.call('session.Rename', { session_id: sessionId, title });
+      await renameSession(app, sessionId, title);
       onRenamed();
       await reloadSessions();
       showToast(translate(texts.renamed));
