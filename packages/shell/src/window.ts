@@ -101,4 +101,6 @@ export interface FolderOptions {
   /** What picking a folder means. It always shows, if need be in a box before the picker. */
   message?: string;
   buttonLabel?: string;
+  /** Of the box before the picker. The system's own word without it. */
+  cancelLabel?: string;
 }

@@ -13,11 +13,12 @@ type FolderDeps = Pick<LocalDeps, 'dialogParent' | 'platform' | 'shell'>;
  */
 export async function pickProjectFolder(
   deps: FolderDeps,
-  question: Required<FolderOptions>,
+  question: Required<Omit<FolderOptions, 'cancelLabel'>>,
   reason?: string,
 ): Promise<string | null> {
   const window = await deps.dialogParent();
-  const picked = (await window?.pickFolder(question)) ?? null;
+  const picked =
+    (await window?.pickFolder({ ...question, cancelLabel: tr(mainCommon.cancel) })) ?? null;
   if (picked === null) return null;
 
   const real = await realpath(picked).catch(() => null);

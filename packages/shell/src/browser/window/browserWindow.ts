@@ -335,10 +335,10 @@ function whenDrawn(page: Page, onDrawn: () => void): void {
 
 /** Explains what the folder is for, where the system's own box can't. */
 function folderQuestion(
-  { title = '', message, buttonLabel }: FolderOptions,
+  { title = '', message, buttonLabel, cancelLabel }: FolderOptions,
   { ok, cancel }: BrowserWindowOptions['texts'],
 ): Question {
-  const buttons = [buttonLabel ?? ok, cancel];
+  const buttons = [buttonLabel ?? ok, cancelLabel ?? cancel];
   const texts = { message: title, detail: message, buttons };
   return { kind: 'question', ...texts, defaultButton: 0, cancelButton: 1 };
 }
