@@ -72,7 +72,7 @@ export { itemByKey, menuItemsOf } from './popover/menuItems.ts';
 export { placePopover } from './popover/placement.ts';
 export { Popover } from './popover/Popover.tsx';
 export { Select } from './popover/Select.tsx';
-export { showInTopLayer } from './popover/topLayer.ts';
+export { leaveTopLayer, showInTopLayer } from './popover/topLayer.ts';
 export { closeAllPopovers, useDismiss } from './popover/useDismiss.ts';
 export { useLongPress } from './popover/useLongPress.ts';
 export { useGlideHighlight } from './popover/useGlideHighlight.ts';

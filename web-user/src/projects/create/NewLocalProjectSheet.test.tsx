@@ -92,7 +92,9 @@ it('says what to install where the system can show no folders', async () => {
   localProjects.pickFolder.mockRejectedValue(new Error('NO_FOLDER_DIALOG: Install a portal'));
   await press('Add');
   await vi.waitFor(() => expect(host.toast).toHaveBeenCalled());
-  expect(host.toast.mock.calls).toEqual([[expect.stringContaining('Install zenity')]]);
+  expect(host.toast.mock.calls).toEqual([
+    [expect.stringContaining('Install zenity'), { error: true }],
+  ]);
 });
 
 it('opens the project that a folder has already, in place of a second one', async () => {
@@ -138,7 +140,7 @@ it('says why a folder can’t be taken, and gives the focus back after removing 
   await press('Add');
   await vi.waitFor(() =>
     expect(host.toast.mock.calls).toEqual([
-      ['This folder is too broad. Choose the project’s own folder.'],
+      ['This folder is too broad. Choose the project’s own folder.', { error: true }],
     ]),
   );
   await press('Add');

@@ -76,7 +76,7 @@ export function NewLocalProjectSheet(props: NewLocalProjectSheetProps) {
         form.change({ folder: picked, ...(!isNamed && usual) });
       }
     } catch (error) {
-      host.toast(t(folderPickErrorText(error)));
+      host.toast(t(folderPickErrorText(error)), { error: true });
     }
     setPicking(false);
   }

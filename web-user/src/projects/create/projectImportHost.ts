@@ -1,4 +1,5 @@
 import type { ReactNode } from 'react';
+import type { PushToast } from '#kit/ui/index.ts';
 import type { PlanPurpose, WorkspaceState } from '#app/workspace/index.ts';
 
 /** What the sheets that make projects need from the shell they are opened in. */
@@ -15,7 +16,7 @@ export interface ProjectImportHost {
   openProject: (projectId: string) => Promise<void>;
   /** Leads to the settings of GitHub, and back here; undefined where there are none. */
   onConnectGithub?: () => void;
-  toast: (message: string) => void;
+  toast: PushToast;
   /** Keeps a copy of the project on this computer; undefined where that can't be. */
   syncLocalCopy?: (projectId: string) => Promise<unknown>;
 }

@@ -212,6 +212,7 @@ it('closes a toast before its action runs', async () => {
   fireEvent.click(screen.getByRole('button', { name: 'Archive' }));
   const undoButton = await screen.findByRole('button', { name: 'Undo' });
   expect(document.querySelector('.toasts')?.textContent).toBe('ArchivedUndo');
+  expect(document.querySelector('.toasts:popover-open'), 'dimmed by no dialog').toBeTruthy();
   fireEvent.click(undoButton);
   expect(document.querySelector('.toasts')?.textContent).toBe('');
   expect(undo).toHaveBeenCalledOnce();

@@ -113,6 +113,6 @@ it('keeps the chosen folder when a file is dropped while that is still being rea
   const place = screen.getByText('Drop a project folder here');
   place.dispatchEvent(new DragEvent('drop', { dataTransfer: dropped, bubbles: true }));
 
-  await vi.waitFor(() => expect(host.toast).toHaveBeenCalledWith('Drop a folder'));
+  await vi.waitFor(() => expect(host.toast).toHaveBeenCalledWith('Drop a folder', { error: true }));
   await vi.waitFor(async () => expect((await startButton()).disabled).toBe(false));
 });

@@ -1,6 +1,6 @@
 import { useRef, useState } from 'react';
 import { translate } from '#kit/text/language.ts';
-import { errorMessage } from '#kit/ui/index.ts';
+import { errorMessage, type PushToast } from '#kit/ui/index.ts';
 import { readChosenFolder, readDroppedFolder, type ChosenFolder } from '../readFolder.ts';
 import {
   filterUploadFiles,
@@ -18,7 +18,7 @@ export interface FolderChoice extends UploadSelection {
 }
 
 /** The folder that the user chooses or drops, with what of it would be uploaded. */
-export function useFolderChoice(toast: (message: string) => void) {
+export function useFolderChoice(toast: PushToast) {
   const [choice, setChoice] = useState<FolderChoice>();
   const [isReading, setReading] = useState(false);
   /** The reads that may still bring the folder to show, the oldest first. */
@@ -31,7 +31,7 @@ export function useFolderChoice(toast: (message: string) => void) {
     setReading(true);
     try {
       const folder = await read;
-      if (!folder) toast(translate(texts.dropAFolder));
+      if (!folder) toast(translate(texts.dropAFolder), { error: true });
       else if (folder.files.length > 0 && isWanted()) {
         // Only a folder takes the place of an earlier one.
         for (const earlier of reads.current) {
@@ -41,7 +41,7 @@ export function useFolderChoice(toast: (message: string) => void) {
         await show(folder, isWanted);
       }
     } catch (error) {
-      toast(translate(texts.readFolderFailed, { error: errorMessage(error) }));
+      toast(translate(texts.readFolderFailed, { error: errorMessage(error) }), { error: true });
     }
     reads.current.delete(own);
     setReading(reads.current.size > 0);

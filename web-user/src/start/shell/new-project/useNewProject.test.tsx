@@ -5,6 +5,7 @@ import { AppServicesProvider } from '#app/AppServicesProvider.tsx';
 import { ShellContextProvider, type ShellValue } from '#app/shell/index.ts';
 import { WorkspaceContext, type WorkspaceState } from '#app/workspace/workspaceContext.ts';
 import { initI18n } from '#kit/text/language.ts';
+import { ToastBridge } from '#kit/ui/index.ts';
 import { startFakeSessionApp } from '#testing/fakeSessionApp.ts';
 import { isGithubReturnPending, markGithubReturn } from './githubReturn.ts';
 import { useNewProject } from './useNewProject.tsx';
@@ -38,7 +39,7 @@ function openShell({ gated = false, canLocal = false, state, grants = [GRANT] }:
   } as unknown as WorkspaceState;
   const reload = vi.fn(async () => {});
   const showToast = vi.fn();
-  const shell = { projects: { reload }, showToast, hasPage: () => true } as unknown as ShellValue;
+  const shell = { projects: { reload }, hasPage: () => true } as unknown as ShellValue;
 
   const now: { open?: ShellValue['openNewProject']; location?: ReturnType<typeof useLocation> } =
     {};
@@ -53,7 +54,9 @@ function openShell({ gated = false, canLocal = false, state, grants = [GRANT] }:
       <AppServicesProvider value={services}>
         <WorkspaceContext value={workspace}>
           <ShellContextProvider value={shell}>
-            <Shell />
+            <ToastBridge push={showToast}>
+              <Shell />
+            </ToastBridge>
           </ShellContextProvider>
         </WorkspaceContext>
       </AppServicesProvider>

@@ -18,7 +18,7 @@ export function useProjectImportHost(): ProjectImportHost {
   const { workspace, requireVm, plan } = useWorkspace();
   const { workspace_id: workspaceId } = workspace;
   const { attach } = plan;
-  const { projects, showToast, hasPage } = useShellActions();
+  const { projects, hasPage } = useShellActions();
   const { reload } = projects;
   const navigate = useNavigate();
   const { sync } = usePlatform();
@@ -43,23 +43,12 @@ export function useProjectImportHost(): ProjectImportHost {
             void navigate(GITHUB_SETTINGS);
           }
         : undefined,
-      toast: showToast,
+      toast: pushToast,
       syncLocalCopy:
         sync && canSync && RELEASE_FEATURES.d3Sync
           ? (projectId) => startLocalCopy(sync, projectId, pushToast)
           : undefined,
     }),
-    [
-      workspaceId,
-      requireVm,
-      attach,
-      reload,
-      navigate,
-      hasPage,
-      showToast,
-      pushToast,
-      sync,
-      canSync,
-    ],
+    [workspaceId, requireVm, attach, reload, navigate, hasPage, pushToast, sync, canSync],
   );
 }
