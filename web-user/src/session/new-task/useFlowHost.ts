@@ -19,7 +19,7 @@ import { useWorkspace, type WorkspaceState } from '#app/workspace/index.ts';
 import { sharedScheduler } from '#kit/page/sharedScheduler.ts';
 import { commonWords } from '#kit/text/commonWords.ts';
 import { translate } from '#kit/text/language.ts';
-import { useToast } from '#kit/ui/index.ts';
+import { isWideLayout, openLayers, useToast } from '#kit/ui/index.ts';
 import { saveLastNewTaskChoice } from '#models/model-choice/remembered/index.ts';
 import { uploadAttachment } from '../attachments/index.ts';
 import { loadSessionPage } from '../session-page/renderSessionPane.tsx';
@@ -111,6 +111,7 @@ export function useFlowHost({ held, setup, draft }: FlowHostOptions): NewTaskFlo
       }
     },
     loadSessionPage,
+    pageUncovered,
     navigate(path, state) {
       const go = () => void navigate(path, { state });
       // What is typed next belongs in the session's composer.
@@ -118,6 +119,16 @@ export function useFlowHost({ held, setup, draft }: FlowHostOptions): NewTaskFlo
       else go();
     },
   };
+}
+
+/** Only on phones do menus and lists take the page's place. */
+async function pageUncovered(): Promise<void> {
+  while (openLayers.isAny() && !isWideLayout()) {
+    const { promise, resolve } = Promise.withResolvers<void>();
+    const stop = openLayers.subscribe(resolve);
+    await promise;
+    stop();
+  }
 }
 
 /** The cloud server is there or on its way. */

@@ -90,11 +90,15 @@ async function openSession(
   // That page sends the message once it is drawn. Whoever goes elsewhere before must not lose it.
   const sendUntaken = () => {
     const message = takeFirstMessage(firstToken, sessionId);
-    if (message) host().sendFirst(sessionId, message);
+    if (!message) return;
+    host().sendFirst(sessionId, message);
+    // The next page must not offer it again.
+    host().pending.change(pending, (now) => ({ ...now, isDelivered: true }));
   };
   setTimeout(sendUntaken, OPENING_MS);
   // Until then the user writes on in this one.
   await host().loadSessionPage();
+  await host().pageUncovered();
 
   const isHere = host().isInView(pending);
   const unsent = getHandoffDraft(sessionId);

@@ -40,6 +40,8 @@ export interface NewTaskFlowHost {
   ) => Promise<Attachment>;
   /** Settles once the page of sessions can be drawn, or never will be. */
   loadSessionPage: () => Promise<unknown>;
+  /** Settles once nothing covers the page: a list in which the user looks for something must stay. */
+  pageUncovered: () => Promise<void>;
   /** Whether the user still looks at the page that shows the task. */
   isInView: (task: PendingNewTask) => boolean;
   /** Tells a user who looks at something else of a failure, and offers the page that shows it. */

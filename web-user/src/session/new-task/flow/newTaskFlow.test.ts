@@ -79,6 +79,7 @@ function openPage(fields: Partial<NewTaskFlowHost> = {}) {
       return { kind: 'attached_file', ref: name };
     },
     loadSessionPage: async () => {},
+    pageUncovered: async () => {},
     isInView: ({ home, visit }) => home === page.form.home && visit === page.form.visit,
     tellElsewhere: () => {},
     takeLaterDraft: () => undefined,
