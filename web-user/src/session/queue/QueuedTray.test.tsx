@@ -157,6 +157,10 @@ describe('what is being written', () => {
     expect(onUpdate).toHaveBeenCalledWith('a', 'a, but better');
     expect(notices).toEqual([wasSent]);
     expect(found.isConnected).toBe(true);
+
+    setItems([]);
+    await press('Cancel');
+    expect(document.activeElement).toBe(document.querySelector('[data-kb="composer"]'));
   });
 
   it('goes on from what another window has saved meanwhile', async () => {

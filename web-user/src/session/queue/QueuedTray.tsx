@@ -87,6 +87,11 @@ export function QueuedTray(props: QueuedTrayProps) {
     open(message, false);
   }
   function closeEditor(message: QueuedMessage): void {
+    const editor = document.activeElement?.closest('.queue-edit');
+    // No row takes its place.
+    if (editor && !isListed(message.clientMsgId)) {
+      editor.closest('.dock')?.querySelector<HTMLElement>('[data-kb="composer"]')?.focus();
+    }
     leaveEditor(message);
     // The answer to a save may come after another edit was begun.
     setChanged(without(message.clientMsgId));
