@@ -4,6 +4,7 @@ import { useState } from 'react';
 import { useAppServices } from '#app/AppServicesProvider.tsx';
 import { noticeFromError, useOutdateNotices, usePushNotice } from '#app/notices/index.ts';
 import { uiErrorText } from '#app/services/errorText.ts';
+import { wasMade } from '#app/session-actions/index.ts';
 import { sessionViewTexts } from '#app/sessions/index.ts';
 import { translate } from '#kit/text/language.ts';
 import { useT } from '#kit/text/useT.ts';
@@ -21,7 +22,7 @@ export function useSessionPermission(
   reloadSession: () => Promise<void>,
 ): PermissionPickerProps | undefined {
   const t = useT();
-  const { api } = useAppServices();
+  const app = useAppServices();
   const pushNotice = usePushNotice();
   const outdateNotices = useOutdateNotices();
   const [pending, setPending] = useState<PermissionMode>();
@@ -34,11 +35,16 @@ export function useSessionPermission(
   if (lockHint) return { value, readOnly: true, readOnlyHint: t(lockHint) };
 
   async function apply(mode: PermissionMode): Promise<void> {
-    await api.call('session.SetPermissionMode', {
-      session_id,
-      permission_mode: mode,
-      ...(mode === 'full' && { confirm_full_access: true }),
-    });
+    try {
+      await app.api.call('session.SetPermissionMode', {
+        session_id,
+        permission_mode: mode,
+        ...(mode === 'full' && { confirm_full_access: true }),
+      });
+    } catch (error) {
+      const isChanged = (now: Session) => sessionPermissionMode(now) === mode;
+      if (!(await wasMade(app, session_id, error, isChanged))) throw error;
+    }
     await reloadSession();
   }
 
@@ -52,7 +58,6 @@ export function useSessionPermission(
       pushNotice(session_id, noticeFromError('permission', error, message), {
         retry: () => apply(mode),
       });
-      // The change may have been made although its answer got lost.
       void reloadSession();
     } finally {
       setPending(undefined);
