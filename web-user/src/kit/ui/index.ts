@@ -72,7 +72,7 @@ export { itemByKey, menuItemsOf } from './popover/menuItems.ts';
 export { placePopover } from './popover/placement.ts';
 export { Popover } from './popover/Popover.tsx';
 export { Select } from './popover/Select.tsx';
-export { leaveTopLayer, showInTopLayer } from './popover/topLayer.ts';
+export { showInTopLayer } from './popover/topLayer.ts';
 export { closeAllPopovers, useDismiss } from './popover/useDismiss.ts';
 export { useLongPress } from './popover/useLongPress.ts';
 export { useGlideHighlight } from './popover/useGlideHighlight.ts';
@@ -98,7 +98,13 @@ export {
   type ThemeMode,
 } from './theme/palettes.ts';
 export { markScrollActivity } from './theme/scrollActivity.ts';
-export { ToastBridge, ToastProvider, useToast, type PushToast } from './toast/toasts.tsx';
+export {
+  ToastBridge,
+  ToastProvider,
+  ToastRegion,
+  useToast,
+  type PushToast,
+} from './toast/toasts.tsx';
 export { InfoTip } from './tooltip/InfoTip.tsx';
 export { installTooltips } from './tooltip/tooltips.ts';
 export { TriStateCheckbox, type CheckState } from './TriStateCheckbox.tsx';

@@ -1,6 +1,5 @@
 import type { Store } from '@qd/core/stores/store.ts';
-import { useLayoutEffect, useRef } from 'react';
-import { Button, classNames, leaveTopLayer, showInTopLayer, Status } from '#kit/ui/index.ts';
+import { Button, classNames, Status, ToastRegion } from '#kit/ui/index.ts';
 import type { ShellToast as Toast } from '#app/shell/useShellToast.ts';
 import { useStore } from '#app/useStore.ts';
 
@@ -13,17 +12,8 @@ export interface ShellToastProps {
 export function ShellToast({ toasts, onClose }: ShellToastProps) {
   const { toast } = useStore(toasts);
   const { msg, error, action } = toast ?? {};
-  const region = useRef<HTMLDivElement>(null);
-
-  // A dialog that is open would dim what is told about it.
-  useLayoutEffect(() => {
-    if (!region.current) return;
-    if (toast) showInTopLayer(region.current);
-    else leaveTopLayer(region.current);
-  }, [toast]);
-
   return (
-    <div ref={region} className="toasts">
+    <ToastRegion newest={toast ?? undefined}>
       {toast && (
         <Status
           as="div"
@@ -45,6 +35,6 @@ export function ShellToast({ toasts, onClose }: ShellToastProps) {
           )}
         </Status>
       )}
-    </div>
+    </ToastRegion>
   );
 }

@@ -56,25 +56,38 @@ export function ToastProvider({ children }: { children: ReactNode }) {
   const [toasts, setToasts] = useState<readonly Toast[]>([]);
   const [queue] = useState(() => createToastQueue(setToasts));
   useEffect(() => queue.stop, [queue]);
-  const region = useRef<HTMLDivElement>(null);
-  const newestId = toasts.at(-1)?.id;
-
-  // A dialog that is open would dim what is told about it.
-  useLayoutEffect(() => {
-    if (!region.current) return;
-    if (newestId === undefined) leaveTopLayer(region.current);
-    else showInTopLayer(region.current);
-  }, [newestId]);
 
   return (
     <PushContext value={queue.push}>
       {children}
-      <div ref={region} className="qd-settings toasts">
+      <ToastRegion className="qd-settings" newest={toasts.at(-1)?.id}>
         {toasts.map((toast) => (
           <ToastView key={toast.id} toast={toast} onDismiss={queue.dismiss} />
         ))}
-      </div>
+      </ToastRegion>
     </PushContext>
+  );
+}
+
+export interface ToastRegionProps {
+  className?: string;
+  /** Tells the newest toast from those before it. Without it there is none. */
+  newest: unknown;
+  children: ReactNode;
+}
+
+/** Where toasts stand: above a dialog that is open, which would dim what is told about it. */
+export function ToastRegion({ className, newest, children }: ToastRegionProps) {
+  const region = useRef<HTMLDivElement>(null);
+  useLayoutEffect(() => {
+    if (!region.current) return;
+    if (newest === undefined) leaveTopLayer(region.current);
+    else showInTopLayer(region.current);
+  }, [newest]);
+  return (
+    <div ref={region} className={classNames(className, 'toasts')}>
+      {children}
+    </div>
   );
 }
 
