@@ -100,6 +100,19 @@ it('delivers what comes after the first list, each once, pushed or found', async
   expect([state().items[0]?.notification_id, state().unread]).toEqual(['n179', 180]);
 });
 
+it('delivers at once what comes while it asks', async () => {
+  const { add, delivered, scheduler, service } = await openInbox({ count: 1 });
+  const usual = service['notify.ListNotifications']!;
+  service['notify.ListNotifications'] = (request, signal) => {
+    const told = structuredClone(usual(request, signal));
+    service['notify.ListNotifications'] = usual;
+    add(1);
+    return told;
+  };
+  await scheduler.advance(MINUTE_MS);
+  expect(delivered).toEqual(['n001']);
+});
+
 it.each<{ when: string; answer?: Answer }>([
   { when: 'before the first list has come', answer: () => Promise.reject(new Error('Cut')) },
   { when: 'after a list that has it already' },

@@ -43,7 +43,10 @@ export function createInboxNews({ list, tell }: InboxNewsOptions): InboxNews {
         if (!isWanted()) return undefined;
         tell(pages.flatMap(({ items }) => items));
       }
-      newestId ??= head.items[0]?.notification_id ?? null;
+      const newest = head.items[0]?.notification_id;
+      // Another one has come between the two answers, and stands in the list already.
+      if (newestId && newest && newest !== newestId) await catchUp(newestId, isWanted);
+      newestId ??= newest ?? null;
       return head;
     },
   };
