@@ -127,10 +127,32 @@ it('opens no keyboard over the chat after an answer by finger', async () => {
   await agreeToTasks(page);
   const allow = page.getByRole('button', { name: 'Allow', exact: true });
   await allow.waitFor();
-  // In its first moment it takes no press.
-  while (await allow.isVisible()) await allow.tap();
+  // In its first moment it takes no press, nor once it is gone.
+  while (await allow.isVisible()) await allow.tap({ timeout: 1000 }).catch(() => {});
   await settled(page);
   expect(await page.evaluate(() => document.activeElement?.tagName)).not.toBe('TEXTAREA');
+});
+
+it('keeps the text of a message that is changed in view above the keyboard', async () => {
+  const app = await openWebApp();
+  onTestFinished(app.close);
+  const page = await app.signIn('/', { locale: 'en', ...PHONE });
+  const composer = page.getByRole('textbox', { name: 'Message', exact: true });
+  await composer.fill('Work #long');
+  await composer.press('Enter');
+  await agreeToTasks(page);
+  await page.getByText('Reading part1.js').waitFor();
+  await composer.fill('And then rest');
+  await composer.press('Enter');
+  // The keyboard takes the other half.
+  await page.setViewportSize({ width: 390, height: 430 });
+  await settled(page);
+
+  await page.getByRole('button', { name: 'Edit', exact: true }).tap();
+  await settled(page);
+  const text = await page.getByRole('textbox', { name: 'Edit message' }).boundingBox();
+  const head = await page.getByRole('button', { name: 'Chat actions' }).boundingBox();
+  expect(text!.y).toBeGreaterThan(head!.y + head!.height);
 });
 
 it('gives fingers 40 px for each button, however small it is drawn', async () => {

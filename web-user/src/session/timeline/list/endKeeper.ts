@@ -42,6 +42,8 @@ export function createEndKeeper(
   let isFollowing = true;
   /** The very end is in view, and stays there. Else the list keeps its distance. */
   let isAtEnd = true;
+  /** The user opens a part, or writes in one. To bring it into view isn't the way to the end. */
+  let isInPart = false;
   /** The way to a row on which the list is. A later one takes its place. */
   let jump: { key: string | undefined; align: RowAlign } | undefined;
   let isCheckQueued = false;
@@ -121,6 +123,7 @@ export function createEndKeeper(
     onToggling(isToggling) {
       // What was pressed stays where it is. Following the end, it could leave the view, and with it
       // what it opens.
+      isInPart = isToggling;
       if (isToggling) isFollowing = false;
       else isFollowing ||= !jump && isNearEnd();
     },
@@ -132,7 +135,7 @@ export function createEndKeeper(
       const isMovingUp = scrollTop < lastTop;
       lastTop = scrollTop;
       const gap = distance();
-      if (gap <= END_THRESHOLD) isFollowing ||= !jump;
+      if (gap <= END_THRESHOLD) isFollowing ||= !jump && !(isInPart && isMovingUp);
       else if (isMovingUp) isFollowing = false;
       if (gap <= 1 || isMovingUp) isAtEnd = gap <= 1;
     },
