@@ -12,6 +12,7 @@ import { joinUndos } from '@qd/core/undos.ts';
 import { SESSION_CACHE_MAX_EVENTS } from '#app/createAppServices.ts';
 import { appDataReady } from '#app/dataOwner.ts';
 import { syncedSessions } from '#app/sessionMemory.ts';
+import { onReconnect } from '#app/services/onReconnect.ts';
 import { uiErrorText } from '#app/services/errorText.ts';
 import { isListedSession } from '#app/sessions/sessionState.ts';
 import type { ConversationParts } from './board.ts';
@@ -35,14 +36,14 @@ export function feedEvents(options: EventFeedOptions): () => void {
   const { app, sessionId, scheduler, board, reloadSession, noteTurnEnd } = options;
   const { stores, realtime, outbox, sessionCache } = app;
   const synced = syncedSessions(stores);
-  const stops: (() => void)[] = [];
+  const stops = [onReconnect(realtime, () => void (hasNews = false))];
   const stop = joinUndos(stops);
   let isStopped = false;
   /** Turns have ended in the history that is arriving. */
   let hasMissedTurnEnd = false;
   /** The last attempt to get the history has failed. */
   let isIncomplete = false;
-  /** Something has come over the subscription. */
+  /** Something has come over the subscription, which the service takes anew with each connection. */
   let hasNews = false;
 
   // History shows all at once and not page by page.
