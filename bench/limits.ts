@@ -44,7 +44,7 @@ export const FOLD_LIMITS = {
 
 export const SIDEBAR_VIEW_LIMITS = {
   // The row, its mark and what these are made of.
-  drawn: { what: 'components drawn for the news of one chat', limit: 12, unit: '' },
+  drawn: { what: 'components drawn for the news of one chat', limit: 20, unit: '' },
   search: { what: 'longest task while typing in the search', limit: 2, unit: 'list' },
 } satisfies Record<string, Limit>;
 

@@ -10,13 +10,11 @@ import { turnWheel } from './scrolling.ts';
 // What this machine takes, in milliseconds, for the same without the app. Limits are multiples of it, so
 // that they hold on a slow machine as on a quick one.
 
-const ROUNDS = 9;
-
 export const references = {
   /** To draw a list of 500 lines without any library. */
-  list: onPlainPage((page) => page.evaluate(drawList, 500)),
+  list: onPlainPage(50, (page) => page.evaluate(drawList, 500)),
   /** The longest frame while such a list scrolls. */
-  frame: onPlainPage(async (page) => {
+  frame: onPlainPage(3, async (page) => {
     await page.evaluate(drawList, 1000);
     await page.evaluate(() => scrollTo(0, document.body.scrollHeight));
     return Math.max(...(await turnWheel(page, 600, 450)));
@@ -27,7 +25,7 @@ export const references = {
     try {
       // The first start of all installs the runtime's own page, so it counts for nothing.
       await (await startShellApp({ userData })).stop();
-      return await medianOf(async () => {
+      return await medianOf(5, async () => {
         const app = await startShellApp({ userData });
         await app.stop();
         return app.startMs;
@@ -40,21 +38,21 @@ export const references = {
 
 export type Reference = keyof typeof references;
 
-function onPlainPage(measure: (page: Page) => Promise<number>): () => Promise<number> {
-  return async () => {
+function onPlainPage(rounds: number, measure: (page: Page) => Promise<number>) {
+  return async (): Promise<number> => {
     const browser = await chromium.launch(fullChromiumOptions);
     try {
       const page = await browser.newPage({ viewport: { width: 1200, height: 900 } });
-      return await medianOf(() => measure(page));
+      return await medianOf(rounds, () => measure(page));
     } finally {
       await browser.close();
     }
   };
 }
 
-async function medianOf(measure: () => Promise<number>): Promise<number> {
+async function medianOf(rounds: number, measure: () => Promise<number>): Promise<number> {
   const times: number[] = [];
-  while (times.length < ROUNDS) times.push(await measure());
+  while (times.length < rounds) times.push(await measure());
   return atShare(times, 0.5);
 }
 

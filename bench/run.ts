@@ -31,23 +31,18 @@ const chosen = Object.entries(BENCHES).filter(([name]) => !names.length || names
 const minutes = chosen.reduce((sum, [name]) => sum + (MINUTES[name] ?? 0.5), 0);
 console.log(`This takes about ${Math.ceil(minutes)} min on an idle machine.`);
 
-/** What the references take here. Each is measured when a limit first needs it. */
-const referencesMs = new Map<string, Promise<number>>();
-function msOf(unit: Limit['unit']): Promise<number> | undefined {
-  if (!(unit in references)) return undefined;
-  const ms = referencesMs.get(unit) ?? references[unit as Reference]();
-  referencesMs.set(unit, ms);
-  return ms;
-}
-
 const round = (value: number) => Number(value.toFixed(1));
 
 for (const [name, load] of chosen) {
   console.log(`Measuring: ${name} …`);
   const bench = await load();
+  const found = await bench.default();
+  // Anew for each bench: the machine may have become slower since, or quicker.
+  const referencesMs: Partial<Record<Limit['unit'], number>> = {};
   const lines = [];
-  for (const { subject, what, median, best, limit, unit } of await bench.default()) {
-    const referenceMs = await msOf(unit);
+  for (const { subject, what, median, best, limit, unit } of found) {
+    if (unit in references) referencesMs[unit] ??= await references[unit as Reference]();
+    const referenceMs = referencesMs[unit];
     const most = limit * (referenceMs ?? 1);
     const isKept = median <= most;
     if (!isKept) process.exitCode = 1;

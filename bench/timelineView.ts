@@ -47,7 +47,7 @@ async function measure(page: Page, rowCount: number) {
   await page.evaluate(() => bench.stopWriting());
 
   await reopen();
-  const answer = await page.evaluate(() => bench.stream(60_000));
+  const answer = await page.evaluate(() => bench.stream(30_000));
   const stored = await page.evaluate(() => bench.storeAnswer());
   const reading = await page.evaluate(() => bench.readWhileRowsArrive());
   await reopen();

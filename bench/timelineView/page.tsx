@@ -138,6 +138,8 @@ const api = {
   /** Writes an answer in small pieces, and gives for each how long the page works for it. */
   async stream(length: number) {
     const text = answerText(1, length);
+    // A view that has just opened draws more rows around it, a few with each frame.
+    for (let frame = 0; frame < 20; frame += 1) await afterFrame();
     answerCount += 1;
     answer = { id: `answer-${answerCount}`, text };
     const { rowRenders } = { ...renderCounters() };
