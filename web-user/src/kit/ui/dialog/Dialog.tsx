@@ -15,7 +15,7 @@ import { IconButton } from '../IconButton.tsx';
 import { Status } from '../Status.tsx';
 import { isTextField } from '../writing.ts';
 import './Dialog.css';
-import { DialogFormContext, type DialogForm } from './DialogForm.ts';
+import { DialogFormContext, useFormExit, type DialogForm } from './DialogForm.ts';
 import { useScopedTitle } from './DialogTitleScope.tsx';
 import { copyForExit } from './exitCopy.ts';
 import { useModal } from './useModal.ts';
@@ -76,8 +76,9 @@ export function Dialog({
   const descId = useId();
   const scopedTitle = useScopedTitle();
   const isTouched = useRef(false);
+  const exit = useFormExit(form);
   const leave = () => {
-    if (!form?.isSaving) onClose();
+    if (!exit.isHeld) onClose();
   };
   const modal = useModal({
     onClose: leave,
@@ -160,9 +161,9 @@ export function Dialog({
           className="sheet-x"
           label={t(commonWords.close)}
           icon="close"
-          disabled={form?.isSaving}
+          disabled={exit.isHeld}
           onClick={() => {
-            form?.discard();
+            exit.discard();
             onClose();
           }}
         />

@@ -3,7 +3,7 @@ import { commonWords } from '../../text/commonWords.ts';
 import { useT } from '../../text/useT.ts';
 import { Button } from '../Button.tsx';
 import { Status } from '../Status.tsx';
-import { DialogFormContext } from './DialogForm.ts';
+import { DialogFormContext, useFormExit } from './DialogForm.ts';
 
 export interface DialogActionsProps {
   onCancel: () => void;
@@ -26,6 +26,7 @@ export function DialogActions({
 }: DialogActionsProps) {
   const t = useT();
   const form = useContext(DialogFormContext);
+  const exit = useFormExit(form);
   /** The user finds again what they have written before. */
   const [isFound] = useState(form?.isChanged);
   return (
@@ -35,9 +36,9 @@ export function DialogActions({
       </Status>
       <Button
         ref={cancelRef}
-        disabled={isBusy ?? form?.isSaving}
+        disabled={isBusy ?? exit.isHeld}
         onClick={() => {
-          form?.discard();
+          exit.discard();
           onCancel();
         }}
       >
