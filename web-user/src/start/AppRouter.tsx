@@ -24,8 +24,10 @@ export function AppRouter({ children }: { children: ReactNode }) {
   const isLeaving = useRef(false);
 
   useLayoutEffect(() => {
-    if (location.key === history.location.key) isLeaving.current = false;
-  }, [history, location]);
+    if (location.key !== history.location.key) return;
+    isLeaving.current = false;
+    covered.arrive();
+  }, [history, covered, location]);
   // Before the router listens: a window calls its listeners in the order in which they came.
   useLayoutEffect(() => covered.attach(), [covered]);
   useLayoutEffect(

@@ -19,6 +19,8 @@ export interface CoveredHistory {
   replace: Navigator['replace'];
   /** The router is told of another page, though its entry took the place of the cover. */
   isNewPage: () => boolean;
+  /** The page at the address is in view. */
+  arrive: () => void;
   /** Returns the undo. */
   attach: () => () => void;
 }
@@ -39,6 +41,8 @@ export function backThroughCovers(router: Navigator): CoveredHistory {
   /** After a step back from it, it can still be reached. */
   let isAhead = false;
   let isNewPage = false;
+  /** The next page still loads. What is open lies over the last one, and goes with it. */
+  let isLeaving = false;
   /** What waits for a step that the browser hasn't taken yet. */
   let waiting: (() => void)[] | undefined;
   let settling: ReturnType<typeof setTimeout> | undefined;
@@ -48,7 +52,7 @@ export function backThroughCovers(router: Navigator): CoveredHistory {
     clearTimeout(settling);
     settling = setTimeout(() => {
       const isWanted = openLayers.isAny() && !isWideLayout();
-      if (waiting || isWanted === (cover !== undefined)) return;
+      if (waiting || isLeaving || isWanted === (cover !== undefined)) return;
       if (!isWanted) step(-1);
       else if (isAhead) step(1);
       else putCover();
@@ -97,6 +101,7 @@ export function backThroughCovers(router: Navigator): CoveredHistory {
     push: (to, state) =>
       afterStep(() => {
         isAhead = false;
+        isLeaving = true;
         if (!cover) return router.push(to, state);
         cover = undefined;
         isNewPage = true;
@@ -111,6 +116,10 @@ export function backThroughCovers(router: Navigator): CoveredHistory {
         cover = coverHere();
       }),
     isNewPage: () => isNewPage,
+    arrive() {
+      isLeaving = false;
+      settle();
+    },
     attach() {
       window.addEventListener('popstate', onStep, { capture: true });
       const undo = openLayers.subscribe(settle);
