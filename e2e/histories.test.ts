@@ -238,6 +238,7 @@ async function comeToRest(tabs: readonly Tab[]): Promise<void> {
           chat.conversation.operations.answer(request, { decision: 'allow' }).catch(() => {});
         }
       }
+      expect(tabs.some((tab) => tab.isSending())).toBe(false);
       expect(
         mine(tabs[0]!).filter(({ state }) => !['idle', 'archived', 'deleted'].includes(state)),
       ).toEqual([]);
