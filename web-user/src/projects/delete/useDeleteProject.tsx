@@ -1,11 +1,16 @@
 import type { Project } from '@qd/contracts/project.ts';
-import { useState, type ReactNode } from 'react';
+import { Suspense, useState, type ReactNode } from 'react';
 import { flushSync } from 'react-dom';
 import { useLocation, useNavigate } from 'react-router';
+import { latePart, MissingSheet } from '#app/late-parts/index.ts';
 import { useSidebarSync } from '#app/session-lists/index.ts';
 import { useShellActions } from '#app/shell/index.ts';
 import { useLatest } from '#kit/ui/index.ts';
-import { DeleteProjectDialog } from './DeleteProjectDialog.tsx';
+
+const DeleteProjectDialog = latePart(
+  async () => (await import('./DeleteProjectDialog.tsx')).DeleteProjectDialog,
+  MissingSheet,
+);
 
 type Asked = Pick<Project, 'project_id' | 'name'>;
 
@@ -37,13 +42,15 @@ export function useDeleteProject(onDeleted?: (projectId: string) => void): {
   return {
     open: setAsked,
     element: asked && (
-      <DeleteProjectDialog
-        projectId={asked.project_id}
-        name={asked.name ?? asked.project_id}
-        onClose={() => setAsked(undefined)}
-        onRemoved={() => sync.removeProject(asked.project_id)}
-        onDeleted={() => leave(asked.project_id)}
-      />
+      <Suspense>
+        <DeleteProjectDialog
+          projectId={asked.project_id}
+          name={asked.name ?? asked.project_id}
+          onClose={() => setAsked(undefined)}
+          onRemoved={() => sync.removeProject(asked.project_id)}
+          onDeleted={() => leave(asked.project_id)}
+        />
+      </Suspense>
     ),
   };
 }
