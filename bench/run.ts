@@ -24,11 +24,11 @@ const BENCHES: Record<string, () => Promise<{ default: () => Promise<Figure[]> }
 };
 
 /** What takes longer than half a minute on an idle machine, roughly. */
-const MINUTES: Readonly<Record<string, number>> = { timeline: 6, chat: 2, memory: 2 };
+const MINUTES: Readonly<Record<string, number>> = { timeline: 3, chat: 1, memory: 1.5 };
 
 const names = process.argv.slice(2);
 const chosen = Object.entries(BENCHES).filter(([name]) => !names.length || names.includes(name));
-const minutes = chosen.reduce((sum, [name]) => sum + (MINUTES[name] ?? 0.5), 0);
+const minutes = chosen.reduce((sum, [name]) => sum + (MINUTES[name] ?? 0.4), 0);
 console.log(`This takes about ${Math.ceil(minutes)} min on an idle machine.`);
 
 const round = (value: number) => Number(value.toFixed(1));
