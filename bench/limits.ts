@@ -11,7 +11,7 @@ export interface Limit {
 }
 
 export const APP_LIMITS = {
-  letter: { what: 'start of the app until a typed letter shows', limit: 2, unit: 'window' },
+  letter: { what: 'start of the app until a typed letter shows', limit: 3, unit: 'window' },
   upload: { what: 'host memory for a file of 500 MB on its way', limit: 30, unit: 'MB' },
 } satisfies Record<string, Limit>;
 
