@@ -107,8 +107,7 @@ it('archives the chats of the project whose menu was opened last', async () => {
   fireEvent.click(ofHarbor!);
   // A screen reader presses the next button without the pointer that would close the first menu.
   fireEvent.click(ofShop!);
-  await act(async () => {});
-  fireEvent.click(screen.getByRole('menuitem', { name: /Archive chats/ }));
+  fireEvent.click(await screen.findByRole('menuitem', { name: /Archive chats/ }));
   await act(async () => {});
   expect(bodiesOf('session.Archive')).toEqual([]);
 });
