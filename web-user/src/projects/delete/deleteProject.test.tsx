@@ -53,8 +53,9 @@ async function ask(check: () => unknown, remove: () => unknown = () => ({})) {
       <Asking />
     </SidebarStage>,
   );
+  // The question loads with its first use.
+  const button = await screen.findByRole<HTMLButtonElement>('button', { name: 'Delete project' });
   await act(async () => {});
-  const button = screen.getByRole<HTMLButtonElement>('button', { name: 'Delete project' });
   return { button, steps, bodiesOf, path: () => path };
 }
 

@@ -4,7 +4,7 @@ import { fakeSession } from '@qd/core/testing/fixtures.ts';
 import { act, fireEvent, render, screen } from '@testing-library/react';
 import { useState } from 'react';
 import { beforeEach, expect, it, vi } from 'vitest';
-import { page, userEvent } from 'vitest/browser';
+import { userEvent } from 'vitest/browser';
 import { initI18n } from '#kit/text/language.ts';
 import { startFakeSessionApp } from '#testing/fakeSessionApp.ts';
 import { SidebarStage } from '#testing/SidebarStage.tsx';
@@ -54,10 +54,7 @@ async function open(shown: { data?: readonly Project[]; error?: unknown }) {
 }
 const rows = () => screen.queryAllByRole('listitem').map(({ textContent }) => textContent);
 
-beforeEach(async () => {
-  initI18n({ initial: 'en' });
-  await page.viewport(1200, 800);
-});
+beforeEach(() => initI18n({ initial: 'en' }));
 
 it('lists what was used last first, and finds it by its repository too', async () => {
   await open({ data: [idea, shop, harbor] });
@@ -92,7 +89,7 @@ it('deletes a project from its menu and goes on in the row beside it', async () 
   const { bodiesOf } = await open({ data: [shop, idea] });
   screen.getAllByRole('button', { name: 'More actions' })[0]!.focus();
   await userEvent.keyboard('{Enter}');
-  await userEvent.click(screen.getByRole('menuitem', { name: 'Delete project…' }));
+  await userEvent.click(await screen.findByRole('menuitem', { name: 'Delete project…' }));
   const remove = await screen.findByRole('button', { name: 'Delete project' });
   await vi.waitFor(() => expect(remove).toHaveProperty('disabled', false));
   fireEvent.click(remove);

@@ -198,6 +198,15 @@ it('closes when something else opens or is pressed', async () => {
   await vi.waitFor(() => expect(menu()).toBeNull());
 });
 
+it('stays when a tablet’s keyboard comes up for a field in it', async () => {
+  render(<WithMenu header={<input aria-label="Find" />} />);
+  await open();
+  screen.getByLabelText('Find').focus();
+  window.dispatchEvent(new Event('resize'));
+  await new Promise(requestAnimationFrame);
+  expect(menu()).not.toBeNull();
+});
+
 it('lets the pointer press small buttons among its items', async () => {
   const press = <button role="menuitem" tabIndex={-1} onClick={() => onSelect('edit')} />;
   render(<WithMenu header={<div style={{ padding: 8 }}>{press}</div>} />);

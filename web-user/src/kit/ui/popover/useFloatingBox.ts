@@ -1,6 +1,7 @@
 import { useCallback, useId, useLayoutEffect, useState, type RefObject } from 'react';
 import { returnFocus } from '../lendFocus.ts';
 import { useLatest } from '../useLatest.ts';
+import { isTextField } from '../writing.ts';
 import { useDismiss } from './useDismiss.ts';
 import { useMenuPlacement, type MenuPlacementOptions } from './useMenuPlacement.ts';
 
@@ -44,10 +45,15 @@ export function useFloatingBox(
   useLayoutEffect(() => {
     // The bars of a phone's browser come and go, and a sheet moves along with them.
     if (sheet || isFree) return undefined;
-    const close = () => latestClose.current();
+    const close = () => {
+      // A tablet's keyboard has come up for a field in the box.
+      const isForField =
+        isTextField(document.activeElement) && box.current?.matches(':focus-within');
+      if (!isForField) latestClose.current();
+    };
     window.addEventListener('resize', close);
     return () => window.removeEventListener('resize', close);
-  }, [sheet, isFree, latestClose]);
+  }, [box, sheet, isFree, latestClose]);
 
   useLayoutEffect(() => {
     const trigger = anchor.current;
