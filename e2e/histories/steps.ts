@@ -86,7 +86,9 @@ export const STEPS = {
 
   rename: withChat(3, (id, { tab, newText }) => tab.actions.rename(id, newText())),
   pin: withChat(2, (id, { tab, n }) => tab.actions.pin(id, n % 2 === 0)),
-  archive: withChat(2, (id, { tab }) => archiveSessions(tab.context, [id])),
+  archive: withChat(2, (id, { tab }) =>
+    archiveSessions(tab.context, [tab.app.stores.sessions.getState().byId.get(id)!]),
+  ),
   restore: step(2, ({ service, tab }) => {
     const archived = [...service.state.sessions.values()].find(
       ({ session: { state, workspace_id } }) =>

@@ -176,8 +176,8 @@ export function isRunning({ phase, subagent }: ToolPayload): boolean {
   return phase === 'started' || phase === 'output';
 }
 
-export function countBackgroundSubagents(events: Events): number {
+export function backgroundSubagents(events: Events): ToolPayload[] {
   return [...toolCalls(events).values()].filter(
     (call) => call.subagent?.background && isRunning(call),
-  ).length;
+  );
 }

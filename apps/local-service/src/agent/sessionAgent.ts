@@ -7,8 +7,8 @@ import { createApprovalDesk, type ApprovalAnswer } from './approvalDesk.ts';
 import { drawCharts, type MadeFile } from './charts.ts';
 import { endsTurn, type TurnEnd } from './events.ts';
 import {
+  backgroundSubagents,
   callsWithin,
-  countBackgroundSubagents,
   lastDecision,
   lastTurnNumber,
   measureTurn,
@@ -265,7 +265,7 @@ export function createSessionAgent(options: SessionAgentOptions): SessionAgent {
       if (run) abandon(run);
       // What ran in a service that was killed has ended with it.
       else interruptions.end(toolCalls(log.events).values());
-      endTurn(end, { background_subagents: countBackgroundSubagents(log.events) });
+      endTurn(end, { background_subagents: backgroundSubagents(log.events).length });
     },
     steer(scenario, language) {
       abandon(active);
@@ -274,7 +274,7 @@ export function createSessionAgent(options: SessionAgentOptions): SessionAgent {
     },
     stopSubagent(toolCallId) {
       interruptions.end(callsWithin(log.events, toolCallId));
-      log.update({ background_subagents: countBackgroundSubagents(log.events) }, 'changes');
+      log.update({ background_subagents: backgroundSubagents(log.events).length }, 'changes');
     },
     resolveApproval(answer, wish) {
       if (active && wish) active.wish = [active.wish, wish].filter(Boolean).join('\n');
@@ -301,7 +301,7 @@ function changesBy({ type, payload }: PlayedEvent, events: SessionLog['events'])
       return { state: 'waiting' };
     case 'tool':
       return payload.subagent?.background
-        ? { background_subagents: countBackgroundSubagents(events) }
+        ? { background_subagents: backgroundSubagents(events).length }
         : {};
     default:
       return {};

@@ -22,7 +22,6 @@ export interface SessionActionsOptions {
 export interface SessionActions {
   pin: (sessionId: string, on: boolean) => Promise<void>;
   rename: (sessionId: string, title: string) => Promise<void>;
-  archive: (sessionId: string) => Promise<void>;
   /** For good. The chat stays until the service has agreed. */
   remove: (sessionId: string) => Promise<void>;
   setUnread: (sessionId: string, unread: boolean) => void;
@@ -38,11 +37,6 @@ export function createSessionActions(options: SessionActionsOptions): SessionAct
       ),
 
     rename: (session_id, text) => renameSession(options, session_id, text),
-
-    archive: (session_id) =>
-      changeEarly(options, session_id, { state: 'archived' }, () =>
-        api.call('session.Archive', { session_id }),
-      ),
 
     async remove(session_id) {
       const held = stores.sessions.getState().byId.get(session_id);

@@ -135,6 +135,14 @@ export const sidebarTexts = {
   undoneSaid: { zh: '已撤销', en: 'Undone' },
   /** What was done, and by which keys it is taken back. */
   undoSaid: { zh: '{msg}，按 {keys} 撤销', en: '{msg}. Undo with {keys}' },
+  askArchiveOne: {
+    zh: '归档「{title}」？它还没有完成。归档会停止 Agent，撤销后也不会继续。',
+    en: 'Archive “{title}”? It isn’t finished yet. Archiving stops the agent, and undoing that won’t start it again.',
+  },
+  askArchiveN: {
+    zh: '归档 {n} 个对话？其中有的还没有完成。归档会停止 Agent，撤销后也不会继续。',
+    en: 'Archive {n} chats? Some aren’t finished yet. Archiving stops their agents, and undoing that won’t start them again.',
+  },
   archivedN: { zh: '已归档 {n} 个对话', en: 'Archived {n} chats' },
   archivedOne: { zh: '已归档「{title}」', en: 'Archived “{title}”' },
   undoFailed: { zh: '撤销失败，请再试一次', en: 'Couldn’t undo; please try again' },
