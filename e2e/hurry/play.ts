@@ -1,0 +1,49 @@
+import type { Browser } from 'playwright';
+import { expectAllInPlace } from './expectAllInPlace.ts';
+import { sleep } from './hand.ts';
+import { openDesk } from './openDesk.ts';
+import { isKnown, STEPS, type Step } from './steps.ts';
+import type { Told } from './user.ts';
+
+/** Plays the steps with a new user, who then looks after everything. Returns what is wrong, after all that was done. */
+export async function play(
+  browser: Browser,
+  seed: number,
+  steps: readonly Step[],
+): Promise<Error | undefined> {
+  const hasTouch = seed % 3 === 0;
+  const desk = await openDesk(browser, { hasTouch });
+  const told: Told = {
+    sent: new Map([['Hello.', ['Hello.']]]),
+    written: new Map(),
+    waiting: new Set(),
+    schedules: [],
+    halfSchedules: new Map(),
+    decisions: new Map(),
+    ignored: [],
+  };
+  const trail: string[] = [];
+  let count = 0;
+  const newText = () => `Text ${(count += 1)}.`;
+  try {
+    if (seed % 2 === 0) desk.windows.push(await desk.openWindow());
+    for (const { does, window: index, n, pause } of steps) {
+      const place = index % desk.windows.length;
+      if (isKnown(does, place)) continue;
+      await sleep(pause);
+      const note = (what: string) => void trail.push(`${place + 1}: ${what}`);
+      const window = desk.windows[place]!;
+      await STEPS[does].play({ desk, window, hasTouch, told, n, newText, note });
+    }
+    await expectAllInPlace(desk, told);
+    return undefined;
+  } catch (cause) {
+    const { message } = cause as Error;
+    const fault = new Error(`Seed ${seed}:\n${trail.join('\n')}\n${message}`, { cause });
+    // Tells one kind of fault from another.
+    fault.name = message.split(':', 1)[0]!;
+    return fault;
+  } finally {
+    await desk.close();
+  }
+}
