@@ -2,6 +2,7 @@ import { selectPendingApprovals } from '@qd/core/stores/approvals.ts';
 import { archiveSessions } from '@qd/web-user/app/session-actions/archiveSessions.ts';
 import { moveSession } from '@qd/web-user/app/session-actions/moveSession.ts';
 import { isSessionBusy } from '@qd/web-user/app/sessions/sessionState.ts';
+import type { Form } from '@qd/web-user/app/typed/index.ts';
 import * as fc from 'fast-check';
 import { inChat, pause, sleep, step, withChat, type StepKind } from './stepKinds.ts';
 import { WISHES } from './wishes.ts';
@@ -122,9 +123,10 @@ export const STEPS = {
   setTimer: inChat(2, async ({ timers }, { newText }) => {
     const prompt = newText();
     const form = { prompt, mode: 'cron', minutes: 0, cron: '0 12 1 1 *' } as const;
+    const addOnce: Form<object>['addOnce'] = (add) => add({ idempotencyKey: prompt, retry: true });
     // Whoever is told that it failed tries again.
-    const { ok } = await timers.actions.create(form);
-    if (!ok) await timers.actions.create(form);
+    const { ok } = await timers.actions.create(form, addOnce);
+    if (!ok) await timers.actions.create(form, addOnce);
   }),
   changeTimer: inChat(3, async ({ timers }, { n, noteRun }) => {
     const tasks = timers.list.getState().data ?? [];

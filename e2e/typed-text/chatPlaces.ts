@@ -108,6 +108,7 @@ export const chatPlaces: readonly Place[] = [
   },
   {
     name: 'timer',
+    isOwn: true,
     files: ['schedules/timers/SessionTimerForm.tsx'],
     path: '/sessions/s_orders',
     async open(page) {

@@ -11,6 +11,7 @@ const comment = (page: Page) => page.getByRole('textbox', { name: 'Comment' });
 export const formPlaces: readonly Place[] = [
   {
     name: 'new scheduled task',
+    isOwn: true,
     files: ['schedules/form/ScheduleForm.tsx'],
     path: '/schedules',
     open: (page) =>
@@ -22,6 +23,7 @@ export const formPlaces: readonly Place[] = [
   },
   {
     name: 'changed scheduled task',
+    isOwn: true,
     files: [],
     path: '/schedules',
     async open(page) {
@@ -32,6 +34,7 @@ export const formPlaces: readonly Place[] = [
   },
   {
     name: 'new secret',
+    isOwn: true,
     files: ['settings/secrets/SecretEntryDialog.tsx'],
     path: '/settings/wsvars',
     open: (page) => press(page, 'Add to All projects'),
@@ -48,6 +51,7 @@ export const formPlaces: readonly Place[] = [
   },
   {
     name: 'API key',
+    isOwn: true,
     files: [
       'models/model-sources/key-sheet/ByokSheet.tsx',
       'models/model-sources/key-sheet/ConnectionFields.tsx',
@@ -74,6 +78,7 @@ export const formPlaces: readonly Place[] = [
   },
   {
     name: 'new project',
+    isOwn: true,
     files: ['projects/create/NewProjectFields.tsx'],
     path: '/projects',
     async open(page) {
@@ -84,6 +89,7 @@ export const formPlaces: readonly Place[] = [
   },
   {
     name: 'project settings',
+    isOwn: true,
     files: ['projects/options/GitBehaviourRows.tsx', 'projects/options/ProjectSettingsForm.tsx'],
     path: '/projects/p_status_page/settings',
     field: (page) => page.getByLabel('Project description'),
@@ -91,6 +97,7 @@ export const formPlaces: readonly Place[] = [
   },
   {
     name: 'review of an environment',
+    isOwn: true,
     files: ['server/env-setup/review/EnvRowsTable.tsx', 'server/env-setup/review/ScriptFields.tsx'],
     path: '/projects/p_newsletter/env-setup',
     open: (page) => press(page, 'Edit Setup script'),

@@ -15,7 +15,7 @@ import {
   toApiError,
   UNREADABLE_RESPONSE_MSG,
 } from './errors.ts';
-import { createDoneOnce, isDoneOnce, type DoneOnceOptions } from './doneOnce.ts';
+import { createDoneOnce, isDoneOnce } from './doneOnce.ts';
 import { planRequest, type RequestPlan } from './plan.ts';
 import { createSharedSignIn } from './sharedSignIn.ts';
 
@@ -51,7 +51,7 @@ export interface CallOptions {
   retryRateLimited?: boolean;
 }
 
-export interface ApiClientOptions extends Pick<DoneOnceOptions, 'cover'> {
+export interface ApiClientOptions {
   runtime: Pick<CoreRuntime, 'http' | 'randomId'> & {
     scheduler: Pick<Scheduler, 'now' | 'setTimeout' | 'clearTimeout'>;
   };
@@ -86,8 +86,7 @@ export function createApiClient(options: ApiClientOptions): HttpApiClient {
   const inFlight = new Map<string, Promise<unknown>>();
   // Rises when a write begins and when it ends, so that no later GET joins one from before.
   let writeGen = 0;
-  const { cover } = options;
-  const { doOnce, hear } = createDoneOnce({ randomId, now: scheduler.now, cover });
+  const doOnce = createDoneOnce(randomId, scheduler.now);
   /** Ends the attempts that wait for an answer. */
   const waiting = new Set<() => void>();
 
@@ -244,7 +243,6 @@ export function createApiClient(options: ApiClientOptions): HttpApiClient {
       signal?.removeEventListener('abort', end);
     }
     if (signal?.aborted) throw new HttpAbortError();
-    if (method === 'GET') hear(url, text);
     return readAnswer(response, text);
   }
 

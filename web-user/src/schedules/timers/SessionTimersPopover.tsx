@@ -59,7 +59,8 @@ export function SessionTimersPopover({ timers, onClose }: SessionTimersPopoverPr
 
   async function create(): Promise<void> {
     if (isBusy) return;
-    if (await form.save((timer) => perform('new', () => timers.create(timer)))) closeForm();
+    const add = (timer: NewTimerForm) => perform('new', () => timers.create(timer, form.addOnce));
+    if (await form.save(add)) closeForm();
   }
 
   function closeForm(): void {
