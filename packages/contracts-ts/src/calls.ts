@@ -170,7 +170,7 @@ export interface ServiceCalls {
   'session.StopTurn': Call<SessionRef & { scope: 'turn' }, void>;
   'session.StopSubagent': Call<SessionRef & { tool_call_id: string }, void>;
   'session.ListQueuedMessages': Call<SessionRef, Queue>;
-  'session.UpdateQueuedMessage': Call<QueuedMessageRef & { text: string }, QueuedMessage>;
+  'session.UpdateQueuedMessage': Call<UpdateQueuedMessageRequest, QueuedMessage>;
   'session.WithdrawQueuedMessage': Call<QueuedMessageRef, void>;
   'session.ReorderQueuedMessages': Call<SessionRef & { client_msg_ids: string[] }, Queue>;
   'session.SteerQueuedMessage': Call<QueuedMessageRef, Queue>;
@@ -345,6 +345,15 @@ interface SessionRef {
 
 interface QueuedMessageRef extends SessionRef {
   clientMsgId: string;
+}
+
+interface UpdateQueuedMessageRequest extends QueuedMessageRef {
+  text: string;
+  /**
+   * Changes no words, and tells whether somebody is about to. The message waits for them, with all behind
+   * it, until it is saved, `false` comes, or `true` wasn't said for five minutes.
+   */
+  editing?: boolean;
 }
 
 interface Queue {

@@ -114,6 +114,37 @@ describe('a message', () => {
     ]);
   });
 
+  it.each([
+    { end: { text: 'Changed' }, sent: ['Changed', 'Last'] },
+    { end: { text: 'Next', editing: false }, sent: ['Next', 'Last'] },
+    { end: undefined, sent: ['Next', 'Last'] },
+  ])('waits with those behind it while somebody changes it, until $end', async ({ end, sent }) => {
+    const { send, ask, log, clock } = openSession();
+    const change = (params: object) =>
+      ask('session.UpdateQueuedMessage', { clientMsgId: 'm2', ...params });
+    const texts = () =>
+      log.events.flatMap(({ payload }) => {
+        const { role, text } = payload as { role?: string; text?: string };
+        return role === 'user' ? [text] : [];
+      });
+    send('m1', '#permission');
+    await settle();
+    send('m2', 'Next');
+    send('m3', 'Last');
+    change({ text: 'Old', editing: true });
+    const { approval_id } = openApprovals(log.events)[0]!;
+    ask('session.AnswerApproval', { approval_id, decision: 'deny' });
+    await clock.advance(4 * 60_000);
+    change({ text: 'Old', editing: true });
+    await clock.advance(4 * 60_000);
+    expect(texts()).toEqual(['#permission']);
+
+    if (end) change(end);
+    else await clock.advance(60_000);
+    await settle();
+    expect(texts()).toEqual(['#permission', ...sent]);
+  });
+
   it('steers a running turn, but not one that waits for the user', async () => {
     const { send, ask, news, log } = openSession();
     send('m1', '#sensitive');

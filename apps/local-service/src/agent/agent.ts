@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import type { QueuedMessage } from '@qd/contracts/events.ts';
 import { capabilitiesOf } from '../capabilities.ts';
+import { createAlarms } from './alarms.ts';
 import { hasChangedMachine } from '../machines/execRecords.ts';
 import { ServiceError, type Language } from '../operation.ts';
 import type { SessionLog } from '../sessionLog.ts';
@@ -48,6 +49,8 @@ export interface Agent {
   isBusy: (log: SessionLog) => boolean;
   /** Sends the next waiting message, if the session is free. */
   goOn: (log: SessionLog) => void;
+  /** Lets a message wait, with those behind it, while somebody changes it. */
+  waitForEditor: (log: SessionLog, clientMsgId: string, isOpen: boolean) => void;
   resolveApproval: (log: SessionLog, answer: ApprovalAnswer, reply?: Reply) => void;
   /** The machine of the session's tools is there: goes on with what waited for it. */
   meetMachine: (log: SessionLog) => void;
@@ -87,10 +90,14 @@ export interface AgentOptions extends ScenarioChoice {
   report: (error: unknown) => void;
 }
 
+/** Whoever has written no word for so long may have gone, and the queue goes on. */
+const EDITOR_MS = 5 * 60_000;
+
 export function createAgent(options: AgentOptions): Agent {
   const { state, sleep, pace = 1, attach, report } = options;
   const queues = createQueues(state);
   const sessionAgents = new Map<SessionLog, SessionAgent>();
+  const openEditors = createAlarms({ now: state.now, sleep });
 
   function agentOf(log: SessionLog): SessionAgent {
     const known = sessionAgents.get(log);
@@ -211,10 +218,16 @@ export function createAgent(options: AgentOptions): Agent {
 
   function goOn(log: SessionLog): void {
     const message = queues.next(log);
-    if (!message || isBusy(log) || isClosed(log)) return;
+    if (!message || openEditors.has(message.clientMsgId) || isBusy(log) || isClosed(log)) return;
     store(log, message);
     queues.change(log, withoutMessage(queues.list(log), message.clientMsgId));
     begin(log, message);
+  }
+
+  function waitForEditor(log: SessionLog, clientMsgId: string, isOpen: boolean): void {
+    const happens = () => log.session.state !== 'paused' && goOn(log);
+    openEditors.set(clientMsgId, isOpen ? { atMs: state.now() + EDITOR_MS, happens } : undefined);
+    if (!isOpen) happens();
   }
 
   function stopTurn(log: SessionLog): void {
@@ -304,11 +317,13 @@ export function createAgent(options: AgentOptions): Agent {
     canSteer,
     isBusy,
     goOn,
+    waitForEditor,
     resolveApproval,
     openPlanGate,
     meetMachine,
     loseMachine,
     close(log) {
+      if (!log) openEditors.close();
       for (const [known, agent] of sessionAgents) if (!log || known === log) agent.close();
     },
   };

@@ -37,6 +37,7 @@ export function createAlarms({ now, sleep }: AlarmsOptions) {
 
   return {
     set,
+    has: (id: string) => waiting.has(id),
     close: (): void => {
       for (const alarm of waiting.values()) alarm.abort();
     },

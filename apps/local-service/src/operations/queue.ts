@@ -45,22 +45,24 @@ export const queueHandlers = (agent: Agent): OperationHandlers => {
 
     'session.UpdateQueuedMessage'(params, context) {
       const log = sessionOf(params, context);
-      const { clientMsgId, attachments = [] } = findMessage(
-        log,
-        requireText(params, 'clientMsgId'),
-      );
+      const message = findMessage(log, requireText(params, 'clientMsgId'));
+      const { clientMsgId, attachments = [] } = message;
+      if (typeof params.editing === 'boolean') {
+        agent.waitForEditor(log, clientMsgId, params.editing);
+        return message;
+      }
       const text = readText(params, 'text') ?? '';
       // Files need no words.
       if (text.trim() === '' && attachments.length === 0) {
         throw new ServiceError('INVALID_ARGUMENT', undefined, { field: 'text' });
       }
+      const changed = { ...message, text };
       queues.change(
         log,
-        queues
-          .list(log)
-          .map((item) => (item.clientMsgId === clientMsgId ? { ...item, text } : item)),
+        queues.list(log).map((item) => (item === message ? changed : item)),
       );
-      return findMessage(log, clientMsgId);
+      agent.waitForEditor(log, clientMsgId, false);
+      return changed;
     },
 
     'session.WithdrawQueuedMessage'(params, context) {

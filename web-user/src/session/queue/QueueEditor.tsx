@@ -1,11 +1,15 @@
 import type { QueuedMessage } from '@qd/contracts/events.ts';
-import type { KeyboardEvent } from 'react';
+import { useEffect, useRef, type KeyboardEvent } from 'react';
 import { commonWords } from '#kit/text/commonWords.ts';
 import { isComposing } from '#kit/text/composing.ts';
 import { hasLongWord } from '#kit/text/longWord.ts';
 import { useT } from '#kit/text/useT.ts';
-import { Button, classNames, Status } from '#kit/ui/index.ts';
+import { Button, classNames } from '#kit/ui/index.ts';
+import type { QueueOperations } from './queuedMessages.ts';
 import { queueTexts } from './queueTexts.ts';
+
+/** The service takes five minutes without a word for the end. */
+const TELL_AGAIN_MS = 30_000;
 
 export interface QueueEditorProps {
   message: QueuedMessage;
@@ -13,23 +17,35 @@ export interface QueueEditorProps {
   text: string;
   onChange: (text: string) => void;
   isBusy: boolean;
-  /** It has gone out as it was. What was written stays, to be read and copied. */
-  isSent: boolean;
   /** Resolves to whether the text was saved. */
   onSave: (text: string) => Promise<boolean>;
+  onEditor: QueueOperations['noteEditor'];
   /** Closes the editor, and keeps the text. */
   onLeave: () => void;
   onClose: () => void;
 }
 
-/** Stands in place of a queued message while it is changed. */
+/** Stands in place of a queued message while it is changed, which waits for whoever writes here. */
 export function QueueEditor(props: QueueEditorProps) {
-  const { message, text, onChange, isBusy, isSent, onSave, onLeave, onClose } = props;
+  const { message, text, onChange, isBusy, onSave, onEditor } = props;
+  const { clientMsgId } = message;
   const t = useT();
-  const canSave = !isBusy && !isSent && Boolean(text.trim() || message.attachments?.length);
+  const canSave = !isBusy && Boolean(text.trim() || message.attachments?.length);
+
+  const toldMs = useRef(-Infinity);
+  useEffect(() => {
+    if (performance.now() - toldMs.current < TELL_AGAIN_MS) return;
+    toldMs.current = performance.now();
+    void onEditor(clientMsgId, true);
+  }, [onEditor, clientMsgId, text]);
 
   async function save(): Promise<void> {
-    if (canSave && (await onSave(text.trim()))) onClose();
+    if (canSave && (await onSave(text.trim()))) props.onClose();
+  }
+
+  function leave(close: () => void): void {
+    void onEditor(clientMsgId, false);
+    close();
   }
 
   function onKeyDown(event: KeyboardEvent): void {
@@ -38,7 +54,7 @@ export function QueueEditor(props: QueueEditorProps) {
     if (!isSave && event.key !== 'Escape') return;
     event.preventDefault();
     if (isSave) void save();
-    else onLeave();
+    else leave(props.onLeave);
   }
 
   return (
@@ -54,15 +70,12 @@ export function QueueEditor(props: QueueEditorProps) {
         onKeyDown={onKeyDown}
       />
       <div className="queue-edit-bar">
-        {isSent && <Status as="span">{t(queueTexts.gone)}</Status>}
-        <Button variant="ghost" size="sm" onClick={onClose}>
+        <Button variant="ghost" size="sm" onClick={() => leave(props.onClose)}>
           {t(commonWords.cancel)}
         </Button>
-        {!isSent && (
-          <Button size="sm" busy={isBusy} disabled={!canSave} onClick={() => void save()}>
-            {t(commonWords.save)}
-          </Button>
-        )}
+        <Button size="sm" busy={isBusy} disabled={!canSave} onClick={() => void save()}>
+          {t(commonWords.save)}
+        </Button>
       </div>
     </li>
   );
