@@ -7,7 +7,7 @@ export interface Limit {
   /** The most that is allowed. */
   limit: number;
   /** With one of the references, milliseconds are measured, and the limit is a multiple of it. */
-  unit: Reference | 'MB' | 'px' | '%' | '×' | '';
+  unit: Reference | 'ms' | 'MB' | 'px' | '%' | '×' | '';
 }
 
 export const APP_LIMITS = {
@@ -18,6 +18,10 @@ export const APP_LIMITS = {
 export const PROGRAM_LIMITS = {
   memory: { what: 'memory', limit: 80, unit: 'MB' },
   messages: { what: 'messages a second to the page for 10,000 events', limit: 25, unit: '' },
+} satisfies Record<string, Limit>;
+
+export const SECRETS_LIMITS = {
+  hide: { what: 'take them out of 1 MB of output', limit: 60, unit: 'ms' },
 } satisfies Record<string, Limit>;
 
 export const NEW_TASK_LIMITS = {

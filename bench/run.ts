@@ -9,6 +9,7 @@ import { type Reference, references } from './reference.ts';
 const BENCHES: Record<string, () => Promise<{ default: () => Promise<Figure[]> }>> = {
   app: () => import('./app.ts'),
   program: () => import('./program.ts'),
+  secrets: () => import('./secrets.ts'),
   newTask: () => import('./newTask.ts'),
   composer: () => import('./composer.ts'),
   upload: () => import('./upload.ts'),

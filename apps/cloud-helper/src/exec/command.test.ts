@@ -2,7 +2,14 @@ import { expect, it, vi } from 'vitest';
 import { startCommand } from './command.ts';
 
 it('signals nobody after its end: the number may be another’s by then', async () => {
-  const command = { command: 'exit 3', cwd: '/', env: process.env, hidden: [], onOutput() {} };
+  const command = {
+    command: 'exit 3',
+    cwd: '/',
+    env: process.env,
+    note: '',
+    hidden: [],
+    onOutput() {},
+  };
   const { ended, stop } = startCommand(command);
   expect(await ended).toBe(3);
   const kill = vi.spyOn(process, 'kill');
@@ -30,7 +37,7 @@ it.each([
   const { PATH: _path, ...secrets } = env;
   let printed = '';
   const { ended } = startCommand({
-    ...{ command, cwd: '/', env, hidden: Object.values(secrets) },
+    ...{ command, cwd: '/', env, note: '', hidden: Object.values(secrets) },
     onOutput: (text) => (printed += text),
   });
   expect(await ended).toBe(0);

@@ -2,11 +2,11 @@ import { spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { existsSync } from 'node:fs';
 import { createHider } from '@qd/contracts/hiddenValues.ts';
+import type { CommandEnv } from './environment.ts';
 
-export interface CommandOptions {
+export interface CommandOptions extends CommandEnv {
   command: string;
   cwd: string;
-  env: NodeJS.ProcessEnv;
   /** What is taken out of its output. */
   hidden: readonly string[];
   onOutput: (text: string) => void;
@@ -69,7 +69,7 @@ function track(work: Promise<unknown>): void {
 
 /** Starts a command in a process group of its own. */
 export function startCommand(options: CommandOptions): Command {
-  const { command, cwd, env, hidden, onOutput } = options;
+  const { command, cwd, env, note, hidden, onOutput } = options;
   const id = crypto.randomUUID();
   const child = spawn('/bin/sh', ['-c', KEEPER, SHELL, command, id], {
     cwd,
@@ -84,6 +84,7 @@ export function startCommand(options: CommandOptions): Command {
   let isStopped = false;
   const hider = createHider(hidden);
   const closed = Promise.withResolvers<void>();
+  if (note !== '') onOutput(note);
   output.setEncoding('utf8').on('data', (text: string) => onOutput(hider.push(text)));
   output.on('close', closed.resolve);
   child.on('error', reject);

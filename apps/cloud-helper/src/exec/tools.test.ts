@@ -332,6 +332,21 @@ it('hands commands the workspace’s secrets, and shows their values nowhere', a
   );
 });
 
+it('does without secrets that no command can be handed, and says so', async () => {
+  const service = await startFakeService();
+  await startLinked(service);
+  const secrets = {
+    ...{ API_KEY: 'hidden-value', KEYSTORE: 'MII7'.repeat(30_000) },
+    ...{ CUT: 'hidden\0value', LONG: 'hidden'.repeat(30_000) },
+  };
+  const command = 'echo "$API_KEY ${#KEYSTORE} [$CUT$LONG]"';
+  const { output } = await service.call('s_1', 'exec', { command }, secrets);
+  expect(output?.text).toBe(`[The secret CUT isn’t set: it holds a NUL.]
+[The secret LONG isn’t set: it is longer than 128 KB.]
+*** 120000 []
+`);
+});
+
 it('hands over no secret that the user has taken away while the command waited for a yes', async () => {
   const service = await startFakeService();
   const { program } = await startLinked(service);

@@ -7,6 +7,7 @@ import type {
   MachineTools,
 } from '@qd/contracts/machineSocket.ts';
 import { startCommand } from './command.ts';
+import type { CommandEnv } from './environment.ts';
 import type { Guard } from './guard.ts';
 import { createOutput, MAX_OUTPUT } from './output.ts';
 import { isWithin, READ_REAL } from './realPath.ts';
@@ -19,7 +20,7 @@ export interface ToolContext {
   guard: Guard;
   shells: Shells;
   /** Of a command that begins now. */
-  env: () => Promise<NodeJS.ProcessEnv>;
+  env: () => Promise<CommandEnv>;
   /** What no output of a command shows. */
   hidden: readonly string[];
   /** Aborted with the `ToolFailure` that the call then ends with. */
@@ -93,7 +94,7 @@ export const tools: Tools = {
   async exec({ command, cwd, timeout_ms = DEFAULT_TIMEOUT_MS, background = false }, context) {
     const { guard, shells, env, hidden, signal } = context;
     const folder = await guard.command(command, cwd);
-    const options = { command, cwd: folder, env: await env(), hidden };
+    const options = { command, cwd: folder, ...(await env()), hidden };
     signal.throwIfAborted();
     if (background) return { text: '', exit_code: null, shell_id: shells.start(options) };
 
