@@ -5,7 +5,7 @@ import {
   type Navigator,
   type To,
 } from 'react-router';
-import { backThroughCovers } from './backThroughCovers.ts';
+import { closeByBack } from './closeByBack.ts';
 import { isChatPage } from './shell/shellNav.ts';
 
 /**
@@ -15,7 +15,7 @@ import { isChatPage } from './shell/shellNav.ts';
  */
 export function AppRouter({ children }: { children: ReactNode }) {
   const [history] = useState(() => createHashHistory({ v5Compat: true }));
-  const [covered] = useState(() => backThroughCovers(history));
+  const [covered] = useState(() => closeByBack(history));
   const [{ action, location }, setPlace] = useState(() => ({
     action: history.action,
     location: history.location,
@@ -24,20 +24,17 @@ export function AppRouter({ children }: { children: ReactNode }) {
   const isLeaving = useRef(false);
 
   useLayoutEffect(() => {
-    if (location.key !== history.location.key) return;
-    isLeaving.current = false;
-    covered.arrive();
-  }, [history, covered, location]);
-  // Before the router listens: a window calls its listeners in the order in which they came.
+    if (location.key === history.location.key) isLeaving.current = false;
+  }, [history, location]);
   useLayoutEffect(() => covered.attach(), [covered]);
   useLayoutEffect(
     () =>
       history.listen((place) => {
-        if (place.action !== 'REPLACE' || covered.isNewPage()) isLeaving.current = true;
+        if (place.action !== 'REPLACE') isLeaving.current = true;
         if (isChatPage(place.location.pathname)) setPlace(place);
         else startTransition(() => setPlace(place));
       }),
-    [history, covered],
+    [history],
   );
 
   const [navigator] = useState<Navigator>(() => ({

@@ -44,6 +44,21 @@ it('asks for each state, and then only for those that go on', async () => {
   expect(getState()).toMatchObject({ cursors: new Map(), isLoading: false });
 });
 
+it('keeps the next pages of somebody who comes back, and goes on behind them', async () => {
+  const pages = [['a', 'c1'], ['b', 'c2'], ['new'], ['c']] as const;
+  let loads = 0;
+  const { loadActivityPage, ids, asked } = start(() => {
+    const [id, next_cursor] = pages[loads++]!;
+    return { sessions: [chat(id, 9 - loads)], page: { next_cursor } };
+  });
+  await loadActivityPage(all, true);
+  await loadActivityPage(all, false);
+  await loadActivityPage({ ...all }, true);
+  expect(ids()).toEqual(['a', 'b', 'new']);
+  await loadActivityPage(all, false);
+  expect(asked().at(-1)).toEqual({ page: { limit: 30, cursor: 'c2' } });
+});
+
 it('shows what was asked for last, whichever answer comes last', async () => {
   const slow = Promise.withResolvers<object>();
   const { loadActivityPage, ids, getState } = start(({ state }) =>

@@ -2,6 +2,7 @@ import { serviceNow } from '@qd/browser/serviceClock.ts';
 import type { Session, SessionState } from '@qd/contracts/session.ts';
 import type { ApiClient } from '@qd/core/api/client.ts';
 import { ApiError } from '@qd/core/api/errors.ts';
+import { deepEqual } from '@qd/core/deepEqual.ts';
 import type { Scheduler } from '@qd/core/runtime.ts';
 import { createStore, type Store } from '@qd/core/stores/store.ts';
 import { createAskAgain } from '#app/services/askAgain.ts';
@@ -27,8 +28,8 @@ export interface ActivityListState {
 }
 
 export interface ActivityList extends Store<ActivityListState> {
-  /** Loads the first page or, without the reset, the next one. Never rejects. */
-  loadActivityPage: (filters: ActivityFilters, reset: boolean) => Promise<void>;
+  /** Loads the next page or, when asked anew, what is new on the first one. Never rejects. */
+  loadActivityPage: (filters: ActivityFilters, isAnew: boolean) => Promise<void>;
   /** Drops the answers that are still to come. */
   stop: () => void;
 }
@@ -53,24 +54,29 @@ export function createActivityList(
   const again = createAskAgain(timers, () => failed && void loadActivityPage(...failed));
 
   async function loadActivityPage(filters: ActivityFilters, isAnew: boolean): Promise<void> {
-    const reset = isAnew || filters !== found;
+    const isOther = !deepEqual(filters, found);
+    const isFirst = isAnew || isOther;
     latest += 1;
     const load = latest;
-    store.setState({ isLoading: true, isOld: filters !== found });
+    store.setState({ isLoading: true, isOld: isOther });
     const { cursors } = store.getState();
     const states: readonly AskedState[] = filters.states.length > 0 ? filters.states : [''];
-    const wanted = reset ? states : states.filter((state) => cursors.has(state));
+    const wanted = isFirst ? states : states.filter((state) => cursors.has(state));
     const ask = askFor(call, filters);
     try {
       const pages = await Promise.all(
-        wanted.map((state) => ask(state, reset ? undefined : cursors.get(state))),
+        wanted.map((state) => ask(state, isFirst ? undefined : cursors.get(state))),
       );
       if (load !== latest) return;
       found = filters;
       again.done();
       store.setState(({ sessions }) => ({
-        sessions: mergePages(reset ? [] : sessions, pages),
-        cursors: new Map(pages.flatMap(({ state, next }) => (next ? [[state, next]] : []))),
+        sessions: mergePages(isOther ? [] : sessions, pages),
+        // With those of a first page, the next ones would be loaded again.
+        cursors:
+          isFirst && !isOther
+            ? cursors
+            : new Map(pages.flatMap(({ state, next }) => (next ? [[state, next]] : []))),
         isLoading: false,
         isOld: false,
         error: undefined,
@@ -78,12 +84,12 @@ export function createActivityList(
     } catch (error) {
       if (load !== latest) return;
       // The service no longer knows the place where the next page began.
-      const isStale = !reset && error instanceof ApiError && error.code === 'INVALID_ARGUMENT';
+      const isStale = !isFirst && error instanceof ApiError && error.code === 'INVALID_ARGUMENT';
       if (isStale) {
+        found = undefined;
         await loadActivityPage(filters, true);
         return;
       }
-      const isOther = filters !== found;
       store.setState({
         ...(isOther && {
           sessions: [],

@@ -1,0 +1,120 @@
+import type { Navigator } from 'react-router';
+import { randomUuid } from '#app/platform/auth/deviceId.ts';
+import { isWideLayout, openLayers } from '#kit/ui/index.ts';
+
+/** What the browser's history notes of an entry. One whose address was typed has nothing yet. */
+interface Entry {
+  /** The router knows the visit of a page by it. */
+  key?: string;
+  /** Counts the entries before it. */
+  idx?: number;
+  isSecond?: boolean;
+}
+
+/** The browser takes a step sooner, and drops it when the user presses Back once more meanwhile. */
+const STEP_MS = 100;
+const MAX_STEPS = 10;
+
+export interface ClosedByBack extends Pick<Navigator, 'push' | 'replace'> {
+  /** Returns the undo. Call it before the router listens: who comes first hears of a step first. */
+  attach: () => () => void;
+}
+
+/**
+ * Back closes what covers the page, as Escape does, before it leaves the page. When the app hears of Back, the
+ * browser has gone to the entry before: it is led up again, and the router learns of neither step. The first page
+ * has nothing of the app below it, so on a phone it gets a second entry for as long as it is covered.
+ */
+export function closeByBack(router: Navigator): ClosedByBack {
+  /** The numbers of the page's entry, and of the one at which the browser is. */
+  let place = entry().idx ?? 0;
+  let at = place;
+  /** While the browser is led to the page's entry: what goes on from there. */
+  let waiting: (() => void)[] | undefined;
+  let stepping: ReturnType<typeof setTimeout> | undefined;
+
+  function leadTo(next: number): void {
+    place = next;
+    waiting = [];
+    step(MAX_STEPS);
+  }
+
+  function step(stepsLeft: number): void {
+    if (at === place || stepsLeft === 0) return arrive();
+    window.history.go(place - at);
+    stepping = setTimeout(step, STEP_MS, stepsLeft - 1);
+  }
+
+  function arrive(): void {
+    clearTimeout(stepping);
+    const runs = waiting ?? [];
+    waiting = undefined;
+    for (const run of runs) run();
+    settle();
+  }
+
+  /** Sees to the second entry of the first page. */
+  function settle(): void {
+    if (waiting) return;
+    const { isSecond, ...first } = entry();
+    if (isSecond && !isCovered()) {
+      leadTo(0);
+    } else if (first.idx === 0 && isCovered() && !isWideLayout()) {
+      window.history.pushState({ ...first, idx: 1, isSecond: true }, '');
+      place = at = 1;
+    }
+  }
+
+  function onStep(event: PopStateEvent): void {
+    const { idx } = entry();
+    at = idx ?? place + 1;
+    if (idx === undefined) {
+      window.history.replaceState({ key: randomUuid(), idx: at }, '');
+    } else if (waiting) {
+      event.stopImmediatePropagation();
+      if (at === place) arrive();
+      return;
+    } else if (at === place - 1 && isCovered()) {
+      event.stopImmediatePropagation();
+      leadTo(place);
+      openLayers.closeLast();
+      return;
+    }
+    place = at;
+    arrive();
+  }
+
+  function whenThere(run: () => void): void {
+    const go = () => {
+      run();
+      place = at = entry().idx ?? 0;
+    };
+    if (waiting) waiting.push(go);
+    else go();
+  }
+
+  return {
+    push: (to, state) => whenThere(() => router.push(to, state)),
+    replace: (to, state) => whenThere(() => router.replace(to, state)),
+    attach() {
+      window.addEventListener('popstate', onStep, { capture: true });
+      const undo = openLayers.subscribe(settle);
+      // After a reload nothing is open.
+      settle();
+      return () => {
+        clearTimeout(stepping);
+        undo();
+        window.removeEventListener('popstate', onStep, { capture: true });
+      };
+    },
+  };
+}
+
+/** On a wide page much is open beside it, such as a menu, and Back is meant for the page. Not so below a dialog. */
+function isCovered(): boolean {
+  return openLayers.isAny() && (!isWideLayout() || document.querySelector(':modal') !== null);
+}
+
+function entry(): Entry {
+  return (window.history.state ?? {}) as Entry;
+}
