@@ -50,7 +50,7 @@ it('makes one chat of a reply when no answer comes back, and another one when th
     [...app.service.state.sessions.values()].filter(({ session }) => session.parent_session_id);
   const address = page.url();
   const fork = () => page.getByRole('button', { name: 'Fork' }).first().click();
-  app.service.switches.fail({ target: 'session.Fork', cut: 'after', times: 3 });
+  app.service.switches.fail({ target: 'session.Fork', cut: 'after', times: 5 });
   await fork();
   await page.getByText('Couldn’t fork').waitFor();
   await fork();

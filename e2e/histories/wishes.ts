@@ -20,7 +20,7 @@ export const WISHES = {
   }),
   loseAnswers: step(2, ({ service, n }) => {
     const makers = ['session.Fork', 'schedule.RunNow', 'schedule.UpsertSchedule'] as const;
-    service.switches.fail({ target: makers[n % 3]!, cut: 'after', times: 3 });
+    service.switches.fail({ target: makers[n % 3]!, cut: 'after', times: 5 });
   }),
 
   hold: inChat(2, ({ id }, { tab, newText }) =>

@@ -329,6 +329,7 @@ export class Outbox {
     const answer = api.call('session.SendMessage', message, {
       idempotencyKey: clientMsgId,
       signal: request.signal,
+      retry: false,
     });
     return withTimeout(scheduler, answer, sendTimeoutMs, () => {
       request.abort();

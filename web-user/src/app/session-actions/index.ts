@@ -8,4 +8,3 @@ export { moveSession } from './moveSession.ts';
 export { createSessionActions, renameSession } from './sessionActions.ts';
 export { UndoBar } from './UndoBar.tsx';
 export { useForkSession } from './useForkSession.ts';
-export { wasMade } from './wasMade.ts';

@@ -1,5 +1,4 @@
 import type { Session } from '@qd/contracts/session.ts';
-import { NetworkError } from '@qd/core/api/errors.ts';
 import { settlePromises } from '@qd/core/testing/fakeScheduler.ts';
 import { beforeEach, expect, it, vi } from 'vitest';
 import { initI18n } from '#kit/text/language.ts';
@@ -59,23 +58,6 @@ it('shows changes at once, and takes back only those that nothing newer has repl
   await tell(chat('s1', 9, { title: 'From elsewhere', revision: 2 }));
   await expect(renaming).rejects.toThrow('Down');
   expect(session()?.title).toBe('From elsewhere');
-});
-
-it('tells no failure of what was done although the answer got lost', async () => {
-  const { actions, context, answers, session, toast } = await start();
-  let made = chat('s1', 1);
-  const lose = (change: Partial<Session>) => () => {
-    made = { ...made, ...change, revision: (made.revision ?? 0) + 1 };
-    return Promise.reject(new NetworkError());
-  };
-  answers['session.GetSession'] = () => made;
-  answers['session.Rename'] = lose({ title: 'New' });
-  await actions.rename('s1', 'New');
-  await expect(actions.rename('s1', 'Newer')).rejects.toThrow(NetworkError);
-  answers['session.Archive'] = lose({ state: 'archived' });
-  expect(await archiveSessions(context, [session()!])).toEqual(['s1']);
-  expect(session()).toMatchObject({ title: 'New', state: 'archived' });
-  expect(toast).not.toHaveBeenCalledWith(expect.anything(), { error: true });
 });
 
 it.each(['   ', 'x'.repeat(81)])('sends no title like "%s"', async (title) => {

@@ -10,7 +10,6 @@ import {
   type SidebarSync,
 } from '../session-lists/index.ts';
 import { activeRunStates } from '../sessions/sessionState.ts';
-import { wasMade } from './wasMade.ts';
 
 export interface SessionActionsOptions {
   api: Pick<AppServices['api'], 'call'>;
@@ -77,18 +76,11 @@ async function changeEarly(
   send: () => Promise<unknown>,
 ): Promise<void> {
   const answer = app.stores.sessions.wish([[sessionId, change]]);
-  const fields = Object.keys(change) as (keyof Session)[];
-  // What is off may be absent.
-  const isChanged = (now: Session) =>
-    fields.length > 0 &&
-    fields.every((name) => (now[name] || undefined) === (change[name] || undefined));
   try {
     await send();
   } catch (error) {
-    if (!(await wasMade(app, sessionId, error, isChanged))) {
-      answer(() => false);
-      throw error;
-    }
+    answer(() => false);
+    throw error;
   }
   answer(() => true);
 }

@@ -5,10 +5,9 @@ import type { AppServices } from '../appServices.ts';
 export async function readSession(
   { api, stores }: { api: AppServices['api']; stores: Pick<AppServices['stores'], 'sessions'> },
   session_id: string,
-  options?: { retry: false },
 ): Promise<Session> {
   const take = stores.sessions.ask(session_id);
-  const record = await api.call('session.GetSession', { session_id }, options);
+  const record = await api.call('session.GetSession', { session_id });
   take(record);
   return record;
 }

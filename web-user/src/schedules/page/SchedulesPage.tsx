@@ -101,11 +101,7 @@ export function SchedulesPage({ host }: { host: SchedulesHost }) {
     const { task_id, enabled } = task;
     const obstacle = isExpiredTimer(task) ? t(texts.renewFirst) : obstacleOf('resume', task);
     if (!enabled && obstacle) return toast(obstacle, { error: true });
-    // One at a time: no other change can come between.
-    act(
-      () => call('schedule.Toggle', { task_id, enabled: !enabled }, { retry: true }),
-      toggledToastText,
-    );
+    act(() => call('schedule.Toggle', { task_id, enabled: !enabled }), toggledToastText);
   }
 
   function renew(task: ScheduleTask): void {

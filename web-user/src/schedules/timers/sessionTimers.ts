@@ -102,9 +102,7 @@ export function createSessionTimers(
       const words = enabled
         ? { label: texts.disable, done: texts.done.toggleOff }
         : { label: texts.enable, done: texts.done.toggleOn };
-      return perform(words, () =>
-        call('schedule.Toggle', { task_id, enabled: !enabled }, { retry: true }),
-      );
+      return perform(words, () => call('schedule.Toggle', { task_id, enabled: !enabled }));
     },
 
     renew: (task) =>

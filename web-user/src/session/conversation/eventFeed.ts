@@ -72,12 +72,12 @@ export function feedEvents(options: EventFeedOptions): () => void {
       release();
       board.dispatch([{ type: 'prepend', msgs }]);
     },
+    onLive: countCatchUp,
     onBackfillDone({ delivered }) {
       release();
       isIncomplete = false;
       synced.add(sessionId);
       board.set({ historyReady: true });
-      countCatchUp();
       board.recover('history');
       if (hasMissedTurnEnd) countTurnEnd();
       hasMissedTurnEnd = false;

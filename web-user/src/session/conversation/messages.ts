@@ -129,7 +129,7 @@ export function createMessageOperations(
       await api.call(
         'session.EditMessage',
         files.length > 0 ? { ...body, attachments: files } : body,
-        { idempotencyKey: clientMsgId, retry: true },
+        { idempotencyKey: clientMsgId },
       );
       editIds.delete(edit);
       void realtime.resync(sessionId);

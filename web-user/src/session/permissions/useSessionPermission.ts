@@ -4,7 +4,6 @@ import { useState } from 'react';
 import { useAppServices } from '#app/AppServicesProvider.tsx';
 import { noticeFromError, useOutdateNotices, usePushNotice } from '#app/notices/index.ts';
 import { uiErrorText } from '#app/services/errorText.ts';
-import { wasMade } from '#app/session-actions/index.ts';
 import { sessionViewTexts } from '#app/sessions/index.ts';
 import { translate } from '#kit/text/language.ts';
 import { useT } from '#kit/text/useT.ts';
@@ -35,16 +34,11 @@ export function useSessionPermission(
   if (lockHint) return { value, readOnly: true, readOnlyHint: t(lockHint) };
 
   async function apply(mode: PermissionMode): Promise<void> {
-    try {
-      await app.api.call('session.SetPermissionMode', {
-        session_id,
-        permission_mode: mode,
-        ...(mode === 'full' && { confirm_full_access: true }),
-      });
-    } catch (error) {
-      const isChanged = (now: Session) => sessionPermissionMode(now) === mode;
-      if (!(await wasMade(app, session_id, error, isChanged))) throw error;
-    }
+    await app.api.call('session.SetPermissionMode', {
+      session_id,
+      permission_mode: mode,
+      ...(mode === 'full' && { confirm_full_access: true }),
+    });
     await reloadSession();
   }
 

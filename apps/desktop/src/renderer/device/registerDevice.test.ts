@@ -25,6 +25,7 @@ it.each<[string, Partial<DeviceRegistrationInfo>, object]>([
   expect(api.call).toHaveBeenCalledExactlyOnceWith(
     'sync.RegisterDevice',
     expect.objectContaining(expected),
+    { retry: false },
   );
 });
 

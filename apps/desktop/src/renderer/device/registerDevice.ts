@@ -34,7 +34,8 @@ export async function registerDevice(
 ): Promise<DeviceRegistrationResult> {
   if (!CLIENT_DEVICE_ID.test(info.clientDeviceId)) throw new Error('client_device_id 格式不对');
   try {
-    const device = await api.call('sync.RegisterDevice', requestOf(info));
+    // The registrar tries again by itself.
+    const device = await api.call('sync.RegisterDevice', requestOf(info), { retry: false });
     return { status: 'registered', device };
   } catch (error) {
     if (!isRevoked(error)) throw error;

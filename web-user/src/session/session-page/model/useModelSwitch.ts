@@ -85,7 +85,7 @@ export function useModelSwitch(options: ModelSwitchOptions): ModelSwitchControl 
         // By the time of a retry, the session may have been paused or have gone on.
         const current = latestSession.current ?? session!;
         const request = switchModelRequest(current, choice, { compact });
-        await api.call('session.SwitchModel', request, { retry: true });
+        await api.call('session.SwitchModel', request);
         remember(rememberedChoice(current, choice));
         await reloadSession();
       } finally {
@@ -118,7 +118,7 @@ export function useModelSwitch(options: ModelSwitchOptions): ModelSwitchControl 
 
   async function resumeOn(request: SwitchModelRequest): Promise<void> {
     outdateNotices(request.session_id, 'switch_model');
-    await api.call('session.SwitchModel', request, { retry: true });
+    await api.call('session.SwitchModel', request);
     const { model, credential_source: source, subscription_provider: provider } = request;
     const ref = request.subscription_account_id ?? request.byok_key_id;
     if (session) {
