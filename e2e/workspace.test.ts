@@ -4,10 +4,7 @@ import { startLocalService, type LocalService } from '@qd/local-service';
 import { callOperation } from '@qd/local-service/testing/client.ts';
 import { createAppServices } from '@qd/web-user/app/createAppServices.ts';
 import { createHostAuth } from '@qd/web-user/app/platform/auth/hostAuth.ts';
-import {
-  readDefaultPermission,
-  writeDefaultPermission,
-} from '@qd/web-user/app/preferences/userConfig.ts';
+import { readSetting, writeSettings } from '@qd/web-user/app/preferences/userConfig.ts';
 import { createServices } from '@qd/web-user/app/services/createServices.ts';
 import { createSidebarSync } from '@qd/web-user/app/session-lists/sync/sidebarSync.ts';
 import { loadAccount } from '@qd/web-user/app/workspace/account.ts';
@@ -82,9 +79,10 @@ it('gives a new user a workspace, and a permission that two devices may change a
   const { call } = signIn({ email: 'new@example.com' });
   const { user, workspace } = await loadAccount(call);
   expect(workspace.workspace_id).toBeTruthy();
+  const auto = { default_permission_mode: 'auto' } as const;
   await Promise.all([
-    writeDefaultPermission(call, user.user_id, 'auto'),
-    writeDefaultPermission(signIn({ email: 'new@example.com' }).call, user.user_id, 'auto'),
+    writeSettings(call, user.user_id, auto),
+    writeSettings(signIn({ email: 'new@example.com' }).call, user.user_id, auto),
   ]);
-  await expect(readDefaultPermission(call, user.user_id)).resolves.toBe('auto');
+  await expect(readSetting(call, user.user_id, 'default_permission_mode')).resolves.toBe('auto');
 });

@@ -8,4 +8,4 @@ export {
   usePreferences,
   type PreferencesValue,
 } from './PreferencesProvider.tsx';
-export { readDefaultDelivery, writeDefaultDelivery } from './userConfig.ts';
+export { readSetting, writeSettings } from './userConfig.ts';

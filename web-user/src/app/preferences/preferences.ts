@@ -8,7 +8,7 @@ import {
   writeLocalStorage,
 } from '../platform/storage/localStorage.ts';
 import { createLatestWinsQueue } from './latestWinsQueue.ts';
-import { readDefaultPermission, writeDefaultPermission } from './userConfig.ts';
+import { readSetting, writeSettings } from './userConfig.ts';
 
 /** What the user has chosen for the interface. */
 export interface Preferences {
@@ -73,7 +73,7 @@ export function createPreferencesStore(
   let hasChosen = false;
 
   const send = createLatestWinsQueue(async (mode: PermissionMode) => {
-    if (call) await writeDefaultPermission(call, userId, mode);
+    if (call) await writeSettings(call, userId, { default_permission_mode: mode });
   });
 
   function write(): void {
@@ -116,7 +116,9 @@ export function createPreferencesStore(
       return;
     }
     // Without an answer, this computer's own choice serves.
-    const permission = await readDefaultPermission(call, userId).catch(() => undefined);
+    const permission = await readSetting(call, userId, 'default_permission_mode').catch(
+      () => undefined,
+    );
     if (hasChosen || !isPermissionMode(permission)) return;
     store.setState(({ preferences }) =>
       preferences.permission === permission ? {} : { preferences: { ...preferences, permission } },

@@ -1,5 +1,4 @@
-import type { PermissionMode, ScopeConfig } from '@qd/contracts/config.ts';
-import type { MessageDelivery } from '@qd/contracts/messages.ts';
+import type { ScopeConfig } from '@qd/contracts/config.ts';
 import type { ApiClient } from '@qd/core/api/client.ts';
 import { isApiErrorCode } from '@qd/core/api/errors.ts';
 
@@ -7,39 +6,20 @@ type Call = ApiClient['call'];
 
 // The settings that follow the user to every device.
 
-export async function readDefaultPermission(
+/** Such as `default_message_delivery`. What was never chosen is undefined. */
+export async function readSetting<Name extends string>(
   call: Call,
   userId: string,
-): Promise<PermissionMode | undefined> {
-  return (await readConfig(call, userId)).default_permission_mode;
-}
-
-/** What becomes of a message that the user sends while a turn runs. */
-export async function readDefaultDelivery(call: Call, userId: string): Promise<MessageDelivery> {
-  return (await readConfig(call, userId)).default_message_delivery ?? 'queue';
-}
-
-export function writeDefaultPermission(
-  call: Call,
-  userId: string,
-  mode: PermissionMode,
-): Promise<void> {
-  return writeConfig(call, userId, { default_permission_mode: mode });
-}
-
-export function writeDefaultDelivery(
-  call: Call,
-  userId: string,
-  delivery: MessageDelivery,
-): Promise<void> {
-  return writeConfig(call, userId, { default_message_delivery: delivery });
+  name: Name,
+): Promise<ScopeConfig[Name]> {
+  return (await readConfig(call, userId))[name];
 }
 
 /** Ends when the latest write has, however it went. */
 const latestWrites = new WeakMap<Call, Promise<void>>();
 
 /** One after the other, or two settings that the user changes at once would refuse each other. */
-function writeConfig(call: Call, userId: string, changes: Partial<ScopeConfig>): Promise<void> {
+export function writeSettings(call: Call, userId: string, changes: ScopeConfig): Promise<void> {
   const before = latestWrites.get(call) ?? Promise.resolve();
   const written = before.then(() => writeNow(call, userId, changes));
   latestWrites.set(
@@ -49,7 +29,7 @@ function writeConfig(call: Call, userId: string, changes: Partial<ScopeConfig>):
   return written;
 }
 
-async function writeNow(call: Call, userId: string, changes: Partial<ScopeConfig>): Promise<void> {
+async function writeNow(call: Call, userId: string, changes: ScopeConfig): Promise<void> {
   try {
     await changeConfig(call, userId, changes);
   } catch (error) {
@@ -64,11 +44,7 @@ function readConfig(call: Call, userId: string): Promise<ScopeConfig> {
 }
 
 /** A write replaces the whole record, so what other screens have written goes back as it was read. */
-async function changeConfig(
-  call: Call,
-  userId: string,
-  changes: Partial<ScopeConfig>,
-): Promise<void> {
+async function changeConfig(call: Call, userId: string, changes: ScopeConfig): Promise<void> {
   const {
     version,
     updated_at: _ownedByService,

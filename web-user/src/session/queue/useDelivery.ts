@@ -1,7 +1,7 @@
 import type { MessageDelivery } from '@qd/contracts/messages.ts';
 import { useMemo } from 'react';
 import { useAppServices } from '#app/AppServicesProvider.tsx';
-import { readDefaultDelivery } from '#app/preferences/index.ts';
+import { readSetting } from '#app/preferences/index.ts';
 import { useAsyncData } from '#app/useAsyncData.ts';
 import { useWorkspace } from '#app/workspace/index.ts';
 import { useStore } from '#app/useStore.ts';
@@ -17,7 +17,7 @@ export function useDefaultDelivery(): [MessageDelivery, (delivery: MessageDelive
   const { api } = useAppServices();
   const { user } = useWorkspace();
   const { data = 'queue', setData } = useAsyncData(
-    () => readDefaultDelivery(api.call, user.user_id),
+    async () => (await readSetting(api.call, user.user_id, 'default_message_delivery')) ?? 'queue',
     [api, user.user_id],
   );
   return [data, setData];

@@ -3,7 +3,7 @@ import type { Session } from '@qd/contracts/session.ts';
 import type { TextPair } from '@qd/core/text.ts';
 import { useAppServices } from '#app/AppServicesProvider.tsx';
 import { noticeFromError, usePushNotice } from '#app/notices/index.ts';
-import { writeDefaultDelivery } from '#app/preferences/index.ts';
+import { writeSettings } from '#app/preferences/index.ts';
 import { uiErrorText } from '#app/services/errorText.ts';
 import { useWorkspace } from '#app/workspace/index.ts';
 import { translate } from '#kit/text/language.ts';
@@ -46,7 +46,7 @@ export function useQueueActions(options: QueueActionsOptions): QueueActions {
   }
 
   async function turnOff(): Promise<void> {
-    await writeDefaultDelivery(api.call, user.user_id, 'steer');
+    await writeSettings(api.call, user.user_id, { default_message_delivery: 'steer' });
     onDefaultDelivery('steer');
     showToast(translate(queueActionTexts.queueOffDone));
   }

@@ -1,9 +1,3 @@
-import type { MessageDelivery } from '@qd/contracts/messages.ts';
-import { isApiErrorCode } from '@qd/core/api/errors.ts';
-import { readDefaultDelivery, writeDefaultDelivery } from '#app/preferences/index.ts';
-import { useSettingsEnv } from '#app/settingsEnv.ts';
-import { useAsyncData } from '#app/useAsyncData.ts';
-import { commonWords } from '#kit/text/commonWords.ts';
 import { useT } from '#kit/text/useT.ts';
 import {
   ErrorBanner,
@@ -12,10 +6,9 @@ import {
   Select,
   SettingsRow,
   SettingsSection,
-  useToast,
 } from '#kit/ui/index.ts';
 import { generalTexts as texts } from './generalTexts.ts';
-import { useSavedChoice } from './useSavedChoice.ts';
+import { useUserSetting } from './useUserSetting.ts';
 
 const OPTIONS = [
   { value: 'queue', label: texts.queue, sub: texts.queueSub },
@@ -25,25 +18,7 @@ const OPTIONS = [
 /** What becomes of messages that the user sends while the agent works. */
 export function MessageDeliverySection() {
   const t = useT();
-  const toast = useToast();
-  const { call, me } = useSettingsEnv();
-  const { user_id: userId } = me.user;
-  const loaded = useAsyncData(() => readDefaultDelivery(call, userId), [call, userId]);
-  const { value, choose, isSaving } = useSavedChoice<MessageDelivery>(
-    loaded.data ?? 'queue',
-    async (delivery) => {
-      try {
-        await writeDefaultDelivery(call, userId, delivery);
-      } catch (error) {
-        const isConflict = isApiErrorCode(error, 'CONFLICT');
-        toast(isConflict ? t(texts.conflict) : errorMessage(error), { error: true });
-        if (isConflict) return readDefaultDelivery(call, userId);
-        throw error;
-      }
-      toast(t(commonWords.saved));
-      return delivery;
-    },
-  );
+  const { value, choose, isSaving, loaded } = useUserSetting('default_message_delivery', 'queue');
   const shown = OPTIONS.find((option) => option.value === value) ?? OPTIONS[0];
   return (
     <>
