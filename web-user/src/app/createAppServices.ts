@@ -72,10 +72,10 @@ export function createAppServices(
   };
 
   onReconnect(realtime, () => outbox.resendLost());
-  onAppReset(app, () => outbox.clear());
-  onAppReset(app, () => sessionCache.clear());
+  onAppReset(app, (isStorageOurs) => outbox.clear(isStorageOurs));
+  onAppReset(app, (isStorageOurs) => sessionCache.clear(isStorageOurs));
   onAppReset(app, () => clearSessionStores(stores));
-  onAppReset(app, () => typedOf(storage).close());
+  onAppReset(app, (isStorageOurs) => typedOf(storage).close(isStorageOurs));
   onAppReset(app, clearPageMemories);
   prepareAppData(app, () => restoreLocalData(app));
   return app;

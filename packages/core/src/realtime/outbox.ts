@@ -214,10 +214,10 @@ export class Outbox {
     this.resendLost();
   }
 
-  /** Forgets everything, in memory and in storage, and ends what waits to be sent. */
-  clear(): Promise<void> {
+  /** Forgets everything, in memory and, unless told otherwise, in storage. Ends what waits to be sent. */
+  clear(isStorageOurs = true): Promise<void> {
     this.end();
-    return this.#items.clear();
+    return this.#items.clear(isStorageOurs);
   }
 
   #newItem(

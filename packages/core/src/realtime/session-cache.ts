@@ -108,10 +108,14 @@ export class SessionCache {
     };
   }
 
-  /** Deletes everything. Resolves also when that fails, which `onError` then hears of. */
-  clear(): Promise<void> {
+  /**
+   * Writes nothing more of what is in view and, unless told otherwise, deletes everything. Resolves also when
+   * that fails, which `onError` then hears of.
+   */
+  async clear(isStorageOurs = true): Promise<void> {
     this.#generation += 1;
     for (const abandon of this.#watchers.keys()) abandon();
+    if (!isStorageOurs) return undefined;
     return this.#enqueue(() => clearNamespace(this.#options.storage, 'sessionCache'));
   }
 
