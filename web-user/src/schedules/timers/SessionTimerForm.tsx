@@ -1,10 +1,9 @@
 import type { NewTimerForm } from '@qd/core/domain/timers/sessionTimers.ts';
 import { sessionTimerPanelTexts as texts } from '@qd/core/domain/timers/sessionTimerTexts.ts';
-import { useId, type FormEvent, type KeyboardEvent } from 'react';
+import { useEffect, useId, type FormEvent } from 'react';
 import type { Form } from '#app/typed/index.ts';
-import { isComposing } from '#kit/text/composing.ts';
 import { useT } from '#kit/text/useT.ts';
-import { Button, Field, Input, RadioChoices } from '#kit/ui/index.ts';
+import { Button, closeByEscape, Field, Input, RadioChoices, useLatest } from '#kit/ui/index.ts';
 
 const NAME_MAX = 64;
 export const EMPTY_TIMER: NewTimerForm = {
@@ -32,14 +31,12 @@ export function SessionTimerForm(props: SessionTimerFormProps) {
     onSave();
   }
 
-  function leaveByEscape(event: KeyboardEvent): void {
-    if (event.key !== 'Escape' || isComposing(event.nativeEvent)) return;
-    // The timers close instead, and keep what was typed.
-    if (form.isChanged) return;
-    event.preventDefault();
-    event.stopPropagation();
-    onCancel();
-  }
+  // What was typed is kept: the timers close instead.
+  const cancel = useLatest(onCancel);
+  useEffect(
+    () => (form.isChanged ? undefined : closeByEscape(() => cancel.current())),
+    [form.isChanged, cancel],
+  );
 
   return (
     <form
@@ -48,7 +45,6 @@ export function SessionTimerForm(props: SessionTimerFormProps) {
       // What is wrong stands below the list, in the interface's own language.
       noValidate
       onSubmit={submit}
-      onKeyDown={leaveByEscape}
     >
       <Field label={t(texts.prompt)} id={`${id}prompt`}>
         <textarea

@@ -1,11 +1,4 @@
-import {
-  useEffect,
-  useRef,
-  useState,
-  type CSSProperties,
-  type FocusEvent,
-  type KeyboardEvent,
-} from 'react';
+import { useEffect, useRef, useState, type CSSProperties, type FocusEvent } from 'react';
 import { useNavigate } from 'react-router';
 import { useLang, useT } from '#kit/text/useT.ts';
 import { announce } from '#kit/ui/index.ts';
@@ -73,10 +66,7 @@ export function ChatMap({ sessionId, turns, locator, scrollElement }: ChatMapPro
     else void navigate({ search: `?seq=${seq}` }, { replace: true });
   }
 
-  function closeListByKey(event: KeyboardEvent): void {
-    if (event.key !== 'Escape' || event.defaultPrevented || !list) return;
-    // Else it would also stop the running task.
-    event.preventDefault();
+  function closeList(): void {
     setList(null);
     hover(-1);
     listButton.current?.focus();
@@ -99,7 +89,6 @@ export function ChatMap({ sessionId, turns, locator, scrollElement }: ChatMapPro
       onPointerLeave={leave}
       onFocus={stay}
       onBlur={onBlur}
-      onKeyDown={closeListByKey}
     >
       {/* Keys reach the turns by the list. */}
       <div
@@ -121,7 +110,14 @@ export function ChatMap({ sessionId, turns, locator, scrollElement }: ChatMapPro
         onClick={() => setList(list ? null : { range: painter.range() })}
       />
       {list && (
-        <TurnList turns={turns} marks={marks} range={list.range} onFocus={hover} onJump={jump} />
+        <TurnList
+          turns={turns}
+          marks={marks}
+          range={list.range}
+          onFocus={hover}
+          onJump={jump}
+          onClose={closeList}
+        />
       )}
       {turn && (
         <TurnCard

@@ -1,6 +1,7 @@
 import { useEffect, useRef, type KeyboardEvent } from 'react';
 import type { Language } from '@qd/core/text.ts';
 import { useLang, useT, type Translate } from '#kit/text/useT.ts';
+import { closeByEscape, useLatest } from '#kit/ui/index.ts';
 import { chatMapTexts as texts } from './chatMapTexts.ts';
 import { turnAsk, type ChatTurn } from './chatTurns.ts';
 import type { TurnRange } from './turnLocator.ts';
@@ -15,15 +16,19 @@ export interface TurnListProps {
   range: TurnRange | null;
   onFocus: (index: number) => void;
   onJump: (index: number) => void;
+  onClose: () => void;
 }
 
 /** The turns as a list of buttons, for keyboard and screen reader. The map shows which one has the focus. */
-export function TurnList({ turns, marks, range, onFocus, onJump }: TurnListProps) {
+export function TurnList(props: TurnListProps) {
+  const { turns, marks, range, onFocus, onJump } = props;
   const t = useT();
   const language = useLang();
   const list = useRef<HTMLUListElement>(null);
   const firstFocus = useRef(range?.[0] ?? turns.length - 1);
   useEffect(() => focusTurn(list.current, firstFocus.current), []);
+  const close = useLatest(props.onClose);
+  useEffect(() => closeByEscape(() => close.current()), [close]);
 
   function moveFocus(event: KeyboardEvent, index: number): void {
     const target = { ArrowDown: index + 1, ArrowUp: index - 1, Home: 0, End: Infinity }[event.key];

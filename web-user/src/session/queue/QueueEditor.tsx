@@ -4,7 +4,7 @@ import { commonWords } from '#kit/text/commonWords.ts';
 import { isComposing } from '#kit/text/composing.ts';
 import { hasLongWord } from '#kit/text/longWord.ts';
 import { useT } from '#kit/text/useT.ts';
-import { Button, classNames } from '#kit/ui/index.ts';
+import { Button, classNames, useEscapeInside } from '#kit/ui/index.ts';
 import type { QueueOperations } from './queuedMessages.ts';
 import { queueTexts } from './queueTexts.ts';
 
@@ -48,17 +48,16 @@ export function QueueEditor(props: QueueEditorProps) {
     close();
   }
 
-  function onKeyDown(event: KeyboardEvent): void {
+  function saveByKey(event: KeyboardEvent): void {
     if (isComposing(event.nativeEvent)) return;
-    const isSave = event.key === 'Enter' && !event.shiftKey;
-    if (!isSave && event.key !== 'Escape') return;
+    if (event.key !== 'Enter' || event.shiftKey) return;
     event.preventDefault();
-    if (isSave) void save();
-    else leave(props.onLeave);
+    void save();
   }
+  const escape = useEscapeInside(() => leave(props.onLeave));
 
   return (
-    <li className="queue-edit">
+    <li className="queue-edit" {...escape}>
       <textarea
         // Who comes back to the chat finds it open, and hasn't asked for it just now.
         autoFocus={text === (message.text ?? '')}
@@ -67,7 +66,7 @@ export function QueueEditor(props: QueueEditorProps) {
         aria-label={t(queueTexts.editBox)}
         value={text}
         onChange={(event) => onChange(event.target.value)}
-        onKeyDown={onKeyDown}
+        onKeyDown={saveByKey}
       />
       <div className="queue-edit-bar">
         <Button variant="ghost" size="sm" onClick={() => leave(props.onClose)}>

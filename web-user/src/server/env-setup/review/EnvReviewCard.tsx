@@ -1,10 +1,9 @@
-import { useEffect, useId, useRef, useState, type KeyboardEvent } from 'react';
+import { useEffect, useId, useRef, useState } from 'react';
 import { requestTexts } from '#app/requests/index.ts';
 import { useForm } from '#app/typed/index.ts';
-import { isComposing } from '#kit/text/composing.ts';
 import { commonWords } from '#kit/text/commonWords.ts';
 import { useT } from '#kit/text/useT.ts';
-import { Button, Icon, IconButton } from '#kit/ui/index.ts';
+import { Button, Icon, IconButton, useEscapeInside } from '#kit/ui/index.ts';
 import { envStepComplete } from '../setupRules.ts';
 import { rowsByNow, type EnvReviewForm, type EnvRow } from './envRows.ts';
 import { EnvRowsTable } from './EnvRowsTable.tsx';
@@ -65,13 +64,7 @@ export function EnvReviewCard(props: EnvReviewCardProps) {
     else void save(() => onFinish(form, marks));
   }
 
-  function onKeyDown(event: KeyboardEvent): void {
-    if (event.key !== 'Escape' || event.defaultPrevented || isComposing(event.nativeEvent)) return;
-    // Handled here, the key closes nothing else and stops no task.
-    event.preventDefault();
-    if (edited) setEdited(undefined);
-    else onClose();
-  }
+  const escape = useEscapeInside(() => (edited ? setEdited(undefined) : onClose()));
 
   function setRows(next: (rows: readonly EnvRow[]) => readonly EnvRow[]): void {
     const name = step === 1 ? 'secrets' : 'vars';
@@ -81,7 +74,7 @@ export function EnvReviewCard(props: EnvReviewCardProps) {
   // As the chat above and the folded card call it.
   const name = t(attn ? requestTexts.needsInput : texts.title);
   return (
-    <section className="ask er-card" aria-label={name} onKeyDown={onKeyDown}>
+    <section className="ask er-card" aria-label={name} {...escape}>
       <header className="ask-hd">
         <Icon name="question" />
         <span className="cut">{name}</span>
