@@ -19,8 +19,6 @@ import type { InventoryRecord, McpServerSpec, Plugin } from './plugin.ts';
  * frames, and `link_opened` names the calls whose results are missing: those are sent over it, so no
  * call is ever carried out twice.
  */
-export type MachineSocketFrame = MachineFrame | MachineServiceFrame;
-
 export const MACHINE_SOCKET_PATH = '/v1/machines/ws';
 
 /** From the machine. */

@@ -6,6 +6,9 @@ import { deepEqual } from '../deepEqual.ts';
  *
  *   shown = record + news + wishes
  *
+ * A chat that was renamed here, for instance, shows its new title at once, by a wish. That goes when the
+ * service has told the same.
+ *
  * The service tells some changes by the changed fields alone. They join the record when nothing before
  * them was missed. Until that is certain they stand above it, and the session is in doubt.
  */

@@ -32,7 +32,7 @@ export function createShortcutDispatcher({
 }: DispatcherOptions): (event: KeyboardEvent) => void {
   const shortcuts = SHORTCUTS.filter(({ display }) => !display).map((row) => ({
     row,
-    combos: [...(row.k ?? []), ...(row.web ?? [])].map((combo) => parseCombo(combo, os)),
+    combos: [...(row.keys ?? []), ...(row.web ?? [])].map((combo) => parseCombo(combo, os)),
   }));
 
   function dispatch(event: KeyboardEvent): void {

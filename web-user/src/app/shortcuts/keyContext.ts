@@ -46,7 +46,7 @@ const COMPOSER_KEYS = ['stop', 'clearUnread', 'editLast'];
 
 /** Whether a shortcut may act now, or the key belongs to what has the focus. */
 export function mayDispatch(
-  { id, ctx }: { id: string; ctx?: ShortcutDef['ctx'] },
+  { id, context }: { id: string; context?: ShortcutDef['context'] },
   combo: KeyCombo,
   { overlay, modal, menu, editable, composer, control }: KeyContext,
 ): boolean {
@@ -56,8 +56,8 @@ export function mayDispatch(
   if (modal !== 'none') return modal === 'unasked' && id === 'needsYou';
   if (!isPlainKey(combo)) return true;
 
-  if (ctx === 'menu') return menu && !editable;
-  if (menu || (ctx === 'composer' && !composer)) return false;
+  if (context === 'menu') return menu && !editable;
+  if (menu || (context === 'composer' && !composer)) return false;
   if (editable && !(composer && COMPOSER_KEYS.includes(id))) return false;
   return !(control && combo.code === 'Enter');
 }

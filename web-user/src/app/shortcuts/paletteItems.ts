@@ -63,7 +63,7 @@ function commandItems(
 ): PaletteItem[] {
   const signatureOf = (combo: string) => comboSignature(parseCombo(combo, os));
   const taken = new Set(
-    listed.flatMap(({ k = [], web: more = [] }) => [...k, ...more]).map(signatureOf),
+    listed.flatMap(({ keys = [], web: more = [] }) => [...keys, ...more]).map(signatureOf),
   );
   const keysOf = (command: string) => {
     const shortcut = registries?.shortcuts.list().find((entry) => entry.command === command);
@@ -84,13 +84,13 @@ function commandItems(
 }
 
 /** Those left out need a digit, a place in the page, or the menu itself to be closed. */
-function isListed({ id, ctx, display }: ShortcutDef): boolean {
-  return !display && !ctx && !['palette', 'gotoChat', 'projectN'].includes(id);
+function isListed({ id, context, display }: ShortcutDef): boolean {
+  return !display && !context && !['palette', 'gotoChat', 'projectN'].includes(id);
 }
 
-function groupLabel({ g }: ShortcutDef): string {
-  const group = SHORTCUT_GROUPS.find(({ id }) => id === g);
-  return group ? translate(group) : '';
+function groupLabel({ group }: ShortcutDef): string {
+  const named = SHORTCUT_GROUPS.find(({ id }) => id === group);
+  return named ? translate(named) : '';
 }
 
 export function filterPaletteItems(items: readonly PaletteItem[], query: string): PaletteItem[] {

@@ -10,9 +10,9 @@ export interface KeyEnv {
 }
 
 /** The combinations to show for a shortcut: those that work here. */
-function effectiveCombos({ k = [], web = [] }: ShortcutDef, env: KeyEnv): readonly string[] {
-  if (!env.web) return k;
-  return [...k.filter((combo) => !isBrowserReserved(combo, env.os)), ...web];
+function effectiveCombos({ keys = [], web = [] }: ShortcutDef, env: KeyEnv): readonly string[] {
+  if (!env.web) return keys;
+  return [...keys.filter((combo) => !isBrowserReserved(combo, env.os)), ...web];
 }
 
 /** The shortcut's first key as the user reads it, for menus and tooltips. Empty without one. */
@@ -26,7 +26,7 @@ export function primaryShortcutLabel(id: ShortcutId, web: boolean, os: ShortcutO
 export function groupedShortcuts() {
   return SHORTCUT_GROUPS.map((group) => ({
     group,
-    rows: SHORTCUTS.filter(({ g, show }) => g === group.id && show !== false),
+    rows: SHORTCUTS.filter((row) => row.group === group.id && row.show !== false),
   })).filter(({ rows }) => rows.length > 0);
 }
 
@@ -38,14 +38,14 @@ export function shortcutKeyLabels(row: ShortcutDef, env: KeyEnv, t: Translate): 
 
 /** What there is to know about a shortcut's keys. Empty for most. */
 export function shortcutNote(row: ShortcutDef, env: KeyEnv, t: Translate): string {
-  const { k = [], web = [], mouse, pending } = row;
+  const { keys = [], web = [], mouse, pending } = row;
   const notes: string[] = [];
   if (pending) notes.push(t(pending));
-  if (!env.web && web.length > 0 && k.some((combo) => isBrowserReserved(combo, env.os))) {
-    const keys = web.map((combo) => formatCombo(combo, env.os)).join(' / ');
-    notes.push(t(shortcutTexts.inBrowser, { keys }));
+  if (!env.web && web.length > 0 && keys.some((combo) => isBrowserReserved(combo, env.os))) {
+    const others = web.map((combo) => formatCombo(combo, env.os)).join(' / ');
+    notes.push(t(shortcutTexts.inBrowser, { keys: others }));
   }
-  if (!mouse && k.length > 0 && effectiveCombos(row, env).length === 0) {
+  if (!mouse && keys.length > 0 && effectiveCombos(row, env).length === 0) {
     notes.push(t(shortcutTexts.takenByBrowser));
   }
   return notes.join(t(shortcutTexts.noteSep));
