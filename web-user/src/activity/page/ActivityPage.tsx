@@ -15,7 +15,7 @@ import { ActivityFilterColumn, type ActivityFilterColumnProps } from './Activity
 import { queryOf, readFilters, type ActivityFilters } from './activityFilters.ts';
 import { createActivityList, type ActivityList } from './activityList.ts';
 import { ActivityTasks } from './ActivityTasks.tsx';
-import { countByProject, isStillShown, withLiveState } from './activityView.ts';
+import { countByProject, isShown, withLiveState } from './activityView.ts';
 
 export interface ActivityPageHost {
   call: ApiClient['call'];
@@ -63,7 +63,7 @@ export function ActivityPage(host: ActivityPageHost) {
   const loaded = useStore(list);
   const byId = useSessionsById();
   const known = useMemo(() => withLiveState(sessions, byId), [sessions, byId]);
-  const shown = withLiveState(loaded.sessions, byId).filter((one) => isStillShown(one, filters));
+  const shown = withLiveState(loaded.sessions, byId).filter((one) => isShown(one, filters, nowMs));
   const counts = useSame(
     useMemo(
       () => countByProject(known, { ...filters, titleOf, nowMs }),

@@ -33,18 +33,25 @@ it('tells the same day of two years apart, and puts chats without a time last', 
 
 describe('the number of chats', () => {
   const chat = (title: string, fields: Partial<Session>) =>
-    fakeSession({ title, updated_at: at(2026, 2, 11), project_id: 'p1', ...fields });
+    fakeSession({
+      title,
+      updated_at: at(2026, 2, 11),
+      last_activity_at: at(2026, 2, 11),
+      project_id: 'p1',
+      ...fields,
+    });
   const sessions = [
     chat('Tea shop', { state: 'running' }),
     chat('Trails', { state: 'idle', updated_at: at(2026, 1, 1) }),
     chat('Tea notes', { state: 'idle', updated_at: 'unknown', project_id: undefined }),
+    chat('Tea of last year, brought back', { last_activity_at: at(2025, 2, 1) }),
     chat('Old tea', { state: 'archived' }),
     chat('Gone tea', { state: 'deleted' }),
   ];
   it.each([
-    { why: 'without any filter', filter: {}, all: 3, ofProject: 2 },
+    { why: 'without any filter', filter: {}, all: 4, ofProject: 3 },
     { why: 'of a week', filter: { hours: 168 }, all: 1, ofProject: 1 },
-    { why: 'with a word in the title', filter: { query: 'TEA' }, all: 2, ofProject: 1 },
+    { why: 'with a word in the title', filter: { query: 'TEA' }, all: 3, ofProject: 2 },
     { why: 'in the archive', filter: { states: ['archived' as const] }, all: 1, ofProject: 1 },
   ])('$why is $all, $ofProject in the project', ({ filter, all, ofProject }) => {
     const titleOf = ({ title = '' }: Session) => title;

@@ -3,6 +3,7 @@ import { parseTimeMs } from '@qd/core/time.ts';
 import type { TextPair } from '@qd/core/text.ts';
 import { PER_PROJECT_LIMIT, RECENT_LIMIT } from '#app/session-lists/index.ts';
 import {
+  activityMs,
   dayGroup,
   lastChangeTime,
   mergeSessionState,
@@ -20,9 +21,16 @@ export function withLiveState(
   return sessions.map((session) => mergeSessionState(session, byId.get(session.session_id)));
 }
 
-/** Leaves out what was deleted or has left the chosen states since it was loaded. */
-export function isStillShown({ state }: Session, { states }: Pick<ActivityFilters, 'states'>) {
-  return state !== 'deleted' && (states.length === 0 || states.includes(state));
+type Chosen = Pick<ActivityFilters, 'states' | 'hours'>;
+
+/**
+ * Leaves out what was deleted or has left the chosen states since it was loaded, and what was only changed
+ * in the chosen time, as a chat of last year that was archived and brought back.
+ */
+export function isShown(session: Session, { states, hours }: Chosen, nowMs: number): boolean {
+  const { state } = session;
+  if (state === 'deleted' || (states.length > 0 && !states.includes(state))) return false;
+  return !Number.isFinite(hours) || activityMs(session) >= nowMs - hours * HOUR_MS;
 }
 
 export interface ActivityDay {
@@ -61,7 +69,8 @@ export function countByProject(
 ): ActivityCounts {
   const words = query.toLowerCase();
   const isCounted = (session: Session) =>
-    isStillShown(session, { states }) && (!words || titleOf(session).toLowerCase().includes(words));
+    isShown(session, { states, hours }, nowMs) &&
+    (!words || titleOf(session).toLowerCase().includes(words));
   const countOf = (known: readonly Session[]) => known.filter(isCounted).length;
 
   const inTime = sessions.filter(
