@@ -3,9 +3,9 @@ import type { Notification } from '@qd/contracts/notification.ts';
 /** The page of all notifications, for those that lead to no item of their own. */
 export const INBOX_ROUTE = '/settings/inbox';
 
-/** What a notification is about: the type and the id of its `ref`. */
-export function notificationTarget({ ref = '' }: Pick<Notification, 'ref'>) {
-  const [type, id = ''] = ref.split(':');
+/** What a notification is about: the type and the id of its `ref`, if that is a text after all. */
+export function notificationTarget({ ref }: Pick<Notification, 'ref'>) {
+  const [type, id = ''] = String(ref ?? '').split(':');
   return { type, id };
 }
 

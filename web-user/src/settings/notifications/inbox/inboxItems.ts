@@ -21,8 +21,7 @@ export function applyReadEvent(
 ): readonly Notification[] {
   const ids = new Set(notification_ids);
   const isMeant = (item: Notification) =>
-    !item.read_at &&
-    (all || ids.has(item.notification_id) || (ref !== undefined && item.ref === ref));
+    !item.read_at && (all || ids.has(item.notification_id) || (ref && item.ref === ref));
   if (!items.some(isMeant)) return items;
   return items.map((item) => (isMeant(item) ? { ...item, read_at } : item));
 }

@@ -16,6 +16,8 @@ it.each([
   ['session:', 'question', undefined],
   ['handoff:h1', 'handoff_failed', undefined],
   ['toString', 'alert', undefined],
+  [7 as unknown as string, 'alert', undefined],
+  [null as unknown as undefined, 'alert', undefined],
 ])('leads from %s (%s) to %s', (ref, kind, route) => {
   expect(notificationRoute({ ref, kind })).toBe(route);
 });
