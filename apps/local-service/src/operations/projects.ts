@@ -10,6 +10,7 @@ import type {
 } from '@qd/contracts/project.ts';
 import type { Agent } from '../agent/agent.ts';
 import { createProjectFiles } from '../agent/projectFiles.ts';
+import { schedules } from '../agent/schedules.ts';
 import { createRepository } from '../agent/seeds/repository.ts';
 import type { Uploads } from '../http/uploads.ts';
 import {
@@ -134,6 +135,9 @@ export const projectHandlers = (options: ProjectHandlersOptions): OperationHandl
     forgetEnvironment(project_id, context);
     for (const { secret_id, scope_id } of secrets(state).values()) {
       if (scope_id === project_id) secrets(state).delete(secret_id);
+    }
+    for (const task of schedules(state).values()) {
+      if (task.project_id === project_id) schedules(state).delete(task.task_id);
     }
     for (const log of state.sessions.values()) {
       const { session } = log;

@@ -45,6 +45,11 @@ export function DeleteProjectDialog(props: DeleteProjectDialogProps) {
   const listed = () => lookUp(sessions.getState().lists, projectId) ?? [];
   const { length: chatCount } = useProjectChats(projectId, listed);
 
+  const { data: tasks = [] } = useAsyncData(
+    async () =>
+      (await call('schedule.ListSchedules', { project_id: projectId, scope: 'project' })).items,
+    [call, projectId],
+  );
   const check = useAsyncData(() => checkUnpushed(call, projectId), [call, projectId]);
   const isLocal = check.data === 'local';
   const changes = check.data === 'local' ? undefined : check.data;
@@ -75,6 +80,7 @@ export function DeleteProjectDialog(props: DeleteProjectDialogProps) {
         t(texts.body),
         isLocal && t(texts.localSafe),
         chatCount > 0 && t(texts.chatsArchived, { n: chatCount }),
+        tasks.length > 0 && t(texts.tasksDeleted, { n: tasks.length }),
       ]
         .filter(Boolean)
         .join('')}

@@ -29,7 +29,11 @@ const conflict = (reason: string) =>
 /** Asks whether to delete the project “ Harbor ”, from one of its own pages. */
 async function ask(check: () => unknown, remove: () => unknown = () => ({})) {
   const { app, bodiesOf } = startFakeSessionApp({
-    answers: { 'project.GetUnpushedChanges': check, 'project.DeleteProject': remove },
+    answers: {
+      'project.GetUnpushedChanges': check,
+      'project.DeleteProject': remove,
+      'schedule.ListSchedules': () => ({ items: [{}, {}] }),
+    },
   });
   const steps: string[] = [];
   const note = (step: string) => async () => void steps.push(step);
@@ -61,7 +65,7 @@ async function ask(check: () => unknown, remove: () => unknown = () => ({})) {
 
 it('deletes at once what has been pushed, and leaves its page', async () => {
   const { button, steps, bodiesOf, path } = await ask(() => nothing);
-  screen.getByText(/Its chat will be archived/);
+  screen.getByText(/Its chat will be archived.* Its 2 scheduled tasks are deleted too/);
   expect(screen.queryByRole('textbox')).toBeNull();
   fireEvent.click(button);
   await vi.waitFor(() => expect(path()).toBe('/projects'));

@@ -18,6 +18,13 @@ export const deleteTexts = {
         ? ' Its chat will be archived; find it in Settings.'
         : ` Its ${n} chats will be archived; find them in Settings.`,
   },
+  tasksDeleted: {
+    zh: ' {n} 个定时任务会一起删除。',
+    en: ({ n = 0 }) =>
+      n === 1
+        ? ' Its scheduled task is deleted too.'
+        : ` Its ${n} scheduled tasks are deleted too.`,
+  },
 
   // The check
   checking: { zh: '正在检查未推送改动…', en: 'Checking for unpushed changes…' },
