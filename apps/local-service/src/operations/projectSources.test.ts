@@ -110,6 +110,14 @@ it('pulls what others have pushed, but never over the user’s own work', async 
   await expect(pull()).rejects.toMatchObject({ body: { details: { reason: 'not_fast_forward' } } });
 });
 
+it('ends the failure of a project whose source can be reached again', async () => {
+  const project_id = 'p_old_shop';
+  const read = () => client.call('project.GetProject', { project_id });
+  expect(await read()).toMatchObject({ state: 'failed' });
+  await client.call('project.PullSource', { project_id, source_id: 'src_old_shop' });
+  expect(await read()).toMatchObject({ state: 'ready' });
+});
+
 it('adds a repository to a sample project, pulls its first one, and leaves the files when one goes', async () => {
   const project_id = 'p_tea_shop';
   await client.call('project.PullSource', { project_id, source_id: 'src_tea_shop' });

@@ -52,7 +52,8 @@ export const projectSourceHandlers = ({
     // Something else may have changed while the files came.
     const project = projectOf(params, context);
     const others = sourcesOf(project).filter(({ source_id }) => source_id !== attached.source_id);
-    context.state.projects.set(project.project_id, { ...project, sources: [...others, attached] });
+    const sources = [...others, attached];
+    context.state.projects.set(project.project_id, { ...project, sources, ...reached(project) });
     return { source_id: attached.source_id! };
   },
 
@@ -84,6 +85,8 @@ export const projectSourceHandlers = ({
     ).split('\t');
     if (ahead !== '0' && behind !== '0') throw conflict('not_fast_forward');
     await git(folder, 'merge', '--quiet', '--ff-only', 'origin/main');
+    const now = projectOf(params, context);
+    context.state.projects.set(now.project_id, { ...now, ...reached(now) });
     return { source_id: source.source_id! };
   },
 
@@ -107,6 +110,11 @@ export const projectSourceHandlers = ({
     return { has_changes, repos };
   },
 });
+
+/** A source that could be reached ends the failure of one that couldn’t. */
+function reached({ state }: Project): Partial<Project> {
+  return state === 'failed' ? { state: 'ready' } : {};
+}
 
 function sourcesOf({ sources = [] }: Project): ProjectSource[] {
   return sources;

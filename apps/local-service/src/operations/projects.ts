@@ -103,7 +103,7 @@ export const projectHandlers = (options: ProjectHandlersOptions): OperationHandl
       state: 'ready',
       created_at: now,
       updated_at: now,
-      ...(!isLocal && { env_status: 'ready' }),
+      ...(!isLocal && { env_status: 'pending' }),
       run_location: isLocal ? 'local' : 'cloud',
       default_branch: 'main',
       ...(isLocal && readTexts(params, LOCAL_FIELDS)),
@@ -223,8 +223,8 @@ function shownProject(stored: Project, context: CallContext): ProjectRecord {
 
 /** A cloud server takes some seconds for a new project. */
 function preparationAt(ageMs: number): Partial<ProjectRecord> {
-  if (ageMs < 1_500) return { state: 'creating', env_status: 'pending' };
-  if (ageMs < 4_000) return { state: 'initializing', env_status: 'running' };
+  if (ageMs < 1_500) return { state: 'creating' };
+  if (ageMs < 4_000) return { state: 'initializing' };
   return {};
 }
 

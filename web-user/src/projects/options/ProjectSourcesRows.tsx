@@ -21,7 +21,7 @@ export interface ProjectSourcesRowsProps {
   /** Of a local project: the name of its own folder. */
   rootName?: string;
   onAddFolder?: AddFolderRowProps['onAddFolder'];
-  /** The project has other sources now. */
+  /** The project has other sources now, or newer files of them. */
   onChanged: () => void;
   /** Stands between the main sources and the repositories beside them. */
   between?: ReactNode;
@@ -56,7 +56,12 @@ export function ProjectSourcesRows(props: ProjectSourcesRowsProps) {
             {main ? (
               <SourceRow source={main} icon="github" isMain>
                 {main.source_id && (
-                  <PullButton projectId={projectId} source={main} onNews={setNews} />
+                  <PullButton
+                    projectId={projectId}
+                    source={main}
+                    onChanged={onChanged}
+                    onNews={setNews}
+                  />
                 )}
               </SourceRow>
             ) : (

@@ -26,10 +26,11 @@ interface SourceActionProps {
 export interface PullButtonProps extends SourceActionProps {
   projectId: string;
   source: ProjectSource;
+  onChanged: () => void;
 }
 
 /** Brings the copy on the cloud server up to date with GitHub. */
-export function PullButton({ projectId, source, onNews }: PullButtonProps) {
+export function PullButton({ projectId, source, onChanged, onNews }: PullButtonProps) {
   const { source_id = '', repo_full_name: repo = '' } = source;
   const t = useT();
   const { call } = useAppServices().api;
@@ -41,6 +42,7 @@ export function PullButton({ projectId, source, onNews }: PullButtonProps) {
     try {
       await call('project.PullSource', { project_id: projectId, source_id });
       onNews({ isFailure: false, text: formatPair(texts.pulling, { repo }) });
+      onChanged();
     } catch (error) {
       onNews({ isFailure: true, text: pullErrorText(error) });
     }
