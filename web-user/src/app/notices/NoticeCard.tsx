@@ -10,7 +10,8 @@ import {
   useAnnouncement,
   useInterval,
 } from '#kit/ui/index.ts';
-import { noticeAge, noticeDetails } from './describeNotice.ts';
+import { timeAgo } from '../sessions/index.ts';
+import { noticeDetails } from './describeNotice.ts';
 import type { NoticeAction, NoticeHandlers, NoticeItem } from './noticeStack.ts';
 import { noticeTexts } from './noticeTexts.ts';
 
@@ -88,7 +89,7 @@ function CountBadge({ count, at }: Pick<NoticeItem, 'count' | 'at'>) {
   const t = useT();
   const [, refresh] = useReducer((tick: number) => tick + 1, 0);
   useInterval(refresh, AGE_REFRESH_MS, true);
-  return <Badge title={t(noticeTexts.seen, { n: count, ago: t(noticeAge(at)) })}>×{count}</Badge>;
+  return <Badge title={t(noticeTexts.seen, { n: count, ago: t(timeAgo(at)) })}>×{count}</Badge>;
 }
 
 type ActionButtonProps = Pick<NoticeCardProps, 'item' | 'onRetry' | 'onAct'>;

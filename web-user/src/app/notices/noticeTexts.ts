@@ -76,8 +76,6 @@ export const noticeTexts = withBrand({
   login: { zh: '重新登录', en: 'Sign in' },
   topup: { zh: '充值', en: 'Top up' },
   upgrade: { zh: '升级', en: 'Upgrade' },
-  justNow: { zh: '刚刚', en: 'just now' },
-  minAgo: { zh: '{n} 分钟前', en: '{n} min ago' },
   previewOk: { zh: '预览已打开。', en: 'Preview opened.' },
   doneOk: { zh: '已经成功，这条提示马上关闭。', en: 'Done — this will close in a moment.' },
   resolved: { zh: '已恢复', en: 'Resolved' },

@@ -1,6 +1,5 @@
 import { expect, it, vi } from 'vitest';
-import { initI18n } from '#kit/text/language.ts';
-import { dayGroup, formatTimeAgo, relativeTime } from './times.ts';
+import { dayGroup, relativeTime, timeAgo } from './times.ts';
 
 const iso = (time: string) => new Date(time).toISOString();
 
@@ -15,18 +14,14 @@ it.each([
   expect(relativeTime(iso(time), Date.parse('2026-03-05T12:00')).en).toBe(text);
 });
 
-it.each([
-  ['2026-03-05T12:00:10', 'now', '刚刚'],
-  ['2026-03-05T11:57', '3m ago', '3 分钟前'],
-  ['2026-03-05T02:30', '9h ago', '9 小时前'],
-  ['2026-02-27T12:00', '6d ago', '6 天前'],
-  ['2026-02-26T12:00', 'Feb 26', '2月26日'],
-])('says of %s at noon on March 5 "%s", "%s"', (time, en, zh) => {
-  const said = ['en', 'zh'].map((initial) => {
-    initI18n({ initial });
-    return formatTimeAgo(iso(time), Date.parse('2026-03-05T12:00'));
-  });
-  expect(said).toEqual([en, zh]);
+it('begins small within a text', () => {
+  const ago = ['2026-03-05T12:00', '2026-02-26T12:00'].map((time) =>
+    timeAgo(iso(time), Date.parse('2026-03-05T12:00')),
+  );
+  expect(ago).toEqual([
+    { zh: '刚刚', en: 'just now' },
+    { zh: '2月26日', en: 'Feb 26' },
+  ]);
 });
 
 it('shows nothing for a time that is missing or unreadable', () => {

@@ -2,7 +2,6 @@ import { serviceNow } from '@qd/browser/serviceClock.ts';
 import { parseTimeMs } from '@qd/core/time.ts';
 import type { TextPair } from '@qd/core/text.ts';
 import { commonWords } from '#kit/text/commonWords.ts';
-import { translate } from '#kit/text/language.ts';
 
 const NOTHING: TextPair = { zh: '', en: '' };
 export const JUST_NOW: TextPair = { zh: '刚刚', en: 'Just now' };
@@ -14,44 +13,32 @@ const HOUR = 60 * MINUTE;
 const DAY = 24 * HOUR;
 const DAY_MS = DAY * 1000;
 
-/** English units in lists, and the brief ones for sentences such as "Archived 5m ago". */
-const LIST_UNITS = { now: JUST_NOW, minutes: ' min', hours: ' hr' };
-const BRIEF_UNITS: typeof LIST_UNITS = {
-  now: { ...JUST_NOW, en: 'now' },
-  minutes: 'm',
-  hours: 'h',
-};
+/** An ISO time, or epoch milliseconds. */
+type Time = string | number | undefined;
 
-/** How long ago, for lists. Empty without a readable time; a future one counts as now. */
-export function relativeTime(iso: string | undefined, nowMs = serviceNow()): TextPair {
-  return timeAgo(iso, nowMs, LIST_UNITS);
-}
-
-/** How long ago, for sentences, in the language of this moment. */
-export function formatTimeAgo(iso: string | undefined, nowMs = serviceNow()): string {
-  return translate(timeAgo(iso, nowMs, BRIEF_UNITS));
-}
-
-function timeAgo(iso: string | undefined, nowMs: number, units: typeof LIST_UNITS): TextPair {
-  const timeMs = parseTimeMs(iso);
+/** How long ago, as it stands alone. Empty without a readable time; a future one counts as now. */
+export function relativeTime(time: Time, nowMs = serviceNow()): TextPair {
+  const timeMs = typeof time === 'number' ? time : parseTimeMs(time);
   if (timeMs === undefined) return NOTHING;
 
   const seconds = Math.round((nowMs - timeMs) / 1000);
-  if (seconds < MINUTE) return units.now;
+  if (seconds < MINUTE) return JUST_NOW;
   if (seconds < HOUR) {
     const minutes = Math.floor(seconds / MINUTE);
-    return { zh: `${minutes} 分钟前`, en: `${minutes}${units.minutes} ago` };
+    return { zh: `${minutes} 分钟前`, en: `${minutes} min ago` };
   }
   if (seconds < DAY) {
     const hours = Math.floor(seconds / HOUR);
-    return { zh: `${hours} 小时前`, en: `${hours}${units.hours} ago` };
+    return { zh: `${hours} 小时前`, en: `${hours} hr ago` };
   }
   const days = Math.floor(seconds / DAY);
   return days < 7 ? { zh: `${days} 天前`, en: `${days}d ago` } : dateText(timeMs);
 }
 
-export function relativeTimeZh(iso: string | undefined, nowMs?: number): string {
-  return relativeTime(iso, nowMs).zh;
+/** The same within a text, as in "Updated just now". */
+export function timeAgo(time: Time, nowMs?: number): TextPair {
+  const ago = relativeTime(time, nowMs);
+  return ago === JUST_NOW ? { ...ago, en: 'just now' } : ago;
 }
 
 /** Month and day, as the user's clock has them. */

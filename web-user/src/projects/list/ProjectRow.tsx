@@ -1,9 +1,8 @@
 import type { Project } from '@qd/contracts/project.ts';
 import type { Session } from '@qd/contracts/session.ts';
-import { parseTimeMs } from '@qd/core/time.ts';
 import { memo, useId, useRef, type RefObject } from 'react';
 import { Link } from 'react-router';
-import { lastChangeTime } from '#app/sessions/index.ts';
+import { lastChangeTime, timeAgo } from '#app/sessions/index.ts';
 import { useT, type Translate } from '#kit/text/useT.ts';
 import { Badge, Icon, IconButton } from '#kit/ui/index.ts';
 import { projectTexts } from '../texts.ts';
@@ -17,7 +16,6 @@ import {
 import { projectNoticeBadge } from './projectBadge.ts';
 import { projectSourceIcon, projectSourceNames } from './projectSources.ts';
 import { ProjectTile } from './ProjectTile.tsx';
-import { timeAgo } from './timeAgo.ts';
 
 export interface ProjectRowProps {
   project: Project;
@@ -89,12 +87,7 @@ export const ProjectRow = memo(function ProjectRow(props: ProjectRowProps) {
   );
 });
 
-const MINUTE_MS = 60_000;
-
 function lastUse(time: string, nowMs: number, t: Translate): string {
-  const timeMs = parseTimeMs(time);
-  if (timeMs === undefined) return t(texts.notUsed);
-  return nowMs - timeMs < MINUTE_MS
-    ? t(texts.updatedJustNow)
-    : t(texts.updatedShort, { ago: timeAgo(time, t, nowMs) });
+  const ago = timeAgo(time, nowMs);
+  return ago.en ? t(texts.updated, { ago: t(ago) }) : t(texts.notUsed);
 }

@@ -59,8 +59,8 @@ beforeEach(() => initI18n({ initial: 'en' }));
 it('lists what was used last first, and finds it by its repository too', async () => {
   await open({ data: [idea, shop, harbor] });
   expect(rows()).toEqual([
-    'HHarborUpdated 1m ago·1',
-    'SShopSource setup failedtide/teaUpdated 2h ago·0',
+    'HHarborUpdated 1 min ago·1',
+    'SShopSource setup failedtide/teaUpdated 2 hr ago·0',
     'IIdeaNot used yet·0',
   ]);
   const search = screen.getByRole('textbox', { name: 'Search projects' });

@@ -7,5 +7,4 @@ export { ProjectMenu, useRevealProject } from './ProjectMenu.tsx';
 export { projectSourceIcon, projectSourceNames } from './projectSources.ts';
 export { ProjectTile } from './ProjectTile.tsx';
 export { revealTexts } from './revealProject.ts';
-export { timeAgo } from './timeAgo.ts';
 export { usePinProject } from './usePinProject.ts';

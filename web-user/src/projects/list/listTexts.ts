@@ -15,7 +15,6 @@ export const listTexts = {
     zh: '从零新建，或从 GitHub、本地导入已有项目。',
     en: 'Start from scratch, or import from GitHub or a local folder.',
   },
-  updatedShort: { zh: '{ago}前更新', en: 'Updated {ago} ago' },
-  updatedJustNow: { zh: '刚刚更新', en: 'Updated just now' },
+  updated: { zh: '{ago}更新', en: 'Updated {ago}' },
   notUsed: { zh: '尚未使用', en: 'Not used yet' },
 } satisfies Record<string, TextPair>;

@@ -1,10 +1,7 @@
 import type { Project } from '@qd/contracts/project.ts';
-import { formatMessage } from '@qd/core/text.ts';
 import { describe, expect, it } from 'vitest';
-import type { Translate } from '#kit/text/useT.ts';
 import { activitySparkline, projectLastActivity } from './projectActivity.ts';
 import { projectBadge, projectNoticeBadge } from './projectBadge.ts';
-import { timeAgo } from './timeAgo.ts';
 
 describe('the badge of a project', () => {
   it.each<Partial<Project> & { label?: string; notice?: string }>([
@@ -41,9 +38,4 @@ it('counts the making of a project as its first activity', () => {
   expect(projectLastActivity(project, [{ updated_at: ago(4) }, {}])).toBe(ago(3));
   expect(projectLastActivity(project, [{ updated_at: ago(2) }])).toBe(ago(2));
   expect(projectLastActivity({}, [])).toBe('');
-});
-
-it('tells no age without a readable time', () => {
-  const t: Translate = (pair) => formatMessage(pair, 'en');
-  expect(['', 'unknown', ago(0)].map((time) => timeAgo(time, t, nowMs))).toEqual(['', '', 'now']);
 });

@@ -141,10 +141,10 @@ it('lists the latest tasks as they are now', async () => {
     );
   expect(rows()).toHaveLength(6);
   expect(rows().slice(0, 4)).toEqual([
-    'UTask 0User · 1 turnNeeds input30m',
-    '?Task 14 turnsIn progress30m',
-    'UTask 2UserRunning in background30m',
-    'UTask 3User30m',
+    'UTask 0User · 1 turnNeeds input30 min ago',
+    '?Task 14 turnsIn progress30 min ago',
+    'UTask 2UserRunning in background30 min ago',
+    'UTask 3User30 min ago',
   ]);
   const archived = { ...sessions[0]!, state: 'archived', revision: 2 } as const;
   act(() => app.stores.sessions.upsertSessions([archived]));

@@ -8,13 +8,14 @@ import {
   lastChangeTime,
   mergeSessionState,
   NEEDS_INPUT,
+  relativeTime,
   useShownTitle,
 } from '#app/sessions/index.ts';
 import { userDisplayName, userInitial, useWorkspace } from '#app/workspace/index.ts';
 import { useT } from '#kit/text/useT.ts';
 import { Avatar, Button, Icon, SettingsSection } from '#kit/ui/index.ts';
 import '../code/code.css';
-import { isOpenSession, timeAgo } from '../list/index.ts';
+import { isOpenSession } from '../list/index.ts';
 import { projectTexts } from '../texts.ts';
 import { pageTexts as texts } from './pageTexts.ts';
 
@@ -91,7 +92,7 @@ export const RecentTaskRow = memo(function RecentTaskRow({ session }: { session:
         {facts.length > 0 && <small className="cut">{facts.join(' · ')}</small>}
       </span>
       <TaskState session={session} />
-      <time>{timeAgo(lastChangeTime(session), t)}</time>
+      <time>{t(relativeTime(lastChangeTime(session)))}</time>
     </Link>
   );
 });

@@ -7,11 +7,10 @@ import {
   githubReposOf,
   projectSourceLine,
   searchStatusText,
-  shortAgo,
   useSidebarSync,
   useChatTitle,
 } from '#app/session-lists/index.ts';
-import { sessionActivityTime } from '#app/sessions/index.ts';
+import { relativeTime, sessionActivityTime } from '#app/sessions/index.ts';
 import { useStore } from '#app/useStore.ts';
 import { useT } from '#kit/text/useT.ts';
 import { AnyText, Icon, showInTopLayer, useWideLayout } from '#kit/ui/index.ts';
@@ -68,7 +67,7 @@ function HoverCard({ row, session, onGone, ...pointer }: HoverCardProps) {
           <AnyText>{title}</AnyText>
         </b>
         <Icon name={session.control_side === 'local' ? 'computer' : 'cloud'} size={14} />
-        <small>{shortAgo(sessionActivityTime(session), t)}</small>
+        <small>{t(relativeTime(sessionActivityTime(session)))}</small>
       </div>
       {project && (
         <>

@@ -1,7 +1,6 @@
-import { formatMessage } from '@qd/core/text.ts';
 import { fakeSession } from '@qd/core/testing/fixtures.ts';
 import { describe, expect, it } from 'vitest';
-import { normalizeCollapsed, searchSessions, shortAgo } from './chatRules.ts';
+import { normalizeCollapsed, searchSessions } from './chatRules.ts';
 import { rollupStatus, searchStatusText, sessionStatusKind } from './statusMarks.ts';
 
 describe('searchSessions', () => {
@@ -28,17 +27,6 @@ describe('searchSessions', () => {
     const many = Array.from({ length: 30 }, (_, i) => fakeSession({ session_id: `s${i}` }));
     expect(search('', many)).toHaveLength(10);
   });
-});
-
-it.each([
-  [-5, 'now'],
-  [59, '59m'],
-  [90, '2h'],
-  [36 * 60, '2d'],
-])('tells %i minutes as %s', (minutes, text) => {
-  const now = Date.parse('2026-01-10T00:00:00Z');
-  const iso = new Date(now - minutes * 60_000).toISOString();
-  expect(shortAgo(iso, (pair, values) => formatMessage(pair, 'en', values), now)).toBe(text);
 });
 
 it('marks what waits before what runs, and what is new only when it rests', () => {

@@ -1,12 +1,8 @@
-import { serviceNow } from '@qd/browser/serviceClock.ts';
 import type { Session } from '@qd/contracts/session.ts';
 import { sessionStatusChip } from '@qd/core/domain/subagents/spawn.ts';
-import { parseTimeMs } from '@qd/core/time.ts';
-import type { Translate } from '#kit/text/useT.ts';
 import { sortedByActivity } from '../../sessions/sessionOrder.ts';
 import { isListedSession } from '../../sessions/sessionState.ts';
 import { hasBackgroundSubagents } from '../../sessions/sessionStatus.ts';
-import { sidebarTexts } from '../sidebarTexts.ts';
 import { isStandaloneSession } from './sessionGroups.ts';
 
 export const MAX_TITLE_LENGTH = 80;
@@ -60,21 +56,6 @@ export function searchSessions(
       (has(title?.trim() ? title : untitledText) || has(projectNames.get(project_id))),
   );
   return sortedByActivity(found).slice(0, MAX_RESULTS);
-}
-
-const MINUTE_MS = 60_000;
-const HOUR_MINUTES = 60;
-const DAY_MINUTES = 24 * HOUR_MINUTES;
-
-/** How long ago, in as few letters as will do. */
-export function shortAgo(iso: string | undefined, t: Translate, nowMs = serviceNow()): string {
-  const minutes = Math.round((nowMs - (parseTimeMs(iso) ?? nowMs)) / MINUTE_MS);
-  if (minutes < 1) return t(sidebarTexts.agoNow);
-  if (minutes < HOUR_MINUTES) return t(sidebarTexts.agoMin, { n: minutes });
-  if (minutes < DAY_MINUTES) {
-    return t(sidebarTexts.agoHour, { n: Math.round(minutes / HOUR_MINUTES) });
-  }
-  return t(sidebarTexts.agoDay, { n: Math.round(minutes / DAY_MINUTES) });
 }
 
 const MAX_FOLDED = 200;

@@ -31,7 +31,7 @@ it.each<[Partial<SyncFolder>, SyncDirection | undefined, string]>([
   [
     { lastSyncedAt: before(7_300), ...live({ reason: 'new' }) },
     undefined,
-    'ok: Last synced · 2 h ago',
+    'ok: Last synced · 2 hr ago',
   ],
   [{}, undefined, 'ok: Linked to this computer'],
 ])('shows %o with %s as “%s”', (fields, direction, expected) => {

@@ -13,11 +13,11 @@ const machine = (machine_id: string, fields: Partial<Machine> = {}): Machine => 
 const seen = (secondsAgo: number) => new Date(NOW_MS - secondsAgo * 1_000).toISOString();
 
 it.each([
-  [59, 'Offline · Just now'],
-  [3_599, 'Offline · 59m ago'],
-  [3_600, 'Offline · 1h ago'],
+  [59, 'Offline · just now'],
+  [3_599, 'Offline · 59 min ago'],
+  [3_600, 'Offline · 1 hr ago'],
   [90_000, 'Offline · 1d ago'],
-  [-5, 'Offline · Just now'],
+  [-5, 'Offline · just now'],
 ])('seen %i seconds ago: %s', (secondsAgo, text) => {
   const known = machine('a', { last_seen_at: seen(secondsAgo) });
   expect(machineStatusText(known, NOW_MS).en).toBe(text);

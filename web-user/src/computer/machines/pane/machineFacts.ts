@@ -2,6 +2,7 @@ import type { Machine } from '@qd/contracts/machine.ts';
 import { parseTimeMs } from '@qd/core/time.ts';
 import { lookUp } from '@qd/core/lookUp.ts';
 import { formatPair, type TextPair } from '@qd/core/text.ts';
+import { timeAgo } from '#app/sessions/index.ts';
 import { commonWords } from '#kit/text/commonWords.ts';
 import type { IconName } from '#kit/ui/index.ts';
 import { joinTexts, placeTexts, plain } from '../placeTexts.ts';
@@ -10,10 +11,6 @@ import { joinTexts, placeTexts, plain } from '../placeTexts.ts';
 
 const texts = {
   now: { zh: '现在', en: 'Now' },
-  justNow: { zh: '刚刚', en: 'Just now' },
-  minutes: { zh: '{n} 分钟前', en: '{n}m ago' },
-  hours: { zh: '{n} 小时前', en: '{n}h ago' },
-  days: { zh: '{n} 天前', en: '{n}d ago' },
   online: { zh: '在线', en: 'Online' },
   offlineSince: { zh: '离线 · {ago}', en: 'Offline · {ago}' },
   retained: { zh: '停机保留', en: 'Stopped (retained)' },
@@ -45,13 +42,8 @@ export function machineKindIcon({ kind }: Machine): IconName {
 
 function lastSeenText({ status, last_seen_at }: Machine, nowMs: number): TextPair | undefined {
   if (status === 'online') return texts.now;
-  const seenMs = parseTimeMs(last_seen_at);
-  if (seenMs === undefined) return undefined;
-  const seconds = Math.max(0, Math.floor((nowMs - seenMs) / 1_000));
-  if (seconds < 60) return texts.justNow;
-  if (seconds < 3_600) return formatPair(texts.minutes, { n: Math.floor(seconds / 60) });
-  if (seconds < 86_400) return formatPair(texts.hours, { n: Math.floor(seconds / 3_600) });
-  return formatPair(texts.days, { n: Math.floor(seconds / 86_400) });
+  const ago = timeAgo(last_seen_at, nowMs);
+  return ago.en ? ago : undefined;
 }
 
 export function machineStatusText(machine: Machine, nowMs: number): TextPair {

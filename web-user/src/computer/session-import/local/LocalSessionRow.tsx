@@ -1,10 +1,12 @@
+import { computerNow } from '@qd/browser/serviceClock.ts';
 import type { LocalSession } from '@qd/core/platform/localImport.ts';
 import { memo } from 'react';
+import { relativeTime } from '#app/sessions/index.ts';
 import { useT } from '#kit/text/useT.ts';
 import { HarnessIcon, Icon } from '#kit/ui/index.ts';
 import type { FailedImport } from '../outcome.ts';
 import type { SelectSessions } from './GroupCheckbox.tsx';
-import { formatSessionAge, importCategory, importTitle, isImportable } from './localSessions.ts';
+import { importCategory, importTitle, isImportable } from './localSessions.ts';
 import { localTexts as texts } from './localTexts.ts';
 
 /** How the import of a session goes, or how it failed. */
@@ -23,6 +25,7 @@ export interface LocalSessionRowProps {
 /** Drawn again only for changes of its own. */
 export const LocalSessionRow = memo(function LocalSessionRow(props: LocalSessionRowProps) {
   const { session, isSelected, disabled, onSelect } = props;
+  const t = useT();
   const title = importTitle(session);
   const canImport = isImportable(session);
   return (
@@ -41,7 +44,7 @@ export const LocalSessionRow = memo(function LocalSessionRow(props: LocalSession
       <HarnessIcon harness={session.source} size={15} />
       <span className="cut">{title}</span>
       <Note {...props} />
-      <time>{formatSessionAge(session.modifiedAt)}</time>
+      <time>{t(relativeTime(session.modifiedAt, computerNow()))}</time>
     </label>
   );
 });

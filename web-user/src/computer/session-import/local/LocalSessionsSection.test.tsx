@@ -62,7 +62,7 @@ const rows = () =>
   within(screen.getByRole('group', { name: 'Sessions to import' }))
     .getAllByRole('listitem')
     .slice(1)
-    .map(({ textContent }) => textContent.replace(/Just now|\d+d ago/, ''));
+    .map(({ textContent }) => textContent.replace(/Just now|\d+d ago|[A-Z][a-z]{2} \d+$/, ''));
 
 it('imports the newest that today’s limit allows, and keeps the others selected', async () => {
   const { upload } = await open(sessions, {

@@ -6,7 +6,6 @@ import {
   emptyListKind,
   fillClaudeCwd,
   filterImportables,
-  formatSessionAge,
   hiddenCount,
   importCategory,
   importTitle,
@@ -104,13 +103,4 @@ it('lists what the filter lets through, and says why there is nothing', () => {
   expect([kindFor({}), kindFor({ hide }), kindFor({ hide, query: 'x' })]).toEqual([
     ...['allHidden', 'allImported', 'noMatch'],
   ]);
-});
-
-it.each([
-  [59_000, 'Just now'],
-  [59 * 60_000, '59m ago'],
-  [60 * 60_000, '1h ago'],
-  [47 * 3_600_000, '1d ago'],
-])('tells an age of %i ms', (ms, text) => {
-  expect(formatSessionAge(0, ms)).toBe(text);
 });

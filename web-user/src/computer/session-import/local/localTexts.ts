@@ -26,10 +26,6 @@ export const localTexts = withBrand({
   untitled: { zh: '未命名会话 {id}', en: 'Untitled session {id}' },
   tooLarge: { zh: '超过 {size}，不能导入', en: 'Larger than {size}, can’t be imported' },
   importing: { zh: '正在导入…', en: 'Importing…' },
-  justNow: { zh: '刚刚', en: 'Just now' },
-  minutesAgo: { zh: '{n} 分钟', en: '{n}m ago' },
-  hoursAgo: { zh: '{n} 小时', en: '{n}h ago' },
-  daysAgo: { zh: '{n} 天', en: '{n}d ago' },
   // In place of the list
   scanning: { zh: '正在扫描本机会话…', en: 'Scanning sessions on this computer…' },
   scanFailed: { zh: '读取本机会话失败', en: 'Couldn’t read sessions on this computer' },

@@ -1,5 +1,5 @@
 import { useRef, useState } from 'react';
-import { formatTimeAgo } from '#app/sessions/index.ts';
+import { relativeTime } from '#app/sessions/index.ts';
 import { useT } from '#kit/text/useT.ts';
 import {
   Button,
@@ -128,7 +128,7 @@ function CsharePreviewRow({ file, preview, onToggle }: CsharePreviewRowProps) {
   const { manifest = {}, checked } = preview;
   const { source, counts, last_active_at, created_at } = manifest;
   const title = manifest.title?.trim() || file.name;
-  const ago = formatTimeAgo(last_active_at ?? created_at);
+  const ago = t(relativeTime(last_active_at ?? created_at));
   return (
     <label className="im-r im-p" data-on={checked || undefined}>
       <input

@@ -1,8 +1,7 @@
 import type { ProjectCommit } from '@qd/contracts/commit.ts';
-
+import { relativeTime } from '#app/sessions/index.ts';
 import { useT } from '#kit/text/useT.ts';
 import { Avatar, HarnessIcon, Icon } from '#kit/ui/index.ts';
-import { timeAgo } from '../../list/index.ts';
 import { projectCodeTexts as texts } from '../projectCodeTexts.ts';
 import { commitAuthorLabel, shortSha } from './commitModel.ts';
 
@@ -49,7 +48,7 @@ export function CommitSummaryLine({ commit }: CommitPartProps) {
 
 export function CommitAge({ commit: { authored_at } }: CommitPartProps) {
   const t = useT();
-  return <time dateTime={authored_at}>{timeAgo(authored_at, t)}</time>;
+  return <time dateTime={authored_at}>{t(relativeTime(authored_at))}</time>;
 }
 
 /** A commit in two lines: a row of a list. */
