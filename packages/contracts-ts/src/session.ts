@@ -66,6 +66,8 @@ export interface Session {
   };
   suspend_reason?: string;
   auto_resume_on_reconnect?: boolean;
+  /** The name of the computer on which the user has ended the session's work there. */
+  disconnected_on?: string;
 
   run_location?: string;
   control_side?: string;

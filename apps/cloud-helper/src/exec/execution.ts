@@ -314,6 +314,10 @@ export function createExecution(options: ExecutionOptions): Execution {
     connected() {
       lastBackground = 0;
       reportBackground();
+      // The service may not have heard of it.
+      for (const session_id of ended) {
+        socket.send({ type: 'link_close', data: { session_id, reason: 'revoked' } });
+      }
       refresh();
     },
     lost(reason) {

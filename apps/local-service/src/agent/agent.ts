@@ -231,7 +231,7 @@ export function createAgent(options: AgentOptions): Agent {
   }
 
   function stopTurn(log: SessionLog): void {
-    if (isBusy(log)) endTurn(log, 'user_stopped');
+    if (isBusy(log) || waitsForMachine(log)) endTurn(log, 'user_stopped');
   }
 
   function loseMachine(machineId: string): void {

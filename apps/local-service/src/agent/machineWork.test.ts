@@ -133,6 +133,24 @@ describe('a session whose tools run on a machine', () => {
     expect(ops).toEqual(['grep', 'read', 'read', 'write', 'exec']);
   });
 
+  it('says where the user has disconnected it, until it is back or the turn is stopped', async () => {
+    const { machine, say, call, log, clock } = openSession(answerAll);
+    machine.connect('s1');
+    const disconnect = () =>
+      machine.receive({ type: 'link_close', data: { session_id: 's1', reason: 'revoked' } });
+    disconnect();
+    expect(log.session.disconnected_on).toBe('Laptop');
+    say('m1', 'Where is the total?');
+    await settle();
+    await clock.advance(5_000);
+    expect(log.session).toMatchObject({ state: 'paused', disconnected_on: 'Laptop' });
+    call('session.StopTurn', { session_id: 's1' });
+    await settle();
+    expect(log.session).toMatchObject({ state: 'idle', disconnected_on: 'Laptop' });
+    machine.connect('s1');
+    expect(log.session.disconnected_on).toBeUndefined();
+  });
+
   it('does nothing twice that was interrupted there, but reads again', async () => {
     const { machine, say, news, log } = openSession((call) =>
       call.op === 'write' || machine.calls().length === 1

@@ -10,7 +10,13 @@ import type {
 } from '@qd/contracts/machineSocket.ts';
 import type { Uploads } from '../http/uploads.ts';
 import { ServiceError, sessionOf, type Owner } from '../operation.ts';
-import { keepPolicy, keepReplicas, secretsFor, updateMachine } from '../operations/machines.ts';
+import {
+  keepPolicy,
+  keepReplicas,
+  machineName,
+  secretsFor,
+  updateMachine,
+} from '../operations/machines.ts';
 import { keepInventory, shareItem } from '../operations/plugins.ts';
 import { keepFoundProjects } from '../operations/projectScans.ts';
 import { addLocalFolder } from '../operations/projectSources.ts';
@@ -57,6 +63,8 @@ export interface MachineLinks {
   /** Resolves as soon as it has none. */
   closed: (sessionId: string, signal: AbortSignal) => Promise<void>;
 }
+
+type LinkEnd = Extract<MachineFrame, { type: 'link_close' }>['data'];
 
 interface Call {
   sessionId: string;
@@ -162,8 +170,19 @@ export function createMachineLinks({ state, uploads, onOpen }: MachineLinksOptio
     connection.send({ type: 'link_opened', data: { session_id, calls: awaited } });
     // The machine opens a link once more when its folders change.
     if (!isNew) return;
+    const log = state.sessions.get(session_id)!;
+    if (log.session.disconnected_on) log.update({ disconnected_on: undefined });
     tellWatchers(session_id);
-    onOpen(state.sessions.get(session_id)!);
+    onOpen(log);
+  }
+
+  /** The user may have ended a link while its machine was away. */
+  function close(connection: MachineConnection, { session_id, reason }: LinkEnd): void {
+    if (reason === 'revoked' && !refusalOf(connection, session_id)) {
+      const disconnected_on = machineName(state, connection.machineId);
+      state.sessions.get(session_id)!.update({ disconnected_on });
+    }
+    if (links.get(session_id) === connection) drop(session_id);
   }
 
   function refusalOf(connection: MachineConnection, session_id: string): LinkEndReason | undefined {
@@ -192,8 +211,7 @@ export function createMachineLinks({ state, uploads, onOpen }: MachineLinksOptio
       case 'link_open':
         return open(connection, frame.data.session_id);
       case 'link_close':
-        if (links.get(frame.data.session_id) === connection) drop(frame.data.session_id);
-        return;
+        return close(connection, frame.data);
       case 'output':
         return callOf(connection, frame.data.call_id)?.onOutput?.(frame.data.text);
       case 'result': {

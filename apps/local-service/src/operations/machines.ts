@@ -147,6 +147,10 @@ export function removeMachine(
   endMachine(machineId, device?.client_device_id);
 }
 
+export function machineName(state: ServiceState, machineId: string): string | undefined {
+  return machines(state).get(machineId)?.name;
+}
+
 export function isRemoved(state: ServiceState, machineId = ''): boolean {
   return machines(state).get(machineId)?.status === 'revoked';
 }

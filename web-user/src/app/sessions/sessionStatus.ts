@@ -1,7 +1,7 @@
 import type { Session, SessionState } from '@qd/contracts/session.ts';
 import { sessionStatusChip } from '@qd/core/domain/subagents/spawn.ts';
 import { lookUp } from '@qd/core/lookUp.ts';
-import type { TextPair } from '@qd/core/text.ts';
+import { formatPair, type TextPair } from '@qd/core/text.ts';
 
 /** What a session's state means to the user. `gone` are deleted and unknown ones. */
 export type SessionGroup = 'run' | 'wait' | 'done' | 'stop' | 'remote' | 'archived' | 'gone';
@@ -31,7 +31,7 @@ const GROUP_OF_STATE: Readonly<Record<SessionState, SessionGroup>> = {
 
 type Counted = Pick<Session, 'state' | 'background_subagents'>;
 type Ended = Pick<Session, 'last_turn_outcome'>;
-type Paused = Pick<Session, 'pause_reason' | 'auto_resume_on_reconnect'>;
+type Paused = Pick<Session, 'pause_reason' | 'auto_resume_on_reconnect' | 'disconnected_on'>;
 type Described = Paused & Pick<Session, 'state' | 'suspend_reason'>;
 
 export function sessionGroup(session: Counted): SessionGroup {
@@ -101,6 +101,16 @@ export const OFFLINE_UNTIL_MESSAGE: TextPair = {
   en: 'The device running this task disconnected. Send a message to continue after it reconnects',
 };
 
+const DISCONNECTED_ON: TextPair = {
+  zh: '已在「{name}」上断开，在那里重新连接后继续',
+  en: 'Disconnected on {name}. It continues once you reconnect it there',
+};
+
+/** Somebody has ended the task's work on that computer. */
+export function disconnectedText(name: string): TextPair {
+  return formatPair(DISCONNECTED_ON, { name });
+}
+
 export const BACKGROUND_TEXT: TextPair = { zh: '后台运行中', en: 'Running in background' };
 
 /** A paused chat goes on only with the user's help. */
@@ -144,9 +154,13 @@ function reasonText(session: Described): TextPair | undefined {
 }
 
 function pauseReasonText(session: Paused): TextPair | undefined {
+  const { pause_reason, disconnected_on } = session;
+  if (pause_reason === 'helper_offline' && disconnected_on) {
+    return disconnectedText(disconnected_on);
+  }
   return isOfflineUntilMessage(session)
     ? OFFLINE_UNTIL_MESSAGE
-    : lookUp(pauseReasonTexts, session.pause_reason);
+    : lookUp(pauseReasonTexts, pause_reason);
 }
 
 /** Its computer is away. */
@@ -167,6 +181,7 @@ const LIVE_FIELDS = [
   'last_turn_outcome',
   'suspend_reason',
   'pause_reason',
+  'disconnected_on',
   'background_subagents',
 ] as const;
 type LiveFields = Pick<Session, (typeof LIVE_FIELDS)[number]>;
@@ -177,13 +192,15 @@ export function mergeSessionState<Listed extends LiveFields>(
   fresh: LiveFields | undefined,
 ): Listed {
   if (!fresh || LIVE_FIELDS.every((field) => base[field] === fresh[field])) return base;
-  const { state, last_turn_outcome, suspend_reason, pause_reason, background_subagents } = fresh;
+  const { state, last_turn_outcome, suspend_reason, pause_reason } = fresh;
+  const { disconnected_on, background_subagents } = fresh;
   return {
     ...base,
     state,
     last_turn_outcome,
     suspend_reason,
     pause_reason,
+    disconnected_on,
     background_subagents,
   };
 }

@@ -83,8 +83,10 @@ export function RunLocationChip(props: RunLocationChipProps) {
   const label = t(push ? pushProgressText(push) : runLocationLabel(cur, machines, localName));
   const device = deviceOf(cur, machines);
   const isOffline =
-    !push && device !== undefined && (device.status === 'offline' || isPausedOffline(session));
-  const offline = t(commonWords.offline);
+    !push &&
+    device !== undefined &&
+    (device.status === 'offline' || isPausedOffline(session) || Boolean(session.disconnected_on));
+  const offline = t(session.disconnected_on ? commonWords.disconnected : commonWords.offline);
 
   return (
     <>

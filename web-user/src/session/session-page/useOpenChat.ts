@@ -1,7 +1,7 @@
 import type { Project } from '@qd/contracts/project.ts';
 import type { Session } from '@qd/contracts/session.ts';
 import { useMemo, useRef, type RefObject } from 'react';
-import { isCloudSessionLive } from '#app/sessions/index.ts';
+import { isCloudSessionLive, isPausedOffline } from '#app/sessions/index.ts';
 import { useShellActions } from '#app/shell/index.ts';
 import { useWorkspace } from '#app/workspace/index.ts';
 import { useAgentCapabilities } from '#models/agent-capabilities/index.ts';
@@ -84,7 +84,8 @@ function useChatAbilities(session: Session | undefined, isMirror: boolean): Chat
   const isLocal = session?.control_side === 'local';
   // A message that waits for its turn must not take an open editor away.
   const isQueued = session?.state === 'queued' && !isLocal;
-  const isLive = session !== undefined && (isCloudSessionLive(session) || isQueued);
+  const isLive =
+    session !== undefined && (isCloudSessionLive(session) || isQueued || isPausedOffline(session));
 
   const edit = caps.supports_rewind && isLive && !isMirror;
   const fork = caps.supports_fork && !isMirror;

@@ -5,6 +5,7 @@ import type { TextPair } from '@qd/core/text.ts';
 import { use, useSyncExternalStore } from 'react';
 import { useAppServices } from '#app/AppServicesProvider.tsx';
 import {
+  disconnectedText,
   isOfflineUntilMessage,
   isPausedOffline,
   OFFLINE_UNTIL_MESSAGE,
@@ -69,14 +70,17 @@ function usePauseText(sessionId: string, rowKey: string): TextPair | undefined {
     return isOfflineUntilMessage(session) ? OFFLINE_UNTIL_MESSAGE : texts.autoResumePause;
   });
 
+  const place = useStore(sessions, (state) => selectSession(sessionId)(state)?.disconnected_on);
+
   // The rows of a session at work change all the time.
-  return useSyncExternalStore(text ? rows.subscribe : neverChanges, () => {
+  const ownText = useSyncExternalStore(text ? rows.subscribe : neverChanges, () => {
     if (!text) return undefined;
     const pause = selectRows(sessionId)(rows.getState()).findLast(
       (row) => row.kind === 'status' && row.runEnv === 'helper_offline',
     );
     return pause?.key === rowKey ? text : undefined;
   });
+  return ownText && place ? disconnectedText(place) : ownText;
 }
 
 const neverChanges = () => () => {};

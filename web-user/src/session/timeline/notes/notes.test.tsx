@@ -154,7 +154,8 @@ it('promises that a paused turn goes on only while that is so', () => {
   expect(textWhen({ ...offline, auto_resume_on_reconnect: false }, 102)).toContain(
     'Send a message to continue',
   );
-  expect(textWhen({ state: 'idle' }, 103)).toBe('Note');
+  expect(textWhen({ ...offline, disconnected_on: 'Mac' }, 103)).toContain('Disconnected on Mac');
+  expect(textWhen({ state: 'idle' }, 104)).toBe('Note');
 });
 
 it.each([
