@@ -23,17 +23,15 @@ export function useDockAsk(request: RequestBodyProps, body: RefObject<HTMLElemen
 
   const allowForTask = () => send({ decision: 'allow', scope: 'session' });
 
-  /** Keys that come here while nothing has the focus. Returns whether they mean something. */
-  function onKey(key: ApprovalKey, digit?: number): boolean {
+  /** Keys that come here while nothing has the focus. */
+  function onKey(key: ApprovalKey, digit?: number): boolean | (() => void) {
     if (key === 'Escape') {
       decline();
-    } else if (isPermission) {
-      const action = { Enter: submit, 1: submit, 2: allowForTask, 3: decline }[key as '1'];
-      action?.();
-      return action !== undefined;
     } else if (digit === undefined) {
       submit();
       return canSubmit;
+    } else if (isPermission) {
+      return [submit, allowForTask, decline][digit - 1] ?? false;
     } else {
       const option = question.options[digit - 1];
       if (option) choose(question, option.label);

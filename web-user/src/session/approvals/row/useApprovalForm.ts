@@ -44,19 +44,15 @@ export function useApprovalForm(request: RequestBodyProps, card: RefObject<HTMLE
     send({ decision: 'deny' });
   }
 
-  /** Returns whether the key means something here. */
-  function onKey(key: ApprovalKey, digit?: number): boolean {
+  function onKey(key: ApprovalKey, digit?: number): boolean | (() => void) {
     if (key === 'Escape') {
       skip();
     } else if (digit !== undefined) {
       const option = question.options[digit - 1];
       if (!option) return false;
-      if (isPermission && option.choice) {
-        stay();
-        send(option.choice);
-      } else {
-        pick(option.label);
-      }
+      stay();
+      choose(question, option.label);
+      if (!question.isMultiple) return () => advance.current();
     } else if (isAnswered(question)) {
       next();
     } else {
