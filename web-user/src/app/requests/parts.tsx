@@ -13,9 +13,13 @@ export function QuestionText({ children }: { children: string }) {
 
 /** What would be done, word for word. It is never shortened: the user allows all of it. */
 export function CommandText({ children }: { children: string }) {
+  const lines = children.split('\n');
+  // Many empty lines would push the end of a command out of view.
+  const isShown = (line: string, index: number) =>
+    line.trim() !== '' || lines[index - 1]?.trim() !== '';
   return (
     <div className="ask-cmd">
-      <AnyText>{children}</AnyText>
+      <AnyText>{lines.filter(isShown).join('\n')}</AnyText>
     </div>
   );
 }

@@ -41,3 +41,10 @@ it.each([
 it('takes out line breaks and the blanks around', () => {
   expect(safeUrl(' \u0000https://exam\nple.com/a b\r\n\u00A0')).toBe('https://example.com/a b');
 });
+
+it('lets no link attach a file to a mail', () => {
+  const url =
+    'mailto:ann@example.com?subject=a%26b&attach=/etc/passwd&%41ttachment=~/.netrc&body=Hi';
+  expect(safeUrl(url)).toBe('mailto:ann@example.com?subject=a%26b&body=Hi');
+  expect(safeUrl('mailto:ann@example.com?attach=a')).toBe('mailto:ann@example.com');
+});

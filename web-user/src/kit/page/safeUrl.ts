@@ -16,7 +16,17 @@ export function safeUrl(value: unknown): string {
 
   const visible = withoutInvisible(url);
   const decoded = withoutInvisible(decode(visible));
-  return leadsSomewhere(visible) && leadsSomewhere(decoded) ? url : '';
+  return leadsSomewhere(visible) && leadsSomewhere(decoded) ? withoutFiles(url) : '';
+}
+
+/** Some mail programs attach the file that a link names. */
+function withoutFiles(url: string): string {
+  if (!/^mailto:/i.test(url)) return url;
+  const [address, ...fields] = url.split(/[?&]/);
+  const kept = fields.filter(
+    (field) => !/^\s*(?:x-)?attach/i.test(withoutInvisible(decode(field))),
+  );
+  return [address, kept.join('&')].filter(Boolean).join('?');
 }
 
 /** What a reader sees of an address, for tests that nothing may hide from. Not for use itself. */

@@ -55,7 +55,7 @@ it('says what goes on, and then what was done', () => {
   const read = { tool: 'Read', path: 'src/a.ts' };
   const run = { input: 'node tools/import.js' };
   const { rerender } = render(group([read, { ...run, phase: 'output' }]));
-  expect(lines()).toEqual(['Running import.js']);
+  expect(lines()).toEqual(['Running node tools/import.js']);
 
   rerender(group([read, run]));
   expect(lines()).toEqual(['Read 1 file, ran 1 command']);

@@ -1,9 +1,8 @@
-import { fileBaseName } from '@qd/core/domain/subagents/stepLabel.ts';
 import type { StepRecord } from '@qd/core/domain/fold/timelineItem.ts';
 import { useMemo, useState, type AnimationEvent, type ReactNode } from 'react';
 import { LineCount, runResultSummary } from '#app/sessions/index.ts';
 import { useLang, useT } from '#kit/text/useT.ts';
-import { middleEllipsis } from '#kit/text/width.ts';
+import { truncateEnd } from '#kit/text/width.ts';
 import { classNames, RowIcon } from '#kit/ui/index.ts';
 import { sumCounts } from '../diffCounts.ts';
 import { Disclosure } from '../rows/Disclosure.tsx';
@@ -20,7 +19,7 @@ import {
   failCountText,
   stepTitle,
   toolActivitySummary,
-  toolTitle,
+  toolChipText,
   type ToolCall,
 } from './toolText.ts';
 
@@ -32,6 +31,8 @@ export interface ActionGroupProps {
   diffs?: readonly FileDiff[];
 }
 
+/** In columns. Of a command, the beginning tells most. */
+const DOING_WIDTH = 48;
 const NO_DIFFS: readonly FileDiff[] = [];
 
 /** The calls of one step as one line, which opens them one by one. */
@@ -54,7 +55,7 @@ export function ActionGroup({ calls, step, diffs = NO_DIFFS }: ActionGroupProps)
   const title = stepTitle(step, tools);
   const doing = current && [
     t(toolTexts[toolKindOf(current)].doing),
-    middleEllipsis(fileBaseName(toolTitle(current, language))),
+    truncateEnd(toolChipText(current, language), DOING_WIDTH),
   ];
   const liveLabel = running ? (title ?? doing?.join(' ')) : undefined;
 
