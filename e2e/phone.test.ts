@@ -225,6 +225,12 @@ it('keeps the text of a message that is changed in view above the keyboard', asy
   const text = await page.getByRole('textbox', { name: 'Edit message' }).boundingBox();
   const head = await page.getByRole('button', { name: 'Chat actions' }).boundingBox();
   expect(text!.y).toBeGreaterThan(head!.y + head!.height);
+
+  // Where the text lies lower, the keyboard comes up only now.
+  await page.setViewportSize({ width: 390, height: 304 });
+  await settled(page);
+  const end = await page.getByRole('button', { name: 'Cancel', exact: true }).boundingBox();
+  expect(end!.y + end!.height).toBeLessThan(304);
 });
 
 it('gives fingers 40 px for each button, however small it is drawn', async () => {

@@ -15,6 +15,6 @@ export {
 export { CardError, CommandText, QuestionText } from './parts.tsx';
 export { RequestHead } from './RequestHead.tsx';
 export { RequestNote } from './RequestNote.tsx';
-export { WholeRequest, RequestWords } from './RequestWords.tsx';
+export { isRequestInView, RequestWords, WholeRequest } from './RequestWords.tsx';
 export { requestTexts } from './requestTexts.ts';
 export { useFocusKeeper } from './useFocusKeeper.ts';

@@ -1,4 +1,4 @@
-import type { ReactNode } from 'react';
+import { useState, type ReactNode } from 'react';
 import { AnyText } from '#kit/ui/index.ts';
 import './requests.css';
 
@@ -24,9 +24,12 @@ export function CommandText({ children }: { children: string }) {
   );
 }
 
+/** Whoever comes back to it has heard of it. */
 export function CardError({ children }: { children: ReactNode }) {
+  const [known, setKnown] = useState(children);
+  if (known && !children) setKnown(undefined);
   return children ? (
-    <p className="ask-err" role="alert">
+    <p className="ask-err" role={known ? undefined : 'alert'}>
       {children}
     </p>
   ) : null;

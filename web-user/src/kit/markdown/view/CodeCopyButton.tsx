@@ -2,6 +2,7 @@ import { useEffect, useState, type RefObject } from 'react';
 import { createPortal } from 'react-dom';
 import {
   DelegatedCopyButton,
+  useCoarsePointer,
   useDelegatedCopy,
   useRefElement,
   type CopyWriter,
@@ -13,14 +14,19 @@ export interface CodeCopyButtonProps {
   copy?: CopyWriter;
 }
 
-/** One copy button for all code in a container. It goes where the pointer or the keyboard is. */
+/**
+ * One copy button for all code in a container. It goes where the pointer or the keyboard is. A finger is
+ * nowhere before it presses: there, each block has its own.
+ */
 export function CodeCopyButton({ container, copy }: CodeCopyButtonProps) {
   const block = useCurrentBlock(useRefElement(container));
   useDelegatedCopy(container, { copy, text: codeFor });
-  return (
-    block &&
-    createPortal(<DelegatedCopyButton size="sm" className="md-code-cp qd-cpb--fade" />, block)
-  );
+  const isTouch = useCoarsePointer();
+  return block && !isTouch && createPortal(<CodeCopy />, block);
+}
+
+export function CodeCopy() {
+  return <DelegatedCopyButton size="sm" className="md-code-cp qd-cpb--fade" />;
 }
 
 function codeFor(button: HTMLButtonElement): string | null | undefined {

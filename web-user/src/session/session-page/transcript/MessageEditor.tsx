@@ -38,7 +38,14 @@ export function MessageEditor(props: MessageEditorProps) {
   const field = useRef<HTMLTextAreaElement>(null);
   useEffect(() => {
     // What belongs to the text may lie behind the dock. It also comes back by itself, with its row.
-    if (document.activeElement === field.current) box.current?.scrollIntoView({ block: 'nearest' });
+    function show(): void {
+      if (document.activeElement === field.current)
+        box.current?.scrollIntoView({ block: 'nearest' });
+    }
+    show();
+    // A phone's keyboard comes up.
+    window.addEventListener('resize', show);
+    return () => window.removeEventListener('resize', show);
   }, []);
 
   /** The text stays for whoever comes back to it. */

@@ -147,7 +147,7 @@ export function createEndKeeper(
       if (clientHeight === 0) return;
       const moved = offsetTop - lastPlace;
       lastPlace = offsetTop;
-      if (isFollowing || wasNear) {
+      if (isFollowing || (wasNear && !isInPart)) {
         if (distance() > 1) toEnd();
       } else if (moved !== 0) {
         // Something came or went above the list. The lines stay where they are on the screen.

@@ -3,6 +3,7 @@ import { parseTimeMs } from '@qd/core/time.ts';
 import type { ErrorRow, RunHeadRow } from '@qd/core/timeline/rows.ts';
 import { useEffect, useRef, useState } from 'react';
 import { createPageMemory } from '#app/pageMemory.ts';
+import { isRequestInView } from '#app/requests/index.ts';
 import { turnPhase, turnStatusText, type TurnPhase } from '#app/sessions/index.ts';
 import { useT } from '#kit/text/useT.ts';
 import { announce } from '#kit/ui/index.ts';
@@ -47,19 +48,23 @@ export function RunStatus({ head, isLive, error, madeAt }: RunStatusProps) {
   const reason = useErrorText(error)?.text;
   const words = phase && heard.isNews ? t(turnStatusText(phase)) : '';
   const sentence = words && isEnd && reason ? `${words}: ${reason}` : words;
-  const unsaid = useRef<{ runId?: string; sentence: string; isEnd: boolean }[]>([]);
+  const unsaid = useRef<{ runId?: string; phase?: TurnPhase; sentence: string; isEnd: boolean }[]>(
+    [],
+  );
   useEffect(() => {
     if (!sentence) return undefined;
     if (isEnd && runId !== undefined) told.set(runId, true);
     const ends = unsaid.current.filter((other) => other.isEnd && other.runId !== runId);
-    unsaid.current = [...ends, { runId, sentence, isEnd }];
+    unsaid.current = [...ends, { runId, phase, sentence, isEnd }];
     const timer = setTimeout(() => {
+      // A request says itself that it waits.
+      const news = unsaid.current.filter((one) => one.phase !== 'wait' || !isRequestInView());
       // Of a queue that has emptied, one “Done” tells enough.
-      announce([...new Set(unsaid.current.map((news) => news.sentence))].join(' · '));
+      announce([...new Set(news.map((one) => one.sentence))].join(' · '));
       unsaid.current = [];
     }, SETTLE_MS);
     return () => clearTimeout(timer);
-  }, [runId, sentence, isEnd]);
+  }, [runId, phase, sentence, isEnd]);
   return null;
 }
 
