@@ -34,14 +34,15 @@ const comes = (field: Locator) =>
 export const chatPlaces: readonly Place[] = [
   {
     name: 'new task',
+    of: 'new',
     files: ['session/composer/Composer.tsx', 'session/composer/EarlyComposer.tsx'],
     path: '/',
     field: message,
-    isOwn: true,
     letGo: (page) => message(page).fill(''),
   },
   {
     name: 'message',
+    of: 'chat',
     files: [],
     path: '/sessions/s_review',
     field: message,
@@ -49,6 +50,7 @@ export const chatPlaces: readonly Place[] = [
   },
   {
     name: 'side chat',
+    of: 'chat',
     files: [],
     path: '/sessions/s_orders',
     async open(page) {
@@ -63,6 +65,7 @@ export const chatPlaces: readonly Place[] = [
   },
   {
     name: 'changed message',
+    of: 'chat',
     files: ['session/session-page/transcript/MessageEditor.tsx'],
     path: chatOn('Say hello'),
     open(page) {
@@ -73,6 +76,7 @@ export const chatPlaces: readonly Place[] = [
   },
   {
     name: 'queued message',
+    of: 'chat',
     files: ['session/queue/QueueEditor.tsx'],
     async path(page) {
       const path = await chatOn('Ask me #question')(page);
@@ -92,6 +96,7 @@ export const chatPlaces: readonly Place[] = [
   },
   {
     name: 'answer to a question',
+    of: 'chat',
     files: ['session/approvals/cards/OwnWords.tsx', 'session/approvals/dock/AskOptions.tsx'],
     path: chatOn('Ask me #question'),
     open: unfold,
@@ -100,6 +105,7 @@ export const chatPlaces: readonly Place[] = [
   },
   {
     name: 'secret that an agent asks for',
+    of: 'chat',
     files: ['session/approvals/cards/SecretRequestBody.tsx'],
     path: chatOn('Go on #secret'),
     open: unfold,
@@ -108,7 +114,7 @@ export const chatPlaces: readonly Place[] = [
   },
   {
     name: 'timer',
-    isOwn: true,
+    of: 'new',
     files: ['schedules/timers/SessionTimerForm.tsx'],
     path: '/sessions/s_orders',
     async open(page) {

@@ -11,7 +11,7 @@ const comment = (page: Page) => page.getByRole('textbox', { name: 'Comment' });
 export const formPlaces: readonly Place[] = [
   {
     name: 'new scheduled task',
-    isOwn: true,
+    of: 'new',
     files: ['schedules/form/ScheduleForm.tsx'],
     path: '/schedules',
     open: (page) =>
@@ -23,7 +23,7 @@ export const formPlaces: readonly Place[] = [
   },
   {
     name: 'changed scheduled task',
-    isOwn: true,
+    of: 'edit',
     files: [],
     path: '/schedules',
     async open(page) {
@@ -34,7 +34,7 @@ export const formPlaces: readonly Place[] = [
   },
   {
     name: 'new secret',
-    isOwn: true,
+    of: 'new',
     files: ['settings/secrets/SecretEntryDialog.tsx'],
     path: '/settings/wsvars',
     open: (page) => press(page, 'Add to All projects'),
@@ -44,6 +44,7 @@ export const formPlaces: readonly Place[] = [
   },
   {
     name: 'several secrets',
+    of: 'new',
     files: ['settings/secrets/BulkSecretsDialog.tsx'],
     path: '/settings/wsvars',
     open: (page) => press(page, 'Bulk add to All projects'),
@@ -51,7 +52,7 @@ export const formPlaces: readonly Place[] = [
   },
   {
     name: 'API key',
-    isOwn: true,
+    of: 'new',
     files: [
       'models/model-sources/key-sheet/ByokSheet.tsx',
       'models/model-sources/key-sheet/ConnectionFields.tsx',
@@ -63,6 +64,7 @@ export const formPlaces: readonly Place[] = [
   },
   {
     name: 'MCP server',
+    of: 'new',
     files: [
       'settings/library/mcp/McpServerForm.tsx',
       'settings/library/mcp/FormPart.tsx',
@@ -78,7 +80,7 @@ export const formPlaces: readonly Place[] = [
   },
   {
     name: 'new project',
-    isOwn: true,
+    of: 'new',
     files: ['projects/create/NewProjectFields.tsx'],
     path: '/projects',
     async open(page) {
@@ -89,15 +91,14 @@ export const formPlaces: readonly Place[] = [
   },
   {
     name: 'project settings',
-    isOwn: true,
+    of: 'edit',
     files: ['projects/options/GitBehaviourRows.tsx', 'projects/options/ProjectSettingsForm.tsx'],
     path: '/projects/p_status_page/settings',
     field: (page) => page.getByLabel('Project description'),
-    letGo: (page) => press(page, 'Discard'),
   },
   {
     name: 'review of an environment',
-    isOwn: true,
+    of: 'new',
     files: ['server/env-setup/review/EnvRowsTable.tsx', 'server/env-setup/review/ScriptFields.tsx'],
     path: '/projects/p_newsletter/env-setup',
     open: (page) => press(page, 'Edit Setup script'),
@@ -107,6 +108,7 @@ export const formPlaces: readonly Place[] = [
   },
   {
     name: 'note on a page',
+    of: 'chat',
     files: ['panel/preview/annotate/AnnotationEditor.tsx'],
     async path(page) {
       await press(page, 'Tell what is down in the page title');

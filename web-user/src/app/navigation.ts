@@ -1,6 +1,7 @@
 import { useLayoutEffect } from 'react';
 import { useLocation, useNavigate, type Location } from 'react-router';
 import { useAppServices } from './AppServicesProvider.tsx';
+import { unsavedEdits } from './typed/index.ts';
 
 export interface GoToOptions {
   /** The link means a place in the page, so it leads there each time. */
@@ -47,7 +48,8 @@ export function createNavigation(): Navigation {
 
 /** Lets the app's `goTo` use the router around the component. */
 export function useGoToInRouter(): void {
-  const { attachRouter } = useAppServices().navigation;
+  const { navigation, platform } = useAppServices();
+  const { attachRouter } = navigation;
   const navigate = useNavigate();
   const { pathname, search, hash, key } = useLocation();
   const current = pathname + search + hash;
@@ -57,7 +59,9 @@ export function useGoToInRouter(): void {
     let wanted = current;
     return attachRouter(
       (path, { again = false } = {}) => {
-        if (path !== wanted) void navigate(path);
+        // Whoever was asked about their changes may have stayed.
+        const mayHaveStayed = unsavedEdits(platform.storage).length > 0;
+        if (path !== wanted || mayHaveStayed) void navigate(path);
         // An address that is set again makes no step through the history.
         else if (again) void navigate(path, { replace: true });
         wanted = path;
@@ -65,5 +69,5 @@ export function useGoToInRouter(): void {
       { pathname, key },
     );
     // The key changes with each step, also with one that leads back to the same page.
-  }, [attachRouter, navigate, current, pathname, key]);
+  }, [attachRouter, platform, navigate, current, pathname, key]);
 }

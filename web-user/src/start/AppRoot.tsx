@@ -25,7 +25,7 @@ export function AppRoot({ services, platform, app }: AppRootProps) {
       <ServicesProvider services={services}>
         <AppServicesProvider value={app}>
           <FeatureProviders app={app}>
-            <AppRouter>
+            <AppRouter platform={platform}>
               <RoutedApp />
               <QuestionHost app={app} />
             </AppRouter>

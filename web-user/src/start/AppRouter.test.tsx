@@ -1,9 +1,13 @@
-import { act, render, screen } from '@testing-library/react';
+import { act, fireEvent, render, screen } from '@testing-library/react';
 import { lazy, Suspense, useState } from 'react';
 import { Link, Route, Routes, useLocation, useNavigate, type NavigateFunction } from 'react-router';
 import { beforeEach, expect, it, vi } from 'vitest';
 import { page } from 'vitest/browser';
+import { AppServicesProvider } from '#app/AppServicesProvider.tsx';
+import { useForm } from '#app/typed/index.ts';
 import { Dialog } from '#kit/ui/index.ts';
+import { fakePlatform } from '#testing/fakePlatform.ts';
+import { startFakeSessionApp } from '#testing/fakeSessionApp.ts';
 import { AppRouter } from './AppRouter.tsx';
 
 beforeEach(() => {
@@ -19,7 +23,7 @@ it('leads nobody back who has gone on while the next page still loads', async ()
     return 'First';
   }
   render(
-    <AppRouter>
+    <AppRouter platform={fakePlatform()}>
       <Suspense>
         <Routes>
           <Route path="first" element={<First />} />
@@ -65,7 +69,7 @@ it.each([390, 1280])(
       );
     }
     render(
-      <AppRouter>
+      <AppRouter platform={fakePlatform()}>
         <Page />
       </AppRouter>,
     );
@@ -90,3 +94,61 @@ it.each([390, 1280])(
     await goBack('/before');
   },
 );
+
+it('asks before a page goes on which something that exists was changed, and stays as the user wishes', async () => {
+  const { app } = startFakeSessionApp();
+  const answers: boolean[] = [];
+  const confirm = vi
+    .spyOn(app.platform, 'confirm')
+    .mockImplementation(async () => answers.shift()!);
+  function Settings() {
+    const { values, change } = useForm('name', { name: 'Shop' }, { isEdit: true });
+    return <input value={values.name} onChange={({ target }) => change({ name: target.value })} />;
+  }
+  function Page() {
+    const { pathname } = useLocation();
+    return (
+      <>
+        {pathname}
+        {pathname === '/first' && <Settings />}
+        <Link to="/first">First</Link>
+        <Link to="/next">Next</Link>
+      </>
+    );
+  }
+  window.location.hash = '#/before';
+  render(
+    <AppServicesProvider value={app}>
+      <AppRouter platform={app.platform}>
+        <Page />
+      </AppRouter>
+    </AppServicesProvider>,
+  );
+  const field = () => screen.getByRole<HTMLInputElement>('textbox');
+  const steps = {
+    next: async () => screen.getByText('Next').click(),
+    back: async () => window.history.back(),
+    typed: async () => void (window.location.hash = '#/other'),
+  };
+  async function leave(how: keyof typeof steps, to: string, answer: boolean) {
+    answers.push(answer);
+    await act(steps[how]);
+    await vi.waitFor(() => {
+      expect(answers).toEqual([]);
+      expect(window.location.hash).toBe(`#${to}`);
+      screen.getByText(to, { exact: false });
+    });
+  }
+  const write = () => fireEvent.change(field(), { target: { value: 'Shop 2' } });
+
+  await act(async () => screen.getByText('First').click());
+  write();
+  for (const how of ['next', 'back', 'typed'] as const) await leave(how, '/first', false);
+  expect(field().value).toBe('Shop 2');
+  await leave('next', '/next', true);
+  await act(steps.back);
+  await vi.waitFor(() => expect(field().value).toBe('Shop'));
+  write();
+  await leave('back', '/before', true);
+  expect(confirm).toHaveBeenCalledTimes(5);
+});

@@ -1,5 +1,6 @@
 import type { Navigator } from 'react-router';
 import { randomUuid } from '#app/platform/auth/deviceId.ts';
+import { leaveEdits, unsavedEdits } from '#app/typed/index.ts';
 import { isWideLayout, openLayers } from '#kit/ui/index.ts';
 
 /** What the browser's history notes of an entry. One whose address was typed has nothing yet. */
@@ -25,7 +26,10 @@ export interface ClosedByBack extends Pick<Navigator, 'push' | 'replace'> {
  * browser has gone to the entry before: it is led up again, and the router learns of neither step. The first page
  * has nothing of the app below it, so on a phone it gets a second entry for as long as it is covered.
  */
-export function closeByBack(router: Navigator): ClosedByBack {
+export function closeByBack(
+  router: Navigator,
+  platform: Parameters<typeof leaveEdits>[0],
+): ClosedByBack {
   /** The numbers of the page's entry, and of the one at which the browser is. */
   let place = entry().idx ?? 0;
   let at = place;
@@ -78,6 +82,13 @@ export function closeByBack(router: Navigator): ClosedByBack {
       event.stopImmediatePropagation();
       leadTo(place);
       openLayers.closeLast();
+      return;
+    }
+    if (!waiting && unsavedEdits(platform.storage).length > 0) {
+      event.stopImmediatePropagation();
+      const steps = at - place;
+      leadTo(place);
+      void leaveEdits(platform, () => whenThere(() => window.history.go(steps)));
       return;
     }
     place = at;

@@ -42,7 +42,7 @@ export function NewLocalProjectSheet(props: NewLocalProjectSheetProps) {
   const { api, platform } = useAppServices();
   const deviceId = useRegisteredDevice();
   // The host knows a picked folder for as long as it runs.
-  const form = useForm('new-local-project', UNTOUCHED, ['folder']);
+  const form = useForm('new-local-project', UNTOUCHED, { secrets: ['folder'] });
   const { name, folder } = form.values;
   const latestName = useLatest(name);
   const [isPicking, setPicking] = useState(false);

@@ -36,10 +36,8 @@ export function useNewProjectForm(
   grant: ConnectorGrant | undefined,
 ): NewProjectForm & Pick<Form<Choices>, 'addOnce'> & { prepare: () => Promise<NewProjectWish> } {
   const { call } = useAppServices().api;
-  const { values, change, isChanged, isSaving, discard, addOnce } = useForm(
-    'new-project',
-    UNTOUCHED,
-  );
+  const form = useForm('new-project', UNTOUCHED);
+  const { values, change, addOnce } = form;
   const { data: templates } = useAsyncData(async () => {
     const answer = await call('catalog.ListProjectTemplates', {});
     return answer.templates ?? [];
@@ -72,15 +70,11 @@ export function useNewProjectForm(
   }
 
   return {
+    ...form,
     ...values,
     templates,
     template,
     repo: grant && (madeRepo ?? `${repoOwnerOf(grant)}/${repoName}`),
-    change,
-    isChanged,
-    isSaving,
-    discard,
-    addOnce,
     prepare,
   };
 }

@@ -38,7 +38,11 @@ export function ProjectSettingsForm(props: ProjectSettingsFormProps) {
   const t = useT();
   const { call } = useAppServices().api;
   const stored = settingsFormOf(project);
-  const form = useForm(`project:${projectId}`, { ...stored, removed: [] as readonly string[] });
+  const form = useForm(
+    `project:${projectId}`,
+    { ...stored, removed: [] as readonly string[] },
+    { isEdit: true },
+  );
   const { values, change, isSaving, error } = form;
   const deletion = useDeleteProject();
 

@@ -81,18 +81,20 @@ it('writes only what the user changed, whatever others change meanwhile', async 
   expect(screen.getByRole<HTMLButtonElement>('button', { name: 'Save' }).disabled).toBe(true);
 });
 
-it('keeps what isn’t saved for its own project, whatever the user looks at meanwhile', async () => {
-  const { show } = await openSettings();
+it('begins with what is stored, and saves nothing later that was given up', async () => {
+  const { show, bodiesOf } = await openSettings();
   type('Project name', 'Tea');
   await press('Remove mei/icons');
   await show(null);
   await show(shop);
-  expect([valueOf('Project name'), repositories()]).toEqual(['Tea', ['mei/shop', 'mei/docs']]);
-
-  await show({ ...shop, project_id: 'p2' });
-  expect(valueOf('Project name')).toBe('Shop');
-  await show(shop);
-  expect([valueOf('Project name'), repositories()]).toEqual(['Tea', ['mei/shop', 'mei/docs']]);
+  expect([valueOf('Project name'), repositories()]).toEqual([
+    'Shop',
+    ['mei/shop', 'mei/docs', 'mei/icons'],
+  ]);
+  type('Project description', 'Teas');
+  await press('Save');
+  expect(bodiesOf('project.DetachSource')).toEqual([]);
+  expect(bodiesOf('project.UpdateProject')).toEqual([{ project_id: 'p1', description: 'Teas' }]);
 });
 
 it('keeps the prompt for shipping when another way is chosen', async () => {

@@ -35,9 +35,13 @@ export function ProjectPage() {
 function ProjectPageOf({ projectId }: { projectId: string }) {
   const t = useT();
   const { call } = useAppServices().api;
+  const { data: projects } = useShellActions().projects;
+  const listed = projects?.find(({ project_id }) => project_id === projectId);
   const loaded = useAsyncData(
     () => call('project.GetProject', { project_id: projectId }),
     [call, projectId],
+    // Another window may have changed it.
+    [JSON.stringify(listed)],
   );
   const { data: project, error, reload } = loaded;
   useInterval(

@@ -10,6 +10,7 @@ import { useT } from '#kit/text/useT.ts';
 import { Banner, Button, Dialog, DialogActions, useLatest } from '#kit/ui/index.ts';
 import type { NewTaskChoice } from '#models/model-choice/index.ts';
 import { validateScheduleRequest } from '../scheduleChecks.ts';
+import { schedulePages } from '../schedulePages.ts';
 import { scheduleTexts as texts } from '../scheduleTexts.ts';
 import { AdvancedRows } from './AdvancedRows.tsx';
 import './form.css';
@@ -62,11 +63,11 @@ export function ScheduleForm(props: ScheduleFormProps) {
   const t = useT();
   const formId = useId();
   const [first, setFirst] = useState(() => (task ? stateOfTask(task) : newTask(props)));
-  const form = useForm<ScheduleFormState>(`schedule:${task?.task_id ?? ''}`, first);
-  const { change, error } = form;
+  const isNew = !task;
+  const form = useForm<ScheduleFormState>('schedule', first, { isEdit: !isNew });
+  const { change, changes, error } = form;
   const state = task ? form.values : stateByNow(form.values, first, projects);
   const { kind, prompt, projectId } = state;
-  const isNew = !task;
   const isAgent = kind === 'agent';
   const goOn = useLatest(() => {
     // As a rule it is still here, and maybe written on.
@@ -76,20 +77,25 @@ export function ScheduleForm(props: ScheduleFormProps) {
 
   async function submit(event: FormEvent): Promise<void> {
     event.preventDefault();
-    await form.save(async () => {
+    let saved: ScheduleTask | undefined;
+    const isDone = await form.save(async () => {
       // A task that is off disturbs nothing.
       if ((isNew || task.enabled) && disabledReason) throw new Error(disabledReason);
-      const request = requestOf(state, task);
+      // It may have been changed elsewhere since the form was opened.
+      const now = task && (await findTaskByNow(host.call, task));
+      const request = requestOf(now ? { ...stateOfTask(now), ...changes } : state, now);
       validateScheduleRequest(request);
       const send = (options?: CallOptions) =>
         host.call('schedule.UpsertSchedule', request, options).catch(offerPlan);
-      onSaved(await (isNew ? form.addOnce(send) : send()));
+      saved = await (isNew ? form.addOnce(send) : send());
+      if (!isNew) setFirst(stateOfTask(saved));
     });
+    if (isDone && saved) onSaved(saved);
   }
 
   /** What the user hasn't chosen isn't remembered either. */
   function correctModel(model: ScheduleFormState['model']): void {
-    if (form.changes.model) change({ model });
+    if (changes.model) change({ model });
     else setFirst({ ...first, model });
   }
 
@@ -168,6 +174,14 @@ export function ScheduleForm(props: ScheduleFormProps) {
       </form>
     </Dialog>
   );
+}
+
+async function findTaskByNow(call: ApiClient['call'], task: ScheduleTask): Promise<ScheduleTask> {
+  for await (const items of schedulePages(call, { project_id: task.project_id })) {
+    const now = items.find(({ task_id }) => task_id === task.task_id);
+    if (now) return now;
+  }
+  return task;
 }
 
 function newTask({ host, projects }: ScheduleFormProps, draft?: ScheduleFormDraft) {

@@ -55,9 +55,9 @@ export function SecretEntryDialog(props: SecretEntryDialogProps) {
   const formId = useId();
   const { call } = useSettingsEnv();
   const form = useForm<typeof EMPTY>(
-    `secret:${scope.scope_id}:${edit?.secret_id ?? ''}`,
+    `secret:${scope.scope_id}`,
     edit ? { ...EMPTY, name: edit.name, kind: isSecret(edit) ? 'secret' : 'variable' } : EMPTY,
-    ['value'],
+    { isEdit: edit !== undefined, secrets: ['value'] },
   );
   const [existing, setExisting] = useState(edit);
   const { value, kind, freeName } = form.values;
@@ -83,7 +83,7 @@ export function SecretEntryDialog(props: SecretEntryDialogProps) {
       await saveSecret(call, { scope, name, value, sensitive, existing, onDeleted });
     });
     if (!isSaved) return onFailed();
-    form.discard();
+    form.change({ freeName: '' });
     onDone(name);
   }
 

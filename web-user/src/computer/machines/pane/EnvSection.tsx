@@ -65,7 +65,7 @@ const EMPTY = { name: '', value: '' };
 function AddVariable({ machineId, known, onAdd }: AddVariableProps) {
   const t = useT();
   // Some begin with a secret, and are told of its own place.
-  const form = useForm(`variable:${machineId}`, EMPTY, ['value']);
+  const form = useForm(`variable:${machineId}`, EMPTY, { secrets: ['value'] });
   const [problem, setProblem] = useState<TextPair>();
 
   async function add(event: FormEvent): Promise<void> {

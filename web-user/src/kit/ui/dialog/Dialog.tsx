@@ -32,7 +32,7 @@ export interface DialogProps {
   footer?: ReactNode;
   /** The user wants to leave. The dialog stays until its owner no longer draws it. */
   onClose: () => void;
-  /** What the user writes in it. A press beside it and Escape keep that, the buttons that close it don't. */
+  /** What the user writes in it. The buttons that close the dialog discard that. */
   form?: DialogForm;
   /** Nobody has asked for it: it takes neither the focus nor a key from a user who is writing. */
   byItself?: boolean;
@@ -78,7 +78,9 @@ export function Dialog({
   const isTouched = useRef(false);
   const exit = useFormExit(form);
   const leave = () => {
-    if (!exit.isHeld) onClose();
+    if (exit.isHeld) return;
+    if (form?.leave) form.leave(onClose);
+    else onClose();
   };
   const modal = useModal({
     onClose: leave,

@@ -7,6 +7,8 @@ export interface DialogForm {
   isSaving: boolean;
   /** The user gives up what is written. */
   discard: () => void;
+  /** Lets the user go, or asks first where something would get lost by it. */
+  leave?: (go: () => void) => void;
 }
 
 /** For the buttons of the dialog. */

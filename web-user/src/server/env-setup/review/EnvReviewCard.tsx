@@ -32,7 +32,10 @@ export function EnvReviewCard(props: EnvReviewCardProps) {
   const t = useT();
   const titleId = useId();
   const body = useRef<HTMLDivElement>(null);
-  const { changes, values, change, save } = useForm(`env:${projectId}`, initial, ROWS);
+  // What the project lacks is something new, and kept while the user looks for it elsewhere.
+  const [isEdit] = useState(!attn);
+  const options = { isEdit, secrets: ROWS };
+  const { changes, values, change, save } = useForm(`env:${projectId}`, initial, options);
   const rows = {
     secrets: rowsByNow(changes.secrets ?? [], initial.secrets),
     vars: rowsByNow(changes.vars ?? [], initial.vars),
