@@ -11,8 +11,7 @@ export async function play(
   seed: number,
   steps: readonly Step[],
 ): Promise<Error | undefined> {
-  const hasTouch = seed % 3 === 0;
-  const desk = await openDesk(browser, { hasTouch });
+  const desk = await openDesk(browser, { onPhone: seed % 3 === 0 });
   const told: Told = {
     sent: new Map([['Hello.', ['Hello.']]]),
     written: new Map(),
@@ -33,7 +32,7 @@ export async function play(
       await sleep(pause);
       const note = (what: string) => void trail.push(`${place + 1}: ${what}`);
       const window = desk.windows[place]!;
-      await STEPS[does].play({ desk, window, hasTouch, told, n, newText, note });
+      await STEPS[does].play({ desk, window, told, n, newText, note });
     }
     await expectAllInPlace(desk, told);
     return undefined;
