@@ -2,10 +2,10 @@ import type { Session } from '@qd/contracts/session.ts';
 import { sameElements } from '@qd/core/deepEqual.ts';
 import type { Store } from '@qd/core/stores/store.ts';
 import { compareTexts } from '@qd/core/text.ts';
-import { lastChangeTime } from '../sessions/sessionOrder.ts';
+import { sessionActivityTime } from '../sessions/sessionOrder.ts';
 
 /**
- * The chats that the user still has to do with by project id, the latest change first; those outside
+ * The chats that the user still has to do with by project id, the latest activity first; those outside
  * any project under the empty text. Each is there once.
  */
 export type ShellSessions = Readonly<Record<string, readonly Session[]>>;
@@ -34,12 +34,12 @@ export function groupSessions(held: ShellSessions, sessions: readonly Session[])
   return isSame ? held : lists;
 }
 
-/** All of them, the latest change first. */
+/** All of them, the latest activity first. */
 export function newestSessions(lists: ShellSessions): readonly Session[] {
   return Object.values(lists).flat().toSorted(byNewest);
 }
 
-/** For sorting: the latest change first. */
+/** For sorting: the latest activity first. */
 function byNewest(a: Session, b: Session): number {
-  return compareTexts(lastChangeTime(b), lastChangeTime(a));
+  return compareTexts(sessionActivityTime(b), sessionActivityTime(a));
 }

@@ -2,7 +2,7 @@ import type { Project } from '@qd/contracts/project.ts';
 import type { Session } from '@qd/contracts/session.ts';
 import { memo, useId, useRef, type RefObject } from 'react';
 import { Link } from 'react-router';
-import { lastChangeTime, timeAgo } from '#app/sessions/index.ts';
+import { sessionActivityTime, timeAgo } from '#app/sessions/index.ts';
 import { useT, type Translate } from '#kit/text/useT.ts';
 import { Badge, Icon, IconButton } from '#kit/ui/index.ts';
 import { projectTexts } from '../texts.ts';
@@ -69,7 +69,7 @@ export const ProjectRow = memo(function ProjectRow(props: ProjectRowProps) {
           preserveAspectRatio="none"
           aria-hidden
         >
-          <polyline points={activitySparkline(sessions.map(lastChangeTime), nowMs)} />
+          <polyline points={activitySparkline(sessions.map(sessionActivityTime), nowMs)} />
         </svg>
       </Link>
       {onMenu && (

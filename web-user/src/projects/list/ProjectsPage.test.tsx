@@ -19,8 +19,13 @@ const shop: Project = {
 };
 const idea: Project = { project_id: 'p3', name: 'Idea' };
 const sessions = [
-  fakeSession({ session_id: 's1', project_id: 'p1', updated_at: ago(60) }),
-  fakeSession({ session_id: 's2', project_id: 'p1', updated_at: ago(9000), state: 'archived' }),
+  fakeSession({ session_id: 's1', project_id: 'p1', last_activity_at: ago(60) }),
+  fakeSession({
+    session_id: 's2',
+    project_id: 'p1',
+    last_activity_at: ago(9000),
+    state: 'archived',
+  }),
 ];
 
 async function open(shown: { data?: readonly Project[]; error?: unknown }) {

@@ -2,7 +2,7 @@ import type { Project } from '@qd/contracts/project.ts';
 import type { Session } from '@qd/contracts/session.ts';
 import { parseTimeMs } from '@qd/core/time.ts';
 import { PER_PROJECT_LIMIT } from '#app/session-lists/index.ts';
-import { lastChangeTime } from '#app/sessions/index.ts';
+import { sessionActivityTime } from '#app/sessions/index.ts';
 
 /** It counts among a project's chats. */
 export function isOpenSession({ state }: Pick<Session, 'state'>): boolean {
@@ -15,12 +15,12 @@ export function chatCountOf(sessions: readonly Pick<Session, 'state'>[]): string
   return `${sessions.filter(isOpenSession).length}${more}`;
 }
 
-/** When the project was made or one of its chats last changed. Empty when nobody knows. */
+/** When the project was made or one of its chats was last active. Empty when nobody knows. */
 export function projectLastActivity(
   { created_at = '' }: Pick<Project, 'created_at'>,
-  sessions: readonly Pick<Session, 'updated_at' | 'created_at'>[],
+  sessions: readonly Pick<Session, 'last_activity_at' | 'created_at'>[],
 ): string {
-  return sessions.map(lastChangeTime).reduce((a, b) => (b > a ? b : a), created_at);
+  return sessions.map(sessionActivityTime).reduce((a, b) => (b > a ? b : a), created_at);
 }
 
 const DAY_MS = 86_400_000;

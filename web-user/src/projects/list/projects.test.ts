@@ -35,7 +35,7 @@ it('draws the chats of each of the last 14 days, today at the end', () => {
 
 it('counts the making of a project as its first activity', () => {
   const project = { created_at: ago(3) };
-  expect(projectLastActivity(project, [{ updated_at: ago(4) }, {}])).toBe(ago(3));
-  expect(projectLastActivity(project, [{ updated_at: ago(2) }])).toBe(ago(2));
+  expect(projectLastActivity(project, [{ last_activity_at: ago(4) }, {}])).toBe(ago(3));
+  expect(projectLastActivity(project, [{ last_activity_at: ago(2) }])).toBe(ago(2));
   expect(projectLastActivity({}, [])).toBe('');
 });

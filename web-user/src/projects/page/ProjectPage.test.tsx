@@ -127,12 +127,14 @@ it.each([
 it('lists the latest tasks as they are now', async () => {
   const task = (id: number, fields: Partial<Session>) =>
     fakeSession({ session_id: `s${id}`, title: `Task ${id}`, project_id: 'p1', ...fields });
-  const updated_at = '2026-01-01T00:30:00Z';
+  const last_activity_at = '2026-01-01T00:30:00Z';
   const sessions = [
-    task(0, { state: 'waiting', turn_count: 1, created_by: 'u1', updated_at }),
-    task(1, { state: 'running', turn_count: 4, created_by: 'u2', updated_at }),
-    task(2, { state: 'idle', background_subagents: 1, updated_at }),
-    ...Array.from({ length: 30 }, (_, index) => task(index + 3, { state: 'idle', updated_at })),
+    task(0, { state: 'waiting', turn_count: 1, created_by: 'u1', last_activity_at }),
+    task(1, { state: 'running', turn_count: 4, created_by: 'u2', last_activity_at }),
+    task(2, { state: 'idle', background_subagents: 1, last_activity_at }),
+    ...Array.from({ length: 30 }, (_, index) =>
+      task(index + 3, { state: 'idle', last_activity_at }),
+    ),
   ];
   const { app } = await open('/projects/p1', () => ({}), { sessions });
   const rows = () =>

@@ -5,7 +5,7 @@ import { useSessionsById } from '#app/session-lists/index.ts';
 import {
   BACKGROUND_TEXT,
   hasBackgroundSubagents,
-  lastChangeTime,
+  sessionActivityTime,
   mergeSessionState,
   NEEDS_INPUT,
   relativeTime,
@@ -92,7 +92,7 @@ export const RecentTaskRow = memo(function RecentTaskRow({ session }: { session:
         {facts.length > 0 && <small className="cut">{facts.join(' · ')}</small>}
       </span>
       <TaskState session={session} />
-      <time>{t(relativeTime(lastChangeTime(session)))}</time>
+      <time>{t(relativeTime(sessionActivityTime(session)))}</time>
     </Link>
   );
 });

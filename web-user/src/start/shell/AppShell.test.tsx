@@ -256,7 +256,7 @@ it('undoes the archive with the usual keys, which stay with a text that is being
 
 it('goes through the chats by keyboard, the newest first', async () => {
   const chat = (id: string, day: number, fields: Partial<Session> = {}) =>
-    fakeSession({ session_id: id, updated_at: `2026-01-0${day}T00:00:00Z`, ...fields });
+    fakeSession({ session_id: id, last_activity_at: `2026-01-0${day}T00:00:00Z`, ...fields });
   await openShell('/', [chat('old', 1, { state: 'waiting' }), chat('new', 3), chat('mid', 2)]);
 
   const seen = [
@@ -277,7 +277,7 @@ it('goes through the chats by keyboard, the newest first', async () => {
 
 it('draws nothing for the news of a chat, and still knows the order at the next key', async () => {
   const chat = (id: string, day: number) =>
-    fakeSession({ session_id: id, updated_at: `2026-01-0${day}T00:00:00Z`, revision: day });
+    fakeSession({ session_id: id, last_activity_at: `2026-01-0${day}T00:00:00Z`, revision: day });
   const { tell } = await openShell('/sessions/s2', [chat('s1', 1), chat('s2', 2)]);
   onDraw.mockClear();
   act(() => tell(chat('s1', 3)));
