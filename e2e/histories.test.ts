@@ -27,6 +27,8 @@ import { HELD } from './histories/wishes.ts';
 /** How many histories are played; more find what is rarer. */
 const COUNT = Number(process.env.HISTORIES ?? 8);
 const SEED = Number(process.env.SEED ?? 45);
+/** Plays one of them again: what a failure calls its path. */
+const PATH = process.env.HISTORY;
 /** Time passes so many times as fast for the pages. */
 const HASTE = 10;
 /** So long a service that starts slowly can't read anything. */
@@ -71,6 +73,7 @@ it(
     await fc.assert(fc.asyncProperty(histories, play), {
       numRuns: COUNT,
       seed: SEED,
+      ...(PATH && { path: PATH }),
       endOnFailure: !process.env.SHRINK,
     });
   },

@@ -11,7 +11,7 @@ import {
 import { withTimeout } from '../timeout.ts';
 import { readAnswer } from './answer.ts';
 import { ApiError, isApiErrorCode, NetworkError } from './errors.ts';
-import { createDoneOnce } from './doneOnce.ts';
+import { createDoneOnce, isAnswer } from './doneOnce.ts';
 import { createLatestChanges, WANTED_MS } from './latestChanges.ts';
 import { planRequest, type RequestPlan } from './plan.ts';
 import { createSharedSignIn } from './sharedSignIn.ts';
@@ -59,6 +59,8 @@ export interface ApiClientOptions {
   headers?: () => Record<string, string>;
   /** Hears of every failed call, but not of cancelled ones. */
   onError?: (operation: OperationId, error: unknown) => void;
+  /** A change got no answer: it may have been made. */
+  onDoubt?: () => void;
 }
 
 export interface RetryPolicy {
@@ -69,6 +71,8 @@ export interface RetryPolicy {
   maxDelayMs: number;
 }
 
+/** Whoever asks again by itself does so within a minute. */
+const ASKED_ANEW_MS = 60_000;
 /** How long an answer may take to begin: to a question, and to a change, which may be much work. */
 const READ_LIMIT_MS = 15_000;
 const CHANGE_LIMIT_MS = 60_000;
@@ -100,8 +104,8 @@ export function createApiClient(options: ApiClientOptions): HttpApiClient {
   const doOnce = createDoneOnce(randomId, scheduler.now);
   /** Ends the attempts that wait for an answer. */
   const waiting = new Set<() => void>();
-  /** By address: how many times in a row a question was in vain. */
-  const unanswered = new Map<string, number>();
+  /** By address: how many times in a row a question was in vain, and when it was last. */
+  const unanswered = new Map<string, { failures: number; atMs: number }>();
   const beginChange = createLatestChanges(scheduler.now);
 
   async function call(
@@ -146,6 +150,7 @@ export function createApiClient(options: ApiClientOptions): HttpApiClient {
     } catch (error) {
       try {
         if (!(error instanceof HttpAbortError)) options.onError?.(operation, error);
+        if (plan.method !== 'GET' && !isAnswer(error)) options.onDoubt?.();
       } catch {
         // The caller gets the call's own failure, whatever the observer makes of it.
       }
@@ -174,7 +179,8 @@ export function createApiClient(options: ApiClientOptions): HttpApiClient {
   /** Who asks again what was in vain does so by itself: one attempt each time, which gets twice as long. */
   async function ask(plan: RequestPlan, callOptions: CallOptions): Promise<unknown> {
     const { idempotencyKey, retry = true } = callOptions;
-    const failures = unanswered.get(plan.url) ?? 0;
+    const last = unanswered.get(plan.url);
+    const failures = last && scheduler.now() - last.atMs < ASKED_ANEW_MS ? last.failures : 0;
     unanswered.delete(plan.url);
     try {
       return await sendUnderKey(plan, idempotencyKey, callOptions, {
@@ -183,7 +189,9 @@ export function createApiClient(options: ApiClientOptions): HttpApiClient {
         isOver: () => false,
       });
     } catch (error) {
-      if (isRetryable(error)) unanswered.set(plan.url, failures + 1);
+      if (isRetryable(error)) {
+        unanswered.set(plan.url, { failures: failures + 1, atMs: scheduler.now() });
+      }
       throw error;
     }
   }

@@ -11,6 +11,7 @@ import { modelChoiceUnavailableDetails } from '@qd/core/api/errors.ts';
 import { withPlanRequired, type PlanRequiredEvent } from '@qd/core/api/planGate.ts';
 import type { RealtimeClient } from '@qd/core/realtime/client.ts';
 import { currentLang } from '#kit/text/language.ts';
+import { tellOfDoubt } from './askAgain.ts';
 import { apiFailureDiag, logDiag } from './diagnostics.ts';
 import type { Signal } from './signal.ts';
 
@@ -32,6 +33,7 @@ export function createPageApi({
       scheduler: createBrowserScheduler(),
       randomId,
     },
+    onDoubt: tellOfDoubt,
     onError: (operation, error) => {
       const line = apiFailureDiag(operation, error);
       if (line !== undefined) logDiag(line);

@@ -1,6 +1,6 @@
 import type { Scheduler } from '@qd/core/runtime.ts';
 import { sharedScheduler } from '#kit/page/sharedScheduler.ts';
-import { createAskAgain } from './askAgain.ts';
+import { createAskAgain, onDoubt } from './askAgain.ts';
 
 export interface ReaderOptions<Answer> {
   read: () => Promise<Answer>;
@@ -19,14 +19,19 @@ export interface Reader {
   stop: () => void;
 }
 
-/** Reads something from the service when told to, and after a failure until it succeeds, while that may help. */
+/**
+ * Reads something from the service when told to, and after a failure until it succeeds, while that may help.
+ * So it does when some change got lost, which may be one of this.
+ */
 export function createReader<Answer>(options: ReaderOptions<Answer>): Reader {
   const { take, fail, timers = sharedScheduler() } = options;
   const again = createAskAgain(timers, () => void read());
   let latest = 0;
   let changes = 0;
+  let endDoubts: (() => void) | undefined;
 
   async function read(): Promise<void> {
+    endDoubts ??= onDoubt(() => void read());
     latest += 1;
     const own = latest;
     try {
@@ -52,6 +57,8 @@ export function createReader<Answer>(options: ReaderOptions<Answer>): Reader {
     stop() {
       latest += 1;
       again.done();
+      endDoubts?.();
+      endDoubts = undefined;
     },
   };
 }
