@@ -58,6 +58,7 @@ it('leaves a request as it is when its chat goes out of use, and brings that bac
   await page.mouse.click(place.x + 10, place.y + 10);
   await active.getByText('Go #permission').first().waitFor();
   expect(await allow.boundingBox()).toEqual(place);
-  await allow.click();
+  // It has stood there all the while, so the next press counts at once.
+  await page.mouse.click(place.x + 10, place.y + 10);
   await allow.waitFor({ state: 'detached' });
 });
