@@ -82,7 +82,7 @@ export function MachineDetail(props: MachineDetailProps) {
         desc={
           <span className="mc-l">
             <Icon name={machineKindIcon(machine)} />
-            {t(machineSummaryText(machine, nowMs))}
+            {t(machineSummaryText(machine))}
             <MachineStatus machine={machine} nowMs={nowMs} />
           </span>
         }

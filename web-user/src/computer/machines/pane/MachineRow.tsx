@@ -26,7 +26,7 @@ export function MachineRow({ machine, nowMs, isThisDevice, isOlder, onOpen }: Ma
           </button>
           {isThisDevice && <Badge>{t(placeTexts.thisDevice)}</Badge>}
         </span>
-        <small>{t(machineSummaryText(machine, nowMs))}</small>
+        <small>{t(machineSummaryText(machine))}</small>
       </span>
       <MachineStatus machine={machine} nowMs={nowMs} />
       <Icon name="chev" size={14} className="cv" />

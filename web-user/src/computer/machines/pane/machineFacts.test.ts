@@ -26,10 +26,10 @@ it.each([
 it.each<[Partial<Machine>, string]>([
   [{ os_name: 'macOS', os_version: '15.3', client_version: '0.1.12' }, 'macOS 15.3 · 0.1.12'],
   [{ platform: 'linux', client_version: '0.1.12' }, 'Linux · 0.1.12'],
-  [{ kind: 'robot', status: 'online' }, 'Server · Last seen Now'],
+  [{ kind: 'robot', status: 'online' }, 'Server'],
   [{ status: 'revoked' }, 'Computer'],
 ])('describes %j', (fields, text) => {
-  expect(machineSummaryText(machine('a', fields), NOW_MS).en).toBe(text);
+  expect(machineSummaryText(machine('a', fields)).en).toBe(text);
 });
 
 describe('groupMachineRecords', () => {

@@ -10,12 +10,10 @@ import { joinTexts, placeTexts, plain } from '../placeTexts.ts';
 // What the settings say of a machine.
 
 const texts = {
-  now: { zh: '现在', en: 'Now' },
   online: { zh: '在线', en: 'Online' },
   offlineSince: { zh: '离线 · {ago}', en: 'Offline · {ago}' },
   retained: { zh: '停机保留', en: 'Stopped (retained)' },
   removed: { zh: '已移除', en: 'Removed' },
-  lastSeen: { zh: '{kind} · 最后在线 {ago}', en: '{kind} · Last seen {ago}' },
   nameMissing: { zh: '请输入名称', en: 'Enter a name' },
   nameTooLong: { zh: '名称最多 {n} 个字符', en: 'Names can be up to {n} characters' },
 } satisfies Record<string, TextPair>;
@@ -40,19 +38,13 @@ export function machineKindIcon({ kind }: Machine): IconName {
   return kind === 'desktop' ? 'computer' : 'terminal';
 }
 
-function lastSeenText({ status, last_seen_at }: Machine, nowMs: number): TextPair | undefined {
-  if (status === 'online') return texts.now;
-  const ago = timeAgo(last_seen_at, nowMs);
-  return ago.en ? ago : undefined;
-}
-
-export function machineStatusText(machine: Machine, nowMs: number): TextPair {
-  switch (machine.status) {
+export function machineStatusText({ status, last_seen_at }: Machine, nowMs: number): TextPair {
+  switch (status) {
     case 'online':
       return texts.online;
     case 'offline': {
-      const ago = lastSeenText(machine, nowMs);
-      return ago ? formatPair(texts.offlineSince, { ago }) : commonWords.offline;
+      const ago = timeAgo(last_seen_at, nowMs);
+      return ago.en ? formatPair(texts.offlineSince, { ago }) : commonWords.offline;
     }
     case 'retained':
       return texts.retained;
@@ -62,7 +54,7 @@ export function machineStatusText(machine: Machine, nowMs: number): TextPair {
 }
 
 /** Its system and app or, where they aren't known, what kind of machine it is. */
-export function machineSummaryText(machine: Machine, nowMs: number): TextPair {
+export function machineSummaryText(machine: Machine): TextPair {
   const { kind, os_name, os_version, platform, client_version } = machine;
   const [name, version, client] = [os_name, os_version, client_version].map((text) => text?.trim());
   if (name || version || client) {
@@ -70,9 +62,7 @@ export function machineSummaryText(machine: Machine, nowMs: number): TextPair {
     const known = system || (lookUp(PLATFORMS, platform) ?? platform ?? '');
     return joinTexts([plain(known), plain(client ?? '')]);
   }
-  const kindText = lookUp(kinds, kind) ?? SERVER;
-  const ago = lastSeenText(machine, nowMs);
-  return ago ? formatPair(texts.lastSeen, { kind: kindText, ago }) : kindText;
+  return lookUp(kinds, kind) ?? SERVER;
 }
 
 export interface MachineGroup<Record extends Machine = Machine> {
