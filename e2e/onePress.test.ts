@@ -188,8 +188,13 @@ describe.each(Object.entries(ways))('%s', (way, press) => {
       const place = await middleOf(button('Restore').first());
       changes = [];
       for (let presses = 1; presses <= 4; presses += 1) {
-        if (way === 'two taps') await page.touchscreen.tap(...place);
-        else await page.mouse.click(...place, { clickCount: presses });
+        if (way === 'two taps') {
+          await page.touchscreen.tap(...place);
+        } else {
+          await page.mouse.move(...place);
+          await page.mouse.down({ clickCount: presses });
+          await page.mouse.up({ clickCount: presses });
+        }
         await Promise.all([
           page.waitForTimeout(500),
           expect.poll(() => changed(/:restore$/)).toBe(presses),

@@ -8,7 +8,7 @@ function List({ ids }: { ids: readonly string[] }) {
   const list = useRef<HTMLUListElement>(null);
   return (
     <ul ref={list}>
-      {useStillOrder(ids, list).map((id) => (
+      {useStillOrder(ids, String, list).map((id) => (
         <li key={id}>
           <button>{id}</button>
         </li>

@@ -1,19 +1,22 @@
 import { useLayoutEffect, useMemo, useState, type RefObject } from 'react';
 
+const LEAVING = ['pointerleave', 'focusout'] as const;
+
 /**
- * The order in which a list shows what it holds. It stays as it is while the user is in the list, by
- * pointer, finger or key: what is about to be pressed doesn't change places with another one.
+ * What a list shows, in an order that stays as it is while the user is in the list, by pointer, finger or
+ * key: what is about to be pressed doesn't change places with another one. `idOf` is the same each time.
  */
-export function useStillOrder(
-  ids: readonly string[],
+export function useStillOrder<Item>(
+  items: readonly Item[],
+  idOf: (item: Item) => string,
   list: RefObject<HTMLElement | null>,
-): readonly string[] {
-  const [order, setOrder] = useState(ids);
+): readonly Item[] {
+  const [order, setOrder] = useState(items);
   useLayoutEffect(() => {
     const element = list.current;
-    if (order === ids) return undefined;
+    if (order === items) return undefined;
     const look = () => {
-      if (!element?.matches(':hover, :focus-within')) setOrder(ids);
+      if (!element?.matches(':hover, :focus-within')) setOrder(items);
     };
     look();
     const lookLater = () => setTimeout(look, 0);
@@ -21,18 +24,20 @@ export function useStillOrder(
     return () => {
       for (const type of LEAVING) element?.removeEventListener(type, lookLater);
     };
-  }, [order, ids, list]);
-  return useMemo(() => inOrder(order, ids), [order, ids]);
+  }, [order, items, list]);
+  return useMemo(() => inOrder(order, items, idOf), [order, items, idOf]);
 }
 
-const LEAVING = ['pointerleave', 'focusout'] as const;
-
 /** New ones stand at their own places. */
-function inOrder(order: readonly string[], ids: readonly string[]): readonly string[] {
-  if (order === ids) return ids;
-  const left = new Set(ids);
-  const known = order.filter((id) => left.has(id));
-  const isKnown = new Set(known);
-  const next = known.values();
-  return ids.map((id) => (isKnown.has(id) ? next.next().value! : id));
+function inOrder<Item>(
+  order: readonly Item[],
+  items: readonly Item[],
+  idOf: (item: Item) => string,
+): readonly Item[] {
+  if (order === items) return items;
+  const byId = new Map(items.map((item) => [idOf(item), item]));
+  const held = order.map(idOf).filter((id) => byId.has(id));
+  const isHeld = new Set(held);
+  const next = held.values();
+  return items.map((item) => (isHeld.has(idOf(item)) ? byId.get(next.next().value!)! : item));
 }

@@ -24,6 +24,7 @@ import {
   PageTitle,
   SearchInput,
   useGrowingCount,
+  useStillOrder,
 } from '#kit/ui/index.ts';
 import '../projectPages.css';
 import { projectTexts } from '../texts.ts';
@@ -61,6 +62,7 @@ const NO_SESSIONS: readonly Session[] = [];
 const ROWS_AT_ONCE = 30;
 /** Times are told by the minute. */
 const CLOCK_MS = 60_000;
+const idOf = ({ project_id }: Project) => project_id;
 
 /** All projects, the one with the newest activity first. */
 export function ProjectsListView(props: ProjectsListViewProps) {
@@ -71,10 +73,12 @@ export function ProjectsListView(props: ProjectsListViewProps) {
   // The field shows each letter at once; a long list may follow a moment later.
   const query = useDeferredValue(text).trim().toLowerCase();
   const sorted = useMemo(() => sortByActivity(projects ?? [], sessions), [projects, sessions]);
-  const shown = useMemo(
+  const found = useMemo(
     () => (query ? sorted.filter((project) => matches(project, query)) : sorted),
     [sorted, query],
   );
+  const list = useRef<HTMLUListElement>(null);
+  const shown = useStillOrder(found, idOf, list);
 
   const end = useRef<HTMLLIElement>(null);
   const [watchNearness] = useState(() => createNearnessWatch('.pj-page'));
@@ -139,7 +143,7 @@ export function ProjectsListView(props: ProjectsListViewProps) {
           </div>
         )}
         {shown.length > 0 && (
-          <ul className="pj-list" aria-label={t(texts.projectList)}>
+          <ul ref={list} className="pj-list" aria-label={t(texts.projectList)}>
             {shown.slice(0, count).map((project) => (
               <ProjectRow
                 key={project.project_id}

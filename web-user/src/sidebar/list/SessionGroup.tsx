@@ -51,7 +51,7 @@ export const SessionGroup = memo(function SessionGroup(props: SessionGroupProps)
   const isOpen = useStore(fold, isUnfolded(groupFoldKey(id)));
   const section = useRef<HTMLElement>(null);
   const sorted = useStore(useAppServices().stores.sidebar, ({ groups }) => groups[id] ?? NONE);
-  const ids = useStillOrder(sorted, section);
+  const ids = useStillOrder(sorted, String, section);
   const [unfolded, unfold] = useUnfolded();
   const isNear = useNearWindow(watchNearness, section, isFirst);
   const hasOpenChat = useStore(view, ({ activeId }) => ids.includes(activeId ?? ''));
