@@ -22,6 +22,7 @@ export async function clearNamespace(
   namespace: StorageNamespace,
 ): Promise<void> {
   await deleteAll(storage, namespace, await storage.keys(namespace));
+  await storage.erase?.(namespace);
 }
 
 export async function deleteAll(

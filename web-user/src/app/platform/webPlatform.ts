@@ -10,6 +10,7 @@ import { webClipboard } from '#kit/page/clipboard.ts';
 import { createWebNotify } from './notify.ts';
 import { withLinkFilter } from '#kit/page/safeUrl.ts';
 import { captureScreenFromDisplay } from './screenCapture.ts';
+import { withChatBucket } from './storage/chatBucket.ts';
 import { createPlatformStorage, type PlatformStorageOptions } from './storage/platformStorage.ts';
 
 export interface WebPlatformOptions {
@@ -41,7 +42,7 @@ export function createWebPlatform({
     onOpenRoute: routes.add,
     auth: createWebAuth(webAuth, auth),
     canSignOut: true,
-    storage: createPlatformStorage(storage),
+    storage: withChatBucket(createPlatformStorage(storage)),
     notify: createWebNotify({ onOpenSession: sessionLinks.emit, onOpenRoute: routes.emit }),
     previewHost: { mode: 'iframe' },
     checkout: createWebCheckout(window.location),

@@ -5,8 +5,8 @@ import { importLegacyPrefs, LEGACY_IMPORT_MARKER } from './legacyPrefs.ts';
 import { pageLocalStorage } from './localStorage.ts';
 
 export interface PlatformStorageOptions {
-  /** Null stands for a page without a database. */
-  indexedDB?: IDBFactory | null;
+  /** Null stands for a page without a database. Some have to be found first. */
+  indexedDB?: IDBFactory | (() => Promise<IDBFactory>) | null;
   dbName?: string;
   openTimeoutMs?: number;
   /** Where older versions kept a few preferences. */
@@ -32,9 +32,10 @@ export function createPlatformStorage({
 
   function openBackend(): Promise<StorageBackend> {
     if (!indexedDB) return Promise.resolve(createMemoryStorage());
-    const opened: Promise<StorageBackend> = openPlatformDb(indexedDB, dbName, openTimeoutMs, () =>
-      forget(opened),
-    ).then(createDbStorage, createMemoryStorage);
+    const open = (factory: IDBFactory) =>
+      openPlatformDb(factory, dbName, openTimeoutMs, () => forget(opened));
+    const database = typeof indexedDB === 'function' ? indexedDB().then(open) : open(indexedDB);
+    const opened: Promise<StorageBackend> = database.then(createDbStorage, createMemoryStorage);
     return opened;
   }
 
