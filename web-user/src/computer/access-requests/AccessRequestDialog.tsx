@@ -3,7 +3,7 @@ import { useAppServices } from '#app/AppServicesProvider.tsx';
 import { WholeRequest, RequestHead, requestTexts } from '#app/requests/index.ts';
 import { useStore } from '#app/useStore.ts';
 import { useT } from '#kit/text/useT.ts';
-import { Dialog } from '#kit/ui/index.ts';
+import { Dialog, useAnnouncement } from '#kit/ui/index.ts';
 import { AccessButtons, AccessQuestion } from './AccessQuestion.tsx';
 import { dialogRequests, type AccessRequest } from './accessState.ts';
 import { useAccessQueue } from './AccessRequestDock.tsx';
@@ -15,7 +15,10 @@ import './accessRequests.css';
 /** Asks wherever the user is, for sessions whose page isn't open. */
 export function FloatingAccess({ queue }: { queue: AccessQueue }) {
   const state = useAccessQueue(queue);
-  const { list, served, later, hosts } = state;
+  const { list, served, later, hosts, history } = state;
+  const t = useT();
+  const hasExpired = [...history.values()].some((records) => records.at(-1)?.result === 'expired');
+  useAnnouncement(hasExpired && t(requestTexts.sensExpired));
   const requests = useMemo(
     () => dialogRequests({ list, served, later, hosts }),
     [list, served, later, hosts],
@@ -51,10 +54,7 @@ function AccessRequestDialog({ queue, requests }: AccessRequestDialogProps) {
         closable
         byItself
         initialFocus={deny}
-        onClose={() => {
-          if (front.isExpired) queue.drop(id);
-          else queue.later(requests.map((request) => request.id));
-        }}
+        onClose={() => queue.later(requests.map((request) => request.id))}
         footer={
           <div key={id} className="ask-ft">
             <AccessButtons front={front} denyRef={deny} />

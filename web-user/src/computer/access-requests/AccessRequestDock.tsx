@@ -43,12 +43,7 @@ function AccessRequestDock({ sessionId, queue, requests }: AccessRequestDockProp
   const title = useRef<HTMLElement>(null);
   const front = useFrontRequest(queue, requests, sessionId);
   const { shown, index } = front.item;
-  const focusHandlers = useFocusKeeper(
-    box,
-    title,
-    `${shown.id} ${front.isExpired}`,
-    () => front.sending !== undefined || front.isExpired,
-  );
+  const focusHandlers = useFocusKeeper(box, title, shown.id, () => front.sending !== undefined);
   const isMinimized = queue.get().minimized.has(sessionId);
   const count = requests.length;
   const name = t(requestTexts.accessRequest);

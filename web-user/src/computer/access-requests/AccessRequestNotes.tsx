@@ -23,17 +23,13 @@ export function AccessRequestNotes({ sessionId, queue }: SessionAccessProps) {
         .map(({ id, result }) => (
           <EndNote key={id} text={t(resultTexts[result])} />
         ))}
-      {requests.map(({ id }) =>
-        state.expired.has(id) ? (
-          <EndNote key={id} text={t(resultTexts.expired)} />
-        ) : (
-          <RequestNote
-            key={id}
-            title={t(requestTexts.accessRequest)}
-            onRespond={() => focusAccessDock(queue, sessionId)}
-          />
-        ),
-      )}
+      {requests.map(({ id }) => (
+        <RequestNote
+          key={id}
+          title={t(requestTexts.accessRequest)}
+          onRespond={() => focusAccessDock(queue, sessionId)}
+        />
+      ))}
     </>
   );
 }

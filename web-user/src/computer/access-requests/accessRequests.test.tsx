@@ -136,16 +136,16 @@ it('leaves to the session’s page what was put off, with its keys', async () =>
   close();
 });
 
-it('only puts away what has expired', async () => {
+it('puts away what has expired, and says so in the chat', async () => {
   const { ask, sent, showPage, close } = open();
   showPage(true);
   ask('a', { timeout_ms: 2_000 });
   screen.getByText(/Expires in 2s$/);
   await wait(2_000);
-  expect(screen.getAllByText('Access request expired; access was not granted')).toHaveLength(2);
-  await click('Allow once');
-  await click('Deny');
   expect([sent(), screen.queryByText('~/a')]).toEqual([[], null]);
+  expect(screen.getByRole('note').textContent).toBe(
+    'Access request expired; access was not granted',
+  );
   close();
 });
 

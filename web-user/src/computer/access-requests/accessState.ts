@@ -30,7 +30,6 @@ export interface AccessRecord {
 export interface AccessQueueState {
   /** In the order of their arrival. */
   readonly list: readonly AccessRequest[];
-  readonly expired: ReadonlySet<string>;
   /** Sessions whose dock is folded to one line. */
   readonly minimized: ReadonlySet<string>;
   /** How many docks of a session are open. Never 0. */
@@ -45,7 +44,6 @@ export interface AccessQueueState {
 
 export const NO_REQUESTS: AccessQueueState = {
   list: [],
-  expired: new Set(),
   minimized: new Set(),
   hosts: new Map(),
   later: new Set(),
@@ -110,8 +108,7 @@ export function removeRequest(
 }
 
 export function expireRequests(state: AccessQueueState, ids: readonly string[]): AccessQueueState {
-  const known = ids.filter((id) => state.list.some((request) => request.id === id));
-  return { ...state, expired: withAll(state.expired, known) };
+  return ids.reduce((left, id) => removeRequest(left, id, 'expired'), state);
 }
 
 /** One more open dock of the session, or with -1 one less. */
@@ -176,7 +173,6 @@ function withList(state: AccessQueueState, list: readonly AccessRequest[]): Acce
   return {
     ...state,
     list,
-    expired: only(state.expired, ids),
     later: only(state.later, ids),
     served: only(state.served, ids),
     minimized: only(state.minimized, new Set(list.map(({ sessionId }) => sessionId))),

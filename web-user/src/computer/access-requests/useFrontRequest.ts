@@ -13,7 +13,6 @@ import type { AccessQueue } from './createAccessQueue.ts';
 export interface AccessAnswer {
   item: FrontRequest<AccessRequest>;
   onTurn: (index: number) => void;
-  isExpired: boolean;
   /** The answer that is on its way. */
   sending: 'allow' | 'deny' | undefined;
   error: string | undefined;
@@ -41,14 +40,9 @@ export function useFrontRequest(
   const [sending, setSending] = useState<AccessAnswer['sending']>();
   const [failure, setFailure] = useState<{ id: string; text: string }>();
   const { shown } = item;
-  const isExpired = queue.get().expired.has(shown.id);
 
   async function answer(allow: boolean): Promise<void> {
     if (sending) return;
-    if (isExpired) {
-      queue.drop(shown.id);
-      return;
-    }
     setSending(allow ? 'allow' : 'deny');
     setFailure(undefined);
     try {
@@ -65,7 +59,6 @@ export function useFrontRequest(
       setFailure(undefined);
       setItem(showRequest(item, index));
     },
-    isExpired,
     sending,
     error: failure?.id === shown.id ? failure.text : undefined,
     answer: (allow) => void answer(allow),
