@@ -1,6 +1,7 @@
-import { spawn } from 'node:child_process';
+import { execFile, spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { existsSync } from 'node:fs';
+import { promisify } from 'node:util';
 import { createHider } from '@qd/contracts/hiddenValues.ts';
 import type { CommandEnv } from './environment.ts';
 
@@ -49,6 +50,10 @@ found=$(strays "$@")
 kill -TERM $found
 for _ in 1 2 3 4 5 6 7 8 9 10; do sleep 0.2; [ "$(strays "$@")" ] || exit; done
 kill -KILL $(strays "$@")`;
+/** An "&" that leaves something to run on, unlike "&&" and "2>&1". */
+const BACKGROUND = /(?<![&>|])&(?![&>])/;
+const LEFT_NOTE =
+  '[What this command left running has ended with it. Run that as a background command to keep it.]\n';
 const KILL_GRACE_MS = 2_000;
 /** A process that has left the group may hold the output open until it is found. */
 const LAST_OUTPUT_MS = 500;
@@ -65,6 +70,11 @@ function track(work: Promise<unknown>): void {
   const forget = () => running.delete(work);
   running.add(work);
   work.then(forget, forget);
+}
+
+async function isAnyLeft(id: string): Promise<boolean> {
+  const list = promisify(execFile)('/bin/sh', ['-c', `${MARKED}\nmarked "$1"`, 'sh', id]);
+  return (await list.catch(() => ({ stdout: '' }))).stdout !== '';
 }
 
 /** Starts a command in a process group of its own. */
@@ -88,16 +98,18 @@ export function startCommand(options: CommandOptions): Command {
   output.setEncoding('utf8').on('data', (text: string) => onOutput(hider.push(text)));
   output.on('close', closed.resolve);
   child.on('error', reject);
-  child.on('exit', (code) => {
+  child.on('exit', (code) => void finish(code));
+
+  async function finish(code: number | null): Promise<void> {
+    const hasLeft = !isStopped && BACKGROUND.test(command) && (await isAnyLeft(id));
     stop();
     // Not the end of all its pipes: the keeper's stays open a little longer.
     const timer = setTimeout(() => output.destroy(), LAST_OUTPUT_MS);
-    void closed.promise.then(() => {
-      clearTimeout(timer);
-      onOutput(hider.flush());
-      resolve(code);
-    });
-  });
+    await closed.promise;
+    clearTimeout(timer);
+    onOutput(hider.flush() + (hasLeft ? LEFT_NOTE : ''));
+    resolve(code);
+  }
 
   function stop(): void {
     // Once only: a later signal could meet a group that has got the same number by then.

@@ -223,7 +223,10 @@ it('leaves nothing running behind a command, however it ends', async () => {
   await startLinked(service);
   const left = await service.call('s_1', 'exec', { command: 'sleep 300 & echo $!; exit 3' });
   expect(left).toMatchObject({ status: 'failed', output: { exit_code: 3 } });
+  expect(left.output?.text).toMatch(/^\d+\n\[What this command left running has ended with it\./);
   await untilGone(pidIn(left.output?.text));
+  const done = await service.call('s_1', 'exec', { command: 'echo a & wait; true && echo b 2>&1' });
+  expect(done.output?.text).toBe('a\nb\n');
 
   // Neither of the two minds a friendly request.
   const stubborn = 'trap "" TERM; (trap "" TERM; sleep 300) & echo $!; wait; sleep 300';
