@@ -57,15 +57,36 @@ describe('check', () => {
       result: false,
       asked: [SESSION, REFRESH],
     },
-    { why: 'the service fails', answers: [status(502)], result: false, asked: [SESSION] },
-    { why: 'there is no connection', answers: [], result: false, asked: [SESSION] },
+    {
+      why: 'an answer gets lost, and the service fails once',
+      answers: [Promise.reject(new TypeError('Failed to fetch')), status(502), signedIn()],
+      result: true,
+      asked: [SESSION, SESSION, SESSION],
+    },
+    {
+      why: 'there is no connection',
+      answers: [],
+      result: false,
+      asked: [SESSION, SESSION, SESSION],
+    },
   ])('gives $result when $why', async ({ answers, result, asked }) => {
     const { client, requests } = startClient(...answers);
 
-    expect(await client.check()).toBe(result);
+    const checked = client.check();
+    await vi.advanceTimersByTimeAsync(3_000);
+    expect(await checked).toBe(result);
     expect(isWebSignedIn()).toBe(result);
     expect(requests).toEqual(asked);
   });
+});
+
+it('finds the user behind the sign-in page once the line is back', async () => {
+  const { client } = startClient(status(503), status(503), status(503), signedIn());
+  const checked = client.check();
+  await vi.advanceTimersByTimeAsync(3_000);
+  expect([await checked, isWebSignedIn()]).toEqual([false, false]);
+  await vi.advanceTimersByTimeAsync(4_000);
+  expect(isWebSignedIn()).toBe(true);
 });
 
 describe('renewal', () => {

@@ -1,6 +1,9 @@
 import { hearServiceTime, serviceNow } from '@qd/browser/serviceClock.ts';
 import { pageFetch, type Fetch } from '@qd/browser/http.ts';
+import { NetworkError } from '@qd/core/api/errors.ts';
 import { isRecord, parseJson } from '@qd/core/json.ts';
+import { sharedScheduler } from '#kit/page/sharedScheduler.ts';
+import { createAskAgain } from '../../services/askAgain.ts';
 import { pageLocalStorage, readLocalStorage, writeLocalStorage } from '../storage/localStorage.ts';
 import {
   clearWebAuth,
@@ -28,6 +31,9 @@ export interface WebSessionClientOptions {
   refreshAheadMs?: number;
 }
 
+const ANSWER_LIMIT_MS = 15_000;
+/** By then the sign-in page shows, which says more. */
+const FAILURES_TOLD = 3;
 const REFRESH_MIN_MS = 5_000;
 const REFRESH_RETRY_MS = 30_000;
 /** Tells when the access of a session ends that the user has left, until the service knows of that. */
@@ -47,28 +53,42 @@ export function createWebSessionClient({
     const answer = await fetchImpl(`${baseUrl}/auth/v1/${name}`, {
       method,
       credentials: 'same-origin',
+      signal: AbortSignal.timeout(ANSWER_LIMIT_MS),
       headers: { Accept: 'application/json' },
     });
     hearServiceTime(answer);
+    if (answer.status >= 500) throw new Error(`HTTP ${answer.status}`);
     return answer;
   }
 
-  async function check(): Promise<boolean> {
-    try {
-      const answer = await request('GET', 'session');
-      if (!answer.ok) return false;
-      const session = await sessionIn(answer);
-      if (isLeft(session)) {
-        await endSession();
-        return false;
+  /** A line that fails is no sign-out: it goes on asking, also behind the sign-in page. */
+  function check(): Promise<boolean> {
+    const { promise, resolve } = Promise.withResolvers<boolean>();
+    let failures = 0;
+    const again = createAskAgain(sharedScheduler(), () => void ask());
+    async function ask(): Promise<void> {
+      try {
+        resolve(await read());
+        again.done();
+      } catch (cause) {
+        again.failed(new NetworkError(undefined, { cause }));
+        failures += 1;
+        if (failures === FAILURES_TOLD) resolve(false);
       }
-      if (apply(session)) return true;
-      const refreshed = await request('POST', 'refresh');
-      return refreshed.ok && apply(await sessionIn(refreshed));
-    } catch {
-      // Without a connection nobody can be signed in, and the sign-in page says more.
+    }
+    void ask();
+    return promise;
+  }
+
+  async function read(): Promise<boolean> {
+    const answer = await request('GET', 'session');
+    if (!answer.ok) return false;
+    const session = await sessionIn(answer);
+    if (isLeft(session)) {
+      await endSession();
       return false;
     }
+    return apply(session) || apply(await sessionIn(await request('POST', 'refresh')));
   }
 
   function refresh(): Promise<boolean> {
