@@ -47,6 +47,8 @@ let answeredMs = -Infinity;
 
 /** By then the next letter of a text has come. */
 const LETTER_MS = 500;
+/** By then the next digit of a number has come. Whoever presses the same one later waits for an answer. */
+const DIGIT_MS = 250;
 /** Gets the next key while a digit waits to be the whole answer. */
 let endWait: ((next: KeyboardEvent) => void) | undefined;
 
@@ -142,9 +144,10 @@ function waitWith(digit: KeyboardEvent, card: ApprovalKeyTarget, answer: () => v
     // It may have been answered elsewhere, or by a click.
     if (targets.has(card) && card.isActive()) answer();
   }
+  const typedMs = performance.now();
   const timer = setTimeout(give, LETTER_MS);
   endWait = (next) => {
-    if (next.code === digit.code) return;
+    if (next.code === digit.code && performance.now() - typedMs > DIGIT_MS) return;
     clearTimeout(timer);
     endWait = undefined;
     if (isTextField(next.target)) return;
