@@ -29,9 +29,6 @@ import { createTextMover } from './moveText.ts';
 import type { QueueOpResult } from './queueActions.ts';
 import { isNotSteerable } from './steering.ts';
 
-/** The message may have left although the answer got lost: then nothing has failed. */
-const TAKES_OUT = { retry: true };
-
 /** The functions stay the same, and never reject. */
 export interface QueueOperations {
   update: (clientMsgId: string, text: string) => Promise<QueueOpResult>;
@@ -131,7 +128,7 @@ export function createQueuedMessages(app: AppServices, sessionId: string): Queue
       await api.call(
         'session.WithdrawQueuedMessage',
         { session_id: sessionId, clientMsgId },
-        { idempotencyKey: `withdraw:${clientMsgId}`, ...TAKES_OUT },
+        { idempotencyKey: `withdraw:${clientMsgId}` },
       );
       take(withoutGone(known, [clientMsgId]));
     });
@@ -167,18 +164,15 @@ export function createQueuedMessages(app: AppServices, sessionId: string): Queue
       run(clientMsgId, async () => {
         const text = find(clientMsgId)?.text ?? '';
         const message = { session_id: sessionId, clientMsgId, text, editing };
-        await api.call('session.UpdateQueuedMessage', message);
+        // What is written next tells it anew.
+        await api.call('session.UpdateQueuedMessage', message, { retry: !editing });
       }),
 
     withdraw,
     resume: (clientMsgId) =>
       run(clientMsgId, () =>
         askForList(() =>
-          api.call(
-            'session.ResumeQueuedMessage',
-            { session_id: sessionId, clientMsgId },
-            TAKES_OUT,
-          ),
+          api.call('session.ResumeQueuedMessage', { session_id: sessionId, clientMsgId }),
         ),
       ),
     resumeAll: () =>
@@ -194,7 +188,7 @@ export function createQueuedMessages(app: AppServices, sessionId: string): Queue
     async steer(clientMsgId) {
       const result = await run(clientMsgId, () =>
         askForList(() =>
-          api.call('session.SteerQueuedMessage', { session_id: sessionId, clientMsgId }, TAKES_OUT),
+          api.call('session.SteerQueuedMessage', { session_id: sessionId, clientMsgId }),
         ),
       );
       if (!result.ok && isNotSteerable(result.cause)) void load();
