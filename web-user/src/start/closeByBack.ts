@@ -121,9 +121,11 @@ export function closeByBack(
   };
 }
 
-/** On a wide page much is open beside it, such as a menu, and Back is meant for the page. Not so below a dialog. */
+/** On a wide page Back is meant for the page, unless the user is in a dialog or a menu. */
+const WHERE_USERS_ARE = ':modal, [aria-modal=true], [popover]:focus-within';
+
 function isCovered(): boolean {
-  return openLayers.isAny() && (!isWideLayout() || document.querySelector(':modal') !== null);
+  return openLayers.isAny() && (!isWideLayout() || !!document.querySelector(WHERE_USERS_ARE));
 }
 
 function entry(): Entry {
