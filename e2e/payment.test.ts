@@ -14,7 +14,7 @@ it('sends what waited for a plan once a late payment arrives, and takes one paym
   await page.keyboard.type('Say hello');
   await page.keyboard.press('Enter');
   await agreeToTasks(page);
-  await page.waitForURL('**/#/held');
+  await page.waitForURL('**/#/pending/*');
 
   const payable = () => {
     const orders = app.service.state.table<{ pay_until?: string }>('orders');
@@ -25,7 +25,7 @@ it('sends what waited for a plan once a late payment arrives, and takes one paym
   await press('Subscribe');
   await page.waitForURL('**/console/payment?*');
   await page.goBack();
-  await page.waitForURL('**/#/held');
+  await page.waitForURL('**/#/pending/*');
   await page.goForward();
   await press('Cancel');
   await page.getByRole('heading', { name: 'Payment cancelled' }).waitFor();

@@ -19,11 +19,6 @@ export interface SidebarStageProps {
 
 const nothing = () => {};
 const settled = async () => {};
-const NO_TASKS: never[] = [];
-const NOTHING_PENDING = {
-  ...{ get: () => NO_TASKS, put: nothing, change: nothing },
-  subscribe: () => nothing,
-};
 const workspace = {
   ...{ user: { user_id: 'u1' }, workspace: { workspace_id: 'w1' }, env: null },
   plan: { reload: settled },
@@ -34,7 +29,7 @@ export function SidebarStage(props: SidebarStageProps) {
   const { app, toast = nothing, shell, path = '/', children } = props;
   const shellValue = {
     ...{ projects: { reload: settled }, reloadSessions: settled, bumpActionTick: nothing },
-    ...{ showToast: toast, pendingNew: NOTHING_PENDING, hasPage: () => true },
+    ...{ showToast: toast, hasPage: () => true },
     ...shell,
   };
   return (

@@ -25,7 +25,7 @@ import { createOutboxItems, type OutboxItems, type OutboxState } from './outboxI
 
 const SEND_TIMEOUT_MS = 30_000;
 /** For so long after a press the app goes on trying by itself. Then only another press sends the message. */
-const TRYING_MS = 5 * 60_000;
+export const TRYING_MS = 5 * 60_000;
 /** The same for messages that no view shows: whoever waits for one hears soon that it didn't go out. */
 const TRYING_HIDDEN_MS = 5_000;
 const LONGEST_PAUSE_MS = 20_000;

@@ -7,4 +7,5 @@ export { forkTexts } from './forkTexts.ts';
 export { moveSession } from './moveSession.ts';
 export { createSessionActions, renameSession } from './sessionActions.ts';
 export { UndoBar } from './UndoBar.tsx';
+export { offerUndo } from './undoNotices.ts';
 export { useForkSession } from './useForkSession.ts';

@@ -32,6 +32,8 @@ export const sidebarTexts = {
   held: { zh: '已暂停：你正在操作云主机', en: 'Paused — you are using the cloud server' },
   needs: NEEDS_INPUT,
   unread: { zh: '已完成，待查收', en: 'Done — not viewed yet' },
+  pendingPlan: { zh: '等待开通套餐', en: 'Waiting for a plan' },
+  pendingServer: { zh: '等待云主机启动', en: 'Waiting for the cloud server' },
   pendingSending: { zh: '正在创建', en: 'Creating' },
   pendingFailed: { zh: '未发送', en: 'Not sent' },
   kidsToggle: { zh: '{verb} {n} 个子会话', en: '{verb} {n} sub-chats' },
@@ -60,10 +62,6 @@ export const sidebarTexts = {
   deleted1: { zh: '已删除', en: 'Deleted' },
   failed: { zh: '操作失败：{error}', en: 'Failed: {error}' },
   projectPinned: { zh: '已置顶项目', en: 'Project pinned' },
-  confirmDeleteLocal: {
-    zh: '删除“{title}”？这条对话只保存在这台设备上，还没有发出，删除后不可恢复。',
-    en: 'Delete “{title}”? This chat is only on this device and hasn’t been sent; it can’t be recovered.',
-  },
   confirmDelete: {
     zh: '永久删除“{title}”？对话记录不可恢复，项目文件不受影响。',
     en: 'Permanently delete “{title}”? The chat can’t be recovered; project files are not affected.',

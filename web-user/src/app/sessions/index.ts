@@ -18,12 +18,7 @@ export {
 } from './sessionState.ts';
 export * from './sessionStatus.ts';
 export * from './sessionTitle.ts';
-export {
-  markSessionTitlePending,
-  setSessionTitleOverride,
-  useSessionTitle,
-  useShownTitle,
-} from './sessionTitles.ts';
+export { setSessionTitleOverride, useSessionTitle, useShownTitle } from './sessionTitles.ts';
 export { sessionViewTexts, ultracodeReasonTexts } from './sessionViewTexts.ts';
 export * from './times.ts';
 export * from './turnStatus.ts';

@@ -7,11 +7,7 @@ import type { AppServices } from '../appServices.ts';
 import { AppServicesProvider } from '../AppServicesProvider.tsx';
 import { clearSessionStores } from '../sessionMemory.ts';
 import { NEW_CHAT_TITLE } from './sessionTitle.ts';
-import {
-  markSessionTitlePending,
-  setSessionTitleOverride,
-  useSessionTitle,
-} from './sessionTitles.ts';
+import { setSessionTitleOverride, useSessionTitle } from './sessionTitles.ts';
 import { titleFromMessage } from './titleFromMessage.ts';
 
 function openTitles() {
@@ -31,23 +27,13 @@ it('shows the first message while the service has no title, and the service’s 
   expect(titleOf()).toBe(NEW_CHAT_TITLE);
   act(() => setSessionTitleOverride(stores, 's1', '**Fix** the `login`'));
   expect(titleOf()).toBe('Fix the login');
-  expect(titleOf({ title_pending: true })).toBe(NEW_CHAT_TITLE);
+  // The service is looking for one.
+  expect(titleOf({ title_pending: true })).toBe('Fix the login');
   expect(titleOf({ title: ' Login ' })).toBe('Login');
 
   // As for another user.
   act(() => clearSessionStores(stores));
   expect(titleOf()).toBe(NEW_CHAT_TITLE);
-});
-
-it('never flashes the first message of a session that was created here', () => {
-  const { stores, titleOf } = openTitles();
-  act(() => markSessionTitlePending(stores, 's1'));
-  act(() => setSessionTitleOverride(stores, 's1', 'Fix the login'));
-  // The service has not begun to look for a title yet.
-  expect(titleOf()).toBe(NEW_CHAT_TITLE);
-  expect(titleOf({ title_pending: true })).toBe(NEW_CHAT_TITLE);
-  // It has looked, and found none.
-  expect(titleOf()).toBe('Fix the login');
 });
 
 it.each([

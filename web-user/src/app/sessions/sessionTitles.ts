@@ -5,27 +5,20 @@ import { createStore, withEntry } from '@qd/core/stores/store.ts';
 import { useMemo } from 'react';
 import { useAppServices } from '../AppServicesProvider.tsx';
 import { useStore } from '../useStore.ts';
-import { isTitlePending, NEW_CHAT_TITLE } from './sessionTitle.ts';
+import { NEW_CHAT_TITLE } from './sessionTitle.ts';
 import { titleFromMessage } from './titleFromMessage.ts';
 
 // The service finds a session's title some time after its start. Until then lists, headers and menus
-// show the placeholder or the session's first message, all of them the same.
+// show the session's first message or the placeholder, all of them the same.
 
-type TitledSession = Pick<Session, 'session_id' | 'title' | 'title_pending'>;
+type TitledSession = Pick<Session, 'session_id' | 'title'>;
 
 interface TitleMarks {
   /** The first message of each session, as last seen. */
   readonly firstMessages: Readonly<Record<string, string>>;
-  /**
-   * The sessions that this window has created and whose title is still to come, with whether the
-   * service has been seen looking for it. Their first message must not flash up as a title.
-   */
-  readonly awaited: Map<string, boolean>;
 }
 
-const marksOf = onePer((_stores: AppStores) =>
-  createStore<TitleMarks>({ firstMessages: {}, awaited: new Map() }),
-);
+const marksOf = onePer((_stores: AppStores) => createStore<TitleMarks>({ firstMessages: {} }));
 
 /** Gives a session its first message as a title for as long as the service has none. */
 export function setSessionTitleOverride(stores: AppStores, sessionId: string, text: string): void {
@@ -35,15 +28,8 @@ export function setSessionTitleOverride(stores: AppStores, sessionId: string, te
   }));
 }
 
-/** Shows a new session under the placeholder until the service has found its title. */
-export function markSessionTitlePending(stores: AppStores, sessionId: string): void {
-  marksOf(stores).setState(({ awaited }) =>
-    awaited.has(sessionId) ? {} : { awaited: new Map(awaited).set(sessionId, false) },
-  );
-}
-
 export function clearSessionTitles(stores: AppStores): void {
-  marksOf(stores).setState({ firstMessages: {}, awaited: new Map() });
+  marksOf(stores).setState({ firstMessages: {} });
 }
 
 /** Tells the shown title of a session. Another function each time titles may have changed. */
@@ -57,22 +43,9 @@ export function useShownTitle(session: TitledSession): string {
   return useStore(marksOf(useAppServices().stores), (marks) => shownTitle(marks, session));
 }
 
-function shownTitle({ firstMessages, awaited }: TitleMarks, session: TitledSession): string {
-  const isAwaited = isStillAwaited(awaited, session);
-  const title = session.title?.trim();
-  if (title) return title;
-  if (isAwaited || isTitlePending(session)) return NEW_CHAT_TITLE;
-  return titleFromMessage(firstMessages[session.session_id]) || NEW_CHAT_TITLE;
-}
-
-/** Notes what the record tells of the search. Nobody needs to hear of it: only this record shows it. */
-function isStillAwaited(
-  awaited: TitleMarks['awaited'],
-  { session_id: id, title_pending: isSearching }: TitledSession,
-): boolean {
-  const wasSearching = awaited.get(id);
-  if (wasSearching === undefined) return false;
-  if (isSearching) awaited.set(id, true);
-  else if (wasSearching) awaited.delete(id);
-  return isSearching === true || !wasSearching;
+function shownTitle(
+  { firstMessages }: TitleMarks,
+  { session_id: id, title }: TitledSession,
+): string {
+  return title?.trim() || titleFromMessage(firstMessages[id]) || NEW_CHAT_TITLE;
 }

@@ -1,22 +1,13 @@
 // What the signed-in shell keeps for all of its pages.
 
-export { stashFirstMessage, takeFirstMessage, type FirstMessage } from './firstMessage.ts';
-export {
-  dropHandoffDraft,
-  getHandoffDraft,
-  handoffDraft,
-  type HandoffDraft,
-} from './handoffDrafts.ts';
 export { PageHeader, type PageHeaderProps } from './PageHeader.tsx';
 export { newestSessions, type ShellSessions, type ShellSessionsReader } from './sessionLists.ts';
 export { useSettingsBack } from './settingsBack.ts';
-export { isTaskAt, taskState, usePendingNew, type PendingNewStore } from './pendingNew.ts';
 export {
   ShellContextProvider,
   useShellActions,
   useShowToast,
   type HasPage,
-  type PendingNewTask,
   type RenameOptions,
   type SessionMenuExtras,
   type SessionMenuRequest,

@@ -27,12 +27,10 @@ function fakeShell(fields: Partial<ShellValue> = {}): ShellValue {
     hasPage,
     settingsWeb: false,
     exitSettings: () => {},
-    pendingNew,
     ...fields,
   };
 }
 const sessions = createStore({ lists: {} });
-const pendingNew = { get: () => [], put: () => {}, change: () => {}, subscribe: () => () => {} };
 const projects: ShellValue['projects'] = {
   data: [],
   error: undefined,

@@ -1,9 +1,6 @@
 import type { Session } from '@qd/contracts/session.ts';
-import type { TextPair } from '@qd/core/text.ts';
 import { createContext, use, useMemo, type ReactNode, type RefObject } from 'react';
-import type { HeldMessage, StagedFile } from '../heldThreads.ts';
 import { useLatest } from '#kit/ui/index.ts';
-import type { PendingNewStore } from './pendingNew.ts';
 import type { ShellSessionsReader } from './sessionLists.ts';
 import type { ShellProjects } from './useProjects.ts';
 
@@ -33,8 +30,6 @@ export interface ShellValue {
   /** The settings fill the window, with a way back of their own. */
   settingsWeb: boolean;
   exitSettings: () => void;
-  /** The chats that are being created: `usePendingNew` follows them where they are shown. */
-  pendingNew: PendingNewStore;
 }
 
 /**
@@ -73,38 +68,6 @@ export interface RenameOptions {
   isInView?: boolean;
 }
 
-/** The chat that is being created, from the moment when the user sends its first message. */
-export interface PendingNewTask {
-  /** Of the first message. */
-  clientMsgId: string;
-  /** The same for each try to create the session, so that there is only one. */
-  createKey: string;
-  /** The request that the key stands for. Another one needs another key. */
-  asked?: string;
-  /** The project's id, or the group of chats outside any project. */
-  group: string;
-  /** The page that shows the message until the session opens. */
-  home: string;
-  /** The step by which the user had come there. Unset once that page has been loaded again. */
-  visit?: string;
-  text: string;
-  staged: readonly StagedFile[];
-  status: 'sending' | 'failed';
-  /** What the user wrote meanwhile. */
-  followUps?: readonly HeldMessage[];
-  /** The held chat that it came from. */
-  fromHeld?: string;
-  /** Set as soon as the session exists. */
-  sessionId?: string;
-  /** The session's page has it, or the outbox. */
-  isDelivered?: true;
-  /** Why it failed: in the language of that moment, and in both. */
-  error?: string;
-  errorMsg?: TextPair;
-  /** The failure left no session behind, so no list shows it. */
-  noSession?: true;
-}
-
 const ShellContext = createContext<ShellValue | null>(null);
 
 export interface ShellContextProviderProps {
@@ -115,7 +78,7 @@ export interface ShellContextProviderProps {
 /** Shares the shell so that pages are drawn for what has changed, and not whenever the shell is. */
 export function ShellContextProvider({ value, children }: ShellContextProviderProps) {
   const latest = useLatest(value);
-  const { projects, sessions, actionTick, hasPage, settingsWeb, pendingNew } = value;
+  const { projects, sessions, actionTick, hasPage, settingsWeb } = value;
   const shell = useMemo<ShellValue>(
     () => ({
       projects,
@@ -123,7 +86,6 @@ export function ShellContextProvider({ value, children }: ShellContextProviderPr
       actionTick,
       hasPage,
       settingsWeb,
-      pendingNew,
       reloadSessions: () => latest.current.reloadSessions(),
       openDrawer: () => latest.current.openDrawer(),
       bumpActionTick: () => latest.current.bumpActionTick(),
@@ -134,7 +96,7 @@ export function ShellContextProvider({ value, children }: ShellContextProviderPr
       openNewProject: (...request) => latest.current.openNewProject(...request),
       exitSettings: () => latest.current.exitSettings(),
     }),
-    [projects, sessions, actionTick, hasPage, settingsWeb, pendingNew, latest],
+    [projects, sessions, actionTick, hasPage, settingsWeb, latest],
   );
   return <ShellContext value={shell}>{children}</ShellContext>;
 }

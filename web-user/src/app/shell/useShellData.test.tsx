@@ -6,7 +6,6 @@ import type { ReactNode } from 'react';
 import { MemoryRouter, useNavigate } from 'react-router';
 import { afterEach, beforeEach, expect, it, vi } from 'vitest';
 import { AppServicesProvider } from '../AppServicesProvider.tsx';
-import { resetApp } from '../appReset.ts';
 import { createAppServices } from '../createAppServices.ts';
 import type { Services } from '../services/services.ts';
 import { ServicesProvider } from '../services/ServicesProvider.tsx';
@@ -16,7 +15,6 @@ import { fakePlatform } from '#testing/fakePlatform.ts';
 import { fakeRealtime } from '#testing/fakeRealtime.ts';
 import { WorkspaceProvider } from '../workspace/index.ts';
 import { groupSessions } from './sessionLists.ts';
-import type { PendingNewTask } from './shellContext.tsx';
 import { useShellData } from './useShellData.ts';
 
 /** The shell's data over a service that answers the same until the test says otherwise. */
@@ -89,82 +87,6 @@ it('looks at a project that is being prepared until it is ready', async () => {
   await pass(10_000);
   expect(sync.reloadProjects).toHaveBeenCalledOnce();
   expect(result.current.projects).toMatchObject({ data: projects, loading: false });
-});
-
-const pending: PendingNewTask = {
-  clientMsgId: 'm1',
-  createKey: 'k1',
-  group: '',
-  home: '/',
-  text: 'Go',
-  staged: [],
-  status: 'sending',
-};
-
-it('drops the chat that is being created once it is listed and has its message', async () => {
-  const { result } = await openShell();
-  const { get, put, change } = result.current.pendingNew;
-  act(() => put(pending));
-  expect(get()).toEqual([pending]);
-  act(() => change(pending, (now) => ({ ...now, sessionId: 's1' })));
-  expect(get()).toMatchObject([{ sessionId: 's1' }]);
-  act(() => change(pending, (now) => ({ ...now, isDelivered: true })));
-  expect(get()).toEqual([]);
-});
-
-it('keeps an unsent first message while the user is signed in anew, and from everybody else', async () => {
-  const { result, unmount, app, answers, draw } = await openShell();
-  const { put, change } = result.current.pendingNew;
-  act(() => put(pending));
-  unmount();
-  // Its request ends while there is no shell.
-  change(pending, (now) => ({ ...now, status: 'failed' }));
-
-  const again = await draw();
-  expect(again.result.current.pendingNew.get()).toEqual([{ ...pending, status: 'failed' }]);
-  again.unmount();
-  answers['account.GetMe'] = { user_id: 'u2' };
-  const other = await draw();
-  expect(other.result.current.pendingNew.get()).toEqual([]);
-  other.unmount();
-
-  answers['account.GetMe'] = { user_id: 'u1' };
-  await resetApp(app);
-  expect((await draw()).result.current.pendingNew.get()).toEqual([]);
-});
-
-it('brings all first messages back to the next page, and asks before files are lost', async () => {
-  const storage = createFakeStorage();
-  const { result, unmount } = await openShell(storage);
-  const leave = () => {
-    const event = new Event('beforeunload', { cancelable: true });
-    window.dispatchEvent(event);
-    return event.defaultPrevented;
-  };
-  const { put } = result.current.pendingNew;
-  act(() => put({ ...pending, asked: 'all' }));
-  await pass(1);
-  const next = { ...pending, clientMsgId: 'before m1', createKey: 'k2', text: 'Go on' };
-  act(() => put(next));
-  expect(leave()).toBe(false);
-  const file = Object.defineProperty(new File([], 'film'), 'size', { value: 3 * 1024 * 1024 });
-  act(() => put({ ...pending, asked: 'all', staged: [{ file, previewUrl: '' }] }));
-  expect(leave()).toBe(true);
-  unmount();
-
-  const { result: later } = await openShell({ ...storage });
-  const { get, change } = later.current.pendingNew;
-  const { clientMsgId, createKey, text } = pending;
-  expect(get()).toMatchObject([
-    {
-      ...{ clientMsgId, createKey, asked: 'all', text, status: 'failed' },
-      errorMsg: { en: 'Some files were lost and won’t be sent' },
-    },
-    { text: 'Go on', createKey: 'k2', status: 'failed' },
-  ]);
-  for (const task of get()) act(() => change(task, (now) => ({ ...now, isDelivered: true })));
-  expect(leave()).toBe(false);
-  expect((await openShell({ ...storage })).result.current.pendingNew.get()).toEqual([]);
 });
 
 it('shows one toast at a time, and one with an action longer', async () => {

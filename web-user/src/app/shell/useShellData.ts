@@ -2,7 +2,6 @@ import { useEffect, useReducer } from 'react';
 import { useLocation } from 'react-router';
 import { useAppServices } from '../AppServicesProvider.tsx';
 import { advanceSeenMarks, type SidebarSyncPort } from './advanceSeenMarks.ts';
-import { usePendingNewStore } from './pendingNew.ts';
 import { useProjects } from './useProjects.ts';
 import { useSettingsMode } from './useSettingsMode.ts';
 import { useShellToast } from './useShellToast.ts';
@@ -31,6 +30,5 @@ export function useShellData(sync: SidebarSyncPort) {
     bumpActionTick,
     ...useShellToast(),
     ...useSettingsMode(),
-    pendingNew: usePendingNewStore(sync.chats),
   };
 }

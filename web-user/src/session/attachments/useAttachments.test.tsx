@@ -133,27 +133,6 @@ it('removes the last file by two Backspaces at the start of the text', async () 
   window.removeEventListener('keydown', escaped);
 });
 
-it('takes over what another page couldn’t send, and empties itself when told to', async () => {
-  const onHandoffUsed = vi.fn();
-  const files = [{ file: new File(['a'], 'a.txt'), previewUrl: '' }];
-  const handoff = { files, notice: 'Add them again' };
-  const { sent, show } = open({ handoff, onHandoffUsed }, { upload: undefined });
-  await settle();
-  expect([chips(), screen.getByRole('status').textContent]).toEqual([
-    ['Remove a.txt'],
-    'Add them again',
-  ]);
-  show({ clearTick: 1 });
-  await settle();
-  expect([chips(), screen.queryByRole('status')]).toEqual([[], null]);
-  expect(onHandoffUsed).toHaveBeenCalledOnce();
-
-  paste('b.png');
-  await settle();
-  fireEvent.click(sendButton());
-  expect(sent).toMatchObject([{ text: '', staged: [{ file: { name: 'b.png' }, previewUrl: '' }] }]);
-});
-
 it('sends the notes on previews along, and says when they have gone', async () => {
   const onSent = vi.fn();
   const attachment = { kind: 'annotations', ref: 'ann_1' };

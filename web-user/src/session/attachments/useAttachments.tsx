@@ -10,7 +10,6 @@ import {
   type ReactNode,
   type RefObject,
 } from 'react';
-import type { HandoffDraft } from '#app/shell/index.ts';
 import { isComposing } from '#kit/text/composing.ts';
 import { useT } from '#kit/text/useT.ts';
 import { useFileDrop, useLatest } from '#kit/ui/index.ts';
@@ -35,10 +34,6 @@ export interface AttachmentProps {
   /** Without it the composer takes no files. */
   attachments?: AttachmentSettings;
   annotations?: ComposerAnnotations;
-  /** Files, and a word about them, from a page that couldn't send them. */
-  handoff?: Pick<HandoffDraft, 'files' | 'notice'>;
-  /** They are in the tray now. */
-  onHandoffUsed?: () => void;
   /** Keeps the files of the tray, where they would go with the composer. */
   memory?: { files: readonly File[] };
 }
@@ -46,7 +41,6 @@ export interface AttachmentProps {
 export interface UseAttachmentsOptions extends AttachmentProps {
   sessionId?: string;
   disabled?: boolean;
-  clearTick?: unknown;
   /** Files may be dropped on it. */
   box: RefObject<HTMLElement | null>;
   setNotice: (notice: { text: string } | null) => void;
@@ -73,12 +67,9 @@ export interface ComposerAttachments {
 export function useAttachments({
   attachments: settings,
   annotations,
-  handoff,
-  onHandoffUsed,
   memory,
   sessionId,
   disabled = false,
-  clearTick,
   box,
   setNotice,
 }: UseAttachmentsOptions): ComposerAttachments {
@@ -113,23 +104,14 @@ export function useAttachments({
 
   const { over } = useFileDrop(box, { onFiles: take, disabled: !settings || disabled });
 
-  const lastTick = useRef(clearTick);
-  useEffect(() => {
-    if (lastTick.current === clearTick) return;
-    lastTick.current = clearTick;
-    list.clear();
-  }, [list, clearTick]);
-
   const hasTakenOver = useRef(false);
   const takeOver = useLatest(() => {
-    const files = handoff?.files.map(({ file }) => file) ?? memory?.files;
+    const files = memory?.files;
     if (!files || hasTakenOver.current || (files.length > 0 && !policy.on)) return;
     hasTakenOver.current = true;
     list.add(files, () => {});
-    if (handoff?.notice) say(handoff.notice);
-    onHandoffUsed?.();
   });
-  useEffect(() => takeOver.current(), [takeOver, handoff, policy.on]);
+  useEffect(() => takeOver.current(), [takeOver, policy.on]);
   useEffect(
     () =>
       list.subscribe(({ entries: added }) => {

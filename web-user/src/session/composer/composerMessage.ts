@@ -1,6 +1,6 @@
 import type { Attachment } from '@qd/contracts/events.ts';
 import type { MessageDelivery } from '@qd/contracts/messages.ts';
-import type { StagedFile } from '#app/heldThreads.ts';
+import type { StagedFile } from '#app/tasks/index.ts';
 
 /** How many messages may wait in a session's queue. */
 export const MAX_QUEUED = 10;

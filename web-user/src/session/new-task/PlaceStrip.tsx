@@ -1,13 +1,12 @@
 import type { Project } from '@qd/contracts/project.ts';
 import { useShellActions } from '#app/shell/index.ts';
 import { SlotHost, useSlots } from '#app/slots/index.ts';
-import { useWorkspace } from '#app/workspace/index.ts';
+import { useWorkspace, type WorkspaceState } from '#app/workspace/index.ts';
 import { useT } from '#kit/text/useT.ts';
 import { projectBlockText } from './newTaskPageTexts.ts';
 import { ModeLabel, NO_PROJECT, ProjectStrip } from './ProjectStrip.tsx';
 import { isLocalProject, isOnThisComputer, normaliseHost, type Host } from './selection/index.ts';
 import type { Setup } from './setup/index.ts';
-import { isCloudReady } from './useFlowHost.ts';
 
 const RUN_LOCATION_SLOT = 'composer.newTaskRunLocation';
 
@@ -77,4 +76,10 @@ function RunLocation({ setup: { values, place }, project }: PlaceStripProps) {
     hostReason,
   };
   return <SlotHost name={RUN_LOCATION_SLOT} props={props} />;
+}
+
+/** The cloud server is there or on its way. */
+function isCloudReady({ plan: { summary }, env }: WorkspaceState): boolean {
+  if (summary) return summary.runnable === true || summary.state === 'pending';
+  return env !== null && env.state !== 'deleted';
 }

@@ -1,1 +1,3 @@
-export * from './homeFeature.tsx';
+export { homeFeature } from './homeFeature.tsx';
+export { taskWait } from './taskWait.ts';
+export { useTaskActions } from './useTaskActions.ts';

@@ -13,6 +13,10 @@ export const newTaskPageTexts = {
     zh: '正在开通云主机，就绪后会自动发送',
     en: 'Setting up your cloud server. This goes out once it’s ready',
   },
+  noServer: {
+    zh: '未发送：云主机没有运行',
+    en: 'Not sent: the cloud server isn’t running',
+  },
   deviceOfflineSend: {
     zh: '设备离线，设备上线后再试',
     en: 'Device offline. Try again when it’s back online',

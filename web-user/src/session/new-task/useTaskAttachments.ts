@@ -4,21 +4,21 @@ import { useT } from '#kit/text/useT.ts';
 import { useAttachmentSupport } from '#models/agent-capabilities/index.ts';
 import type { AttachmentSettings } from '../attachments/index.ts';
 import { newTaskPageTexts as texts } from './newTaskPageTexts.ts';
-import type { Setup } from './setup/index.ts';
+import type { TaskForm } from './send/index.ts';
 
-/** What may go with the first message of a task. */
-export function useTaskAttachments({ values, place }: Setup): AttachmentSettings {
+/** What may go with the messages of a task that has no chat yet. */
+export function useTaskAttachments(
+  { picked, execMachineId }: TaskForm,
+  runsHere: boolean,
+): AttachmentSettings {
   const t = useT();
   const { files } = useAppServices().platform;
   const { workspace_id } = useWorkspace().workspace;
-  const localDevice = values.execMachineId !== undefined;
+  const localDevice = execMachineId !== undefined;
   const localRef = localDevice && files.localRef !== undefined;
-  const support = useAttachmentSupport(workspace_id, values.picked.harness, {
-    localDevice,
-    localRef,
-  });
+  const support = useAttachmentSupport(workspace_id, picked.harness, { localDevice, localRef });
   const { captureScreen: screenshot } = files;
-  if (place.runsHere) {
+  if (runsHere) {
     return {
       images: false,
       imagesReason: t(texts.localNoImages),

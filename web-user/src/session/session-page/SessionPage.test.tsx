@@ -11,7 +11,7 @@ import { AppServicesProvider } from '#app/AppServicesProvider.tsx';
 import { NoticeProvider } from '#app/notices/index.ts';
 import { PlatformProvider } from '#app/platform/PlatformProvider.tsx';
 import { ServicesProvider } from '#app/services/ServicesProvider.tsx';
-import { ShellContextProvider, stashFirstMessage, type ShellValue } from '#app/shell/index.ts';
+import { ShellContextProvider, type ShellValue } from '#app/shell/index.ts';
 import { WorkspaceContext, type WorkspaceState } from '#app/workspace/workspaceContext.ts';
 import { initI18n } from '#kit/text/language.ts';
 import { startFakeSessionApp, type FakeSessionAppOptions } from '#testing/fakeSessionApp.ts';
@@ -133,7 +133,7 @@ it('isn’t drawn for the words that the agent writes, nor are its requests and 
   for (const [props] of dock.mock.calls) expect(props.chat).toBe(chat);
 });
 
-it('sends what was written before the chat was there, once and in order, whatever fails', async () => {
+it('shows what was written before the chat was there, and how each is on its way', async () => {
   const refused = () => Promise.reject(new Error('down'));
   const waiting: unknown[] = [];
   const queue = async (message: object) => {
@@ -141,20 +141,17 @@ it('sends what was written before the chat was there, once and in order, whateve
     return { queued: true };
   };
   const answers: ((message: object) => Promise<object>)[] = [refused, async () => ({}), queue];
-  const firstToken = stashFirstMessage('s1', {
-    text: 'First',
-    clientMsgId: 'm1',
-    followUps: [
-      { text: 'Second', clientMsgId: 'm2' },
-      { text: 'Third', clientMsgId: 'm3' },
-    ],
-  });
-  const { bodiesOf, historyState } = await openPage({
-    state: { firstToken, focusComposer: true },
+  const { app, bodiesOf, historyState } = await openPage({
+    state: { focusComposer: true },
     answers: {
       'session.SendMessage': (message: object) => answers.shift()!(message),
       'session.ListQueuedMessages': () => ({ items: [...waiting] }),
     },
+  });
+  act(() => {
+    for (const [id, text] of Object.entries({ m1: 'First', m2: 'Second', m3: 'Third' })) {
+      void app.outbox.send('s1', id, text);
+    }
   });
   const sent = () => bodiesOf('session.SendMessage').map(({ clientMsgId }) => clientMsgId);
   await vi.waitFor(() => expect(sent()).toEqual(['m1', 'm2', 'm3']));

@@ -1,28 +1,20 @@
 import { useEffect } from 'react';
 import { useLocation, useNavigate, useParams } from 'react-router';
-import { takeFirstMessage, type FirstMessage } from '#app/shell/index.ts';
 import { isFocusLost, isWideLayout } from '#kit/ui/index.ts';
 import { findLiveComposer } from '../composer/index.ts';
-import type { SessionConversation } from '../useSessionConversation.ts';
 import type { OpenChat } from './useOpenChat.ts';
 
 /** What whoever opens a session's page asks of it, by the state of the navigation. */
 interface Opening {
-  /** Where the first message of a new task waits. */
-  firstToken?: string;
   focusComposer?: boolean;
 }
 
-/**
- * Sends what the user wrote on the page that created the session, and lets them write on. It doesn't
- * wait for the session to load: whoever goes on to another chat before that must not lose the message.
- */
-export function useOpening({ sessionId, conversation, isMirror }: OpenChat): void {
-  const { send } = conversation;
+/** Lets whoever comes to the chat write there. */
+export function useOpening({ sessionId, isMirror }: OpenChat): void {
   const { pathname, state } = useLocation();
   const isOpen = useParams().sessionId === sessionId;
   const navigate = useNavigate();
-  const { firstToken, focusComposer } = (state ?? {}) as Opening;
+  const { focusComposer } = (state ?? {}) as Opening;
   const isInUse = isOpen && !isMirror;
 
   useEffect(() => {
@@ -33,13 +25,11 @@ export function useOpening({ sessionId, conversation, isMirror }: OpenChat): voi
   }, [isInUse, sessionId]);
 
   useEffect(() => {
-    if (!isInUse || !(firstToken || focusComposer)) return;
-    const message = takeFirstMessage(firstToken, sessionId);
-    if (message) sendInOrder(message, send);
-    if (focusComposer) afterDialog(() => findLiveComposer(sessionId)?.focus());
-    // A reload, or the way back through the history, must not find the token again.
+    if (!isInUse || !focusComposer) return;
+    afterDialog(() => findLiveComposer(sessionId)?.focus());
+    // Neither a reload nor the way back through the history asks for it again.
     void navigate(pathname, { replace: true });
-  }, [isInUse, firstToken, focusComposer, sessionId, pathname, navigate, send]);
+  }, [isInUse, focusComposer, sessionId, pathname, navigate]);
 }
 
 /** An open dialog, such as that of a payment, keeps the focus to itself. */
@@ -47,15 +37,4 @@ function afterDialog(run: () => void): void {
   const dialog = document.querySelector('dialog:modal');
   if (dialog) dialog.addEventListener('close', run, { once: true });
   else run();
-}
-
-/** Hands over all at once, so that a reload loses none. They go out one after another. */
-function sendInOrder(
-  { sentAt: startedAt, followUps = [], ...first }: FirstMessage,
-  send: SessionConversation['send'],
-): void {
-  for (const message of [{ ...first, startedAt }, ...followUps]) {
-    const { text, attachments = [], ...options } = message;
-    void send(text, attachments, options);
-  }
 }

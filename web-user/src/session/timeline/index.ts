@@ -26,3 +26,4 @@ export { isFinishedEdit, toolActivitySummary } from './tools/index.ts';
 export { OwnMessage } from './user/OwnMessage.tsx';
 export { UserBubble } from './user/UserBubble.tsx';
 export { isEditableUserRow } from './user/UserMessage.tsx';
+export { userRowTexts } from './userRowTexts.ts';

@@ -12,6 +12,7 @@ import {
 import { flushSync } from 'react-dom';
 import { useAppServices } from '#app/AppServicesProvider.tsx';
 import { sidebarTexts } from '#app/session-lists/index.ts';
+import type { PendingTask } from '#app/tasks/index.ts';
 import { useStore } from '#app/useStore.ts';
 import { useT } from '#kit/text/useT.ts';
 import { useGrowingCount, useNearWindow, useStillOrder } from '#kit/ui/index.ts';
@@ -20,7 +21,6 @@ import { groupFoldKey, isUnfolded } from './foldStore.ts';
 import { GroupMark } from './GroupMark.tsx';
 import { useList } from './listContext.ts';
 import { ListHead } from './ListHead.tsx';
-import type { PendingEntry } from './pendingEntry.ts';
 import { PendingRow } from './PendingRow.tsx';
 import { createRootsSelector, type ListRoot, type ListRow, type Unfolded } from './rowTree.ts';
 import { SessionRow } from './SessionRow.tsx';
@@ -39,8 +39,8 @@ export interface SessionGroupProps {
   isHidden: boolean;
   /** Stands where the window begins. */
   isFirst: boolean;
-  /** Chats that are being created here. */
-  pending?: readonly PendingEntry[];
+  /** Tasks that have no chat yet. They show also while the group is folded. */
+  pending?: readonly PendingTask[];
 }
 
 /** Chats that belong together, below the name of what they belong to. */
@@ -90,11 +90,15 @@ export const SessionGroup = memo(function SessionGroup(props: SessionGroupProps)
       style={isDrawn ? undefined : roomFor(isOpen ? ids.length : 0)}
     >
       {isDrawn && head()}
+      {isDrawn && pending && (
+        <ul className="sb-list">
+          {pending.map((task) => (
+            <PendingRow key={task.id} task={task} />
+          ))}
+        </ul>
+      )}
       {isDrawn && isOpen && (
         <ul className="sb-list">
-          {pending?.map((entry) => (
-            <PendingRow key={entry.id} entry={entry} />
-          ))}
           {id === 'pinned' ? (
             ids.map((sessionId) => <SessionRow key={sessionId} id={sessionId} />)
           ) : (

@@ -6,6 +6,7 @@ import {
   sidebarTexts,
   useSidebarSync,
 } from '#app/session-lists/index.ts';
+import { usePendingTaskList, type PendingTask } from '#app/tasks/index.ts';
 import { useStore } from '#app/useStore.ts';
 import { useT } from '#kit/text/useT.ts';
 import { ErrorBanner, LoadingIndicator, useDelayedFlag, useRefElement } from '#kit/ui/index.ts';
@@ -14,7 +15,6 @@ import { AddProjectRow } from './AddProjectRow.tsx';
 import { partFoldKey } from './foldStore.ts';
 import { useList } from './listContext.ts';
 import { PartHead, type AddProject } from './PartHead.tsx';
-import { usePendingEntries, type PendingEntry } from './pendingEntry.ts';
 import { listSections, type ListPart, type Section } from './sections.ts';
 import { SessionGroup } from './SessionGroup.tsx';
 
@@ -33,7 +33,10 @@ const QUIET_MS = 1000;
 export const Sidebar = memo(function Sidebar(props: SidebarProps) {
   const { isCloudLocked = false, ...adding } = props;
   const t = useT();
-  const pending = usePendingEntries();
+  // The newest first. Once a task has its chat, that has a row of its own.
+  const pending = usePendingTaskList()
+    .filter(({ isDelivered }) => !isDelivered)
+    .toReversed();
   const { fold, view } = useList();
   useEffect(() => void fold.hydrate(), [fold]);
   const { folded } = useStore(fold);
@@ -62,7 +65,7 @@ export const Sidebar = memo(function Sidebar(props: SidebarProps) {
     enabled: canDrag && !groupOrder.includes('flat'),
     openGroup: fold.openGroup,
   });
-  const pendingByGroup = Map.groupBy(pending, (entry) => groupOfPending(entry, groupOrder));
+  const pendingByGroup = Map.groupBy(pending, (task) => groupOfPending(task, groupOrder));
 
   const failure = error !== undefined && !hasChats && pending.length === 0 && (
     <ErrorBanner error={error} onRetry={() => void reload()} />
@@ -125,7 +128,7 @@ export const Sidebar = memo(function Sidebar(props: SidebarProps) {
 });
 
 /** Its project's, as soon as that is listed. */
-function groupOfPending({ group }: PendingEntry, groupOrder: readonly string[]): string {
+function groupOfPending({ group }: PendingTask, groupOrder: readonly string[]): string {
   return (
     groupOrder.find((id) => group !== '' && projectOfGroup(id) === group) ??
     (groupOrder.includes('flat') ? 'flat' : 'recent')

@@ -1,10 +1,10 @@
+import type { CreateSessionRequest } from '@qd/contracts/session.ts';
 import { ingestApprovals } from '@qd/core/stores/approvals.ts';
 import { fakeEvent } from '@qd/core/testing/fixtures.ts';
 import { act, fireEvent, screen } from '@testing-library/react';
 import { beforeEach, expect, it, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
-import { heldThreadStore } from '#app/heldThreads.ts';
-import { typedOf } from '#app/typed/index.ts';
+import { pendingTasksOf } from '#app/tasks/index.ts';
 import { initI18n } from '#kit/text/language.ts';
 import { chat } from '#testing/fakeSidebar.ts';
 import { openSidebar } from '#testing/openSidebar.tsx';
@@ -108,13 +108,25 @@ it('never takes a failure for an empty account', async () => {
   expect([rows(), screen.queryByRole('alert')]).toEqual([['Chat'], null]);
 });
 
-it('shows a chat that was not sent yet, and deletes it after a question', async () => {
-  const { app } = await openSidebar();
-  const held = heldThreadStore(typedOf(app.platform.storage), 'u1');
-  act(() => held.set({ id: 'h1', title: 'Later', group: 'p1', unpaid: true, msgs: [] }));
-  expect(rows()).toEqual(['Later']);
-  fireEvent.click(button('Actions for Later'));
-  await act(async () => screen.getByRole('menuitem', { name: 'Delete' }).click());
-  expect(app.platform.confirm).toHaveBeenCalledWith(expect.stringMatching(/^Delete “Later”\?/));
-  expect([rows(), held.get()]).toEqual([[], null]);
+it('shows a task that wasn’t sent also in a folded project, and says why', async () => {
+  const sessions = [chat('s1', 1, { title: '', client_request_id: 'k1' })];
+  const { app, toast } = await openSidebar({ sessions });
+  const tasks = pendingTasksOf(app, 'u1');
+  const task = {
+    ...{ id: 't1', group: 'p1', form: {}, pressedAt: 1, status: 'failed' as const },
+    why: { zh: '', en: 'Not sent: You’re offline' },
+    msgs: [{ clientMsgId: 'm1', text: 'Plant a tree', at: '', staged: [] }],
+    creation: { key: 'k1', request: {} as CreateSessionRequest },
+  };
+  act(() => tasks.put(task));
+  // The session that was made for it has no row beside it.
+  expect(rows()).toEqual(['Plant a tree: Not sent: You’re offline']);
+  fireEvent.click(button('Collapse Harbor'));
+  expect(rows()).toHaveLength(1);
+
+  fireEvent.click(button('Actions for Plant a tree'));
+  await act(async () => screen.getByRole('menuitem', { name: 'Remove' }).click());
+  expect([rows(), tasks.get()]).toEqual([[], []]);
+  await act(async () => toast.mock.lastCall?.[1].action.onClick());
+  expect(tasks.get()).toMatchObject([{ id: 't1', status: 'failed', creation: undefined }]);
 });

@@ -1,6 +1,6 @@
 import type { Attachment } from '@qd/contracts/events.ts';
 import { createStore, withEntry, withoutEntry, type Store } from '@qd/core/stores/store.ts';
-import type { StagedFile } from '#app/heldThreads.ts';
+import type { StagedFile } from '#app/tasks/index.ts';
 import { uiErrorText } from '#app/services/errorText.ts';
 import { translate } from '#kit/text/language.ts';
 import { MESSAGE_MAX_BYTES, noRoomText, sizeProblem } from '../attachmentLimits.ts';
@@ -43,8 +43,6 @@ export interface AttachmentList extends Pick<
   ready: () => ReadyAttachments;
   /** What is ready goes to the page. Returns what to tell the outcome. */
   send: () => (isSent: boolean) => void;
-  /** Leaves everything to whoever shows it now. */
-  clear: () => void;
   /** Returns the end, which drops everything unless the list is opened again at once. */
   open: () => () => void;
 }
@@ -226,8 +224,6 @@ export function createAttachmentList(host: () => AttachmentHost): AttachmentList
         if (isSent) drop(sent, true);
       };
     },
-
-    clear: () => drop(entries(), true),
 
     open() {
       isOpen = true;

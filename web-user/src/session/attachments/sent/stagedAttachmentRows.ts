@@ -1,12 +1,12 @@
 import type { Attachment } from '@qd/contracts/events.ts';
-import type { HeldMessage } from '#app/heldThreads.ts';
+import type { TaskMessage } from '#app/tasks/index.ts';
 import { attachmentKind } from '../attachmentLimits.ts';
 
 /** The files of a message that has no session yet, as if they had been sent. */
 export function stagedAttachmentRows({
   clientMsgId,
   staged,
-}: Pick<HeldMessage, 'clientMsgId' | 'staged'>): Attachment[] {
+}: Pick<TaskMessage, 'clientMsgId' | 'staged'>): Attachment[] {
   return staged.map(({ file, previewUrl }, index) => ({
     ref: `${clientMsgId}-${index}`,
     kind: attachmentKind(file),

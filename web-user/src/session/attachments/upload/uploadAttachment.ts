@@ -1,6 +1,6 @@
 import type { Attachment } from '@qd/contracts/events.ts';
 import type { AttachmentCreate, AttachmentUpload } from '@qd/contracts/upload.ts';
-import { failureToError, ZhEnError } from '@qd/core/api/errors.ts';
+import { failureToError, NetworkError, ZhEnError } from '@qd/core/api/errors.ts';
 import type { UploadResult } from '@qd/core/ipc/records.ts';
 import type { FilesPort } from '@qd/core/platform/ports.ts';
 import { HttpAbortError } from '@qd/core/runtime.ts';
@@ -65,7 +65,7 @@ export async function uploadAttachment(
     sendFile(target, { file, create, options }),
     options.signal,
   );
-  if (status === 0) throw new ZhEnError(texts.offline);
+  if (status === 0) throw new ZhEnError(texts.offline, { cause: new NetworkError() });
   if (status < 200 || status > 299) throw new ZhEnError(formatPair(texts.refused, { status }));
   return {
     kind: place.kind ?? kind,

@@ -2,9 +2,9 @@
 
 export { isLocalProject, isOnThisComputer } from './context.ts';
 export type { Host, SelectionContext } from './context.ts';
-export { normaliseHost } from './hosts.ts';
+export { defaultHost, normaliseHost, resolveHost } from './hosts.ts';
 export type { NewSessionPrefs } from './newSessionPrefs.ts';
 export { newSessionPrefsStoreOf } from './newSessionPrefsStore.ts';
 export type { ProjectReason } from './projects.ts';
-export type { SendCheck } from './selection.ts';
+export { sendCheck, type SendCheck } from './selection.ts';
 export { useNewSessionPrefs, type NewSessionChoices } from './useNewSessionPrefs.ts';

@@ -21,8 +21,6 @@ export interface SelectionInputs {
   entry?: string | null;
   /** A new one begins a new visit, with a start selection of its own. */
   resetKey: string;
-  /** Nothing is selected, corrected or remembered by itself. */
-  frozen: boolean;
   /** The page isn't ready for the start selection yet. */
   hold: boolean;
 }
@@ -41,13 +39,12 @@ export function initialSelection({
  *   new visit → start selection, as soon as all is known → corrections
  */
 export function followInputs(state: SelectionState, inputs: SelectionInputs): SelectionState {
-  const { ctx, prefs, entry, resetKey, frozen, hold } = inputs;
+  const { ctx, prefs, entry, resetKey, hold } = inputs;
   if (state.resetKey !== resetKey) {
-    const isOther = !frozen && entry !== undefined && entry !== state.sel.projectId;
+    const isOther = entry !== undefined && entry !== state.sel.projectId;
     const sel: NewSessionSelection = isOther ? { host: 'cloud', projectId: entry } : state.sel;
     return followInputs({ ...state, sel, resetKey, isApplied: false }, inputs);
   }
-  if (frozen) return state;
   if (hold || !ctx.machines || !ctx.projects) return withLastProject(state, inputs);
 
   if (!state.isApplied) {

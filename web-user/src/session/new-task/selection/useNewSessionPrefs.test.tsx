@@ -65,14 +65,10 @@ it('never overrides what the user was faster to choose, and remembers all of it'
   await waitFor(() => expect(now().prefs).toMatchObject({ effort: 'high' }));
 });
 
-it('gives up a device that is removed, and keeps everything on the page of a held chat', async () => {
+it('gives up a device that is removed', async () => {
   const { storage, now, change } = openPage();
   await waitFor(() => expect(now().sel.host).toBe('m1'));
-  change({ frozen: true, resetKey: 'held', ctx: { ...CTX, machines: [] } });
-  act(() => now().pickFolder('p2'));
-  expect(now().sel).toEqual({ host: 'cloud', projectId: 'p2' });
-  expect(storage.dump('prefs')[KEY]).toEqual({ host: 'm1', projectId: 'p1' });
-
-  change({ frozen: false, resetKey: 'home' });
+  change({ ctx: { ...CTX, machines: [] } });
   expect(now().sel).toEqual({ host: 'cloud', projectId: 'p1' });
+  expect(storage.dump('prefs')[KEY]).toEqual({ host: 'm1', projectId: 'p1' });
 });

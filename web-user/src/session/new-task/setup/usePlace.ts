@@ -74,13 +74,12 @@ export function usePlace({ entry, harness, localExec, hold }: PlaceOptions): Pla
     ctx,
     entry: entry.projectId,
     resetKey: entry.key,
-    frozen: entry.isHeld,
     hold,
   });
   const { host, projectId } = choices.sel;
   if (projectId !== replicasOf) setReplicasOf(projectId);
 
-  const runsHere = useRunsHere(entry.isHeld ? undefined : host);
-  const isDevice = !entry.isHeld && !runsHere && host !== 'cloud' && host !== 'local';
+  const runsHere = useRunsHere(host);
+  const isDevice = !runsHere && host !== 'cloud' && host !== 'local';
   return { ...choices, ctx, machines, projects, runsHere, deviceId: isDevice ? host : undefined };
 }

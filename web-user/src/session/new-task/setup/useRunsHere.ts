@@ -11,17 +11,14 @@ export function useCanRunHere(harness: string): boolean {
   return useLocalRunReady(useAppServices().platform.helper, useIsOfferedHere(), harness);
 }
 
-function useIsOfferedHere(): boolean {
+export function useIsOfferedHere(): boolean {
   const { localRun } = useAppServices().platform;
   const { canRunLocal } = useCaps();
   return canRunLocal && RELEASE_FEATURES.d1Harness && localRun?.setRunLocationChoice !== undefined;
 }
 
-/**
- * Whether the next task does, which the app around the page learns too. A held chat never does:
- * without a host it leaves that choice as it is.
- */
-export function useRunsHere(host: Host | undefined): boolean {
+/** Whether the next task does, which the app around the page learns too. */
+export function useRunsHere(host: Host): boolean {
   const { localRun } = useAppServices().platform;
   const { canRunLocal } = useCaps();
   const choice = useSyncExternalStore(
@@ -31,9 +28,9 @@ export function useRunsHere(host: Host | undefined): boolean {
   const isOffered = useIsOfferedHere();
   useEffect(() => {
     // Also for an agent that isn't installed here: its task goes elsewhere.
-    if (isOffered && host !== undefined) choosePlace(localRun, host);
+    if (isOffered) choosePlace(localRun, host);
   }, [isOffered, localRun, host]);
-  return canRunLocal && host !== undefined && choice === 'local';
+  return canRunLocal && choice === 'local';
 }
 
 function choosePlace(localRun: LocalRunPort | undefined, host: Host): void {

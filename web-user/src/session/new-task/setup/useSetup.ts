@@ -11,16 +11,15 @@ import {
   saveNewTaskModelChoice,
 } from '#models/model-choice/remembered/index.ts';
 import { clampPermissionMode, permissionCapOf } from '../../permissions/index.ts';
-import { heldFormOf, type HeldForm } from '../flow/index.ts';
+import type { TaskForm } from '../send/index.ts';
 import { changedPrefs, withPrefs, withSuggestion, type ChoiceState } from './choiceState.ts';
-import type { HeldChat } from './useHeldChat.ts';
 import type { PageEntry } from './usePageEntry.ts';
 import { usePlace, type Place } from './usePlace.ts';
 
 /** All that the user sets up before a task, and where each choice goes. */
 export interface Setup {
   /** What the task will run with. */
-  values: HeldForm;
+  values: TaskForm;
   place: Place;
   capabilities: LoadedCapabilities;
   /** The task runs on the cloud server alone. */
@@ -33,28 +32,24 @@ export interface Setup {
   setUltracode: (isOn: boolean) => void;
 }
 
-/**
- * The choices of the new-task page. A held chat brings its own, which take the place of the page's:
- * nothing is sent with other choices than those in view.
- */
-export function useSetup(entry: PageEntry, held: HeldChat): Setup {
+/** The choices of a page where a task is written. One that was sent before begins with its own. */
+export function useSetup(entry: PageEntry, own: TaskForm | undefined): Setup {
   const { user, workspace } = useWorkspace();
   const { user_id: userId } = user;
   const { workspace_id: workspaceId } = workspace;
   const { preferences } = usePreferences();
   const [state, setState] = useState<ChoiceState>(() => ({
-    choice: loadLastNewTaskChoice(userId),
+    choice: own?.picked ?? loadLastNewTaskChoice(userId),
     hasPrefs: false,
-    isSettled: false,
-    isPicked: false,
+    isSettled: own !== undefined,
+    isPicked: own !== undefined,
   }));
   // Cloud tasks begin with full access, whatever the user prefers on their own computer.
-  const [cloudPermission, setCloudPermission] = useState<PermissionMode>('full');
+  const [cloudPermission, setCloudPermission] = useState(own?.permission ?? 'full');
   const [localPermission, setLocalPermission] = useState(preferences.permission);
-  const [ultracode, setUltracode] = useState(false);
+  const [ultracode, setUltracode] = useState(own?.ultracode ?? false);
 
-  const heldForm = entry.isHeld ? held.form : undefined;
-  const picked = heldForm?.picked ?? state.choice;
+  const picked = state.choice;
   const { harness } = picked;
   const capabilities = useAgentCapabilities(workspaceId, harness);
   const place = usePlace({
@@ -65,36 +60,31 @@ export function useSetup(entry: PageEntry, held: HeldChat): Setup {
   });
   const { prefs, runsHere, machines, remember } = place;
 
-  const choices = useHarnessChoices(state.choice.harness);
+  const choices = useHarnessChoices(harness);
   let current = state;
   if (prefs && !current.hasPrefs) current = withPrefs(current, prefs);
   // They are the former agent's until the next drawing.
-  const areOfAgent = current.choice.harness === state.choice.harness;
+  const areOfAgent = current.choice.harness === harness;
   if (choices && areOfAgent && !current.isSettled) {
     current = withSuggestion(current, runsHere ? undefined : choices.defaultChoice);
   }
   // Taken over at once, so that no view ever shows the choice before.
   if (current !== state) setState(current);
 
-  const execMachineId = heldForm ? heldForm.execMachineId : place.deviceId;
+  const execMachineId = place.deviceId;
   const device = useMemo(
     () => machines?.filter(({ machine_id }) => machine_id === execMachineId),
     [machines, execMachineId],
   );
   const policies = useMachinePolicies(workspaceId, device, execMachineId !== undefined);
   const permissionCap = permissionCapOf(policies.get(execMachineId ?? '')?.permission_cap);
-  const wanted = heldForm?.permission ?? cloudPermission;
 
-  const values: HeldForm = {
+  const values: TaskForm = {
     picked,
-    permission: runsHere ? localPermission : clampPermissionMode(wanted, permissionCap),
-    ultracode: heldForm?.ultracode ?? ultracode,
+    permission: runsHere ? localPermission : clampPermissionMode(cloudPermission, permissionCap),
+    ultracode,
     execMachineId,
   };
-  function changeHeld(fields: Partial<HeldForm>): void {
-    const { store, thread } = held;
-    if (thread) store.set({ ...thread, form: heldFormOf({ ...values, ...fields }) });
-  }
 
   return {
     values,
@@ -105,17 +95,9 @@ export function useSetup(entry: PageEntry, held: HeldChat): Setup {
     pick(choice, isAutomatic) {
       if (!isAutomatic) remember(changedPrefs(picked, choice));
       saveNewTaskModelChoice(choice);
-      if (heldForm) changeHeld({ picked: choice });
-      else setState((now) => ({ ...now, choice, isPicked: now.isPicked || !isAutomatic }));
+      setState((now) => ({ ...now, choice, isPicked: now.isPicked || !isAutomatic }));
     },
-    setPermission(mode) {
-      if (heldForm) changeHeld({ permission: mode });
-      else if (runsHere) setLocalPermission(mode);
-      else setCloudPermission(mode);
-    },
-    setUltracode(isOn) {
-      if (heldForm) changeHeld({ ultracode: isOn });
-      else setUltracode(isOn);
-    },
+    setPermission: runsHere ? setLocalPermission : setCloudPermission,
+    setUltracode,
   };
 }

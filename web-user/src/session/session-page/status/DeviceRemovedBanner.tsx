@@ -3,12 +3,12 @@ import type { Session } from '@qd/contracts/session.ts';
 import type { TextPair } from '@qd/core/text.ts';
 import { useNavigate } from 'react-router';
 import { useAppServices } from '#app/AppServicesProvider.tsx';
+import { NEW_TASK_KEY } from '#app/tasks/index.ts';
 import { textOf, typedOf } from '#app/typed/index.ts';
 import { useSignedInUserId } from '#app/useSignedIn.ts';
 import { useDeviceRemoved } from '#computer/machines/index.ts';
 import { useT } from '#kit/text/useT.ts';
 import { Banner, Button } from '#kit/ui/index.ts';
-import { NEW_TASK_KEY } from '../../new-task/unsentDraft.ts';
 import { isLocalProject, newSessionPrefsStoreOf } from '../../new-task/selection/index.ts';
 
 const texts = {

@@ -1,17 +1,24 @@
+import { UNCONFIRMED_MSG } from '@qd/core/realtime/outboxItem.ts';
 import { isRecord } from '@qd/core/json.ts';
 import { decodeBase64 } from '#kit/page/base64.ts';
-import type { HeldMessage, HeldThread, StagedFile } from './heldThreads.ts';
+import type { PendingTask, StagedFile, TaskMessage } from './pendingTask.ts';
 
-// Held chats are stored with what stands in their files. Large ones are left out and counted.
+// Tasks are stored with what stands in their files. Large ones are left out and counted.
 
-/** For all files of one chat together. */
-export const HELD_FILES_MAX_BYTES = 2 * 1024 * 1024;
+/** For all files of one task together. */
+const MAX_BYTES = 2 * 1024 * 1024;
 
-interface StoredHeldThread extends Omit<HeldThread, 'msgs' | 'lostFiles'> {
+/** Storage had no room for some of the files. */
+const LOST_FILES_MSG = {
+  zh: '部分文件已丢失，不会随消息发送',
+  en: 'Some files were lost and won’t be sent',
+};
+
+interface StoredTask extends Omit<PendingTask, 'msgs' | 'cause'> {
   msgs: StoredMessage[];
 }
 
-interface StoredMessage extends Omit<HeldMessage, 'staged'> {
+interface StoredMessage extends Omit<TaskMessage, 'staged'> {
   files: StoredFile[];
   /** How many files are missing. */
   lost: number;
@@ -27,11 +34,19 @@ interface StoredFile {
 /** What stands in files. A page that is about to go can't read them any more. */
 const contents = new WeakMap<File, ArrayBuffer>();
 
-/** Reads the chat's files, as far as there is room for them. Tells whether that was still to be done. */
-export async function readFiles({ msgs }: HeldThread): Promise<boolean> {
-  let roomLeft = HELD_FILES_MAX_BYTES;
+const filesOf = ({ msgs }: PendingTask) =>
+  msgs.flatMap(({ staged }) => staged.map(({ file }) => file));
+
+/** Whether there is room for all that goes with the task. */
+export function isStorable(task: PendingTask): boolean {
+  return filesOf(task).reduce((bytes, { size }) => bytes + size, 0) <= MAX_BYTES;
+}
+
+/** Reads the task's files, as far as there is room for them. Tells whether that was still to be done. */
+export async function readFiles(task: PendingTask): Promise<boolean> {
+  let roomLeft = MAX_BYTES;
   let hasRead = false;
-  for (const { file } of msgs.flatMap(({ staged }) => staged)) {
+  for (const file of filesOf(task)) {
     if (file.size > roomLeft) continue;
     roomLeft -= file.size;
     if (contents.has(file)) continue;
@@ -42,50 +57,44 @@ export async function readFiles({ msgs }: HeldThread): Promise<boolean> {
   return hasRead;
 }
 
-export function storedHeldThread({ lostFiles, ...thread }: HeldThread): object {
-  const msgs = thread.msgs.map(({ staged, ...message }, index): StoredMessage => {
+export function storedTask({ cause: _cause, ...task }: PendingTask): object {
+  const msgs = task.msgs.map(({ staged, ...message }): StoredMessage => {
     const files = staged.flatMap(({ file }) => {
       const data = contents.get(file);
       return data ? { name: file.name, type: file.type, data } : [];
     });
-    // Files that an earlier reload has lost stay lost, however often the chat is stored.
-    const lostBefore = lostFiles && index === 0 ? 1 : 0;
-    return { ...message, files, lost: lostBefore + staged.length - files.length };
+    return { ...message, files, lost: staged.length - files.length };
   });
-  return { ...thread, msgs } satisfies StoredHeldThread;
+  return { ...task, msgs } satisfies StoredTask;
 }
 
 /** Null when there is none, or none that can be read. */
-export function readHeldThread(stored: unknown): HeldThread | null {
-  return isStoredThread(stored) ? fromStored(stored) : null;
-}
-
-function fromStored({ id, title, group, unpaid, ...stored }: StoredHeldThread): HeldThread {
+export function readStoredTask(stored: unknown): PendingTask | null {
+  if (!isStoredTask(stored)) return null;
   const msgs = stored.msgs.map(({ files, clientMsgId, text, at }) => {
     return { clientMsgId, text, at, staged: files.flatMap((file) => toStaged(file) ?? []) };
   });
   const hasLost = stored.msgs.some(({ files, lost }, index) => {
     return lost > 0 || msgs[index]?.staged.length !== files.length;
   });
-  const { resume, form } = stored;
-  return {
-    id,
-    title,
-    group,
-    unpaid,
-    msgs,
-    ...(resume === true && { resume }),
-    ...(hasLost && { lostFiles: true }),
-    ...(isRecord(form) && { form }),
-  };
+  const task = stored.status ? { ...stored, msgs } : fromOlder(stored, msgs);
+  return hasLost ? { ...task, status: 'failed', why: LOST_FILES_MSG } : task;
 }
 
-function isStoredThread(value: unknown): value is StoredHeldThread {
+/** Older versions kept the chat that waited for a plan, and of other tasks not what they run with. */
+function fromOlder({ id, group, form }: StoredTask, msgs: readonly TaskMessage[]): PendingTask {
+  const task = { id, group, msgs, pressedAt: 0 };
+  return form?.picked
+    ? { ...task, form, status: 'waiting' }
+    : { ...task, form: {}, status: 'editing', why: UNCONFIRMED_MSG };
+}
+
+function isStoredTask(value: unknown): value is StoredTask {
   return (
     isRecord(value) &&
-    [value.id, value.title, value.group].every(isText) &&
-    typeof value.unpaid === 'boolean' &&
+    [value.id, value.group].every(isText) &&
     Array.isArray(value.msgs) &&
+    value.msgs.length > 0 &&
     value.msgs.every(isStoredMessage)
   );
 }

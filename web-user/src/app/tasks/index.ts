@@ -1,0 +1,21 @@
+// Tasks that were sent and have no chat yet.
+
+export {
+  NEW_TASK_KEY,
+  taskDraftKey,
+  taskPath,
+  taskTitle,
+  type OpenPlace,
+  type PendingTask,
+  type StagedFile,
+  type TaskMessage,
+} from './pendingTask.ts';
+export {
+  isExpected,
+  pendingTasksOf,
+  useIsPending,
+  usePendingTaskList,
+  usePendingTasks,
+  type PendingTasks,
+} from './pendingTasks.ts';
+export { isStorable } from './storedTask.ts';

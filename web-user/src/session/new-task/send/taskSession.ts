@@ -1,0 +1,46 @@
+import type { Session } from '@qd/contracts/session.ts';
+import type { AppServices } from '#app/appServices.ts';
+import { readSession } from '#app/sessions/readSession.ts';
+import { taskDraftKey, type PendingTask, type PendingTasks } from '#app/tasks/index.ts';
+import { moveDraft } from '../../composer/index.ts';
+import type { TaskSender } from './sendTask.ts';
+
+type Begun = Pick<PendingTask, 'sessionId' | 'creation'>;
+
+/** The session that was made for a task, also when the answer that names it got lost. */
+export function sessionOf(
+  { stores }: Pick<AppServices, 'stores'>,
+  { sessionId, creation }: Begun,
+): Session | undefined {
+  const { byId } = stores.sessions.getState();
+  if (sessionId !== undefined) return byId.get(sessionId);
+  return creation && [...byId.values()].find((one) => one.client_request_id === creation.key);
+}
+
+/** From here on the task is its chat, which gets also what is half-written below it. */
+export function giveToChat(
+  { platform }: Pick<AppServices, 'platform'>,
+  tasks: PendingTasks,
+  { id, sessionId }: { id: string; sessionId: string },
+): void {
+  moveDraft(platform.storage, taskDraftKey(id), sessionId);
+  tasks.change(id, { sessionId, isDelivered: true, why: undefined });
+}
+
+/** Deletes the session of a task that isn't to go there: it would stay in the list, empty. */
+export async function dropSession(
+  { app, sync }: Pick<TaskSender, 'app' | 'sync'>,
+  task: Begun,
+): Promise<void> {
+  const session_id = task.sessionId ?? sessionOf(app, task)?.session_id;
+  if (session_id === undefined) return;
+  try {
+    const { last_seq } = await readSession(app, session_id);
+    // The message has arrived after all.
+    if (last_seq) return;
+    await app.api.call('session.Delete', { session_id });
+    sync.removeSession(session_id);
+  } catch (error) {
+    console.warn('没有发出的任务留下了空会话', error);
+  }
+}
