@@ -29,7 +29,10 @@ export type OperationHandler<Answer, Context = CallContext> = (
   context: Context,
 ) => Answer | Promise<Answer>;
 
-/** What is built. Every other operation answers NOT_FOUND and is logged, so that gaps show. */
+/**
+ * What a module answers. `service.ts` puts all together, and doesn't compile while an operation of the
+ * contract's `calls.ts` has no answer. Those that stand only in `operations.ts` answer NOT_FOUND.
+ */
 export type OperationHandlers<Context = CallContext> = {
   [Id in OperationId]?: OperationHandler<ServiceCalls[Id]['answer'], Context>;
 };

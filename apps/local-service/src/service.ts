@@ -17,7 +17,7 @@ import { createUpdateFeed } from './http/updateFeed.ts';
 import { createUploads } from './http/uploads.ts';
 import { settleLeftovers } from './leftovers.ts';
 import { createMachineSockets } from './machines/machineSockets.ts';
-import { ServiceError } from './operation.ts';
+import { ServiceError, type OperationHandlers } from './operation.ts';
 import { anonymousHandlers } from './operations/anonymous.ts';
 import { billingHandlers } from './operations/billing.ts';
 import { createHandlers } from './operations/index.ts';
@@ -134,6 +134,7 @@ export async function createService(options: ServiceOptions = {}) {
     endMachine,
   });
 
+  const anonymous = anonymousHandlers(signIns);
   const endpoints: Endpoint[] = [
     createSite(state),
     desktops.endpoint,
@@ -156,8 +157,8 @@ export async function createService(options: ServiceOptions = {}) {
         ...connecting.handlers,
         ...subscriptionLogins.handlers,
         ...billingHandlers({ book, payment }),
-      },
-      anonymousHandlers: anonymousHandlers(signIns),
+      } satisfies Omit<Required<OperationHandlers>, keyof typeof anonymous>,
+      anonymousHandlers: anonymous,
       log,
     }),
     createGateway({ signIns, codes }),

@@ -50,13 +50,13 @@ export function startAgent(options: StartOptions) {
     sleep,
     report: (error) => log(`a side chat failed: ${inspect(error)}`),
   });
-  const handlers: OperationHandlers = {
+  const handlers = {
     ...messageHandlers(agent),
     ...queueHandlers(agent),
     ...approvalHandlers(agent),
     ...scheduleHandlers({ timers, projectTasks }),
     ...sideChatHandlers(sideChats),
-  };
+  } satisfies OperationHandlers;
 
   return {
     agent,

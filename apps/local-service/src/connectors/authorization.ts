@@ -67,7 +67,7 @@ export function createConnectorAuthorization({ state, appScheme }: ConnectorAuth
     };
   }
 
-  const handlers: OperationHandlers = {
+  const handlers = {
     'connector.StartConnect': (params, context) =>
       start(requireText(params, 'provider'), params, context),
     'connector.StartGithubConnect': (params, context) => start('github', params, context),
@@ -81,7 +81,7 @@ export function createConnectorAuthorization({ state, appScheme }: ConnectorAuth
         ? { provider, status: 'connected' }
         : { provider, status: 'error', reason: 'account_mismatch' };
     },
-  };
+  } satisfies OperationHandlers;
 
   const endpoint: Endpoint = (request, { pathname, searchParams: query }) => {
     if (request.method !== 'GET' || pathname !== PAGE) return undefined;

@@ -31,7 +31,7 @@ export interface DesktopParts {
 const ASK_AGAIN_S = 1;
 
 /** The cloud server's desktop, as clients ask for it. */
-export function desktopHandlers(parts: DesktopParts): OperationHandlers {
+export function desktopHandlers(parts: DesktopParts) {
   const { screens, traffic, issue, takeControl, endControl } = parts;
 
   /** The workspace that the call names, if its server runs and has a desktop. */
@@ -100,7 +100,7 @@ export function desktopHandlers(parts: DesktopParts): OperationHandlers {
       const { controller } = desktops(context.state).get(workspaceId) ?? {};
       if (controller?.user_id === context.user.user_id) endControl(workspaceId);
     },
-  };
+  } satisfies OperationHandlers;
 }
 
 function workspaceOf(params: Params, context: CallContext): string {

@@ -12,33 +12,34 @@ import {
 import { readText, requireText } from '../params.ts';
 import type { SessionLog } from '../sessionLog.ts';
 
-export const approvalHandlers = (agent: Agent): OperationHandlers => ({
-  'session.AnswerApproval'(params, context) {
-    const { log, approval } = approvalOf(params, context);
-    const { approval_id, expires_at } = approval;
-    const resolution = findResolution(log.events, approval_id);
-    if (resolution) {
-      // Only what lapsed is answered by the service itself.
-      const isExpired = expires_at !== undefined && resolution.answered_by === 'system';
-      const details = isExpired ? { reason: 'approval_expired' } : {};
-      throw new ServiceError('CONFLICT', undefined, details);
-    }
-    const decision = readDecision(params);
-    agent.resolveApproval(
-      log,
-      {
-        approval_id,
-        decision,
-        ...(decision === 'allow' &&
-          params.scope === 'session' && { approval_scope: 'session' as const }),
-        answered_by: context.user.user_id,
-      },
-      decision === 'answer'
-        ? { answers: readAnswers(params, approval) }
-        : { wish: (decision === 'deny' && readText(params, 'answer')?.trim()) || undefined },
-    );
-  },
-});
+export const approvalHandlers = (agent: Agent) =>
+  ({
+    'session.AnswerApproval'(params, context) {
+      const { log, approval } = approvalOf(params, context);
+      const { approval_id, expires_at } = approval;
+      const resolution = findResolution(log.events, approval_id);
+      if (resolution) {
+        // Only what lapsed is answered by the service itself.
+        const isExpired = expires_at !== undefined && resolution.answered_by === 'system';
+        const details = isExpired ? { reason: 'approval_expired' } : {};
+        throw new ServiceError('CONFLICT', undefined, details);
+      }
+      const decision = readDecision(params);
+      agent.resolveApproval(
+        log,
+        {
+          approval_id,
+          decision,
+          ...(decision === 'allow' &&
+            params.scope === 'session' && { approval_scope: 'session' as const }),
+          answered_by: context.user.user_id,
+        },
+        decision === 'answer'
+          ? { answers: readAnswers(params, approval) }
+          : { wish: (decision === 'deny' && readText(params, 'answer')?.trim()) || undefined },
+      );
+    },
+  }) satisfies OperationHandlers;
 
 function approvalOf(
   params: Params,

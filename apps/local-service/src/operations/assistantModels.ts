@@ -10,7 +10,7 @@ import { modelConfigOf, subscriptionModels } from '../modelChoices.ts';
 import type { OperationHandlers, Owner } from '../operation.ts';
 
 /** What background work runs on: for each source, and for each of the service's own tasks. */
-export const assistantModelHandlers: OperationHandlers = {
+export const assistantModelHandlers = {
   'assistant.GetAssistantModels': (_params, context): AssistantModels => ({
     items: assistantModelsOf(modelConfigOf(context)),
   }),
@@ -18,7 +18,7 @@ export const assistantModelHandlers: OperationHandlers = {
   'assistant.GetSystemTaskModels': (_params, context): SystemTaskModels => ({
     items: systemTasksOf(context),
   }),
-};
+} satisfies OperationHandlers;
 
 function assistantModelsOf(config: ModelConfig): AssistantModelItem[] {
   const { subscriptions = [], byoks = [], platform, tolvenar_source_enabled } = config;

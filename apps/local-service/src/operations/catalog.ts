@@ -9,7 +9,7 @@ import { workspaceOf } from '../people.ts';
 import { PROJECT_TEMPLATES } from '../projectTemplates.ts';
 import { environments } from './workspace.ts';
 
-export const catalogHandlers: OperationHandlers = {
+export const catalogHandlers = {
   'catalog.ListManifests': () => ({ items: MANIFESTS }),
 
   'catalog.ListProjectTemplates': (_params, { language }): ListProjectTemplatesResponse => ({
@@ -32,7 +32,7 @@ export const catalogHandlers: OperationHandlers = {
     );
     return { items };
   },
-};
+} satisfies OperationHandlers;
 
 /** A cloud server tells what its agents can do once it has run. */
 const REPORTING_STATES: ReadonlySet<string> = new Set(['running', 'retained', 'replacing']);

@@ -13,7 +13,7 @@ const DEFAULTS: ScopeConfig = {
   default_message_delivery: 'queue',
 };
 
-export const configHandlers: OperationHandlers = {
+export const configHandlers = {
   'config.GetConfig': (_params, context) => configOf(context),
 
   /** Replaces the whole record, unless another client has changed it meanwhile. */
@@ -33,7 +33,7 @@ export const configHandlers: OperationHandlers = {
     configs(context.state).set(context.user.user_id, config);
     return config;
   },
-};
+} satisfies OperationHandlers;
 
 function configOf(context: CallContext): ScopeConfig {
   const { user_id } = context.user;

@@ -31,7 +31,7 @@ const USUAL_PAGE = 30;
 const MAX_PAGE = 100;
 const REPO_NAME = /^(?!\.{1,2}$)[\w.-]{1,100}$/;
 
-export const connectorHandlers: OperationHandlers = {
+export const connectorHandlers = {
   'connector.ListConnectorCatalog': (): ListConnectorCatalogResponse => ({
     entries: CONNECTORS.map(({ scopes: _scopes, tools: _tools, ...entry }) => entry),
   }),
@@ -106,7 +106,7 @@ export const connectorHandlers: OperationHandlers = {
     addGithubRepo(context, grant.connector_ref, repo);
     return repo;
   },
-};
+} satisfies OperationHandlers;
 
 /** What a GitHub account holds that somebody connects for the first time. */
 export function fillGithubAccount(owner: Owner, login: string): void {

@@ -4,7 +4,7 @@ import { ServiceError, type OperationHandlers } from '../operation.ts';
 import { readText, requireText } from '../params.ts';
 import { addMachineOf } from './machines.ts';
 
-export const deviceHandlers: OperationHandlers = {
+export const deviceHandlers = {
   'sync.RegisterDevice'(params, { state, user }) {
     const { user_id } = user;
     const client_device_id = requireText(params, 'client_device_id');
@@ -30,4 +30,4 @@ export const deviceHandlers: OperationHandlers = {
       ({ user_id, revoked }) => user_id === user.user_id && !revoked,
     ),
   }),
-};
+} satisfies OperationHandlers;

@@ -40,71 +40,72 @@ const USD_PER_TOKEN = { input: 5 / 1e6, output: 25 / 1e6 };
  *   pending ─ RunSetup ─→ running ─→ ready ─ Publish ─→ published
  *                 └ failed ←┘
  */
-export const environmentHandlers = ({ pace = 1 }: { pace?: number }): OperationHandlers => ({
-  'project.ListEnvDefinitions': (params, context): ListEnvDefinitionsResponse => ({
-    definitions: definitionsOf(projectOf(params, context), context),
-  }),
+export const environmentHandlers = ({ pace = 1 }: { pace?: number }) =>
+  ({
+    'project.ListEnvDefinitions': (params, context): ListEnvDefinitionsResponse => ({
+      definitions: definitionsOf(projectOf(params, context), context),
+    }),
 
-  async 'project.RecommendEnvDefinition'(params, context): Promise<EnvDefinition> {
-    const project = projectOf(params, context);
-    requireServer(project.workspace_id, context);
-    const { usedNames, readLength, ...draft } = await draftEnvironment(project.localDir);
-    await sleep(DRAFT_MS * pace, undefined, { ref: false });
+    async 'project.RecommendEnvDefinition'(params, context): Promise<EnvDefinition> {
+      const project = projectOf(params, context);
+      requireServer(project.workspace_id, context);
+      const { usedNames, readLength, ...draft } = await draftEnvironment(project.localDir);
+      await sleep(DRAFT_MS * pace, undefined, { ref: false });
 
-    const { project_id } = project;
-    const definition = { env_definition_id: newDefinitionId(), project_id, ...draft };
-    envDefinitions(context.state).set(definition.env_definition_id, definition);
-    draftUsages(context.state).set(project_id, usageOf(readLength, draft));
-    const names = new Set([...draft.required_env.map(({ name }) => name), ...usedNames]);
-    change(project, { missing_env: [...names] }, context);
-    return definition;
-  },
+      const { project_id } = project;
+      const definition = { env_definition_id: newDefinitionId(), project_id, ...draft };
+      envDefinitions(context.state).set(definition.env_definition_id, definition);
+      draftUsages(context.state).set(project_id, usageOf(readLength, draft));
+      const names = new Set([...draft.required_env.map(({ name }) => name), ...usedNames]);
+      change(project, { missing_env: [...names] }, context);
+      return definition;
+    },
 
-  async 'project.RunSetup'(params, context): Promise<RunSetupResponse> {
-    const { state } = context;
-    const project = withSetup(projectOf(params, context), state);
-    requireServer(project.workspace_id, context);
-    if (project.env_status === 'running') throw new ServiceError('CONFLICT');
-    const definition = definitionFor(params, project, context);
-    makeCurrent(definition, context);
+    async 'project.RunSetup'(params, context): Promise<RunSetupResponse> {
+      const { state } = context;
+      const project = withSetup(projectOf(params, context), state);
+      requireServer(project.workspace_id, context);
+      if (project.env_status === 'running') throw new ServiceError('CONFLICT');
+      const definition = definitionFor(params, project, context);
+      makeCurrent(definition, context);
 
-    const error =
-      (await checkScript(definition.setup ?? '')) ?? (await checkScript(definition.start ?? ''));
-    const execution_id = `exe_${randomUUID()}`;
-    const started_at = new Date(state.now()).toISOString();
-    const ends_at = new Date(state.now() + RUN_MS * pace).toISOString();
-    const usage = draftUsages(state).get(project.project_id);
-    setupRuns(state).set(execution_id, { execution_id, started_at, ends_at, error, usage });
-    change(
-      project,
-      {
-        state: 'ready',
-        env_status: 'running',
-        env_error: undefined,
-        env_publish_pending: undefined,
-        setup_execution_id: execution_id,
-      },
-      context,
-    );
-    return { started_at, env_definition_id: definition.env_definition_id };
-  },
+      const error =
+        (await checkScript(definition.setup ?? '')) ?? (await checkScript(definition.start ?? ''));
+      const execution_id = `exe_${randomUUID()}`;
+      const started_at = new Date(state.now()).toISOString();
+      const ends_at = new Date(state.now() + RUN_MS * pace).toISOString();
+      const usage = draftUsages(state).get(project.project_id);
+      setupRuns(state).set(execution_id, { execution_id, started_at, ends_at, error, usage });
+      change(
+        project,
+        {
+          state: 'ready',
+          env_status: 'running',
+          env_error: undefined,
+          env_publish_pending: undefined,
+          setup_execution_id: execution_id,
+        },
+        context,
+      );
+      return { started_at, env_definition_id: definition.env_definition_id };
+    },
 
-  'project.PublishEnvDefinition'(params, context): EnvDefinition {
-    const project = withSetup(projectOf(params, context), context.state);
-    const isSetUp = project.env_status === 'ready' || project.env_status === 'published';
-    if (!isSetUp) throw new ServiceError('CONFLICT');
-    const definition = definitionFor(params, project, context);
-    makeCurrent(definition, context);
-    change(project, { env_status: 'published', env_publish_pending: undefined }, context);
-    return definition;
-  },
+    'project.PublishEnvDefinition'(params, context): EnvDefinition {
+      const project = withSetup(projectOf(params, context), context.state);
+      const isSetUp = project.env_status === 'ready' || project.env_status === 'published';
+      if (!isSetUp) throw new ServiceError('CONFLICT');
+      const definition = definitionFor(params, project, context);
+      makeCurrent(definition, context);
+      change(project, { env_status: 'published', env_publish_pending: undefined }, context);
+      return definition;
+    },
 
-  'project.GetSetupLog'(params, context): SetupLog {
-    const run = runOf(projectOf(params, context), context.state);
-    if (!run) throw new ServiceError('NOT_FOUND');
-    return setupLog(run, context.state);
-  },
-});
+    'project.GetSetupLog'(params, context): SetupLog {
+      const run = runOf(projectOf(params, context), context.state);
+      if (!run) throw new ServiceError('NOT_FOUND');
+      return setupLog(run, context.state);
+    },
+  }) satisfies OperationHandlers;
 
 function definitionsOf({ project_id }: Project, { state }: Owner): EnvDefinition[] {
   const all = [...envDefinitions(state).values()].toReversed();

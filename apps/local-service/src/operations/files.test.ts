@@ -2,7 +2,6 @@ import { mkdtemp, rm, symlink, writeFile } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { beforeEach, expect, it, onTestFinished } from 'vitest';
-import type { OperationId } from '@qd/contracts/calls.ts';
 import { createRepository } from '../agent/seeds/repository.ts';
 import type { Params } from '../operation.ts';
 import { SAMPLE_USER } from '../people.ts';
@@ -32,10 +31,10 @@ beforeEach(async () => {
   await createRepository(folder, [{ message: 'Begin', files }], bench.state.now());
 });
 
-async function ask(id: OperationId, params: Params): Promise<any> {
+async function ask(id: keyof typeof fileHandlers, params: Params): Promise<any> {
   const { state } = bench;
   const context = { state, user: SAMPLE_USER, language: 'en' as const, origin: '' };
-  return fileHandlers[id]!({ project_id: 'p1', ...params }, context);
+  return fileHandlers[id]({ project_id: 'p1', ...params }, context);
 }
 
 /** Lets a session of the project take a whole turn. */

@@ -25,7 +25,7 @@ const MAX_CONTENT_BYTES = 1024 * 1024;
 const MAX_COMMITS = 100;
 const MAX_COMMIT_FILES = 100;
 
-export const fileHandlers: OperationHandlers = {
+export const fileHandlers = {
   async 'project.SessionDiff'(params, context): Promise<SessionDiffResponse> {
     const log = sessionOf(params, context);
     const range = readText(params, 'range') === 'last_turn' ? 'last_turn' : 'all';
@@ -81,7 +81,7 @@ export const fileHandlers: OperationHandlers = {
       more_files: Math.max(0, files.length - MAX_COMMIT_FILES) || undefined,
     };
   },
-};
+} satisfies OperationHandlers;
 
 /** A path inside a project; empty for the project itself. */
 function readPath(params: Params): string {

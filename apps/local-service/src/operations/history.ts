@@ -2,7 +2,7 @@ import { historyPage } from '../historyPages.ts';
 import { sessionOf, type OperationHandlers } from '../operation.ts';
 import { readFlag, readInteger } from '../params.ts';
 
-export const historyHandlers: OperationHandlers = {
+export const historyHandlers = {
   'messaging.FetchMessages'(params, context) {
     const { events } = sessionOf(params, context);
     return historyPage(events, {
@@ -13,4 +13,4 @@ export const historyHandlers: OperationHandlers = {
       include_superseded: readFlag(params, 'include_superseded'),
     });
   },
-};
+} satisfies OperationHandlers;

@@ -75,11 +75,7 @@ export interface ImportHandlersOptions {
   pace?: number;
 }
 
-export function importHandlers({
-  agent,
-  uploads,
-  pace = 1,
-}: ImportHandlersOptions): OperationHandlers {
+export function importHandlers({ agent, uploads, pace = 1 }: ImportHandlersOptions) {
   async function process({ import_id, ...kept }: KeptImport, owner: Owner): Promise<void> {
     const change = (fields: Partial<KeptImport>) =>
       sessionImports(owner.state).set(import_id, { import_id, ...kept, ...fields });
@@ -194,7 +190,7 @@ export function importHandlers({
       const daily_limit = context.state.settings.importsPerDay;
       return { daily_limit, remaining_today: Math.max(0, daily_limit - countOfToday(context)) };
     },
-  };
+  } satisfies OperationHandlers;
 }
 
 /** The chat begins now, so that it is the first in the lists. What was said keeps its times. */

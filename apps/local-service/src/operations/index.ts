@@ -59,7 +59,7 @@ export const createHandlers = ({
   endMachine,
   tellMachine,
   projectsFolder,
-}: OperationsOptions): OperationHandlers => {
+}: OperationsOptions) => {
   const remotes = createRemotes(path.join(projectsFolder, '.remotes'));
   const projects = projectHandlers({ agent, previews, projectsFolder, remotes, uploads });
   return {
@@ -97,5 +97,5 @@ export const createHandlers = ({
     ...importHandlers({ agent, uploads, pace }),
     ...usageHandlers,
     ...notificationHandlers,
-  };
+  } satisfies OperationHandlers;
 };

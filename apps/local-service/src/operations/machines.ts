@@ -52,60 +52,61 @@ export interface MachineHandlersOptions {
 /** Ends what the machine does for tasks, and signs its app out. */
 export type EndMachine = (machineId: string, clientDeviceId?: string) => void;
 
-export const machineHandlers = ({ endMachine }: MachineHandlersOptions): OperationHandlers => ({
-  'machine.ListMachines': (params, context) => ({
-    machines: ownMachines(context, readText(params, 'workspace_id')).map(shownMachine),
-  }),
+export const machineHandlers = ({ endMachine }: MachineHandlersOptions) =>
+  ({
+    'machine.ListMachines': (params, context) => ({
+      machines: ownMachines(context, readText(params, 'workspace_id')).map(shownMachine),
+    }),
 
-  'machine.GetMachinePolicy'(params, context) {
-    const { machine_id, exec_enabled, policy } = machineOf(params, context);
-    return { ...USUAL_POLICY, exec_enabled, ...policy, machine_id };
-  },
+    'machine.GetMachinePolicy'(params, context) {
+      const { machine_id, exec_enabled, policy } = machineOf(params, context);
+      return { ...USUAL_POLICY, exec_enabled, ...policy, machine_id };
+    },
 
-  'machine.RenameMachine'(params, context) {
-    const { machine_id } = machineOf(params, context);
-    const name = requireText(params, 'name').trim();
-    if (name === '' || Array.from(name).length > MAX_NAME_LENGTH) {
-      throw new ServiceError('INVALID_ARGUMENT', undefined, { field: 'name' });
-    }
-    updateMachine(context.state, machine_id, { name });
-    return shownMachine(machineOf(params, context));
-  },
+    'machine.RenameMachine'(params, context) {
+      const { machine_id } = machineOf(params, context);
+      const name = requireText(params, 'name').trim();
+      if (name === '' || Array.from(name).length > MAX_NAME_LENGTH) {
+        throw new ServiceError('INVALID_ARGUMENT', undefined, { field: 'name' });
+      }
+      updateMachine(context.state, machine_id, { name });
+      return shownMachine(machineOf(params, context));
+    },
 
-  'machine.RevokeMachine'(params, context) {
-    const machine = machineOf(params, context);
-    if (machine.kind === 'cloud_vm') throw new ServiceError('INVALID_ARGUMENT');
-    removeMachine(context.state, machine.machine_id, endMachine);
-    return shownMachine(machineOf(params, context));
-  },
+    'machine.RevokeMachine'(params, context) {
+      const machine = machineOf(params, context);
+      if (machine.kind === 'cloud_vm') throw new ServiceError('INVALID_ARGUMENT');
+      removeMachine(context.state, machine.machine_id, endMachine);
+      return shownMachine(machineOf(params, context));
+    },
 
-  /** The newest first. The cursor is the last record that the caller has. */
-  'machine.ListExecRecords'(params, context): ListExecRecordsResponse {
-    const { machine_id, background_processes = 0 } = machineOf(params, context);
-    const sessionId = readText(params, 'session_id');
-    const cursor = readText(params, 'cursor');
-    const records = [...execRecords(context.state).values()]
-      .filter(
-        (record) =>
-          record.machine_id === machine_id &&
-          record.session_id === (sessionId ?? record.session_id),
-      )
-      .toReversed();
-    const start = records.findIndex(({ record_id }) => record_id === cursor) + 1;
-    const page = records.slice(start, start + (readInteger(params, 'limit') ?? 50));
-    const hasMore = start + page.length < records.length;
-    return {
-      items: page.map(({ machine_id: _machine, session_id: _session, ...record }) => record),
-      ...(hasMore && { next_cursor: page.at(-1)?.record_id }),
-      status: { background_processes },
-    };
-  },
+    /** The newest first. The cursor is the last record that the caller has. */
+    'machine.ListExecRecords'(params, context): ListExecRecordsResponse {
+      const { machine_id, background_processes = 0 } = machineOf(params, context);
+      const sessionId = readText(params, 'session_id');
+      const cursor = readText(params, 'cursor');
+      const records = [...execRecords(context.state).values()]
+        .filter(
+          (record) =>
+            record.machine_id === machine_id &&
+            record.session_id === (sessionId ?? record.session_id),
+        )
+        .toReversed();
+      const start = records.findIndex(({ record_id }) => record_id === cursor) + 1;
+      const page = records.slice(start, start + (readInteger(params, 'limit') ?? 50));
+      const hasMore = start + page.length < records.length;
+      return {
+        items: page.map(({ machine_id: _machine, session_id: _session, ...record }) => record),
+        ...(hasMore && { next_cursor: page.at(-1)?.record_id }),
+        status: { background_processes },
+      };
+    },
 
-  'project.ListReplicas'(params, context) {
-    const { project_id } = projectOf(params, context);
-    return { replicas: projectReplicas(context.state).get(project_id) ?? [] };
-  },
-});
+    'project.ListReplicas'(params, context) {
+      const { project_id } = projectOf(params, context);
+      return { replicas: projectReplicas(context.state).get(project_id) ?? [] };
+    },
+  }) satisfies OperationHandlers;
 
 /** Every installation of the desktop app is a machine, too. It is online once its program connects. */
 export function addMachineOf(owner: Owner, device: Device): void {

@@ -20,7 +20,7 @@ export const balances = defineTable<Balance>('balances');
 export const managedQuotas = defineTable<Partial<ManagedQuota>>('managedQuotas');
 
 /** The user's model sources and what each of them offers. */
-export const modelConfigHandlers: OperationHandlers = {
+export const modelConfigHandlers = {
   'account.GetModelConfig': (_params, context) => modelConfigOf(context),
 
   'account.SetAutoSourceFallback': (params, context) =>
@@ -99,7 +99,7 @@ export const modelConfigHandlers: OperationHandlers = {
       ),
     };
   },
-};
+} satisfies OperationHandlers;
 
 function withSources(model: Model) {
   const subscription_access = Object.keys(PROVIDERS)

@@ -19,7 +19,7 @@ const BAD_ADDRESS = {
 const BAD_KEY = { zh: 'API Key 无效', en: 'The API key isn’t valid.' };
 
 /** The user's own keys. Only what may be shown of a key is kept. */
-export const modelKeyHandlers: OperationHandlers = {
+export const modelKeyHandlers = {
   'account.AddByok'(params, context): ByokConfig {
     const keys = keysOf(context);
     if (keys.filter(({ managed_by }) => managed_by !== 'system').length >= MAX_KEYS) {
@@ -75,7 +75,7 @@ export const modelKeyHandlers: OperationHandlers = {
     }
     return vendorModelsAt(address);
   },
-};
+} satisfies OperationHandlers;
 
 function keysOf(owner: Owner): ByokConfig[] {
   return modelConfigOf(owner).byoks ?? [];

@@ -30,57 +30,58 @@ const SOURCE_PAUSES: ReadonlySet<string> = new Set([
 const CONTINUE = { zh: '继续刚才没有完成的任务', en: 'Continue the task that was interrupted' };
 
 /** A session's model and its source, changed within the chat. */
-export const modelSwitchHandlers = (agent: Agent): OperationHandlers => ({
-  'session.PreviewSwitchModel'(params, context) {
-    const { session } = sessionOf(params, context);
-    return previewOf(session, params, context);
-  },
+export const modelSwitchHandlers = (agent: Agent) =>
+  ({
+    'session.PreviewSwitchModel'(params, context) {
+      const { session } = sessionOf(params, context);
+      return previewOf(session, params, context);
+    },
 
-  'session.SwitchModel'(params, context) {
-    const log = sessionOf(params, context);
-    if (agent.isBusy(log)) {
-      throw new ServiceError('CONFLICT', undefined, { reason: 'turn_in_progress' });
-    }
-    const { session } = log;
-    const { compact_needed, effective_effort, used_tokens } = previewOf(session, params, context);
-    if (compact_needed && !readFlag(params, 'confirm_compact')) {
-      throw new ServiceError('CONFLICT', undefined, { reason: 'compact_needed' });
-    }
+    'session.SwitchModel'(params, context) {
+      const log = sessionOf(params, context);
+      if (agent.isBusy(log)) {
+        throw new ServiceError('CONFLICT', undefined, { reason: 'turn_in_progress' });
+      }
+      const { session } = log;
+      const { compact_needed, effective_effort, used_tokens } = previewOf(session, params, context);
+      if (compact_needed && !readFlag(params, 'confirm_compact')) {
+        throw new ServiceError('CONFLICT', undefined, { reason: 'compact_needed' });
+      }
 
-    const target = {
-      model: requireText(params, 'model'),
-      credential_source: requireText(params, 'credential_source'),
-      subscription_provider: readText(params, 'subscription_provider'),
-      source_ref: refOf(params),
-    };
-    log.append('status', {
-      status: 'model_switched',
-      model_switch: {
-        reason: 'user',
-        from: modelRef(session),
-        to: modelRef(target),
-        compacted: compact_needed,
-        // There was no need to, so nobody has to hear of it.
-        ...(!compact_needed && { compact_result: 'skipped' }),
-      },
-    } satisfies StatusPayload);
+      const target = {
+        model: requireText(params, 'model'),
+        credential_source: requireText(params, 'credential_source'),
+        subscription_provider: readText(params, 'subscription_provider'),
+        source_ref: refOf(params),
+      };
+      log.append('status', {
+        status: 'model_switched',
+        model_switch: {
+          reason: 'user',
+          from: modelRef(session),
+          to: modelRef(target),
+          compacted: compact_needed,
+          // There was no need to, so nobody has to hear of it.
+          ...(!compact_needed && { compact_result: 'skipped' }),
+        },
+      } satisfies StatusPayload);
 
-    const isResumed =
-      readFlag(params, 'resume_paused') === true &&
-      session.state === 'paused' &&
-      SOURCE_PAUSES.has(session.pause_reason ?? '');
-    log.update({
-      ...target,
-      reasoning_effort: effective_effort,
-      source_fallback: undefined,
-      ...(compact_needed && { context_tokens: Math.round(used_tokens * SUMMARY_SHARE) }),
-      ...(isResumed && { state: 'idle', pause_reason: undefined, pause_detail: undefined }),
-    });
-    if (!isResumed) return;
-    const text = CONTINUE[languageOf(lastUserMessage(log.events) ?? { text: '' })];
-    agent.send(log, { clientMsgId: `qd_auto_resume_${randomUUID()}`, text });
-  },
-});
+      const isResumed =
+        readFlag(params, 'resume_paused') === true &&
+        session.state === 'paused' &&
+        SOURCE_PAUSES.has(session.pause_reason ?? '');
+      log.update({
+        ...target,
+        reasoning_effort: effective_effort,
+        source_fallback: undefined,
+        ...(compact_needed && { context_tokens: Math.round(used_tokens * SUMMARY_SHARE) }),
+        ...(isResumed && { state: 'idle', pause_reason: undefined, pause_detail: undefined }),
+      });
+      if (!isResumed) return;
+      const text = CONTINUE[languageOf(lastUserMessage(log.events) ?? { text: '' })];
+      agent.send(log, { clientMsgId: `qd_auto_resume_${randomUUID()}`, text });
+    },
+  }) satisfies OperationHandlers;
 
 /** What a switch would do. Fails for a source or model that can't be used. */
 function previewOf(session: Session, params: Params, context: CallContext) {

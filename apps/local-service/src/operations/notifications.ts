@@ -15,7 +15,7 @@ import { invalid, readFlag, readInteger, readText } from '../params.ts';
 const USUAL_PAGE = 50;
 
 /** The user's inbox. */
-export const notificationHandlers: OperationHandlers = {
+export const notificationHandlers = {
   'notify.ListNotifications'(params, { state, user, language }): ListNotificationsResponse {
     const channel = readText(params, 'channel') ?? 'web';
     const isUnreadOnly = readFlag(params, 'unread_only') ?? false;
@@ -53,4 +53,4 @@ export const notificationHandlers: OperationHandlers = {
     const fits = ({ notification_id }: { notification_id: string }) => named.has(notification_id);
     return { unread_count: markRead(reader, fits, { notification_ids: ids.map(String) }) };
   },
-};
+} satisfies OperationHandlers;

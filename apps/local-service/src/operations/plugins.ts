@@ -52,68 +52,71 @@ const PLAIN_VALUE = {
 };
 
 /** The library of extensions that a workspace's agents can load. */
-export const pluginHandlers = (uploads: Uploads): OperationHandlers => ({
-  'plugin.ListPlugins': (_params, context): ListPluginsResponse => ({
-    items: pluginsOf(context).map(shownPlugin),
-  }),
+export const pluginHandlers = (uploads: Uploads) =>
+  ({
+    'plugin.ListPlugins': (_params, context): ListPluginsResponse => ({
+      items: pluginsOf(context).map(shownPlugin),
+    }),
 
-  /** Only servers are made here; plugins and skills come from machines. */
-  'plugin.SavePlugin'(params, context): Plugin {
-    if (requireText(params, 'kind') !== 'mcp') throw invalid('kind');
-    const name = requireText(params, 'name');
-    const mcp = readServer(params);
-    const known = pluginsOf(context).find(
-      (plugin) => plugin.kind === 'mcp' && plugin.name === name,
-    );
-    return keep(context, {
-      ...(known ?? { plugin_id: `pl_${randomUUID()}`, kind: 'mcp', name }),
-      enabled: readFlag(params, 'enabled') ?? known?.enabled ?? true,
-      mcp,
-      workspace_id: ownWorkspace({}, context).workspace_id,
-    });
-  },
+    /** Only servers are made here; plugins and skills come from machines. */
+    'plugin.SavePlugin'(params, context): Plugin {
+      if (requireText(params, 'kind') !== 'mcp') throw invalid('kind');
+      const name = requireText(params, 'name');
+      const mcp = readServer(params);
+      const known = pluginsOf(context).find(
+        (plugin) => plugin.kind === 'mcp' && plugin.name === name,
+      );
+      return keep(context, {
+        ...(known ?? { plugin_id: `pl_${randomUUID()}`, kind: 'mcp', name }),
+        enabled: readFlag(params, 'enabled') ?? known?.enabled ?? true,
+        mcp,
+        workspace_id: ownWorkspace({}, context).workspace_id,
+      });
+    },
 
-  'plugin.SetPluginEnabled'(params, context): Plugin {
-    const enabled = readFlag(params, 'enabled') ?? false;
-    return keep(context, { ...pluginOf(params, context), enabled });
-  },
+    'plugin.SetPluginEnabled'(params, context): Plugin {
+      const enabled = readFlag(params, 'enabled') ?? false;
+      return keep(context, { ...pluginOf(params, context), enabled });
+    },
 
-  async 'plugin.DeletePlugin'(params, context): Promise<void> {
-    const { plugin_id, builtin, files_id } = pluginOf(params, context);
-    if (builtin) throw new ServiceError('FORBIDDEN');
-    plugins(context.state).delete(plugin_id);
-    if (files_id !== undefined) await uploads.remove(files_id);
-  },
+    async 'plugin.DeletePlugin'(params, context): Promise<void> {
+      const { plugin_id, builtin, files_id } = pluginOf(params, context);
+      if (builtin) throw new ServiceError('FORBIDDEN');
+      plugins(context.state).delete(plugin_id);
+      if (files_id !== undefined) await uploads.remove(files_id);
+    },
 
-  'plugin.ListInventory'(params, context): ListInventoryResponse {
-    const all = ownMachines(context, readText(params, 'workspace_id')).flatMap(({ machine_id }) => {
-      const inventory = inventories(context.state).get(machine_id);
-      return inventory ? [{ machine_id, ...inventory }] : [];
-    });
-    const wanted = readText(params, 'machine_id');
-    const shared = new Set(pluginsOf(context).map(({ plugin_id }) => plugin_id));
-    return {
-      items: all
-        .filter(({ machine_id }) => machine_id === (wanted ?? machine_id))
-        .flatMap(({ items, sync_enabled }) => (sync_enabled ? items : []))
-        // Nothing stays shared when its copy in the library is gone.
-        .map(({ promoted_plugin_id: id, ...record }) =>
-          id !== undefined && shared.has(id) ? { ...record, promoted_plugin_id: id } : record,
-        ),
-      machines: all.map(({ machine_id, sync_enabled }) => ({ machine_id, sync_enabled })),
-    };
-  },
+    'plugin.ListInventory'(params, context): ListInventoryResponse {
+      const all = ownMachines(context, readText(params, 'workspace_id')).flatMap(
+        ({ machine_id }) => {
+          const inventory = inventories(context.state).get(machine_id);
+          return inventory ? [{ machine_id, ...inventory }] : [];
+        },
+      );
+      const wanted = readText(params, 'machine_id');
+      const shared = new Set(pluginsOf(context).map(({ plugin_id }) => plugin_id));
+      return {
+        items: all
+          .filter(({ machine_id }) => machine_id === (wanted ?? machine_id))
+          .flatMap(({ items, sync_enabled }) => (sync_enabled ? items : []))
+          // Nothing stays shared when its copy in the library is gone.
+          .map(({ promoted_plugin_id: id, ...record }) =>
+            id !== undefined && shared.has(id) ? { ...record, promoted_plugin_id: id } : record,
+          ),
+        machines: all.map(({ machine_id, sync_enabled }) => ({ machine_id, sync_enabled })),
+      };
+    },
 
-  /** A computer's own program decides whether it reports. */
-  'machine.SetInventorySync'(params, context) {
-    const machine = machineOf(params, context);
-    if (machine.kind !== 'cloud_vm') throw new ServiceError('FORBIDDEN');
-    const { items = [] } = inventories(context.state).get(machine.machine_id) ?? {};
-    const sync_enabled = readFlag(params, 'enabled') ?? false;
-    inventories(context.state).set(machine.machine_id, { sync_enabled, items });
-    return shownMachine(machine);
-  },
-});
+    /** A computer's own program decides whether it reports. */
+    'machine.SetInventorySync'(params, context) {
+      const machine = machineOf(params, context);
+      if (machine.kind !== 'cloud_vm') throw new ServiceError('FORBIDDEN');
+      const { items = [] } = inventories(context.state).get(machine.machine_id) ?? {};
+      const sync_enabled = readFlag(params, 'enabled') ?? false;
+      inventories(context.state).set(machine.machine_id, { sync_enabled, items });
+      return shownMachine(machine);
+    },
+  }) satisfies OperationHandlers;
 
 /** Replaces what a machine has reported before. What was shared from it stays known as such. */
 export function keepInventory(

@@ -37,7 +37,7 @@ export async function forgetExports(
 }
 
 /** Packs the files of projects, without what Git keeps beside them. */
-export function projectExportHandlers(uploads: Uploads): OperationHandlers {
+export function projectExportHandlers(uploads: Uploads) {
   const running = new Set<string>();
 
   async function pack(kept: KeptExport, { localDir, name }: Project, state: ServiceState) {
@@ -109,7 +109,7 @@ export function projectExportHandlers(uploads: Uploads): OperationHandlers {
         download_expires_at: new Date(now + LINK_MS).toISOString(),
       };
     },
-  };
+  } satisfies OperationHandlers;
 }
 
 async function listFiles(folder: string): Promise<string[]> {

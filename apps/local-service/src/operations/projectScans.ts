@@ -42,56 +42,61 @@ export interface ProjectScanOptions {
 }
 
 /** Finds projects on the user's computers, and adds those that the user picks. */
-export const projectScanHandlers = (options: ProjectScanOptions): OperationHandlers => ({
-  'machine.RequestProjectScan'(params, context): ProjectScan {
-    const { state } = context;
-    const { machine_id, status, capabilities = [] } = machineOf(params, context);
-    const { workspace_id } = ownWorkspace(params, context);
-    if (status === 'revoked') throw new ServiceError('NOT_FOUND');
-    if (!capabilities.includes('project_scan')) throw conflict('unsupported');
-    const scan_id = `scan_${randomUUID()}`;
-    const isAsked = options.tellMachine(machine_id, { type: 'scan_projects', data: { scan_id } });
-    if (!isAsked) throw conflict('machine_offline');
+export const projectScanHandlers = (options: ProjectScanOptions) =>
+  ({
+    'machine.RequestProjectScan'(params, context): ProjectScan {
+      const { state } = context;
+      const { machine_id, status, capabilities = [] } = machineOf(params, context);
+      const { workspace_id } = ownWorkspace(params, context);
+      if (status === 'revoked') throw new ServiceError('NOT_FOUND');
+      if (!capabilities.includes('project_scan')) throw conflict('unsupported');
+      const scan_id = `scan_${randomUUID()}`;
+      const isAsked = options.tellMachine(machine_id, { type: 'scan_projects', data: { scan_id } });
+      if (!isAsked) throw conflict('machine_offline');
 
-    const scans = projectScans(state);
-    for (const old of scans.values()) if (ageOf(old, state) > LIFE_MS) scans.delete(old.scan_id);
-    const scan = { scan_id, machine_id, workspace_id, asked_ms: state.now() };
-    scans.set(scan_id, scan);
-    return shownScan(scan, state);
-  },
+      const scans = projectScans(state);
+      for (const old of scans.values()) if (ageOf(old, state) > LIFE_MS) scans.delete(old.scan_id);
+      const scan = { scan_id, machine_id, workspace_id, asked_ms: state.now() };
+      scans.set(scan_id, scan);
+      return shownScan(scan, state);
+    },
 
-  'machine.GetProjectScan': (params, context) => shownScan(scanOf(params, context), context.state),
+    'machine.GetProjectScan': (params, context) =>
+      shownScan(scanOf(params, context), context.state),
 
-  /** The projects stay on their machine. Only the user can open their folders there to agents. */
-  async 'machine.RequestProjectImport'(params, context): Promise<ProjectScan> {
-    const { state } = context;
-    const scan = scanOf(params, context);
-    const { status, projects = [] } = shownScan(scan, state);
-    if (status !== 'completed') throw conflict(status);
-    const { paths } = params;
-    if (!Array.isArray(paths)) throw invalid('paths');
-    const wanted = projects.filter(({ path }) => paths.includes(path));
-    if (wanted.length < new Set(paths).size) throw invalid('paths');
+    /** The projects stay on their machine. Only the user can open their folders there to agents. */
+    async 'machine.RequestProjectImport'(params, context): Promise<ProjectScan> {
+      const { state } = context;
+      const scan = scanOf(params, context);
+      const { status, projects = [] } = shownScan(scan, state);
+      if (status !== 'completed') throw conflict(status);
+      const { paths } = params;
+      if (!Array.isArray(paths)) throw invalid('paths');
+      const wanted = projects.filter(({ path }) => paths.includes(path));
+      if (wanted.length < new Set(paths).size) throw invalid('paths');
 
-    const machine = machines(state).get(scan.machine_id)!;
-    for (const { name, path, imported_project_id } of wanted) {
-      if (imported_project_id !== undefined) continue;
-      const local = { local_device_id: machine.device_id, local_path_hash: hashOf(path, machine) };
-      await options.createProject(
-        {
-          workspace_id: scan.workspace_id,
-          name,
-          run_location: 'local',
-          local_origin: 'folder',
-          local_display_name: name,
-          ...local,
-        },
-        context,
-      );
-    }
-    return shownScan(scan, state);
-  },
-});
+      const machine = machines(state).get(scan.machine_id)!;
+      for (const { name, path, imported_project_id } of wanted) {
+        if (imported_project_id !== undefined) continue;
+        const local = {
+          local_device_id: machine.device_id,
+          local_path_hash: hashOf(path, machine),
+        };
+        await options.createProject(
+          {
+            workspace_id: scan.workspace_id,
+            name,
+            run_location: 'local',
+            local_origin: 'folder',
+            local_display_name: name,
+            ...local,
+          },
+          context,
+        );
+      }
+      return shownScan(scan, state);
+    },
+  }) satisfies OperationHandlers;
 
 export function keepFoundProjects(
   state: ServiceState,

@@ -38,78 +38,76 @@ export interface ProjectSourcesOptions {
 }
 
 /** Where a project's files come from, and what hasn't gone back there. */
-export const projectSourceHandlers = ({
-  remotes,
-  tellMachine,
-}: ProjectSourcesOptions): OperationHandlers => ({
-  async 'project.AttachSource'(params, context): Promise<SourceRef> {
-    const source = (params.source ?? {}) as Params;
-    const isUpload = readText(source, 'kind') === 'upload';
-    const target = projectOf(params, context);
-    const attached = isUpload
-      ? attachUpload(target, source, context)
-      : await attachRepository(target, source, { context, remotes });
-    // Something else may have changed while the files came.
-    const project = projectOf(params, context);
-    const others = sourcesOf(project).filter(({ source_id }) => source_id !== attached.source_id);
-    const sources = [...others, attached];
-    context.state.projects.set(project.project_id, { ...project, sources, ...reached(project) });
-    return { source_id: attached.source_id! };
-  },
+export const projectSourceHandlers = ({ remotes, tellMachine }: ProjectSourcesOptions) =>
+  ({
+    async 'project.AttachSource'(params, context): Promise<SourceRef> {
+      const source = (params.source ?? {}) as Params;
+      const isUpload = readText(source, 'kind') === 'upload';
+      const target = projectOf(params, context);
+      const attached = isUpload
+        ? attachUpload(target, source, context)
+        : await attachRepository(target, source, { context, remotes });
+      // Something else may have changed while the files came.
+      const project = projectOf(params, context);
+      const others = sourcesOf(project).filter(({ source_id }) => source_id !== attached.source_id);
+      const sources = [...others, attached];
+      context.state.projects.set(project.project_id, { ...project, sources, ...reached(project) });
+      return { source_id: attached.source_id! };
+    },
 
-  /** The files stay: work may be in them that is nowhere else. */
-  'project.DetachSource'(params, context): void {
-    const project = projectOf(params, context);
-    const detached = sourceOf(project, params);
-    const sources = sourcesOf(project).filter((source) => source !== detached);
-    context.state.projects.set(project.project_id, { ...project, sources });
-    if (detached.kind !== 'local_folder') return;
-    const source_ids = localFolderIds(context);
-    for (const { machine_id } of projectReplicas(context.state).get(project.project_id) ?? []) {
-      tellMachine(machine_id, { type: 'folders', data: { source_ids } });
-    }
-  },
+    /** The files stay: work may be in them that is nowhere else. */
+    'project.DetachSource'(params, context): void {
+      const project = projectOf(params, context);
+      const detached = sourceOf(project, params);
+      const sources = sourcesOf(project).filter((source) => source !== detached);
+      context.state.projects.set(project.project_id, { ...project, sources });
+      if (detached.kind !== 'local_folder') return;
+      const source_ids = localFolderIds(context);
+      for (const { machine_id } of projectReplicas(context.state).get(project.project_id) ?? []) {
+        tellMachine(machine_id, { type: 'folders', data: { source_ids } });
+      }
+    },
 
-  async 'project.PullSource'(params, context): Promise<SourceRef> {
-    const project = projectOf(params, context);
-    requireServer(project.workspace_id, context);
-    const source = sourceOf(project, params);
-    if (source.kind !== 'github') throw new ServiceError('INVALID_ARGUMENT');
-    const folder = path.join(project.localDir, source.path ?? '.');
-    await remotes.connect(source.repo_full_name!, folder);
-    if (await git(folder, 'status', '--porcelain')) throw conflict('dirty_worktree');
+    async 'project.PullSource'(params, context): Promise<SourceRef> {
+      const project = projectOf(params, context);
+      requireServer(project.workspace_id, context);
+      const source = sourceOf(project, params);
+      if (source.kind !== 'github') throw new ServiceError('INVALID_ARGUMENT');
+      const folder = path.join(project.localDir, source.path ?? '.');
+      await remotes.connect(source.repo_full_name!, folder);
+      if (await git(folder, 'status', '--porcelain')) throw conflict('dirty_worktree');
 
-    await git(folder, 'fetch', '--quiet', 'origin');
-    const [ahead, behind] = (
-      await git(folder, 'rev-list', '--left-right', '--count', 'HEAD...origin/main')
-    ).split('\t');
-    if (ahead !== '0' && behind !== '0') throw conflict('not_fast_forward');
-    await git(folder, 'merge', '--quiet', '--ff-only', 'origin/main');
-    const now = projectOf(params, context);
-    context.state.projects.set(now.project_id, { ...now, ...reached(now) });
-    return { source_id: source.source_id! };
-  },
+      await git(folder, 'fetch', '--quiet', 'origin');
+      const [ahead, behind] = (
+        await git(folder, 'rev-list', '--left-right', '--count', 'HEAD...origin/main')
+      ).split('\t');
+      if (ahead !== '0' && behind !== '0') throw conflict('not_fast_forward');
+      await git(folder, 'merge', '--quiet', '--ff-only', 'origin/main');
+      const now = projectOf(params, context);
+      context.state.projects.set(now.project_id, { ...now, ...reached(now) });
+      return { source_id: source.source_id! };
+    },
 
-  async 'project.GetUnpushedChanges'(params, context): Promise<UnpushedChanges> {
-    const project = projectOf(params, context);
-    if (project.run_location === 'local') throw conflict('project_not_on_cloud');
-    requireServer(project.workspace_id, context);
-    const clones = sourcesOf(project).filter(({ kind }) => kind === 'github');
-    const main = clones.find((source) => !source.path);
-    const places = [{ ...main, path: '.' }, ...clones.filter((source) => source !== main)];
-    const repos = await Promise.all(
-      places.map(async ({ source_id, path: place = '.' }) => ({
-        repo_dir: place,
-        source_id,
-        ...(await unpushedIn(path.join(project.localDir, place))),
-      })),
-    );
-    const has_changes = repos.some(
-      ({ uncommitted, unpushed_commits }) => uncommitted.length + unpushed_commits.length > 0,
-    );
-    return { has_changes, repos };
-  },
-});
+    async 'project.GetUnpushedChanges'(params, context): Promise<UnpushedChanges> {
+      const project = projectOf(params, context);
+      if (project.run_location === 'local') throw conflict('project_not_on_cloud');
+      requireServer(project.workspace_id, context);
+      const clones = sourcesOf(project).filter(({ kind }) => kind === 'github');
+      const main = clones.find((source) => !source.path);
+      const places = [{ ...main, path: '.' }, ...clones.filter((source) => source !== main)];
+      const repos = await Promise.all(
+        places.map(async ({ source_id, path: place = '.' }) => ({
+          repo_dir: place,
+          source_id,
+          ...(await unpushedIn(path.join(project.localDir, place))),
+        })),
+      );
+      const has_changes = repos.some(
+        ({ uncommitted, unpushed_commits }) => uncommitted.length + unpushed_commits.length > 0,
+      );
+      return { has_changes, repos };
+    },
+  }) satisfies OperationHandlers;
 
 /** A source that could be reached ends the failure of one that couldn’t. */
 function reached({ state }: Project): Partial<Project> {

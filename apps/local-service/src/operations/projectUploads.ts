@@ -70,7 +70,7 @@ const isExpired = ({ began_at }: ProjectUpload, state: ServiceState) =>
  *   pending ─ Commit ─→ importing ─→ imported | rejected | failed
  *      └ a day later ─→ expired
  */
-export function projectUploadHandlers(uploads: Uploads): OperationHandlers {
+export function projectUploadHandlers(uploads: Uploads) {
   const running = new Set<string>();
 
   function uploadOf(params: Params, owner: Owner): ProjectUpload {
@@ -165,7 +165,7 @@ export function projectUploadHandlers(uploads: Uploads): OperationHandlers {
     },
 
     'upload.Get': (params, context) => shown(uploadOf(params, context)),
-  };
+  } satisfies OperationHandlers;
 }
 
 function shown({ upload_id, status, chunk_size, error, report }: ProjectUpload): Upload {

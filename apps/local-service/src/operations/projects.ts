@@ -59,101 +59,102 @@ const MAX_DESCRIPTION_LENGTH = 500;
 const COMMIT_MODES = ['pr', 'push', 'custom'] as const;
 const COMMIT_AUTHORS = ['agent', 'me'] as const;
 
-export const projectHandlers = (options: ProjectHandlersOptions): OperationHandlers => ({
-  'project.ListProjects'(params, context): ListProjectsResponse {
-    const workspaceId = readText(params, 'workspace_id');
-    const projects = [...context.state.projects.values()].filter(
-      ({ workspace_id }) =>
-        owns(context, workspace_id) && workspace_id === (workspaceId ?? workspace_id),
-    );
-    return { projects: projects.map((project) => shownProject(project, context)) };
-  },
+export const projectHandlers = (options: ProjectHandlersOptions) =>
+  ({
+    'project.ListProjects'(params, context): ListProjectsResponse {
+      const workspaceId = readText(params, 'workspace_id');
+      const projects = [...context.state.projects.values()].filter(
+        ({ workspace_id }) =>
+          owns(context, workspace_id) && workspace_id === (workspaceId ?? workspace_id),
+      );
+      return { projects: projects.map((project) => shownProject(project, context)) };
+    },
 
-  'project.GetProject': (params, context) => shownProject(projectOf(params, context), context),
+    'project.GetProject': (params, context) => shownProject(projectOf(params, context), context),
 
-  async 'project.CreateProject'(params, context): Promise<ProjectRecord> {
-    const { state } = context;
-    const { workspace_id } = ownWorkspace(params, context);
-    const name = readName(params);
-    const isLocal = readText(params, 'run_location') === 'local';
-    const templateId = readText(params, 'template') ?? 'empty';
-    const template = PROJECT_TEMPLATES.find((known) => known.template === templateId);
-    if (!template) throw invalid('template');
-    if (!isLocal && !hasPlan(context)) throw new ServiceError('PLAN_REQUIRED');
-    if (!isLocal) requireServer(workspace_id, context);
-    const repos = readSources(params).map((source) => githubRepoOf(source, context));
+    async 'project.CreateProject'(params, context): Promise<ProjectRecord> {
+      const { state } = context;
+      const { workspace_id } = ownWorkspace(params, context);
+      const name = readName(params);
+      const isLocal = readText(params, 'run_location') === 'local';
+      const templateId = readText(params, 'template') ?? 'empty';
+      const template = PROJECT_TEMPLATES.find((known) => known.template === templateId);
+      if (!template) throw invalid('template');
+      if (!isLocal && !hasPlan(context)) throw new ServiceError('PLAN_REQUIRED');
+      if (!isLocal) requireServer(workspace_id, context);
+      const repos = readSources(params).map((source) => githubRepoOf(source, context));
 
-    const project_id = `p_${randomUUID()}`;
-    const localDir = path.join(options.projectsFolder, project_id);
-    const files = template.files(name);
-    const sources = await fillProject(localDir, {
-      remotes: options.remotes,
-      repos,
-      files,
-      hasTemplate: params.template !== undefined,
-      nowMs: state.now(),
-    });
-    const now = new Date(state.now()).toISOString();
-    const project: Project = {
-      project_id,
-      workspace_id,
-      name,
-      localDir,
-      sources,
-      state: 'ready',
-      created_at: now,
-      updated_at: now,
-      ...(!isLocal && { env_status: 'pending' }),
-      run_location: isLocal ? 'local' : 'cloud',
-      default_branch: 'main',
-      ...(isLocal && readTexts(params, LOCAL_FIELDS)),
-    };
-    state.projects.set(project_id, project);
-    return shownProject(project, context);
-  },
+      const project_id = `p_${randomUUID()}`;
+      const localDir = path.join(options.projectsFolder, project_id);
+      const files = template.files(name);
+      const sources = await fillProject(localDir, {
+        remotes: options.remotes,
+        repos,
+        files,
+        hasTemplate: params.template !== undefined,
+        nowMs: state.now(),
+      });
+      const now = new Date(state.now()).toISOString();
+      const project: Project = {
+        project_id,
+        workspace_id,
+        name,
+        localDir,
+        sources,
+        state: 'ready',
+        created_at: now,
+        updated_at: now,
+        ...(!isLocal && { env_status: 'pending' }),
+        run_location: isLocal ? 'local' : 'cloud',
+        default_branch: 'main',
+        ...(isLocal && readTexts(params, LOCAL_FIELDS)),
+      };
+      state.projects.set(project_id, project);
+      return shownProject(project, context);
+    },
 
-  'project.UpdateProject'(params, context): ProjectRecord {
-    const changes: Partial<ProjectRecord> = {
-      ...(params.name !== undefined && { name: readName(params) }),
-      ...readTexts(params, ['description', 'base_branch', 'ship_prompt']),
-      ...readChoice(params, 'commit_mode', COMMIT_MODES),
-      ...readChoice(params, 'commit_author', COMMIT_AUTHORS),
-    };
-    if ((changes.description ?? '').length > MAX_DESCRIPTION_LENGTH) throw invalid('description');
-    return change(params, context, {
-      ...changes,
-      updated_at: new Date(context.state.now()).toISOString(),
-    });
-  },
+    'project.UpdateProject'(params, context): ProjectRecord {
+      const changes: Partial<ProjectRecord> = {
+        ...(params.name !== undefined && { name: readName(params) }),
+        ...readTexts(params, ['description', 'base_branch', 'ship_prompt']),
+        ...readChoice(params, 'commit_mode', COMMIT_MODES),
+        ...readChoice(params, 'commit_author', COMMIT_AUTHORS),
+      };
+      if ((changes.description ?? '').length > MAX_DESCRIPTION_LENGTH) throw invalid('description');
+      return change(params, context, {
+        ...changes,
+        updated_at: new Date(context.state.now()).toISOString(),
+      });
+    },
 
-  /** Its chats stay, in the archive. */
-  async 'project.DeleteProject'(params, context): Promise<void> {
-    const { state } = context;
-    const { project_id, localDir } = projectOf(params, context);
-    state.projects.delete(project_id);
-    projectReplicas(state).delete(project_id);
-    forgetEnvironment(project_id, context);
-    for (const { secret_id, scope_id } of secrets(state).values()) {
-      if (scope_id === project_id) secrets(state).delete(secret_id);
-    }
-    for (const task of schedules(state).values()) {
-      if (task.project_id === project_id) schedules(state).delete(task.task_id);
-    }
-    for (const log of state.sessions.values()) {
-      const { session } = log;
-      if (session.project_id !== project_id || session.state === 'deleted') continue;
-      options.agent.stopTurn(log);
-      log.update({ state: 'archived' });
-    }
-    await options.previews.endSites(project_id);
-    await forgetUploads(state, project_id, options.uploads);
-    await forgetExports(state, project_id, options.uploads);
-    await rm(localDir, { recursive: true, force: true, maxRetries: 3 });
-  },
+    /** Its chats stay, in the archive. */
+    async 'project.DeleteProject'(params, context): Promise<void> {
+      const { state } = context;
+      const { project_id, localDir } = projectOf(params, context);
+      state.projects.delete(project_id);
+      projectReplicas(state).delete(project_id);
+      forgetEnvironment(project_id, context);
+      for (const { secret_id, scope_id } of secrets(state).values()) {
+        if (scope_id === project_id) secrets(state).delete(secret_id);
+      }
+      for (const task of schedules(state).values()) {
+        if (task.project_id === project_id) schedules(state).delete(task.task_id);
+      }
+      for (const log of state.sessions.values()) {
+        const { session } = log;
+        if (session.project_id !== project_id || session.state === 'deleted') continue;
+        options.agent.stopTurn(log);
+        log.update({ state: 'archived' });
+      }
+      await options.previews.endSites(project_id);
+      await forgetUploads(state, project_id, options.uploads);
+      await forgetExports(state, project_id, options.uploads);
+      await rm(localDir, { recursive: true, force: true, maxRetries: 3 });
+    },
 
-  'project.Pin': pin(true),
-  'project.Unpin': pin(false),
-});
+    'project.Pin': pin(true),
+    'project.Unpin': pin(false),
+  }) satisfies OperationHandlers;
 
 interface Filling {
   remotes: Remotes;

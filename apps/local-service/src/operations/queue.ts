@@ -18,7 +18,7 @@ const STEER_REFUSALS = {
 };
 
 /** The messages that wait for their session. */
-export const queueHandlers = (agent: Agent): OperationHandlers => {
+export const queueHandlers = (agent: Agent) => {
   const { queues } = agent;
 
   function findMessage(log: SessionLog, clientMsgId: string): QueuedMessage {
@@ -110,5 +110,5 @@ export const queueHandlers = (agent: Agent): OperationHandlers => {
 
     'session.ResumeQueuedMessages': (params, context) =>
       release(sessionOf(params, context), () => true),
-  };
+  } satisfies OperationHandlers;
 };

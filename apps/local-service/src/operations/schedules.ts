@@ -29,7 +29,7 @@ const UNCONFIRMED = {
 };
 
 /** Tasks of projects and timers of sessions, which live in one list. */
-export const scheduleHandlers = (options: SchedulesOptions): OperationHandlers => {
+export const scheduleHandlers = (options: SchedulesOptions) => {
   const { timers, projectTasks } = options;
 
   /** Lets the chat that proposed a task show what became of it. */
@@ -133,7 +133,7 @@ export const scheduleHandlers = (options: SchedulesOptions): OperationHandlers =
       // Of a timer only the last one is kept; its chat tells the rest.
       return { items: own.length === 0 && last_run ? [last_run] : own };
     },
-  };
+  } satisfies OperationHandlers;
 };
 
 function taskOf(params: Params, context: CallContext): ScheduleTask {

@@ -21,7 +21,7 @@ const BAD_NAME = {
   en: 'Names can use only letters, numbers and underscores, and can’t start with a number',
 };
 
-export const secretHandlers: OperationHandlers = {
+export const secretHandlers = {
   'secrets.ListSecrets': (params, context): ListSecretsResponse => ({
     secrets: secretsIn(scopeOf(params), context).toSorted((a, b) => a.name.localeCompare(b.name)),
   }),
@@ -46,7 +46,7 @@ export const secretHandlers: OperationHandlers = {
     secrets(context.state).delete(secret_id);
     values.get(context.state)?.delete(secret_id);
   },
-};
+} satisfies OperationHandlers;
 
 type Scope = Pick<SecretMeta, 'scope' | 'scope_id'>;
 

@@ -9,7 +9,7 @@ import { permissionModeOf } from './machines.ts';
 import { requireConsent } from './sessions.ts';
 
 /** How a session works, from its next step on. */
-export const sessionControlHandlers: OperationHandlers = {
+export const sessionControlHandlers = {
   'session.SetPermissionMode'(params, context) {
     const log = sessionOf(params, context);
     const permission_mode = PERMISSION_MODES.find((mode) => mode === params.permission_mode);
@@ -35,7 +35,7 @@ export const sessionControlHandlers: OperationHandlers = {
     log.update({ ultracode: enabled });
     return log.session;
   },
-};
+} satisfies OperationHandlers;
 
 /** The cause by which clients explain why a session can't split its work. */
 function ultracodeFault({ harness, model, credential_source }: Session): string | undefined {

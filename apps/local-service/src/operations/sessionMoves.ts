@@ -19,7 +19,7 @@ const BUSY_STATES: ReadonlySet<string> = new Set([
 const UNREADY_STATES: ReadonlySet<string> = new Set(['creating', 'failed', 'deleted']);
 
 /** Chats that change their place: for good, or only in the lists. */
-export const sessionMoveHandlers: OperationHandlers = {
+export const sessionMoveHandlers = {
   'session.MoveToProject'(params, context): Session {
     const log = sessionOf(params, context);
     const { project_id, state = '' } = projectOf(params, context);
@@ -54,7 +54,7 @@ export const sessionMoveHandlers: OperationHandlers = {
     });
     return { seq };
   },
-};
+} satisfies OperationHandlers;
 
 /** Stores the note without bringing the chat to the top of the lists: nobody said anything. */
 function note(log: SessionLog, regroup: Regroup): number {

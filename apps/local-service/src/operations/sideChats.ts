@@ -6,29 +6,30 @@ import { readFlag, requireText } from '../params.ts';
 import { environments } from './workspace.ts';
 
 /** The chats beside sessions. Their answers come as user events. */
-export const sideChatHandlers = (sideChats: SideChats): OperationHandlers => ({
-  'session.OpenSideChat'(params, context) {
-    const log = sessionOf(params, context);
-    const { workspace_id = '', control_side, harness } = log.session;
-    if (control_side === 'local' || !capabilitiesOf(harness).supports_side_chat) {
-      throw new ServiceError('CONFLICT', undefined, { reason: 'side_chat_unsupported' });
-    }
-    if (environments(context.state).get(workspace_id)?.state !== 'running') {
-      throw new ServiceError('ENV_NOT_READY');
-    }
-    return sideChats.open(log, context.user.user_id, requireText(params, 'client_ref'));
-  },
+export const sideChatHandlers = (sideChats: SideChats) =>
+  ({
+    'session.OpenSideChat'(params, context) {
+      const log = sessionOf(params, context);
+      const { workspace_id = '', control_side, harness } = log.session;
+      if (control_side === 'local' || !capabilitiesOf(harness).supports_side_chat) {
+        throw new ServiceError('CONFLICT', undefined, { reason: 'side_chat_unsupported' });
+      }
+      if (environments(context.state).get(workspace_id)?.state !== 'running') {
+        throw new ServiceError('ENV_NOT_READY');
+      }
+      return sideChats.open(log, context.user.user_id, requireText(params, 'client_ref'));
+    },
 
-  'session.GetSideChat': (params, { user }) => sideChats.get(chatIdOf(params), user.user_id),
+    'session.GetSideChat': (params, { user }) => sideChats.get(chatIdOf(params), user.user_id),
 
-  'session.SendSideChatMessage': (params, { user }) =>
-    sideChats.send(readMessage(params), user.user_id),
+    'session.SendSideChatMessage': (params, { user }) =>
+      sideChats.send(readMessage(params), user.user_id),
 
-  'session.StopSideChat': (params, { user }) =>
-    sideChats.stop(chatIdOf(params), requireText(params, 'turn_id'), user.user_id),
+    'session.StopSideChat': (params, { user }) =>
+      sideChats.stop(chatIdOf(params), requireText(params, 'turn_id'), user.user_id),
 
-  'session.CloseSideChat': (params, { user }) => sideChats.close(chatIdOf(params), user.user_id),
-});
+    'session.CloseSideChat': (params, { user }) => sideChats.close(chatIdOf(params), user.user_id),
+  }) satisfies OperationHandlers;
 
 function chatIdOf(params: Params): string {
   return requireText(params, 'side_chat_id');

@@ -9,7 +9,7 @@ const sidebarPrefs = defineTable<SidebarPrefs>('sidebarPrefs');
 const MAX_GROUPS = 5000;
 
 /** How a workspace's lists are arranged. */
-export const sidebarPrefsHandlers: OperationHandlers = {
+export const sidebarPrefsHandlers = {
   'workspace.GetSidebarPrefs'(params, context): SidebarPrefs {
     const { workspace_id } = ownWorkspace(params, context);
     return sidebarPrefs(context.state).get(workspace_id) ?? { workspace_id };
@@ -35,7 +35,7 @@ export const sidebarPrefsHandlers: OperationHandlers = {
     state.notifyUser(user.user_id, 'workspace.sidebar_prefs_changed', prefs);
     return prefs;
   },
-};
+} satisfies OperationHandlers;
 
 function readOrg({ org }: Params): SidebarPrefs['org'] {
   if (org === 'project' || org === 'flat') return org;

@@ -69,7 +69,7 @@ const BUILT_IN = [
   },
 ];
 
-export const slashCommandHandlers: OperationHandlers = {
+export const slashCommandHandlers = {
   'session.ListSlashCommands'(params, context): ListSlashCommandsResponse {
     const place = placeOf(params, context);
     const language = readText(params, 'lang') === 'en' ? 'en' : 'zh';
@@ -92,7 +92,7 @@ export const slashCommandHandlers: OperationHandlers = {
       ],
     };
   },
-};
+} satisfies OperationHandlers;
 
 function addedCommand(command: AddedCommand, place: Place, language: Language): SlashCommand {
   const { name, description, args_hint, kind, version, project_id, machine_id } = command;

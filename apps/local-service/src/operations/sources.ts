@@ -3,7 +3,7 @@ import type { MessagePayload, StatusPayload } from '../agent/events.ts';
 import { sessionOf, type OperationHandlers } from '../operation.ts';
 import { readInteger } from '../params.ts';
 
-export const sourceHandlers: OperationHandlers = {
+export const sourceHandlers = {
   /** What a session's work rests on: pages and files that a turn names, and the user's uploads. */
   'session.ListSessionSources'(params, context): ListSessionSourcesResponse {
     const { events } = sessionOf(params, context);
@@ -18,7 +18,7 @@ export const sourceHandlers: OperationHandlers = {
     }
     return { items: [...unique.values()].slice(0, readInteger(params, 'limit')) };
   },
-};
+} satisfies OperationHandlers;
 
 function sourcesOf(payload: Partial<MessagePayload & StatusPayload>): SessionSource[] {
   if (payload.status === 'turn_completed') return payload.sources ?? [];

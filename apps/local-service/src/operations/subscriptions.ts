@@ -7,7 +7,7 @@ import { readText, requireText } from '../params.ts';
 const MAX_NAME_LENGTH = 32;
 
 /** The user's accounts of subscriptions elsewhere. */
-export const subscriptionHandlers: OperationHandlers = {
+export const subscriptionHandlers = {
   'account.DisconnectSubscription'(params, context): ModelConfig {
     const { account_id, provider, is_default } = subscriptionOf(params, context);
     const left = subscriptionsOf(context).filter((account) => account.account_id !== account_id);
@@ -39,7 +39,7 @@ export const subscriptionHandlers: OperationHandlers = {
     const assistant_model = readText(params, 'model') || undefined;
     return changeSubscription(context, account_id, { assistant_model });
   },
-};
+} satisfies OperationHandlers;
 
 export function subscriptionsOf(owner: Owner): SubscriptionAccount[] {
   return modelConfigOf(owner).subscriptions ?? [];

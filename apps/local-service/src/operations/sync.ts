@@ -27,7 +27,7 @@ export const syncSettings = defineTable<KeptSyncSettings>('sync-settings');
 type Levels = [scope: SyncSettings['effective_source'], id: string][];
 
 /** How folders are kept in step: a chat follows its project, and that the user, until told otherwise. */
-export const syncHandlers: OperationHandlers = {
+export const syncHandlers = {
   'sync.GetSyncSettings': (params, context) => settingsAt(levelsOf(params, context), context),
 
   'sync.PutSyncSettings'(params, context): SyncSettings {
@@ -53,7 +53,7 @@ export const syncHandlers: OperationHandlers = {
         : [],
     ),
   }),
-};
+} satisfies OperationHandlers;
 
 function levelsOf(params: Params, owner: Owner): Levels {
   const user: Levels = [['user', owner.user.user_id]];

@@ -45,7 +45,7 @@ const SAMPLE_USES: readonly (Pick<Use, 'source' | 'credential' | 'model'> & Part
   { source: 'compact', credential: 'byok', model: 'team/unlisted-model' },
 ];
 
-export const usageHandlers: OperationHandlers = {
+export const usageHandlers = {
   'usage.Query'(params, context): QueryUsageResponse {
     const from = readTime(requireText(params, 'from'), 'from');
     const to = readTime(requireText(params, 'to'), 'to');
@@ -72,7 +72,7 @@ export const usageHandlers: OperationHandlers = {
       ...(Number.isFinite(firstMs) && { first_at: new Date(firstMs).toISOString() }),
     };
   },
-};
+} satisfies OperationHandlers;
 
 function readTime(text: string, field: string): number {
   const time = Date.parse(text);

@@ -40,7 +40,7 @@ const MAX_NAME_LENGTH = 64;
 const REPORT_MS = 3_000;
 
 /** A workspace with what runs for it. */
-export const workspaceHandlers: OperationHandlers = {
+export const workspaceHandlers = {
   'workspace.Get': (params, context) => shownWorkspace(ownWorkspace(params, context)),
 
   'workspace.UpdateSettings'(params, context) {
@@ -73,7 +73,7 @@ export const workspaceHandlers: OperationHandlers = {
       ),
     };
   },
-};
+} satisfies OperationHandlers;
 
 /** A server takes over a setting with its next report. */
 function applyAdminAccess(workspaceId: string, isOn: boolean, context: Owner): void {

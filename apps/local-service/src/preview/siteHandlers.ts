@@ -37,7 +37,7 @@ const SCOPES: readonly string[] = ['self', 'link', 'public'] satisfies ShareScop
 const MAX_SHARE_DAYS = 30;
 
 /** Opening, listing and sharing the sites and files of projects. */
-export function siteHandlers(parts: PreviewParts): OperationHandlers {
+export function siteHandlers(parts: PreviewParts) {
   const { servers, names, marks, shares, gateway, previewOf } = parts;
 
   return {
@@ -93,7 +93,7 @@ export function siteHandlers(parts: PreviewParts): OperationHandlers {
       if (!share || !ownsShare(share, context)) throw new ServiceError('NOT_FOUND');
       return shownShare(shares.revoke(share));
     },
-  };
+  } satisfies OperationHandlers;
 }
 
 function portOf({ port, process, sessionId }: SiteServer): PreviewPort {

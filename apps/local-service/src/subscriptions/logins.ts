@@ -57,7 +57,7 @@ const WRONG_CODE = { zh: '授权码不对', en: 'That isn’t the code from the 
 export function createSubscriptionLogins(state: ServiceState) {
   const logins = new Map<string, KeptLogin>();
 
-  const handlers: OperationHandlers = {
+  const handlers = {
     'account.StartSubscriptionLogin'(params, context): SubscriptionLogin {
       const provider = requireText(params, 'provider');
       if (!Object.hasOwn(PROVIDERS, provider)) throw invalid('provider');
@@ -104,7 +104,7 @@ export function createSubscriptionLogins(state: ServiceState) {
       const login = loginOf(params, context);
       if (!ENDED.has(statusOf(login))) login.status = 'cancelled';
     },
-  };
+  } satisfies OperationHandlers;
 
   function createLogin(
     provider: string,

@@ -1,4 +1,3 @@
-import type { OperationId } from '@qd/contracts/calls.ts';
 import type { Session } from '@qd/contracts/session.ts';
 import { startAgent } from '../agent/index.ts';
 import { createMachineLinks } from '../machines/machineLinks.ts';
@@ -37,14 +36,14 @@ export function createAgentBench({ state, pace = 0 }: AgentBenchOptions = {}) {
     log: (line) => logged.push(line),
   });
 
-  function call(id: OperationId, params: Params): any {
+  function call(id: keyof typeof player.handlers, params: Params): any {
     const context = {
       state: ownState,
       user: SAMPLE_USER,
       language: 'en' as const,
       origin: 'http://localhost',
     };
-    return player.handlers[id]!(params, context);
+    return player.handlers[id](params, context);
   }
 
   function addSession(fields: Partial<Session> = {}): SessionLog {
