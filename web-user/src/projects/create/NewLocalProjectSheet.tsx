@@ -102,7 +102,7 @@ export function NewLocalProjectSheet(props: NewLocalProjectSheetProps) {
           maxLength={NAME_MAX_LENGTH}
           autoComplete="off"
           spellCheck={false}
-          onChange={({ target }) => form.change({ name: target.value })}
+          onChange={({ target }) => !isBusy && form.change({ name: target.value })}
           onKeyDown={({ key, nativeEvent }) => {
             if (key === 'Enter' && !isComposing(nativeEvent) && canCreate) start();
           }}

@@ -170,7 +170,11 @@ export function NewProjectSheet(props: NewProjectSheetProps) {
         />
       )}
       {source === 'new' && (
-        <NewProjectFields form={form} canSync={host.syncLocalCopy !== undefined} onEnter={start} />
+        <NewProjectFields
+          form={isBusy ? { ...form, change: () => {} } : form}
+          canSync={host.syncLocalCopy !== undefined}
+          onEnter={start}
+        />
       )}
       {isImport && (
         <GithubSource

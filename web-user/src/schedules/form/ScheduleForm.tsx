@@ -65,7 +65,9 @@ export function ScheduleForm(props: ScheduleFormProps) {
   const [first, setFirst] = useState(() => (task ? stateOfTask(task) : newTask(props)));
   const isNew = !task;
   const form = useForm<ScheduleFormState>('schedule', first, { isEdit: !isNew });
-  const { change, changes, error } = form;
+  const { changes, error } = form;
+  // What is being made takes no correction any more: it would stand in the next new task.
+  const change = isNew && form.isSaving ? () => {} : form.change;
   const state = task ? form.values : stateByNow(form.values, first, projects);
   const { kind, prompt, projectId } = state;
   const isAgent = kind === 'agent';

@@ -2,9 +2,7 @@ import { serviceNow } from '@qd/browser/serviceClock.ts';
 import type { ScheduleRun, ScheduleTask } from '@qd/contracts/schedule.ts';
 import { timerRenewalRequest } from '@qd/core/domain/timers/sessionTimers.ts';
 import { useCallback, useEffect, useRef, useState, type RefObject } from 'react';
-import { useAppServices } from '#app/AppServicesProvider.tsx';
 import { uiErrorText } from '#app/services/errorText.ts';
-import { removeTextsOf } from '#app/typed/index.ts';
 import { useT } from '#kit/text/useT.ts';
 import {
   Button,
@@ -42,7 +40,6 @@ const thisMinute = () => Math.floor(serviceNow() / MINUTE_MS);
 export function SchedulesPage({ host }: { host: SchedulesHost }) {
   const { Head, call, projects, toast } = host;
   const t = useT();
-  const { storage } = useAppServices().platform;
   const isNarrow = !useWideLayout();
   const { tasks, error, isFirstLoad, reload, put, retry } = useScheduleList(host);
   const [minute, setMinute] = useState(thisMinute);
@@ -116,7 +113,6 @@ export function SchedulesPage({ host }: { host: SchedulesHost }) {
       () => call('schedule.DeleteSchedule', { task_id }),
       () => t(texts.deleted),
     );
-    void removeTextsOf(storage, task_id);
     setSelectedId((held) => (held === task_id ? undefined : held));
   }
 

@@ -27,7 +27,8 @@ beforeEach(async () => {
   sessionStorage.clear();
   localStorage.clear();
   previewStore.reset();
-  await typed.clear();
+  await typed.close();
+  typed.open();
   previewStore.open('s1', `${PAGE}#top`);
 });
 

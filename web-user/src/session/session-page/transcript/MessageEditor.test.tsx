@@ -9,7 +9,9 @@ import { MessageEditor, type MessageEditorProps } from './MessageEditor.tsx';
 
 beforeEach(async () => {
   initI18n({ initial: 'en' });
-  await renderHook(useTypedStore).result.current.clear();
+  const typed = renderHook(useTypedStore).result.current;
+  await typed.close();
+  typed.open();
 });
 
 function open(props: Partial<MessageEditorProps> = {}) {
