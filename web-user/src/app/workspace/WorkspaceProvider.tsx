@@ -196,6 +196,7 @@ function LoadedWorkspace({
     rememberVisit(storage, server, { user, workspace, env: loadedEnv }).catch(() => undefined);
   }, [storage, server, user, workspace, loadedEnv]);
 
+  const isEnvRemembered = loadedEnv === undefined;
   const ready = env?.state === 'running';
   const { provision, waitForServer } = useProvision(ready);
   const plan = usePlan({
@@ -233,6 +234,7 @@ function LoadedWorkspace({
             user,
             workspace,
             env,
+            isEnvRemembered,
             reloadEnv,
             reloadWorkspace,
             ready,
@@ -240,7 +242,18 @@ function LoadedWorkspace({
             provision,
             plan,
           },
-    [user, workspace, env, reloadEnv, reloadWorkspace, ready, requireVm, provision, plan],
+    [
+      user,
+      workspace,
+      env,
+      isEnvRemembered,
+      reloadEnv,
+      reloadWorkspace,
+      ready,
+      requireVm,
+      provision,
+      plan,
+    ],
   );
   if (!value) return <Gate loads={environment} failedText={texts.envLoadFailed} />;
   return <WorkspaceContext value={value}>{children}</WorkspaceContext>;

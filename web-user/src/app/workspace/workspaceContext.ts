@@ -9,6 +9,8 @@ export interface WorkspaceState {
   workspace: Workspace;
   /** The cloud server; null when the workspace has none. */
   env: Environment | null;
+  /** It is what the last visit knew: the service has yet to say how the server is now. */
+  isEnvRemembered?: boolean;
   reloadEnv: () => Promise<void>;
   reloadWorkspace: () => Promise<void>;
   /** The cloud server runs. */

@@ -20,9 +20,9 @@ function start(answers?: FakeSessionAppOptions['answers']) {
   const toast = vi.fn<PushToast>();
   const requireVm = vi.fn<WorkspaceState['requireVm']>(() => false);
   const view = render(null);
-  async function show(env: Environment): Promise<void> {
+  async function show(env: Environment, isEnvRemembered = false): Promise<void> {
     const ready = env.state === 'running';
-    const workspace = { env, ready, requireVm, plan: { gated: false } };
+    const workspace = { env, isEnvRemembered, ready, requireVm, plan: { gated: false } };
     await act(async () =>
       view.rerender(
         <WorkspaceContext value={workspace as unknown as WorkspaceState}>
@@ -49,6 +49,14 @@ it('sends what waits once the server runs, each message once', async () => {
   await show(RUNNING);
   expect(sent()).toEqual(['m1', 'm2']);
   expect(requireVm).not.toHaveBeenCalled();
+});
+
+it('sends nothing on the word of the last visit: the server may have fallen asleep since', async () => {
+  const { show, sent, requireVm } = start();
+  await show(RUNNING, true);
+  await show(STOPPED);
+  expect(sent()).toEqual([]);
+  expect(requireVm).toHaveBeenCalledTimes(1);
 });
 
 it('asks once when the server stops coming up, and sends when it runs after all', async () => {
