@@ -109,8 +109,9 @@ function formsOf(value: string): string[] {
   const secrets = secretsIn(value);
   if (secrets.length === 0) return [];
   const inBytes = secrets.map(bytesOf);
-  // `base64` breaks its lines.
-  const lines = base64Of(bytesOf(value))[0]!.match(/.{76}|.{6,}$/g) ?? [];
+  // Of a file, `base64` prints many lines.
+  const files = [value, ...secrets.filter((secret) => secret.includes('\n'))].map(bytesOf);
+  const lines = files.flatMap((file) => base64Of(file)[0]!.match(/.{76}|.{6,}$/g) ?? []);
   return [...secrets, ...inBytes, ...inBytes.flatMap(base64Of), ...lines].map(unquote);
 }
 

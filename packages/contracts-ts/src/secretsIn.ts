@@ -1,6 +1,9 @@
 // What is secret in a value that the user keeps as a secret. All else in it also stands in ordinary files,
 // which agents have to read and write. In doubt, a line is secret.
 
+/** Without a DOM, the language's own types lack it. Browsers and Node have it. */
+declare const atob: (letters: string) => string;
+
 const MIN_LENGTH = 6;
 /** A word, a number and the frame of a key also stand where nobody means the secret: "postgres:16". */
 const COMMON = /^(?:[A-Z]?[a-z]{1,11}|[A-Z]{1,12}|\d{1,8}|-----(?:BEGIN|END) .*-----)$/;
@@ -40,20 +43,39 @@ function partsOf(text: string, name?: string): string[] {
   const fields = fieldsOfJson(text);
   if (fields) return fields.flatMap(([key, value]) => partsOf(value, key || name));
   const lines = text.split(/[\r\n]+/);
-  return lines.flatMap((line) => partsOfLine(line.trim(), { name, isWhole: lines.length === 1 }));
+  const isWhole = lines.length === 1;
+  const parts = lines.flatMap((line) => partsOfLine(line.trim(), { name, isWhole }));
+  return !isWhole && isSecretName(name) ? [text, ...parts] : parts;
 }
 
 function partsOfLine(line: string, { name, isWhole }: { name?: string; isWhole: boolean }) {
-  const isSecret = name !== undefined && SAYS_SECRET.test(name);
+  const isSecret = isSecretName(name);
   const parts = secretPartsOf(line);
-  // Behind it may stand a comment.
-  if (isSecret && !REFERENCE.test(line)) parts.push(line, line.split(' #')[0]!.trimEnd());
+  if (isSecret && !REFERENCE.test(line)) {
+    // Behind it may stand a comment.
+    parts.push(
+      line,
+      line.split(' #')[0]!.trimEnd(),
+      ...decode(line).flatMap((text) => partsOf(text, name)),
+    );
+  }
   if (isSecret || (name !== undefined && isWhole)) return parts;
 
   const [, key, value] = FIELDS.map((field) => field.exec(line)).find(Boolean) ?? [];
   if (key && value) parts.push(...partsOf(unquote(value), key));
   else if (name === undefined && !ORDINARY_LINE.test(line)) parts.push(line);
   return parts;
+}
+
+function isSecretName(name = ''): boolean {
+  return SAYS_SECRET.test(name);
+}
+
+/** Clusters and registries keep secrets in base64. */
+function decode(line: string): string[] {
+  if (line.length % 4 > 0 || !/^[a-z\d+/]+={0,2}$/i.test(line)) return [];
+  const text = atob(line);
+  return /^[\s -~]+$/.test(text) ? [text] : [];
 }
 
 /** The texts in JSON by their names. Undefined for any other text. */
