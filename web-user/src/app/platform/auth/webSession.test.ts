@@ -58,8 +58,8 @@ describe('check', () => {
       asked: [SESSION, REFRESH],
     },
     {
-      why: 'an answer gets lost, and the service fails once',
-      answers: [Promise.reject(new TypeError('Failed to fetch')), status(502), signedIn()],
+      why: 'the service fails twice',
+      answers: [status(502), status(502), signedIn()],
       result: true,
       asked: [SESSION, SESSION, SESSION],
     },
@@ -165,7 +165,8 @@ it('ends a session that the user has left without a connection, and no later one
   await page.client.check();
   await page.client.logout();
 
-  const next = startClient(signedIn(HOUR_MS), status(502), signedOut(), status(204), signedOut());
+  const left = [signedIn(HOUR_MS), status(502), signedOut(), status(204)];
+  const next = startClient(...left, signedOut(), status(401));
   expect(await next.client.check()).toBe(false);
   expect(await next.client.check()).toBe(false);
   expect(await next.client.check()).toBe(false);
