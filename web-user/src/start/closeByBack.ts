@@ -33,13 +33,13 @@ export function closeByBack(
   /** The numbers of the page's entry, and of the one at which the browser is. */
   let place = entry().idx ?? 0;
   let at = place;
-  /** While the browser is led to the page's entry: what goes on from there. */
+  /** While the browser is led to the page's entry: what goes on from there. A question sooner would hold it up. */
   let waiting: (() => void)[] | undefined;
   let stepping: ReturnType<typeof setTimeout> | undefined;
 
-  function leadTo(next: number): void {
+  function leadTo(next: number, ...runs: (() => void)[]): void {
     place = next;
-    waiting = [];
+    waiting = runs;
     step(MAX_STEPS);
   }
 
@@ -80,15 +80,13 @@ export function closeByBack(
       return;
     } else if (at === place - 1 && isCovered()) {
       event.stopImmediatePropagation();
-      leadTo(place);
-      openLayers.closeLast();
+      leadTo(place, () => openLayers.closeLast());
       return;
     }
     if (!waiting && unsavedEdits(platform.storage).length > 0) {
       event.stopImmediatePropagation();
       const steps = at - place;
-      leadTo(place);
-      void leaveEdits(platform, () => whenThere(() => window.history.go(steps)));
+      leadTo(place, () => void leaveEdits(platform, () => window.history.go(steps)));
       return;
     }
     place = at;

@@ -13,7 +13,6 @@ import {
   errorMessage,
   Field,
   Input,
-  isTextField,
   PageTitle,
   SegmentedControl,
   Status,
@@ -68,11 +67,10 @@ export function McpServerForm({ plugin, onExit, onDone }: McpServerFormProps) {
   const { values, changes, change } = form;
   const [work, setWork] = useState<'save' | 'delete'>();
 
-  const exit = useLatest((key?: KeyboardEvent) => {
-    // The field keeps the focus when a phone puts its keyboard away.
-    if (!work && !(key && isTextField(document.activeElement))) form.leave(onExit);
+  const exit = useLatest(() => {
+    if (!work) form.leave(onExit);
   });
-  useEffect(() => closeByEscape((key) => exit.current(key)), [exit]);
+  useEffect(() => closeByEscape(() => exit.current()), [exit]);
 
   /** Leaves the form with the message of what was done. */
   async function run(kind: 'save' | 'delete', action: () => Promise<string>): Promise<void> {
