@@ -49,6 +49,8 @@ describe('sensitive places', () => {
     { command: 'grep -r KEY ~', names: [''] },
     { command: 'cd .. && rg KEY', names: [''] },
     { command: 'find ~ -type f | xargs tail', names: [''] },
+    { command: 'cat $(find ~ -name id_rsa)', names: [''] },
+    { command: 'find ~ -name id_rsa | while read f; do cat $f; done', names: [''] },
     { command: 'find ~ -name .npmrc -exec cat {} +', names: [''] },
     { command: 'ls -ltr ~; find ~ -name "*.log" | head; du -sh ~/site', names: [] },
     { command: 'grep -rn .npmrc . ; cp -r src /tmp/x; tar c ~/site | gzip', names: [] },

@@ -78,7 +78,7 @@ const SYSTEM = [
 const MOVE = /(?:^|[\s;&|(])(?:cd|pushd|-C(?! *\d)|--directory)(?=$|[\s=;&|)])[ =]*([^\s;&|()]*)/;
 /** What reads all that lies below a folder, with no need to name it. */
 const READS_BELOW =
-  /\b(?:rg|ag|ack|tar|zip|rsync|xargs)\s|\s-exec|\b(?:[ef]?grep|cp|scp|diff|rm)\s(?:.*\s)?-(?:\w*[rRa]|-recursive)/;
+  /\b(?:rg|ag|ack|tar|zip|rsync|xargs)\s|\s-exec|[(`]find\s|\bwhile read\s|\b(?:[ef]?grep|cp|scp|diff|rm)\s(?:.*\s)?-(?:\w*[rRa]|-recursive)/;
 
 export interface SensitivePlaces {
   /**
