@@ -24,7 +24,7 @@ const bubble = (page: Page, text: string) => page.locator('.tl-me', { hasText: t
 it('keeps a message that the connection has lost, and makes one session of all tries', async () => {
   const page = await openHome();
   const count = openedSessions();
-  app.service.switches.fail({ target: 'session.CreateSession', cut: 'after', times: 2 });
+  app.service.switches.fail({ target: 'session.CreateSession', cut: 'after', times: 3 });
   await page.keyboard.type('Say hello');
   await page.keyboard.press('Enter');
   await agreeToTasks(page);

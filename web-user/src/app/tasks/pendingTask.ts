@@ -70,6 +70,11 @@ export function taskDraftKey(id: string): string {
   return `own:task:${id}`;
 }
 
+/** Where stands what is to take the place of the task's words. */
+export function changedDraftKey(id: string): string {
+  return `own:task:${id}:changed`;
+}
+
 /** Names the task, as its chat until the service has a title for it. Empty when only files were sent. */
 export function taskTitle({ msgs }: Pick<PendingTask, 'msgs'>): string {
   return titleFromMessage(msgs[0]?.text);

@@ -23,7 +23,7 @@ export function NewTaskPage() {
   return (
     <div ref={page} className="nt-page">
       <div className="page-main page-new">
-        {task && task.status !== 'editing' ? (
+        {task && (task.isDelivered || task.status !== 'editing') ? (
           <SentTask key={task.id} task={task} isSplit={isSplit} />
         ) : (
           <TaskForm key={task?.id} changed={task} isSplit={isSplit} />

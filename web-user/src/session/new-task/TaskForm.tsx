@@ -5,7 +5,7 @@ import {
   VmAdminRisks,
 } from '#account/cloud-admin/index.ts';
 import { NoticeRegion } from '#app/notices/index.ts';
-import { NEW_TASK_KEY, taskDraftKey, type PendingTask } from '#app/tasks/index.ts';
+import { changedDraftKey, NEW_TASK_KEY, type PendingTask } from '#app/tasks/index.ts';
 import { textOf, useTypedStore } from '#app/typed/index.ts';
 import { useWorkspace } from '#app/workspace/index.ts';
 import { useT } from '#kit/text/useT.ts';
@@ -78,7 +78,7 @@ function useDraft(changed: PendingTask | undefined) {
   const typed = useTypedStore();
   const [draftKey] = useState(() => {
     if (!changed) return NEW_TASK_KEY;
-    const key = `${taskDraftKey(changed.id)}:changed`;
+    const key = changedDraftKey(changed.id);
     if (typed.get(key) === undefined) {
       const { msgs } = changed;
       typed.set(key, msgs.map(({ text }) => text).join('\n\n'));

@@ -49,14 +49,12 @@ export function WaitingTasks({ children }: { children: ReactNode }) {
   }, [list, tasks, workspace, latest]);
 
   useEffect(() => {
-    /** What an earlier page has sent may have arrived, though nobody has heard of it. */
+    /** What is the user's by now may have arrived, though nobody has heard of it. */
     function findArrived(): void {
-      for (const task of tasks.get()) {
-        const session = task.status === 'failed' ? sessionOf(app, task) : undefined;
-        const { session_id: sessionId, last_seq } = session ?? {};
-        if (sessionId && last_seq && !task.isDelivered) {
-          giveToChat(app, tasks, { id: task.id, sessionId });
-        }
+      for (const { id, isDelivered, status, ...begun } of tasks.get()) {
+        if (isDelivered || status === 'waiting' || status === 'sending') continue;
+        const { session_id: sessionId, last_seq } = sessionOf(app, begun) ?? {};
+        if (sessionId && last_seq) giveToChat(app, tasks, { id, sessionId });
       }
     }
     findArrived();

@@ -17,6 +17,7 @@ import {
   useLongPress,
 } from '#kit/ui/index.ts';
 import { taskWait, useTaskActions } from '#session/new-task/index.ts';
+import { useFocusBeside } from './SessionRow.tsx';
 
 /** A task that has no chat yet. It says why it waits or wasn't sent. */
 export function PendingRow({ task }: { task: PendingTask }) {
@@ -26,10 +27,12 @@ export function PendingRow({ task }: { task: PendingTask }) {
   const path = taskPath(task.id);
   const isActive = useMatch(path) !== null;
   const wait = taskWait(useWorkspace(), task);
+  const row = useRef<HTMLLIElement>(null);
   const button = useRef<HTMLButtonElement>(null);
   const more = useRef<HTMLButtonElement>(null);
   const [menu, setMenu] = useState<{ x: number; y: number } | 'button' | null>(null);
   const longPress = useLongPress(() => setMenu('button'));
+  useFocusBeside(row);
   const title = taskTitle(task) || t(sidebarTexts.untitled);
   const isWaiting = task.status === 'waiting' || wait !== undefined;
   const isSending = !isWaiting && task.status === 'sending';
@@ -44,6 +47,7 @@ export function PendingRow({ task }: { task: PendingTask }) {
 
   return (
     <li
+      ref={row}
       className="sb-row sb-pending"
       data-pending={task.status}
       data-menu={menu !== null || undefined}

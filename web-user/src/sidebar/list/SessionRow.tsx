@@ -165,8 +165,8 @@ function ChatRow({
   );
 }
 
-/** A chat that is archived or deleted from its row leaves the focus to the row beside it. */
-function useFocusBeside(row: RefObject<HTMLElement | null>): void {
+/** What is taken out of the list from its row leaves the focus to the row beside it. */
+export function useFocusBeside(row: RefObject<HTMLElement | null>): void {
   useLayoutEffect(() => {
     const element = row.current;
     return () => {

@@ -94,11 +94,13 @@ it('gives all messages to the chat, with files, and what is half-written below t
 
 it('tries again what got lost, for five minutes and with one key, then leaves it to the user', async () => {
   const { failures, now, send, keys, sent } = openApp();
-  failures.push(new NetworkError());
+  failures.push(new NetworkError(), new NetworkError());
   await send();
+  expect(now()).toMatchObject({ status: 'sending', why: undefined });
+  await pass(1000);
   expect(now()).toMatchObject({ status: 'sending', why: { en: /goes out by itself/ } });
   await pass(2000);
-  expect([keys().length, new Set(keys()).size, sent()]).toEqual([2, 1, [['s1', 'Hello']]]);
+  expect([keys().length, new Set(keys()).size, sent()]).toEqual([3, 1, [['s1', 'Hello']]]);
 
   failures.push(...Array.from({ length: 99 }, () => new NetworkError()));
   await send({ id: 't2' });

@@ -63,6 +63,7 @@ export function sendTask(sender: TaskSender, { id, pressedAt }: PendingTask): vo
   /** What has arrived needn't go again after a loss. */
   const uploads = new Map<File, Attachment>();
   let isStarted = false;
+  let losses = 0;
 
   /** Nothing once the user has changed or removed it, or somebody else has signed in. */
   function current(): PendingTask | undefined {
@@ -86,7 +87,9 @@ export function sendTask(sender: TaskSender, { id, pressedAt }: PendingTask): vo
       if (!task) return;
       const loss = lossOf(error);
       if (loss && isExpected(task)) {
-        tasks.change(id, { why: userRowTexts.resending });
+        losses += 1;
+        // Most pass before anybody could read of them.
+        if (losses > 1) tasks.change(id, { why: userRowTexts.resending });
         again.failed(loss);
         return;
       }

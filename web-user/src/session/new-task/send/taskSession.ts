@@ -1,7 +1,12 @@
 import type { Session } from '@qd/contracts/session.ts';
 import type { AppServices } from '#app/appServices.ts';
 import { readSession } from '#app/sessions/readSession.ts';
-import { taskDraftKey, type PendingTask, type PendingTasks } from '#app/tasks/index.ts';
+import {
+  changedDraftKey,
+  taskDraftKey,
+  type PendingTask,
+  type PendingTasks,
+} from '#app/tasks/index.ts';
 import { moveDraft } from '../../composer/index.ts';
 import type { TaskSender } from './sendTask.ts';
 
@@ -17,13 +22,15 @@ export function sessionOf(
   return creation && [...byId.values()].find((one) => one.client_request_id === creation.key);
 }
 
-/** From here on the task is its chat, which gets also what is half-written below it. */
+/** From here on the task is its chat, which gets also what is half-written on its page. */
 export function giveToChat(
   { platform }: Pick<AppServices, 'platform'>,
   tasks: PendingTasks,
   { id, sessionId }: { id: string; sessionId: string },
 ): void {
-  moveDraft(platform.storage, taskDraftKey(id), sessionId);
+  for (const keyOf of [taskDraftKey, changedDraftKey]) {
+    moveDraft(platform.storage, keyOf(id), sessionId);
+  }
   tasks.change(id, { sessionId, isDelivered: true, why: undefined });
 }
 

@@ -1,0 +1,18 @@
+import { fakeSession } from '@qd/core/testing/fixtures.ts';
+import { expect, it } from 'vitest';
+import { startFakeSessionApp } from '#testing/fakeSessionApp.ts';
+import { dropSession } from './taskSession.ts';
+
+it.each([
+  { what: 'an empty session, also when the answer that names it got lost', last_seq: 0, count: 1 },
+  { what: 'none to which the message has come after all', last_seq: 3, count: 0 },
+])('deletes with a task $what', async ({ last_seq, count }) => {
+  const session = fakeSession({ session_id: 's1', client_request_id: 'k1', last_seq });
+  const { app, bodiesOf } = startFakeSessionApp({
+    answers: { 'session.GetSession': () => session },
+  });
+  app.stores.sessions.upsertSessions([session]);
+  const sync = { removeSession: () => {} } as unknown as Parameters<typeof dropSession>[0]['sync'];
+  await dropSession({ app, sync }, { creation: { key: 'k1', request: { harness: 'codex' } } });
+  expect(bodiesOf('session.Delete')).toHaveLength(count);
+});
