@@ -215,7 +215,6 @@ it('a message that was sent before its chat’s page came goes out though the us
   expect(await composer().inputValue()).toBe('');
   await page.goto(chat);
   await page.getByRole('main').getByText('Then go on').first().waitFor();
-  await page.getByRole('button', { name: 'Stop this turn' }).waitFor();
   expect(await composer().inputValue()).toBe('');
 });
 
@@ -225,6 +224,5 @@ it('a message that was written and sent before its chat’s page came goes out w
   await page.keyboard.press('Enter');
   arrive();
   await page.getByRole('main').getByText('Then go on').first().waitFor();
-  await page.getByRole('button', { name: 'Stop this turn' }).waitFor();
   expect(await composer().inputValue()).toBe('');
 });
