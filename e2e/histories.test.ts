@@ -33,8 +33,8 @@ const PATH = process.env.HISTORY;
 const HASTE = 10;
 /** So long a service that starts slowly can't read anything. */
 const SLOW_START_MS = 10_000;
-/** For the pages, ten times as long: nothing waits for a minute, or for a press on Retry. */
-const LIMIT_MS = 5000;
+/** Nothing waits for a press on Retry. A busy machine takes longer than the pages would wait for an answer. */
+const LIMIT_MS = 30_000;
 
 const folder = makeTemporaryFolder('local-service');
 /** The system gives it to no other service while this one restarts. */

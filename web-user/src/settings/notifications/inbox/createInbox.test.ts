@@ -240,6 +240,7 @@ it('says that nothing came only where nothing is in view', async () => {
     });
   const first = await openInbox({ answer: late });
   await first.scheduler.advance(20_000);
+  await first.inbox.markRead('all');
   expect(first.state()).toMatchObject({ failed: true, loading: false });
 
   const { service, scheduler, state, close } = await openInbox({ count: 2 });

@@ -44,7 +44,7 @@ export function createReadMarks(options: ReadMarksOptions) {
         const items = applyReadEvent(before.items, event);
         const marked = countUnread(before.items) - countUnread(items);
         const unread = isAll ? 0 : Math.max(0, before.unread - marked);
-        setState({ items, unread, failed: false });
+        setState({ items, unread });
         // The answer may be older than what is known here: others read, too, and what got lost is told again.
         isCounted = unread === unread_count;
         return true;
