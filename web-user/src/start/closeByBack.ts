@@ -24,7 +24,8 @@ export interface ClosedByBack extends Pick<Navigator, 'push' | 'replace'> {
 /**
  * Back closes what covers the page, as Escape does, before it leaves the page. When the app hears of Back, the
  * browser has gone to the entry before: it is led up again, and the router learns of neither step. The first page
- * has nothing of the app below it, so on a phone it gets a second entry for as long as it is covered.
+ * has nothing of the app below it, so on a phone it gets a second entry for as long as it is covered. Unsaved
+ * changes are asked about in the same way.
  */
 export function closeByBack(
   router: Navigator,

@@ -10,6 +10,17 @@ describe('the way out of the settings', () => {
     { steps: ['POP /settings/a'], exit: '/', why: 'the page was opened on the settings' },
     { steps: ['POP /s1?x=1', 'PUSH /settings/a'], exit: -1, why: 'they are one step away' },
     {
+      steps: [
+        'POP /settings/a',
+        'PUSH /settings/b',
+        'PUSH /s1',
+        'POP /settings/b',
+        'POP /settings/a',
+      ],
+      exit: '/s1',
+      why: 'one more step back would leave the app',
+    },
+    {
       steps: ['POP /s1?x=1', 'PUSH /settings/a', 'PUSH /settings/b', 'PUSH /settings/c'],
       exit: '/s1?x=1',
       why: 'a step back would stay inside',

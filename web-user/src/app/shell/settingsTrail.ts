@@ -4,7 +4,7 @@ export interface SettingsTrail {
   from?: string;
   /** The page before it. */
   beforeFrom?: string;
-  /** 0 outside the settings, 1 on the page where they were entered. */
+  /** 0 outside the settings, 1 on the page where they were entered, infinite where Back led into them. */
   depth: number;
 }
 
@@ -27,6 +27,8 @@ export function followTrail(
       depth: 0,
     };
   }
+  // What lies before them then may be another site.
+  if (depth === 0 && type === 'POP') return { from, depth: Infinity };
   // An address that only leads on to the settings is none to go back to.
   if (depth === 0) return { from: type === 'REPLACE' ? beforeFrom : from, depth: 1 };
   if (type === 'PUSH') return { ...trail, depth: depth + 1 };
