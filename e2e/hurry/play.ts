@@ -15,9 +15,11 @@ export async function play(
   const told: Told = {
     sent: new Map([['Hello.', ['Hello.']]]),
     written: new Map(),
+    files: new Map(),
     waiting: new Set(),
     schedules: [],
     halfSchedules: new Map(),
+    secrets: [],
     decisions: new Map(),
     ignored: [],
   };
