@@ -44,10 +44,11 @@ export function useTaskActions() {
       const writtenBelow = typed.get(key);
       tasks.remove(id);
       void removeTextsOf(app.platform.storage, id);
-      void dropSession({ app, sync }, task);
+      const stays = dropSession({ app, sync }, task);
 
       async function undo(): Promise<boolean> {
-        const begun = { creation: undefined, sessionId: undefined };
+        // One that has its chat after all must not begin a second one.
+        const begun = (await stays) ? {} : { creation: undefined, sessionId: undefined };
         tasks.put({ ...task, ...begun, status: status === 'sending' ? 'waiting' : status });
         if (writtenBelow !== undefined) typed.set(key, writtenBelow);
         return true;

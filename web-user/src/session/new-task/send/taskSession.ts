@@ -34,20 +34,24 @@ export function giveToChat(
   tasks.change(id, { sessionId, isDelivered: true, why: undefined });
 }
 
-/** Deletes the session of a task that isn't to go there: it would stay in the list, empty. */
+/**
+ * Deletes the session of a task that isn't to go there: it would stay in the list, empty. Tells whether it
+ * stays, since the message has arrived after all, or may have.
+ */
 export async function dropSession(
   { app, sync }: Pick<TaskSender, 'app' | 'sync'>,
   task: Begun,
-): Promise<void> {
+): Promise<boolean> {
   const session_id = task.sessionId ?? sessionOf(app, task)?.session_id;
-  if (session_id === undefined) return;
+  if (session_id === undefined) return false;
   try {
     const { last_seq } = await readSession(app, session_id);
-    // The message has arrived after all.
-    if (last_seq) return;
+    if (last_seq) return true;
     await app.api.call('session.Delete', { session_id });
     sync.removeSession(session_id);
+    return false;
   } catch (error) {
     console.warn('没有发出的任务留下了空会话', error);
+    return true;
   }
 }
