@@ -181,13 +181,14 @@ export function createApiClient(options: ApiClientOptions): HttpApiClient {
     const { idempotencyKey, retry = true } = callOptions;
     const last = unanswered.get(plan.url);
     const failures = last && scheduler.now() - last.atMs < ASKED_ANEW_MS ? last.failures : 0;
-    unanswered.delete(plan.url);
     try {
-      return await sendUnderKey(plan, idempotencyKey, callOptions, {
+      const answer = await sendUnderKey(plan, idempotencyKey, callOptions, {
         attempts: retry && failures === 0 ? policy.attempts : 1,
         answerMs: Math.min(READ_LIMIT_MS * 2 ** failures, REST_LIMIT_MS),
         isOver: () => false,
       });
+      unanswered.delete(plan.url);
+      return answer;
     } catch (error) {
       if (isRetryable(error)) {
         unanswered.set(plan.url, { failures: failures + 1, atMs: scheduler.now() });
