@@ -95,6 +95,33 @@ it.each([390, 1280])(
   },
 );
 
+it('stays on the page when a dialog closes while the browser is slow', async () => {
+  await page.viewport(390, 800);
+  window.location.hash = '#/before';
+  await vi.waitFor(() => expect(window.history.state).toBeNull());
+  window.location.hash = '#/first';
+  const go = window.history.go.bind(window.history);
+  const late = vi
+    .spyOn(window.history, 'go')
+    .mockImplementation((steps) => void setTimeout(go, 300, steps));
+  const shown = (isOpen: boolean) => (
+    <AppRouter platform={fakePlatform()}>
+      {isOpen && (
+        <Dialog title="Dialog" closable onClose={() => {}}>
+          Text
+        </Dialog>
+      )}
+    </AppRouter>
+  );
+  const { rerender } = render(shown(true));
+  await vi.waitFor(() => expect(window.history.state).toHaveProperty('isSecond'));
+  rerender(shown(false));
+  await vi.waitFor(() => expect(window.history.state).not.toHaveProperty('isSecond'));
+  await new Promise((resolve) => setTimeout(resolve, 400));
+  expect(window.location.hash).toBe('#/first');
+  late.mockRestore();
+});
+
 it('asks before a page goes on which something that exists was changed, and stays as the user wishes', async () => {
   const { app } = startFakeSessionApp();
   const answers: boolean[] = [];

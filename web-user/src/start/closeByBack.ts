@@ -12,8 +12,11 @@ interface Entry {
   isSecond?: boolean;
 }
 
-/** The browser takes a step sooner, and drops it when the user presses Back once more meanwhile. */
-const STEP_MS = 100;
+/**
+ * The browser takes a step sooner, and drops it when the user presses Back once more meanwhile. A step that
+ * is only late is taken, too, and a second one beside it would leave the page.
+ */
+const STEP_MS = 1_000;
 const MAX_STEPS = 10;
 
 export interface ClosedByBack extends Pick<Navigator, 'push' | 'replace'> {
