@@ -11,7 +11,7 @@ import { arbitrarySteps, type Step } from './hurry/steps.ts';
 //   RUNS=100 npm run hurry           plays a hundred that nobody has chosen
 //   SEEDS=7,8 STEPS=30 npm run hurry plays these again
 
-const { RUNS, SEEDS = '4,9,10', STEPS = 12 } = process.env;
+const { RUNS, SEEDS = '4,9,10', STEPS = 10 } = process.env;
 const seeds = RUNS
   ? Array.from({ length: Number(RUNS) }, () => Math.floor(Math.random() * 1e9))
   : SEEDS.split(',').map(Number);

@@ -5,6 +5,9 @@ import { openDesk } from './openDesk.ts';
 import { isKnown, STEPS, type Step } from './steps.ts';
 import type { Told } from './user.ts';
 
+/** How long a hand takes to another window, which has by then what was written in the last one. */
+const CHANGE_MS = 700;
+
 /** Plays the steps with a new user, who then looks after everything. Returns what is wrong, after all that was done. */
 export async function play(
   browser: Browser,
@@ -28,10 +31,12 @@ export async function play(
   const newText = () => `Text ${(count += 1)}.`;
   try {
     if (seed % 2 === 0) desk.windows.push(await desk.openWindow());
+    let last = 0;
     for (const { does, window: index, n, pause } of steps) {
       const place = index % desk.windows.length;
       if (isKnown(does, place)) continue;
-      await sleep(pause);
+      await sleep(place === last ? pause : Math.max(pause, CHANGE_MS));
+      last = place;
       const note = (what: string) => void trail.push(`${place + 1}: ${what}`);
       const window = desk.windows[place]!;
       await STEPS[does].play({ desk, window, told, n, newText, note });
