@@ -54,6 +54,8 @@ it('follows other devices, but no news that is older than what it knows', async 
   const prefs = { workspace_id: 'w1', session_groups: { s1: 'p2' }, updated_at: at(5) };
   await tellPrefs(prefs);
   await tellPrefs({ ...prefs, session_groups: {}, updated_at: at(4) });
+  // As the service has it before the first change.
+  await tellPrefs({ workspace_id: 'w1' });
   await tellPrefs({ ...prefs, workspace_id: 'w2', session_groups: {}, updated_at: at(6) });
   expect(sync.data.getState()).toMatchObject({ prefs, groups: { s1: 'p2' } });
 });

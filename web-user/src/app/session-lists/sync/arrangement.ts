@@ -74,8 +74,7 @@ export function createArrangement(options: ArrangementOptions) {
 
   /** Takes in what the service tells, unless something newer is known. */
   function take(prefs: SidebarPrefs): void {
-    const isOld = (parseTimeMs(prefs.updated_at) ?? Infinity) < updatedMs(confirmed);
-    if (!isOld) {
+    if (updatedMs(prefs) >= updatedMs(confirmed)) {
       confirmed = prefs;
       const hasGroups = Object.keys(normalizeGroupMap(prefs.session_groups)).length > 0;
       if (isMigrated || hasGroups) localGroups = undefined;
