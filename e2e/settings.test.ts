@@ -12,6 +12,8 @@ it('opens every page of the settings from their list and from the command menu',
 
   expect(names.length).toBeGreaterThan(12);
   for (const name of names) {
+    // As by keys: the one before Enter is another one.
+    await page.keyboard.press('Tab');
     await list.getByRole('link', { name, exact: true }).press('Enter');
     await headings.filter({ hasText: name }).waitFor();
   }
