@@ -186,6 +186,8 @@ describe.each(Object.entries(ways))('%s', (way, press) => {
     async () => {
       await go('/settings/archived');
       const place = await middleOf(button('Restore').first());
+      // The last test has just pressed there.
+      await settle();
       changes = [];
       for (let presses = 1; presses <= 4; presses += 1) {
         if (way === 'two taps') {
