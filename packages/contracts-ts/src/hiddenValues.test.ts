@@ -144,8 +144,8 @@ users:
   },
   {
     kind: 'codes',
-    secret: 'Kq7/mZ.xy\ncorrect horse\n#a1b2c3',
-    hidden: ['Kq7/mZ.xy', 'correct horse', '#a1b2c3'],
+    secret: 'Kq7/mZ.xy\ncorrect horse\n#a1b2c3\nT5x=mZ.xy',
+    hidden: ['Kq7/mZ.xy', 'correct horse', '#a1b2c3', 'T5x=mZ.xy'],
     readable: [],
   },
   {
