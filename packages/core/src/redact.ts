@@ -3,7 +3,10 @@ const QUOTE = String.raw`\\*["']?`;
 const COLON = String.raw`${QUOTE}[ \t]*:[ \t]*${QUOTE}`;
 const COLON_OR_EQUALS = String.raw`${QUOTE}[ \t]*[:=][ \t]*${QUOTE}`;
 const SCHEME = String.raw`(?:(?:bearer|basic)\s+)?`;
-/** Names that tell by what they contain, and those that tell by their end. */
+/**
+ * Names that tell by what they contain, and those that tell by their end. Most texts hold no secret, so
+ * fewer count than in what the user keeps as one (`secretsIn`).
+ */
 const SECRET_PART = String.raw`(?:secret|(?:access|private)[-_]?key|_token)[\w-]{0,64}`;
 const SECRET_END =
   '(?:token|authorization|password|passwd|secret|api[-_]?key|cookie|credential|signature|sig)';

@@ -79,6 +79,8 @@ const MOVE = /(?:^|[\s;&|(])(?:cd|pushd|-C(?! *\d)|--directory)(?=$|[\s=;&|)])[ 
 /** What reads all that lies below a folder, with no need to name it. */
 const READS_BELOW =
   /\b(?:rg|ag|ack|tar|zip|rsync|xargs)\s|\s-exec|[(`]find\s|\bwhile read\s|\b(?:[ef]?grep|cp|scp|diff|rm)\s(?:.*\s)?-(?:\w*[rRa]|-recursive)/;
+/** Stands for several words, as "~/.{npm,net}rc" does. */
+const CHOICE = /([^\s;|&<>(){}=,`]*)\{([^\s{}]*,[^\s{}]*)\}([^\s;|&<>(){}=,`]*)/g;
 
 export interface SensitivePlaces {
   /**
@@ -165,7 +167,7 @@ export async function findSensitivePlaces(
     const holds = (folder: string) =>
       ways.some((way) => {
         const root = roots.find((one) => isWithin(one, way));
-        return isWithin(folder, way) && !(root !== undefined && isWithin(folder, root));
+        return mayLieIn(folder, way) && !(root !== undefined && isWithin(folder, root));
       });
     return places.find(({ place, real }) => holds(place) || real.some(holds))?.place;
   }
@@ -174,7 +176,12 @@ export async function findSensitivePlaces(
     placeOf: (ways, access, roots) => find(access === 'read' ? secrets : unchangeable, ways, roots),
 
     async namedIn(command, cwd, roots) {
-      const text = command.replaceAll(/["'\\]/g, '').replaceAll(/\$HOME\b|\$\{HOME\}/g, home);
+      const text = command
+        .replaceAll(/["'\\]/g, '')
+        .replaceAll(/\$HOME\b|\$\{HOME\}/g, home)
+        .replaceAll(CHOICE, (_word, before: string, choices: string, after: string) =>
+          choices.replaceAll(/[^,]+/g, `${before}$&${after}`),
+        );
       const resolveIn = (folder: string, word: string) =>
         path.resolve(folder, word.replace(/^~(?=\/|$)/, home));
       // Words count from the folder that the command is in by then.
@@ -199,4 +206,12 @@ export async function findSensitivePlaces(
   function folderAround(folder: string): string | undefined {
     return secrets.some(({ place }) => isWithin(folder, place)) ? folder : undefined;
   }
+}
+
+/** Whether a path leads into a folder, also one that the shell completes: "~/.n*rc". */
+function mayLieIn(folder: string, target: string): boolean {
+  if (isWithin(folder, target)) return true;
+  if (!/[*?[]/.test(target)) return false;
+  const parts = target.split(path.sep).slice(0, folder.split(path.sep).length);
+  return path.matchesGlob(folder, parts.join(path.sep));
 }
