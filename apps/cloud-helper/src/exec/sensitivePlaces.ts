@@ -1,3 +1,4 @@
+import { existsSync } from 'node:fs';
 import { readdir } from 'node:fs/promises';
 import path from 'node:path';
 import { isWithin, realPathOf, waysOf } from './realPath.ts';
@@ -79,6 +80,7 @@ const MOVE = /(?:^|[\s;&|(])(?:cd|pushd|-C(?! *\d)|--directory)(?=$|[\s=;&|)])[ 
 /** What reads all that lies below a folder, with no need to name it. */
 const READS_BELOW =
   /\b(?:rg|ag|ack|tar|zip|rsync|xargs)\s|\s-exec|[(`]find\s|\bwhile read\s|\b(?:[ef]?grep|cp|scp|diff|rm)\s(?:.*\s)?-(?:\w*[rRa]|-recursive)/;
+const WILDCARD = /[*?[]/;
 /** Stands for several words, as "~/.{npm,net}rc" does. */
 const CHOICE = /([^\s;|&<>(){}=,`]*)\{([^\s{}]*,[^\s{}]*)\}([^\s;|&<>(){}=,`]*)/g;
 
@@ -196,12 +198,20 @@ export async function findSensitivePlaces(
       for (const target of new Set([cwd, ...targets])) {
         // Not every word is a path, nor does every path let itself be followed.
         const ways = await waysOf(target).catch(() => [target, target] as const);
-        const place = find(named, ways, roots) ?? (readsBelow ? folderAround(ways[1]) : undefined);
+        const place = leadTo(ways, roots) ?? (readsBelow ? folderAround(ways[1]) : undefined);
         if (place !== undefined) places.add(place);
       }
       return [...places];
     },
   };
+
+  /** The place that a word leads to. It is the folder around them when the shell completes it to several. */
+  function leadTo(ways: readonly string[], roots: readonly string[]): string | undefined {
+    const [start = '', ...rest] = ways[0]!.split(WILDCARD);
+    if (rest.length === 0) return find(named, ways, roots);
+    const found = named.filter((one) => existsSync(one.place) && find([one], ways, roots));
+    return found.length > 1 ? path.dirname(`${start}-`) : found[0]?.place;
+  }
 
   function folderAround(folder: string): string | undefined {
     return secrets.some(({ place }) => isWithin(folder, place)) ? folder : undefined;
@@ -211,7 +221,7 @@ export async function findSensitivePlaces(
 /** Whether a path leads into a folder, also one that the shell completes: "~/.n*rc". */
 function mayLieIn(folder: string, target: string): boolean {
   if (isWithin(folder, target)) return true;
-  if (!/[*?[]/.test(target)) return false;
+  if (!WILDCARD.test(target)) return false;
   const parts = target.split(path.sep).slice(0, folder.split(path.sep).length);
   return path.matchesGlob(folder, parts.join(path.sep));
 }
