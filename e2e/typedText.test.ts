@@ -110,8 +110,8 @@ it.each(EDITS)('asks before changes go: $name', async (place) => {
   expect(await field!.inputValue()).toBe('Half a thought');
 
   answers.push(true);
-  await goTo(page, '/activity');
-  await field!.waitFor({ state: 'detached' });
+  await goTo(page, '/');
+  await page.getByPlaceholder('Do anything').waitFor();
   await goTo(page, home);
   expect(await read(page, place)).toEqual(first);
   await write();

@@ -43,6 +43,14 @@ export const formPlaces: readonly Place[] = [
     text: 'HALF_A_SECRET',
   },
   {
+    name: 'changed secret',
+    of: 'edit',
+    files: [],
+    path: '/settings/wsvars',
+    open: (page) => press(page, 'Edit PAYMENT_KEY'),
+    secret: (page) => page.getByLabel('Value', { exact: true }),
+  },
+  {
     name: 'several secrets',
     of: 'new',
     files: ['settings/secrets/BulkSecretsDialog.tsx'],
@@ -60,6 +68,14 @@ export const formPlaces: readonly Place[] = [
     path: '/settings/account',
     open: (page) => press(page, 'Add API key'),
     field: (page) => page.getByRole('textbox', { name: 'Name', exact: true }),
+    secret: (page) => page.getByRole('textbox', { name: 'API Key', exact: true }),
+  },
+  {
+    name: 'changed API key',
+    of: 'edit',
+    files: [],
+    path: '/settings/account',
+    open: (page) => press(page, 'Edit Team'),
     secret: (page) => page.getByRole('textbox', { name: 'API Key', exact: true }),
   },
   {

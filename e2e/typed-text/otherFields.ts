@@ -28,7 +28,7 @@ const steps = [
 /** Nobody types there. */
 const shown = ['models/model-sources/subscriptions/CopyValueField.tsx'];
 
-/** They keep it as well. Only the app's own window has them, and the tests beside them hold it. */
+/** They keep something new as well. Only the app's own window has them, and the tests beside them hold it. */
 const windowOnly = [
   'computer/machines/pane/AccessSection.tsx',
   'computer/machines/pane/EnvSection.tsx',
