@@ -3,6 +3,10 @@ import { lookUp } from '../lookUp.ts';
 import { ApiError, isApiErrorCode } from './errors.ts';
 import { REPEATS } from './repeats.ts';
 
+// The service carries out a call once for each key. What adds something and gets no answer leaves its key to the same
+// call within the next minute, which so gets what the first one has made. A form keeps its key by itself, beside its
+// words (`useForm`).
+
 /** What is gone already counts as deleted: by a call whose answer got lost, or in another window. */
 const DELETIONS: ReadonlySet<OperationId> = new Set([
   'account.RemoveByok',
@@ -26,11 +30,6 @@ export function isDoneOnce(operation: OperationId): boolean {
   return DELETIONS.has(operation) || lookUp(REPEATS, operation) === 'adds';
 }
 
-/**
- * The service carries out a call once for each key. What adds something and gets no answer leaves its key to
- * the same call within the next minute, which so gets what the first one has made. A form keeps its key by
- * itself, beside its words (`useForm`).
- */
 export function createDoneOnce(randomId: () => string, now: () => number) {
   let unanswered: readonly { asked: string; key: string; endMs: number }[] = [];
 

@@ -102,10 +102,12 @@ function createPendingTasks({ platform }: AppServices, userId: string): PendingT
     store.setState({ tasks: [...kept, task] });
     write(task);
   }
-  // Older versions kept one chat that waited for a plan, under the user's id alone.
-  const older = readStoredTask(typed.get(KEY + userId));
-  if (older) put(older);
-  typed.drop(KEY + userId);
+  // Older versions kept one task that was on its way, and one that waited for a plan.
+  for (const key of [`${KEY}pending:${userId}`, KEY + userId]) {
+    const older = readStoredTask(typed.get(key));
+    if (older) put(older);
+    typed.drop(key);
+  }
 
   return {
     get,

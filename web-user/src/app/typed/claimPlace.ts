@@ -1,3 +1,4 @@
+import { randomId } from '@qd/browser/randomId.ts';
 import type { PlatformStorage } from '@qd/core/platform/storage.ts';
 import {
   pageSessionStorage,
@@ -9,19 +10,17 @@ const KEY = 'qd.window';
 
 /**
  * Where what belongs to this window alone is stored, before the name of each field. After a reload it is
- * the same place. A new window takes up one that another has left with text in it, or else a free one.
+ * the same place. A new window takes up one that another has left with text in it, or else begins its own.
  */
 export async function claimPlace(
   storage: PlatformStorage,
   names: readonly string[],
-): Promise<string> {
+): Promise<string | undefined> {
   const session = pageSessionStorage();
-  const known = names.flatMap((name) => /^window:\d+:/.exec(name) ?? []);
-  known.unshift(...[readLocalStorage(session, KEY) ?? []].flat());
-  let count = 0;
-  const next = () => known.shift() ?? `window:${count++}:`;
-  let place = next();
-  while (!(await storage.claim(place))) place = next();
-  writeLocalStorage(session, KEY, place);
-  return place;
+  const left = names.map((name) => /^window:[^:]+:/.exec(name)?.[0]);
+  for (const place of [readLocalStorage(session, KEY), ...left, `window:${randomId()}:`]) {
+    if (!place || !(await storage.claim(place))) continue;
+    writeLocalStorage(session, KEY, place);
+    return place;
+  }
 }

@@ -1,38 +1,28 @@
-import { parseJson, recordOf, textOrEmpty } from '@qd/core/json.ts';
+import { parseJson } from '@qd/core/json.ts';
 import { pageLocalStorage, pageSessionStorage } from '../platform/storage/localStorage.ts';
 
-// Words of the user also stand beside the database, in the small storages that a page reads at once.
+// Words of the user also stand in the small storages that a page reads at once. What older versions kept there
+// moves in with all else that is typed. The addresses in previews stay, and go with the user.
 
-/** How older versions began the names of what they kept there, and what its key is now. */
-const OLDER: Readonly<Record<string, (id: string, value: unknown) => string>> = {
-  'qd.heldThread:pending:': (userId, task) =>
-    `own:held:pending:${userId}:${textOrEmpty(recordOf(task).id)}`,
-  'qd.heldThread:': (userId) => `own:held:${userId}`,
-  'qd.annotations.': (sessionId) => `notes:${sessionId}`,
-};
-/** First messages on their way to their chats, and the pages that previews show. */
-const BESIDE = ['qd.firstMsg:', 'qd.preview.', ...Object.keys(OLDER)];
+/** How the names of older versions began, and how their keys begin now. */
+const OLDER = { 'qd.heldThread:': 'own:held:', 'qd.annotations.': 'notes:' };
 
-function* entriesBeside(): Generator<{ storage: Storage; name: string; prefix: string }> {
-  for (const storage of [pageSessionStorage(), pageLocalStorage()]) {
-    for (const name of Object.keys(storage ?? {})) {
-      const prefix = BESIDE.find((start) => name.startsWith(start));
-      if (storage && prefix !== undefined) yield { storage, name, prefix };
-    }
-  }
-}
-
-/** Takes what older versions have left, by the keys that it has now. */
 export function takeOlderTexts(): (readonly [key: string, value: unknown])[] {
-  return [...entriesBeside()].flatMap(({ storage, name, prefix }) => {
-    const keyOf = OLDER[prefix];
-    if (!keyOf) return [];
-    const value = parseJson(storage.getItem(name) ?? '');
-    storage.removeItem(name);
-    return value ? [[keyOf(name.slice(prefix.length), value), value] as const] : [];
-  });
+  return Object.entries(OLDER).flatMap(([before, now]) =>
+    takeOut(pageSessionStorage(), before).map(([rest, text]) => [now + rest, parseJson(text)]),
+  );
 }
 
 export function removeTextsBeside(): void {
-  for (const { storage, name } of entriesBeside()) storage.removeItem(name);
+  takeOut(pageSessionStorage(), 'qd.firstMsg:');
+  takeOut(pageLocalStorage(), 'qd.preview.');
+}
+
+function takeOut(storage: Storage | undefined, prefix: string): [rest: string, text: string][] {
+  const names = Object.keys(storage ?? {}).filter((name) => name.startsWith(prefix));
+  return names.map((name) => {
+    const text = storage?.getItem(name) ?? '';
+    storage?.removeItem(name);
+    return [name.slice(prefix.length), text];
+  });
 }

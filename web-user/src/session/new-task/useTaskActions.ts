@@ -10,7 +10,7 @@ import {
   usePendingTasks,
   type PendingTask,
 } from '#app/tasks/index.ts';
-import { removeTextsOf, typedOf } from '#app/typed/index.ts';
+import { typedOf } from '#app/typed/index.ts';
 import { useT } from '#kit/text/useT.ts';
 import { useToast } from '#kit/ui/index.ts';
 import { dropSession } from './send/index.ts';
@@ -43,7 +43,7 @@ export function useTaskActions() {
       const key = taskDraftKey(id);
       const writtenBelow = typed.get(key);
       tasks.remove(id);
-      void removeTextsOf(app.platform.storage, id);
+      void typed.removeTextsOf(id);
       const stays = dropSession({ app, sync }, task);
 
       async function undo(): Promise<boolean> {
