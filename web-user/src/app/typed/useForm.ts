@@ -36,6 +36,7 @@ export function useForm<Values extends object>(
   const copyKey = `own:${name}`;
   const callKey = `own:call:${name}`;
   useTyped(key);
+  useTyped(copyKey);
   const [isSaving, setSaving] = useState(false);
   const [error, setError] = useState<unknown>();
   const changes = changesOf(held(), stored);
@@ -46,10 +47,12 @@ export function useForm<Values extends object>(
     return (typed.get(key) ?? typed.get(copyKey) ?? {}) as Changes;
   }
   function hold(next: Changes): void {
-    typed.set(key, next);
+    const keep = (where: string, what: object) =>
+      hasAny(what) ? typed.set(where, what) : typed.drop(where);
+    keep(key, next);
     if (isEdit) return;
     const isPlain = ([field]: [string, unknown]) => !secrets.some((secret) => secret === field);
-    typed.set(copyKey, Object.fromEntries(Object.entries(next).filter(isPlain)));
+    keep(copyKey, Object.fromEntries(Object.entries(next).filter(isPlain)));
   }
 
   function change(more: Changes): void {
@@ -64,7 +67,7 @@ export function useForm<Values extends object>(
     if (!isSaving && hasAny(changesOf(held(), left))) hold(left);
   });
   const leaveView = useLatest(() => {
-    if (isEdit || !isChanged) discard();
+    if (isEdit || !hasAny(changesOf(held(), stored))) discard();
   });
   useEffect(() => () => leaveView.current(), [leaveView]);
 
