@@ -1,6 +1,7 @@
 import type { ClipboardPort } from '@qd/core/platform/ports.ts';
 import type { TextPair } from '@qd/core/text.ts';
 import { translate } from '../text/language.ts';
+import { placeInReach } from './placeInReach.ts';
 
 const clipboardTexts = {
   copyFailed: { zh: '复制失败，请手动复制', en: 'Couldn’t copy. Copy it manually' },
@@ -71,9 +72,7 @@ function copyTextFallback(text: string): boolean {
   area.value = text;
   area.readOnly = true;
   Object.assign(area.style, { position: 'fixed', top: '0', left: '0', opacity: '0' });
-  // Outside an open dialog nothing can be selected.
-  const dialog = [...document.querySelectorAll('dialog:modal')].at(-1);
-  (dialog ?? document.body).append(area);
+  placeInReach().append(area);
   area.select();
   try {
     return document.execCommand('copy');

@@ -1,4 +1,5 @@
 import { useEffect } from 'react';
+import { placeInReach } from '../page/placeInReach.ts';
 
 /** Whoever presses a key hears first what has the focus now, and then what came of it. */
 const SETTLE_MS = 300;
@@ -53,9 +54,9 @@ function sayAll(): void {
   setTimeout(() => said.forEach((item) => item.remove()), KEPT_MS);
 }
 
-/** An open dialog silences all that stands outside, so each has a line of its own. */
+/** Each open dialog has a line of its own. */
 function lineInReach(): { line: Element; isNew: boolean } {
-  const place = [...document.querySelectorAll('dialog:modal')].at(-1) ?? document.body;
+  const place = placeInReach();
   const known = place.querySelector(':scope > .announced');
   if (known) return { line: known, isNew: false };
 

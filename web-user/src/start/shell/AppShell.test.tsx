@@ -223,7 +223,7 @@ it('offers the way back from the archive wherever the user looks', async () => {
   const notices = () =>
     ['.sb-undo', '.toasts'].map((place) => document.querySelector(place)?.textContent);
   await act(async () => void press('KeyA', { ctrlKey: true, shiftKey: true }));
-  expect([path(), ...notices()]).toEqual(['/', 'Archived “Session”Undo', '']);
+  expect([path(), ...notices()]).toEqual(['/', 'Archived “Session”Undo', undefined]);
   press('KeyB', { ctrlKey: true });
   expect(notices()).toEqual([undefined, 'Archived “Session”Undo']);
 });

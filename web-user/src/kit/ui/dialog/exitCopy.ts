@@ -24,6 +24,8 @@ export function copyForExit(dialog: HTMLDialogElement): () => void {
 
   const copy = dialog.cloneNode(true) as HTMLDialogElement;
   copyFields(dialog, copy);
+  // What stands above it goes on by itself.
+  for (const element of copy.querySelectorAll('[popover]')) element.remove();
   for (const element of [copy, ...copy.querySelectorAll('*')]) {
     for (const name of DROPPED_ATTRIBUTES) element.removeAttribute(name);
   }

@@ -70,11 +70,11 @@ export function useModal({ onClose, focus, byItself = false, onLeave }: ModalOpt
 
     return () => {
       const afterLeaving = onLeave?.(element);
-      joinUndos(undos)();
       // The rest of what is being typed here must not land in another field.
       const isCutOff = isAmidTextIn(element);
       const hasFocus = element.matches(':modal') || element.contains(document.activeElement);
       element.close();
+      joinUndos(undos)();
       if (isCutOff) (document.activeElement as HTMLElement | null)?.blur();
       else if (hasFocus) returnFocus(cameFrom);
       afterLeaving?.();

@@ -1,6 +1,7 @@
 import { act, fireEvent, render, screen } from '@testing-library/react';
 import { useEffect } from 'react';
 import { beforeEach, expect, it, vi } from 'vitest';
+import { Dialog } from '../dialog/Dialog.tsx';
 import { ToastProvider, useToast, type PushToast } from './toasts.tsx';
 
 let push: PushToast = () => undefined;
@@ -62,6 +63,26 @@ it('runs an action once', () => {
   expect(undo).toHaveBeenCalledOnce();
   wait(260);
   expect(shown()).toEqual([]);
+});
+
+it('can be pressed while a dialog is open, and outlives it', () => {
+  const atButton = () => {
+    const button = screen.getByRole('button', { name: 'Undo' });
+    const { x, y } = button.getBoundingClientRect();
+    // What is out of reach isn't met.
+    return document.elementFromPoint(x + 4, y + 4) === button;
+  };
+  const close = vi.fn();
+  act(() => push('Archived', { action: { label: 'Undo', onClick: () => undefined } }));
+  const dialog = render(<Dialog title="Projects" onClose={close} />);
+  expect(atButton(), 'after the dialog').toBe(true);
+  act(() => push('Saved'));
+  expect(atButton(), 'with news').toBe(true);
+  fireEvent.mouseDown(screen.getByRole('button', { name: 'Undo' }));
+  expect(close).not.toHaveBeenCalled();
+  dialog.unmount();
+  expect(atButton(), 'once it has closed').toBe(true);
+  expect(document.querySelectorAll('.toast')).toHaveLength(2);
 });
 
 it('does nothing outside a provider', () => {

@@ -9,11 +9,14 @@ import {
   type ReactNode,
   type SetStateAction,
 } from 'react';
+import { createPortal } from 'react-dom';
+import { placeInReach } from '../../page/placeInReach.ts';
 import { AnyText } from '../AnyText.tsx';
 import { Button } from '../Button.tsx';
 import { classNames } from '../classNames.ts';
 import { prefersReducedMotion } from '../motion/motion.ts';
 import { Status } from '../Status.tsx';
+import { openLayers } from '../popover/escape.ts';
 import { leaveTopLayer, showInTopLayer } from '../popover/topLayer.ts';
 import './toasts.css';
 
@@ -76,18 +79,33 @@ export interface ToastRegionProps {
   children: ReactNode;
 }
 
-/** Where toasts stand: above a dialog that is open, which would dim what is told about it. */
+/**
+ * Where toasts stand: above a dialog that is open, which would dim what is told about it, and in it, since
+ * nothing outside can be pressed.
+ */
 export function ToastRegion({ className, newest, children }: ToastRegionProps) {
   const region = useRef<HTMLDivElement>(null);
+  const [home] = useState(() => document.createElement('div'));
+  useLayoutEffect(() => () => home.remove(), [home]);
   useLayoutEffect(() => {
-    if (!region.current) return;
-    if (newest === undefined) leaveTopLayer(region.current);
-    else showInTopLayer(region.current);
-  }, [newest]);
-  return (
+    const { current } = region;
+    if (!current) return undefined;
+    if (newest === undefined) return leaveTopLayer(current);
+    const moveIn = () => {
+      const place = placeInReach();
+      if (home.parentElement === place) return;
+      place.append(home);
+      showInTopLayer(current);
+    };
+    moveIn();
+    showInTopLayer(current);
+    return openLayers.subscribe(moveIn);
+  }, [home, newest]);
+  return createPortal(
     <div ref={region} className={classNames(className, 'toasts')}>
       {children}
-    </div>
+    </div>,
+    home,
   );
 }
 
