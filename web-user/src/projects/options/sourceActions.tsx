@@ -41,7 +41,7 @@ export function PullButton({ projectId, source, onChanged, onNews }: PullButtonP
     setBusy(true);
     try {
       await call('project.PullSource', { project_id: projectId, source_id });
-      onNews({ isFailure: false, text: formatPair(texts.pulling, { repo }) });
+      onNews({ isFailure: false, text: formatPair(texts.pulled, { repo }) });
       onChanged();
     } catch (error) {
       onNews({ isFailure: true, text: pullErrorText(error) });

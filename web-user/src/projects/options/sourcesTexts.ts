@@ -14,7 +14,7 @@ export const projectSourcesTexts = {
     zh: '云主机环境还没就绪，稍后再试',
     en: 'The cloud server isn’t ready yet. Try again later',
   },
-  pulling: { zh: '已开始拉取 {repo}', en: 'Pulling {repo}' },
+  pulled: { zh: '已拉取最新 {repo}', en: 'Pulled the latest {repo}' },
   pullOf: { zh: '拉取最新 {repo}', en: 'Pull latest for {repo}' },
   pullTip: { zh: '从 GitHub 拉取最新', en: 'Pull latest from GitHub' },
 

@@ -7,7 +7,7 @@ import type { ExternalLinkProps } from '#app/platform/ExternalLink.tsx';
 import { usePlatformTerms } from '#app/platformHooks.ts';
 import { githubReposOf } from '#app/session-lists/index.ts';
 import { useT } from '#kit/text/useT.ts';
-import { Banner, Icon, IconButton } from '#kit/ui/index.ts';
+import { Banner, buttonClass, Icon, IconButton } from '#kit/ui/index.ts';
 import {
   githubUrl,
   projectNoticeBadge,
@@ -77,7 +77,7 @@ export function ProjectDetailView(props: ProjectDetailViewProps) {
           {hasTree && <TreeToggle isShown={isTreeShown} onToggle={setTreeShown} />}
         </header>
         {notice}
-        <StateNotice project={project} />
+        <StateNotice project={project} view={view} />
         {view === 'home' && (
           <>
             <About project={project} />
@@ -164,13 +164,21 @@ function TreeToggle({ isShown, onToggle }: TreeToggleProps) {
 }
 
 /** Why the project can't be used as others can. */
-function StateNotice({ project }: { project: Project }) {
+function StateNotice({ project, view }: Pick<ProjectDetailViewProps, 'project' | 'view'>) {
   const t = useT();
   const badge = projectNoticeBadge(project);
   if (!badge) return null;
   const { label, hint, tone } = badge;
+  const settings = project.state === 'failed' && view !== 'settings' && (
+    <Link
+      className={buttonClass({ variant: 'plain', size: 'sm' })}
+      to={`/projects/${project.project_id}/settings`}
+    >
+      {t(projectTexts.projectSettings)}
+    </Link>
+  );
   return (
-    <Banner tone={tone === 'neutral' ? 'info' : tone}>
+    <Banner tone={tone === 'neutral' ? 'info' : tone} action={settings}>
       {hint ? t(projectTexts.labelHint, { label: t(label), hint: t(hint) }) : t(label)}
     </Banner>
   );

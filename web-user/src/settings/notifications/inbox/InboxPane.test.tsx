@@ -69,7 +69,7 @@ it('keeps the numbers of all places and the focus while the user reads', async (
 
   screen.getByRole('button', { name: 'Mark as read: Task completed' }).focus();
   await press('Mark as read: Task completed');
-  expect(document.activeElement?.textContent).toBe('Task completed');
+  expect(document.activeElement?.ariaLabel).toBe('Mark as read: Sync conflict');
   screen.getByRole('button', { name: /, 1 unread notification$/ });
   expect(setBadge.mock.lastCall).toEqual([1]);
 

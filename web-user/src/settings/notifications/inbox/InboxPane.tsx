@@ -127,10 +127,12 @@ function InboxList({ items, unread, cursor, loading, busy, onlyUnread }: InboxSt
   const projectNames = useProjectNames(shown);
   const groups = useMemo(() => groupNotifications(shown), [shown]);
 
-  /** The button goes with its work, and of the unread ones the whole row. */
+  /** The button goes with its work, and of the unread ones the whole row. The next such button goes on. */
   function read(ids: readonly string[], button: HTMLElement): void {
+    const all = [...(list.current?.querySelectorAll<HTMLElement>('li > button') ?? [])];
     const title = button.closest('li')?.querySelector<HTMLElement>('button.nb-t');
-    if (title && !onlyUnread) title.focus({ preventScroll: true });
+    const next = all[all.indexOf(button) + 1] ?? (onlyUnread ? undefined : title);
+    if (next) next.focus({ preventScroll: true });
     else leaveRow(button, list.current);
     void inbox.markRead(ids);
   }
