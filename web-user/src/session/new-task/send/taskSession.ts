@@ -43,7 +43,12 @@ export async function dropSession(
   task: Begun,
 ): Promise<boolean> {
   const session_id = task.sessionId ?? sessionOf(app, task)?.session_id;
-  if (session_id === undefined) return false;
+  if (session_id === undefined) {
+    // It may have been made a moment ago, and is empty then.
+    const look = () => sessionOf(app, task) && dropSession({ app, sync }, task);
+    if (task.creation) void sync.delta().then(look);
+    return false;
+  }
   try {
     const { last_seq } = await readSession(app, session_id);
     if (last_seq) return true;
