@@ -154,6 +154,6 @@ it('loads what all rows need once', async () => {
   const byoks = Array.from({ length: 8 }, (_, n) => ({ ...KEY, byok_id: `k${n}`, label: `K${n}` }));
   const { callsOf } = await openSection({ auto_source_fallback: true, subkey: {}, byoks });
   await screen.findByText('Balance $12.50');
-  const once = ['account.GetModelConfig', 'assistant.GetAssistantModels', 'catalog.ListModels'];
-  expect([...once, 'catalog.ListManifests'].map(callsOf)).toEqual([1, 1, 1, 1]);
+  const once = ['account.GetModelConfig', 'catalog.ListModels', 'catalog.ListManifests'];
+  expect(once.map(callsOf)).toEqual([1, 1, 1]);
 });

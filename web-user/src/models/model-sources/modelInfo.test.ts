@@ -1,27 +1,17 @@
 import { expect, it, vi } from 'vitest';
 import type { Services } from '#app/services/services.ts';
-import {
-  cachedAssistantModels,
-  cachedModelInfo,
-  fallbackOrderOf,
-  harnessOfSubscriptionProvider,
-  invalidateAssistantModels,
-} from './modelInfo.ts';
+import { cachedModelInfo, fallbackOrderOf, harnessOfSubscriptionProvider } from './modelInfo.ts';
 
 function serviceWith(answer: () => unknown) {
   const call = vi.fn(async () => answer());
   return { call: call as unknown as Services['call'], count: () => call.mock.calls.length };
 }
 
-it('asks once for all rows, again after a change, and never for another user', async () => {
-  const { call, count } = serviceWith(() => ({ items: [] }));
-  await Promise.all([cachedAssistantModels(call), cachedAssistantModels(call)]);
-  expect(count()).toBe(1);
-  invalidateAssistantModels(call);
-  await cachedAssistantModels(call);
-  const other = serviceWith(() => ({ items: [] }));
-  await cachedAssistantModels(other.call);
-  expect([count(), other.count()]).toEqual([2, 1]);
+it('asks once for all rows, and never for another user', async () => {
+  const items = [{ name: 'a' }];
+  const [own, other] = [serviceWith(() => ({ items })), serviceWith(() => ({ items }))];
+  await Promise.all([own, own, other].map(({ call }) => cachedModelInfo(call)));
+  expect([own.count(), other.count()]).toEqual([1, 1]);
 });
 
 it('asks again after a failure or an empty answer', async () => {

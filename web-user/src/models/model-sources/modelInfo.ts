@@ -1,5 +1,4 @@
 import type { FallbackStep, HarnessManifest, Model, ModelConfig } from '@qd/contracts/models.ts';
-import type { AssistantModels } from '@qd/contracts/modelSources.ts';
 import type { Services } from '#app/services/services.ts';
 import { sharedScheduler } from '#kit/page/sharedScheduler.ts';
 import { subscriptionProvidersOf } from '#models/model-choice/index.ts';
@@ -11,7 +10,6 @@ type Call = Services['call'];
 type ModelInfo = ReadonlyMap<string, Model>;
 
 const INFO_AGE_MS = 30_000;
-const ASSISTANT_AGE_MS = 2_000;
 
 const models = shared(INFO_AGE_MS, async (call): Promise<ModelInfo> => {
   const { items = [] } = await call('catalog.ListModels', {});
@@ -22,10 +20,6 @@ const manifests = shared(INFO_AGE_MS, async (call): Promise<readonly HarnessMani
   const { items = [] } = await call('catalog.ListManifests', {});
   return items;
 });
-
-const assistantModels = shared(ASSISTANT_AGE_MS, (call) =>
-  call('assistant.GetAssistantModels', {}),
-);
 
 /** The catalog by model id. Empty when it can't be read: ids then stand for themselves. */
 export async function cachedModelInfo(call: Call): Promise<ModelInfo> {
@@ -41,16 +35,6 @@ export async function cachedModelInfo(call: Call): Promise<ModelInfo> {
 /** The record of a model of which the id may be all that is known. */
 export function modelRecord(info: ModelInfo, name: string): Model {
   return info.get(name) ?? { name };
-}
-
-/** What every source does background work with. */
-export function cachedAssistantModels(call: Call): Promise<AssistantModels> {
-  return assistantModels.get(call);
-}
-
-/** To be called after a change of any source's choice. */
-export function invalidateAssistantModels(call: Call): void {
-  assistantModels.forget(call);
 }
 
 /** Every agent, offered or not. None when they can't be read. */

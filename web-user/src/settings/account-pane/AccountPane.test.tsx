@@ -17,13 +17,14 @@ async function openAccount(
   host: Partial<SettingsHost> = {},
 ) {
   const fake = startFakeSessionApp({ answers });
-  render(
-    <SettingsStage app={fake.app} me={me} {...host}>
+  const stage = (now: typeof me) => (
+    <SettingsStage app={fake.app} me={now} {...host}>
       <AccountPane />
-    </SettingsStage>,
+    </SettingsStage>
   );
+  const { rerender } = render(stage(me));
   await act(async () => {});
-  return fake;
+  return { ...fake, show: (now: typeof me) => rerender(stage(now)) };
 }
 
 const press = (name: string) => act(async () => screen.getByRole('button', { name }).click());
@@ -76,19 +77,16 @@ it('asks once for plan, offers and orders', async () => {
   screen.getByText('$20.00/mo');
 });
 
-it('shows a new name here and lets the other places know', async () => {
-  const reloadWorkspace = vi.fn(async () => {});
-  const { bodiesOf } = await openAccount(
-    { 'account.UpdateProfile': (body) => ({ ...me.user, ...body }) },
-    { reloadWorkspace },
-  );
+it('shows a new name here and in the other places', async () => {
+  const user = { ...me.user, display_name: 'Lin Mei' };
+  const reloadWorkspace = async (): Promise<void> => show({ ...me, user });
+  const { bodiesOf, show } = await openAccount({}, { reloadWorkspace });
   await press('Edit');
   expect(isOff('Save')).toBe(true);
   type(/Name/, ' Lin Mei ');
   await press('Save');
   screen.getByText('Lin Mei');
   expect(bodiesOf('account.UpdateProfile')).toEqual([{ display_name: 'Lin Mei' }]);
-  expect(reloadWorkspace).toHaveBeenCalledTimes(1);
 });
 
 it('deletes once, whatever becomes of the sign-out', async () => {

@@ -1,4 +1,3 @@
-import type { User } from '@qd/contracts/workspace.ts';
 import { accountTexts as texts } from '#account/accountTexts.ts';
 import { comingSoonText } from '#account/plus/index.ts';
 import { NameDialog } from '#app/NameDialog.tsx';
@@ -9,7 +8,7 @@ const MAX_LENGTH = 64;
 
 export interface EditNameDialogProps {
   current: string;
-  onSaved: (user: User) => void;
+  onSaved: () => Promise<void>;
   onClose: () => void;
 }
 
@@ -23,7 +22,8 @@ export function EditNameDialog({ current, onSaved, onClose }: EditNameDialogProp
       maxLength={MAX_LENGTH}
       needsChange
       save={async (display_name) => {
-        onSaved(await call('account.UpdateProfile', { display_name }));
+        await call('account.UpdateProfile', { display_name });
+        await onSaved();
       }}
       failureOf={(error) => {
         const { pending, text } = comingSoonText(error, t);

@@ -1,4 +1,3 @@
-import type { Workspace } from '@qd/contracts/workspace.ts';
 import { useSettingsHost } from '#app/settings-bridge/index.ts';
 import { useSettingsEnv } from '#app/settingsEnv.ts';
 import { useT } from '#kit/text/useT.ts';
@@ -15,13 +14,12 @@ export function AutoArchiveRow() {
   const t = useT();
   const { call } = useSettingsEnv();
   const { me, reloadWorkspace } = useSettingsHost();
-  const { value, choose, isSaving, error } = useSavedChoice(daysOf(me.workspace), async (days) => {
+  const stored = me.workspace.settings?.auto_archive_days ?? 0;
+  const { value, choose, isSaving, error } = useSavedChoice(stored, async (days) => {
     const { workspace_id } = me.workspace;
     const settings = { auto_archive_days: days };
-    const saved = await call('workspace.UpdateSettings', { workspace_id, settings });
-    // The pane begins with the workspace that the page holds, also the next time.
+    await call('workspace.UpdateSettings', { workspace_id, settings });
     await reloadWorkspace?.();
-    return daysOf(saved);
   });
   // Another client may have set a number that isn't offered here.
   const choices = CHOICES.includes(value) ? CHOICES : [...CHOICES, value];
@@ -42,8 +40,4 @@ export function AutoArchiveRow() {
       <RowError error={error} text={texts.saveFailed} />
     </>
   );
-}
-
-function daysOf({ settings }: Pick<Workspace, 'settings'>): number {
-  return settings?.auto_archive_days ?? 0;
 }

@@ -1,8 +1,9 @@
-import type { WorkspaceSettings } from '@qd/contracts/workspace.ts';
-import { toApiError } from '@qd/core/api/errors.ts';
+import type { Workspace, WorkspaceSettings } from '@qd/contracts/workspace.ts';
+import { NetworkError, toApiError } from '@qd/core/api/errors.ts';
 import type { Platform } from '@qd/core/platform/platform.ts';
 import { act, cleanup, fireEvent, render, screen } from '@testing-library/react';
 import { beforeEach, expect, it, vi } from 'vitest';
+import { tellOfDoubt } from '#app/services/askAgain.ts';
 import { initI18n } from '#kit/text/language.ts';
 import { fakePlatform } from '#testing/fakePlatform.ts';
 import { startFakeSessionApp, type FakeSessionAppOptions } from '#testing/fakeSessionApp.ts';
@@ -18,13 +19,16 @@ interface PaneOptions {
 async function openPane({ answers, platform, settings }: PaneOptions = {}) {
   const fake = startFakeSessionApp({ answers });
   Object.assign(fake.app.platform, platform);
-  const reloadWorkspace = vi.fn(async () => {});
-  const workspace = { settings };
-  render(
+  const reloadWorkspace = vi.fn(async () => {
+    const saved = fake.bodiesOf('workspace.UpdateSettings').at(-1) as Partial<Workspace>;
+    page.rerender(stage(saved));
+  });
+  const stage = (workspace: Partial<Workspace>) => (
     <SettingsStage app={fake.app} workspace={workspace} reloadWorkspace={reloadWorkspace}>
       <GeneralPane />
-    </SettingsStage>,
+    </SettingsStage>
   );
+  const page = render(stage({ settings }));
   await act(async () => {});
   return { ...fake, reloadWorkspace };
 }
@@ -78,6 +82,26 @@ it('keeps the user’s choice over what is still loading, and takes back what is
   await choose(delivery, 'Steer');
   await act(async () => loading.resolve({ default_message_delivery: 'queue' }));
   expect(chosenIn(delivery)).toBe('Steer');
+});
+
+it('shows what the service has stored, also when the answer to a later choice got lost', async () => {
+  const delivery = 'Messages sent mid-turn';
+  let stored: object = {};
+  let isLost = false;
+  await openPane({
+    answers: {
+      'config.GetConfig': () => stored,
+      'config.PutConfig': (config) => {
+        stored = config;
+        if (isLost) throw new NetworkError();
+      },
+    },
+  });
+  await choose(delivery, 'Steer');
+  isLost = true;
+  await choose(delivery, 'Queue');
+  await act(async () => tellOfDoubt());
+  expect(chosenIn(delivery)).toBe('Queue');
 });
 
 it('archives after the days that were chosen, also when they come from elsewhere', async () => {

@@ -20,7 +20,10 @@ function TrayRow({ system }: { system: SystemPort }) {
   const loaded = useAsyncData(() => system.getPrefs(), [system]);
   const { value, choose, error } = useSavedChoice(
     loaded.data?.keepInMenuBar ?? false,
-    async (keepInMenuBar) => (await system.setPrefs({ keepInMenuBar })).keepInMenuBar,
+    async (keepInMenuBar) => {
+      await system.setPrefs({ keepInMenuBar });
+      await loaded.reload();
+    },
   );
   // Nothing until then, rather than a row that goes again.
   if (!loaded.error && !loaded.data?.hasTrayArea) return null;

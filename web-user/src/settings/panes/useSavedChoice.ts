@@ -9,30 +9,28 @@ export interface SavedChoice<Value> {
 }
 
 /**
- * A setting that its owner keeps elsewhere. What the user chooses shows at once, and goes back when
- * it can't be saved. `save` resolves to what is stored then.
+ * A setting that its owner keeps elsewhere. What the user chooses shows at once; when `save` has ended,
+ * `stored` counts again, which it brings up to date.
  */
 export function useSavedChoice<Value>(
   stored: Value,
-  save: (value: Value) => Promise<Value>,
+  save: (value: Value) => Promise<unknown>,
 ): SavedChoice<Value> {
   const [chosen, setChosen] = useState<{ value: Value }>();
-  const [isSaving, setIsSaving] = useState(false);
   const [error, setError] = useState<unknown>();
-  const shown = chosen ? chosen.value : stored;
+  const isSaving = chosen !== undefined;
+  const shown = isSaving ? chosen.value : stored;
 
   async function choose(value: Value): Promise<void> {
     if (isSaving || value === shown) return;
     setChosen({ value });
     setError(undefined);
-    setIsSaving(true);
     try {
-      setChosen({ value: await save(value) });
+      await save(value);
     } catch (failure) {
-      setChosen(chosen);
       setError(failure);
     } finally {
-      setIsSaving(false);
+      setChosen(undefined);
     }
   }
 

@@ -34,11 +34,11 @@ export function useUserSetting<Name extends string, Value extends ScopeConfig[Na
     } catch (error) {
       const isConflict = isApiErrorCode(error, 'CONFLICT');
       toast(isConflict ? t(texts.conflict) : errorMessage(error), { error: true });
-      if (isConflict) return read();
+      if (isConflict) return loaded.reload();
       throw error;
     }
+    loaded.setData(() => value);
     toast(t(commonWords.saved));
-    return value;
   });
   return { ...choice, loaded };
 }

@@ -1,13 +1,7 @@
 import type { Model, ModelConfig } from '@qd/contracts/models.ts';
 import { isApiErrorCode, refusalReason } from '@qd/core/api/errors.ts';
 import type { Services } from '#app/services/services.ts';
-import {
-  cachedAssistantModels,
-  cachedModelInfo,
-  harnessOfSubscriptionProvider,
-  invalidateAssistantModels,
-  modelRecord,
-} from '../modelInfo.ts';
+import { cachedModelInfo, harnessOfSubscriptionProvider, modelRecord } from '../modelInfo.ts';
 import { keyModels } from '../providers/index.ts';
 import type { ModelSourceRef } from '../source.ts';
 import {
@@ -34,7 +28,7 @@ export async function loadAssistantModel(
 ): Promise<AssistantModelView> {
   const [info, items] = await Promise.all([
     cachedModelInfo(call),
-    cachedAssistantModels(call).then(
+    call('assistant.GetAssistantModels', {}).then(
       (answer) => answer.items,
       () => [],
     ),
@@ -86,16 +80,6 @@ async function modelsOfKey(
 
 /** Gives the new configuration where the service answers with it. */
 export async function saveAssistantModel(
-  call: Call,
-  source: ModelSourceRef,
-  model: string,
-): Promise<ModelConfig | undefined> {
-  const config = await requestAssistantModel(call, source, model);
-  invalidateAssistantModels(call);
-  return config;
-}
-
-async function requestAssistantModel(
   call: Call,
   source: ModelSourceRef,
   model: string,
