@@ -76,14 +76,12 @@ export function SecretGroup(props: SecretGroupProps) {
               icon="list-add"
               label={t(texts.bulkAddTo, { name: label })}
               data-tip={t(texts.bulkAdd)}
-              disabled={!secrets}
               onClick={() => setDialog({ kind: 'bulk' })}
             />
             <IconButton
               icon="plus"
               label={t(texts.addTo, { name: label })}
               data-tip={t(texts.addValue)}
-              disabled={!secrets}
               onClick={() => setDialog({ kind: 'entry' })}
             />
           </div>
