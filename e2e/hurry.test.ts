@@ -18,7 +18,8 @@ const seeds = RUNS
 
 let browser: Browser;
 beforeAll(async () => {
-  browser = await chromium.launch(chromiumOptions);
+  // A program for each page costs more than the page.
+  browser = await chromium.launch({ ...chromiumOptions, args: ['--process-per-site'] });
 });
 afterAll(() => browser.close());
 
