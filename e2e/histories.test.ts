@@ -98,8 +98,11 @@ async function play(steps: Step[]): Promise<void> {
   await vi.waitFor(() => tabs[0]!.app.api.call('session.CreateSession', {}));
   const expectAllKept = watchPages(tabs);
 
+  let inUse = tabs[0]!;
   for (const { does, tab: index, n } of steps) {
     const tab = tabs[index]!;
+    if (tab !== inUse) inUse.leave();
+    inUse = tab;
     const { play: act, isAwaited } = STEPS[does] as StepKind;
     const done = (async () =>
       act({

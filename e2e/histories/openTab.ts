@@ -135,6 +135,8 @@ export async function openTab(apiBase: string, browser: Browser) {
       return chat;
     },
     openChats: () => [...open.values()],
+    /** The user turns to another window. */
+    leave,
     /** All that the user sees on every device. */
     view() {
       const { byId } = app.stores.sessions.getState();
