@@ -18,6 +18,7 @@ export async function play(
   const told: Told = {
     sent: new Map([['Hello.', ['Hello.']]]),
     written: new Map(),
+    beside: new Map(),
     files: new Map(),
     waiting: new Set(),
     schedules: [],
@@ -26,7 +27,7 @@ export async function play(
     decisions: new Map(),
     ignored: [],
   };
-  const trail: string[] = [];
+  const trail: string[] = [`Seed ${seed}:`];
   let count = 0;
   const newText = () => `Text ${(count += 1)}.`;
   try {
@@ -42,10 +43,11 @@ export async function play(
       await STEPS[does].play({ desk, window, told, n, newText, note });
     }
     await expectAllInPlace(desk, told);
+    console.log(trail.join('\n'));
     return undefined;
   } catch (cause) {
     const { message } = cause as Error;
-    const fault = new Error(`Seed ${seed}:\n${trail.join('\n')}\n${message}`, { cause });
+    const fault = new Error(`${trail.join('\n')}\n${message}`, { cause });
     // Tells one kind of fault from another.
     fault.name = message.split(':', 1)[0]!;
     return fault;
