@@ -10,6 +10,7 @@ import { arbitrarySteps, type Step } from './hurry/steps.ts';
 //
 //   RUNS=100 npm run hurry           plays a hundred that nobody has chosen
 //   SEEDS=7,8 STEPS=30 npm run hurry plays these again
+//   OFTEN=split,reload npm run hurry plays these steps ten times as often
 
 const { RUNS, SEEDS = '4,9,10', STEPS = 10 } = process.env;
 const seeds = RUNS

@@ -3,7 +3,7 @@ import { expectAllInPlace } from './expectAllInPlace.ts';
 import { sleep } from './hand.ts';
 import { openDesk } from './openDesk.ts';
 import { isKnown, STEPS, type Step } from './steps.ts';
-import type { Told } from './user.ts';
+import { begin } from './user.ts';
 
 /** How long a hand takes to another window, which has by then what was written in the last one. */
 const CHANGE_MS = 700;
@@ -15,22 +15,11 @@ export async function play(
   steps: readonly Step[],
 ): Promise<Error | undefined> {
   const desk = await openDesk(browser, { onPhone: seed % 3 === 0 });
-  const told: Told = {
-    sent: new Map([['Hello.', ['Hello.']]]),
-    written: new Map(),
-    beside: new Map(),
-    files: new Map(),
-    waiting: new Set(),
-    schedules: [],
-    halfSchedules: new Map(),
-    secrets: [],
-    decisions: new Map(),
-    ignored: [],
-  };
   const trail: string[] = [`Seed ${seed}:`];
   let count = 0;
-  const newText = () => `Text ${(count += 1)}.`;
+  const newText = () => `${desk.person()} ${(count += 1)}.`;
   try {
+    const told = await begin(desk, newText());
     if (seed % 2 === 0) desk.windows.push(await desk.openWindow());
     let last = 0;
     for (const { does, window: index, n, pause } of steps) {

@@ -1,0 +1,35 @@
+import { expect, vi } from 'vitest';
+import { LIMIT_MS, press, sees, showList, signInOf } from './hand.ts';
+import { expectMessages } from './messages.ts';
+import { PEOPLE, type Desk, type Window } from './openDesk.ts';
+import type { Told } from './user.ts';
+
+/** Each value begins with it. */
+export const SECRET = 'hush-';
+
+/** Signs out. Whoever comes next finds nothing in the browser, and has written nothing in this account. */
+export async function signOut(desk: Desk, { page }: Window, told: Told): Promise<void> {
+  const gate = signInOf(page);
+  const agree = page.getByRole('dialog').getByRole('button', { name: 'Sign out' });
+  let isAsked = false;
+  await vi.waitFor(async () => {
+    await page.evaluate(() => void (location.hash = '/'));
+    await showList(page);
+    await press(page.getByRole('button', { name: /^Account: / }));
+    await press(page.getByRole('menuitem', { name: 'Sign out' }));
+    await sees(agree.or(gate));
+    if (await agree.isVisible()) isAsked = await press(agree);
+    expect(await sees(gate), 'signs out').toBe(true);
+  }, LIMIT_MS);
+  for (const window of desk.windows) await signInOf(window.page).waitFor({ timeout: LIMIT_MS });
+  // Asked only where something would be lost.
+  if (!isAsked) await expectMessages(desk, told, LIMIT_MS);
+
+  const stored = JSON.stringify(await page.context().storageState({ indexedDB: true }));
+  const left = new RegExp(`.{0,99}((${PEOPLE.join('|')}) \\d|${SECRET}).{0,9}`);
+  expect(left.exec(stored)?.[0], 'left to the next user').toBe(undefined);
+  const strays = PEOPLE.filter((name) => name !== desk.person()).flatMap((name) =>
+    desk.chats(name).flatMap(({ texts }) => texts.filter((text) => !text.includes(name))),
+  );
+  expect(strays, 'in the account of somebody else').toEqual([]);
+}
