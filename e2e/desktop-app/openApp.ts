@@ -50,7 +50,11 @@ export async function startApp(service: LocalService, home: string, env?: NodeJS
 }
 
 /** For whoever ends it by themselves. */
-export const launchApp = (service: LocalService, home: string, env?: NodeJS.ProcessEnv) =>
+export const launchApp = (
+  service: Pick<LocalService, 'url'>,
+  home: string,
+  env?: NodeJS.ProcessEnv,
+) =>
   startRemoteApp<AppContext>({
     program: path.join(import.meta.dirname, 'main.ts'),
     args: [path.join(home, '.app')],

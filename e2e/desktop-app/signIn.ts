@@ -36,11 +36,14 @@ export async function signIn(
   await expectGate(app, false);
 }
 
-/** For tests of something else: asks for what the sample user's press in the system browser does. */
-export async function signInQuickly(app: RemoteApp<AppContext>): Promise<void> {
+/** For tests of something else: asks for what a press in the system browser does. */
+export async function signInQuickly(
+  app: RemoteApp<AppContext>,
+  email = SAMPLE_USER.email,
+): Promise<void> {
   const address = new URL(await beginSignIn(app));
   address.searchParams.set('decision', 'continue');
-  address.searchParams.set('email', SAMPLE_USER.email);
+  address.searchParams.set('email', email);
   await fetch(address);
   await expectGate(app, false);
 }

@@ -2,6 +2,7 @@ import type { Browser } from 'playwright';
 import { expectAllInPlace } from './expectAllInPlace.ts';
 import { sleep } from './hand.ts';
 import { openDesk } from './openDesk.ts';
+import { openInBrowser, openInOwnWindow } from './screens.ts';
 import { isKnown, STEPS, type Step } from './steps.ts';
 import { begin } from './user.ts';
 
@@ -14,13 +15,17 @@ export async function play(
   seed: number,
   steps: readonly Step[],
 ): Promise<Error | undefined> {
-  const desk = await openDesk(browser, { onPhone: seed % 3 === 0 });
+  const desk = await openDesk((service) =>
+    seed % 5 === 0
+      ? openInOwnWindow(service)
+      : openInBrowser(browser, service, { onPhone: seed % 3 === 0 }),
+  );
   const trail: string[] = [`Seed ${seed}:`];
   let count = 0;
   const newText = () => `${desk.person()} ${(count += 1)}.`;
   try {
     const told = await begin(desk, newText());
-    if (seed % 2 === 0) desk.windows.push(await desk.openWindow());
+    if (seed % 2 === 0 && !desk.hasOneWindow) desk.windows.push(await desk.openWindow());
     let last = 0;
     for (const { does, window: index, n, pause } of steps) {
       const place = index % desk.windows.length;

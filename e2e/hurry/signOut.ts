@@ -25,11 +25,30 @@ export async function signOut(desk: Desk, { page }: Window, told: Told): Promise
   // Asked only where something would be lost.
   if (!isAsked) await expectMessages(desk, told, LIMIT_MS);
 
-  const stored = JSON.stringify(await page.context().storageState({ indexedDB: true }));
+  const stored = await page.evaluate(readStored);
   const left = new RegExp(`.{0,99}((${PEOPLE.join('|')}) \\d|${SECRET}).{0,9}`);
   expect(left.exec(stored)?.[0], 'left to the next user').toBe(undefined);
   const strays = PEOPLE.filter((name) => name !== desk.person()).flatMap((name) =>
     desk.chats(name).flatMap(({ texts }) => texts.filter((text) => !text.includes(name))),
   );
   expect(strays, 'in the account of somebody else').toEqual([]);
+}
+
+/** All that the browser keeps for the app, as the page that runs this sees it. */
+async function readStored(): Promise<string> {
+  const settled = <Result>(request: IDBRequest<Result>) =>
+    new Promise<Result>((resolve, reject) => {
+      request.addEventListener('success', () => resolve(request.result));
+      request.addEventListener('error', () => reject(request.error));
+    });
+  const found: unknown[] = [{ ...localStorage }, { ...sessionStorage }];
+  for (const { name } of await indexedDB.databases()) {
+    const database = await settled(indexedDB.open(name!));
+    for (const table of database.objectStoreNames) {
+      const rows = database.transaction(table).objectStore(table);
+      found.push(table, await settled(rows.getAllKeys()), await settled(rows.getAll()));
+    }
+    database.close();
+  }
+  return JSON.stringify(found);
 }
