@@ -41,7 +41,7 @@ async function readStored(): Promise<string> {
       request.addEventListener('success', () => resolve(request.result));
       request.addEventListener('error', () => reject(request.error));
     });
-  const found: unknown[] = [{ ...localStorage }, { ...sessionStorage }];
+  const found: unknown[] = [localStorage, sessionStorage].map(Object.entries);
   for (const { name } of await indexedDB.databases()) {
     const database = await settled(indexedDB.open(name!));
     for (const table of database.objectStoreNames) {
