@@ -1,6 +1,6 @@
 import { useRef } from 'react';
 import { Navigate, useParams } from 'react-router';
-import { usePendingTaskList } from '#app/tasks/index.ts';
+import { chatOfTask, usePendingTaskList } from '#app/tasks/index.ts';
 import { DrawerHost } from '#panel/session-drawer/index.ts';
 import '../session-page/sessionPage.css';
 import { useSplitView } from '../split/index.ts';
@@ -17,8 +17,11 @@ export function NewTaskPage() {
   const task = usePendingTaskList().find(({ id }) => id === taskId);
   const page = useRef<HTMLDivElement>(null);
   const isSplit = (useSplitView()?.view.n ?? 0) > 0;
-  // It was removed, or its chat is there since before this page was loaded.
-  if (taskId !== undefined && !task) return <Navigate to="/" replace />;
+  if (taskId !== undefined && !task) {
+    // Its chat is there since before this page was loaded, or it was removed.
+    const sessionId = chatOfTask(taskId);
+    return <Navigate to={sessionId ? `/sessions/${sessionId}` : '/'} replace />;
+  }
 
   return (
     <div ref={page} className="nt-page">
