@@ -12,7 +12,7 @@ import { arbitrarySteps, type Step } from './hurry/steps.ts';
 //   SEEDS=7,8 STEPS=30 npm run hurry plays these again
 //   OFTEN=split,reload npm run hurry plays these steps ten times as often
 
-const { RUNS, SEEDS = '4,9,10', STEPS = 10 } = process.env;
+const { RUNS, SEEDS = '1,9,56', STEPS = 10 } = process.env;
 const seeds = RUNS
   ? Array.from({ length: Number(RUNS) }, () => Math.floor(Math.random() * 1e9))
   : SEEDS.split(',').map(Number);

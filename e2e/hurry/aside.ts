@@ -23,6 +23,12 @@ async function openAside(page: Page): Promise<boolean> {
   return sees(aside(page));
 }
 
+/** On a phone it covers the page. */
+async function hideAside(page: Page): Promise<void> {
+  if (isPhone(page)) await press(page.getByRole('button', { name: 'Hide right panel' }));
+  else await page.keyboard.press('Control+Alt+S');
+}
+
 /** Writes on in the side chat, asks what stands there if that is wanted, and leaves it open or not. */
 export async function writeAside(moment: Moment, isAsking: boolean): Promise<void> {
   const { window, told, newText, n, note } = moment;
@@ -50,8 +56,7 @@ export async function writeAside(moment: Moment, isAsking: boolean): Promise<voi
   }
   if (!isPhone(page) && n % 2 === 0) return;
   note('hides the side chat');
-  if (isPhone(page)) await press(page.getByRole('button', { name: 'Hide right panel' }));
-  else await page.keyboard.press('Control+Alt+S');
+  await hideAside(page);
 }
 
 async function ask({ window, told, note }: Moment, chat: string, whole: string): Promise<void> {
@@ -84,5 +89,6 @@ export async function expectAsides(desk: Desk, window: Window, told: Told): Prom
       const standing = [...(await questions.allInnerTexts()), await fieldIn(page).inputValue()];
       expect(standing.join(''), `beside “${name}”`).toBe(written);
     }, LIMIT_MS);
+    await hideAside(page);
   }
 }
