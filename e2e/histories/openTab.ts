@@ -109,7 +109,7 @@ export async function openTab(apiBase: string, browser: Browser) {
     told,
     /** The messages that the app has given up, and sent all the same. */
     sentAlone,
-    isSending: () => unsent().some(({ status }) => status !== 'failed'),
+    isSending: () => unsent().some(({ status, isTaken }) => status !== 'failed' && !isTaken),
     /** The messages that wait for the user. */
     failed: () => unsent().filter(({ status }) => status === 'failed'),
     sendAgain({ sessionId, clientMsgId }: { sessionId: string; clientMsgId: string }) {
