@@ -7,8 +7,18 @@ import type { Told } from './user.ts';
 /** Each value begins with it. */
 export const SECRET = 'hush-';
 
-/** Signs out. Whoever comes next finds nothing in the browser, and has written nothing in this account. */
+/** Finds what one of them has written, or a secret. */
+const textOf = (...people: readonly string[]) =>
+  new RegExp(`.{0,99}((${people.join('|')}) \\d|${SECRET}).{0,9}`);
+
+/** Signs out. Whoever comes next finds nothing of it in the browser, nor has written in this account. */
 export async function signOut(desk: Desk, { page }: Window, told: Told): Promise<void> {
+  const others = PEOPLE.filter((name) => name !== desk.person());
+  for (const window of desk.windows) {
+    const shown = await window.page.locator('body').innerText();
+    expect(textOf(...others).exec(shown)?.[0], 'shown to somebody else').toBe(undefined);
+  }
+
   const gate = signInOf(page);
   const agree = page.getByRole('dialog').getByRole('button', { name: 'Sign out' });
   let isAsked = false;
@@ -26,9 +36,8 @@ export async function signOut(desk: Desk, { page }: Window, told: Told): Promise
   if (!isAsked) await expectMessages(desk, told, LIMIT_MS);
 
   const stored = await page.evaluate(readStored);
-  const left = new RegExp(`.{0,99}((${PEOPLE.join('|')}) \\d|${SECRET}).{0,9}`);
-  expect(left.exec(stored)?.[0], 'left to the next user').toBe(undefined);
-  const strays = PEOPLE.filter((name) => name !== desk.person()).flatMap((name) =>
+  expect(textOf(...PEOPLE).exec(stored)?.[0], 'left to the next user').toBe(undefined);
+  const strays = others.flatMap((name) =>
     desk.chats(name).flatMap(({ texts }) => texts.filter((text) => !text.includes(name))),
   );
   expect(strays, 'in the account of somebody else').toEqual([]);
