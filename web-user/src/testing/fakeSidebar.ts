@@ -80,7 +80,7 @@ export async function startFakeSidebar(options: SidebarWorld = {}) {
   const userEvents = createListeners<SocketEvent>();
   const statuses = createListeners<ConnectionStatus>();
   const realtime = {
-    connectionStatus: 'open' as ConnectionStatus,
+    connectionStatus: 'connecting' as ConnectionStatus,
     open: vi.fn(),
     subscribeProjects: vi.fn(),
     onAnySessionState: states.add,
@@ -107,6 +107,7 @@ export async function startFakeSidebar(options: SidebarWorld = {}) {
   });
   const stop = sync.start();
   await settlePromises();
+  realtime.connectionStatus = 'open';
 
   /** Keeps an operation's answers back until the returned function is called. */
   function hold(operation: string): () => Promise<void> {

@@ -53,17 +53,19 @@ export function createSidebarListing(options: SidebarListingOptions) {
     const listed = model();
     stores.sidebar.setState((before) => deriveSidebar(before, listed, { isFlat, isUnread }));
     chats.update([...listed.pinned, ...listed.all]);
-    follow(listed);
+    // A connection that opens later tells so, and all that was missed is asked for.
+    if (follow(listed) && realtime.connectionStatus === 'open') onFollowed();
     if (loaded) projects.findFor(listed.recent);
   }
 
-  function follow(listed = model()): void {
+  /** Tells whether there are more than before. */
+  function follow(listed = model()): boolean {
     const ids = isFollowing ? pickSubscribedProjects(data.getState().projects, listed) : [];
-    if (ids.length === followed.size && ids.every((id) => followed.has(id))) return;
+    if (ids.length === followed.size && ids.every((id) => followed.has(id))) return false;
     const before = followed;
     followed = new Set(ids);
     realtime.subscribeProjects(ids);
-    if (before.size > 0 && ids.some((id) => !before.has(id))) onFollowed();
+    return ids.some((id) => !before.has(id));
   }
 
   function setFollowing(isWanted: boolean): void {
