@@ -1,4 +1,5 @@
 import { availableParallelism } from 'node:os';
+import path from 'node:path';
 import { playwright } from '@vitest/browser-playwright';
 import { defineConfig, type TestProjectConfiguration } from 'vitest/config';
 import type { ProjectConfig } from 'vitest/node';
@@ -94,9 +95,13 @@ export default defineConfig({
           // Each wait in them has its own end. Many waits together may be long.
           testTimeout: 600_000,
           hookTimeout: 600_000,
+          // The app starts again and again in them, and needn't read its sources anew.
+          env: {
+            NODE_COMPILE_CACHE: path.join(import.meta.dirname, 'node_modules/.cache/compile'),
+          },
           // Whole apps want the machine to themselves, and each is several programs.
           sequence: { groupOrder: 1 },
-          maxWorkers: Math.max(1, Math.ceil(availableParallelism() * 0.6)),
+          maxWorkers: Math.max(1, Math.ceil(availableParallelism() * 0.75)),
         },
       },
     ],

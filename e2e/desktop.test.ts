@@ -40,7 +40,6 @@ let userData: string;
 let app: RemoteApp<AppContext>;
 beforeEach(async () => {
   userData = await mkdtemp(path.join(tmpdir(), 'qd-desktop-'));
-  await startApp();
 });
 afterEach(async () => {
   await app.stop();
@@ -86,6 +85,7 @@ async function quit(): Promise<void> {
 }
 
 it('lives through a user’s day: sign-in, a link, a restart, sign-out', async () => {
+  await startApp();
   await signIn(app, systemBrowser);
   const token = (await app.evaluate(`qdDesktop.invoke('auth:getToken')`)) as KelvaneToken;
   const headers = JSON.stringify({ authorization: `Bearer ${token.access_token}` });
@@ -116,6 +116,7 @@ it('lives through a user’s day: sign-in, a link, a restart, sign-out', async (
 });
 
 it('goes on by itself when the service is back', async () => {
+  await startApp();
   await signInQuickly(app);
   await nextConnection();
   await openCommandMenu();
@@ -156,6 +157,7 @@ it('gives a hostile page nothing, wherever it tries', async () => {
   })()`;
 
   // In a view of the built-in browser.
+  await startApp();
   await expectGate(true);
   const bounds = { x: 0, y: 0, width: 300, height: 200 };
   const tab = JSON.stringify({ tabId: 't', url: `${siteUrl}/view`, bounds });
@@ -198,7 +200,10 @@ it('gives a hostile page nothing, wherever it tries', async () => {
   site.close();
 });
 
-it('shows in a frame what the preview gateway hands out', async () => {
+const lacksScreen = 'missing' in findPrograms(process.env);
+
+it('shows in a frame what the preview gateway hands out, and the cloud server’s screen', async () => {
+  await startApp();
   const client = await createTestClient(service);
   const site = { project_id: 'p_status_page', port: 9, frame: true };
   const { url } = await client.call('preview.OpenSite', site);
@@ -212,24 +217,21 @@ it('shows in a frame what the preview gateway hands out', async () => {
     document.body.append(frame);
   })`);
   expect(await heard).toBe(new URL(url).origin);
-});
 
-const lacksScreen = 'missing' in findPrograms(process.env);
-
-it.skipIf(lacksScreen)('frames the cloud server’s screen', async () => {
-  const client = await createTestClient(service);
+  if (lacksScreen) return;
   const { workspace_id } = await client.call('workspace.Get');
-  const { url } = await client.call('preview.OpenDesktop', { workspace_id, mode: 'view' });
-  const heard = app.evaluate(`new Promise((resolve) => {
+  const screen = await client.call('preview.OpenDesktop', { workspace_id, mode: 'view' });
+  const state = app.evaluate(`new Promise((resolve) => {
     addEventListener('message', ({ data }) => data.action && resolve(data));
     const frame = document.createElement('iframe');
-    frame.src = ${JSON.stringify(url)};
+    frame.src = ${JSON.stringify(screen.url)};
     document.body.append(frame);
   })`);
-  expect(await heard).toEqual({ action: 'connection_state', value: 'connected' });
+  expect(await state).toEqual({ action: 'connection_state', value: 'connected' });
 });
 
 it('shows in its panel what agents serve, and other sites', async () => {
+  await startApp();
   const client = await createTestClient(service);
   await signInQuickly(app);
   await nextConnection();
@@ -286,7 +288,6 @@ it.runIf(process.platform === 'linux')(
       await writeFile(at(`bin/${name}`), `#!/bin/sh\n${command}\n`, { mode: 0o755 });
     }
     await writeFile(at('harvest/plan.md'), '# Plan');
-    await quit();
     await startApp({
       PATH: `${at('bin')}:${process.env.PATH}`,
       DBUS_SESSION_BUS_ADDRESS: 'unix:path=/nowhere',

@@ -14,6 +14,7 @@ afterAll(() => app.close());
 async function openHome(): Promise<Page> {
   app.service.switches.reset();
   const page = await app.signIn();
+  onTestFinished(() => page.close());
   await page.getByPlaceholder('Do anything').waitFor();
   return page;
 }

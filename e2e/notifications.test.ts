@@ -4,7 +4,7 @@ import { hasMessageBus, startLinuxDesktop } from '@qd/shell/testing/linuxDesktop
 import { expect, it, onTestFinished, vi } from 'vitest';
 import { makeHome } from '../apps/cloud-helper/src/testing/startProgram.ts';
 import { openApp } from './desktop-app/openApp.ts';
-import { openWebApp } from './openWebApp.ts';
+import { openWebApp, signInAddress } from './openWebApp.ts';
 
 const FIRST_LIST = 'Account: Lin Mei, 1 unread notification';
 
@@ -110,8 +110,7 @@ it('leads from a notification of the browser to its item', async () => {
     }
     Object.assign(window, { Notification: Recorded, shown });
   });
-  await page.goto(`${app.url}#/projects`);
-  await page.getByRole('button', { name: 'Continue with Tolvenar' }).click();
+  await page.goto(signInAddress(app.url, '/projects'));
   await page.getByRole('button', { name: FIRST_LIST }).waitFor();
 
   const clickOn = (title: string) =>

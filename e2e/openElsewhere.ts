@@ -3,6 +3,7 @@ import { chromium, type Page } from 'playwright';
 import { onTestFinished } from 'vitest';
 import { chromiumOptions } from '../tools/chromium.ts';
 import { serveWeb } from '../tools/serveWeb.ts';
+import { signInAddress } from './openWebApp.ts';
 
 /** The sample user at a browser of another computer. */
 export async function openElsewhere(service: LocalService, route: string): Promise<Page> {
@@ -11,7 +12,6 @@ export async function openElsewhere(service: LocalService, route: string): Promi
   const browser = await chromium.launch(chromiumOptions);
   onTestFinished(() => browser.close());
   const page = await browser.newPage({ locale: 'en-US' });
-  await page.goto(`${web.url}#${route}`);
-  await page.getByRole('button', { name: 'Continue with Tolvenar' }).click();
+  await page.goto(signInAddress(web.url, route));
   return page;
 }

@@ -19,19 +19,30 @@ export interface WebApp extends TestApp {
   signIn: (path?: string, options?: BrowserContextOptions) => Promise<Page>;
 }
 
-export async function openWebApp(options: LocalServiceOptions = {}): Promise<WebApp> {
+/**
+ * Leads to a path such as `/projects`, signed in as the sample user. The button of the start page leads there,
+ * too, but that page would have to load first.
+ */
+export const signInAddress = (url: string, path = '/') =>
+  `${url}auth/v1/tolvenar/login?return_to=${encodeURIComponent(`/#${path}`)}`;
+
+export interface WebAppOptions extends LocalServiceOptions {
+  /** For the browser, such as `--process-per-site`, which is cheaper for many windows. */
+  args?: string[];
+}
+
+export async function openWebApp({ args, ...options }: WebAppOptions = {}): Promise<WebApp> {
   const firstSitePort = ownSitePort();
   const service = await startLocalService({ log: () => {}, firstSitePort, ...options });
   const server = await serveWeb({ serviceUrl: service.url, port: 0 });
-  const browser = await chromium.launch(chromiumOptions);
+  const browser = await chromium.launch({ ...chromiumOptions, args });
   return {
     url: server.url,
     service,
     browser,
     async signIn(path = '/', pageOptions) {
       const page = await browser.newPage(pageOptions);
-      await page.goto(`${server.url}#${path}`);
-      await page.getByRole('button', { name: 'Continue with Tolvenar' }).click();
+      await page.goto(signInAddress(server.url, path));
       return page;
     },
     async close() {

@@ -1,15 +1,20 @@
 import { chromium, type BrowserContext, type Locator, type Page } from 'playwright';
 import { PATIENCE_MS } from '../tools/patientWaits.ts';
 
-// Pages wait as patiently as the tests themselves, and show only what is in view.
+// Pages wait as patiently as the tests themselves, show only what is in view, and turn no wheel for nobody.
 function prepare(context: BrowserContext): void {
   context.setDefaultTimeout(PATIENCE_MS);
+  void context.addInitScript(holdEndlessMotion);
   context.pages().forEach(leaveOutWhatIsSaid);
   context.on('page', leaveOutWhatIsSaid);
 }
 
+/** A page lives for seconds here, and no code that is made faster for the long run pays that back. */
+const QUICK_START = '--js-flags=--no-maglev --no-turbofan';
+
 const launch = chromium.launch.bind(chromium);
-chromium.launch = async (options) => (await launch(options)).on('context', prepare);
+chromium.launch = async ({ args = [], ...options } = {}) =>
+  (await launch({ ...options, args: [QUICK_START, ...args] })).on('context', prepare);
 
 const launchPersistentContext = chromium.launchPersistentContext.bind(chromium);
 chromium.launchPersistentContext = async (folder, options) => {
@@ -17,6 +22,19 @@ chromium.launchPersistentContext = async (folder, options) => {
   prepare(context);
   return context;
 };
+
+/**
+ * For a page: nobody sees its wheels turn, and without a graphics card each of their frames costs the
+ * processor what the tests need.
+ */
+export function holdEndlessMotion(): void {
+  const hold = ({ target }: Event): void => {
+    for (const animation of (target as Element).getAnimations({ subtree: true })) {
+      if (animation.effect?.getComputedTiming().iterations === Infinity) animation.pause();
+    }
+  };
+  window.addEventListener('animationstart', hold, true);
+}
 
 const prepared = new WeakSet<object>();
 

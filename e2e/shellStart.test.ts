@@ -21,7 +21,7 @@ function browsersOf(userData: string): string[] {
   return processes.split('\n').filter((line) => line.includes(`${userData}/browser`));
 }
 
-it('opens again when it is started while it still ends', async () => {
+it('opens again when it is started while it still ends, and ends when its user quits the browser', async () => {
   const userData = path.join(folder, 'reopened');
   const first = await startShellApp({ userData });
   await first.evaluate(KEEP);
@@ -39,22 +39,12 @@ it('opens again when it is started while it still ends', async () => {
 
   const second = await startShellApp({ userData });
   expect(await second.evaluate(KEPT)).toBe('kept');
-  await second.stop();
+  await second.run(({ browser }) => browser.tell('Browser.close'));
+  expect(await second.exited).toBe(0);
+  expect(browsersOf(userData)).toEqual([]);
 });
 
-it('ends in order when the system ends the user’s session, with two signals at once', async () => {
-  const ending = await startShellApp({ userData: path.join(folder, 'logout') });
-  await ending.run(({ shell }) => {
-    shell.app.on('will-quit', ({ prevent }) => {
-      prevent();
-      setTimeout(() => shell.app.exit(7), 500);
-    });
-  });
-  for (const signal of ['SIGTERM', 'SIGHUP'] as const) ending.process.kill(signal);
-  expect(await ending.exited).toBe(7);
-});
-
-it('quits with nothing left behind, and opens again with its storage', async () => {
+it('quits with nothing left behind, whoever ends it, and opens again with its storage', async () => {
   const userData = path.join(folder, 'quits');
   const first = await startShellApp({ userData });
   await first.evaluate(KEEP);
@@ -76,15 +66,16 @@ it('quits with nothing left behind, and opens again with its storage', async () 
 
   const third = await startShellApp({ userData });
   expect(await third.evaluate(KEPT)).toBe('kept');
-  await third.stop();
-});
 
-it('ends when its user quits the browser', async () => {
-  const userData = path.join(folder, 'browser-quit');
-  const quitter = await startShellApp({ userData });
-  await quitter.run(({ browser }) => browser.tell('Browser.close'));
-  expect(await quitter.exited).toBe(0);
-  expect(browsersOf(userData)).toEqual([]);
+  // The system ends the user's session, with two signals at once.
+  await third.run(({ shell }) => {
+    shell.app.on('will-quit', ({ prevent }) => {
+      prevent();
+      setTimeout(() => shell.app.exit(7), 500);
+    });
+  });
+  for (const signal of ['SIGTERM', 'SIGHUP'] as const) third.process.kill(signal);
+  expect(await third.exited).toBe(7);
 });
 
 it.each([
@@ -129,37 +120,38 @@ it('brings a window back as it was when the browser has died: put away, and maxi
   await hidden.stop();
 });
 
-it.each([
-  { what: 'its user closes it', at: 'other', heard: 'closed' },
-  { what: 'a quick user closes it', at: 'page', heard: 'closed' },
-  { what: 'the browser dies', at: 'other', heard: 'show' },
-] as const)('leaves nothing waiting when $what while a window opens', async (end) => {
-  const userData = path.join(folder, `opening-${end.at}-${end.heard}`);
-  const opener = await startShellApp({ userData });
-  const answer = opener.run(async ({ shell, browser }, { at, heard }) => {
-    let targetId = '';
-    const stop = browser.on('Target.targetCreated', ({ targetInfo }) => {
-      if (targetInfo.url.startsWith('isolated-app:')) targetId = targetInfo.targetId;
-      // First comes the window's own document, and last the frame ("other") for its page.
-      if (targetInfo.type !== at) return;
-      stop();
-      if (heard === 'show') browser.tell('Browser.crash');
-      else browser.tell('Target.closeTarget', { targetId });
-      const busyUntilMs = performance.now() + (at === 'page' ? 2_000 : 0);
-      while (performance.now() < busyUntilMs);
-    });
-    const window = shell.openWindow({ partition: 'persist:main', width: 800, height: 600 });
-    const done = new Promise<void>((resolve) => window.on(heard, resolve));
-    window.show();
-    const asked = window.ask({
-      ...{ kind: 'question', message: 'Still there?', buttons: ['Yes', 'No'] },
-      ...{ defaultButton: 0, cancelButton: 1 },
-    });
-    await done;
-    window.close();
-    return asked;
-  }, end);
-  expect(await answer).toBe(1);
+it('leaves nothing waiting when a window ends while it opens', async () => {
+  const opener = await startShellApp({ userData: path.join(folder, 'opening') });
+  for (const end of [
+    { what: 'its user closes it', at: 'other', heard: 'closed' },
+    { what: 'a quick user closes it', at: 'page', heard: 'closed' },
+    { what: 'the browser dies', at: 'other', heard: 'show' },
+  ] as const) {
+    const answer = opener.run(async ({ shell, browser }, { at, heard }) => {
+      let targetId = '';
+      const stop = browser.on('Target.targetCreated', ({ targetInfo }) => {
+        if (targetInfo.url.startsWith('isolated-app:')) targetId = targetInfo.targetId;
+        // First comes the window's own document, and last the frame ("other") for its page.
+        if (targetInfo.type !== at) return;
+        stop();
+        if (heard === 'show') browser.tell('Browser.crash');
+        else browser.tell('Target.closeTarget', { targetId });
+        const busyUntilMs = performance.now() + (at === 'page' ? 2_000 : 0);
+        while (performance.now() < busyUntilMs);
+      });
+      const window = shell.openWindow({ partition: 'persist:main', width: 800, height: 600 });
+      const done = new Promise<void>((resolve) => window.on(heard, resolve));
+      window.show();
+      const asked = window.ask({
+        ...{ kind: 'question', message: 'Still there?', buttons: ['Yes', 'No'] },
+        ...{ defaultButton: 0, cancelButton: 1 },
+      });
+      await done;
+      window.close();
+      return asked;
+    }, end);
+    expect(await answer, end.what).toBe(1);
+  }
   await opener.stop();
 });
 

@@ -2,7 +2,7 @@ import type { PersistedEvent } from '@qd/contracts/events.ts';
 import { chromium, type Browser, type Page } from 'playwright';
 import { afterAll, beforeAll, beforeEach, expect, it } from 'vitest';
 import { chromiumOptions } from '../tools/chromium.ts';
-import { openWebApp, type WebApp } from './openWebApp.ts';
+import { openWebApp, signInAddress, type WebApp } from './openWebApp.ts';
 
 // Nobody can read a line that moves. Its place is taken from each frame as it was painted.
 
@@ -34,8 +34,7 @@ beforeEach(async () => {
     answers(sessionId, 20),
   );
   page = await browser.newPage({ locale: 'en', viewport: { width: 1280, height: 800 } });
-  await page.goto(`${web.url}#/sessions/${sessionId}`);
-  await page.getByRole('button', { name: 'Continue with Tolvenar' }).click();
+  await page.goto(signInAddress(web.url, `/sessions/${sessionId}`));
   await page.getByText('Line 20.12').waitFor();
   return () => page.close();
 });

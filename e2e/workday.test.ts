@@ -180,7 +180,13 @@ it('loses and repeats nothing when the line drops and the app is killed, and the
   await page.getByText('Sent without a line').waitFor();
   await composer().press('End');
   await page.keyboard.type('Half a sent');
+  await goTo('/');
+  await page.getByPlaceholder('Do anything').waitFor();
+  await page.keyboard.type('Half a task');
   page = await app.restart();
+  await page.getByPlaceholder('Do anything').waitFor();
+  await expect.poll(() => composer().inputValue()).toBe('Half a task');
+  await composer().fill('');
 
   switches.reset();
   await goTo(`/sessions/${id}`);
