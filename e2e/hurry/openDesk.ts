@@ -122,9 +122,9 @@ export async function openDesk(openScreen: (service: LocalService) => Promise<Sc
     hasOneWindow: screen.hasOneWindow,
     openWindow,
     comeIn,
-    /** Who uses the browser. */
+    /** Who sits there now. */
     person: () => person,
-    /** After a sign-out, the next user takes over all windows. Returns whether there is one. */
+    /** After a sign-out, the next one takes over all windows. */
     async next() {
       person = PEOPLE[PEOPLE.indexOf(person) + 1]!;
       for (const window of windows) {
