@@ -15,7 +15,7 @@ export async function play(
   seed: number,
   steps: readonly Step[],
 ): Promise<Error | undefined> {
-  // The app's own window takes half as long again, so the default seeds have none.
+  // The app's own window takes up to twice as long, so the default seeds have none.
   const desk = await openDesk((service) =>
     seed % 5 === 0
       ? openInOwnWindow(service)
