@@ -3,7 +3,7 @@ import path from 'node:path';
 import { playwright } from '@vitest/browser-playwright';
 import { defineConfig, type TestProjectConfiguration } from 'vitest/config';
 import type { ProjectConfig } from 'vitest/node';
-import { chromiumOptions } from './tools/chromium.ts';
+import { chromiumOptions, QUICK_START } from './tools/chromium.ts';
 
 // A test ends as soon as it is done; on a busy machine that may take its time.
 const patience = {
@@ -43,7 +43,7 @@ const pages = (name: string, files: Partial<ProjectConfig>): TestProjectConfigur
       // As large as the app's window.
       viewport: { width: 1280, height: 800 },
       screenshotFailures: false,
-      provider: playwright({ launchOptions: chromiumOptions }),
+      provider: playwright({ launchOptions: { ...chromiumOptions, args: [QUICK_START] } }),
       instances: [{ browser: 'chromium' }],
       commands: {
         // Takes the pointer out of the page, where it would rest on the next test's elements, and
@@ -67,6 +67,9 @@ export default defineConfig({
     // What a test that passes has logged on its way says nothing to anybody.
     silent: 'passed-only',
     restoreMocks: true,
+    // Node has as many beside the browser, where each first loads all modules: that costs as much as a
+    // hundred tests.
+    maxWorkers: Math.ceil(availableParallelism() / 2),
     unstubGlobals: true,
     unstubEnvs: true,
     projects: [

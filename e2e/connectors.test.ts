@@ -4,7 +4,7 @@ import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { startLocalService } from '@qd/local-service';
 import { chromium } from 'playwright';
-import { expect, it, onTestFinished, vi } from 'vitest';
+import { beforeAll, beforeEach, expect, it, onTestFinished, vi } from 'vitest';
 import { chromiumOptions } from '../tools/chromium.ts';
 import type { AppContext } from './desktop-app/main.ts';
 import { signIn } from './desktop-app/signIn.ts';
@@ -14,27 +14,29 @@ import { startRemoteApp } from './remote-app/start.ts';
 const PROGRAM = path.join(import.meta.dirname, 'desktop-app/main.ts');
 const FINISH_MS = 5 * 60_000;
 
-/** The app with no account connected, and the system browser beside it. */
+/** The app, and the system browser beside it. */
 async function openApp() {
   let aheadMs = 0;
   const service = await startLocalService({
     ...{ withSamples: true, appScheme: 'tolvenar', log: () => {} },
     now: () => Date.now() + aheadMs,
   });
-  for (const id of ['con_github', 'con_github_old', 'con_gmail', 'con_notion']) {
-    service.switches.put({ table: 'connector-grants', id, row: {} });
-  }
   const userData = await mkdtemp(path.join(tmpdir(), 'qd-connectors-'));
   const env = { QD_LOCAL_SERVICE: service.url, LC_ALL: 'en_US.UTF-8' };
   const browser = await chromium.launch(chromiumOptions);
   const app = await startRemoteApp<AppContext>({ program: PROGRAM, args: [userData], env });
-  onTestFinished(async () => {
-    await Promise.all([app.stop(), browser.close()]);
-    await Promise.all([service.close(), rm(userData, { recursive: true, force: true })]);
-  });
   await signIn(app, browser);
 
   return {
+    async close(): Promise<void> {
+      await Promise.all([app.stop(), browser.close()]);
+      await Promise.all([service.close(), rm(userData, { recursive: true, force: true })]);
+    },
+    disconnectAll(): void {
+      for (const id of ['con_github', 'con_github_old', 'con_gmail', 'con_notion']) {
+        service.switches.put({ table: 'connector-grants', id, row: {} });
+      }
+    },
     goTo: (route: string) => app.evaluate(`location.hash = '#${route}'`),
     /** Presses the button with this label, in the row or dialog that has this text. */
     press: (label: string, inside = '') =>
@@ -72,8 +74,15 @@ async function openApp() {
   };
 }
 
+let app: Awaited<ReturnType<typeof openApp>>;
+beforeAll(async () => {
+  app = await openApp();
+  return () => app.close();
+});
+beforeEach(() => app.disconnectAll());
+
 it('connects each kind of account through the system browser and back, and disconnects it', async () => {
-  const { goTo, press, see, decide, follow, letExpire } = await openApp();
+  const { goTo, press, see, decide, follow, letExpire } = app;
   /** What comes of a link may show for a moment only, while the second process still ends. */
   const followTo = (text: string, link: string) => Promise.all([follow(link), see(text)]);
 
@@ -111,7 +120,8 @@ it('connects each kind of account through the system browser and back, and disco
 });
 
 it('goes on with the new project for which GitHub was connected', async () => {
-  const { press, see, decide, follow } = await openApp();
+  const { goTo, press, see, decide, follow } = app;
+  await goTo('/');
   await press('New cloud project');
   await press('Go to Connectors');
   await press('Connect', 'GitHub');
@@ -120,10 +130,10 @@ it('goes on with the new project for which GitHub was connected', async () => {
 });
 
 it('hears in the browser how the authorization in another tab ended', async () => {
-  const app = await openWebApp({ withSamples: true });
-  onTestFinished(() => app.close());
-  app.service.switches.put({ table: 'connector-grants', id: 'con_notion', row: {} });
-  const page = await app.signIn('/settings/connectors');
+  const web = await openWebApp({ withSamples: true });
+  onTestFinished(() => web.close());
+  web.service.switches.put({ table: 'connector-grants', id: 'con_notion', row: {} });
+  const page = await web.signIn('/settings/connectors');
   const row = page.locator('.srow', { hasText: 'Notion' });
   const decide = async (decision: string) => {
     const opened = page.waitForEvent('popup');

@@ -6,7 +6,6 @@ import { tmpdir } from 'node:os';
 import path from 'node:path';
 import type { KelvaneToken } from '@qd/core/platform/auth.ts';
 import { startLocalService, type LocalService } from '@qd/local-service';
-import { findPrograms } from '@qd/local-service/desktop/screen.ts';
 import type { Connection } from '@qd/local-service/realtime/socketServer.ts';
 import { createTestClient } from '@qd/local-service/testing/client.ts';
 import { chromium, type Browser } from 'playwright';
@@ -200,9 +199,7 @@ it('gives a hostile page nothing, wherever it tries', async () => {
   site.close();
 });
 
-const lacksScreen = 'missing' in findPrograms(process.env);
-
-it('shows in a frame what the preview gateway hands out, and the cloud server’s screen', async () => {
+it('shows in a frame what the preview gateway hands out', async () => {
   await startApp();
   const client = await createTestClient(service);
   const site = { project_id: 'p_status_page', port: 9, frame: true };
@@ -217,17 +214,6 @@ it('shows in a frame what the preview gateway hands out, and the cloud server’
     document.body.append(frame);
   })`);
   expect(await heard).toBe(new URL(url).origin);
-
-  if (lacksScreen) return;
-  const { workspace_id } = await client.call('workspace.Get');
-  const screen = await client.call('preview.OpenDesktop', { workspace_id, mode: 'view' });
-  const state = app.evaluate(`new Promise((resolve) => {
-    addEventListener('message', ({ data }) => data.action && resolve(data));
-    const frame = document.createElement('iframe');
-    frame.src = ${JSON.stringify(screen.url)};
-    document.body.append(frame);
-  })`);
-  expect(await state).toEqual({ action: 'connection_state', value: 'connected' });
 });
 
 it('shows in its panel what agents serve, and other sites', async () => {

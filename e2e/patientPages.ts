@@ -1,4 +1,5 @@
 import { chromium, type BrowserContext, type Locator, type Page } from 'playwright';
+import { QUICK_START } from '../tools/chromium.ts';
 import { PATIENCE_MS } from '../tools/patientWaits.ts';
 
 // Pages wait as patiently as the tests themselves, show only what is in view, and turn no wheel for nobody.
@@ -8,9 +9,6 @@ function prepare(context: BrowserContext): void {
   context.pages().forEach(leaveOutWhatIsSaid);
   context.on('page', leaveOutWhatIsSaid);
 }
-
-/** A page lives for seconds here, and no code that is made faster for the long run pays that back. */
-const QUICK_START = '--js-flags=--no-maglev --no-turbofan';
 
 const launch = chromium.launch.bind(chromium);
 chromium.launch = async ({ args = [], ...options } = {}) =>
