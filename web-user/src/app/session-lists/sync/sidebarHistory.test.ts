@@ -87,13 +87,13 @@ async function endsAlike(steps: Step[]): Promise<void> {
     reload: () => void sync.reload(),
   };
   async function settle(): Promise<void> {
-    while (held.length + news.length > 0) {
+    do {
       await news.shift()?.();
       held.shift()?.answer();
       await settlePromises();
       // What is in doubt is asked for a little later.
       if (held.length + news.length === 0) await sidebar.scheduler.advance(10_000);
-    }
+    } while (held.length + news.length > 0);
   }
   for (const { do: does, n } of steps) {
     await play[does](n);
