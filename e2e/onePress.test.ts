@@ -241,8 +241,11 @@ describe.each(Object.entries(ways))('%s', (way, press) => {
       })
       .toBe(1);
     await folderField.setInputFiles(folder);
+    // The button takes no press before the files are read, and moves as they are listed.
+    await expect.poll(() => button('Get started').isEnabled()).toBe(true);
+    await settle();
     await press(button('Get started'));
-    // It begins once the files are read. Given up, it would have gone for good.
+    // Given up, it would have gone for good.
     await button('Cancel upload').waitFor();
   });
 });
