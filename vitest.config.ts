@@ -61,9 +61,6 @@ const pages = (name: string, files: Partial<ProjectConfig>): TestProjectConfigur
 // *.test.ts runs in Node, *.test.tsx in Chromium, e2e/ drives the built pages.
 export default defineConfig({
   test: {
-    // On a machine that nobody watches, one slow moment of a browser must not refuse everybody's work.
-    // A test that passes later is listed as such.
-    retry: process.env.CI ? 2 : 0,
     // What a test that passes has logged on its way says nothing to anybody.
     silent: 'passed-only',
     restoreMocks: true,
