@@ -2,7 +2,7 @@ import { chromium, type BrowserContext, type Locator, type Page } from 'playwrig
 import { QUICK_START } from '../tools/chromium.ts';
 import { PATIENCE_MS } from '../tools/patientWaits.ts';
 
-// Pages wait as patiently as the tests themselves, show only what is in view, and turn no wheel for nobody.
+// Pages wait as patiently as the tests themselves, show only what is in view, and move nothing for nobody.
 function prepare(context: BrowserContext): void {
   context.setDefaultTimeout(PATIENCE_MS);
   void context.addInitScript(holdEndlessMotion);
@@ -11,8 +11,13 @@ function prepare(context: BrowserContext): void {
 }
 
 const launch = chromium.launch.bind(chromium);
-chromium.launch = async ({ args = [], ...options } = {}) =>
-  (await launch({ ...options, args: [QUICK_START, ...args] })).on('context', prepare);
+chromium.launch = async ({ args = [], ...options } = {}) => {
+  const browser = await launch({ ...options, args: [QUICK_START, ...args] });
+  const newContext = browser.newContext.bind(browser);
+  // Each step of a movement is drawn, and costs the processor what the tests need.
+  browser.newContext = (wanted) => newContext({ reducedMotion: 'reduce', ...wanted });
+  return browser.on('context', prepare);
+};
 
 const launchPersistentContext = chromium.launchPersistentContext.bind(chromium);
 chromium.launchPersistentContext = async (folder, options) => {

@@ -33,7 +33,10 @@ beforeEach(async () => {
     { ...session, session_id: sessionId, title: 'Still' },
     answers(sessionId, 20),
   );
-  page = await browser.newPage({ locale: 'en', viewport: { width: 1280, height: 800 } });
+  page = await browser.newPage({
+    ...{ locale: 'en', reducedMotion: 'no-preference' },
+    viewport: { width: 1280, height: 800 },
+  });
   await page.goto(signInAddress(web.url, `/sessions/${sessionId}`));
   await page.getByText('Line 20.12').waitFor();
   return () => page.close();

@@ -26,6 +26,8 @@ export async function openInBrowser(
   const { url, close } = await serveWeb({ serviceUrl, port: 0 });
   const context = await browser.newContext({
     locale: 'en-US',
+    // What still moves is pressed, too.
+    reducedMotion: 'no-preference',
     ...(onPhone ? PHONE : COMPUTER),
   });
   return {
