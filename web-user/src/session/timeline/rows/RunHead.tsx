@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react';
-import { classNames, disabledClickProps, RowIcon, type RowIconName } from '#kit/ui/index.ts';
+import { classNames, RowIcon, type RowIconName } from '#kit/ui/index.ts';
 import './rows.css';
 import './RunHead.css';
 
@@ -14,14 +14,18 @@ export interface RunHeadProps {
   children: ReactNode;
 }
 
-/** Heads the steps of some work, and folds them away. */
+/**
+ * Heads the steps of some work, and folds them away. Where it can't, a click belongs to the chat, whose keys
+ * answer requests.
+ */
 export function RunHead({ isOpen, onToggle, isLanding, icon, children }: RunHeadProps) {
   return (
     <button
       type="button"
       className={classNames('ar-hd', isLanding && 'land')}
       aria-expanded={onToggle && isOpen}
-      {...disabledClickProps(!onToggle, () => onToggle?.())}
+      disabled={!onToggle}
+      onClick={onToggle}
     >
       {icon && (
         <span className="ar-ico">

@@ -1,6 +1,7 @@
 import type { RunHeadRow as Row } from '@qd/core/timeline/rows.ts';
 import { act, fireEvent, render, screen } from '@testing-library/react';
 import { beforeEach, expect, it, vi } from 'vitest';
+import { userEvent } from 'vitest/browser';
 import { initI18n } from '#kit/text/language.ts';
 import { RunFoldContext } from './rowContexts.ts';
 import { RunHeadRow } from './RunHeadRow.tsx';
@@ -51,4 +52,15 @@ it('says that the agent thinks before the first step, and nothing of a run witho
   expect(screen.getByRole('status').textContent).toBe('Thinking');
   rerender(show({ process: [], end: 'done' }));
   expect(container.innerHTML).toBe('');
+});
+
+it('leaves the focus to the chat while its steps have to stay in view', async () => {
+  vi.useRealTimers();
+  render(
+    <main tabIndex={-1}>
+      {show({ approvals: [{ at: '2026-01-01T00:01:05Z', resolved: false }] })}
+    </main>,
+  );
+  await userEvent.click(screen.getByText(/^Waiting for you/), { force: true });
+  expect(document.activeElement).toBe(screen.getByRole('main'));
 });
