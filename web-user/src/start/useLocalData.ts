@@ -5,8 +5,8 @@ import { appDataReady } from '#app/dataOwner.ts';
 import { typedOf } from '#app/typed/index.ts';
 import { sharedScheduler } from '#kit/page/sharedScheduler.ts';
 
-/** The page goes on without what takes longer. */
-const PATIENCE_MS = 3_000;
+/** The page goes on without what takes longer. On a busy computer a few seconds are nothing. */
+const PATIENCE_MS = 20_000;
 
 /**
  * Whether the user's texts are here, and nobody else's. What shows before would first be empty, and take

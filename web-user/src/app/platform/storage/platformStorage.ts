@@ -22,7 +22,8 @@ export interface PlatformStorageOptions {
 export function createPlatformStorage({
   indexedDB = globalThis.indexedDB,
   dbName = 'qd',
-  openTimeoutMs = 5_000,
+  // On a busy computer it may take seconds, and whatever memory holds goes with the page.
+  openTimeoutMs = 15_000,
   localStorage = pageLocalStorage(),
 }: PlatformStorageOptions = {}): PlatformStorage {
   let backend: Promise<StorageBackend> | undefined;
