@@ -22,7 +22,7 @@ const message = (text: string, ...staged: ReturnType<typeof picture>[]) => ({
 });
 
 /** An app whose service makes sessions, or fails as the test says. */
-function openApp() {
+function openApp(answers: Record<string, () => unknown> = {}) {
   const failures: unknown[] = [];
   let sessions = 0;
   const create = vi.fn(async () => {
@@ -31,7 +31,7 @@ function openApp() {
     sessions += 1;
     return { session_id: `s${sessions}` };
   });
-  const page = startFakeSessionApp({ answers: { 'session.CreateSession': create } });
+  const page = startFakeSessionApp({ answers: { 'session.CreateSession': create, ...answers } });
   const { app } = page;
   const uploadBytes = vi.fn(async ({ create: { name } }: { create: { name: string } }) => {
     if (name === 'bad.png') throw refusal;
@@ -126,6 +126,23 @@ it('says what was refused, and begins anew when it is sent again', async () => {
 
   await send({ id: 't2', group: 'gone' });
   expect(now().why?.en).toMatch(/^Not sent: The selected project isn’t available/);
+});
+
+it('brings later messages to the same chat when the first has arrived and its repeat is refused', async () => {
+  const lost = [new NetworkError(), refusal];
+  const { now, send, sent, create } = openApp({
+    'session.SendMessage': async () => (lost.length > 0 ? Promise.reject(lost.shift()) : {}),
+    'session.GetSession': () => ({ session_id: 's1', last_seq: 1 }),
+  });
+  await send({ msgs: [message('Hello'), message('Also this')] });
+  await pass(1000);
+  expect(now()).toMatchObject({ isDelivered: true, sessionId: 's1' });
+  expect(create).toHaveBeenCalledOnce();
+  expect(sent()).toEqual([
+    ['s1', 'Hello'],
+    ['s1', 'Hello'],
+    ['s1', 'Also this'],
+  ]);
 });
 
 it.each([

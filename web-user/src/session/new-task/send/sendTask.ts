@@ -63,6 +63,7 @@ export function sendTask(sender: TaskSender, { id, pressedAt }: PendingTask): vo
   /** What has arrived needn't go again after a loss. */
   const uploads = new Map<File, Attachment>();
   let isStarted = false;
+  let hasFirst = false;
   let losses = 0;
 
   /** Nothing once the user has changed or removed it, or somebody else has signed in. */
@@ -93,6 +94,12 @@ export function sendTask(sender: TaskSender, { id, pressedAt }: PendingTask): vo
         again.failed(loss);
         return;
       }
+      // What was refused may be the repeat of a message that has arrived.
+      if (!loss && !hasFirst && (await isInChat(task))) {
+        hasFirst = true;
+        return attempt();
+      }
+      if (!current()) return;
       tasks.change(id, {
         status: 'failed',
         why: formatPair(texts.notSent, { why: reasonOf(error) }),
@@ -117,7 +124,7 @@ export function sendTask(sender: TaskSender, { id, pressedAt }: PendingTask): vo
 
     const { msgs, runsHere } = now();
     // It has gone to this computer already.
-    if (!runsHere) await sendFirst(sessionId, msgs[0]!);
+    if (!runsHere && !hasFirst) await sendFirst(sessionId, msgs[0]!);
 
     const later: { message: TaskMessage; attachments: Attachment[] }[] = [];
     // The user may write on meanwhile.
@@ -128,6 +135,12 @@ export function sendTask(sender: TaskSender, { id, pressedAt }: PendingTask): vo
       void outbox.send(sessionId, message.clientMsgId, message.text, { attachments });
     }
     giveToChat(app, tasks, { id, sessionId });
+  }
+
+  async function isInChat({ sessionId, runsHere }: PendingTask): Promise<boolean> {
+    if (!sessionId || runsHere) return false;
+    const session = await readSession(app, sessionId).catch(() => undefined);
+    return Boolean(session?.last_seq);
   }
 
   /** Until the service has it, the task is here: a chat without a message would tell nobody of it. */
