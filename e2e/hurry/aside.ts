@@ -83,9 +83,10 @@ export async function expectAsides(desk: Desk, window: Window, told: Told): Prom
     if (!written) continue;
     await page.evaluate((to) => location.assign(to), `#/sessions/${chat.id}`);
     await sees(page.getByRole('main').getByText(name), LIMIT_MS);
-    await openAside(page);
     const questions = aside(page).locator('.side-chat-me > div');
     await vi.waitFor(async () => {
+      // Where it was left open, it may come just as the keys close it.
+      expect(await openAside(page)).toBe(true);
       const standing = [...(await questions.allInnerTexts()), await fieldIn(page).inputValue()];
       expect(standing.join(''), `beside “${name}”`).toBe(written);
     }, LIMIT_MS);
