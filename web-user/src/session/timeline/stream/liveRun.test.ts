@@ -10,6 +10,7 @@ const group = (phase: 'started' | 'finished', fields = {}) =>
   row('g', { kind: 'actionGroup', tools: [{ tool_call_id: 'c', tool: 'Bash', phase, ...fields }] });
 const answer = row('a', { kind: 'answerChunk' });
 const note = row('n', { kind: 'status' });
+const answered = row('r', { kind: 'approval' });
 
 it.each([
   {
@@ -29,6 +30,12 @@ it.each([
     rows: [head, group('started', { subagent: { background: true } })],
     atEnd: true,
     toolRunning: false,
+  },
+  {
+    case: 'a request that was answered behind the step',
+    rows: [head, group('started'), answered],
+    atEnd: true,
+    toolRunning: true,
   },
   { case: 'a note behind the step', rows: [head, thought, note], atEnd: false, toolRunning: false },
   { case: 'a step behind the note', rows: [head, note, thought], atEnd: true, toolRunning: false },

@@ -4,7 +4,7 @@ import { isToolRunning } from '../toolState.ts';
 
 export interface LastRun {
   head?: RunHeadRow;
-  /** Nothing but its answer stands behind the last step. */
+  /** Nothing but its answer, and those of the user, stands behind the last step. */
   atEnd: boolean;
   /** The last step is a tool call that hasn't ended. */
   toolRunning: boolean;
@@ -54,7 +54,7 @@ function isConfirmedMessage(row: TimelineRow): boolean {
 
 function isOutcome(row: TimelineRow): boolean {
   if (row.kind === 'actionGroup') return row.spawn === true;
-  return row.kind === 'answerChunk' || row.kind === 'media' || row.kind === 'result';
+  return ['answerChunk', 'media', 'result', 'approval'].includes(row.kind);
 }
 
 function isAtWork(row: TimelineRow): boolean {
