@@ -32,7 +32,14 @@ it('keeps a message that the connection has lost, and makes one session of all t
   await bubble(page, 'Say hello').getByText('goes out by itself').waitFor();
   await page.keyboard.type('and goodbye');
 
+  const loaded = Promise.withResolvers<void>();
+  await page.route(/\/v1\/sessions/, async (route) => {
+    if (page.url().includes('/#/sessions/')) await loaded.promise;
+    await route.continue();
+  });
   await page.waitForURL('**/#/sessions/*');
+  await bubble(page, 'Say hello').waitFor();
+  loaded.resolve();
   await page.getByText('Got it: “Say hello”.').waitFor();
   expect(openedSessions()).toBe(count + 1);
   // What was half-written meanwhile waits in the composer, which has the focus.
