@@ -22,11 +22,13 @@ export function useScrollAsLeft(): RefCallback<HTMLElement> {
   return useCallback(
     (box) => {
       if (!box) return undefined;
-      const top = tops.get(key);
-      const stop = top ? scrollOnceLoaded(box, top) : undefined;
+      const stop = scrollOnceLoaded(box, tops.get(key) ?? 0);
+      // By the time the user has left, the box may hold the next page already.
+      const keep = () => tops.set(key, box.scrollTop);
+      box.addEventListener('scroll', keep);
       return () => {
-        stop?.();
-        tops.set(key, box.scrollTop);
+        stop();
+        box.removeEventListener('scroll', keep);
       };
     },
     [key],
