@@ -2,9 +2,11 @@ import type { PlatformAuth } from '@qd/core/platform/auth.ts';
 import type { TextPair } from '@qd/core/text.ts';
 import { Fragment, useEffect, useState, type ReactNode } from 'react';
 import { Navigate, useLocation } from 'react-router';
+import { pageReloader } from '#app/late-parts/index.ts';
 import { usePlatform } from '#app/platform/PlatformProvider.tsx';
+import { commonWords } from '#kit/text/commonWords.ts';
 import { useT } from '#kit/text/useT.ts';
-import { Spinner } from '#kit/ui/index.ts';
+import { Banner, Button, Spinner } from '#kit/ui/index.ts';
 import { useSignedIn, useSignedInUserId } from '#app/useSignedIn.ts';
 
 export const authGateTexts = {
@@ -13,6 +15,10 @@ export const authGateTexts = {
     en: 'Couldn’t get your sign-in from the app. Sign in again in the app',
   },
   signingIn: { zh: '正在登录…', en: 'Signing in…' },
+  retrying: {
+    zh: '连接失败，请检查网络。正在自动重试…',
+    en: 'Couldn’t connect. Check your network. Retrying automatically…',
+  },
   checking: { zh: '正在检查登录状态…', en: 'Checking sign-in…' },
 } satisfies Record<string, TextPair>;
 
@@ -32,9 +38,11 @@ export function AuthGate({ children }: { children: ReactNode }) {
 function HostSignIn({ auth }: { auth: PlatformAuth }) {
   const t = useT();
   const [hasFailed, setHasFailed] = useState(false);
+  const [isRetrying, setIsRetrying] = useState(false);
 
   useEffect(() => {
     let isCurrent = true;
+    const stopListening = auth.onRetry?.(() => setIsRetrying(true));
     const settle = (hasToken: boolean) => {
       if (isCurrent && !hasToken) setHasFailed(true);
     };
@@ -44,6 +52,7 @@ function HostSignIn({ auth }: { auth: PlatformAuth }) {
     );
     return () => {
       isCurrent = false;
+      stopListening?.();
     };
   }, [auth]);
 
@@ -51,6 +60,17 @@ function HostSignIn({ auth }: { auth: PlatformAuth }) {
     <div className="gate">
       {hasFailed ? (
         <p className="muted">{t(authGateTexts.hostError)}</p>
+      ) : isRetrying ? (
+        <Banner
+          tone="warning"
+          action={
+            <Button variant="plain" size="sm" onClick={() => pageReloader.reload()}>
+              {t(commonWords.retry)}
+            </Button>
+          }
+        >
+          {t(authGateTexts.retrying)}
+        </Banner>
       ) : (
         <Spinner label={t(authGateTexts.signingIn)} />
       )}

@@ -30,10 +30,14 @@ afterEach(() => {
   clearWebAuth();
 });
 
-it('waits for the host’s sign-in, and says when there is none', async () => {
+it('waits for the host’s sign-in, and says when it can’t connect or there is none', async () => {
   const answer = Promise.withResolvers<KelvaneToken | null>();
-  open(fakePlatform({ auth: createHostAuth({ getToken: () => answer.promise }) }));
+  const retries = createListeners<void>();
+  const source = { getToken: () => answer.promise, onRetry: retries.add };
+  open(fakePlatform({ auth: createHostAuth(source) }));
   screen.getByRole('status', { name: 'Signing in…' });
+  act(() => retries.emit());
+  screen.getByText(/^Couldn’t connect/);
   await act(async () => answer.resolve(null));
   screen.getByText('Couldn’t get your sign-in from the app. Sign in again in the app');
 

@@ -68,6 +68,7 @@ export async function start(root: Element): Promise<void> {
     token: {
       kind: 'host',
       getToken: hostToken.getToken,
+      onRetry: hostToken.onRetry,
       onUnauthenticated(cause) {
         hostToken.onUnauthenticated();
         registrar.recheck({ immediate: cause?.reason === 'device_revoked' });

@@ -28,6 +28,7 @@ export interface PlatformAuth extends ApiAuth {
   signIn: () => void;
   signOut: () => Promise<void>;
   onChange: (listener: (signedIn: boolean) => void) => () => void;
+  onRetry?: HostTokenSource['onRetry'];
 }
 
 /** A host that signs in for the page and hands it tokens. */
@@ -37,4 +38,6 @@ export interface HostTokenSource {
   getToken: () => Promise<KelvaneToken | null>;
   /** The service refused the last token, or the user asks to sign in. */
   onUnauthenticated?: (cause?: RefreshCause) => void;
+  /** The host couldn't get a token, and is asked again after a while. Returns the listener's removal. */
+  onRetry?: (listener: () => void) => () => void;
 }

@@ -62,11 +62,14 @@ it('renews in time although the computer has slept meanwhile', async () => {
   expect(push).toHaveBeenCalledOnce();
 });
 
-it('keeps asking a host that fails, ever more slowly', async () => {
+it('keeps asking a host that fails, ever more slowly, and says so', async () => {
   const { token, host, nextToken, scheduler, asked } = startSupplier();
   host.answer = () => Promise.reject(new Error('offline'));
+  const told = vi.fn();
+  token.onRetry(told);
   const got = token.getToken();
   await scheduler.advance(90_000);
+  expect(told).toHaveBeenCalledTimes(7);
   host.answer = nextToken;
   await scheduler.advance(30_000);
 

@@ -1,6 +1,7 @@
 import { createBrowserScheduler } from '@qd/browser/scheduler.ts';
 import { abortable } from '@qd/core/abortable.ts';
-import type { KelvaneToken } from '@qd/core/platform/auth.ts';
+import { createListeners } from '@qd/core/listeners.ts';
+import type { HostTokenSource, KelvaneToken } from '@qd/core/platform/auth.ts';
 import type { Scheduler, TimerHandle } from '@qd/core/runtime.ts';
 
 export interface HostTokenOptions {
@@ -22,6 +23,7 @@ export interface HostToken {
   getToken: () => Promise<KelvaneToken | null>;
   /** The service has refused the token: the next one is a fresh one. */
   onUnauthenticated: () => void;
+  onRetry: NonNullable<HostTokenSource['onRetry']>;
   /** Signed out. Whatever is under way ends with null; the next `getToken` begins anew. */
   stop: () => void;
 }
@@ -56,6 +58,7 @@ export function createHostToken({
   // Aborted by the sign-out. Whoever still waits then must not keep the next user waiting, and may
   // neither renew nor push.
   let session = new AbortController();
+  const retries = createListeners<void>();
 
   const sleep = (ms: number) => new Promise<void>((resolve) => setTimer(resolve, ms));
 
@@ -93,6 +96,7 @@ export function createHostToken({
         return token;
       } catch {
         // The host can't reach the sign-in service. It will.
+        retries.emit();
         const how = await abortable(sleepUntilOnline(retryMs), signal).catch(() => undefined);
         retryMs = how === 'online' ? RETRY_MIN_MS : Math.min(2 * retryMs, RETRY_MAX_MS);
       }
@@ -121,6 +125,7 @@ export function createHostToken({
     onUnauthenticated() {
       isForceNext = true;
     },
+    onRetry: retries.add,
     stop() {
       session.abort();
       session = new AbortController();

@@ -60,5 +60,6 @@ export function createHostAuth(
     },
     onUnauthenticated() {},
     onChange: onWebUserChange,
+    onRetry: source.onRetry,
   };
 }
