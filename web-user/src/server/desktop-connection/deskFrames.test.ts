@@ -4,8 +4,9 @@ import { parseDesktopMessage, safeDeskUrl } from './frameMessages.ts';
 
 const trouble = (state: string, status?: number) => ({ qd: 'desktop', state, status });
 
-async function openDesk({ connects = true } = {}) {
+async function openDesk({ connects = true, isDirect = false } = {}) {
   const fake = startFakeDesktop();
+  if (isDirect) fake.memory.routes.markDirect('w1');
   const desk = fake.open({ viewOnly: true });
   await fake.scheduler.advance(0);
   const frames = drawFrames(desk);
@@ -34,20 +35,51 @@ describe('a frame in trouble', () => {
     expect(scheduler.now()).toBe(30_000);
   });
 
-  it('goes once the new one has been quiet for 3 s', async () => {
+  it('goes once the new one has connected and been quiet for 3 s', async () => {
     const { frames, scheduler, conn } = await openDesk();
     frames.post(trouble('reauth'));
     await scheduler.advance(0);
-    frames.load();
+    frames.connect();
     await scheduler.advance(2_000);
     expect(frames.view()).toEqual({ tickets: [1, 2], live: 1 });
     frames.post(trouble('unavailable'));
     await scheduler.advance(2_000);
-    frames.load();
+    frames.connect();
     await scheduler.advance(2_999);
     expect([conn(), frames.view().live]).toEqual(['reconnecting', 1]);
     await scheduler.advance(1);
     expect([conn(), frames.view().live]).toEqual(['ok', 2]);
+  });
+
+  it('isn’t replaced by the error pages that load while the service is away', async () => {
+    const { frames, scheduler, conn } = await openDesk({ isDirect: true });
+    frames.post(trouble('unavailable'));
+    const reloadsAt: number[] = [];
+    while (scheduler.now() < 22_000) {
+      const number = frames.number();
+      await scheduler.advance(500);
+      expect([conn(), frames.view().live]).toEqual(['reconnecting', 1]);
+      if (frames.number() === number) continue;
+      reloadsAt.push(scheduler.now() / 1_000);
+      frames.load();
+    }
+    expect(reloadsAt).toEqual([1, 6, 13, 21]);
+    frames.connect();
+    await scheduler.advance(3_000);
+    expect(conn()).toBe('ok');
+  });
+
+  it('is over even when the new one connects after all hope was given up', async () => {
+    const { frames, scheduler, conn } = await openDesk({ isDirect: true });
+    frames.post(trouble('unavailable'));
+    await scheduler.advance(1_000);
+    // A line so slow that the page hasn't even loaded.
+    frames.draw();
+    await scheduler.advance(29_000);
+    expect(conn()).toBe('failed');
+    frames.connect();
+    await scheduler.advance(3_000);
+    expect([conn(), frames.view().tickets]).toEqual(['ok', [1, 1]]);
   });
 
   it('only loads again when there is no new link', async () => {

@@ -30,8 +30,10 @@ export interface DeskFramesOptions {
 /** What arrives at the window from any other window. */
 export type DeskMessageEvent = Pick<MessageEvent<unknown>, 'data' | 'origin' | 'source'>;
 
-/** A live frame has to say by then that it is connected. */
+/** A frame has to say by then that it is connected. */
 const CONNECT_WATCHDOG_MS = 10_000;
+/** After trouble, one that doesn't is likely an error page, and the next try follows sooner. */
+const RELOAD_WATCHDOG_MS = 3_000;
 /** A frame that is no longer in view stays behind the new one while that one fades in. */
 const LEAVING_MS = 300;
 
@@ -54,8 +56,8 @@ export class DeskFrames {
   #url: string | undefined;
   /** Frames below this number show what has been given up. What they report is expected. */
   #firstHeard = 0;
+  /** The newest frame has said so. */
   #isConnected = false;
-  #watchdogCount = 0;
   #watchdog: TimerHandle | undefined;
   #leaving: TimerHandle | undefined;
   #renewal: Promise<boolean> | undefined;
@@ -67,7 +69,8 @@ export class DeskFrames {
       onPhase: (conn) => this.#set({ conn }),
       onReload: () => {
         this.#addLayer();
-        options.relay.rearm();
+        // However often a silent relay is tried, its time runs out.
+        if (!options.relay.pending()) options.relay.rearm();
       },
       onReauth: () => this.#renewBehind(),
       onCommit: () => this.#commit(),
@@ -107,7 +110,6 @@ export class DeskFrames {
     clock.clearTimeout(this.#watchdog);
     clock.clearTimeout(this.#leaving);
     this.#url = undefined;
-    this.#watchdogCount = 0;
     this.#set({ isCrowded: false, frame: { ...this.#state.frame, layers: [] } });
   }
 
@@ -148,10 +150,7 @@ export class DeskFrames {
   }
 
   loaded(number: number): void {
-    const { nonce, committed } = this.#state.frame;
-    if (number !== nonce) return;
-    if (this.#link.phase === 'ok') this.#watch();
-    else if (nonce > committed) this.#link.loaded();
+    if (number === this.#state.frame.nonce) this.#watch();
   }
 
   /** Takes what the desktop's page has to say. Other windows' messages change nothing. */
@@ -165,7 +164,8 @@ export class DeskFrames {
     const trouble = parseDesktopMessage(event.data);
     if (!trouble) return;
 
-    const { relay, onConflict } = this.#options;
+    const { clock, relay, onConflict } = this.#options;
+    clock.clearTimeout(this.#watchdog);
     if (!trouble.isIdle) relay.status();
     this.#set({ isCrowded: false });
     if (trouble.state === 'unavailable' && relay.unavailable(trouble.reason)) return;
@@ -190,12 +190,13 @@ export class DeskFrames {
   }
 
   #connected(number: number): void {
+    if (number !== this.#state.frame.nonce) return;
     this.#options.relay.ready();
     this.#isConnected = true;
-    this.#watchdogCount = 0;
     this.#options.clock.clearTimeout(this.#watchdog);
     this.#set({ isCrowded: false });
-    if (number === this.#state.frame.nonce && this.#isReplacing()) this.#commit();
+    if (this.#isReplacing()) this.#commit();
+    else this.#link.connected();
   }
 
   /** A new link comes up behind one that is well. */
@@ -219,7 +220,6 @@ export class DeskFrames {
       return false;
     }
     this.#url = safeDeskUrl(link.url);
-    this.#isConnected = false;
     this.#addLayer();
     return true;
   }
@@ -232,6 +232,7 @@ export class DeskFrames {
     const { nonce, committed, layers } = this.#state.frame;
     const number = nonce + 1;
     const kept = layers.filter((layer) => layer.number <= committed);
+    this.#isConnected = false;
     this.#set({ frame: { nonce: number, committed, layers: [...kept, this.#layer(number)] } });
   }
 
@@ -241,7 +242,6 @@ export class DeskFrames {
     this.#set({ frame: { nonce, committed: nonce, layers } });
     clock.clearTimeout(this.#leaving);
     this.#leaving = clock.setTimeout(() => this.#keepFrom(nonce), LEAVING_MS);
-    this.#watch();
   }
 
   #keepFrom(number: number): void {
@@ -255,21 +255,29 @@ export class DeskFrames {
     });
   }
 
-  /** A frame that never connects gets another link once, and is then given up. */
+  /**
+   * Gets another link for a frame that has loaded and doesn't connect, as error pages do. After trouble
+   * that goes on until the link is given up; otherwise it is done once.
+   */
   #watch(): void {
     const { clock, relay } = this.#options;
     clock.clearTimeout(this.#watchdog);
     if (this.#isConnected) return;
-    this.#watchdog = clock.setTimeout(() => {
-      if (this.#isConnected || this.#link.phase !== 'ok') return;
-      if (relay.pending()) {
-        this.#watch();
-        return;
-      }
-      this.#set({ isCrowded: true });
-      this.#link.notify(this.#watchdogCount === 0 ? 'reauth' : 'limited');
-      this.#watchdogCount += 1;
-    }, CONNECT_WATCHDOG_MS);
+    const { isCrowded } = this.#state;
+    const hadTrouble = this.#link.phase !== 'ok' && !isCrowded;
+    this.#watchdog = clock.setTimeout(
+      () => {
+        if (hadTrouble) {
+          this.#link.notify('reauth');
+        } else if (relay.pending()) {
+          this.#watch();
+        } else {
+          this.#set({ isCrowded: true });
+          this.#link.notify(isCrowded ? 'limited' : 'reauth');
+        }
+      },
+      hadTrouble ? RELOAD_WATCHDOG_MS : CONNECT_WATCHDOG_MS,
+    );
   }
 
   #set(change: Partial<DeskFramesState>): void {

@@ -12,7 +12,7 @@ export interface FrameLinkOptions {
   onReload: () => void;
   /** Loads another address in a new frame. Resolves to false when there is none to be had. */
   onReauth: () => Promise<boolean>;
-  /** The new frame has come up and stayed quiet: it takes the old one's place. */
+  /** The new frame has connected and stayed quiet: it takes the old one's place. */
   onCommit: () => void;
   giveUpMs?: number;
   recoverMs?: number;
@@ -22,15 +22,15 @@ export interface FrameLinkOptions {
 const FIRST_PAUSE_MS = 1_000;
 const LONGEST_PAUSE_MS = 5_000;
 const GIVE_UP_MS = 30_000;
-/** This long a reloaded frame has to be free of trouble. */
+/** This long a frame that has connected has to be free of trouble. */
 const RECOVER_MS = 3_000;
 
 /**
  * Keeps the page in a frame working, by loading it again behind the one in view.
  *
- *   ok ── trouble ──→ reconnecting ── loaded, 3 s quiet ──→ ok
- *    └── limited ─┐       │ └── 30 s over ──→ failed ── retry ──→ reconnecting
- *                 └→ limited ── retry ──→ reconnecting
+ *   ok ── trouble ──→ reconnecting ── connected, 3 s quiet ──→ ok
+ *    └── limited ─┐       │ └── 30 s over ──→ failed ── retry, connected ──→ reconnecting
+ *                 └→ limited ── retry, connected ──→ reconnecting
  */
 export class FrameLink {
   readonly #options: FrameLinkOptions;
@@ -53,20 +53,18 @@ export class FrameLink {
     }
     if (this.#phase === 'failed' || this.#phase === 'limited') return;
     const episode = this.#episode ?? this.#begin();
-    episode.hasTrouble = true;
     this.#cancel(episode, 'quiet');
     if (trouble === 'reauth') episode.needsNewLink = true;
     this.#scheduleReload(episode);
   }
 
-  /** The newest frame has finished loading. */
-  loaded(): void {
-    const episode = this.#episode;
-    if (!episode || episode.hasTrouble || episode.timers.quiet) return;
-    this.#start(episode, 'quiet', this.#options.recoverMs ?? RECOVER_MS, () => {
-      this.#end('ok');
-      this.#options.onCommit();
-    });
+  /** The newest frame shows the desktop, however late. */
+  connected(): void {
+    if (this.#phase === 'ok') return;
+    const episode = this.#episode ?? this.#begin();
+    this.#cancel(episode, 'reload');
+    this.#cancel(episode, 'quiet');
+    this.#start(episode, 'quiet', this.#options.recoverMs ?? RECOVER_MS, () => this.#recover());
   }
 
   /** The user asks for another try. */
@@ -84,10 +82,18 @@ export class FrameLink {
 
   #begin(): Episode {
     this.#end('reconnecting');
-    const episode: Episode = { attempt: 0, hasTrouble: false, needsNewLink: false, timers: {} };
+    const episode: Episode = { attempt: 0, needsNewLink: false, timers: {} };
     this.#episode = episode;
-    this.#start(episode, 'giveUp', this.#options.giveUpMs ?? GIVE_UP_MS, () => this.#end('failed'));
+    this.#start(episode, 'giveUp', this.#options.giveUpMs ?? GIVE_UP_MS, () => {
+      if (episode.timers.quiet) this.#recover();
+      else this.#end('failed');
+    });
     return episode;
+  }
+
+  #recover(): void {
+    this.#end('ok');
+    this.#options.onCommit();
   }
 
   #end(phase: FrameLinkPhase): void {
@@ -108,8 +114,6 @@ export class FrameLink {
   }
 
   async #reload(episode: Episode): Promise<void> {
-    episode.hasTrouble = false;
-    this.#cancel(episode, 'quiet');
     if (!episode.needsNewLink) {
       this.#options.onReload();
       return;
@@ -138,8 +142,6 @@ type EpisodeTimer = (typeof TIMERS)[number];
 interface Episode {
   /** How many reloads it has had. */
   attempt: number;
-  /** Since the last reload. */
-  hasTrouble: boolean;
   /** The next reload needs another address first. */
   needsNewLink: boolean;
   timers: Partial<Record<EpisodeTimer, TimerHandle | undefined>>;
