@@ -1,3 +1,4 @@
+import type { FindTarget } from './findTarget.ts';
 import { foldCase, occurrencesOf } from './occurrences.ts';
 
 // Matches are painted as named highlights, which change nothing in the page. All transcripts on screen
@@ -12,12 +13,14 @@ export interface CurrentMatch {
   occurrence: number;
 }
 
+type PaintTarget = Pick<FindTarget, 'container' | 'textAt'>;
+
 export interface FindPaint {
   /**
    * Paints what is in the page now, in place of what this paint had painted. Returns where the current
    * match is.
    */
-  paint: (container: HTMLElement, query: string, current: CurrentMatch) => Range | undefined;
+  paint: (target: PaintTarget, query: string, current: CurrentMatch) => Range | undefined;
   clear: () => void;
 }
 
@@ -33,14 +36,14 @@ export function createFindPaint(): FindPaint {
 
   return {
     clear,
-    paint(container, query, current) {
+    paint(target, query, current) {
       clear();
       if (!('highlights' in CSS)) return undefined;
-      const { all, marked } = rangesIn(container, foldCase(query.trim()), current);
+      const { all, marked } = rangesIn(target, foldCase(query.trim()), current);
       painted = all.map((range) => ({ name: NAMES.all, range }));
       if (marked) painted.push({ name: NAMES.current, range: marked });
       for (const { name, range } of painted) highlightOf(name).add(range);
-      place = container;
+      place = target.container;
       place.toggleAttribute('data-found', painted.length > 0);
       return marked;
     },
@@ -56,12 +59,14 @@ function highlightOf(name: string): Highlight {
 }
 
 /** A match across two text nodes has no range, except in a line of code. */
-function rangesIn(container: HTMLElement, needle: string, current: CurrentMatch) {
+function rangesIn({ container, textAt }: PaintTarget, needle: string, current: CurrentMatch) {
   const all: Range[] = [];
   let marked: Range | undefined;
   if (needle === '') return { all, marked };
 
   for (const row of container.querySelectorAll<HTMLElement>('[data-index]')) {
+    // What else stands in a row, such as the name of a step, is neither searched nor counted.
+    if (!foldCase(textAt(Number(row.dataset.index))).includes(needle)) continue;
     const ranges = rangesInRow(row, needle, MAX_RANGES - all.length);
     all.push(...ranges);
     if (row.dataset.index === `${current.index}`) {

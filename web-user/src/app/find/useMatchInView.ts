@@ -26,7 +26,7 @@ export function useMatchInView(options: MatchInViewOptions): boolean {
   const { target, query, matches, current, chosen, bar } = options;
   const { container, keys, reveal } = target;
   const index = useMemo(() => (current ? keys.indexOf(current.rowKey) : -1), [keys, current]);
-  const latest = useLatest({ index, occurrence: current?.occurrence ?? 0, reveal });
+  const latest = useLatest({ target, index, occurrence: current?.occurrence ?? 0, reveal });
   const [paint] = useState(createFindPaint);
   const [isCovered, setIsCovered] = useState(false);
   const isOnTheWay = useRef(false);
@@ -40,7 +40,7 @@ export function useMatchInView(options: MatchInViewOptions): boolean {
   useEffect(() => {
     let timer: ReturnType<typeof setTimeout> | undefined;
     const repaint = () => {
-      const match = paint.paint(container, query, latest.current);
+      const match = paint.paint(latest.current.target, query, latest.current);
       setIsCovered(match !== undefined && bar.current !== null && isBelowBar(bar.current, match));
       clearTimeout(timer);
       if (!match || !isOnTheWay.current) return;

@@ -88,6 +88,21 @@ it('finds words in rows that aren’t in the page, and goes from one to the next
   expect(painted('qd-find')).toEqual([]);
 });
 
+it('paints only what it counts: the name of a step isn’t searched', async () => {
+  const step: TimelineRow = {
+    ...{ key: 'g', kind: 'actionGroup', turnId: '1', stepId: '', toolTimes: {} },
+    tools: [{ tool_call_id: 'c', tool: 'Read' }],
+  };
+  render(transcript([answer(0, 'Reads a book'), step], false));
+  await screen.findByText(/1 action/);
+  pressFind(document.body);
+  const input = screen.getByRole('textbox', { name: 'Find in chat' });
+  fireEvent.change(input, { target: { value: 'read' } });
+  await screen.findByText('1/1');
+  await waitFor(() => expect(painted('qd-find-current')).toEqual(['Reads a book']));
+  expect(painted('qd-find')).toEqual(['Reads a book']);
+});
+
 it('shows each match in code that is longer than the window, and none below the bar', async () => {
   const code = Array.from({ length: 200 }, (_, line) => (line % 90 === 9 ? `needle ${line}` : ''));
   render(
