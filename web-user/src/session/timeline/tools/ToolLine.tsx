@@ -7,7 +7,7 @@ import { useOpened } from '../rows/useOpened.ts';
 import { isFailedTool, isToolRunning } from '../toolState.ts';
 import { commandText, isShellKind, toolTexts, toolKindIcon, toolKindOf } from './toolKind.ts';
 import { ToolOutputBox } from './ToolOutputBox.tsx';
-import { outputText, toolChipText, toolMeta, toolTitle, type ToolCall } from './toolText.ts';
+import { shownText, toolChipText, toolMeta, toolTitle, type ToolCall } from './toolText.ts';
 
 export interface ToolLineProps {
   call: ToolCall;
@@ -24,7 +24,7 @@ export function ToolLine({ call, changes }: ToolLineProps) {
 
   const kind = toolKindOf(tool);
   const command = isShellKind(kind) ? commandText(tool) : '';
-  const canOpen = command !== '' || outputText(tool) !== '';
+  const canOpen = command !== '' || shownText(tool) !== '';
   const meta = toolMeta(call, changes, language);
 
   return (

@@ -8,17 +8,17 @@ import { timelineTexts as texts } from '../timelineTexts.ts';
 import { useWriteClipboard } from '../writeClipboard.ts';
 import { outputGroups } from './outputGroups.ts';
 import { commandText, isShellKind, toolTexts, toolKindOf } from './toolKind.ts';
-import { outputText, toolTitle } from './toolText.ts';
+import { shownText, toolTitle } from './toolText.ts';
 
 /** What a call ran and what came back. */
 export function ToolOutputBox({ tool }: { tool: ToolPayload }) {
   const language = useLang();
   const writeClipboard = useWriteClipboard();
   const command = isShellKind(toolKindOf(tool)) ? commandText(tool) : '';
-  const output = outputText(tool);
+  const output = shownText(tool);
   const groups = useMemo(() => outputGroups(output), [output]);
   const copied = () =>
-    [command && `$ ${command}`, textOrEmpty(tool.output)].filter(Boolean).join('\n');
+    [command && `$ ${command}`, textOrEmpty(tool.output) || output].filter(Boolean).join('\n');
 
   return (
     <div className="ar-out">

@@ -4,6 +4,7 @@ import { cpuTimeMs } from '#testing/cpuTime.ts';
 import { toolKindOf } from './toolKind.ts';
 import {
   outputText,
+  shownText,
   stepTitle,
   toolActivitySummary,
   toolChipText,
@@ -43,6 +44,16 @@ it('names a file without its folder, and a long one by its two ends', () => {
   );
 });
 
+it('shows what an edit is to change until that has brought something back', () => {
+  const edit = { old_string: 'a\n', new_string: 'b\n\nc\n' };
+  const shown = (fields: Partial<ToolPayload>) => shownText(call({ tool: 'Edit', ...fields }));
+  expect(shown({ input: edit })).toBe('-a\n+b\n+\n+c');
+  expect(shown({ input: { edits: [edit, { new_string: 'd' }] } })).toBe('-a\n+b\n+\n+c\n+d');
+  expect(shown({ tool: 'Write', input: { content: 'a' } })).toBe('+a');
+  expect(shown({ input: edit, output: 'Refused' })).toBe('Refused');
+  expect(shown({ input: { file_path: 'a' } })).toBe('');
+});
+
 describe('the note at the right edge', () => {
   const changes = { add: 2, del: 0 };
 
@@ -78,6 +89,13 @@ describe('the summary of a group', () => {
       '读取了 1 个文件，修改了 1 个文件，运行了 1 条命令',
       'Read 1 file, edited 1 file, ran 1 command',
     ]);
+  });
+
+  it('doesn’t count what came to nothing', () => {
+    const refused = { tool: 'Edit', path: 'b', phase: 'failed' } as const;
+    expect(sum({ tool: 'Read', path: 'a' }, refused)[1]).toBe('Read 1 file');
+    expect(sum(refused)).toEqual(['编辑 b', 'Edit b']);
+    expect(sum({ phase: 'failed', exit_code: 1 })[1]).toBe('Ran 1 command');
   });
 
   it('tells delegated work from other tools', () => {

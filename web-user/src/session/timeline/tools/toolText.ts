@@ -3,7 +3,7 @@ import { fileBaseName, toolInputObject } from '@qd/core/domain/subagents/stepLab
 import { parseTimeMs } from '@qd/core/time.ts';
 import type { StepRecord } from '@qd/core/domain/fold/timelineItem.ts';
 import { LOCAL_TOOL_PREFIX } from '@qd/core/domain/subagents/toolName.ts';
-import { textOrEmpty } from '@qd/core/json.ts';
+import { isRecord, textOrEmpty } from '@qd/core/json.ts';
 import { formatMessage, type Language } from '@qd/core/text.ts';
 import { isSubagentTool } from '@qd/core/timeline/rows.ts';
 import { INTERRUPTED_TEXT, isInterrupted, type LineCounts } from '#app/sessions/index.ts';
@@ -101,10 +101,40 @@ export function outputText({ output }: Pick<ToolPayload, 'output'>): string {
   return textOrEmpty(output).replace(/(?<![\r\n])[\r\n]+$/, '');
 }
 
-/** One line for all calls of a group: which files were read, how many commands were run. */
+/** What a call brought back. Of an edit that has brought nothing back yet, what it is to change. */
+export function shownText(tool: ToolPayload): string {
+  const output = outputText(tool);
+  if (output !== '' || toolKindOf(tool) !== 'edit') return output;
+  const input = toolInputObject(tool);
+  const edits: unknown[] = Array.isArray(input.edits) ? input.edits : [input];
+  return edits
+    .filter(isRecord)
+    .flatMap(({ old_string, new_string, content }) => [
+      markedLines('-', old_string),
+      markedLines('+', new_string ?? content),
+    ])
+    .filter(Boolean)
+    .join('\n');
+}
+
+function markedLines(mark: string, text: unknown): string {
+  const lines = outputText({ output: text });
+  return lines && mark + lines.replaceAll('\n', `\n${mark}`);
+}
+
+/**
+ * One line for all calls of a group: which files were read, how many commands were run. Of calls that all
+ * came to nothing, it names the last.
+ */
 export function toolActivitySummary(tools: readonly ToolPayload[], language: Language): string {
+  const done = tools.filter((tool) => !cameToNothing(tool));
+  const last = tools.at(-1);
+  if (last && done.length === 0) {
+    return `${toolTexts[toolKindOf(last)].verb[language]} ${toolChipText(last, language)}`;
+  }
+
   const targets = new Map<ToolKind, Set<string>>();
-  for (const tool of tools) {
+  for (const tool of done) {
     const kind = toolKindOf(tool);
     const target = (isFileKind(kind) && targetPath(tool)) || tool.tool_call_id;
     targets.set(kind, (targets.get(kind) ?? new Set()).add(target));
@@ -120,6 +150,11 @@ export function toolActivitySummary(tools: readonly ToolPayload[], language: Lan
   return phrases
     .join(texts.sumSep[language])
     .replace(/(?<=, )[A-Z]/g, (letter) => letter.toLowerCase());
+}
+
+/** A call that the user refused, for instance. A command that ran has an exit code. */
+function cameToNothing(tool: ToolPayload): boolean {
+  return tool.phase === 'failed' && tool.exit_code === undefined && !isSubagentTool(tool);
 }
 
 /** A step's own title, unless it only repeats the names of tools. */
