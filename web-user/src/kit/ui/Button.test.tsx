@@ -61,12 +61,13 @@ it('leaves the focus beside it when it goes with its work', async () => {
   );
   const { rerender } = render(page(true));
   screen.getByRole('button').focus();
+  fireEvent.click(screen.getByRole('button'));
   rerender(page(true, true));
   rerender(page(false));
   await vi.waitFor(() => expect(document.activeElement?.textContent).toBe('Last'));
 });
 
-it('leaves the focus to the next row when it goes with its own', async () => {
+it('leaves the focus to the next row when it goes with its own, and to the list if nobody pressed it', async () => {
   const page = (...names: string[]) => (
     <ul>
       {names.map((name) => (
@@ -78,11 +79,13 @@ it('leaves the focus to the next row when it goes with its own', async () => {
     </ul>
   );
   const { rerender } = render(page('a', 'b', 'c'));
-  screen.getByRole('button', { name: 'Delete b' }).focus();
+  const deleteB = screen.getByRole('button', { name: 'Delete b' });
+  deleteB.focus();
+  fireEvent.click(deleteB);
   rerender(page('a', 'c'));
   await vi.waitFor(() => expect(document.activeElement?.textContent).toBe('c'));
   rerender(page('a'));
-  await vi.waitFor(() => expect(document.activeElement?.textContent).toBe('Delete a'));
+  await vi.waitFor(() => expect(document.activeElement?.tagName).toBe('UL'));
 });
 
 it('keeps a button focusable while it does nothing', () => {

@@ -1,14 +1,16 @@
 import { isWideLayout } from './media.ts';
 
-/** Focuses what the user can't focus, until they go on. */
+/** Focuses what the user can't focus, until they go on. There is nothing to press, and so no ring. */
 export function lendFocus(element: HTMLElement): void {
   element.tabIndex = -1;
+  element.style.outline = 'none';
   element.focus({ preventScroll: true });
   element.addEventListener('blur', function leave() {
     // The window may lose the focus and get it back.
     if (!document.hasFocus()) return;
     element.removeEventListener('blur', leave);
     element.removeAttribute('tabindex');
+    element.style.outline = '';
   });
 }
 

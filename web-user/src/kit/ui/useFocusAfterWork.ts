@@ -27,11 +27,13 @@ export function useFocusAfterWork(
 
   useLayoutEffect(() => {
     const element = button.current;
+    let wasPressed = false;
+    element?.addEventListener('click', () => void (wasPressed = true), { once: true });
     return () => {
       if (!element) return;
-      if (hadFocus.current) leaveFocusBeside(element);
+      if (hadFocus.current) leaveFocusBeside(element, isFocusLost, wasPressed);
       // For the keyboard. After a click, the next key is for the page.
-      else if (element.matches(':focus-visible')) leaveFocusBeside(element, hasNoFocus);
+      else if (element.matches(':focus-visible')) leaveFocusBeside(element, hasNoFocus, wasPressed);
     };
   }, []);
 
