@@ -28,7 +28,6 @@ it('plans tasks, runs them, and leads from each run to its chat', async () => {
   await page.goBack();
 
   // Paused, it waits until it is resumed.
-  await list.getByRole('button', { name: /^Look for teas/ }).click();
   await details.getByRole('button', { name: 'Pause' }).click();
   await list.getByText(/^Paused · Daily 07:30/).waitFor();
   await details.getByRole('button', { name: 'Resume' }).click();

@@ -2,6 +2,7 @@ import { serviceNow } from '@qd/browser/serviceClock.ts';
 import type { ScheduleRun, ScheduleTask } from '@qd/contracts/schedule.ts';
 import { timerRenewalRequest } from '@qd/core/domain/timers/sessionTimers.ts';
 import { useCallback, useEffect, useRef, useState, type RefObject } from 'react';
+import { useTextAsLeft } from '#app/asLeft.ts';
 import { uiErrorText } from '#app/services/errorText.ts';
 import { useT } from '#kit/text/useT.ts';
 import {
@@ -45,7 +46,7 @@ export function SchedulesPage({ host }: { host: SchedulesHost }) {
   const [minute, setMinute] = useState(thisMinute);
   useRefresh(() => setMinute(thisMinute()), MINUTE_MS);
 
-  const [selectedId, setSelectedId] = useState<string>();
+  const [selectedId, setSelectedId] = useTextAsLeft();
   const [sheet, setSheet] = useState<SheetState>();
   const [refusal, setRefusal] = useState('');
   const [reported, setReported] = useState<Readonly<Record<string, ScheduleRun>>>({});
@@ -75,8 +76,8 @@ export function SchedulesPage({ host }: { host: SchedulesHost }) {
   }
   useAddress({ canCreate, onSelect: setSelectedId, onCreate: openNew });
   const toggleSelection = useCallback(
-    (id: string) => setSelectedId((held) => (held === id ? undefined : id)),
-    [],
+    (id: string) => setSelectedId((held) => (held === id ? '' : id)),
+    [setSelectedId],
   );
 
   function obstacleOf(action: 'run' | 'resume', task: ScheduleTask): string {
@@ -113,7 +114,7 @@ export function SchedulesPage({ host }: { host: SchedulesHost }) {
       () => call('schedule.DeleteSchedule', { task_id }),
       () => t(texts.deleted),
     );
-    setSelectedId((held) => (held === task_id ? undefined : held));
+    setSelectedId((held) => (held === task_id ? '' : held));
   }
 
   const closeSheet = () => setSheet(undefined);
@@ -128,8 +129,8 @@ export function SchedulesPage({ host }: { host: SchedulesHost }) {
 
   const isCovered = isNarrow && selected !== undefined;
   useEffect(
-    () => (isCovered ? closeByEscape(() => setSelectedId(undefined)) : undefined),
-    [isCovered],
+    () => (isCovered ? closeByEscape(() => setSelectedId('')) : undefined),
+    [isCovered, setSelectedId],
   );
 
   const list = useRef<HTMLElement>(null);
@@ -139,7 +140,7 @@ export function SchedulesPage({ host }: { host: SchedulesHost }) {
   return (
     <div className="page-main">
       {isCovered ? (
-        <Head back={{ label: t(texts.back), onClick: () => setSelectedId(undefined) }} />
+        <Head back={{ label: t(texts.back), onClick: () => setSelectedId('') }} />
       ) : (
         <Head />
       )}
