@@ -4,7 +4,7 @@ import { useAppServices } from '#app/AppServicesProvider.tsx';
 import { isComposing } from '#kit/text/composing.ts';
 import { hasLongWord } from '#kit/text/longWord.ts';
 import { useT } from '#kit/text/useT.ts';
-import { classNames, Icon, IconButton, Status, useLatest } from '#kit/ui/index.ts';
+import { classNames, goOnAt, Icon, IconButton, Status, useLatest } from '#kit/ui/index.ts';
 import { useAttachments, type AttachmentProps } from '../attachments/index.ts';
 import './composer.css';
 import { MAX_QUEUED, type ComposerMessage, type DeliveryChoice } from './composerMessage.ts';
@@ -185,7 +185,7 @@ export function Composer(props: ComposerProps) {
             onClick={() => {
               props.onStop?.();
               // The button goes, and must not leave the focus to the page.
-              field.current?.focus();
+              goOnAt(field.current);
             }}
           />
         ) : (
