@@ -25,7 +25,7 @@ export function ComposerStatusStrip({ session }: { session: Session }) {
       {control_side === 'local' && (
         <>
           <span>
-            <Icon name="cloud" size={13} />
+            <Icon name="computer" size={13} />
             {t(texts.local)}
           </span>
           {!isControlledHere && <span>{t(readOnlyTexts.remoteLocal)}</span>}
