@@ -1,5 +1,6 @@
 import type { QueuedMessage } from '@qd/contracts/events.ts';
 import type { Agent } from '../agent/agent.ts';
+import { isClosed } from '../agent/history.ts';
 import { capabilitiesOf } from '../capabilities.ts';
 import { ServiceError, sessionOf, type OperationHandlers } from '../operation.ts';
 import { readText, requireText } from '../params.ts';
@@ -29,6 +30,7 @@ export const queueHandlers = (agent: Agent) => {
 
   /** Lets the messages go that the user held or the service held for the user. */
   function release(log: SessionLog, isWanted: (message: QueuedMessage) => boolean) {
+    if (isClosed(log)) throw new ServiceError('CONFLICT');
     const items = queues.list(log).map(({ state, ...message }) => ({
       ...message,
       ...(state && !isWanted(message) && { state }),

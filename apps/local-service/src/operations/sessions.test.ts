@@ -1,4 +1,5 @@
 import { afterAll, beforeAll, expect, it } from 'vitest';
+import { queuedMessages } from '../agent/queues.ts';
 import { startLocalService, type LocalService } from '../index.ts';
 import { createTestClient, type TestClient } from '../testing/client.ts';
 
@@ -101,6 +102,22 @@ it('archives a session that works, after stopping it, and does not delete one', 
     ...paused,
     background_subagents: 0,
   });
+});
+
+it('sends nothing of an archived queue, and goes on with it once the session is restored', async () => {
+  const session_id = await createSession();
+  const send = (clientMsgId: string) =>
+    client.call('session.SendMessage', { session_id, clientMsgId, text: clientMsgId });
+  await send('m1');
+  await send('m2');
+  await client.call('session.Archive', { session_id });
+  const resume = () => client.call('session.ResumeQueuedMessages', { session_id });
+  await expect(resume()).rejects.toMatchObject({ status: 409 });
+  // Had somebody been changing it, the archive would have held nothing.
+  const queues = queuedMessages(service.state);
+  queues.set(session_id, [{ clientMsgId: 'm2', text: 'm2' }]);
+  await client.call('session.Restore', { session_id });
+  expect(queues.get(session_id)).toEqual([]);
 });
 
 it('shows nobody the sessions of another user', async () => {

@@ -166,6 +166,7 @@ export const sessionHandlers = (agent: Agent) =>
       const log = sessionOf(params, context);
       const wasPaused = pausedOnes(context.state).delete(log.session.session_id);
       if (log.session.state === 'archived') log.update({ state: wasPaused ? 'paused' : 'idle' });
+      if (!wasPaused) agent.goOn(log);
     },
 
     'session.Delete'(params, context) {

@@ -265,6 +265,11 @@ it('sends held messages on, and lets none steer while the session is paused', as
   await waitFor(() => expect(rows()).toEqual(['b']));
 });
 
+it('can only be read in an archived chat', async () => {
+  openTray([message('a', { state: 'paused' })], { isArchived: true });
+  expect(screen.getAllByRole('button').filter((one) => !one.matches(':disabled'))).toEqual([]);
+});
+
 it('sends the queue on that a stop has held, once and only soon after it', async () => {
   vi.useFakeTimers();
   const resumeAll = vi.fn(async (): Promise<QueueOpResult> => failure({ gone: true }));

@@ -17,6 +17,8 @@ export interface QueuedTrayProps extends QueueActions {
   items: readonly QueuedMessage[];
   /** Whatever isn't among the items has left. */
   isLoaded: boolean;
+  /** The queue can only be read until the chat is restored. */
+  isArchived?: boolean;
   /** On their way to the queue. */
   joining?: readonly JoiningMessage[];
   onUpdate: QueueOperations['update'];
@@ -96,7 +98,7 @@ export function QueuedTray(props: QueuedTrayProps) {
   const waitingCount = items.length - pausedCount;
 
   return (
-    <section className="queue">
+    <fieldset className="queue" disabled={props.isArchived}>
       {held && waitingCount > 0 && (
         <Status className="queue-head">{t(heldTexts(held).note, { n: waitingCount })}</Status>
       )}
@@ -159,6 +161,6 @@ export function QueuedTray(props: QueuedTrayProps) {
           <JoiningRow key={message.clientMsgId} message={message} />
         ))}
       </ul>
-    </section>
+    </fieldset>
   );
 }

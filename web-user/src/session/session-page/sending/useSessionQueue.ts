@@ -108,6 +108,7 @@ export function useSessionQueue(chat: OpenChat): SessionQueue {
       sessionId,
       items: queue.items,
       isLoaded: queue.isLoaded,
+      isArchived: session?.state === 'archived',
       joining: unsent.filter(({ joinsQueue }) => joinsQueue),
       onUpdate: queue.update,
       onEditor: queue.noteEditor,
