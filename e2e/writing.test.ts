@@ -170,6 +170,26 @@ it('goes on in the message after each choice beside it', async () => {
   expect(await focused().getAttribute('data-kb')).toBe('composer');
 });
 
+it('goes on in the message of a chat after a choice by keys, and after a click beside a question', async () => {
+  const session_id = await openChat('Hello');
+  const onDevice = { exec_machine_id: 'm_mac_home', tool_exec_site: 'local_device' } as const;
+  const fields = { ...onDevice, permission_mode: 'ask' } as const;
+  app.service.switches.updateSession({ session_id, fields });
+  await composer().fill('Make');
+  await page.keyboard.press('Control+Shift+M');
+  await page.getByRole('menuitemradio').and(focused()).waitFor();
+  await page.keyboard.press('ArrowDown');
+  await page.keyboard.press('Enter');
+  await page.keyboard.type(' it');
+  await button('Permission: Ask for approval').click();
+  await page.getByRole('menuitemradio', { name: /^Full access/ }).click();
+  await page.getByRole('dialog', { name: 'Turn on full access?' }).waitFor();
+  const { x, y } = (await composer().boundingBox())!;
+  await page.mouse.click(x + 5, y + 5, { delay: 50 });
+  await page.keyboard.type(' plain');
+  expect(await composer().inputValue()).toBe('Make it plain');
+});
+
 it('writes on in a chat that was opened in the sidebar', async () => {
   await openHome();
   for (const name of ['Show hours and minutes', 'Move the trails to a database']) {

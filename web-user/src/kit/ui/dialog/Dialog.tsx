@@ -96,7 +96,10 @@ export function Dialog({
     // The backdrop belongs to the dialog element, as do gaps between the blocks of its content.
     if (event.target !== event.currentTarget || !isOutside(event)) return;
     // Such a touch puts the keyboard away, and no more.
-    if (!isTouched.current || !isTextField(document.activeElement)) leave();
+    if (isTouched.current && isTextField(document.activeElement)) return;
+    // The browser would take the focus from where the dialog gives it back.
+    event.preventDefault();
+    leave();
   }
 
   const words = <AnyText>{scopedTitle(title)}</AnyText>;
