@@ -227,8 +227,9 @@ const command = (name: string, fields: Partial<SlashCommand> = {}): SlashCommand
 });
 
 it('offers the agent’s commands while one is typed, and keeps Enter and Escape for them', async () => {
-  const escaped = vi.fn();
-  window.addEventListener('keydown', escaped);
+  // Else it would also stop the task.
+  const isTaken = vi.fn(({ defaultPrevented }: KeyboardEvent) => defaultPrevented);
+  window.addEventListener('keydown', isTaken);
   const commands = [
     command('review', { description: 'Compact view' }),
     command('compact'),
@@ -258,11 +259,10 @@ it('offers the agent’s commands while one is typed, and keeps Enter and Escape
   await settle();
   await userEvent.keyboard('{Enter}');
   expect(sent).toEqual([]);
-  escaped.mockClear();
   await userEvent.keyboard('{Escape}');
   expect(screen.queryByRole('listbox')).toBeNull();
-  expect(escaped).not.toHaveBeenCalled();
-  window.removeEventListener('keydown', escaped);
+  expect(isTaken).toHaveLastReturnedWith(true);
+  window.removeEventListener('keydown', isTaken);
 });
 
 it('draws only what is in view of a thousand commands, with the current one', async () => {
