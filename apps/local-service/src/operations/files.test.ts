@@ -178,3 +178,18 @@ it.skipIf(process.platform === 'win32')(
     expect(await ask('project.ReadFile', { path: '.env.example' })).toMatchObject({ size: 4 });
   },
 );
+
+it('has no files or commits of a folder that is on the user’s computer', async () => {
+  Object.assign(bench.state.projects.get('p1')!, { run_location: 'local' });
+  const asked = {
+    'project.ListFiles': {},
+    'project.ReadFile': { path: 'README.md' },
+    'project.ListCommits': {},
+    'project.GetCommit': { sha: 'HEAD' },
+  };
+  for (const [id, params] of Object.entries(asked)) {
+    await expect(ask(id as keyof typeof asked, params)).rejects.toMatchObject({
+      details: { reason: 'project_not_on_cloud' },
+    });
+  }
+});

@@ -39,14 +39,14 @@ export const fileHandlers = {
   },
 
   async 'project.ListFiles'(params, context): Promise<ListFilesResponse> {
-    const files = createProjectFiles(projectOf(params, context).localDir);
+    const files = createProjectFiles(folderOf(params, context));
     const entries = await found(files.entries(readPath(params)));
     return { entries: entries.slice(0, MAX_ENTRIES), truncated: entries.length > MAX_ENTRIES };
   },
 
   async 'project.ReadFile'(params, context): Promise<ProjectFileContent> {
     const file = readPath(params);
-    const files = createProjectFiles(projectOf(params, context).localDir);
+    const files = createProjectFiles(folderOf(params, context));
     if (isSensitive(file)) throw new ServiceError('NOT_FOUND');
     const { bytes, size } = await found(files.readStart(file, MAX_CONTENT_BYTES));
     return {
@@ -58,9 +58,9 @@ export const fileHandlers = {
   },
 
   async 'project.ListCommits'(params, context): Promise<ListCommitsResponse> {
-    const { localDir } = projectOf(params, context);
+    const folder = folderOf(params, context);
     const limit = Math.min(Math.max(readInteger(params, 'limit') ?? 30, 1), MAX_COMMITS);
-    const page = await listCommits(localDir, {
+    const page = await listCommits(folder, {
       limit,
       cursor: readText(params, 'cursor') || undefined,
       path: readPath(params),
@@ -73,8 +73,7 @@ export const fileHandlers = {
   },
 
   async 'project.GetCommit'(params, context): Promise<CommitDetail> {
-    const { localDir } = projectOf(params, context);
-    const files = await filesOfCommit(localDir, requireText(params, 'sha'));
+    const files = await filesOfCommit(folderOf(params, context), requireText(params, 'sha'));
     if (!files) throw new ServiceError('NOT_FOUND');
     return {
       files: files.slice(0, MAX_COMMIT_FILES),
@@ -82,6 +81,13 @@ export const fileHandlers = {
     };
   },
 } satisfies OperationHandlers;
+
+/** Where a project's files lie. Those of a folder on a computer never come here. */
+function folderOf(params: Params, context: CallContext): string {
+  const { run_location, localDir } = projectOf(params, context);
+  if (run_location !== 'local') return localDir;
+  throw new ServiceError('CONFLICT', undefined, { reason: 'project_not_on_cloud' });
+}
 
 /** A path inside a project; empty for the project itself. */
 function readPath(params: Params): string {

@@ -4,7 +4,14 @@ import type { TextPair } from '@qd/core/text.ts';
 import { translate } from '#kit/text/language.ts';
 
 /** Why the device that holds a project's files can't show them, by the service's reason. */
-const deviceUnavailableTexts = {
+export const deviceUnavailableTexts = {
+  project_not_on_cloud: {
+    title: { zh: '仅在你的电脑上', en: 'Only on your computer' },
+    hint: {
+      zh: '在客户端上云后，可以在这里查看文件。',
+      en: 'Move it to the cloud from the desktop app to browse files here.',
+    },
+  },
   machine_offline: {
     title: { zh: '设备离线', en: 'Device offline' },
     hint: {

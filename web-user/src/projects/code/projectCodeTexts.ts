@@ -1,4 +1,5 @@
 import type { TextTemplate } from '@qd/core/text.ts';
+import { deviceUnavailableTexts } from '#app/services/deviceUnavailable.ts';
 
 /** What the views of a project's files and commits say. */
 export const projectCodeTexts = {
@@ -6,11 +7,8 @@ export const projectCodeTexts = {
     zh: '敏感文件（如 .env、私钥）不在网页中显示。',
     en: 'Sensitive files (like .env and private keys) aren’t shown on the web.',
   },
-  onlyLocal: { zh: '仅在你的电脑上', en: 'Only on your computer' },
-  onlyLocalHint: {
-    zh: '在客户端上云后，可以在这里查看文件。',
-    en: 'Move it to the cloud from the desktop app to browse files here.',
-  },
+  onlyLocal: deviceUnavailableTexts.project_not_on_cloud.title,
+  onlyLocalHint: deviceUnavailableTexts.project_not_on_cloud.hint,
   afterCloud: { zh: '上云后显示', en: 'Shows up once it’s in the cloud' },
   afterCloudCommits: { zh: '上云后显示提交记录', en: 'Commits show up once it’s in the cloud' },
   commitsTo: { zh: '提交记录 · {branch}', en: 'Commits to {branch}' },
