@@ -324,7 +324,7 @@ describe('the window', () => {
         `new Promise((done) => requestAnimationFrame(() => requestAnimationFrame(() => done())))`,
       );
       const { x, y } = (await evaluate(
-        `document.querySelector('dialog button').getBoundingClientRect().toJSON()`,
+        `document.querySelector('dialog button:last-child').getBoundingClientRect().toJSON()`,
       )) as DOMRect;
       const click = async () => {
         for (const type of ['mousePressed', 'mouseReleased'] as const) {

@@ -31,7 +31,8 @@ export function showQuestionBox(question: BoxQuestion): Promise<BoxAnswer> {
       box-shadow: 0 12px 40px #0004; overflow-wrap: anywhere }
     dialog::backdrop { background: #0003 }
     small { display: block; margin-bottom: .5rem; opacity: .7 }
-    h1 { margin: 0; font-size: 15px; font-weight: 600; white-space: pre-wrap }
+    h1 { margin: 0; font-size: 15px; font-weight: 400; white-space: pre-wrap }
+    h1:has(+ p) { font-weight: 600 }
     h1.warning::before { content: '!'; display: inline-grid; place-items: center; width: 1.25rem;
       height: 1.25rem; margin-right: .5rem; border-radius: 50%; font-size: 13px; font-weight: 700;
       color: #1d1d1f; background: #f5b53d }
@@ -87,7 +88,8 @@ export function showQuestionBox(question: BoxQuestion): Promise<BoxAnswer> {
       });
       return button;
     });
-    footer.append(...buttons);
+    // The first acts, and stands where the pages' own dialogs have it.
+    footer.append(...buttons.toReversed());
     box.append(footer);
 
     box.addEventListener('cancel', (event) => {
