@@ -5,7 +5,9 @@ export function Shimmer({ text }: { text: string }) {
   return (
     <span className="qd-shim__text">
       {text}
-      <span className="qd-shim__light" data-text={text} aria-hidden />
+      <span className="qd-shim__light" aria-hidden>
+        <span data-text={text} />
+      </span>
     </span>
   );
 }
