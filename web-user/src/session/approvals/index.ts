@@ -5,4 +5,5 @@ export { approvalsFeature } from './approvalsFeature.tsx';
 export { ApprovalAsksMarker } from './dock/ApprovalDockHost.tsx';
 export { useDelayedApprovals } from './revealDelay.ts';
 export { useCardRequest } from './useCardRequest.ts';
+export { useOpenRequests } from './useOpenRequests.ts';
 export { approvalRowRenderers } from './row/approvalRowRenderers.tsx';

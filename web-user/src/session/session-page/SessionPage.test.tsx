@@ -133,6 +133,27 @@ it('isn’t drawn for the words that the agent writes, nor are its requests and 
   for (const [props] of dock.mock.calls) expect(props.chat).toBe(chat);
 });
 
+it('lets messages wait for an answer until it is given, whatever the chat has heard of it', async () => {
+  const { app, backfill, deliver } = await openPage({
+    session: { state: 'running' },
+    answers: { 'session.AnswerApproval': () => ({}) },
+  });
+  act(() => void registerApprovalIntervention(app.registries));
+  await act(() => backfill(fakeEvent(1, 'message', { role: 'user', text: 'Go' })));
+  const request = { approval_id: 'a1', kind: 'permission', tool: 'Bash' };
+  await act(() => deliver([fakeEvent(2, 'approval', request)]));
+  const composer = screen.getByRole<HTMLTextAreaElement>('textbox', { name: 'Message' });
+  expect(composer.placeholder).toBe('Sent after you answer');
+
+  const allow = await screen.findByRole('button', { name: 'Allow' });
+  // In its first moment it takes no click.
+  while (allow.isConnected) {
+    allow.click();
+    await act(() => new Promise((resolve) => void setTimeout(resolve, 100)));
+  }
+  expect(composer.placeholder).toBe('Ask for follow-up changes');
+});
+
 it('shows what was written before the chat was there, and how each is on its way', async () => {
   const refused = () => Promise.reject(new Error('down'));
   const waiting: unknown[] = [];
