@@ -217,11 +217,25 @@ describe('a session of a tool on a computer', () => {
     });
   });
 
-  it('is refused without a message, and for a project that is only on a computer', async () => {
+  it('joins the project of its folder, where its tools run on that computer', async () => {
+    const project_id = 'p_field_notes';
+    const { session_id } = await bringIn(bytes, {
+      ...options,
+      original_session_id: 'cc_2',
+      project_id,
+    });
+    expect(service.state.sessions.get(session_id)!.session).toMatchObject({
+      project_id,
+      exec_device_id: service.state.projects.get(project_id)!.local_device_id,
+      tool_exec_site: 'local_device',
+    });
+  });
+
+  it('is refused without a message, and for a folder that is on no known computer', async () => {
     expect(await bringIn(Buffer.from('{"type":"x"}'), { format: 'claude_jsonl' })).toMatchObject({
       error: { details: { reason: 'unsupported_format' } },
     });
-    await expect(bringIn(bytes, { project_id: 'p_field_notes' })).rejects.toMatchObject({
+    await expect(bringIn(bytes, { project_id: 'p_recipes' })).rejects.toMatchObject({
       body: { details: { reason: 'project_not_on_cloud' } },
     });
   });

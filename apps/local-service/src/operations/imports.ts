@@ -24,7 +24,8 @@ import {
 } from '../operation.ts';
 import { invalid, readText, requireText } from '../params.ts';
 import type { SessionLog } from '../sessionLog.ts';
-import { defineTable, type ServiceState } from '../state.ts';
+import { defineTable, type Project, type ServiceState } from '../state.ts';
+import { execSiteOf, ownMachines } from './machines.ts';
 import { newSession, placeOf } from './sessions.ts';
 import { readSize } from './uploads.ts';
 
@@ -133,8 +134,10 @@ export function importHandlers({ agent, uploads, pace = 1 }: ImportHandlersOptio
       if (byte_size > MAX_BYTES) throw refusal('too_large');
       if (byte_size === 0) throw invalid('byte_size');
       if (!/^[0-9a-f]{64}$/.test(sha256)) throw invalid('sha256');
-      if (project_id !== undefined && projectOf(params, context).run_location === 'local') {
-        throw refusal('project_not_on_cloud');
+      if (project_id !== undefined) {
+        const project = projectOf(params, context);
+        const isOutOfReach = project.run_location === 'local' && !machineOfFolder(project, context);
+        if (isOutOfReach) throw refusal('project_not_on_cloud');
       }
       const earlier = importsOf(context).get(keyOf('claude_code', original_session_id));
       if (earlier) throw refusal('already_imported', earlier);
@@ -199,10 +202,12 @@ function addSession(
   project_id: string | undefined,
   owner: Owner,
 ): { session_id: string; message_count: number } {
+  const project = owner.state.projects.get(project_id ?? '');
   const { session_id } = newSession(
     owner,
     {
       ...placeOf({ project_id }, owner),
+      ...execSiteOf(owner, project && machineOfFolder(project, owner)),
       harness,
       permission_mode: 'ask',
       run_location: 'cloud',
@@ -213,6 +218,15 @@ function addSession(
   );
   const message_count = events.filter(({ type }) => type === 'message').length;
   return { session_id, message_count };
+}
+
+/** The machine that has the folder of a local project. There the tools of its chats run. */
+function machineOfFolder(project: Project, owner: Owner): string | undefined {
+  const { run_location, local_device_id } = project;
+  if (run_location !== 'local' || !local_device_id) return undefined;
+  return ownMachines(owner).find(
+    ({ device_id, status }) => device_id === local_device_id && status !== 'revoked',
+  )?.machine_id;
 }
 
 function firstMessage(events: ImportedSession['events']): string {
