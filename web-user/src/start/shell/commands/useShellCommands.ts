@@ -126,7 +126,7 @@ function useChatListCommands(input: ShellCommandsInput): void {
 /** Entries that lead to the pages of the settings and of the interface. */
 function usePageEntries({ panes, hasPage }: ShellCommandsInput): PaletteCommand[] {
   const t = useT();
-  const navigate = useNavigate();
+  const { goTo } = useAppServices().navigation;
   const text = shellCommandTexts;
   const settings = [
     ...panes.map(({ id, label }) => ({ path: settingsUrl({ paneId: id }), name: label })),
@@ -145,7 +145,7 @@ function usePageEntries({ panes, hasPage }: ShellCommandsInput): PaletteCommand[
     .map(({ path, name, group, title }) => ({
       group: t(group),
       title: t(title, { name }),
-      run: () => void navigate(path),
+      run: () => goTo(path),
     }));
 }
 
