@@ -40,6 +40,12 @@ it.each([
     choice: suggested,
   },
   {
+    why: 'an agent alone goes on with the model of its last task',
+    state: { ...start, choice: { ...start.choice, model: 'haiku' } },
+    prefs: { model: { harness: 'claude_code' } },
+    choice: { ...start.choice, model: 'haiku' },
+  },
+  {
     why: 'no suggestion takes the place of a remembered agent',
     prefs: { model: { harness: 'codex' } },
     given: { ...suggestion, harness: 'claude_code' },

@@ -36,8 +36,8 @@ export function withPrefs(
       ...state,
       choice: { ...(isSame ? choice : { harness }), ...(effort && { effort }) },
       hasPrefs: true,
-      // What was suggested for another agent is of no use to this one.
-      isSettled: state.isSettled && isSame,
+      // The model of its last task counts, which may have come along from another agent.
+      isSettled: isSame && choice.model !== undefined,
       hasAgentAlone: true,
     };
   }
@@ -47,7 +47,7 @@ export function withPrefs(
       ? { ...model, ...(source ?? pickOf(choice)), ...(effort && { effort }) }
       : { ...choice, ...(effort && { effort }) },
     hasPrefs: true,
-    isSettled: state.isSettled || model !== undefined,
+    isSettled: model !== undefined,
   };
 }
 

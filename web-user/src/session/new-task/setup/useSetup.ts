@@ -65,7 +65,7 @@ export function useSetup(entry: PageEntry, own: TaskForm | undefined): Setup {
   if (prefs && !current.hasPrefs) current = withPrefs(current, prefs);
   // They are the former agent's until the next drawing.
   const areOfAgent = current.choice.harness === harness;
-  if (choices && areOfAgent && !current.isSettled) {
+  if (choices && areOfAgent && current.hasPrefs && !current.isSettled) {
     current = withSuggestion(current, runsHere ? undefined : choices.defaultChoice);
   }
   // Taken over at once, so that no view ever shows the choice before.
