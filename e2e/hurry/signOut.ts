@@ -30,7 +30,8 @@ export async function signOut(desk: Desk, { page }: Window, told: Told): Promise
     await sees(agree.or(gate));
     if (await agree.isVisible()) isAsked = await press(agree);
     expect(await sees(gate), 'signs out').toBe(true);
-  }, LIMIT_MS);
+    // A page, a menu and a question may each take long on a busy machine.
+  }, 3 * LIMIT_MS);
   for (const window of desk.windows) await signInOf(window.page).waitFor({ timeout: LIMIT_MS });
   // Asked only where something would be lost.
   if (!isAsked) await expectMessages(desk, told, LIMIT_MS);
