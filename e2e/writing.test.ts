@@ -188,6 +188,8 @@ it('goes on in the message of a chat after a choice by keys, and after a click b
   await page.mouse.click(x + 5, y + 5, { delay: 50 });
   await page.keyboard.type(' plain');
   expect(await composer().inputValue()).toBe('Make it plain');
+  // The next tests open this chat as well.
+  await composer().fill('');
 });
 
 it('writes on in a chat that was opened in the sidebar', async () => {
