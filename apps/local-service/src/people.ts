@@ -21,7 +21,7 @@ export function userOf(state: ServiceState, email = SAMPLE_USER.email): User {
     display_name: email.split('@')[0] ?? email,
     email,
     login_methods: ['email'],
-    features: [],
+    features: SAMPLE_USER.features,
   };
   state.users.set(user.user_id, user);
   return user;
