@@ -77,7 +77,7 @@ export const chatPlaces: readonly Place[] = [
   },
   {
     name: 'queued message',
-    of: 'chat',
+    of: 'new',
     files: ['session/queue/QueueEditor.tsx'],
     async path(page) {
       const path = await chatOn('Ask me #question')(page);

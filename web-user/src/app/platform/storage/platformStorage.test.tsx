@@ -133,3 +133,15 @@ it('keeps what is written while its page goes away', async () => {
 
   expect(await createPlatformStorage({ dbName }).get('drafts', 's1')).toBe('last words');
 });
+
+it('gives something to one window, and to the next as soon as that lets go of it', async () => {
+  const dbName = newDbName();
+  const storage = createPlatformStorage({ dbName });
+  const leaving = Promise.withResolvers<void>();
+  void navigator.locks.request(`${dbName} place`, () => leaving.promise);
+  expect(await storage.claim('place')).toBe(false);
+  expect(await storage.claim('place', 50)).toBe(false);
+  const claimed = storage.claim('place', 60_000);
+  leaving.resolve();
+  expect(await claimed).toBe(true);
+});
